@@ -1,0 +1,63 @@
+#include "base/Database.h"
+
+#include <sys/stat.h>
+
+namespace base {
+namespace {
+
+constexpr int kBusyMs = 5000;
+
+std::filesystem::path prepared(std::filesystem::path path) {
+  if (path.has_parent_path()) std::filesystem::create_directories(path.parent_path());
+  return path;
+}
+
+}  // namespace
+
+Database::Database(std::filesystem::path path)
+    : path_(prepared(std::move(path))),
+      database_(std::make_unique<SQLite::Database>(
+          path_.string(), SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE, kBusyMs)) {
+  database_->exec("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA temp_store=MEMORY");
+  struct stat facts {};
+  if (::stat(path_.c_str(), &facts) == 0) {
+    device_ = facts.st_dev;
+    inode_ = facts.st_ino;
+  }
+}
+
+SQLite::Statement& Database::statement(const std::string& sql) {
+  std::unique_ptr<SQLite::Statement>& place = statements_[sql];
+  if (!place) {
+    place = std::make_unique<SQLite::Statement>(*database_, sql);
+  } else {
+    place->tryReset();  // reset() would report the last failure once more
+    place->clearBindings();
+  }
+  return *place;
+}
+
+void Database::execute(const std::string& sql) {
+  database_->exec(sql);
+}
+
+void Database::transaction(const std::function<void()>& work) {
+  if (inTransaction_) return work();
+  SQLite::Transaction guard(*database_, SQLite::TransactionBehavior::IMMEDIATE);
+  inTransaction_ = true;
+  struct Leave {
+    bool& flag;
+    ~Leave() { flag = false; }
+  } const leave{inTransaction_};
+  work();
+  // A statement left in the middle of its rows would keep the transaction open.
+  for (const auto& [sql, each] : statements_) each->tryReset();
+  guard.commit();
+}
+
+bool Database::isCurrent() const {
+  struct stat facts {};
+  return ::stat(path_.c_str(), &facts) == 0 && facts.st_dev == device_ && facts.st_ino == inode_;
+}
+
+}  // namespace base

@@ -1,0 +1,77 @@
+#include "base/Log.h"
+
+#include <atomic>
+#include <cstdarg>
+#include <cstdio>
+#include <memory>
+#include <mutex>
+
+namespace base {
+namespace {
+
+std::atomic<LogLevel> highestLevel{LogLevel::warning};
+
+struct Hook {
+  std::mutex mutex;
+  std::shared_ptr<const LogHook> function;
+};
+
+Hook& hook() {
+  static Hook& only = *std::make_unique<Hook>().release();  // threads log until the very end
+  return only;
+}
+
+std::string_view fileName(const char* path) {
+  const std::string_view text(path);
+  return text.substr(text.rfind('/') + 1);
+}
+
+void print(const LogLine& line) {
+  const std::string text =
+      format("[%s:%u][M:%.*s]%.*s\n", std::string(fileName(line.place.file_name())).c_str(),
+             line.place.line(), static_cast<int>(line.module.size()), line.module.data(),
+             static_cast<int>(line.text.size()), line.text.data());
+  std::fwrite(text.data(), 1, text.size(), stderr);
+}
+
+}  // namespace
+
+void setLogHook(LogHook function) {
+  auto next = function ? std::make_shared<const LogHook>(std::move(function)) : nullptr;
+  std::lock_guard lock(hook().mutex);
+  hook().function.swap(next);
+}
+
+void setLogLevel(LogLevel level) {
+  highestLevel = level;
+}
+bool logs(LogLevel level) {
+  return level <= highestLevel.load(std::memory_order_relaxed);
+}
+
+void log(LogLevel level, std::string_view module, std::string_view text,
+         std::source_location place) {
+  if (!logs(level)) return;
+  std::shared_ptr<const LogHook> function;
+  {
+    std::lock_guard lock(hook().mutex);
+    function = hook().function;
+  }
+  const LogLine line{level, module, text, place};
+  function ? (*function)(line) : print(line);
+}
+
+std::string format(const char* pattern, ...) {
+  va_list arguments;
+  va_start(arguments, pattern);
+  va_list again;
+  va_copy(again, arguments);
+  const int size = std::vsnprintf(nullptr, 0, pattern, arguments);
+  va_end(arguments);
+  std::string text(size > 0 ? static_cast<size_t>(size) : 0, '\0');
+  std::vsnprintf(text.data(), text.size() + 1, pattern, again);
+  va_end(again);
+  return text;
+}
+
+}  // namespace base

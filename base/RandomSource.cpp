@@ -1,0 +1,40 @@
+#include "base/RandomSource.h"
+
+#include <cstdio>
+
+namespace base {
+
+uint64_t RandomSource::next() {
+  uint64_t number = 0;
+  fill(&number, sizeof number);
+  return number;
+}
+
+uint64_t RandomSource::below(uint64_t limit) {
+  if (limit == 0) return 0;
+  const uint64_t unfair = -limit % limit;  // the first numbers that would make small ones likelier
+  uint64_t number = next();
+  while (number < unfair) number = next();
+  return number % limit;
+}
+
+std::string RandomSource::bytes(size_t size) {
+  std::string bytes(size, '\0');
+  fill(bytes.data(), size);
+  return bytes;
+}
+
+std::string RandomSource::uuid() {
+  const uint64_t high = (next() & ~0xF000ULL) | 0x4000;
+  const uint64_t low = (next() & ~(3ULL << 62)) | (2ULL << 62);
+  char text[37];
+  std::snprintf(text, sizeof text, "%08llX-%04llX-%04llX-%04llX-%012llX",
+                static_cast<unsigned long long>(high >> 32),
+                static_cast<unsigned long long>(high >> 16 & 0xFFFF),
+                static_cast<unsigned long long>(high & 0xFFFF),
+                static_cast<unsigned long long>(low >> 48),
+                static_cast<unsigned long long>(low & 0xFFFFFFFFFFFF));
+  return text;
+}
+
+}  // namespace base

@@ -1,0 +1,108 @@
+#include "base/net/HttpServer.h"
+
+#include <charconv>
+
+namespace base {
+namespace {
+
+std::optional<std::string> readChunks(Connection& connection, size_t cap) {
+  std::string body;
+  for (;;) {
+    const auto line = connection.readUntil("\r\n", 128);
+    size_t size = 0;
+    if (!line ||
+        std::from_chars(line->data(), line->data() + line->size(), size, 16).ptr == line->data()) {
+      return std::nullopt;
+    }
+    if (size > cap - body.size()) return std::nullopt;
+    const auto chunk = connection.read(size + 2);
+    if (!chunk) return std::nullopt;
+    if (size == 0) return body;
+    body.append(*chunk, 0, size);
+  }
+}
+
+std::optional<std::string> readBody(const HttpRequest& request, Connection& connection,
+                                    size_t cap) {
+  if (equalIgnoringCase(request.header("Transfer-Encoding"), "chunked")) {
+    return readChunks(connection, cap);
+  }
+  const std::string length = request.header("Content-Length");
+  if (length.empty()) return std::string();
+  const auto size = toNumber<uint64_t>(length);
+  if (!size || *size > cap) return std::nullopt;
+  return connection.read(*size);
+}
+
+}  // namespace
+
+std::string HttpRequest::query(std::string_view name) const {
+  const size_t mark = target.find('?');
+  if (mark == std::string::npos) return {};
+  for (const std::string_view part : split(std::string_view(target).substr(mark + 1), '&')) {
+    const size_t equals = part.find('=');
+    if (part.substr(0, equals) != name) continue;
+    if (equals == std::string_view::npos) return {};
+    return percentDecode(part.substr(equals + 1)).value_or("");
+  }
+  return {};
+}
+
+std::string HttpRequest::header(std::string_view name) const {
+  const auto found = headers.find(name);
+  return found == headers.end() ? std::string() : found->second;
+}
+
+std::optional<HttpRequest> readHttpRequest(Connection& connection, size_t bodyCap) {
+  const auto head = connection.readUntil("\r\n\r\n", 1 << 18);
+  if (!head) return std::nullopt;
+  HttpRequest request;
+  bool first = true;
+  for (const std::string_view raw : split(*head, '\n')) {
+    const std::string_view line = trim(raw);
+    if (first) {
+      const auto parts = split(line, ' ');
+      if (parts.size() != 3) return std::nullopt;
+      request.method = parts[0];
+      request.target = parts[1];
+      first = false;
+    } else if (const size_t colon = line.find(':'); colon != std::string_view::npos) {
+      request.headers.emplace(line.substr(0, colon), trim(line.substr(colon + 1)));
+    }
+  }
+  if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
+    connection.write("HTTP/1.1 100 Continue\r\n\r\n");
+  }
+  auto body = readBody(request, connection, bodyCap);
+  if (!body) return std::nullopt;
+  request.body = std::move(*body);
+  return request;
+}
+
+std::string toBytes(const HttpResponse& response) {
+  std::string bytes = "HTTP/1.1 " + std::to_string(response.status) + " Status\r\n";
+  for (const auto& [name, value] : response.headers) bytes += name + ": " + value + "\r\n";
+  if (!response.headers.contains("Content-Length") &&
+      !response.headers.contains("Transfer-Encoding")) {
+    bytes += "Content-Length: " + std::to_string(response.body.size()) + "\r\n";
+  }
+  return bytes + "\r\n" + response.body;
+}
+
+HttpServer::HttpServer(Handler handler, uint16_t port, const std::string& address)
+    : server_([handler = std::move(handler)](Connection& peer) { serve(handler, peer); }, port,
+              address) {}
+
+std::string HttpServer::url(const std::string& path) const {
+  return "http://" + server_.address() + ":" + std::to_string(server_.port()) + path;
+}
+
+void HttpServer::serve(const Handler& handler, Connection& connection) {
+  while (const auto request = readHttpRequest(connection)) {
+    const auto response = handler(*request, connection);
+    if (!response || !connection.write(toBytes(*response))) return;
+    if (equalIgnoringCase(request->header("Connection"), "close")) return;
+  }
+}
+
+}  // namespace base

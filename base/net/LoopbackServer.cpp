@@ -1,0 +1,185 @@
+#include "base/net/LoopbackServer.h"
+
+#include <arpa/inet.h>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <condition_variable>
+#include <mutex>
+#include <set>
+#include <system_error>
+
+namespace base {
+namespace {
+
+sockaddr_in endpoint(const std::string& address, uint16_t port) {
+  sockaddr_in result{};
+  result.sin_family = AF_INET;
+  result.sin_port = htons(port);
+  inet_pton(AF_INET, address.c_str(), &result.sin_addr);
+  return result;
+}
+
+void sendAtOnce(int descriptor) {
+  const int on = 1;
+  setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+}
+
+}  // namespace
+
+Connection::~Connection() {
+  ::close(descriptor_);
+}
+
+std::unique_ptr<Connection> Connection::open(const std::string& address, uint16_t port) {
+  auto connection = std::make_unique<Connection>(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0));
+  const sockaddr_in to = endpoint(address, port);
+  const auto* const raw = reinterpret_cast<const sockaddr*>(&to);
+  if (::connect(connection->descriptor_, raw, sizeof to) != 0) return nullptr;
+  sendAtOnce(connection->descriptor_);
+  return connection;
+}
+
+std::string Connection::readSome(size_t most) {
+  if (!buffered_.empty()) {
+    std::string bytes = buffered_.substr(0, most);
+    buffered_.erase(0, bytes.size());
+    return bytes;
+  }
+  std::string bytes(most, '\0');
+  ssize_t count = 0;
+  do {
+    count = ::recv(descriptor_, bytes.data(), bytes.size(), 0);
+  } while (count < 0 && errno == EINTR);
+  bytes.resize(count > 0 ? static_cast<size_t>(count) : 0);
+  return bytes;
+}
+
+std::optional<std::string> Connection::read(size_t size) {
+  std::string bytes;
+  while (bytes.size() < size) {
+    const std::string more = readSome(std::min<size_t>(size - bytes.size(), 1 << 20));
+    if (more.empty()) return std::nullopt;
+    bytes += more;
+  }
+  return bytes;
+}
+
+std::optional<std::string> Connection::readUntil(std::string_view mark, size_t cap) {
+  std::string bytes;
+  while (bytes.size() < cap) {
+    const std::string more = readSome();
+    if (more.empty()) return std::nullopt;
+    const size_t from = bytes.size() < mark.size() ? 0 : bytes.size() - mark.size();
+    bytes += more;
+    const size_t found = bytes.find(mark, from);
+    if (found == std::string::npos) continue;
+    buffered_ = bytes.substr(found + mark.size()) + buffered_;
+    bytes.resize(found + mark.size());
+    return bytes;
+  }
+  return std::nullopt;
+}
+
+bool Connection::write(std::string_view bytes) {
+  while (!bytes.empty()) {
+    const ssize_t count = ::send(descriptor_, bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+    bytes.remove_prefix(static_cast<size_t>(count));
+  }
+  return true;
+}
+
+std::string Connection::peek(size_t size) {
+  while (buffered_.size() < size) {
+    std::string more(size, '\0');
+    const ssize_t count = ::recv(descriptor_, more.data(), more.size(), 0);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) break;
+    buffered_.append(more, 0, static_cast<size_t>(count));
+  }
+  return buffered_.substr(0, size);
+}
+
+void Connection::setReadTimeout(int milliseconds) {
+  const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
+  setsockopt(descriptor_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+}
+
+void Connection::shutdown() {
+  ::shutdown(descriptor_, SHUT_RDWR);
+}
+
+void Connection::reset() {
+  const linger none{1, 0};
+  setsockopt(descriptor_, SOL_SOCKET, SO_LINGER, &none, sizeof none);
+  // The destructor's close now sends the reset.
+}
+
+struct LoopbackServer::Peers {
+  std::mutex mutex;
+  std::condition_variable changed;
+  std::set<Connection*> open;
+  bool ending = false;
+};
+
+LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string& address)
+    : handler_(std::move(handler)), address_(address), peers_(std::make_shared<Peers>()) {
+  listener_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const int on = 1;
+  setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  sockaddr_in at = endpoint(address, port);
+  socklen_t size = sizeof at;
+  auto* const raw = reinterpret_cast<sockaddr*>(&at);
+  if (::bind(listener_, raw, size) != 0 || ::listen(listener_, 128) != 0) {
+    const int error = errno;
+    ::close(listener_);
+    throw std::system_error(error, std::generic_category(),
+                            "cannot listen on " + address + ":" + std::to_string(port));
+  }
+  ::getsockname(listener_, raw, &size);
+  port_ = ntohs(at.sin_port);
+  thread_ = std::thread([this] { accept(); });
+}
+
+LoopbackServer::~LoopbackServer() {
+  {
+    std::lock_guard lock(peers_->mutex);
+    peers_->ending = true;
+    for (Connection* each : peers_->open) each->shutdown();
+  }
+  ::shutdown(listener_, SHUT_RDWR);
+  thread_.join();
+  ::close(listener_);
+  std::unique_lock lock(peers_->mutex);
+  peers_->changed.wait(lock, [&] { return peers_->open.empty(); });
+}
+
+void LoopbackServer::accept() {
+  for (;;) {
+    const int descriptor = ::accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
+    if (descriptor < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
+    if (descriptor < 0) return;
+    sendAtOnce(descriptor);
+    auto connection = std::make_unique<Connection>(descriptor);
+    {
+      std::lock_guard lock(peers_->mutex);
+      if (peers_->ending) return;
+      peers_->open.insert(connection.get());
+    }
+    std::thread([this, peers = peers_, connection = std::move(connection)]() mutable {
+      handler_(*connection);
+      std::lock_guard lock(peers->mutex);
+      peers->open.erase(connection.get());
+      connection.reset();
+      peers->changed.notify_all();
+    }).detach();
+  }
+}
+
+}  // namespace base

@@ -1,0 +1,75 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <thread>
+
+namespace base {
+
+/// A connected TCP socket with blocking calls, for servers on loopback and for tests. Closes
+/// itself.
+class Connection {
+ public:
+  explicit Connection(int descriptor) : descriptor_(descriptor) {}
+  ~Connection();
+  Connection(const Connection&) = delete;
+  Connection& operator=(const Connection&) = delete;
+
+  /// None when refused.
+  static std::unique_ptr<Connection> open(const std::string& address, uint16_t port);
+
+  /// What has arrived, at least one byte; empty at the end, on an error or after the time-out.
+  std::string readSome(size_t most = 65'536);
+  /// Exactly the size, or none.
+  std::optional<std::string> read(size_t size);
+  /// Up to and with the mark; none when it does not come within the cap.
+  std::optional<std::string> readUntil(std::string_view mark, size_t cap = 65'536);
+  bool write(std::string_view bytes);
+
+  /// Looks at what has arrived, without taking it.
+  std::string peek(size_t size);
+  void setReadTimeout(int milliseconds);
+  /// Any thread: ends blocked reads and writes of the others.
+  void shutdown();
+  /// Breaks the connection off with a reset instead of an orderly end.
+  void reset();
+  int descriptor() const { return descriptor_; }
+
+ private:
+  int descriptor_;
+  std::string buffered_;
+};
+
+/// Listens on one loopback address and hands every connection to the handler, on a thread of its
+/// own.
+class LoopbackServer {
+ public:
+  using Handler = std::function<void(Connection&)>;
+
+  /// Port 0 takes a free one. Throws std::system_error when the port is taken.
+  explicit LoopbackServer(Handler handler, uint16_t port = 0,
+                          const std::string& address = "127.0.0.1");
+  /// Ends the connections that still stand and waits for their handlers.
+  ~LoopbackServer();
+
+  uint16_t port() const { return port_; }
+  const std::string& address() const { return address_; }
+
+ private:
+  struct Peers;
+  void accept();
+
+  const Handler handler_;
+  const std::string address_;
+  uint16_t port_ = 0;
+  int listener_ = -1;
+  const std::shared_ptr<Peers> peers_;
+  std::thread thread_;
+};
+
+}  // namespace base

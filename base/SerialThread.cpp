@@ -31,13 +31,13 @@ SerialThread::~SerialThread() {
 }
 
 void SerialThread::post(Block block) {
-  {
-    std::lock_guard lock(state_->mutex);
-    if (state_->stopping) return;
-    state_->blocks.push(std::move(block));
-    if (!state_->self) state_->self = weak_from_this().lock();
-  }
-  state_->changed.notify_one();
+  // The block may drop the executor before this call has ended.
+  const std::shared_ptr<State> state = state_;
+  std::lock_guard lock(state->mutex);
+  if (state->stopping) return;
+  state->blocks.push(std::move(block));
+  if (!state->self) state->self = weak_from_this().lock();
+  state->changed.notify_one();
 }
 
 Delayed SerialThread::postAfter(Millis delay, Block block) {

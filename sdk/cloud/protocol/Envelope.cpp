@@ -1,0 +1,96 @@
+#include "sdk/cloud/protocol/Envelope.h"
+
+#include <google/protobuf/io/coded_stream.h>
+#include <google/protobuf/io/zero_copy_stream_impl_lite.h>
+#include <google/protobuf/wire_format_lite.h>
+
+#include <limits>
+
+namespace zelvar {
+namespace {
+
+using google::protobuf::MessageLite;
+using google::protobuf::internal::WireFormatLite;
+using google::protobuf::io::CodedInputStream;
+using google::protobuf::io::CodedOutputStream;
+
+// Fields of the outermost message, and of the request in it.
+constexpr int requestField = 1;
+constexpr int answerField = 2;
+constexpr int headField = 1;
+
+CodedInputStream streamOver(std::string_view bytes) {
+  return CodedInputStream(reinterpret_cast<const uint8_t*>(bytes.data()),
+                          static_cast<int>(bytes.size()));
+}
+
+/// Hands over each embedded message of the field. False for damaged bytes or when the use fails.
+template <class Use>
+bool eachMessage(std::string_view bytes, int field, Use use) {
+  if (bytes.size() > std::numeric_limits<int>::max()) return false;
+  CodedInputStream input = streamOver(bytes);
+  const uint32_t wanted = WireFormatLite::MakeTag(field, WireFormatLite::WIRETYPE_LENGTH_DELIMITED);
+  while (const uint32_t tag = input.ReadTag()) {
+    if (tag != wanted) {
+      if (!WireFormatLite::SkipField(&input, tag)) return false;
+      continue;
+    }
+    uint32_t size = 0;
+    if (!input.ReadVarint32(&size)) return false;
+    const size_t start = static_cast<size_t>(input.CurrentPosition());
+    if (size > bytes.size() - start || !use(bytes.substr(start, size))) return false;
+    input.Skip(static_cast<int>(size));
+  }
+  return input.ConsumedEntireMessage();
+}
+
+bool merge(std::string_view bytes, MessageLite& into) {
+  CodedInputStream input = streamOver(bytes);
+  return into.MergeFromCodedStream(&input) && input.ConsumedEntireMessage();
+}
+
+bool unpack(std::string_view bytes, int outer, int inner, MessageLite& into) {
+  return eachMessage(bytes, outer, [&](std::string_view body) {
+    return eachMessage(body, inner, [&](std::string_view found) { return merge(found, into); });
+  });
+}
+
+std::string embed(int field, std::string_view bytes) {
+  std::string text;
+  {
+    google::protobuf::io::StringOutputStream target(&text);
+    CodedOutputStream output(&target);
+    output.WriteTag(WireFormatLite::MakeTag(field, WireFormatLite::WIRETYPE_LENGTH_DELIMITED));
+    output.WriteVarint32(static_cast<uint32_t>(bytes.size()));
+  }
+  return text.append(bytes);
+}
+
+}  // namespace
+
+std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
+                                       const MessageLite& request) {
+  // What a phone sends is small; anything near this size is a fault of the caller.
+  constexpr size_t largest = 64 << 20;
+  if (request.ByteSizeLong() > largest) return std::nullopt;
+  std::string body;
+  if (head) body = embed(headField, head->SerializeAsString());
+  body += embed(static_cast<int>(command), request.SerializeAsString());
+  return embed(requestField, body);
+}
+
+bool unpackAnswer(std::string_view bytes, uint32_t command, MessageLite& answer) {
+  return unpack(bytes, answerField, static_cast<int>(command), answer);
+}
+
+bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
+                   MessageLite& request) {
+  if (head && !unpack(bytes, requestField, headField, *head)) return false;
+  return unpack(bytes, requestField, static_cast<int>(command), request);
+}
+
+std::string packAnswer(uint32_t command, const MessageLite& answer) {
+  return embed(answerField, embed(static_cast<int>(command), answer.SerializeAsString()));
+}
+
+}  // namespace zelvar

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <google/protobuf/message_lite.h>
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "sdk/cloud/protocol/head.pb.h"
+
+namespace zelvar {
+
+/// The envelope in which a command's request and answer travel: the body of command N lies in the
+/// field numbered N. Written by hand so that nobody compiles a hundred messages to send one.
+/// Any thread.
+
+/// Without a head when there is none to send. None when the request is too large to be sent.
+std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
+                                       const google::protobuf::MessageLite& request);
+/// False when the bytes are no envelope. An answer that it does not hold stays empty.
+bool unpackAnswer(std::string_view bytes, uint32_t command, google::protobuf::MessageLite& answer);
+
+/// The service's end of the same. The head may be null.
+bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
+                   google::protobuf::MessageLite& request);
+std::string packAnswer(uint32_t command, const google::protobuf::MessageLite& answer);
+
+}  // namespace zelvar

@@ -1,0 +1,106 @@
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+#include "base/Deployment.h"
+#include "base/Executor.h"
+#include "sdk/link/config/AppInfo.h"
+#include "sdk/link/config/CommonParameter.h"
+#include "sdk/link/config/IpInfoCenter.h"
+#include "sdk/link/config/LogUploadInfo.h"
+#include "sdk/link/config/QelStrategyCenter.h"
+#include "sdk/link/config/SafeMode.h"
+
+struct LoginConfig {
+  /// Seconds that a token counts after it was made; 0 or less: the token's own end holds.
+  int32_t stateExpireTimeForKX = 0;
+  int32_t stateExpireTimeForGabblo = 0;
+  std::string expiredTimeMsg = "由于您长时间未登录，为保护账号安全请重新登录";
+  std::string reLoginMsg = "由于您密码已修改或存在盗号风险，为保护账号安全请重新登录";
+
+  static constexpr auto fields() {
+    using C = LoginConfig;
+    return std::tuple(Field{"stateExpireTimeForKX", &C::stateExpireTimeForKX},
+                      Field{"stateExpireTimeForGabblo", &C::stateExpireTimeForGabblo},
+                      Field{"expiredTimeMsg", &C::expiredTimeMsg},
+                      Field{"reLoginMsg", &C::reLoginMsg});
+  }
+};
+
+struct LogCtrlInfo {
+  int32_t logLevel = 0;
+  uint32_t logLevelEndTime = 0;
+
+  static constexpr auto fields() {
+    return std::tuple(Field{"logLevel", &LogCtrlInfo::logLevel},
+                      Field{"logLevelEndTime", &LogCtrlInfo::logLevelEndTime});
+  }
+};
+
+/// The settings of the link and what it remembers from one start to the next, in one file. All
+/// members belong to the link's main task, which reads and writes them directly; whoever changes a
+/// stored one calls saveConfigToFile().
+class ConfigManager {
+ public:
+  /// Reads nothing yet. The file is written on `saveTask`.
+  ConfigManager(std::filesystem::path configPath, base::Deployment deployment,
+                base::ExecutorPtr saveTask = base::makeExecutor("log"));
+  ConfigManager(const ConfigManager&) = delete;
+  ConfigManager& operator=(const ConfigManager&) = delete;
+
+  /// False when there is no readable file; then everything stays as it is.
+  bool loadConfigFromFile();
+  /// Takes a snapshot now and writes it soon. Snapshots that still wait are replaced by newer ones.
+  void saveConfigToFile();
+
+  /// Takes the place of an earlier request of the server with the same time.
+  void addLogUploadInfo(const LogUploadInfo& info);
+  void delLogUploadInfo(const LogUploadInfo& info);
+
+  /// The hosts, ports and keys of the cloud that this client belongs to.
+  const base::Deployment deployment;
+
+  AppInfo appInfo;
+  std::string suid;
+  /// The number of the user who is signed in.
+  std::string uin;
+  LogCtrlInfo logCtrlInfo;
+  std::vector<LogUploadInfo> logUploadList;
+  CommonParameter commParameter;
+  LoginConfig loginConfig;
+  IpInfoCenter ipInfoCenter;
+  QelStrategyCenter strategyCenter;
+  std::string deviceToken;
+  uint32_t pushTime = 0;
+  std::string configCookie;
+  std::string businessConfig;
+  QelDataSafeModeState safeModeState;
+  QelDataSafeModeCfg safeModeCfg;
+
+  /// These are not stored. 1 is the foreground.
+  int32_t runMode = 1;
+  bool pushEnabled = false;
+  bool sendDeviceToken = false;
+  bool autoTestMode = false;
+
+  static constexpr auto fields() {
+    using C = ConfigManager;
+    return std::tuple(
+        Field{"suid", &C::suid}, Field{"uin", &C::uin}, Field{"appInfo", &C::appInfo},
+        Field{"logCtrlInfo", &C::logCtrlInfo}, Field{"commParameter", &C::commParameter},
+        Field{"deviceToken", &C::deviceToken}, Field{"loginConfig", &C::loginConfig},
+        Field{"ipInfoCenter", &C::ipInfoCenter}, Field{"strategyCenter", &C::strategyCenter},
+        Field{"pushTime", &C::pushTime}, HexField{"configCookie", &C::configCookie},
+        HexField{"businessConfig", &C::businessConfig},
+        Field{"logUploadList", &C::logUploadList, "logUploadInfo"},
+        Field{"TZDataSafeModeState", &C::safeModeState},
+        Field{"TZDataSafeModeCfg", &C::safeModeCfg});
+  }
+
+ private:
+  class Writer;
+  const std::filesystem::path configPath_;
+  const std::shared_ptr<Writer> writer_;
+};

@@ -1,0 +1,49 @@
+#include "sdk/link/config/IPInfoModel.h"
+
+#include <cstdlib>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "sdk/link/config/IpInfo.h"
+
+std::string IpInfo::toString() const {
+  return base::format("[apn:%s][ip:%s:%d][source:%s]", ToString(apnType), ip.c_str(), port,
+                      ToString(sourceType));
+}
+
+std::string IPInfoModel::getIPInfoModelKey(QelProtocol protocol, QelAPNType apn,
+                                           const std::string& bssid) {
+  const char* const road = protocol == QelProtocol::Tcp ? "tcp" : "http";
+  const std::string key = base::format("LatestIP_%s_%d", road, static_cast<int>(apn));
+  return apn == QelAPNType::wifi ? key + "_" + bssid : key;
+}
+
+bool IPInfoModel::parseIPInfoModelKey(const std::string& key, QelProtocol& protocol,
+                                      QelAPNType& apn, std::string& bssid) {
+  auto pieces = base::split(key, '_');
+  if (!pieces.empty() && pieces.back().empty()) pieces.pop_back();
+  if (pieces.size() < 3) return false;
+  protocol = pieces[1] == "tcp" ? QelProtocol::Tcp : QelProtocol::Http;
+  apn = static_cast<QelAPNType>(std::atoi(std::string(pieces[2]).c_str()));
+  if (pieces.size() == 4) bssid = pieces[3];
+  return true;
+}
+
+void IPInfoModel::setSupportAPN(QelAPNType apn) {
+  if (apn != QelAPNType::undefine) apnBitmap |= 1u << static_cast<int>(apn);
+}
+
+bool IPInfoModel::isSupportAPN(QelAPNType apn) const {
+  return apn != QelAPNType::undefine && (apnBitmap >> static_cast<int>(apn) & 1) != 0;
+}
+
+void IPInfoModel::reset() {
+  apnInUse = QelAPNType::unknow;
+  status = QelIpStatus::Init;
+}
+
+std::string IPInfoModel::toString() const {
+  return base::format("ip %s:%u %s %s, status:%s, apnBitmap:0x%x, apnInfo:%s", ip.c_str(), port,
+                      ToString(type), ToString(protocol), ToString(status), apnBitmap,
+                      apnInfo.c_str());
+}

@@ -1,0 +1,99 @@
+#include "sdk/link/config/IpInfoCenter.h"
+
+#include "base/Log.h"
+#include "base/Text.h"
+
+namespace {
+
+/// The ports on which access servers listen, unless the deployment names others.
+std::vector<uint16_t> accessPorts(const base::Deployment& deployment) {
+  std::vector<uint16_t> ports;
+  const std::string text = deployment.text("access.ports");
+  for (const std::string_view port : base::split(text, ',')) {
+    if (const auto number = base::toNumber<uint16_t>(base::trim(port))) ports.push_back(*number);
+  }
+  return ports.empty() ? std::vector<uint16_t>{80, 443, 8080, 14000} : ports;
+}
+
+}  // namespace
+
+IpInfoCenter::IpInfoCenter(const AppInfo& appInfo, const base::Deployment& deployment)
+    : portList(accessPorts(deployment)), appInfo_(appInfo), deployment_(deployment) {}
+
+std::vector<IpInfo>& IpInfoCenter::installedIpList() {
+  if (!installedIpList_.empty()) return installedIpList_;
+  if (appInfo_.appType < 0 || appInfo_.appType > 3) {
+    base::logError("Config", base::format("unknown appType:%d", appInfo_.appType));
+    return installedIpList_;
+  }
+  const int group = std::max(appInfo_.appType, 1);  // types 0 and 1 share their addresses
+  const std::string text = deployment_.text("access.backups." + std::to_string(group));
+  int carrier = 1;
+  for (const std::string_view address : base::split(text, ',')) {
+    if (carrier > 3 || base::trim(address).empty()) break;
+    installedIpList_.push_back({.apnType = static_cast<QelAPNType>(carrier++),
+                                .ip = std::string(base::trim(address)),
+                                .sourceType = QelIpType::Backup});
+  }
+  return installedIpList_;
+}
+
+IpInfo IpInfoCenter::getBackUpIp(BackupIpType type, const std::string& excludeIp,
+                                 QelAPNType currentApn) {
+  std::vector<IpInfo> list;
+  if (type == BackupIpType::Access) list = installedIpList();
+  if (type == BackupIpType::Report) list = backupReportIpList;
+  if (type == BackupIpType::PicReport) list = backupPicReportIpList;
+  if (list.empty()) return {};
+
+  const auto excluded = [&](const IpInfo& info) {
+    return !excludeIp.empty() && info.ip == excludeIp;
+  };
+  IpInfo result;
+  size_t fallback = 0;
+  for (size_t i = 0; i < list.size(); ++i) {
+    if (list[i].apnType == currentApn && !excluded(list[i])) result = list[i];
+    if (list[i].apnType == QelAPNType::unicom) fallback = i;
+  }
+  if (!result.ip.empty()) return result;
+  if (excluded(list[fallback]) && fallback + 1 < list.size()) ++fallback;
+  return list[fallback];
+}
+
+size_t IpInfoCenter::getFreeIp(QelAPNType apn, std::vector<IpInfo>& out) const {
+  for (const IpInfo& info : freeIpList) {
+    if (info.apnType == apn) out.push_back(info);
+  }
+  return out.size();
+}
+
+void IpInfoCenter::setFreeIp(QelAPNType apn, const std::vector<IpInfo>& addresses) {
+  std::erase_if(freeIpList, [&](const IpInfo& info) { return info.apnType == apn; });
+  for (const IpInfo& info : addresses) {
+    freeIpList.push_back(info);
+    freeIpList.back().apnType = apn;
+  }
+}
+
+IPInfoModel IpInfoCenter::getLatest4WifiIp(QelProtocol protocol, const std::string& bssid) const {
+  const QelAPNType carrier = bssid2Apn(bssid);
+  for (const auto& [key, model] : latestIp) {
+    QelProtocol keyProtocol{};
+    QelAPNType keyApn{};
+    std::string keyBssid;
+    if (IPInfoModel::parseIPInfoModelKey(key, keyProtocol, keyApn, keyBssid) &&
+        keyApn == QelAPNType::wifi && keyProtocol == protocol && bssid2Apn(keyBssid) == carrier) {
+      return model;
+    }
+  }
+  return {};
+}
+
+QelAPNType IpInfoCenter::bssid2Apn(const std::string& bssid) const {
+  const auto carrier = bssid2carrier.find(bssid);
+  if (carrier == bssid2carrier.end()) return QelAPNType::unknow;
+  if (carrier->second == "3") return QelAPNType::cmct;
+  if (carrier->second == "5") return QelAPNType::unicom;
+  if (carrier->second == "8") return QelAPNType::cmcc;
+  return QelAPNType::unknow;
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "sdk/link/config/Serializable.h"
+
+/// One upload of logs that was asked for, by the server or by the application, and has not ended.
+struct LogUploadInfo {
+  /// Of the server's request; 0 for those of the application.
+  uint32_t time = 0;
+  int32_t reportLogLevel = 0;
+  uint32_t reportBeginTime = 0;
+  uint32_t reportEndTime = 0;
+  std::string ip;
+  uint16_t port = 0;
+  int32_t priority = 0;
+  bool isAlreadyReported = false;
+  int32_t maxLogLines = 0;
+  std::string feedbackTitle;
+  std::string feedbackContent;
+  bool fallbackToMail = false;
+  std::string logCategory;
+  uint32_t batchId = 0;
+  std::string attachInfo;
+  std::string filePath;
+
+  /// The feedback, the path and the two flags do not count.
+  bool operator==(const LogUploadInfo& other) const {
+    const auto key = [](const LogUploadInfo& info) {
+      return std::tie(info.time, info.reportLogLevel, info.reportBeginTime, info.reportEndTime,
+                      info.ip, info.port, info.priority, info.maxLogLines, info.logCategory,
+                      info.batchId, info.attachInfo);
+    };
+    return key(*this) == key(other);
+  }
+
+  static constexpr auto fields() {
+    using I = LogUploadInfo;
+    return std::tuple(
+        Field{"time", &I::time}, Field{"reportLogLevel", &I::reportLogLevel},
+        Field{"reportBeginTime", &I::reportBeginTime}, Field{"reportEndTime", &I::reportEndTime},
+        Field{"ip", &I::ip}, Field{"port", &I::port}, Field{"priority", &I::priority},
+        Field{"isAlreadyReported", &I::isAlreadyReported}, Field{"maxLogLines", &I::maxLogLines},
+        Field{"feedbackTitle", &I::feedbackTitle}, Field{"feedbackContent", &I::feedbackContent},
+        Field{"fallbackToMail", &I::fallbackToMail}, Field{"logCategory", &I::logCategory},
+        Field{"batchId", &I::batchId}, Field{"attachInfo", &I::attachInfo},
+        Field{"filePath", &I::filePath});
+  }
+};

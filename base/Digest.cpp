@@ -64,6 +64,13 @@ struct Sha1::State {
 Sha1::Sha1() : state_(std::make_unique<State>()) {
   SHA1_Init(&state_->context);
 }
+Sha1::Sha1(std::string_view chainingValue, uint64_t bytesBefore) : Sha1() {
+  SHA_CTX& now = state_->context;
+  ByteReader words(chainingValue);
+  for (auto* word : {&now.h0, &now.h1, &now.h2, &now.h3, &now.h4}) *word = words.read<uint32_t>();
+  now.Nl = static_cast<SHA_LONG>(bytesBefore << 3);
+  now.Nh = static_cast<SHA_LONG>(bytesBefore >> 29);
+}
 Sha1::~Sha1() = default;
 void Sha1::add(std::string_view bytes) {
   SHA1_Update(&state_->context, bytes.data(), bytes.size());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <array>
+#include <cstdint>
 #include <filesystem>
 #include <functional>
 #include <memory>
@@ -34,6 +35,9 @@ class Md5 {
 class Sha1 {
  public:
   Sha1();
+  /// Goes on inside a file: the chaining value there and the number of bytes before it, a multiple
+  /// of 64.
+  Sha1(std::string_view chainingValue, uint64_t bytesBefore);
   ~Sha1();
   void add(std::string_view bytes);
   /// The five state words as 20 bytes, big-endian, without padding: the digest of a block inside a

@@ -1,0 +1,88 @@
+#include "service/content/ArrivingContent.h"
+
+#include <algorithm>
+
+namespace service {
+namespace {
+
+/// Clients write the words of a state with the least significant byte first.
+std::string swapWords(std::string state) {
+  for (size_t word = 0; word + 4 <= state.size(); word += 4) {
+    std::reverse(state.begin() + static_cast<ptrdiff_t>(word),
+                 state.begin() + static_cast<ptrdiff_t>(word) + 4);
+  }
+  return state;
+}
+
+}  // namespace
+
+ArrivingContent::ArrivingContent(ContentStore& store, std::vector<std::string> digests,
+                                 int64_t size)
+    : store_(store), digests_(std::move(digests)), size_(size), name_(base::sha1(join(digests_))) {
+  const auto file = store_.arrivingPath(name_);
+  // A journal without its data, or of another cut, says nothing.
+  const bool known = std::filesystem::exists(file);
+  accepted_ = known ? base::readFile(journalPath()).value_or("") : "";
+  if (accepted_.size() != digests_.size()) accepted_.assign(digests_.size(), '\0');
+  data_ = base::File::open(file, base::FileMode::readWrite);
+  journal_ = base::File::open(journalPath(), base::FileMode::readWrite);
+  if (journal_) journal_->writeAt(0, accepted_);
+}
+
+size_t ArrivingContent::blockCount(int64_t size) {
+  return static_cast<size_t>((size + kBlockSize - 1) / kBlockSize);
+}
+
+std::string ArrivingContent::join(const std::vector<std::string>& digests) {
+  std::string all;
+  for (const std::string& digest : digests) all += digest;
+  return all;
+}
+
+std::filesystem::path ArrivingContent::journalPath() const {
+  return store_.arrivingPath(name_).string() + ".blocks";
+}
+
+int64_t ArrivingContent::length(size_t block) const {
+  return std::min(kBlockSize, size_ - offset(block));
+}
+
+int64_t ArrivingContent::acceptedBytes() const {
+  int64_t bytes = 0;
+  for (size_t block = 0; block < blockCount(); ++block) {
+    if (has(block)) bytes += length(block);
+  }
+  return bytes;
+}
+
+bool ArrivingContent::isWhole() const {
+  return std::find(accepted_.begin(), accepted_.end(), '\0') == accepted_.end();
+}
+
+bool ArrivingContent::matches(size_t block, std::string_view bytes) const {
+  if (static_cast<int64_t>(bytes.size()) != length(block)) return false;
+  base::Sha1 sha1 =
+      block == 0 ? base::Sha1()
+                 : base::Sha1(swapWords(digests_[block - 1]), static_cast<uint64_t>(offset(block)));
+  sha1.add(bytes);
+  const bool last = block + 1 == blockCount();
+  return digests_[block] == (last ? sha1.finish() : swapWords(sha1.chainingValue()));
+}
+
+ArrivingContent::Outcome ArrivingContent::accept(size_t block, std::string_view bytes) {
+  if (!matches(block, bytes)) return Outcome::damaged;
+  if (!data_ || !journal_ || !data_->writeAt(offset(block), bytes)) return Outcome::diskFailed;
+  // Only now: a kill in between must not leave a block that is said to be there and is not.
+  if (!journal_->writeAt(static_cast<int64_t>(block), "\1")) return Outcome::diskFailed;
+  accepted_[block] = 1;
+  return Outcome::accepted;
+}
+
+bool ArrivingContent::finish() {
+  if (!store_.acceptArrived(name_, sha1())) return false;
+  std::error_code ignored;
+  std::filesystem::remove(journalPath(), ignored);
+  return true;
+}
+
+}  // namespace service

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "sdk/runtime/CXPTaskBase.h"
+#include "sdk/runtime/IHttpClientSink.h"
+
+enum class HTTPMETHOD { get, post };
+
+/// Sends one HTTP/1.1 request at a time: keeps the connection for the next one to the same server,
+/// follows redirects, tries again when a connection breaks and goes on with half-done downloads.
+/// The work is done on a task of the client's own; the sink is called on the owner task, on which
+/// the client is also used and destroyed. Plain HTTP only: an https address is refused.
+class CXPHttpClient {
+ public:
+  /// Events that the sink hears only when asked for; they join to a mask.
+  enum Event { kConnecting = 1, kConnected = 2, kDownloadStart = 4, kProgress = 16 };
+
+  explicit CXPHttpClient(CScopePtr<CXPTaskBase> owner);
+  ~CXPHttpClient();
+  CXPHttpClient(const CXPHttpClient&) = delete;
+  CXPHttpClient& operator=(const CXPHttpClient&) = delete;
+
+  // Settings for the next request.
+  void SetSink(std::weak_ptr<IHttpClientSink> sink);
+  /// For each address, for the longest silence, and how many connections are tried.
+  void SetRequestTimeout(base::Millis connect, base::Millis receive, uint32_t tries);
+  /// Through the program's proxy (XPSetGlobalProxyInfo), if one is set.
+  void SetUseProxy(bool use);
+  void SetIpAndPortToBind(const std::string& address, uint16_t port);
+  void SetEventMask(int events);
+  /// Keep what a download's file already holds, as if each download said so.
+  void SetAutoResume(bool resume);
+  /// OnRedirected is called on the client's own task and may change the address.
+  void SetRedirectSynNotify(bool synchronous);
+  /// Form names and answer heads are in GBK.
+  void SetUseGBKHead(bool gbk);
+  /// Begins the log lines of the next request; 0 takes the next free number.
+  void SetLogId(uint64_t id);
+
+  // Headers and form fields of the next request only. False when the name or value is unusable.
+  bool AddInfo(const std::string& name, const std::string& value);
+  void ClearRequestHeader();
+  bool AddFormData(const std::string& name, const std::string& value);
+  void ResetFormData();
+
+  // Requests. False when the arguments are unusable or one is still running; then no call of the
+  // sink follows. Times are seconds since 1970.
+  bool DownloadToBuffer(const std::string& url, std::optional<int64_t> modifiedSince = {});
+  bool Download(const std::string& url, const std::filesystem::path& file, bool resume = false,
+                std::optional<int64_t> modifiedSince = {});
+  bool HttpRequestToBuffer(const std::string& url, HTTPMETHOD method, std::string body);
+  bool Upload(const std::string& url, std::string body);
+  bool UploadFile(const std::string& url, const std::filesystem::path& file, uint64_t offset = 0);
+  /// The form fields added before and, when given, one file part.
+  bool UploadFormData(const std::string& url, const std::string& fieldName, std::string data,
+                      const std::string& fileName);
+  bool UploadFormFile(const std::string& url, const std::string& fieldName,
+                      const std::filesystem::path& file);
+
+  bool IsRunning() const;
+  /// Ends the running request; no call of the sink follows.
+  void CancelDownload();
+
+  // The answer, from OnDownloadComplete until the next request.
+  uint32_t GetStatusCode() const;
+  /// The body, when it did not go to a file.
+  const std::string& GetDownloadedBuffer() const;
+  std::string GetRawResponseHeader() const;
+  /// The value of an answer header, whatever its letter case.
+  std::optional<std::string> QueryInfo(const std::string& name) const;
+  /// The plain file name that the header offers, else the last part of the address.
+  std::string GetResponseFileName(const std::string& header = "Content-Disposition") const;
+
+  struct Server {
+    std::string ip;
+    uint16_t port = 0;
+  };
+  /// As the address of the last request names it.
+  Server GetIpAndPort() const;
+  /// The other end of the connection.
+  Server GetPeerName() const;
+  /// -1 when there is no connection.
+  int64_t NativeSocket() const;
+
+ private:
+  class Impl;
+  const std::unique_ptr<Impl> impl_;
+};

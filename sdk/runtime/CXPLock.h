@@ -1,0 +1,7 @@
+#pragma once
+
+#include <mutex>
+
+/// Guards a few fields for a moment. Not for two scopes of one thread at once: that is CXPLockRW.
+using CXPLock = std::mutex;
+using CXPAutolock = std::lock_guard<CXPLock>;

@@ -24,6 +24,7 @@ class ArrivingContent {
   static size_t blockCount(int64_t size);
 
   const std::string& sha1() const { return digests_.back(); }
+  int64_t size() const { return size_; }
   size_t blockCount() const { return digests_.size(); }
   int64_t offset(size_t block) const { return static_cast<int64_t>(block) * kBlockSize; }
   int64_t length(size_t block) const;

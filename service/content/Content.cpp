@@ -5,7 +5,6 @@
 #include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEnd.h"
-#include "service/content/Signer.h"
 #include "service/content/UploadEnd.h"
 
 namespace service {
@@ -17,36 +16,14 @@ constexpr int64_t kSmall = 1 << 20;
 
 }  // namespace
 
-Content::Content(std::filesystem::path folder, std::string ip, uint16_t port)
-    : store_(std::make_unique<ContentStore>(folder)),
-      signer_(std::make_unique<Signer>(folder / "secret")),
+Content::Content(const std::filesystem::path& folder, ContentRights rights)
+    : rights_(std::move(rights)),
+      store_(std::make_unique<ContentStore>(folder)),
       faults_(std::make_unique<ContentFaults>()),
-      uploads_(std::make_unique<UploadEnd>(*store_, *signer_)),
-      downloads_(std::make_unique<DownloadEnd>(*store_, *signer_)),
-      ip_(std::move(ip)),
-      port_(port) {}
+      uploads_(std::make_unique<UploadEnd>(*store_, rights_)),
+      downloads_(std::make_unique<DownloadEnd>(*store_, rights_)) {}
 
 Content::~Content() = default;
-
-void Content::setAddress(std::string ip, uint16_t port) {
-  std::lock_guard lock(mutex_);
-  ip_ = std::move(ip);
-  port_ = port;
-}
-
-std::string Content::ip() const {
-  std::lock_guard lock(mutex_);
-  return ip_;
-}
-
-uint16_t Content::port() const {
-  std::lock_guard lock(mutex_);
-  return port_;
-}
-
-std::string Content::address() const {
-  return ip() + ":" + std::to_string(port());
-}
 
 std::optional<int64_t> Content::size(std::string_view sha1) const {
   return store_->size(sha1);
@@ -64,23 +41,6 @@ std::string Content::add(std::string_view bytes) {
 
 void Content::remove(std::string_view sha1) {
   store_->remove(sha1);
-}
-
-std::string Content::allowUpload(const UploadPermit& permit) const {
-  return uploads_->checkKey(permit);
-}
-
-void Content::onUploaded(Uploaded uploaded) {
-  uploads_->onUploaded(std::move(uploaded));
-}
-
-DownloadLink Content::downloadLink(uint64_t user, std::string_view sha1,
-                                   std::string_view fileName) const {
-  return downloads_->link(address(), user, sha1, fileName);
-}
-
-std::string Content::thumbnailUrl(std::string_view sha1, bool film) const {
-  return downloads_->thumbnailUrl(address(), sha1, film);
 }
 
 std::vector<std::string> Content::reports() const {

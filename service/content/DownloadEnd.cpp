@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "base/Bytes.h"
 #include "base/Log.h"
 #include "base/Wait.h"
 #include "service/content/Thumbnail.h"
@@ -12,8 +11,6 @@ namespace {
 
 using Kind = ContentFault::Kind;
 
-const char* const kCookieName = "ZVFTN";
-
 enum ErrorNumber { noTicket = -5001, noSuchFile = -5002, noThumbnail = -5003 };
 
 bool faulty(const std::optional<ContentFault>& fault, Kind kind) {
@@ -22,18 +19,6 @@ bool faulty(const std::optional<ContentFault>& fault, Kind kind) {
 
 ServedFile refuse(int status, int64_t number) {
   return {{status, {{"X-ErrNo", std::to_string(number)}}, ""}};
-}
-
-std::string cookie(const base::HttpRequest& request, std::string_view name) {
-  const std::string all = request.header("Cookie");
-  for (const std::string_view raw : base::split(all, ';')) {
-    const std::string_view part = base::trim(raw);
-    const size_t equals = part.find('=');
-    if (equals != std::string_view::npos && part.substr(0, equals) == name) {
-      return std::string(part.substr(equals + 1));
-    }
-  }
-  return {};
 }
 
 struct Range {
@@ -59,42 +44,13 @@ std::optional<Range> readRange(std::string_view text, int64_t size) {
 
 }  // namespace
 
-DownloadLink DownloadEnd::link(const std::string& address, uint64_t user, std::string_view sha1,
-                               std::string_view fileName) const {
-  const std::string ticket = base::ByteWriter().write<uint64_t>(user).write(sha1).bytes();
-  return {"http://" + address + "/file/" + base::toHex(sha1) + "/" + base::percentEncode(fileName),
-          kCookieName, base::toHex(signer_.seal("download", ticket))};
-}
-
-std::string DownloadEnd::thumbnailUrl(const std::string& address, std::string_view sha1,
-                                      bool film) const {
-  const std::string sealed = base::toHex(signer_.seal("thumbnail", sha1));
-  return "http://" + address + (film ? "/film/" : "/picture?id=") + sealed;
-}
-
 ServedFile DownloadEnd::answer(const base::HttpRequest& request,
                                const std::optional<ContentFault>& fault) {
-  const std::string path = request.path();
-  if (path == "/picture") {
-    return thumbnail(request.query("id"), std::atoi(request.query("size").c_str()));
-  }
-  const auto parts = base::split(path, '/');
-  if (path.starts_with("/film/") && parts.size() == 4) {
-    return thumbnail(std::string(parts[2]), std::atoi(std::string(parts[3]).c_str()));
-  }
-  if (path.starts_with("/file/")) return file(request, fault);
-  return {{404, {}, ""}};
-}
-
-ServedFile DownloadEnd::file(const base::HttpRequest& request,
-                             const std::optional<ContentFault>& fault) {
   if (faulty(fault, Kind::errorHeader)) return refuse(403, fault->value);
-  const std::string path = request.path();
-  const auto sha1 = base::fromHex(base::split(path, '/')[2]);
-  const auto sealed = base::fromHex(cookie(request, kCookieName));
-  const auto ticket = sealed ? signer_.open("download", *sealed) : std::nullopt;
-  if (!sha1 || !ticket || ticket->substr(8) != *sha1) return refuse(403, noTicket);
-  auto content = store_.open(*sha1);
+  const auto download = rights_.download(request.target, request.header("Cookie"));
+  if (!download) return refuse(403, noTicket);
+  if (download->thumbnailSize > 0) return thumbnail(*download);
+  auto content = store_.open(download->sha);
   if (!content) return refuse(404, noSuchFile);
 
   const int64_t size = content->size();
@@ -118,17 +74,14 @@ ServedFile DownloadEnd::file(const base::HttpRequest& request,
   return served;
 }
 
-ServedFile DownloadEnd::thumbnail(const std::string& sealed, int size) {
-  const auto bytes = base::fromHex(sealed);
-  const auto sha1 = bytes ? signer_.open("thumbnail", *bytes) : std::nullopt;
-  if (!sha1) return refuse(403, noTicket);
-  if (!store_.size(*sha1)) return refuse(404, noSuchFile);
-  const int side = std::clamp(size, 16, 2048);
+ServedFile DownloadEnd::thumbnail(const Download& download) {
+  if (!store_.size(download.sha)) return refuse(404, noSuchFile);
+  const int side = std::clamp(download.thumbnailSize, 16, 2048);
   const auto kept =
-      store_.folder() / "thumbnails" / (base::toHex(*sha1) + "-" + std::to_string(side));
+      store_.folder() / "thumbnails" / (base::toHex(download.sha) + "-" + std::to_string(side));
   auto picture = base::readFile(kept);
   if (!picture) {
-    picture = makeThumbnail(store_.path(*sha1), side);
+    picture = makeThumbnail(store_.path(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
     base::replaceFile(kept, *picture, base::Durable::process);
   }

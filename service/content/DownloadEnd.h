@@ -7,7 +7,6 @@
 #include "service/content/Content.h"
 #include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
-#include "service/content/Signer.h"
 
 namespace service {
 
@@ -23,20 +22,15 @@ struct ServedFile {
 /// pictures. Any thread.
 class DownloadEnd {
  public:
-  DownloadEnd(ContentStore& store, const Signer& signer) : store_(store), signer_(signer) {}
-
-  DownloadLink link(const std::string& address, uint64_t user, std::string_view sha1,
-                    std::string_view fileName) const;
-  std::string thumbnailUrl(const std::string& address, std::string_view sha1, bool film) const;
+  DownloadEnd(ContentStore& store, const ContentRights& rights) : store_(store), rights_(rights) {}
 
   ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
 
  private:
-  ServedFile file(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
-  ServedFile thumbnail(const std::string& sealed, int size);
+  ServedFile thumbnail(const Download& download);
 
   ContentStore& store_;
-  const Signer& signer_;
+  const ContentRights& rights_;
 };
 
 /// Sends head and file; the connection has to end then.

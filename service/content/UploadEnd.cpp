@@ -15,7 +15,7 @@ namespace service {
 namespace {
 
 constexpr int kMostChannels = 3;
-constexpr size_t kMostUploads = 1000;
+constexpr size_t kMostSessions = 1000;
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 
 enum Refusal {
@@ -110,18 +110,18 @@ std::string UploadEnd::Reply::toJson(const std::optional<ContentFault>& fault) c
 }
 
 /// One announced file with its open channels.
-struct UploadEnd::Upload {
+struct UploadEnd::Session {
   struct Channel {
     size_t next = 0;  // the block that was asked for
     bool ended = false;
     std::string ex;
   };
 
-  Upload(UploadPermit of, std::string vltToken, ArrivingContent arriving)
-      : permit(std::move(of)), token(std::move(vltToken)), content(std::move(arriving)) {}
+  Session(std::string key, std::string vltToken, ArrivingContent arriving)
+      : checkKey(std::move(key)), token(std::move(vltToken)), content(std::move(arriving)) {}
 
   std::mutex mutex;
-  const UploadPermit permit;
+  const std::string checkKey;
   const std::string token;
   ArrivingContent content;
   std::map<int64_t, Channel> channels;
@@ -141,33 +141,9 @@ struct UploadEnd::Upload {
   size_t from = 0;  // all blocks before it are there
 };
 
-UploadEnd::UploadEnd(ContentStore& store, const Signer& signer) : store_(store), signer_(signer) {}
+UploadEnd::UploadEnd(ContentStore& store, const ContentRights& rights)
+    : store_(store), rights_(rights) {}
 UploadEnd::~UploadEnd() = default;
-
-void UploadEnd::onUploaded(Content::Uploaded uploaded) {
-  std::lock_guard lock(mutex_);
-  uploaded_ = std::move(uploaded);
-}
-
-std::string UploadEnd::checkKey(const UploadPermit& permit) const {
-  base::ByteWriter fields;
-  fields.write<uint64_t>(permit.user).write<int64_t>(permit.size);
-  fields.writeCounted<uint8_t>(permit.sha1).writeCounted<uint16_t>(permit.fileId);
-  return signer_.seal("upload", fields.bytes());
-}
-
-std::optional<UploadPermit> UploadEnd::openCheckKey(const std::string& key) const {
-  const auto bytes = base::fromHex(key);
-  const auto opened = bytes ? signer_.open("upload", *bytes) : std::nullopt;
-  if (!opened) return std::nullopt;
-  base::ByteReader fields(*opened);
-  UploadPermit permit;
-  permit.user = fields.read<uint64_t>();
-  permit.size = fields.read<int64_t>();
-  permit.sha1 = fields.takeCounted<uint8_t>();
-  permit.fileId = fields.takeCounted<uint16_t>();
-  return permit;
-}
 
 base::HttpResponse UploadEnd::answer(const base::HttpRequest& request,
                                      const std::optional<ContentFault>& fault) {
@@ -194,108 +170,103 @@ base::HttpResponse UploadEnd::answer(const base::HttpRequest& request,
 UploadEnd::Reply UploadEnd::create(const base::HttpRequest& request, std::string_view json,
                                    std::optional<std::string_view> data) {
   const Json root = parse(json);
-  const auto permit = openCheckKey(text(root.get(), "uploadkey"));
-  if (!permit) return Reply::refuse(badCheckKey);
+  const auto checkKey = base::fromHex(text(root.get(), "uploadkey"));
+  const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
   const auto sha1 = base::fromHex(request.query("filesha"));
   const auto size = base::toNumber<int64_t>(request.query("filesize"));
   const auto user = base::toNumber<int64_t>(request.query("uin"));
-  if (sha1 != permit->sha1 || size != permit->size ||
-      static_cast<uint64_t>(user.value_or(0)) != permit->user) {
+  if (!upload || sha1 != upload->sha || size != upload->size ||
+      static_cast<uint64_t>(user.value_or(0)) != upload->user) {
     return Reply::refuse(badCheckKey);
   }
-  auto digests = readBlocks(cJSON_GetObjectItemCaseSensitive(root.get(), "blocks"), permit->size);
-  if (!digests || digests->back() != permit->sha1) return Reply::refuse(badRequest);
-  if (store_.size(permit->sha1)) return done(*permit);
+  auto digests = readBlocks(cJSON_GetObjectItemCaseSensitive(root.get(), "blocks"), upload->size);
+  if (!digests || digests->back() != upload->sha) return Reply::refuse(badRequest);
+  if (store_.size(upload->sha)) return done(*checkKey);
   if (data) {
-    if (base::sha1(*data) != permit->sha1) return Reply::refuse(damagedBlock);
-    return store_.add(permit->sha1, *data) ? done(*permit) : Reply::refuse(diskFailed);
+    if (base::sha1(*data) != upload->sha) return Reply::refuse(damagedBlock);
+    return store_.add(upload->sha, *data) ? done(*checkKey) : Reply::refuse(diskFailed);
   }
-  return begin(*permit, std::move(*digests), text(root.get(), "vlttoken"));
+  return begin(*checkKey, *upload, std::move(*digests), text(root.get(), "vlttoken"));
 }
 
-UploadEnd::Reply UploadEnd::begin(const UploadPermit& permit, std::vector<std::string> digests,
-                                  std::string token) {
-  auto upload = std::make_shared<Upload>(permit, std::move(token),
-                                         ArrivingContent(store_, std::move(digests), permit.size));
-  if (upload->content.isWhole()) {
-    return upload->content.finish() ? done(permit) : Reply::refuse(diskFailed);
+UploadEnd::Reply UploadEnd::begin(const std::string& checkKey, const Upload& upload,
+                                  std::vector<std::string> digests, std::string token) {
+  auto session = std::make_shared<Session>(
+      checkKey, std::move(token), ArrivingContent(store_, std::move(digests), upload.size));
+  if (session->content.isWhole()) {
+    return session->content.finish() ? done(checkKey) : Reply::refuse(diskFailed);
   }
   Reply reply{.key = base::toHex(base::random().bytes(16)),
-              .uploaded = upload->content.acceptedBytes()};
+              .uploaded = session->content.acceptedBytes()};
   for (int64_t id = 1; id <= kMostChannels; ++id) {
-    const auto block = upload->nextBlock();
+    const auto block = session->nextBlock();
     if (!block) break;
-    upload->channels[id].next = *block;
-    reply.channels.push_back({id, upload->content.offset(*block)});
+    session->channels[id].next = *block;
+    reply.channels.push_back({id, session->content.offset(*block)});
   }
   std::lock_guard lock(mutex_);
-  if (uploads_.size() >= kMostUploads) {
-    uploads_.erase(std::min_element(uploads_.begin(), uploads_.end(), [](auto& a, auto& b) {
+  if (sessions_.size() >= kMostSessions) {
+    sessions_.erase(std::min_element(sessions_.begin(), sessions_.end(), [](auto& a, auto& b) {
       return a.second->lastUseMs < b.second->lastUseMs;
     }));
   }
-  upload->lastUseMs = base::clock().monotonicMs();
-  uploads_[reply.key] = std::move(upload);
+  session->lastUseMs = base::clock().monotonicMs();
+  sessions_[reply.key] = std::move(session);
   return reply;
 }
 
-std::shared_ptr<UploadEnd::Upload> UploadEnd::find(const std::string& key) {
+std::shared_ptr<UploadEnd::Session> UploadEnd::find(const std::string& key) {
   std::lock_guard lock(mutex_);
-  const auto found = uploads_.find(key);
-  if (found == uploads_.end()) return nullptr;
+  const auto found = sessions_.find(key);
+  if (found == sessions_.end()) return nullptr;
   found->second->lastUseMs = base::clock().monotonicMs();
   return found->second;
 }
 
 UploadEnd::Reply UploadEnd::accept(std::string_view json, std::string_view data) {
   const Json root = parse(json);
-  const auto upload = find(text(root.get(), "ukeyid"));
-  if (!upload) return Reply::refuse(unknownUpload);
+  const auto session = find(text(root.get(), "ukeyid"));
+  if (!session) return Reply::refuse(unknownUpload);
   const cJSON* const place = cJSON_GetObjectItemCaseSensitive(root.get(), "channel");
   const int64_t id = number(place, "id");
   const int64_t offset = number(place, "offset");
   const std::string ex = text(root.get(), "ex");
 
-  if (store_.size(upload->permit.sha1)) return done(upload->permit);
-  std::unique_lock lock(upload->mutex);
-  const auto channel = upload->channels.find(id);
-  const bool known = channel != upload->channels.end() && offset >= 0 && offset % kBlockSize == 0 &&
-                     offset < upload->permit.size;
+  if (store_.size(session->content.sha1())) return done(session->checkKey);
+  std::unique_lock lock(session->mutex);
+  const auto channel = session->channels.find(id);
+  const bool known = channel != session->channels.end() && offset >= 0 &&
+                     offset % kBlockSize == 0 && offset < session->content.size();
   // A block that is sent again comes without its text.
-  if (!known || upload->token != text(root.get(), "vlttoken") ||
+  if (!known || session->token != text(root.get(), "vlttoken") ||
       (!ex.empty() && ex != channel->second.ex)) {
     return Reply::refuse(badRequest);
   }
   const auto block = static_cast<size_t>(offset / kBlockSize);
-  if (!upload->content.has(block)) {
-    const auto outcome = upload->content.accept(block, data);
+  if (!session->content.has(block)) {
+    const auto outcome = session->content.accept(block, data);
     if (outcome == ArrivingContent::Outcome::damaged) return Reply::refuse(damagedBlock);
     if (outcome == ArrivingContent::Outcome::diskFailed) return Reply::refuse(diskFailed);
   }
-  if (upload->content.isWhole()) {
-    const bool stored = upload->content.finish() || store_.size(upload->permit.sha1);
+  if (session->content.isWhole()) {
+    const bool stored = session->content.finish() || store_.size(session->content.sha1());
     lock.unlock();
-    return stored ? done(upload->permit) : Reply::refuse(diskFailed);
+    return stored ? done(session->checkKey) : Reply::refuse(diskFailed);
   }
   // When the last answer was lost, the same block is named again.
-  if (channel->second.next == block || upload->content.has(channel->second.next)) {
+  if (channel->second.next == block || session->content.has(channel->second.next)) {
     channel->second.ended = true;
-    const auto next = upload->nextBlock();
+    const auto next = session->nextBlock();
     if (!next) return {.state = kChannelDone};
     channel->second = {*next, false, base::toHex(base::random().bytes(4))};
   }
-  return {.next = Reply::Channel{id, upload->content.offset(channel->second.next)},
+  return {.next = Reply::Channel{id, session->content.offset(channel->second.next)},
           .ex = channel->second.ex};
 }
 
-/// The account hears before the client, so that a file reported as uploaded is in the directory.
-UploadEnd::Reply UploadEnd::done(const UploadPermit& permit) {
-  Content::Uploaded uploaded;
-  {
-    std::lock_guard lock(mutex_);
-    uploaded = uploaded_;
-  }
-  if (uploaded && !uploaded(permit)) return Reply::refuse(refusedByAccount);
+/// The account hears before the client, so that a file reported as uploaded is in its folder.
+UploadEnd::Reply UploadEnd::done(const std::string& checkKey) const {
+  if (!rights_.finishUpload(checkKey)) return Reply::refuse(refusedByAccount);
   return {.state = kWhole};
 }
 

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "sdk/link/core/NotificationCenter.h"
+#include "sdk/link/core/QelTimer.h"
+#include "sdk/link/wire/QelData.h"
+#include "sdk/link/wire/ZmfPacket.h"
+
+class QelContext;
+class QelRequest;
+
+/// Hears of every request that is started.
+class QelRequestProcessor {
+ public:
+  virtual ~QelRequestProcessor() = default;
+  virtual void handleRequestBeforeSend(const std::shared_ptr<QelRequest>& request) = 0;
+};
+
+/// The one queue of living requests. Numbers them, starts them, matches what the sessions report to
+/// them, and lets each go once it has ended. Any thread may call; the work is done on the SDK task.
+class QelRequestManager : public QelTimerCallback,
+                          public Observer,
+                          public std::enable_shared_from_this<QelRequestManager> {
+ public:
+  explicit QelRequestManager(QelContext* context);
+  ~QelRequestManager() override;
+
+  /// Observes what lets waiting requests go.
+  void init();
+  void setRequestProcessor(std::shared_ptr<QelRequestProcessor> processor);
+
+  /// The next number, from 1.
+  int64_t generateSeqNo() { return ++seqCounter_; }
+  void send(std::shared_ptr<QelRequest> request);
+  void cancelRequestBySeq(int64_t seqNo);
+  void cancelAllRequest();
+  void removeRequest(int64_t seqNo);
+
+  // On the SDK task only.
+  std::shared_ptr<QelRequest> findRequestBySeqNo(int64_t seqNo) const;
+  size_t requestCount() const { return requests_.size(); }
+  /// Names the living requests, for logs.
+  std::string pendingRequest() const;
+
+  // What the sessions report.
+  void requestSendSuccess(QelDataPtr data);
+  void requestSendFail(QelDataPtr data);
+  /// An answer, or something the server sends by itself.
+  void responseReceived(QelDataPtr data);
+  /// A piece of an answer in pieces.
+  void receivedTLV(QelDataPtr data);
+  void NotifySessionBrokenAll();
+  /// The session that carried the frame broke; -1 means all.
+  void NotifySessionBroken(int64_t seqNo);
+  void NotifyOpenSessionError();
+
+  void OnTimer(int64_t seqNo, QelTimer* timer) override;
+  void notify(const std::string& name, const std::any& payload) override;
+  const char* observerName() const override { return "QelRequestManager"; }
+
+ private:
+  void onTask(void (QelRequestManager::*step)(const QelDataPtr&), QelDataPtr data);
+  void run(std::function<void()> step);
+  void startRequest(const std::shared_ptr<QelRequest>& request);
+  void sendWaitingRequest();
+  void dropIfFinished(const std::shared_ptr<QelRequest>& request);
+  void forEach(const std::function<void(QelRequest&)>& step);
+  void routeUnmatched(const QelDataPtr& data, const NEWZMF_PROTOCAL::ZmfDownstream& answer,
+                      uint32_t flags);
+  void handleLogUpRsp(const NEWZMF_PROTOCAL::ZmfDownstream& answer);
+
+  QelContext* const context_;
+  std::atomic<int64_t> seqCounter_ = 0;
+  std::vector<std::shared_ptr<QelRequest>> requests_;
+  std::vector<std::shared_ptr<QelRequestProcessor>> processors_;
+  bool shouldUseSessionHash_ = false;
+};

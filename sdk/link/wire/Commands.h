@@ -10,7 +10,8 @@
 #include "sdk/link/wire/DromFields.h"
 
 /// The business data of the link's own commands. "reserved" fields travel but mean nothing to us.
-/// The table of each struct rules both directions; all fields may be absent unless it says required.
+/// The table of each struct rules both directions; all fields may be absent unless it says
+/// required.
 namespace NEWZMF_SERVICE {
 
 using qelkel::Bytes;
@@ -68,11 +69,10 @@ struct QelCmdHandShakeRsp {
   int8_t reserved = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdHandShakeRsp::result),
-                      optional(1, &QelCmdHandShakeRsp::redirectIps),
-                      optional(2, &QelCmdHandShakeRsp::protocol),
-                      optional(3, &QelCmdHandShakeRsp::clientInfo),
-                      optional(4, &QelCmdHandShakeRsp::reserved)};
+    return std::tuple{
+        optional(0, &QelCmdHandShakeRsp::result), optional(1, &QelCmdHandShakeRsp::redirectIps),
+        optional(2, &QelCmdHandShakeRsp::protocol), optional(3, &QelCmdHandShakeRsp::clientInfo),
+        optional(4, &QelCmdHandShakeRsp::reserved)};
   }
 };
 
@@ -84,10 +84,9 @@ struct QelCmdHeartBeatReq {
   int8_t scene = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &QelCmdHeartBeatReq::pushTime),
-                      optional(2, &QelCmdHeartBeatReq::mgrInfo),
-                      optional(3, &QelCmdHeartBeatReq::suid),
-                      optional(5, &QelCmdHeartBeatReq::scene)};
+    return std::tuple{
+        optional(1, &QelCmdHeartBeatReq::pushTime), optional(2, &QelCmdHeartBeatReq::mgrInfo),
+        optional(3, &QelCmdHeartBeatReq::suid), optional(5, &QelCmdHeartBeatReq::scene)};
   }
 };
 
@@ -129,8 +128,8 @@ struct QelCmdLoginNoUinReq {
   }
 };
 
-/// Rides in the answer's `Extra` under "qel.loginnouin"; the business data is a QelCmdLoginRsp under
-/// the agreed key.
+/// Rides in the answer's `Extra` under "qel.loginnouin"; the business data is a QelCmdLoginRsp
+/// under the agreed key.
 struct QelCmdLoginNoUinRsp {
   static constexpr std::string_view kTypeName = "ZMF_SERVICE.QelCmdLoginNoUinRsp";
 
@@ -171,9 +170,9 @@ struct UserInfo {
   int8_t profileByte = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &UserInfo::profile0), optional(1, &UserInfo::profile1),
-                      optional(2, &UserInfo::profile2), optional(3, &UserInfo::profile3),
-                      optional(4, &UserInfo::profile4), optional(5, &UserInfo::profile5),
+    return std::tuple{optional(0, &UserInfo::profile0),   optional(1, &UserInfo::profile1),
+                      optional(2, &UserInfo::profile2),   optional(3, &UserInfo::profile3),
+                      optional(4, &UserInfo::profile4),   optional(5, &UserInfo::profile5),
                       optional(6, &UserInfo::profileByte)};
   }
 };

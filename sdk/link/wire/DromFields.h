@@ -47,7 +47,9 @@ constexpr Field<S, T> optional(int tag, T S::*member) {
 }
 
 template <class T>
-concept Struct = requires { T::fields(); };
+concept Struct = requires {
+  T::fields();
+};
 
 enum class Type : uint8_t {
   Int8 = 0,

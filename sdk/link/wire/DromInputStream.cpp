@@ -220,8 +220,8 @@ void DromInputStream::read(std::string& text, int tag, bool required) {
   } else if (type == Type::String4) {
     const auto size = takeNumber<uint32_t>();
     if (size > kTextLimit) {
-      throw DromDecodeInvalidValue(base::format("invalid string size, tag: %d, size: %d", tag,
-                                                static_cast<int>(size)));
+      throw DromDecodeInvalidValue(
+          base::format("invalid string size, tag: %d, size: %d", tag, static_cast<int>(size)));
     }
     text = take(size);
   } else {

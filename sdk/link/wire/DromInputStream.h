@@ -23,10 +23,10 @@ class DromInputStream {
   template <std::integral T>
   void read(T& value, int tag, bool required) {
     // An unsigned number travels as the next wider signed one.
-    constexpr int width = std::is_same_v<T, bool>   ? 0
-                          : std::is_signed_v<T>     ? log2(sizeof(T))
-                          : sizeof(T) < 8           ? log2(sizeof(T)) + 1
-                                                    : 3;
+    constexpr int width = std::is_same_v<T, bool> ? 0
+                          : std::is_signed_v<T>   ? log2(sizeof(T))
+                          : sizeof(T) < 8         ? log2(sizeof(T)) + 1
+                                                  : 3;
     int64_t number = 0;
     if (readInteger(number, width, tag, required)) value = static_cast<T>(number);
   }

@@ -8,7 +8,8 @@
 /// qelDebug()("send request seqNo %lld", seqNo). Never log tickets, keys or tokens: log their size.
 class QelLogLine {
  public:
-  explicit QelLogLine(base::LogLevel level, std::source_location place) : level_(level), place_(place) {}
+  explicit QelLogLine(base::LogLevel level, std::source_location place)
+      : level_(level), place_(place) {}
 
   [[gnu::format(printf, 2, 3)]] void operator()(const char* pattern, ...) const;
 

@@ -64,8 +64,7 @@ std::string ServerPackets::packAnswer(QelPacketHead head, std::string_view key,
 
 std::string ServerPackets::packTlvPiece(std::string_view data, bool isLast, bool compress,
                                         uint8_t encryptType, std::string_view key) {
-  const std::string body =
-      encrypt(compress ? zip(data) : std::string(data), encryptType, key);
+  const std::string body = encrypt(compress ? zip(data) : std::string(data), encryptType, key);
   base::ByteWriter writer;
   writer.write<uint32_t>(static_cast<uint32_t>(body.size() + (compress ? 9 : 5)))
       .write<uint8_t>(static_cast<uint8_t>((isLast ? 1 : 0) | (compress ? 2 : 0)));

@@ -45,8 +45,7 @@ int CZmfCompress::Compress(uint32_t flags, std::string_view in, std::string& out
   return 0;
 }
 
-int CZmfCompress::UnCompress(uint32_t flags, std::string_view in, std::string& out,
-                             uint64_t room) {
+int CZmfCompress::UnCompress(uint32_t flags, std::string_view in, std::string& out, uint64_t room) {
   return isZlib(flags) ? UnZip(in, out, room) : kUnknownMethod;
 }
 

@@ -69,10 +69,9 @@ struct ZmfBusiControl {
   bool BusiControlFlag3 = true;
 
   static constexpr auto fields() {
-    return std::tuple{required(0, &ZmfBusiControl::CompFlag),
-                      required(1, &ZmfBusiControl::LenBeforeComp),
-                      required(2, &ZmfBusiControl::RspCompFlag),
-                      optional(3, &ZmfBusiControl::BusiControlFlag3)};
+    return std::tuple{
+        required(0, &ZmfBusiControl::CompFlag), required(1, &ZmfBusiControl::LenBeforeComp),
+        required(2, &ZmfBusiControl::RspCompFlag), optional(3, &ZmfBusiControl::BusiControlFlag3)};
   }
 };
 
@@ -108,13 +107,13 @@ struct ZmfUpstream {
 
   static constexpr auto fields() {
     return std::tuple{
-        optional(0, &ZmfUpstream::Seq),          optional(1, &ZmfUpstream::Appid),
-        optional(2, &ZmfUpstream::Wid),          optional(3, &ZmfUpstream::Puv),
-        optional(4, &ZmfUpstream::ServiceCmd),   optional(5, &ZmfUpstream::DeviceInfo),
-        optional(6, &ZmfUpstream::Token),        optional(7, &ZmfUpstream::ClientIp),
-        optional(8, &ZmfUpstream::BusiBuff),     optional(9, &ZmfUpstream::Extra),
-        optional(11, &ZmfUpstream::SessionHash), optional(12, &ZmfUpstream::Retry),
-        optional(13, &ZmfUpstream::BusiControl), optional(14, &ZmfUpstream::Uid),
+        optional(0, &ZmfUpstream::Seq),           optional(1, &ZmfUpstream::Appid),
+        optional(2, &ZmfUpstream::Wid),           optional(3, &ZmfUpstream::Puv),
+        optional(4, &ZmfUpstream::ServiceCmd),    optional(5, &ZmfUpstream::DeviceInfo),
+        optional(6, &ZmfUpstream::Token),         optional(7, &ZmfUpstream::ClientIp),
+        optional(8, &ZmfUpstream::BusiBuff),      optional(9, &ZmfUpstream::Extra),
+        optional(11, &ZmfUpstream::SessionHash),  optional(12, &ZmfUpstream::Retry),
+        optional(13, &ZmfUpstream::BusiControl),  optional(14, &ZmfUpstream::Uid),
         optional(15, &ZmfUpstream::AnonymousUid), optional(16, &ZmfUpstream::Ua)};
   }
 };

@@ -1,0 +1,50 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/Database.h"
+#include "sdk/cloud/protocol/Envelope.h"
+#include "service/account/Refusal.h"
+#include "service/account/Tree.h"
+#include "service/content/Content.h"
+
+namespace service {
+
+/// What a command works on: the whole model, and whose part of it. The database is in a transaction
+/// that is undone when the command is refused.
+struct Account {
+  base::Database& database;
+  Tree& tree;
+  Content& content;
+  uint64_t user;
+};
+
+/// One row of the table by which requests find their work.
+struct Command {
+  uint32_t number;
+  /// Takes the request's envelope, gives the answer's.
+  std::function<std::string(Account&, std::string_view)> work;
+};
+
+/// A row for a plain function over the command's two messages.
+template <class Request, class Reply>
+Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&)) {
+  return {number, [number, work](Account& account, std::string_view bytes) {
+            Request request;
+            if (!zelvar::unpackRequest(bytes, number, nullptr, request)) {
+              throw Refusal{Code::badRequest};
+            }
+            Reply reply;
+            work(account, request, reply);
+            return zelvar::packAnswer(number, reply);
+          }};
+}
+
+/// The rows by subject. A new command is a function and a row in one of these.
+std::vector<Command> folderCommands();
+
+}  // namespace service

@@ -1,0 +1,117 @@
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Items.h"
+
+namespace service {
+namespace {
+
+void list(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
+          zelvar::DiskDirFileInfoListMsgRsp& reply) {
+  const Entry folder = account.tree.folder(account.user, request.dirkey());
+  const int most = request.page_size() ? static_cast<int>(request.page_size()) : 500;
+  const Page page =
+      account.tree.listFolder(folder, request.load_type() == 1, request.local_version(), most);
+  for (const Entry& entry : page.entries) {
+    if (entry.isFolder) {
+      fill(entry, *reply.add_dirs());
+    } else {
+      fill(account, entry, *reply.add_files());
+    }
+  }
+  for (const Page::Gone& gone : page.gone) {
+    if (gone.isFolder) {
+      fillGone(gone, folder, *reply.add_dirs());
+    } else {
+      fillGone(gone, folder, *reply.add_files());
+    }
+  }
+  reply.set_finish_flag(page.finished);
+  reply.set_server_version(page.version);
+}
+
+void listChanged(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
+                 zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
+  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  for (const std::string& key : account.tree.foldersSince(account.user, from)) {
+    reply.add_dirs()->set_dirkey(key);
+  }
+  reply.set_server_version(std::to_string(account.tree.lastChange(account.user)));
+}
+
+void create(Account& account, const zelvar::DiskDirCreateMsgReq& request,
+            zelvar::DiskDirCreateMsgRsp& reply) {
+  const std::optional<Entry> parent = account.tree.find(account.user, request.parent_dirkey());
+  if (!parent || !parent->isFolder || parent->bin) throw Refusal{Code::noParent};
+  const Entry folder = account.tree.makeFolder(*parent, request.dir_name());
+  reply.set_dirkey(folder.key);
+  reply.set_dir_name(folder.name);
+  reply.set_create_time(static_cast<uint64_t>(folder.created));
+  reply.set_modify_time(static_cast<uint64_t>(folder.modified));
+}
+
+void remove(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& request,
+            zelvar::DiskDirFileBatchDeleteExMsgRsp&) {
+  const auto throwAway = [&](const std::string& key, const std::string& parentKey, Code missing) {
+    const std::optional<Entry> entry = account.tree.find(account.user, key);
+    if (!entry) throw Refusal{missing};
+    // Thrown away before: that answer was lost.
+    if (entry->bin) return;
+    // Another device has moved it since this one looked.
+    if (entry->parentKey != parentKey) throw Refusal{missing};
+    account.tree.throwAway(*entry);
+  };
+  for (const auto& each : request.dirs()) {
+    throwAway(each.dirkey(), each.parent_dirkey(), Code::noFolder);
+  }
+  for (const auto& each : request.files()) {
+    throwAway(each.file_id(), each.parent_dirkey(), Code::noFile);
+  }
+}
+
+void move(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& request,
+          zelvar::DiskDirFileBatchMoveMsgRsp&) {
+  const Entry to = account.tree.folder(account.user, request.dst_dirkey());
+  const auto moveOne = [&](const std::string& key, const std::string& name, Code missing) {
+    const std::optional<Entry> entry = account.tree.find(account.user, key);
+    if (!entry || entry->bin) throw Refusal{missing};
+    // Moved before: that answer was lost.
+    if (entry->parent == to.id) return;
+    if (entry->parentKey != request.src_dirkey()) throw Refusal{missing};
+    account.tree.move(*entry, to, name.empty() ? entry->name : name);
+  };
+  for (const auto& each : request.dirs()) {
+    moveOne(each.dirkey(), each.dst_dir_name(), Code::noFolder);
+  }
+  for (const auto& each : request.files()) {
+    moveOne(each.file_id(), each.dst_file_name(), Code::noFile);
+  }
+}
+
+void renameFolder(Account& account, const zelvar::DiskDirAttrModifyMsgReq& request,
+                  zelvar::DiskDirAttrModifyMsgRsp&) {
+  account.tree.rename(account.tree.folder(account.user, request.dirkey()), request.new_dir_name());
+}
+
+void renameFile(Account& account, const zelvar::DiskFileRenameMsgReq& request,
+                zelvar::DiskFileRenameMsgRsp&) {
+  account.tree.rename(account.tree.file(account.user, request.file_id()), request.new_file_name());
+}
+
+void star(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
+          zelvar::DiskFileStarSetMsgRsp&) {
+  for (const auto& each : request.files()) {
+    account.tree.star(account.tree.file(account.user, each.file_id()), request.star());
+  }
+}
+
+}  // namespace
+
+std::vector<Command> folderCommands() {
+  return {
+      command(2222, &list),       command(2223, &listChanged), command(2509, &remove),
+      command(2605, &renameFile), command(2614, &create),      command(2615, &renameFolder),
+      command(2618, &move),       command(2625, &star),
+  };
+}
+
+}  // namespace service

@@ -1,0 +1,486 @@
+#include "service/account/Tree.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/Clock.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kFromTheYoungest = std::numeric_limits<int64_t>::max();
+constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come from and go to
+
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS tree (
+    user INTEGER PRIMARY KEY, root INTEGER NOT NULL, change INTEGER NOT NULL,
+    used INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS entry (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, folder INTEGER NOT NULL,
+    key BLOB NOT NULL, parent INTEGER NOT NULL, name TEXT NOT NULL, size INTEGER NOT NULL,
+    sha BLOB NOT NULL, md5 BLOB NOT NULL, created INTEGER NOT NULL, modified INTEGER NOT NULL,
+    kind INTEGER NOT NULL, starred INTEGER NOT NULL, media BLOB NOT NULL, change INTEGER NOT NULL,
+    bin INTEGER NOT NULL, binned INTEGER NOT NULL,
+    listed INTEGER NOT NULL);  -- the last change in the list of a folder
+  CREATE UNIQUE INDEX IF NOT EXISTS entry_key ON entry (key);
+  CREATE UNIQUE INDEX IF NOT EXISTS entry_name ON entry (parent, name) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_parent ON entry (parent) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_change ON entry (parent, change) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_kind ON entry (user, kind) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_kind_change ON entry (user, kind, change) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_listed ON entry (user, listed) WHERE bin = 0 AND listed > 0;
+  CREATE INDEX IF NOT EXISTS entry_starred ON entry (user, starred) WHERE bin = 0 AND starred > 0;
+  CREATE INDEX IF NOT EXISTS entry_bin ON entry (bin) WHERE bin > 0;
+  CREATE INDEX IF NOT EXISTS entry_binned ON entry (user, binned) WHERE bin = id;
+  -- What left a list: that of a folder under its id, that of a category under its negative number.
+  CREATE TABLE IF NOT EXISTS gone (
+    user INTEGER NOT NULL, list INTEGER NOT NULL, key BLOB NOT NULL, folder INTEGER NOT NULL,
+    change INTEGER NOT NULL, PRIMARY KEY (user, list, key)) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS gone_change ON gone (user, list, change);
+)";
+
+Entry read(SQLite::Statement& row) {
+  int column = 0;
+  const auto number = [&] { return row.getColumn(column++).getInt64(); };
+  const auto text = [&] { return row.getColumn(column++).getString(); };
+  Entry entry;
+  entry.id = number();
+  entry.user = static_cast<uint64_t>(number());
+  entry.isFolder = number() != 0;
+  entry.key = text();
+  entry.parent = number();
+  entry.name = text();
+  entry.size = number();
+  entry.sha = text();
+  entry.md5 = text();
+  entry.created = number();
+  entry.modified = number();
+  entry.kind = static_cast<FileKind>(number());
+  entry.starred = number();
+  entry.media = text();
+  entry.change = number();
+  entry.bin = number();
+  entry.binned = number();
+  entry.parentKey = text();
+  entry.parentName = text();
+  return entry;
+}
+
+/// All entries for which the condition holds; the values stand in it as ?1, ?2 and so on.
+template <class... Values>
+std::vector<Entry> select(base::Database& database, const std::string& condition,
+                          const Values&... values) {
+  static const std::string columns =
+      "SELECT e.id, e.user, e.folder, e.key, e.parent, e.name, e.size, e.sha, e.md5, e.created, "
+      "e.modified, e.kind, e.starred, e.media, e.change, e.bin, e.binned, p.key, "
+      "CASE WHEN p.parent = 0 THEN '' ELSE p.name END "
+      "FROM entry e LEFT JOIN entry p ON p.id = e.parent WHERE ";
+  std::vector<Entry> entries;
+  SQLite::Statement& rows = query(database, columns + condition, values...);
+  while (rows.executeStep()) entries.push_back(read(rows));
+  rows.reset();
+  return entries;
+}
+
+template <class... Values>
+std::optional<Entry> selectOne(base::Database& database, const std::string& condition,
+                               const Values&... values) {
+  std::vector<Entry> found = select(database, condition, values...);
+  if (found.empty()) return std::nullopt;
+  return std::move(found.front());
+}
+
+void checkName(const std::string& name) {
+  const bool fits = !name.empty() && name.size() <= kLongestName && name != "." && name != ".." &&
+                    base::isUtf8(name) &&
+                    name.find_first_of(std::string_view("/\0", 2)) == std::string::npos;
+  if (!fits) throw Refusal{Code::badName};
+}
+
+/// "holiday.jpg" and 2 make "holiday(2).jpg".
+std::string numbered(const std::string& name, int number) {
+  if (number == 0) return name;
+  const std::string mark = "(" + std::to_string(number) + ")";
+  const size_t dot = name.rfind('.');
+  const size_t place = dot == std::string::npos || dot == 0 ? name.size() : dot;
+  return name.substr(0, place) + mark + name.substr(place);
+}
+
+std::string newKey(bool folder) {
+  return folder ? base::random().bytes(16) : base::random().uuid();
+}
+
+int64_t categoryList(FileKind kind) {
+  return -static_cast<int64_t>(kind);
+}
+
+struct Version {
+  int64_t change = 0;
+  int64_t place = 0;
+
+  static std::optional<Version> parse(std::string_view text) {
+    const std::vector<std::string_view> parts = base::split(text, ':');
+    if (parts.size() != 2) return std::nullopt;
+    const auto change = base::toNumber<int64_t>(parts[0]);
+    const auto place = base::toNumber<int64_t>(parts[1]);
+    if (!change || !place) return std::nullopt;
+    return Version{*change, *place};
+  }
+  std::string text() const { return std::to_string(change) + ":" + std::to_string(place); }
+};
+
+}  // namespace
+
+Tree::Tree(base::Database& database) : database_(database) {
+  database_.execute(kTables);
+}
+
+void Tree::addUser(uint64_t user) {
+  if (number(database_, "SELECT count(*) FROM tree WHERE user = ?", user) > 0) return;
+  run(database_, "INSERT INTO tree VALUES (?, 0, 0, 0)", user);
+  // Nobody sees the name of a root; it only has to be its own.
+  const Entry root = insert({.user = user, .isFolder = true, .name = std::to_string(user)});
+  run(database_, "UPDATE tree SET root = ? WHERE user = ?", root.id, user);
+}
+
+Entry Tree::root(uint64_t user) {
+  const auto root = selectOne(database_, "e.id = (SELECT root FROM tree WHERE user = ?)", user);
+  if (!root) throw Refusal{Code::badRequest};
+  return *root;
+}
+
+int64_t Tree::usedSpace(uint64_t user) {
+  return number(database_, "SELECT used FROM tree WHERE user = ?", user);
+}
+
+std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
+  return selectOne(database_, "e.key = ? AND e.user = ?", Bytes{key}, user);
+}
+
+Entry Tree::folder(uint64_t user, std::string_view key) {
+  const auto found = find(user, key);
+  if (!found || !found->isFolder || found->bin) throw Refusal{Code::noFolder};
+  return *found;
+}
+
+Entry Tree::file(uint64_t user, std::string_view id) {
+  const auto found = find(user, id);
+  if (!found || found->isFolder || found->bin) throw Refusal{Code::noFile};
+  return *found;
+}
+
+std::optional<Entry> Tree::child(const Entry& folder, const std::string& name) {
+  return selectOne(database_, "e.parent = ? AND e.name = ? AND e.bin = 0", folder.id, name);
+}
+
+std::vector<Entry> Tree::children(const Entry& folder) {
+  return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.id", folder.id);
+}
+
+// Lists that clients keep.
+
+Page Tree::listFolder(const Entry& folder, bool first, std::string_view version, int limit) {
+  const List list{folder.user, "e.parent = ?2", folder.id, folder.id};
+  return page({list}, first, version, limit);
+}
+
+Page Tree::listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool first,
+                     std::string_view version, int limit) {
+  std::vector<List> lists;
+  for (const FileKind kind : kinds) {
+    lists.push_back(
+        {user, "e.user = ?1 AND e.kind = ?2", static_cast<int64_t>(kind), categoryList(kind)});
+  }
+  return page(lists, first, version, limit);
+}
+
+Page Tree::page(const std::vector<List>& lists, bool first, std::string_view version, int limit) {
+  const Version from =
+      Version::parse(version).value_or(Version{lastChange(lists.front().user), kFromTheYoungest});
+  const auto most = static_cast<size_t>(std::clamp(limit, 1, 1000));
+  return first ? olderEntries(lists, from.change, from.place, most)
+               : changes(lists, from.change, from.place, most);
+}
+
+Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t place,
+                        size_t limit) {
+  Page page;
+  for (const List& list : lists) {
+    std::vector<Entry> found = select(
+        database_,
+        list.condition + std::string(" AND e.bin = 0 AND e.id < ?3 ORDER BY e.id DESC LIMIT ?4"),
+        list.user, list.value, place, limit + 1);
+    std::move(found.begin(), found.end(), std::back_inserter(page.entries));
+  }
+  std::ranges::sort(page.entries, std::greater(), &Entry::id);
+  page.finished = page.entries.size() <= limit;
+  if (!page.finished) page.entries.resize(limit);
+  page.version = Version{change, page.finished ? 0 : page.entries.back().id}.text();
+  return page;
+}
+
+Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit) {
+  struct Change {
+    int64_t number;
+    std::optional<Entry> entry;
+    Page::Gone gone;
+  };
+  std::vector<Change> found;
+  for (const List& list : lists) {
+    for (Entry& entry : select(database_,
+                               list.condition + std::string(" AND e.bin = 0 AND e.change > ?3 "
+                                                            "ORDER BY e.change LIMIT ?4"),
+                               list.user, list.value, change, limit + 1)) {
+      found.push_back({entry.change, std::move(entry), {}});
+    }
+    SQLite::Statement& rows = query(database_,
+                                    "SELECT change, folder, key FROM gone WHERE user = ? AND "
+                                    "list = ? AND change > ? ORDER BY change LIMIT ?",
+                                    list.user, list.removals, change, limit + 1);
+    while (rows.executeStep()) {
+      found.push_back({rows.getColumn(0).getInt64(),
+                       std::nullopt,
+                       {rows.getColumn(1).getInt() != 0, rows.getColumn(2).getString()}});
+    }
+    rows.reset();
+  }
+  std::ranges::sort(found, {}, &Change::number);
+  Page page;
+  page.finished = found.size() <= limit;
+  if (!page.finished) found.resize(limit);
+  const int64_t reached = page.finished ? lastChange(lists.front().user) : found.back().number;
+  for (Change& each : found) {
+    if (each.entry) {
+      page.entries.push_back(std::move(*each.entry));
+    } else {
+      page.gone.push_back(std::move(each.gone));
+    }
+  }
+  page.version = Version{reached, place}.text();
+  return page;
+}
+
+std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change, int limit) {
+  return select(database_,
+                "e.user = ? AND e.kind = ? AND e.bin = 0 AND e.change > ? "
+                "ORDER BY e.change LIMIT ?",
+                user, static_cast<int>(kind), change, limit);
+}
+
+std::vector<Entry> Tree::starredFiles(uint64_t user, int limit) {
+  return select(database_,
+                "e.user = ? AND e.bin = 0 AND e.starred > 0 ORDER BY e.starred DESC LIMIT ?", user,
+                limit);
+}
+
+std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) {
+  std::vector<std::string> keys;
+  SQLite::Statement& rows = query(database_,
+                                  "SELECT key FROM entry WHERE user = ? AND bin = 0 AND "
+                                  "listed > 0 AND listed > ?",
+                                  user, change);
+  while (rows.executeStep()) keys.push_back(rows.getColumn(0).getString());
+  rows.reset();
+  return keys;
+}
+
+int64_t Tree::lastChange(uint64_t user) {
+  return number(database_, "SELECT change FROM tree WHERE user = ?", user);
+}
+
+// Working.
+
+Entry Tree::insert(Entry entry) {
+  if (entry.key.empty()) entry.key = newKey(entry.isFolder);
+  if (!entry.created) entry.created = base::clock().wallMs();
+  if (!entry.modified) entry.modified = entry.created;
+  entry.change = nextChange(entry.user);
+  run(database_,
+      "INSERT INTO entry (user, folder, key, parent, name, size, sha, md5, created, modified, "
+      "kind, starred, media, change, bin, binned, listed) "
+      "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
+      entry.user, entry.isFolder, Bytes{entry.key}, entry.parent, entry.name, entry.size,
+      Bytes{entry.sha}, Bytes{entry.md5}, entry.created, entry.modified,
+      static_cast<int>(entry.kind), entry.starred, Bytes{entry.media}, entry.change);
+  entry.id = database_.handle().getLastInsertRowid();
+  touch(entry.parent, entry.change);
+  if (entry.size > 0) {
+    run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", entry.size, entry.user);
+  }
+  return entry;
+}
+
+Entry Tree::makeFolder(const Entry& parent, const std::string& name) {
+  checkName(name);
+  if (child(parent, name)) throw Refusal{Code::nameTaken};
+  return insert({.user = parent.user, .isFolder = true, .parent = parent.id, .name = name});
+}
+
+Entry Tree::addFile(const Entry& parent, Entry file) {
+  checkName(file.name);
+  file.user = parent.user;
+  file.isFolder = false;
+  file.parent = parent.id;
+  file.kind = fileKind(file.name);
+  return insert(std::move(file));
+}
+
+void Tree::rename(const Entry& entry, const std::string& name) {
+  checkName(name);
+  if (name == entry.name) return;
+  if (entry.parent == 0) throw Refusal{Code::badRequest};
+  if (number(database_, "SELECT count(*) FROM entry WHERE parent = ? AND name = ? AND bin = 0",
+             entry.parent, name) > 0) {
+    throw Refusal{Code::nameTaken};
+  }
+  const int64_t change = nextChange(entry.user);
+  const FileKind kind = entry.isFolder ? FileKind::none : fileKind(name);
+  if (kind != entry.kind) {
+    noteGone(entry, categoryList(entry.kind), change);
+    noteBack(entry, categoryList(kind));
+  }
+  run(database_, "UPDATE entry SET name = ?, kind = ?, modified = ?, change = ? WHERE id = ?", name,
+      static_cast<int>(kind), base::clock().wallMs(), change, entry.id);
+  touch(entry.parent, change);
+}
+
+void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
+  if (entry.parent == to.id) return;
+  if (entry.parent == 0 || isInside(to, entry.id)) throw Refusal{Code::badRequest};
+  checkName(name);
+  if (child(to, name)) throw Refusal{Code::nameTaken};
+  const int64_t change = nextChange(entry.user);
+  noteGone(entry, entry.parent, change);
+  noteBack(entry, to.id);
+  run(database_, "UPDATE entry SET parent = ?, name = ?, change = ? WHERE id = ?", to.id, name,
+      change, entry.id);
+  touch(entry.parent, change);
+  touch(to.id, change);
+}
+
+void Tree::star(const Entry& file, bool on) {
+  if (on == (file.starred > 0)) return;
+  const int64_t change = nextChange(file.user);
+  run(database_, "UPDATE entry SET starred = ?, change = ? WHERE id = ?",
+      on ? base::clock().wallMs() : 0, change, file.id);
+  touch(file.parent, change);
+}
+
+void Tree::setMedia(const Entry& file, const std::string& media) {
+  const int64_t change = nextChange(file.user);
+  run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Bytes{media}, change,
+      file.id);
+  touch(file.parent, change);
+}
+
+void Tree::copy(const Entry& entry, const Entry& to) {
+  if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
+  Entry made = entry;
+  made.user = to.user;
+  made.key.clear();
+  made.parent = to.id;
+  made.name = freeName(to, entry.name);
+  made.starred = 0;
+  made.created = 0;
+  made = insert(std::move(made));
+  if (!entry.isFolder) return;
+  for (const Entry& each : children(entry)) copy(each, made);
+}
+
+std::string Tree::freeName(const Entry& folder, const std::string& name) {
+  for (int count = 0;; ++count) {
+    std::string candidate = numbered(name, count);
+    if (!child(folder, candidate)) return candidate;
+  }
+}
+
+// The recycle bin.
+
+void Tree::throwAway(const Entry& entry) {
+  if (entry.parent == 0) throw Refusal{Code::badRequest};
+  const int64_t now = base::clock().wallMs();
+  const int64_t change = nextChange(entry.user);
+  noteGone(entry, entry.parent, change);
+  for (const Entry& each : withAllBelow(entry)) {
+    if (!each.isFolder) noteGone(each, categoryList(each.kind), nextChange(entry.user));
+    run(database_, "UPDATE entry SET bin = ?, binned = ? WHERE id = ?", entry.id, now, each.id);
+  }
+  touch(entry.parent, change);
+}
+
+void Tree::restore(const Entry& entry) {
+  const auto parent = selectOne(database_, "e.id = ? AND e.bin = 0", entry.parent);
+  const Entry to = parent ? *parent : root(entry.user);
+  run(database_, "UPDATE entry SET parent = ?, name = ? WHERE id = ?", to.id,
+      freeName(to, entry.name), entry.id);
+  noteBack(entry, to.id);
+  for (const Entry& each : select(database_, "e.bin = ?", entry.id)) {
+    const int64_t change = nextChange(entry.user);
+    if (!each.isFolder) noteBack(each, categoryList(each.kind));
+    run(database_,
+        "UPDATE entry SET bin = 0, binned = 0, change = ?1, listed = min(listed, 1) * ?1 "
+        "WHERE id = ?2",
+        change, each.id);
+  }
+  touch(to.id, lastChange(entry.user));
+}
+
+void Tree::erase(const Entry& entry) {
+  run(database_,
+      "UPDATE tree SET used = used - (SELECT ifnull(sum(size), 0) FROM entry WHERE bin = ?) "
+      "WHERE user = ?",
+      entry.id, entry.user);
+  run(database_, "DELETE FROM entry WHERE bin = ?", entry.id);
+}
+
+std::vector<Entry> Tree::bin(uint64_t user, int start, int count, bool oldestFirst) {
+  const std::string order = oldestFirst ? "e.binned, e.id" : "e.binned DESC, e.id DESC";
+  return select(database_, "e.user = ? AND e.bin = e.id ORDER BY " + order + " LIMIT ? OFFSET ?",
+                user, count, start);
+}
+
+int64_t Tree::binCount(uint64_t user, int64_t thrownBefore) {
+  return number(database_, "SELECT count(*) FROM entry WHERE user = ? AND bin = id AND binned < ?",
+                user, thrownBefore);
+}
+
+// Below.
+
+std::vector<Entry> Tree::withAllBelow(const Entry& entry) {
+  return select(database_,
+                "e.id IN (WITH RECURSIVE below(id) AS (SELECT ?1 UNION ALL SELECT entry.id FROM "
+                "entry, below WHERE entry.parent = below.id AND entry.bin = 0) "
+                "SELECT id FROM below)",
+                entry.id);
+}
+
+int64_t Tree::nextChange(uint64_t user) {
+  return number(database_, "UPDATE tree SET change = change + 1 WHERE user = ? RETURNING change",
+                user);
+}
+
+void Tree::touch(int64_t folder, int64_t change) {
+  run(database_, "UPDATE entry SET listed = ? WHERE id = ?", change, folder);
+}
+
+void Tree::noteGone(const Entry& entry, int64_t list, int64_t change) {
+  run(database_, "INSERT OR REPLACE INTO gone VALUES (?, ?, ?, ?, ?)", entry.user, list,
+      Bytes{entry.key}, entry.isFolder, change);
+}
+
+void Tree::noteBack(const Entry& entry, int64_t list) {
+  run(database_, "DELETE FROM gone WHERE user = ? AND list = ? AND key = ?", entry.user, list,
+      Bytes{entry.key});
+}
+
+bool Tree::isInside(const Entry& folder, int64_t ancestor) {
+  return number(database_,
+                "WITH RECURSIVE above(id) AS (SELECT ?1 UNION ALL SELECT entry.parent FROM entry, "
+                "above WHERE entry.id = above.id) SELECT count(*) FROM above WHERE id = ?2",
+                folder.id, ancestor) > 0;
+}
+
+}  // namespace service

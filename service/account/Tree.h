@@ -1,0 +1,130 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "base/Database.h"
+#include "service/account/FileKind.h"
+#include "service/account/Refusal.h"
+
+namespace service {
+
+/// A folder or a file of a user.
+struct Entry {
+  int64_t id = 0;  // grows in the order of making
+  uint64_t user = 0;
+  bool isFolder = false;
+  std::string key;  // opaque: bytes for a folder, text for a file
+  int64_t parent = 0;
+  std::string parentKey;
+  std::string parentName;
+  std::string name;
+  int64_t size = 0;
+  std::string sha;
+  std::string md5;
+  int64_t created = 0;  // all times in milliseconds since 1970
+  int64_t modified = 0;
+  FileKind kind = FileKind::none;
+  int64_t starred = 0;  // when; 0 without a star
+  std::string media;    // what the client told of a picture or film, as it came
+  int64_t change = 0;   // number of the last change
+  int64_t bin = 0;      // 0, or the entry that was thrown away: this one or a folder above it
+  int64_t binned = 0;   // when
+};
+
+/// What a client is told to bring its copy of a list up to date.
+struct Page {
+  struct Gone {
+    bool isFolder;
+    std::string key;
+  };
+  std::vector<Entry> entries;
+  std::vector<Gone> gone;
+  std::string version;
+  bool finished = false;
+};
+
+/// The folders and files of all users, with numbered changes, so that a client can ask for what it
+/// lacks. A version text is "change:place". The first load of a list goes from the youngest entry
+/// to the oldest; `place` is the last one sent, 0 when all were. Whatever happened after `change`
+/// comes as a change, whether the first load has passed it or not.
+///
+/// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
+/// database. Refusals are thrown.
+class Tree {
+ public:
+  explicit Tree(base::Database& database);
+
+  void addUser(uint64_t user);
+  Entry root(uint64_t user);
+  int64_t usedSpace(uint64_t user);
+
+  // Looking up. The first two refuse what is missing or thrown away.
+  Entry folder(uint64_t user, std::string_view key);
+  Entry file(uint64_t user, std::string_view id);
+  std::optional<Entry> find(uint64_t user, std::string_view key);
+  std::optional<Entry> child(const Entry& folder, const std::string& name);
+  std::vector<Entry> children(const Entry& folder);
+
+  // Lists that clients keep. `first` goes on with the first load, else the changes come.
+  Page listFolder(const Entry& folder, bool first, std::string_view version, int limit);
+  Page listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool first,
+                 std::string_view version, int limit);
+  /// Files whose number of change is greater, in the order of change.
+  std::vector<Entry> filesSince(uint64_t user, FileKind kind, int64_t change, int limit);
+  std::vector<Entry> starredFiles(uint64_t user, int limit);
+  /// Folders in whose list something changed.
+  std::vector<std::string> foldersSince(uint64_t user, int64_t change);
+  int64_t lastChange(uint64_t user);
+
+  // Working.
+  Entry makeFolder(const Entry& parent, const std::string& name);
+  /// Takes name, size, digests, media and, when given, key and times.
+  Entry addFile(const Entry& parent, Entry file);
+  void rename(const Entry& entry, const std::string& name);
+  void move(const Entry& entry, const Entry& to, const std::string& name);
+  void star(const Entry& file, bool on);
+  void setMedia(const Entry& file, const std::string& media);
+  /// Copies with everything below; a taken name gets a number.
+  void copy(const Entry& entry, const Entry& to);
+  /// The name, or the name with the first free number behind it.
+  std::string freeName(const Entry& folder, const std::string& name);
+
+  // The recycle bin.
+  void throwAway(const Entry& entry);
+  /// Back to where it was; into the root when that folder is gone.
+  void restore(const Entry& entry);
+  void erase(const Entry& entry);
+  std::vector<Entry> bin(uint64_t user, int start, int count, bool oldestFirst);
+  int64_t binCount(uint64_t user, int64_t thrownBefore);
+
+ private:
+  /// One list that clients keep: its owner, the condition for its entries with a value, and the
+  /// number under which removals are noted.
+  struct List {
+    uint64_t user;
+    const char* condition;
+    int64_t value;
+    int64_t removals;
+  };
+
+  Page page(const std::vector<List>& lists, bool first, std::string_view version, int limit);
+  Page olderEntries(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
+  Page changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
+
+  Entry insert(Entry entry);
+  std::vector<Entry> withAllBelow(const Entry& entry);
+  bool isInside(const Entry& folder, int64_t ancestor);
+
+  int64_t nextChange(uint64_t user);
+  void touch(int64_t folder, int64_t change);
+  void noteGone(const Entry& entry, int64_t list, int64_t change);
+  void noteBack(const Entry& entry, int64_t list);
+
+  base::Database& database_;
+};
+
+}  // namespace service

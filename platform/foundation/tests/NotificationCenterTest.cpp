@@ -74,7 +74,7 @@ TEST(NotificationCenter, PostsOnMainInlineOrLater) {
 /// Observers die on one thread while another posts to them.
 TEST(NotificationCenter, AnOwnerIsNeverCalledWhileItDies) {
   struct Owner : std::enable_shared_from_this<Owner> {
-    Owner() {
+    void begin() {
       observer.observe("storm", [this](const Notification&) {
         EXPECT_TRUE(alive);
         ++calls;
@@ -90,7 +90,7 @@ TEST(NotificationCenter, AnOwnerIsNeverCalledWhileItDies) {
   poster.async([&] {
     while (!done) NotificationCenter::shared()->post("storm");
   });
-  for (int i = 0; i < 3000; ++i) std::make_shared<Owner>();
+  for (int i = 0; i < 3000; ++i) std::make_shared<Owner>()->begin();
   done = true;
   poster.sync([] {});
 }

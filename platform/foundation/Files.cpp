@@ -1,0 +1,240 @@
+#include "platform/foundation/Files.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <QFile>
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+
+#include "base/Digest.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Text.h"
+
+namespace platform::files {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr qsizetype kMostNameBytes = 255;
+
+fs::path toPath(const QString& path) {
+  return fs::path(QFile::encodeName(path).toStdString());
+}
+
+std::optional<struct stat> statusOf(const QString& path, bool followLinks) {
+  const QByteArray name = QFile::encodeName(path);
+  struct stat status {};
+  const int result =
+      followLinks ? ::stat(name.constData(), &status) : ::lstat(name.constData(), &status);
+  return result == 0 ? std::optional(status) : std::nullopt;
+}
+
+bool isBelow(const fs::path& path, const fs::path& folder) {
+  const auto [inFolder, inPath] =
+      std::mismatch(folder.begin(), folder.end(), path.begin(), path.end());
+  return inFolder == folder.end();
+}
+
+enum class Links { asThemselves, followed };
+
+bool isPhotoOriginal(const QString& path, Links links = Links::asThemselves) {
+  std::error_code ignored;
+  const fs::path given = toPath(path);
+  const fs::path real = links == Links::followed
+                            ? fs::weakly_canonical(given, ignored)
+                            : fs::weakly_canonical(given.parent_path(), ignored) / given.filename();
+  const fs::path photos = fs::weakly_canonical(toPath(photosFolder()), ignored);
+  return isBelow(real, photos) || isBelow(photos, real);
+}
+
+/// True, and logged, when the change would touch the photo originals.
+bool isProtected(const QString& path, Links links = Links::asThemselves) {
+  if (!isPhotoOriginal(path, links)) return false;
+  base::logError("Files", "refused to change a photo original");
+  return true;
+}
+
+/// Adds up what lies in the open folder, by name and descriptor, without an object per entry.
+int64_t sizeBelow(int folder) {
+  DIR* const listing = ::fdopendir(folder);
+  if (!listing) {
+    ::close(folder);
+    return 0;
+  }
+  int64_t total = 0;
+  while (const dirent* entry = ::readdir(listing)) {
+    const std::string_view name = entry->d_name;
+    struct stat status {};
+    if (name == "." || name == ".." ||
+        ::fstatat(::dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0) {
+      continue;
+    }
+    if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode)) {
+      total += status.st_size;
+    }
+    if (S_ISDIR(status.st_mode)) {
+      const int below = ::openat(::dirfd(listing), entry->d_name,
+                                 O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+      if (below >= 0) total += sizeBelow(below);
+    }
+  }
+  ::closedir(listing);
+  return total;
+}
+
+/// At most so many bytes of UTF-8, cut between characters.
+QString cutBytes(const QString& text, qsizetype bytes) {
+  QString result = text;
+  while (result.toUtf8().size() > bytes) result = cut(result, result.size() - 1);
+  return result;
+}
+
+}  // namespace
+
+bool exists(const QString& path) {
+  return statusOf(path, true).has_value();
+}
+
+bool isFile(const QString& path) {
+  const auto status = statusOf(path, true);
+  return status && S_ISREG(status->st_mode);
+}
+
+bool isFolder(const QString& path) {
+  const auto status = statusOf(path, true);
+  return status && S_ISDIR(status->st_mode);
+}
+
+int64_t size(const QString& path) {
+  const auto status = statusOf(path, true);
+  return status ? status->st_size : 0;
+}
+
+int64_t folderSize(const QString& folder) {
+  const int descriptor =
+      ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  return descriptor < 0 ? 0 : sizeBelow(descriptor);
+}
+
+std::optional<uint64_t> freeBytes(const QString& path) {
+  struct statvfs disk {};
+  if (::statvfs(QFile::encodeName(path).constData(), &disk) != 0) return std::nullopt;
+  return uint64_t{disk.f_bavail} * disk.f_frsize;
+}
+
+QDateTime created(const QString& path) {
+  struct statx status {};
+  const bool known =
+      ::statx(AT_FDCWD, QFile::encodeName(path).constData(), 0, STATX_BTIME, &status) == 0 &&
+      (status.stx_mask & STATX_BTIME) && status.stx_btime.tv_sec > 0;
+  if (!known) return {};
+  return QDateTime::fromMSecsSinceEpoch(
+      status.stx_btime.tv_sec * 1000 + status.stx_btime.tv_nsec / 1'000'000, Qt::UTC);
+}
+
+QStringList list(const QString& folder) {
+  QStringList names;
+  std::error_code failed;
+  for (fs::directory_iterator entry(toPath(folder), failed), end; !failed && entry != end;
+       entry.increment(failed)) {
+    names << QFile::decodeName(entry->path().filename().c_str());
+  }
+  names.sort();
+  return names;
+}
+
+bool createFolder(const QString& path) {
+  std::error_code ignored;
+  fs::create_directories(toPath(path), ignored);
+  return isFolder(path);
+}
+
+bool remove(const QString& path) {
+  if (path.isEmpty() || isProtected(path)) return false;
+  std::error_code failed;
+  return fs::remove_all(toPath(path), failed) > 0 && !failed;
+}
+
+bool move(const QString& from, const QString& to) {
+  if (from.isEmpty() || to.isEmpty() || isProtected(from) || isProtected(to)) return false;
+  const auto source = statusOf(from, false);
+  if (!source) return false;
+  const auto target = statusOf(to, false);
+  if (target && target->st_ino == source->st_ino && target->st_dev == source->st_dev) return true;
+  // A file takes the place of a file in one step; a folder in the way has to go first.
+  const bool inOneStep = !target || (!S_ISDIR(target->st_mode) && !S_ISDIR(source->st_mode));
+  if (!inOneStep && !remove(to)) return false;
+  std::error_code failed;
+  fs::rename(toPath(from), toPath(to), failed);
+  if (failed != std::errc::cross_device_link) return !failed;
+  if (S_ISREG(source->st_mode)) return copy(from, to) && remove(from);
+  fs::copy(toPath(from), toPath(to), fs::copy_options::recursive | fs::copy_options::copy_symlinks,
+           failed);
+  if (failed) {
+    remove(to);
+    return false;
+  }
+  return remove(from);
+}
+
+bool copy(const QString& from, const QString& to) {
+  if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
+  static std::atomic<uint64_t> number{0};
+  const fs::path fresh = toPath(QString("%1.%2-copy%3.new").arg(to).arg(::getpid()).arg(++number));
+  std::error_code failed;
+  fs::copy_file(toPath(from), fresh, fs::copy_options::overwrite_existing, failed);
+  if (!failed) fs::rename(fresh, toPath(to), failed);
+  if (!failed) return true;
+  std::error_code ignored;
+  fs::remove(fresh, ignored);
+  return false;
+}
+
+bool link(const QString& from, const QString& to) {
+  if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
+  // Whoever writes into a link writes into the original.
+  if (isPhotoOriginal(from, Links::followed)) return copy(from, to);
+  std::error_code failed;
+  fs::create_hard_link(toPath(from), toPath(to), failed);
+  return !failed || copy(from, to);
+}
+
+std::optional<QByteArray> read(const QString& path, size_t cap) {
+  const auto bytes = base::readFile(toPath(path), cap);
+  return bytes ? std::optional(QByteArray::fromStdString(*bytes)) : std::nullopt;
+}
+
+bool replace(const QString& path, const QByteArray& bytes, base::Durable durable) {
+  if (path.isEmpty() || isProtected(path)) return false;
+  return base::replaceFile(toPath(path), {bytes.constData(), static_cast<size_t>(bytes.size())},
+                           durable);
+}
+
+std::optional<base::File> open(const QString& path, base::FileMode mode) {
+  if (mode != base::FileMode::read && isProtected(path, Links::followed)) return std::nullopt;
+  return base::File::open(toPath(path), mode);
+}
+
+QString safeName(const QString& name) {
+  QString safe = name;
+  safe.replace('/', '_').remove(QChar(0));
+  if (safe.isEmpty() || safe == QLatin1String(".") || safe == QLatin1String("..")) {
+    return safe.replace('.', '_') + '_';
+  }
+  if (safe.toUtf8().size() <= kMostNameBytes) return safe;
+  const QString mark =
+      '~' + QString::fromStdString(base::toHex(base::md5(safe.toStdString())).substr(0, 8));
+  const QString extension = pathExtension(safe);
+  const QString end =
+      extension.isEmpty() || extension.toUtf8().size() > 32 ? mark : mark + '.' + extension;
+  return cutBytes(safe, kMostNameBytes - end.toUtf8().size()) + end;
+}
+
+}  // namespace platform::files

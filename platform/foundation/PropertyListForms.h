@@ -1,0 +1,22 @@
+#pragma once
+
+#include <QByteArray>
+#include <QVariant>
+
+namespace platform {
+
+/// The two forms behind PropertyList. They write only what PropertyList::plain() has passed.
+
+QByteArray writeBinaryPropertyList(const QVariant& value);
+QVariant readBinaryPropertyList(const QByteArray& bytes);
+
+QByteArray writeXmlPropertyList(const QVariant& value);
+QVariant readXmlPropertyList(const QByteArray& bytes);
+
+/// Deeper values are refused: nobody writes them but to exhaust the stack.
+constexpr int kDeepestPropertyList = 128;
+
+/// Dates count seconds from the first day of 2001, UTC.
+constexpr int64_t kPropertyListEpochMs = 978'307'200'000;
+
+}  // namespace platform

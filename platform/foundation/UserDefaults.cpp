@@ -1,0 +1,107 @@
+#include "platform/foundation/UserDefaults.h"
+
+#include <QFile>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/Text.h"
+
+namespace platform {
+
+const std::shared_ptr<UserDefaults>& UserDefaults::standard() {
+  return base::shared<UserDefaults>();
+}
+
+UserDefaults::UserDefaults() : UserDefaults(rootFolder() + "/preferences") {}
+
+UserDefaults::UserDefaults(QString path) : path_(std::move(path)) {
+  if (!files::exists(path_)) return;
+  const auto bytes = files::read(path_);
+  const QVariant values = bytes ? PropertyList::read(*bytes) : QVariant();
+  if (values.typeId() == QMetaType::QVariantMap) {
+    values_ = values.toMap();
+    return;
+  }
+  // The next write would bury what is left of them.
+  base::logError("UserDefaults", "the settings are damaged; they are kept aside");
+  files::move(path_, path_ + ".damaged");
+}
+
+QVariant UserDefaults::value(const QString& key) const {
+  std::lock_guard lock(mutex_);
+  const auto found = values_.find(key);
+  return found != values_.end() ? *found : fallback_.value(key);
+}
+
+int64_t UserDefaults::integer(const QString& key) const {
+  const QVariant found = value(key);
+  return found.typeId() == QMetaType::QString ? integerValue(found.toString()) : found.toLongLong();
+}
+
+double UserDefaults::real(const QString& key) const {
+  const QVariant found = value(key);
+  return found.typeId() == QMetaType::QString ? doubleValue(found.toString()) : found.toDouble();
+}
+
+bool UserDefaults::boolean(const QString& key) const {
+  const QVariant found = value(key);
+  if (found.typeId() != QMetaType::QString) return found.toBool();
+  const QString text = found.toString().trimmed();
+  return integerValue(text) != 0 || text.startsWith('y', Qt::CaseInsensitive) ||
+         text.startsWith('t', Qt::CaseInsensitive);
+}
+
+QString UserDefaults::text(const QString& key) const {
+  const QVariant found = value(key);
+  return found.isValid() ? found.toString() : QString();
+}
+
+QVariantMap UserDefaults::all() const {
+  std::lock_guard lock(mutex_);
+  return values_;
+}
+
+bool UserDefaults::set(const QString& key, const QVariant& value) {
+  const QVariant plain = PropertyList::plain(value);
+  if (!plain.isValid() && !isNone(value)) {
+    base::logError("UserDefaults", "not a setting: " + key.toStdString());
+    return false;
+  }
+  std::lock_guard lock(mutex_);
+  const auto found = values_.constFind(key);
+  const bool isSame = found == values_.constEnd()
+                          ? !plain.isValid()
+                          : found->typeId() == plain.typeId() && *found == plain;
+  if (isSame) return true;
+  QVariantMap values = values_;
+  plain.isValid() ? void(values.insert(key, plain)) : void(values.remove(key));
+  return store(std::move(values));
+}
+
+bool UserDefaults::clear() {
+  std::lock_guard lock(mutex_);
+  return store({});
+}
+
+void UserDefaults::setFallback(const QString& key, const QVariant& value) {
+  std::lock_guard lock(mutex_);
+  fallback_.insert(key, value);
+}
+
+bool UserDefaults::store(QVariantMap values) {
+  const QByteArray bytes = PropertyList::write(values);
+  if (!base::replaceFile(QFile::encodeName(path_).toStdString(),
+                         {bytes.constData(), static_cast<size_t>(bytes.size())},
+                         base::Durable::process)) {
+    base::logError("UserDefaults", "the settings cannot be written");
+    return false;
+  }
+  values_ = std::move(values);
+  return true;
+}
+
+}  // namespace platform

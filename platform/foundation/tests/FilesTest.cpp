@@ -1,0 +1,100 @@
+#include "platform/foundation/Files.h"
+
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "platform/foundation/Folders.h"
+
+namespace platform {
+namespace {
+
+class FilesTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    setRootFolder(QString::fromStdString(folder_.path().string()));
+    home_ = documentsFolder();
+  }
+  QString put(const QString& name, const QByteArray& content = "content") {
+    const QString path = home_ + '/' + name;
+    files::createFolder(path.left(path.lastIndexOf('/')));
+    EXPECT_TRUE(base::replaceFile(path.toStdString(), content.toStdString()));
+    return path;
+  }
+
+  base::testing::TempFolder folder_;
+  QString home_;
+};
+
+TEST_F(FilesTest, RemovesLinksAndNeverWhatTheyLeadTo) {
+  const QString kept = put("outside/kept");
+  put("tree/a/b");
+  std::filesystem::create_directory_symlink((home_ + "/outside").toStdString(),
+                                            (home_ + "/tree/link").toStdString());
+  EXPECT_TRUE(files::remove(home_ + "/tree"));
+  EXPECT_TRUE(files::isFile(kept));
+  EXPECT_FALSE(files::exists(home_ + "/tree"));
+  EXPECT_FALSE(files::remove(home_ + "/tree")) << "nothing there";
+}
+
+TEST_F(FilesTest, MovesAndCopiesOverATarget) {
+  const QString from = put("from", "new");
+  const QString to = put("to", "old");
+  EXPECT_TRUE(files::copy(from, to));
+  EXPECT_EQ(files::read(to), "new");
+  EXPECT_TRUE(files::move(from, put("full/folder/file").chopped(5)));
+  EXPECT_EQ(files::read(home_ + "/full/folder"), "new");
+  EXPECT_TRUE(files::move(to, to));
+  EXPECT_EQ(files::read(to), "new") << "a move onto itself loses nothing";
+  EXPECT_FALSE(files::move(home_ + "/missing", to));
+  EXPECT_EQ(files::read(to), "new") << "the target stays when there is nothing to move";
+  EXPECT_EQ(files::list(home_), QStringList({"full", "to"}));
+}
+
+TEST_F(FilesTest, PhotoOriginalsSurviveEverything) {
+  const QString photo = photosFolder() + "/a.jpg";
+  ASSERT_TRUE(base::replaceFile(photo.toStdString(), "original"));
+  const QString link = home_ + "/link.jpg";
+  std::filesystem::create_symlink(photo.toStdString(), link.toStdString());
+  const QString second = home_ + "/second.jpg";
+
+  EXPECT_FALSE(files::remove(photo));
+  EXPECT_FALSE(files::remove(home_ + "/../../photos/a.jpg"));
+  EXPECT_FALSE(files::remove(rootFolder()));
+  EXPECT_FALSE(files::move(photo, home_ + "/mine.jpg"));
+  EXPECT_FALSE(files::move(put("other"), photo));
+  EXPECT_FALSE(files::replace(photo, "x"));
+  EXPECT_FALSE(files::open(photo, base::FileMode::write));
+  EXPECT_FALSE(files::open(link, base::FileMode::write));
+  EXPECT_TRUE(files::link(photo, second));
+  EXPECT_TRUE(files::open(second, base::FileMode::readWrite)->writeAt(0, "scribble"));
+  EXPECT_TRUE(files::remove(link));
+  EXPECT_EQ(files::read(photo), "original");
+}
+
+TEST_F(FilesTest, MeasuresFoldersByEntry) {
+  put("size/a", QByteArray(10, 'x'));
+  EXPECT_EQ(files::folderSize(home_ + "/size"), 10);
+  put("size/below/b", QByteArray(5, 'x'));
+  EXPECT_EQ(files::folderSize(home_ + "/size"), 15 + files::size(home_ + "/size/below"));
+  EXPECT_EQ(files::folderSize(home_ + "/missing"), 0);
+}
+
+TEST_F(FilesTest, MakesNamesFromOutsideSafe) {
+  const std::pair<QString, QString> cases[] = {
+      {"a.txt", "a.txt"}, {"../../etc/passwd", ".._.._etc_passwd"}, {"..", "___"}, {"", "_"}};
+  for (const auto& [name, safe] : cases) EXPECT_EQ(files::safeName(name), safe);
+
+  const QString longName = QString(200, QChar(0x4e2d));
+  const QString cut = files::safeName(longName + "1.jpeg");
+  EXPECT_LE(cut.toUtf8().size(), 255);
+  EXPECT_TRUE(cut.endsWith(".jpeg"));
+  EXPECT_NE(cut, files::safeName(longName + "2.jpeg"));
+}
+
+TEST_F(FilesTest, LeadsStoredPathsToTodaysHome) {
+  EXPECT_EQ(movedHome("/old/place/home/Documents/Caches/a"), home_ + "/Caches/a");
+  EXPECT_EQ(movedHome("/elsewhere/a"), "/elsewhere/a");
+}
+
+}  // namespace
+}  // namespace platform

@@ -1,0 +1,57 @@
+#include "platform/foundation/UserDefaults.h"
+
+#include <gtest/gtest.h>
+
+#include "base/Files.h"
+#include "base/testing/TempFolder.h"
+
+namespace platform {
+namespace {
+
+class UserDefaultsTest : public ::testing::Test {
+ protected:
+  base::testing::TempFolder folder_;
+  const QString path_ = QString::fromStdString((folder_ / "preferences").string());
+};
+
+TEST_F(UserDefaultsTest, AnotherRunReadsWhatWasSet) {
+  {
+    UserDefaults defaults(path_);
+    EXPECT_TRUE(defaults.set("number", 42));
+    EXPECT_TRUE(defaults.set("no", false));
+    EXPECT_TRUE(defaults.set("text", "7 days"));
+    EXPECT_TRUE(defaults.set("gone", 1));
+    EXPECT_TRUE(defaults.set("gone", QString()));
+    EXPECT_FALSE(defaults.set("number", QVariant::fromValue(std::pair(1, 2))));
+  }
+  UserDefaults defaults(path_);
+  EXPECT_EQ(defaults.all(), (QVariantMap{{"number", 42}, {"no", false}, {"text", "7 days"}}));
+  EXPECT_EQ(defaults.integer("text"), 7);
+  EXPECT_TRUE(defaults.boolean("text"));
+  EXPECT_EQ(defaults.integer("missing"), 0);
+  EXPECT_FALSE(defaults.value("missing").isValid());
+  EXPECT_TRUE(defaults.value("no").isValid());
+  EXPECT_TRUE(defaults.text("missing").isNull());
+}
+
+TEST_F(UserDefaultsTest, AFallbackIsNeitherStoredNorCleared) {
+  UserDefaults defaults(path_);
+  defaults.setFallback("UserAgent", "Zelvar");
+  EXPECT_EQ(defaults.text("UserAgent"), "Zelvar");
+  defaults.set("UserAgent", "other");
+  EXPECT_EQ(defaults.text("UserAgent"), "other");
+  EXPECT_TRUE(defaults.clear());
+  EXPECT_EQ(defaults.text("UserAgent"), "Zelvar");
+  EXPECT_TRUE(UserDefaults(path_).all().isEmpty());
+}
+
+TEST_F(UserDefaultsTest, KeepsADamagedFileAside) {
+  ASSERT_TRUE(base::replaceFile(path_.toStdString(), "garbage"));
+  UserDefaults defaults(path_);
+  EXPECT_TRUE(defaults.all().isEmpty());
+  EXPECT_TRUE(defaults.set("a", 1));
+  EXPECT_EQ(base::readFile(path_.toStdString() + ".damaged"), "garbage");
+}
+
+}  // namespace
+}  // namespace platform

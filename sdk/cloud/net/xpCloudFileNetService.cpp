@@ -1,0 +1,51 @@
+#include "sdk/cloud/net/xpCloudFileNetService.h"
+
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/protocol/library.pb.h"
+
+namespace {
+
+using cloud::Logger;
+
+constexpr cloud::Command<zelvar::LibInfoListGetMsgReq, zelvar::LibInfoListGetMsgRsp> listCategory{
+    "lib3_get", 26113};
+constexpr int pageSize = 1000;
+
+}  // namespace
+
+void xpCloudFileNetService::sendRecv(
+    const cloud::Login& login, int category, const std::string& localVersion, bool upward,
+    std::function<void(int code, cloud::CategoryPage page)> answer) {
+  const int loadType = upward ? 0 : 1;
+  auto request = std::make_unique<zelvar::LibInfoListGetMsgReq>();
+  request->set_file_type(category);
+  request->set_load_type(loadType);
+  request->set_local_version(localVersion);
+  request->set_page_size(pageSize);
+  Logger() << "xpCloudFileNetService::sendRecv - "
+           << "load_type:" << loadType << ",local_version:" << localVersion << std::endl;
+
+  xpNetService::sendRecv(
+      listCategory, std::move(request),
+      [answer = std::move(answer)](int code, const auto& reply) {
+        if (code != 0) return answer(code, {});
+        Logger() << "xpCloudFileNetService::sendRecv - "
+                 << "finish_flag:" << reply->finish_flag() << ",list_count:" << reply->files_size()
+                 << ",server_version:" << reply->server_version() << std::endl;
+        std::vector<cloud::FilePtr> added;
+        std::vector<cloud::FilePtr> removed;
+        for (const zelvar::FileItem& file : reply->files()) {
+          // Shares the answer instead of copying out of it.
+          (file.change_status() == 1 ? removed : added).emplace_back(reply, &file);
+        }
+        Logger() << "xpCloudFileNetService::sendRecv - "
+                 << "add_list_count:" << added.size() << ",delete_list_count:" << removed.size()
+                 << std::endl;
+        answer(0, {.version = reply->server_version(),
+                   .finishFlag = reply->finish_flag(),
+                   .added = cloud::makeList<zelvar::FileItem>(std::move(added)),
+                   .removed = cloud::makeList<zelvar::FileItem>(std::move(removed))});
+      },
+      login);
+}

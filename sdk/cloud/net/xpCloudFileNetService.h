@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <string>
+
+#include "sdk/cloud/net/Items.h"
+#include "sdk/cloud/net/Login.h"
+
+namespace cloud {
+
+/// What changed in one category of files, as one answer of the service tells it.
+struct CategoryPage {
+  std::string version;
+  int finishFlag = 0;
+  /// None of both with a failure.
+  FileList added;
+  FileList removed;
+
+  bool finished() const { return finishFlag != 0; }
+};
+
+}  // namespace cloud
+
+/// Asks for the files of a category, a page at a time.
+class xpCloudFileNetService {
+ public:
+  /// Upward asks for what is newer than the version, else for what follows it in the first load.
+  static void sendRecv(const cloud::Login& login, int category, const std::string& localVersion,
+                       bool upward, std::function<void(int code, cloud::CategoryPage page)> answer);
+};

@@ -5,16 +5,7 @@
 
 #include "base/Clock.h"
 #include "sdk/runtime/XpSocket.h"
-
-class xpfe;
-
-/// What can happen on a descriptor. They join to masks.
-namespace XPEvent {
-constexpr int kTimeout = 1;
-constexpr int kRead = 2;
-constexpr int kWrite = 4;
-constexpr int kError = 8;
-}  // namespace XPEvent
+#include "sdk/runtime/xpfe.h"
 
 class CXPFESocketSink {
  public:

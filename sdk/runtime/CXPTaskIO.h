@@ -9,7 +9,6 @@ class xpfe;
 class CXPTaskIO final : public CXPTaskBase {
  public:
   explicit CXPTaskIO(std::string name);
-  ~CXPTaskIO() override;
 
   /// The pump of the I/O task whose call is running; none elsewhere.
   static std::shared_ptr<xpfe> GetCurrentPump();

@@ -1,12 +1,14 @@
 #include "platform/net/CurlTransport.h"
 
 #include <curl/curl.h>
+#include <signal.h>
 
 #include <algorithm>
 #include <vector>
 
 #include "base/Files.h"
 #include "platform/net/HttpDelivery.h"
+#include "platform/net/NetworkFacts.h"
 
 namespace platform {
 namespace {
@@ -52,9 +54,17 @@ HttpError errorOf(CURLcode code) {
   }
 }
 
-void prepareLibrary() {
-  static const CURLcode once = curl_global_init(CURL_GLOBAL_ALL);
-  (void)once;
+CURLM* makeMulti() {
+  static const CURLcode prepared = curl_global_init(CURL_GLOBAL_ALL);
+  return prepared == CURLE_OK ? curl_multi_init() : nullptr;
+}
+
+/// TLS writes to sockets that may be gone; on this thread that is an error and no signal.
+void blockBrokenPipes() {
+  sigset_t mask;
+  sigemptyset(&mask);
+  sigaddset(&mask, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &mask, nullptr);
 }
 
 }  // namespace
@@ -92,8 +102,8 @@ class CurlTransport::Transfer {
     flush();
     if (code == CURLE_OK) return delivery->end({});
     const QString text = errorText_[0] ? QString::fromUtf8(errorText_) : QString();
-    delivery->end({kHttpErrorDomain, errorOf(code), text.isEmpty() ? curl_easy_strerror(code) : text,
-                   {}});
+    delivery->end(
+        {kHttpErrorDomain, errorOf(code), text.isEmpty() ? curl_easy_strerror(code) : text, {}});
   }
 
   bool isSilent(int64_t nowMs) {
@@ -118,7 +128,6 @@ class CurlTransport::Transfer {
   void moved() { lastMoveMs_ = base::clock().monotonicMs(); }
 
   void setBasics(const Options& trust) {
-    set(CURLOPT_PRIVATE, this);
     set(CURLOPT_ERRORBUFFER, errorText_);
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_PROXY, "");  // the environment's is for other programs
@@ -208,7 +217,9 @@ class CurlTransport::Transfer {
     curl_free(port);
   }
 
-  void refuse(HttpError code, const QString& text) { refusal_ = {kHttpErrorDomain, code, text, {}}; }
+  void refuse(HttpError code, const QString& text) {
+    refusal_ = {kHttpErrorDomain, code, text, {}};
+  }
 
   void takeHeader(QByteArray line) {
     if (line.startsWith("HTTP/")) {
@@ -305,7 +316,7 @@ class CurlTransport::Transfer {
 class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
  public:
   explicit Engine(const Options& options)
-      : options_(options), multi_(curl_multi_init()), executor_(base::makeExecutor("http")) {}
+      : options_(options), multi_(makeMulti()), executor_(base::makeExecutor("http")) {}
   ~Engine() {
     transfers_.clear();
     curl_multi_cleanup(multi_);
@@ -323,9 +334,13 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
     if (delivery->hasEnded()) return;
     auto transfer = std::make_unique<Transfer>(request, delivery, options_);
     if (transfer->refusal()) return delivery->end(transfer->refusal());
-    transfer->whenPaused = [this, delivery, easy = transfer->easy()] { resumeLater(delivery, easy); };
+    transfer->whenPaused = [this, id = delivery.get()] { resumeLater(id); };
     curl_multi_add_handle(multi_, transfer->easy());
     transfers_.push_back(std::move(transfer));
+  }
+
+  void breakAll(const Error& error) {
+    tell([this, error] { drop(nullptr, error); });
   }
 
   /// The one of this delivery, or all.
@@ -341,11 +356,9 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
   }
 
  private:
-  void resumeLater(const std::shared_ptr<HttpDelivery>& delivery, CURL*) {
-    const std::weak_ptr<Engine> weak = weak_from_this();
-    const HttpDelivery* const id = delivery.get();
+  void resumeLater(HttpDelivery* id) {
     // Never inline: the library is in the middle of the transfer.
-    delivery->whenTaken([weak, id] {
+    id->whenTaken([weak = weak_from_this(), id] {
       const auto engine = weak.lock();
       if (!engine) return;
       engine->tell([engine = engine.get(), id] {
@@ -357,6 +370,7 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
   }
 
   void run() {
+    blockBrokenPipes();
     while (takeInbox()) {
       int running = 0;
       curl_multi_perform(multi_, &running);
@@ -404,7 +418,8 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
       next = std::min(next, transfer->silentAtMs());
     }
     for (const HttpDelivery* each : silent) {
-      drop(each, {kHttpErrorDomain, httpTimedOut, QStringLiteral("nothing moved for too long"), {}});
+      drop(each,
+           {kHttpErrorDomain, httpTimedOut, QStringLiteral("nothing moved for too long"), {}});
     }
     return std::max<int64_t>(next - now, 0);
   }
@@ -436,20 +451,22 @@ class CurlTransport::Call final : public HttpCall {
   void drop() {
     const auto engine = engine_.lock();
     if (!engine) return;
-    engine->tell([engine = engine.get(), delivery = delivery_] { engine->drop(delivery.get(), {}); });
+    engine->tell(
+        [engine = engine.get(), delivery = delivery_] { engine->drop(delivery.get(), {}); });
   }
 
   const std::weak_ptr<Engine> engine_;
   const std::shared_ptr<HttpDelivery> delivery_;
 };
 
-CurlTransport::CurlTransport(const Options& options) {
-  prepareLibrary();
-  const_cast<std::shared_ptr<Engine>&>(engine_) = std::make_shared<Engine>(options);
+CurlTransport::CurlTransport(const Options& options) : engine_(std::make_shared<Engine>(options)) {
+  NetworkFacts::whenLost(engine_, [engine = engine_.get()] {
+    engine->breakAll({kHttpErrorDomain, httpConnectionLost, {}, {}});
+  });
 }
 
 CurlTransport::~CurlTransport() {
-  breakAll({kHttpErrorDomain, httpCancelled, {}, {}});
+  engine_->breakAll({kHttpErrorDomain, httpCancelled, {}, {}});
 }
 
 std::shared_ptr<HttpCall> CurlTransport::start(const HttpRequest& request, HttpEvents events,
@@ -457,10 +474,6 @@ std::shared_ptr<HttpCall> CurlTransport::start(const HttpRequest& request, HttpE
   auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
   engine_->tell([engine = engine_.get(), request, delivery] { engine->begin(request, delivery); });
   return std::make_shared<Call>(engine_, delivery);
-}
-
-void CurlTransport::breakAll(const Error& error) {
-  engine_->tell([engine = engine_.get(), error] { engine->drop(nullptr, error); });
 }
 
 }  // namespace platform

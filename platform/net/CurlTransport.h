@@ -20,8 +20,6 @@ class CurlTransport final : public HttpTransport {
 
   std::shared_ptr<HttpCall> start(const HttpRequest& request, HttpEvents events,
                                   const Queue& queue) override;
-  /// Ends every running request with this error, as when the network goes away.
-  void breakAll(const Error& error);
 
  private:
   class Engine;

@@ -21,15 +21,15 @@ QByteArray headerValue(const HttpHeaders& headers, const QByteArray& name);
 
 struct HttpRequest {
   QByteArray method = "GET";
-  QString url;  // sent as it stands
-  HttpHeaders headers;
+  QString url;          // sent as it stands
+  HttpHeaders headers;  // one without a value is sent, too
   QByteArray body;
   QString bodyFile;                             // instead of the body
   base::Millis silence = base::Millis(60'000);  // ends the request when nothing moves for so long
   bool inflate = false;                         // ask for packed answers and unpack them
   bool followRedirects = true;
-  /// Connect to this address instead of asking for the host's. Name, Host and certificate check
-  /// stay.
+  /// Connect to this address, "10.0.0.1" or "10.0.0.1:8080", instead of asking for the host's.
+  /// Name, Host and certificate check stay.
   QString connectTo;
 };
 
@@ -90,8 +90,11 @@ class HttpClient {
  public:
   using Completion = std::function<void(const HttpResponse&, const Error&)>;
 
+  /// Over the transport that all of this program share.
   HttpClient();
   explicit HttpClient(std::shared_ptr<HttpTransport> transport);
+  /// For simulations, before anybody asks. Without it requests travel over libcurl.
+  static void setSharedTransport(std::shared_ptr<HttpTransport> transport);
 
   std::shared_ptr<HttpCall> start(const HttpRequest& request, HttpEvents events,
                                   const Queue& queue = Queue::current()) const;

@@ -24,10 +24,10 @@ void HttpDelivery::sent(int64_t bytes, int64_t total) {
 
 void HttpDelivery::end(Error error) {
   push({[this, error = std::move(error)] {
-          // The callbacks may hold their owner; they go with the end.
-          const HttpEvents last = std::exchange(events_, {});
-          if (last.end) last.end(error);
-        }},
+         // The callbacks may hold their owner; they go with the end.
+         const HttpEvents last = std::exchange(events_, {});
+         if (last.end) last.end(error);
+       }},
        true);
 }
 

@@ -1,0 +1,139 @@
+#include "platform/net/HttpClient.h"
+
+#include <mutex>
+
+#include "base/Log.h"
+#include "base/Process.h"
+#include "base/Wait.h"
+#include "platform/net/CurlTransport.h"
+#include "platform/net/HttpDelivery.h"
+#include "platform/net/NetworkFacts.h"
+
+namespace platform {
+namespace {
+
+struct SharedTransport {
+  std::mutex mutex;
+  std::shared_ptr<HttpTransport> transport;
+};
+
+std::shared_ptr<HttpTransport> sharedTransport() {
+  const auto& place = base::shared<SharedTransport>();
+  std::lock_guard lock(place->mutex);
+  if (!place->transport) place->transport = std::make_shared<CurlTransport>();
+  return place->transport;
+}
+
+/// A call that was over before it began.
+class EndedCall final : public HttpCall {
+ public:
+  explicit EndedCall(std::shared_ptr<HttpDelivery> delivery) : delivery_(std::move(delivery)) {}
+  void cancel() override {}
+  void abandon() override { delivery_->abandon(); }
+
+ private:
+  const std::shared_ptr<HttpDelivery> delivery_;
+};
+
+/// Puts one whole answer together, on the queue of its request.
+struct Collector {
+  HttpClient::Completion completion;
+  int64_t cap = 0;
+  HttpResponse response;
+  bool tooLarge = false;
+
+  std::mutex mutex;
+  std::shared_ptr<HttpCall> call;
+
+  void add(const QByteArray& piece) {
+    if (response.body.size() + piece.size() <= cap && !tooLarge) {
+      response.body += piece;
+      return;
+    }
+    tooLarge = true;
+    response.body.clear();
+    std::lock_guard lock(mutex);
+    if (call) call->cancel();
+  }
+
+  void end(const Error& error) {
+    std::shared_ptr<HttpCall> last;
+    {
+      std::lock_guard lock(mutex);
+      last.swap(call);
+    }
+    const HttpClient::Completion tell = std::exchange(completion, nullptr);
+    if (!tell) return;
+    if (!tooLarge) return tell(response, error);
+    tell(response, {kHttpErrorDomain, httpUnknown, QStringLiteral("the answer is too large"), {}});
+  }
+};
+
+}  // namespace
+
+QByteArray headerValue(const HttpHeaders& headers, const QByteArray& name) {
+  for (const auto& [each, value] : headers) {
+    if (each.compare(name, Qt::CaseInsensitive) == 0)
+      return value.isNull() ? QByteArray("") : value;
+  }
+  return {};
+}
+
+HttpClient::HttpClient() : HttpClient(sharedTransport()) {}
+HttpClient::HttpClient(std::shared_ptr<HttpTransport> transport)
+    : transport_(std::move(transport)) {}
+
+void HttpClient::setSharedTransport(std::shared_ptr<HttpTransport> transport) {
+  const auto& place = base::shared<SharedTransport>();
+  std::lock_guard lock(place->mutex);
+  place->transport.swap(transport);
+}
+
+std::shared_ptr<HttpCall> HttpClient::start(const HttpRequest& request, HttpEvents events,
+                                            const Queue& queue) const {
+  if (NetworkFacts::current().status != NetworkFacts::none) {
+    return transport_->start(request, std::move(events), queue);
+  }
+  const auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
+  delivery->end({kHttpErrorDomain, httpOffline, {}, {}});
+  return std::make_shared<EndedCall>(delivery);
+}
+
+std::shared_ptr<HttpCall> HttpClient::fetch(const HttpRequest& request, Completion completion,
+                                            const Queue& queue, int64_t cap) const {
+  const auto collector = std::make_shared<Collector>();
+  collector->completion = std::move(completion);
+  collector->cap = cap;
+  HttpEvents events;
+  events.response = [collector](const HttpResponse& response) { collector->response = response; };
+  events.data = [collector](const QByteArray& piece) { collector->add(piece); };
+  events.end = [collector](const Error& error) { collector->end(error); };
+  auto call = start(request, std::move(events), queue);
+  std::lock_guard lock(collector->mutex);
+  collector->call = call;
+  return call;
+}
+
+std::pair<HttpResponse, Error> HttpClient::fetchAndWait(const HttpRequest& request) const {
+  if (isMainThread()) {
+    base::logError("http", "the main thread must not wait for an answer");
+    return {{}, {kHttpErrorDomain, httpUnknown, {}, {}}};
+  }
+  struct Answer {
+    HttpResponse response;
+    Error error;
+  };
+  const auto answer = std::make_shared<Answer>();
+  const base::Signal ended;
+  fetch(
+      request,
+      [answer, ended](const HttpResponse& response, const Error& error) {
+        *answer = {response, error};
+        ended.raise();
+      },
+      Queue::global());
+  ended.wait();
+  return {answer->response, answer->error};
+}
+
+}  // namespace platform

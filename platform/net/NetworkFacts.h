@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QString>
+#include <QStringList>
+#include <functional>
+#include <memory>
+
+namespace platform {
+
+/// Posted on the main thread after the facts have changed; NetworkFacts::current() has the new
+/// ones.
+inline const QString kNetworkFactsChanged = QStringLiteral("NetworkFactsChanged");
+
+/// What the phone knows about its network: one snapshot, read afresh by whoever asks. Everything
+/// that the client calls "network type" is derived from it there. Any thread.
+struct NetworkFacts {
+  enum Status { none = 0, cellular = 1, wifi = 2 };
+
+  /// The cloud may live on this machine, so a missing route is no missing network.
+  Status status = wifi;
+  QString radio;        // the access technology of the cellular network, such as "LTE"
+  QString countryCode;  // of the carrier, such as "460"
+  QString networkCode;
+  QString carrierName;
+  QString ssid;
+  QString bssid;
+  QStringList interfaces;
+  QStringList nameServers;
+
+  bool operator==(const NetworkFacts&) const = default;
+
+  static NetworkFacts current();
+  /// Stored at once, told on main later. No network also breaks the requests that run.
+  static void set(const NetworkFacts& facts);
+
+  /// Called on the thread of set() when the network goes away, as long as the owner lives.
+  static void whenLost(const std::weak_ptr<void>& owner, std::function<void()> lost);
+};
+
+}  // namespace platform

@@ -8,18 +8,23 @@
 
 #include "base/Database.h"
 #include "sdk/cloud/protocol/Envelope.h"
+#include "service/account/Links.h"
 #include "service/account/Refusal.h"
 #include "service/account/Tree.h"
-#include "service/content/Content.h"
+#include "service/account/Uploads.h"
 
 namespace service {
+
+/// What every user may store, in bytes.
+constexpr int64_t kTotalSpace = 2LL << 40;
 
 /// What a command works on: the whole model, and whose part of it. The database is in a transaction
 /// that is undone when the command is refused.
 struct Account {
   base::Database& database;
   Tree& tree;
-  Content& content;
+  Uploads& uploads;
+  const Links& links;
   uint64_t user;
 };
 
@@ -45,6 +50,12 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
 }
 
 /// The rows by subject. A new command is a function and a row in one of these.
+std::vector<Command> binCommands();
 std::vector<Command> folderCommands();
+std::vector<Command> libraryCommands();
+std::vector<Command> passwordCommands();
+std::vector<Command> placeCommands();
+std::vector<Command> serviceCommands();
+std::vector<Command> transferCommands();
 
 }  // namespace service

@@ -3,22 +3,43 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "base/Digest.h"
 #include "base/Log.h"
+#include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Sql.h"
+#include "service/account/Values.h"
 
 namespace service {
 namespace {
 
 constexpr const char* kTables = R"(
-  CREATE TABLE IF NOT EXISTS user (user INTEGER PRIMARY KEY, nickname TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS value (
+    user INTEGER NOT NULL, name TEXT NOT NULL, value BLOB NOT NULL, PRIMARY KEY (user, name))
+    WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS shared (link TEXT NOT NULL, user INTEGER NOT NULL, entry BLOB NOT NULL);
+  CREATE INDEX IF NOT EXISTS shared_link ON shared (link);
+  CREATE TABLE IF NOT EXISTS outside (
+    user INTEGER NOT NULL, area INTEGER NOT NULL, key BLOB NOT NULL, name TEXT NOT NULL,
+    sha BLOB NOT NULL, size INTEGER NOT NULL, PRIMARY KEY (user, area, key)) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS clip (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, message BLOB NOT NULL);
+  CREATE INDEX IF NOT EXISTS clip_user ON clip (user);
+  CREATE TABLE IF NOT EXISTS report (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, kind TEXT NOT NULL,
+    time INTEGER NOT NULL, text BLOB NOT NULL);
 )";
+
+/// Values of the service itself stand beside those of the users.
+constexpr uint64_t kNobody = 0;
 
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
-  for (const auto& part : {folderCommands()}) {
-    for (const Command& each : part) all.emplace(each.number, each);
+  for (const auto& subject :
+       {folderCommands(), libraryCommands(), transferCommands(), binCommands(), placeCommands(),
+        passwordCommands(), serviceCommands()}) {
+    for (const Command& each : subject) all.emplace(each.number, each);
   }
   return all;
 }
@@ -33,51 +54,64 @@ uint32_t commandNumber(std::string_view text) {
 /// The database and what works on it, for one caller at a time.
 class Cloud::Model {
  public:
-  Model(const std::filesystem::path& folder, Content& content)
-      : database_(folder / "accounts.db"), tree_(database_), content_(content) {
-    database_.execute(kTables);
-  }
+  Model(const std::filesystem::path& folder, ContentAddress address)
+      : database_(prepare(folder)),
+        tree_(*database_),
+        uploads_(*database_, tree_),
+        links_(std::move(address), secret()) {}
 
   /// Runs the work in a transaction, with the user's part of the model.
   template <class Work>
-  void with(uint64_t user, Work work) {
+  auto with(uint64_t user, Work work) {
     std::lock_guard lock(mutex_);
-    database_.transaction([&] {
-      Account account{database_, tree_, content_, user};
-      work(account);
+    std::optional<decltype(work(std::declval<Account&>()))> result;
+    database_->transaction([&] {
+      Account account{*database_, tree_, uploads_, links_, user};
+      result = work(account);
     });
+    return std::move(*result);
   }
 
+  const Links& links() const { return links_; }
+
  private:
+  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
+    auto database = std::make_unique<base::Database>(folder / "accounts.db");
+    database->execute(kTables);
+    return database;
+  }
+
+  /// What signs the addresses for contents, made at the first start.
+  std::string secret() {
+    const Account service{*database_, tree_, uploads_, links_, kNobody};
+    if (!value(service, "secret")) setValue(service, "secret", base::random().bytes(32));
+    return *value(service, "secret");
+  }
+
   std::mutex mutex_;
-  base::Database database_;
+  const std::unique_ptr<base::Database> database_;
   Tree tree_;
-  Content& content_;
+  Uploads uploads_;
+  const Links links_;
 };
 
-Cloud::Cloud(const std::filesystem::path& folder, std::shared_ptr<Content> content)
-    : content_(content ? std::move(content) : std::make_shared<Content>(folder / "content")),
-      model_(std::make_unique<Model>(folder, *content_)) {
-  content_->onUploaded([this](const UploadPermit& permit) { return finishUpload(permit); });
+Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address)
+    : model_(std::make_unique<Model>(folder, std::move(address))) {
+  // Clients can't send a file without content.
+  addContent(base::sha1(""), 0);
 }
 
-Cloud::~Cloud() {
-  content_->onUploaded(nullptr);
-}
+Cloud::~Cloud() = default;
 
 void Cloud::addUser(uint64_t user, const std::string& nickname) {
   model_->with(user, [&](Account& account) {
-    run(account.database, "INSERT OR IGNORE INTO user VALUES (?, ?)", user, nickname);
-    account.tree.addUser(user);
+    if (account.tree.addUser(user)) setValue(account, "nickname", nickname);
+    return true;
   });
 }
 
 bool Cloud::hasUser(uint64_t user) const {
-  bool found = false;
-  model_->with(user, [&](Account& account) {
-    found = number(account.database, "SELECT count(*) FROM user WHERE user = ?", user) > 0;
-  });
-  return found;
+  return model_->with(user, [&](Account& account) { return account.tree.hasUser(user); });
 }
 
 Answer Cloud::answer(uint64_t user, const std::string& command, const std::string& request) {
@@ -87,21 +121,42 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     base::logWarning("cloud", "nobody answers " + command);
     return {static_cast<int>(Code::badRequest), {}};
   }
-  Answer answer;
   try {
-    model_->with(user,
-                 [&](Account& account) { answer.body = found->second.work(account, request); });
+    return model_->with(user, [&](Account& account) -> Answer {
+      if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
+      try {
+        return {0, found->second.work(account, request)};
+      } catch (const Refusal& refusal) {
+        if (refusal.keep == Refusal::Keep::nothing) throw;
+        return {static_cast<int>(refusal.code), {}};
+      }
+    });
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), {}};
   } catch (const std::exception& error) {
     base::logError("cloud", command + ": " + error.what());
     return {static_cast<int>(Code::failed), {}};
   }
-  return answer;
 }
 
-bool Cloud::finishUpload(const UploadPermit&) {
-  return false;
+std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
+  return model_->with(kNobody, [&](Account& account) { return account.uploads.find(checkKey); });
+}
+
+bool Cloud::finishUpload(const std::string& checkKey) {
+  return model_->with(kNobody, [&](Account& account) { return account.uploads.finish(checkKey); });
+}
+
+void Cloud::addContent(const std::string& sha, int64_t size) {
+  model_->with(kNobody, [&](Account& account) {
+    account.uploads.addContent(sha, size);
+    return true;
+  });
+}
+
+std::optional<Download> Cloud::download(const std::string& target,
+                                        const std::string& cookie) const {
+  return model_->links().read(target, cookie);
 }
 
 }  // namespace service

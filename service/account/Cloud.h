@@ -3,9 +3,8 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <optional>
 #include <string>
-
-#include "service/content/Content.h"
 
 namespace service {
 
@@ -16,14 +15,36 @@ struct Answer {
   std::string body;
 };
 
+/// Where the ends for content are reached; they go into the answers that send a client there.
+struct ContentAddress {
+  std::string host = "127.0.0.1";
+  uint16_t uploadPort = 80;
+  uint16_t downloadPort = 80;
+};
+
+/// An upload that the cloud has agreed to.
+struct Upload {
+  uint64_t user = 0;
+  std::string sha;  // SHA-1, 20 raw bytes
+  int64_t size = 0;
+};
+
+/// What lies behind an address that the cloud gave out.
+struct Download {
+  std::string sha;  // SHA-1, 20 raw bytes
+  int64_t size = 0;
+  std::string name;
+  /// The longer side that a preview picture may have, in pixels; 0 asks for the content itself.
+  int thumbnailSize = 0;
+};
+
 /// The accounts with all that they hold: folders, files, recycle bin, clipboard, settings. Answers
 /// every command of the client and keeps its state in one database, so that whatever was answered
 /// with success is still there when the program is killed the moment after. Any thread.
 class Cloud {
  public:
-  /// Takes up what an earlier run left in the folder. Without a store for contents it makes one of
-  /// its own there. Files whose content arrives in the store appear by themselves.
-  explicit Cloud(const std::filesystem::path& folder, std::shared_ptr<Content> content = nullptr);
+  /// Takes up what an earlier run left in the folder.
+  explicit Cloud(const std::filesystem::path& folder, ContentAddress address = {});
   ~Cloud();
   Cloud(const Cloud&) = delete;
   Cloud& operator=(const Cloud&) = delete;
@@ -36,15 +57,21 @@ class Cloud {
   /// Request and answer are serialised message envelopes. Whoever calls has checked who asks.
   Answer answer(uint64_t user, const std::string& command, const std::string& request);
 
-  /// The content of an upload that a command has agreed to lies whole in the store: the file
-  /// appears in its folder. Calling it again changes nothing. False when nobody expects the file.
-  bool finishUpload(const UploadPermit& permit);
+  // For the ends that take in and hand out content. They keep it by its digest.
 
-  Content& content() { return *content_; }
+  /// None when the cloud never gave out this check key.
+  std::optional<Upload> upload(const std::string& checkKey) const;
+  /// The content lies whole at the service: the file appears in its folder. Calling it again
+  /// changes nothing. False for an unknown key.
+  bool finishUpload(const std::string& checkKey);
+  /// From now on uploads of this content end at once.
+  void addContent(const std::string& sha, int64_t size);
+  /// For a request's path with its query, and the value of its "Cookie" header. None when the
+  /// address is not one of ours or the cookie does not allow it.
+  std::optional<Download> download(const std::string& target, const std::string& cookie) const;
 
  private:
   class Model;
-  const std::shared_ptr<Content> content_;
   const std::unique_ptr<Model> model_;
 };
 

@@ -1,3 +1,4 @@
+#include "base/Text.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "service/account/Account.h"
 #include "service/account/Items.h"

@@ -33,7 +33,7 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
   item.mutable_ext_info()->ParseFromString(file.media);
   if (file.kind == FileKind::picture || file.kind == FileKind::film) {
     item.mutable_ext_info()->set_thumb_url(
-        account.content.thumbnailUrl(file.sha, file.kind == FileKind::film));
+        account.links.thumbnail(file.sha, file.kind == FileKind::film));
   }
 }
 

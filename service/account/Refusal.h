@@ -15,14 +15,16 @@ enum class Code {
   samePassword = 1910,
   wrongPassword = 1913,
   passwordLocked = 1914,
-  lockedArchive = 10408,
-  largeArchive = 10606,
   badRequest = 190013,
 };
 
-/// Thrown by whoever answers a command; nothing of the command is kept then.
+/// Thrown by whoever answers a command.
 struct Refusal {
+  /// Usually nothing of a refused command stays. A wrong password has to be counted, though.
+  enum class Keep { nothing, changes };
+
   Code code;
+  Keep keep = Keep::nothing;
 };
 
 }  // namespace service

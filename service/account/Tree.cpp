@@ -12,7 +12,6 @@ namespace service {
 namespace {
 
 constexpr int64_t kFromTheYoungest = std::numeric_limits<int64_t>::max();
-constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come from and go to
 
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -93,22 +92,6 @@ std::optional<Entry> selectOne(base::Database& database, const std::string& cond
   return std::move(found.front());
 }
 
-void checkName(const std::string& name) {
-  const bool fits = !name.empty() && name.size() <= kLongestName && name != "." && name != ".." &&
-                    base::isUtf8(name) &&
-                    name.find_first_of(std::string_view("/\0", 2)) == std::string::npos;
-  if (!fits) throw Refusal{Code::badName};
-}
-
-/// "holiday.jpg" and 2 make "holiday(2).jpg".
-std::string numbered(const std::string& name, int number) {
-  if (number == 0) return name;
-  const std::string mark = "(" + std::to_string(number) + ")";
-  const size_t dot = name.rfind('.');
-  const size_t place = dot == std::string::npos || dot == 0 ? name.size() : dot;
-  return name.substr(0, place) + mark + name.substr(place);
-}
-
 std::string newKey(bool folder) {
   return folder ? base::random().bytes(16) : base::random().uuid();
 }
@@ -134,16 +117,36 @@ struct Version {
 
 }  // namespace
 
+void checkName(const std::string& name) {
+  const bool fits = !name.empty() && name.size() <= kLongestName && name != "." && name != ".." &&
+                    base::isUtf8(name) &&
+                    name.find_first_of(std::string_view("/\0", 2)) == std::string::npos;
+  if (!fits) throw Refusal{Code::badName};
+}
+
+std::string numberedName(const std::string& name, int number) {
+  if (number == 0) return name;
+  const std::string mark = "(" + std::to_string(number) + ")";
+  const size_t dot = name.rfind('.');
+  const size_t place = dot == std::string::npos || dot == 0 ? name.size() : dot;
+  return name.substr(0, place) + mark + name.substr(place);
+}
+
 Tree::Tree(base::Database& database) : database_(database) {
   database_.execute(kTables);
 }
 
-void Tree::addUser(uint64_t user) {
-  if (number(database_, "SELECT count(*) FROM tree WHERE user = ?", user) > 0) return;
+bool Tree::hasUser(uint64_t user) {
+  return number(database_, "SELECT count(*) FROM tree WHERE user = ?", user) > 0;
+}
+
+bool Tree::addUser(uint64_t user) {
+  if (hasUser(user)) return false;
   run(database_, "INSERT INTO tree VALUES (?, 0, 0, 0)", user);
   // Nobody sees the name of a root; it only has to be its own.
   const Entry root = insert({.user = user, .isFolder = true, .name = std::to_string(user)});
   run(database_, "UPDATE tree SET root = ? WHERE user = ?", root.id, user);
+  return true;
 }
 
 Entry Tree::root(uint64_t user) {
@@ -154,6 +157,11 @@ Entry Tree::root(uint64_t user) {
 
 int64_t Tree::usedSpace(uint64_t user) {
   return number(database_, "SELECT used FROM tree WHERE user = ?", user);
+}
+
+int64_t Tree::addedSince(uint64_t user, int64_t time) {
+  return number(database_, "SELECT ifnull(sum(size), 0) FROM entry WHERE user = ? AND created >= ?",
+                user, time);
 }
 
 std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
@@ -178,6 +186,11 @@ std::optional<Entry> Tree::child(const Entry& folder, const std::string& name) {
 
 std::vector<Entry> Tree::children(const Entry& folder) {
   return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.id", folder.id);
+}
+
+std::vector<Entry> Tree::files(uint64_t user, FileKind kind) {
+  return select(database_, "e.user = ? AND e.kind = ? AND e.bin = 0 ORDER BY e.id DESC", user,
+                static_cast<int>(kind));
 }
 
 // Lists that clients keep.
@@ -392,7 +405,7 @@ void Tree::copy(const Entry& entry, const Entry& to) {
 
 std::string Tree::freeName(const Entry& folder, const std::string& name) {
   for (int count = 0;; ++count) {
-    std::string candidate = numbered(name, count);
+    std::string candidate = numberedName(name, count);
     if (!child(folder, candidate)) return candidate;
   }
 }
@@ -476,11 +489,11 @@ void Tree::noteBack(const Entry& entry, int64_t list) {
       Bytes{entry.key});
 }
 
-bool Tree::isInside(const Entry& folder, int64_t ancestor) {
+bool Tree::isInside(const Entry& entry, int64_t id) {
   return number(database_,
                 "WITH RECURSIVE above(id) AS (SELECT ?1 UNION ALL SELECT entry.parent FROM entry, "
                 "above WHERE entry.id = above.id) SELECT count(*) FROM above WHERE id = ?2",
-                folder.id, ancestor) > 0;
+                entry.id, id) > 0;
 }
 
 }  // namespace service

@@ -35,6 +35,13 @@ struct Entry {
   int64_t binned = 0;   // when
 };
 
+constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come from and go to
+
+/// Refuses what cannot be the name of an entry.
+void checkName(const std::string& name);
+/// "holiday.jpg" and 2 make "holiday(2).jpg"; 0 leaves the name as it is.
+std::string numberedName(const std::string& name, int number);
+
 /// What a client is told to bring its copy of a list up to date.
 struct Page {
   struct Gone {
@@ -58,9 +65,13 @@ class Tree {
  public:
   explicit Tree(base::Database& database);
 
-  void addUser(uint64_t user);
+  /// False when there is such a user already.
+  bool addUser(uint64_t user);
+  bool hasUser(uint64_t user);
   Entry root(uint64_t user);
   int64_t usedSpace(uint64_t user);
+  /// Bytes of the files made since the time.
+  int64_t addedSince(uint64_t user, int64_t time);
 
   // Looking up. The first two refuse what is missing or thrown away.
   Entry folder(uint64_t user, std::string_view key);
@@ -68,6 +79,10 @@ class Tree {
   std::optional<Entry> find(uint64_t user, std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);
   std::vector<Entry> children(const Entry& folder);
+  /// All files of a category, the newest first.
+  std::vector<Entry> files(uint64_t user, FileKind kind);
+  /// Whether the entry is the one with the id, or lies anywhere below it.
+  bool isInside(const Entry& entry, int64_t id);
 
   // Lists that clients keep. `first` goes on with the first load, else the changes come.
   Page listFolder(const Entry& folder, bool first, std::string_view version, int limit);
@@ -117,7 +132,6 @@ class Tree {
 
   Entry insert(Entry entry);
   std::vector<Entry> withAllBelow(const Entry& entry);
-  bool isInside(const Entry& folder, int64_t ancestor);
 
   int64_t nextChange(uint64_t user);
   void touch(int64_t folder, int64_t change);

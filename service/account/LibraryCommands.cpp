@@ -1,0 +1,123 @@
+#include <algorithm>
+#include <chrono>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Items.h"
+#include "service/account/Places.h"
+
+namespace service {
+namespace {
+
+constexpr int kPicturesAndFilms = 24;
+constexpr int kStarred = 101;
+constexpr int kMostInPage = 1000;
+
+int pageSize(int asked) {
+  return asked > 0 ? std::min(asked, kMostInPage) : kMostInPage;
+}
+
+void list(Account& account, const zelvar::LibInfoListGetMsgReq& request,
+          zelvar::LibInfoListGetMsgRsp& reply) {
+  const int limit = pageSize(request.page_size());
+  if (request.file_type() == kStarred) {
+    for (const Entry& file : account.tree.starredFiles(account.user, limit)) {
+      fill(account, file, *reply.add_files());
+    }
+    reply.set_finish_flag(1);
+    return;
+  }
+  std::vector<FileKind> kinds = {FileKind::picture, FileKind::film};
+  if (request.file_type() != kPicturesAndFilms) {
+    if (request.file_type() < 1 || request.file_type() > 5) throw Refusal{Code::badRequest};
+    kinds = {static_cast<FileKind>(request.file_type())};
+  }
+  const Page page = account.tree.listFiles(account.user, kinds, request.load_type() == 1,
+                                           request.local_version(), limit);
+  for (const Entry& file : page.entries) fill(account, file, *reply.add_files());
+  for (const Page::Gone& gone : page.gone) {
+    auto& item = *reply.add_files();
+    item.set_file_id(gone.key);
+    item.set_change_status(1);
+  }
+  reply.set_finish_flag(page.finished ? 1 : 0);
+  reply.set_server_version(page.version);
+}
+
+void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
+               zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
+  const int limit = pageSize(request.page_size());
+  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  std::vector<Entry> files =
+      account.tree.filesSince(account.user, FileKind::picture, from, limit + 1);
+  std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from, limit + 1),
+                    std::back_inserter(files));
+  std::ranges::sort(files, {}, &Entry::change);
+  const bool finished = files.size() <= static_cast<size_t>(limit);
+  if (!finished) files.resize(static_cast<size_t>(limit));
+  for (const Entry& file : files) {
+    zelvar::FileExtInfo media;
+    media.ParseFromString(file.media);
+    auto& item = *reply.add_items();
+    item.set_taken_time(media.taken_time());
+    item.set_file_size(static_cast<uint64_t>(file.size));
+  }
+  reply.set_finish_flag(finished ? 1 : 0);
+  reply.set_server_version(
+      std::to_string(finished ? account.tree.lastChange(account.user) : files.back().change));
+}
+
+void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& request,
+                zelvar::DiskFileBatchQueryMsgRsp& reply) {
+  for (const auto& each : request.files()) {
+    fill(account, account.tree.file(account.user, each.file_id()), *reply.add_files());
+  }
+}
+
+void queryStars(Account& account, const zelvar::LibBatchQueryGroupStarMsgReq& request,
+                zelvar::LibBatchQueryGroupStarMsgRsp& reply) {
+  for (const auto& each : request.files()) {
+    fill(account, account.tree.file(account.user, each.file_id()), *reply.add_files());
+  }
+}
+
+std::string dayAndTime(int64_t ms) {
+  const auto time = std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms));
+  const auto day = std::chrono::floor<std::chrono::days>(time);
+  const std::chrono::year_month_day date(day);
+  const std::chrono::hh_mm_ss clock(std::chrono::floor<std::chrono::seconds>(time - day));
+  return base::format("%04d-%02u-%02u %02d:%02d:%02d", static_cast<int>(date.year()),
+                      static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                      static_cast<int>(clock.hours().count()),
+                      static_cast<int>(clock.minutes().count()),
+                      static_cast<int>(clock.seconds().count()));
+}
+
+void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& request,
+                  zelvar::FileDetailPictureMsgRsp& reply) {
+  for (const auto& each : request.files()) {
+    const Entry file = account.tree.file(account.user, each.file_id());
+    zelvar::FileExtInfo media;
+    media.ParseFromString(file.media);
+    auto& detail = *reply.add_details();
+    detail.set_parent_dirkey(file.parentKey);
+    detail.set_file_id(file.key);
+    detail.set_file_name(file.name);
+    if (media.taken_time() > 0) detail.set_take_time(dayAndTime(media.taken_time()));
+    if (const Place* place = placeOf(media)) detail.set_take_poi(place->name);
+    if (media.width() > 0) {
+      detail.set_dimension(base::format("%u*%u", media.width(), media.height()));
+    }
+  }
+}
+
+}  // namespace
+
+std::vector<Command> libraryCommands() {
+  return {command(2206, &queryFiles), command(26113, &list), command(26114, &listTimes),
+          command(26251, &queryStars), command(245810, &queryDetails)};
+}
+
+}  // namespace service

@@ -1,0 +1,110 @@
+#include "service/account/Links.h"
+
+#include <openssl/crypto.h>
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Digest.h"
+#include "base/Text.h"
+#include "base/net/HttpServer.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kOpenMs = 24 * 3600 * 1000;
+constexpr std::string_view kCookie = "zvticket";
+
+/// The value of our cookie in "a=1; zvticket=2".
+std::string_view ticketIn(std::string_view cookies) {
+  for (const std::string_view part : base::split(cookies, ';')) {
+    const std::string_view cookie = base::trim(part);
+    const size_t sign = cookie.find('=');
+    if (sign != std::string_view::npos && cookie.substr(0, sign) == kCookie) {
+      return cookie.substr(sign + 1);
+    }
+  }
+  return {};
+}
+
+bool same(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
+}
+
+std::string contentPath(std::string_view sha, int64_t size) {
+  return "/content/" + base::toHex(sha) + "/" + std::to_string(size);
+}
+
+}  // namespace
+
+Links::Links(ContentAddress address, std::string secret)
+    : address_(std::move(address)), secret_(std::move(secret)) {}
+
+std::string Links::sign(std::string_view text) const {
+  return base::toHex(base::hmacSha1(secret_, text));
+}
+
+std::string Links::ticket(std::string_view path) const {
+  const std::string end = std::to_string(base::clock().wallMs() + kOpenMs);
+  return end + "-" + sign(end + std::string(path));
+}
+
+bool Links::opens(std::string_view ticket, std::string_view path) const {
+  const std::string end(ticket.substr(0, ticket.find('-')));
+  return base::toNumber<int64_t>(end).value_or(0) > base::clock().wallMs() &&
+         same(ticket, end + "-" + sign(end + std::string(path)));
+}
+
+std::string Links::server() const {
+  return "http://" + address_.host + ":" + std::to_string(address_.downloadPort);
+}
+
+Link Links::content(std::string_view sha, int64_t size, std::string_view name) const {
+  const std::string path = contentPath(sha, size);
+  return {server() + path + "?name=" + base::percentEncode(name), std::string(kCookie),
+          ticket(path)};
+}
+
+std::string Links::open(std::string_view sha, int64_t size, std::string_view name) const {
+  const Link link = content(sha, size, name);
+  return link.url + "&ticket=" + link.cookieValue;
+}
+
+std::string Links::thumbnail(std::string_view sha, bool film) const {
+  const std::string picture = base::toHex(sha);
+  const std::string seal = sign("thumbnail" + picture);
+  return film ? server() + "/film/" + picture + "/" + seal
+              : server() + "/picture/" + picture + "?seal=" + seal;
+}
+
+std::optional<Download> Links::read(const std::string& target, const std::string& cookie) const {
+  const base::HttpRequest request{"GET", target, {}, {}};
+  const std::string path = request.path();
+  const std::vector<std::string_view> parts = base::split(path, '/');
+  if (parts.size() < 3 || !parts[0].empty()) return std::nullopt;
+  const auto sha = base::fromHex(parts[2]);
+  if (!sha || sha->size() != 20) return std::nullopt;
+  Download download{.sha = *sha, .size = 0, .name = request.query("name")};
+
+  if (parts[1] == "content" && parts.size() == 4) {
+    const std::string asked = request.query("ticket");
+    if (!opens(asked.empty() ? ticketIn(cookie) : asked, path)) return std::nullopt;
+    download.size = base::toNumber<int64_t>(parts[3]).value_or(0);
+    return download;
+  }
+  const bool film = parts[1] == "film" && parts.size() == 5;
+  const bool picture = parts[1] == "picture" && parts.size() == 3;
+  if (!film && !picture) return std::nullopt;
+  const std::string seal = film ? std::string(parts[3]) : request.query("seal");
+  if (!same(seal, sign("thumbnail" + base::toHex(*sha)))) return std::nullopt;
+  // "128*96", or one number.
+  const std::string sides = film ? std::string(parts[4]) : request.query("size");
+  for (const std::string_view side : base::split(sides, '*')) {
+    download.thumbnailSize =
+        std::max(download.thumbnailSize, base::toNumber<int>(side).value_or(0));
+  }
+  if (download.thumbnailSize <= 0) return std::nullopt;
+  return download;
+}
+
+}  // namespace service

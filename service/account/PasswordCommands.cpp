@@ -1,0 +1,87 @@
+#include "base/Clock.h"
+#include "base/Digest.h"
+#include "base/RandomSource.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Values.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kMostFailures = 10;
+constexpr int64_t kLockedMs = 10 * 60 * 1000;
+constexpr size_t kSaltSize = 16;
+
+bool hasPassword(const Account& account) {
+  return value(account, "password").has_value();
+}
+
+/// Clients send a digest that is as good as the password, so it is not kept as it comes.
+std::string hidden(std::string_view salt, std::string_view password) {
+  return std::string(salt) + base::sha256(std::string(salt) + std::string(password));
+}
+
+void keep(const Account& account, const std::string& password) {
+  if (password.empty()) throw Refusal{Code::badRequest};
+  setValue(account, "password", hidden(base::random().bytes(kSaltSize), password));
+  removeValue(account, "password.failures");
+}
+
+/// Refuses a wrong password, and after too many of them every password for a while.
+void check(const Account& account, const std::string& password) {
+  const int64_t now = base::clock().wallMs();
+  int64_t failures = numberValue(account, "password.failures");
+  if (failures >= kMostFailures) {
+    if (now < numberValue(account, "password.failed") + kLockedMs) {
+      throw Refusal{Code::passwordLocked};
+    }
+    failures = 0;
+  }
+  const std::string kept = value(account, "password").value_or("");
+  if (!kept.empty() && hidden(kept.substr(0, kSaltSize), password) == kept) {
+    removeValue(account, "password.failures");
+    return;
+  }
+  setValue(account, "password.failures", std::to_string(failures + 1));
+  setValue(account, "password.failed", std::to_string(now));
+  throw Refusal{Code::wrongPassword, Refusal::Keep::changes};
+}
+
+void query(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQueryMsgRsp& reply) {
+  reply.set_pwd_open(hasPassword(account));
+}
+
+void add(Account& account, const zelvar::PwdAddMsgReq& request, zelvar::PwdAddMsgRsp& reply) {
+  if (hasPassword(account)) throw Refusal{Code::passwordExists};
+  keep(account, request.pwd());
+  reply.set_signature(base::random().bytes(32));
+}
+
+void remove(Account& account, const zelvar::PwdDeleteMsgReq& request, zelvar::PwdDeleteMsgRsp&) {
+  if (!hasPassword(account)) return;
+  check(account, request.pwd());
+  removeValue(account, "password");
+}
+
+void modify(Account& account, const zelvar::PwdModifyMsgReq& request,
+            zelvar::PwdModifyMsgRsp& reply) {
+  check(account, request.old_pwd());
+  if (request.old_pwd() == request.new_pwd()) throw Refusal{Code::samePassword};
+  keep(account, request.new_pwd());
+  reply.set_signature(base::random().bytes(32));
+}
+
+void verify(Account& account, const zelvar::PwdVerifyMsgReq& request,
+            zelvar::PwdVerifyMsgRsp& reply) {
+  check(account, request.pwd());
+  reply.set_signature(base::random().bytes(32));
+}
+
+}  // namespace
+
+std::vector<Command> passwordCommands() {
+  return {command(11001, &query), command(11002, &add), command(11003, &remove),
+          command(11004, &modify), command(11005, &verify)};
+}
+
+}  // namespace service

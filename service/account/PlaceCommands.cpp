@@ -1,0 +1,108 @@
+#include <algorithm>
+#include <map>
+
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Items.h"
+#include "service/account/Places.h"
+
+namespace service {
+namespace {
+
+constexpr int kMostPlaces = 20;
+
+void add(const Place& place, zelvar::PoiInfoMsg& to) {
+  auto& address = *to.add_addrs();
+  address.set_poi_id(place.id);
+  address.set_name(place.name);
+  address.set_city_name(place.city);
+  address.set_nation_name(place.nation);
+  address.set_addr(std::string(place.nation) + place.city + place.name);
+}
+
+void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
+                zelvar::GetPoiInfoByLongLatMsgRsp& reply) {
+  const int count = std::min<int>(static_cast<int>(request.poi_count()), kMostPlaces);
+  for (const auto& position : request.positions()) {
+    auto& info = *reply.add_pois();
+    info.set_longitude(position.longitude());
+    info.set_latitude(position.latitude());
+    if (const Place* known = findPlace(position.poi_id())) {
+      add(*known, info);
+      continue;
+    }
+    for (const Place* place : placesNear(position.longitude(), position.latitude())) {
+      if (info.addrs_size() < count) add(*place, info);
+    }
+  }
+}
+
+void searchPlaces(Account&, const zelvar::PoiSearchByWordMsgReq& request,
+                  zelvar::PoiSearchByWordMsgRsp& reply) {
+  for (const Place* place : placesNamed(request.text())) add(*place, *reply.mutable_poi());
+}
+
+void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
+              zelvar::LibBatchModEventIDMsgRsp&) {
+  if (!findPlace(request.event_id())) throw Refusal{Code::badRequest};
+  for (const auto& each : request.files()) {
+    const Entry file = account.tree.file(account.user, each.file_id());
+    zelvar::FileExtInfo media;
+    media.ParseFromString(file.media);
+    media.set_event_id(request.event_id());
+    account.tree.setMedia(file, media.SerializeAsString());
+  }
+}
+
+/// Pictures by the city that they were taken in, the newest first.
+std::map<std::string, std::vector<Entry>> picturesByCity(Account& account) {
+  std::map<std::string, std::vector<Entry>> cities;
+  for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
+    zelvar::FileExtInfo media;
+    media.ParseFromString(picture.media);
+    if (const Place* place = placeOf(media)) cities[place->city].push_back(std::move(picture));
+  }
+  return cities;
+}
+
+void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagListMsgRsp& reply) {
+  auto& group = *reply.add_assortments();
+  group.set_assortment_name("地点");
+  int number = 0;
+  for (const auto& [city, pictures] : picturesByCity(account)) {
+    auto& tag = *group.add_tags();
+    tag.set_tag_id(++number);
+    tag.set_tag_name(city);
+    fill(account, pictures.front(), *tag.mutable_cover_pic());
+  }
+  reply.set_extra_20(static_cast<uint32_t>(number));
+}
+
+/// Pictures whose name or city holds the text.
+void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::SearchMsgRsp& reply) {
+  const auto size = static_cast<size_t>(std::clamp(request.page_size(), 1, 1000));
+  const auto first = static_cast<size_t>(std::max(request.page_num(), 0)) * size;
+  size_t found = 0;
+  for (const Entry& picture : account.tree.files(account.user, FileKind::picture)) {
+    zelvar::FileExtInfo media;
+    media.ParseFromString(picture.media);
+    const Place* const place = placeOf(media);
+    const bool matches = picture.name.find(request.text()) != std::string::npos ||
+                         (place && request.text() == place->city);
+    if (!matches) continue;
+    if (found >= first && found < first + size) fill(account, picture, *reply.add_pictures());
+    ++found;
+  }
+  reply.set_count(static_cast<uint32_t>(found));
+  reply.set_finish_flag(found <= first + size ? 1 : 0);
+}
+
+}  // namespace
+
+std::vector<Command> placeCommands() {
+  return {command(26500, &setPlace), command(243403, &listTags), command(243430, &search),
+          command(243600, &findPlaces), command(243602, &searchPlaces)};
+}
+
+}  // namespace service

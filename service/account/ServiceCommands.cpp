@@ -1,0 +1,212 @@
+#include "base/Clock.h"
+#include "base/RandomSource.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
+#include "sdk/cloud/protocol/office.pb.h"
+#include "sdk/cloud/protocol/statistics.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Items.h"
+#include "service/account/Sql.h"
+#include "service/account/Values.h"
+
+namespace service {
+namespace {
+
+constexpr uint32_t kMostInBatch = 100;
+constexpr int64_t kDayFlow = 20LL << 30;
+constexpr int kMostClips = 100;
+constexpr int kMostReports = 10'000;
+
+void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
+                 zelvar::DiskUserInfoGetMsgRsp& reply) {
+  const Entry root = account.tree.root(account.user);
+  reply.set_uin(account.user);
+  reply.set_nickname(value(account, "nickname").value_or(""));
+  reply.set_root_dirkey(root.key);
+  reply.set_main_dirkey(root.key);
+  reply.set_total_space(kTotalSpace);
+  reply.set_used_space(static_cast<uint64_t>(account.tree.usedSpace(account.user)));
+  reply.set_pwd_open(value(account, "password").has_value());
+  reply.set_server_time(base::clock().wallMs());
+  reply.set_filename_max_len(kLongestName);
+  reply.set_filepath_max_len(4096);
+  reply.set_dir_level_max(64);
+  reply.set_max_batch_dir_delete_number(kMostInBatch);
+  reply.set_max_batch_file_delete_number(kMostInBatch);
+  reply.set_max_batch_dir_move_number(kMostInBatch);
+  reply.set_max_batch_file_move_number(kMostInBatch);
+  reply.set_max_batch_dir_restore_number(kMostInBatch);
+  reply.set_max_batch_file_restore_number(kMostInBatch);
+  reply.set_max_batch_dir_clear_number(kMostInBatch);
+  reply.set_max_batch_file_clear_number(kMostInBatch);
+}
+
+// Settings.
+
+void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
+                  zelvar::DiskConfigGetMsgRsp& reply) {
+  static constexpr std::pair<const char*, const char*> values[] = {
+      {"FilePreview_support_ext", "doc|docx|xls|xlsx|ppt|pptx|pdf|txt"},
+      {"VideoPreview_support_ext", "mp4|mov|m4v|3gp|avi|mkv|flv|wmv"},
+      {"CloudDecompress_support_ext", "zip,100"},
+      {"CloudPic_aggregate_distance", "1000"},
+      {"Upload_flow_per_day", "20|20"},
+      {"Push_baked", "60"},
+  };
+  reply.mutable_share_path()->set_share_to_kx(true);
+  reply.mutable_share_path()->set_share_to_gx(true);
+  reply.mutable_share_path()->set_share_to_other(true);
+  for (const auto& [key, value] : values) {
+    auto& item = *reply.mutable_key_value_info()->add_items();
+    item.set_key(key);
+    item.set_value(value);
+  }
+}
+
+void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,
+                zelvar::DiskUserConfigGetMsgRsp& reply) {
+  if (request.get_group_10()) reply.mutable_group_10();
+  if (request.get_sync_disk_info()) reply.mutable_sync_disk_info()->set_sync_enable(false);
+  if (request.get_group_30()) reply.mutable_group_30();
+  if (request.get_day_flow_info()) {
+    constexpr int64_t dayMs = 24LL * 3600 * 1000;
+    const int64_t now = base::clock().wallMs();
+    reply.mutable_day_flow_info()->set_max_upload_flow_per_day(kDayFlow);
+    reply.mutable_day_flow_info()->set_uploaded_flow_today(
+        account.tree.addedSince(account.user, now - now % dayMs));
+  }
+  if (request.get_group_50()) reply.mutable_group_50();
+  if (request.get_group_60()) reply.mutable_group_60();
+}
+
+void readValues(Account& account, const zelvar::CloudConfigGetMsgReq& request,
+                zelvar::CloudConfigGetMsgRsp& reply) {
+  for (const auto& each : request.items()) {
+    const auto kept = value(account, "client." + each.key());
+    if (!kept) continue;
+    auto& item = *reply.add_items();
+    item.set_key(each.key());
+    item.set_value(*kept);
+  }
+}
+
+void writeValues(Account& account, const zelvar::CloudConfigSetMsgReq& request,
+                 zelvar::CloudConfigSetMsgRsp& reply) {
+  for (const auto& each : request.items()) {
+    setValue(account, "client." + each.key(), each.value());
+    auto& item = *reply.add_items();
+    item.set_key(each.key());
+    item.set_ret_code(0);
+  }
+}
+
+void newestVersion(Account&, const zelvar::AutoUpdateGetUpdateVersionReqMsg&,
+                   zelvar::AutoUpdateGetUpdateVersionRspMsg& reply) {
+  reply.set_update_type(0);
+  reply.set_show_dialog(false);
+}
+
+// The clipboard. A version is the number of the last message.
+
+void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
+             zelvar::ClipBoardUploadMsgRsp& reply) {
+  zelvar::ClipBoardMsgInfo clip = request.msg();
+  if (clip.create_time() == 0) clip.set_create_time(base::clock().wallMs());
+  run(account.database, "INSERT INTO clip (user, message) VALUES (?, ?)", account.user,
+      Bytes{clip.SerializeAsString()});
+  reply.set_server_version(account.database.handle().getLastInsertRowid());
+  run(account.database,
+      "DELETE FROM clip WHERE user = ?1 AND id <= (SELECT id FROM clip WHERE user = ?1 "
+      "ORDER BY id DESC LIMIT 1 OFFSET ?2)",
+      account.user, kMostClips);
+}
+
+void fetchClips(Account& account, const zelvar::ClipBoardDownloadMsgReq& request,
+                zelvar::ClipBoardDownloadMsgRsp& reply) {
+  int64_t version = request.local_version();
+  SQLite::Statement& rows =
+      query(account.database, "SELECT id, message FROM clip WHERE user = ? AND id > ? ORDER BY id",
+            account.user, version);
+  while (rows.executeStep()) {
+    version = rows.getColumn(0).getInt64();
+    reply.add_msgs()->ParseFromString(rows.getColumn(1).getString());
+  }
+  rows.reset();
+  reply.set_server_version(version);
+}
+
+// Activities and what users report.
+
+void report(Account& account, const char* kind, const std::string& text) {
+  run(account.database, "INSERT INTO report (user, kind, time, text) VALUES (?, ?, ?, ?)",
+      account.user, std::string(kind), base::clock().wallMs(), Bytes{text});
+  run(account.database, "DELETE FROM report WHERE id <= ?",
+      account.database.handle().getLastInsertRowid() - kMostReports);
+}
+
+void activities(Account&, const zelvar::ZelvarActGetActivityMsgReq&,
+                zelvar::ZelvarActGetActivityMsgRsp& reply) {
+  auto& bar = *reply.add_yellow_bars();
+  bar.set_act_id(1);
+  bar.set_bar_title("Zelvar");
+  bar.set_message("欢迎使用Zelvar");
+  bar.set_start_time(0);
+  bar.set_end_time(base::clock().wallMs() + 365LL * 24 * 3600 * 1000);
+}
+
+void feedback(Account& account, const zelvar::ZelvarActFeedBackMsgReq& request,
+              zelvar::ZelvarActFeedBackMsgRsp& reply) {
+  report(account, "feedback", request.SerializeAsString());
+  reply.set_text("感谢您的反馈");
+}
+
+void redDot(Account& account, const zelvar::ZelvarActGetRedDotMsgReq&,
+            zelvar::ZelvarActGetRedDotMsgRsp& reply) {
+  reply.set_red_dot(!value(account, "activity.seen"));
+}
+
+void clearRedDot(Account& account, const zelvar::ZelvarActSetRedDotMsgReq&,
+                 zelvar::ZelvarActSetRedDotMsgRsp&) {
+  setValue(account, "activity.seen", "1");
+}
+
+void statistics(Account& account, const zelvar::KzxProxyClientReq& request,
+                zelvar::KzxProxyClientRsp&) {
+  report(account, "statistics", request.SerializeAsString());
+}
+
+// Tickets for web pages.
+
+void chatTicket(Account&, const zelvar::GxLoginTicketGetMsgReq&,
+                zelvar::GxLoginTicketGetMsgRsp& reply) {
+  reply.set_ticket(base::random().bytes(32));
+  reply.set_key_type(1);
+}
+
+void officeCode(Account&, const zelvar::WopiGrantAuthCodeMsgReq&,
+                zelvar::WopiGrantAuthCodeMsgRsp& reply) {
+  reply.set_auth_code(base::random().uuid());
+}
+
+void officeFile(Account& account, const zelvar::WopiGetUpdateInfoMsgReq& request,
+                zelvar::WopiGetUpdateInfoMsgRsp& reply) {
+  fill(account, account.tree.file(account.user, request.file_id()), *reply.mutable_file());
+  reply.set_updated(true);
+}
+
+}  // namespace
+
+std::vector<Command> serviceCommands() {
+  return {
+      command(2201, &accountInfo),     command(2225, &userConfig),     command(13001, &addClip),
+      command(13002, &fetchClips),     command(15012, &statistics),    command(17001, &activities),
+      command(17003, &feedback),       command(17010, &redDot),        command(17011, &clearRedDot),
+      command(203002, &newestVersion), command(207000, &clientConfig), command(207001, &readValues),
+      command(207002, &writeValues),   command(218001, &officeCode),   command(218047, &officeFile),
+      command(243102, &chatTicket),
+  };
+}
+
+}  // namespace service

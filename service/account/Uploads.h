@@ -1,0 +1,40 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/Database.h"
+#include "service/account/Cloud.h"
+#include "service/account/Tree.h"
+
+namespace service {
+
+/// The files that clients have announced and not yet brought, and the contents that lie whole at
+/// the service. Belongs to the thread that has the database.
+class Uploads {
+ public:
+  Uploads(base::Database& database, Tree& tree);
+
+  struct Expected {
+    /// The file's id, now or once its content is there.
+    std::string fileId;
+    /// Empty when nothing has to be sent.
+    std::string checkKey;
+  };
+  /// The file gets a number behind its name when another one has the name already. Asking again for
+  /// the same file finds the one there is, so that a client that lost an answer doubles nothing.
+  Expected expect(const Entry& folder, const Entry& file);
+
+  std::optional<Upload> find(const std::string& checkKey) const;
+  bool finish(const std::string& checkKey);
+  void addContent(std::string_view sha, int64_t size);
+
+ private:
+  std::optional<Entry> sameFile(const Entry& folder, const Entry& file);
+  bool hasContent(std::string_view sha, int64_t size);
+
+  base::Database& database_;
+  Tree& tree_;
+};
+
+}  // namespace service

@@ -1,0 +1,30 @@
+#include "service/account/Values.h"
+
+#include "base/Text.h"
+#include "service/account/Sql.h"
+
+namespace service {
+
+std::optional<std::string> value(const Account& account, const std::string& name) {
+  SQLite::Statement& row = query(
+      account.database, "SELECT value FROM value WHERE user = ? AND name = ?", account.user, name);
+  std::optional<std::string> found;
+  if (row.executeStep()) found = row.getColumn(0).getString();
+  row.reset();
+  return found;
+}
+
+void setValue(const Account& account, const std::string& name, const std::string& value) {
+  run(account.database, "INSERT OR REPLACE INTO value VALUES (?, ?, ?)", account.user, name,
+      Bytes{value});
+}
+
+void removeValue(const Account& account, const std::string& name) {
+  run(account.database, "DELETE FROM value WHERE user = ? AND name = ?", account.user, name);
+}
+
+int64_t numberValue(const Account& account, const std::string& name) {
+  return base::toNumber<int64_t>(value(account, name).value_or("")).value_or(0);
+}
+
+}  // namespace service

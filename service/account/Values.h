@@ -1,0 +1,20 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "service/account/Account.h"
+
+namespace service {
+
+/// Small values that are kept for a user under a name: settings, the password, the clipboard's
+/// version.
+
+std::optional<std::string> value(const Account& account, const std::string& name);
+void setValue(const Account& account, const std::string& name, const std::string& value);
+void removeValue(const Account& account, const std::string& name);
+
+/// 0 when missing.
+int64_t numberValue(const Account& account, const std::string& name);
+
+}  // namespace service

@@ -1,5 +1,7 @@
 #include "sdk/link/config/AddressTypes.h"
 
+#include <arpa/inet.h>
+
 const char* ToString(QelProtocol protocol) {
   switch (protocol) {
     case QelProtocol::Tcp:
@@ -66,4 +68,10 @@ const char* ToString(QelAPNType apn) {
       return "wifi";
   }
   return "";
+}
+
+bool isValidIp(const std::string& text) {
+  in6_addr address;
+  return inet_pton(AF_INET, text.c_str(), &address) == 1 ||
+         inet_pton(AF_INET6, text.c_str(), &address) == 1;
 }

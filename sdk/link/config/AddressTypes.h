@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <string>
 
 /// How the link names what it knows of an access server's address. The numbers lie in config.xml
 /// and travel in reports.
@@ -40,3 +41,6 @@ const char* ToString(QelProtocol protocol);
 const char* ToString(QelIpType type);
 const char* ToString(QelIpStatus status);
 const char* ToString(QelAPNType apn);
+
+/// An IPv4 or IPv6 address rather than a host name.
+bool isValidIp(const std::string& text);

@@ -1,12 +1,27 @@
 #include "sdk/link/config/IpInfoCenter.h"
 
+#include <algorithm>
+
 #include "base/Log.h"
 #include "base/Text.h"
 
 namespace {
 
-/// The ports on which access servers listen, unless the deployment names others.
-std::vector<uint16_t> accessPorts(const base::Deployment& deployment) {
+/// Names in the deployment end in the group: the application types 0 and 1 share theirs.
+int deploymentGroup(int appType) {
+  if (appType < 0 || appType > 3) {
+    base::logError("Config", base::format("unknown appType:%d", appType));
+    return 3;
+  }
+  return std::max(appType, 1);
+}
+
+}  // namespace
+
+IpInfoCenter::IpInfoCenter(const AppInfo& appInfo, const base::Deployment& deployment)
+    : portList(defaultPorts(deployment)), appInfo_(appInfo), deployment_(deployment) {}
+
+std::vector<uint16_t> IpInfoCenter::defaultPorts(const base::Deployment& deployment) {
   std::vector<uint16_t> ports;
   const std::string text = deployment.text("access.ports");
   for (const std::string_view port : base::split(text, ',')) {
@@ -15,18 +30,13 @@ std::vector<uint16_t> accessPorts(const base::Deployment& deployment) {
   return ports.empty() ? std::vector<uint16_t>{80, 443, 8080, 14000} : ports;
 }
 
-}  // namespace
-
-IpInfoCenter::IpInfoCenter(const AppInfo& appInfo, const base::Deployment& deployment)
-    : portList(accessPorts(deployment)), appInfo_(appInfo), deployment_(deployment) {}
+std::string IpInfoCenter::defaultDomain() const {
+  return deployment_.text("access.domain." + std::to_string(deploymentGroup(appInfo_.appType)));
+}
 
 std::vector<IpInfo>& IpInfoCenter::installedIpList() {
   if (!installedIpList_.empty()) return installedIpList_;
-  if (appInfo_.appType < 0 || appInfo_.appType > 3) {
-    base::logError("Config", base::format("unknown appType:%d", appInfo_.appType));
-    return installedIpList_;
-  }
-  const int group = std::max(appInfo_.appType, 1);  // types 0 and 1 share their addresses
+  const int group = deploymentGroup(appInfo_.appType);
   const std::string text = deployment_.text("access.backups." + std::to_string(group));
   int carrier = 1;
   for (const std::string_view address : base::split(text, ',')) {

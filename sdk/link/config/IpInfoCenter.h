@@ -38,6 +38,11 @@ class IpInfoCenter {
   uint32_t tcpParallelConnectionCount = 2;
   uint32_t httpParallelConnectionCount = 2;
 
+  /// The ports on which access servers listen.
+  static std::vector<uint16_t> defaultPorts(const base::Deployment& deployment);
+  /// The host under which the application type's access servers are found.
+  std::string defaultDomain() const;
+
   /// The access backups: the server's, or the deployment's until the server has sent some.
   std::vector<IpInfo>& installedIpList();
 

@@ -1,0 +1,170 @@
+#include "sdk/link/session/QelHTTPConnection.h"
+
+#include <algorithm>
+
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelErrorInfos.h"
+#include "sdk/link/session/TlvHelper.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+namespace {
+
+/// The phone's number for "connection refused".
+constexpr int kRefused = 61;
+
+/// The frames of one answer: one, or a first one and the pieces behind it. None when the body is
+/// something else, such as the page of a proxy.
+std::vector<QelDataPtr> readFrames(std::string_view body) {
+  std::vector<QelDataPtr> frames;
+  TlvHelper reader;
+  while (!body.empty()) {
+    const auto length = reader.frameLength(body.substr(0, reader.headLength()));
+    if (!length || *length < reader.headLength() || *length > body.size()) return {};
+    frames.push_back(reader.take(body.substr(0, *length)));
+    body.remove_prefix(*length);
+  }
+  return frames;
+}
+
+}  // namespace
+
+QelHTTPConnection::QelHTTPConnection(QelContext* context)
+    : QelConnectionBase(QelProtocol::Http, context) {}
+
+QelHTTPConnection::~QelHTTPConnection() = default;
+
+void QelHTTPConnection::connect(const std::string& address, uint16_t port) {
+  serverIp_ = address;
+  serverPort_ = port;
+  setState(QelConnectionState::Connected, 0);
+}
+
+void QelHTTPConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
+                             base::Millis timeout) {
+  auto packet = std::make_shared<QelWritePacket>(frame, seqNo, priority, context_->task);
+  packet->timer.once(timeout, weak_from_this(), [this, seqNo] { packetTimeout(seqNo); });
+  insertToWriteQueueByPriority(std::move(packet));
+  sendWaitingPackets();
+}
+
+void QelHTTPConnection::sendWaitingPackets() {
+  const auto self = shared_from_this();
+  while (!writeQueue_.empty() && exchanges_.size() < kMostExchanges) {
+    const QelPacketPtr packet = writeQueue_.front();
+    writeQueue_.pop_front();
+    start(packet);
+  }
+}
+
+void QelHTTPConnection::start(const QelPacketPtr& packet) {
+  Client client = takeClient();
+  const bool isIPv6 = serverIp_.find(':') != std::string::npos;
+  const std::string host = isIPv6 ? "[" + serverIp_ + "]" : serverIp_;
+  const std::string url = "http://" + host + ":" + std::to_string(serverPort_);
+  if (!client->HttpRequestToBuffer(url, HTTPMETHOD::post, packet->data->data)) return fail(*packet);
+  exchanges_.push_back({std::move(client), packet});
+  const QelDataPtr data = result(packet->seqNo);
+  data->dataLen = static_cast<uint32_t>(packet->data->data.size());
+  if (const auto callback = owner()) callback->sendDataSuccess(*this, data);
+}
+
+QelHTTPConnection::Client QelHTTPConnection::takeClient() {
+  if (!idleClients_.empty()) {
+    Client client = std::move(idleClients_.front());
+    idleClients_.pop_front();
+    return client;
+  }
+  auto client = std::make_unique<CXPHttpClient>(context_->task);
+  client->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
+  client->SetUseProxy(context_->useHttpProxy);
+  client->SetEventMask(CXPHttpClient::kConnected | CXPHttpClient::kDownloadStart);
+  return client;
+}
+
+void QelHTTPConnection::cancelPacket(int64_t seqNo) {
+  if (takeFromQueue(writeQueue_, seqNo)) return;
+  const auto exchange = std::ranges::find_if(
+      exchanges_, [&](const Exchange& each) { return each.packet->seqNo == seqNo; });
+  if (exchange == exchanges_.end()) return;
+  exchange->client->CancelDownload();  // or its late answer would meet the next frame
+  idleClients_.push_back(std::move(exchange->client));
+  exchanges_.erase(exchange);
+  sendWaitingPackets();
+}
+
+void QelHTTPConnection::packetTimeout(int64_t seqNo) {
+  const auto self = shared_from_this();
+  const QelDataPtr data = result(seqNo);
+  data->errCode = QelErrorCode::ReceiveTimeout;
+  cancelPacket(seqNo);
+  if (const auto callback = owner()) callback->packetReceiveTimeout(*this, data);
+}
+
+std::list<QelHTTPConnection::Exchange>::iterator QelHTTPConnection::find(
+    const IHttpClient& client) {
+  return std::ranges::find_if(
+      exchanges_, [&](const Exchange& exchange) { return exchange.client.get() == &client; });
+}
+
+void QelHTTPConnection::OnConnected(IHttpClient& client) {
+  adaptSegmentSize(client.NativeSocket());
+}
+
+void QelHTTPConnection::OnDownloadStart(IHttpClient& client, uint64_t, uint64_t) {
+  const auto exchange = find(client);
+  if (exchange != exchanges_.end()) exchange->answerBeginMs = base::clock().monotonicMs();
+}
+
+void QelHTTPConnection::OnDownloadComplete(IHttpClient& client, HttpResult result) {
+  const auto self = shared_from_this();
+  const auto found = find(client);
+  if (found == exchanges_.end()) return;
+  const std::string answer = client.GetDownloadedBuffer();
+  if (result == HttpResult::noConnection) return disconnected();
+
+  const auto peer = client.GetPeerName();
+  if (!peer.ip.empty()) serverIp_ = peer.ip;
+  Exchange exchange = std::move(*found);
+  exchanges_.erase(found);
+  idleClients_.push_back(std::move(exchange.client));
+  exchange.packet->timer.stop();
+  deliver(exchange, answer);
+  sendWaitingPackets();
+}
+
+void QelHTTPConnection::deliver(const Exchange& exchange, const std::string& answer) {
+  const auto frames = readFrames(answer);
+  if (frames.empty()) return fail(*exchange.packet);
+  for (const QelDataPtr& data : frames) {
+    data->serverIp = serverIp_;
+    data->serverPort = serverPort_;
+    data->timeCost = static_cast<uint32_t>(base::clock().monotonicMs() - exchange.answerBeginMs);
+    if (const auto callback = owner()) callback->dataReceived(*this, data);
+  }
+}
+
+void QelHTTPConnection::fail(const QelWritePacket& packet) {
+  qelError()("no usable answer. seqNo:%lld", static_cast<long long>(packet.seqNo));
+  if (const auto callback = owner()) callback->sendDataFail(*this, result(packet.seqNo));
+}
+
+/// Without this, requests would fail one by one on a server that has gone, and nobody would look
+/// for another.
+void QelHTTPConnection::disconnected() {
+  for (Exchange& exchange : exchanges_) {
+    exchange.client->CancelDownload();
+    idleClients_.push_back(std::move(exchange.client));
+  }
+  exchanges_.clear();
+  writeQueue_.clear();
+  setState(QelConnectionState::DisConnected, kRefused);
+}
+
+QelDataPtr QelHTTPConnection::result(int64_t seqNo) const {
+  auto data = std::make_shared<QelData>();
+  data->seqNo = seqNo;
+  data->serverIp = serverIp_;
+  data->serverPort = serverPort_;
+  return data;
+}

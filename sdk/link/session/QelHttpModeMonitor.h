@@ -1,0 +1,22 @@
+#pragma once
+
+#include <memory>
+
+#include "sdk/link/session/Alarm.h"
+
+class QelContext;
+
+/// Looks for the way back to TCP while the link runs over HTTP. On the SDK task.
+class QelHttpModeMonitor : public std::enable_shared_from_this<QelHttpModeMonitor> {
+ public:
+  explicit QelHttpModeMonitor(QelContext* context);
+
+  void start();
+  void stop() { timer_.stop(); }
+
+ private:
+  void tryTcp();
+
+  QelContext* const context_;
+  Alarm timer_;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "sdk/link/core/QelSegmentSizes.h"
+
+class QelContext;
+
+/// Chooses how large TCP segments may be on Wi-Fi: some access points swallow large ones, so each
+/// time-out of a business request makes them smaller. On the SDK task.
+class QelMMSManager final : public QelSegmentSizes {
+ public:
+  explicit QelMMSManager(QelContext* context) : context_(context) {}
+
+  /// Only Wi-Fi needs the care.
+  bool isEnvReady() const;
+  int getMMS() const;
+
+  void success() override;
+  void fail() override;
+  /// The network is another one.
+  void reset();
+
+ private:
+  QelContext* const context_;
+  int step_ = 0;
+  bool successReported_ = false;
+};

@@ -1,0 +1,292 @@
+#include "sdk/link/session/QelSession.h"
+
+#include <algorithm>
+
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelLogin.h"
+#include "sdk/link/request/QelRequest.h"
+#include "sdk/link/request/QelRequestFactory.h"
+#include "sdk/link/request/QelRequestManager.h"
+#include "sdk/link/request/UnpackPacket.h"
+#include "sdk/link/session/QelHTTPConnection.h"
+#include "sdk/link/session/QelTcpConnection.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/Gask.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+namespace {
+
+constexpr QelReqPriority kHandshakePriority = 1;
+/// How often a session looks whether the one that follows it stands, and how long it stays then for
+/// answers that are still on their way.
+constexpr base::Millis kRedirectCheck = std::chrono::seconds(10);
+constexpr base::Millis kRedirectLinger = std::chrono::minutes(2);
+
+}  // namespace
+
+const char* ToString(QelSessionState state) {
+  switch (state) {
+    case QelSessionState::Init:
+      return "Init";
+    case QelSessionState::Connecting:
+      return "Connecting";
+    case QelSessionState::Connected:
+      return "Connected";
+    case QelSessionState::Handshaking:
+      return "Handshaking";
+    case QelSessionState::Established:
+      return "Established";
+    case QelSessionState::Error:
+      return "Error";
+    case QelSessionState::Cancelled:
+      return "Cancelled";
+  }
+  return "";
+}
+
+QelSession::QelSession(const IPInfoModel& model, std::weak_ptr<QelSessionCallback> callback,
+                       QelContext* context, int64_t number, QelSessionType type)
+    : ipModel(model),
+      trace(context),
+      context_(context),
+      callback_(std::move(callback)),
+      number_(number),
+      type_(type),
+      handshakeTimer_(context->task),
+      redirectTimer_(context->task) {}
+
+QelSession::~QelSession() {
+  close();
+}
+
+void QelSession::setState(QelSessionState state) {
+  if (state == state_) return;
+  qelDebug()("[sessionNo:%lld], session [%s] state change from [%s] to [%s]",
+             static_cast<long long>(number_), ipModel.toString().c_str(), ToString(state_),
+             ToString(state));
+  state_ = state;
+}
+
+void QelSession::run() {
+  const auto self = shared_from_this();
+  trace.start();
+  qelInfo()("[sessionNo:%lld], session run begin, ipModel:%s, sType:%d",
+            static_cast<long long>(number_), ipModel.toString().c_str(), static_cast<int>(type_));
+  if (ipModel.ip.empty() || ipModel.port == 0) {
+    return notifyResult(QelSessionResult::InvalidAddress);
+  }
+  connect();
+}
+
+void QelSession::connect() {
+  const std::shared_ptr<QelConnectionCallback> callback(shared_from_this(), this);
+  if (ipModel.protocol == QelProtocol::Http) {
+    const auto http = std::make_shared<QelHTTPConnection>(context_);
+    connection_ = http;
+    http->setCallback(callback);
+    http->connect(ipModel.ip, ipModel.port);
+    return;
+  }
+  const auto tcp = std::make_shared<QelTcpConnection>(context_);
+  connection_ = tcp;
+  tcp->setCallback(callback);
+  tcp->connect(ipModel.ip, ipModel.port,
+               context_->configManager->commParameter.seconds(&CommonParameter::connectTimeout));
+}
+
+void QelSession::close() {
+  // What is called meanwhile finds a session that takes part in nothing any more.
+  const auto connection = std::exchange(connection_, nullptr);
+  setState(QelSessionState::Cancelled);
+  handshakeTimer_.stop();
+  redirectTimer_.stop();
+  handshakeSeqNo_ = 0;
+  sessionId_ = 0;
+  if (const auto redirect = std::exchange(redirect_, nullptr)) redirect->close();
+}
+
+void QelSession::stateChanged(QelConnectionBase& connection, QelConnectionState,
+                              QelConnectionState to, int error) {
+  if (&connection != connection_.get()) return;
+  const auto self = shared_from_this();
+  if (to == QelConnectionState::Connecting) setState(QelSessionState::Connecting);
+  if (to == QelConnectionState::Connected) connected();
+  if (to == QelConnectionState::DisConnected) disconnected(error);
+}
+
+bool QelSession::succeedsOnConnect() const {
+  return ipModel.type == QelIpType::Latest && ipModel.protocol == QelProtocol::Tcp;
+}
+
+void QelSession::connected() {
+  trace.connectOk(*connection_, ipModel.type);
+  setState(QelSessionState::Connected);
+  if (succeedsOnConnect()) notifyResult(QelSessionResult::Success);
+  if (state_ == QelSessionState::Connected) performHandshake();
+}
+
+void QelSession::disconnected(int error) {
+  if (state_ == QelSessionState::Error) return;
+  qelError()("[sessionNo:%lld], Connection Disconnect errCode:%d, state:%s, model:%s",
+             static_cast<long long>(number_), error, ToString(state_), ipModel.toString().c_str());
+  if (state_ == QelSessionState::Established) return fail(QelSessionResult::Disconnect);
+  trace.connectError(*connection_, error, ipModel.type);
+  fail(QelSessionResult::ConnectFail);
+}
+
+void QelSession::fail(QelSessionResult result) {
+  handshakeTimer_.stop();
+  setState(QelSessionState::Error);
+  notifyResult(result);
+}
+
+void QelSession::notifyResult(QelSessionResult result) {
+  trace.setResult(result);
+  const std::string serverIp = connection_ ? connection_->getServerIp() : "";
+  if (const auto callback = callback_.lock()) {
+    callback->notifySessionResult(shared_from_this(), result, serverIp);
+  }
+}
+
+void QelSession::performHandshake() {
+  setState(QelSessionState::Handshaking);
+  const CommonParameter& settings = context_->configManager->commParameter;
+  handshakeSeqNo_ = context_->requestManager->generateSeqNo();
+  const auto request = QelRequestFactory::buildHandshakeRequest(
+      context_, handshakeSeqNo_, ipModel.type, type_ == QelSessionType::Normal);
+  const bool isTcp = ipModel.protocol == QelProtocol::Tcp;
+  const QelDataPtr frame = request && request->preparePacker()
+                               ? request->packer->generateRequestData(false, isTcp, sessionId_)
+                               : nullptr;
+  if (!frame) return fail(QelSessionResult::HandshakeFail);
+  handshakeTimer_.once(settings.seconds(&CommonParameter::handshakeTimeout), weak_from_this(),
+                       [this] {
+                         trace.handshakeTimeout(ipModel);
+                         fail(QelSessionResult::HandshakeTimeout);
+                       });
+  connection_->send(frame, handshakeSeqNo_, kHandshakePriority,
+                    settings.seconds(&CommonParameter::sendTimeout));
+}
+
+bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& data) {
+  if (&connection != connection_.get()) return false;
+  const auto self = shared_from_this();
+  if (handshakeSeqNo_ != 0 && data->seqNo == handshakeSeqNo_) {
+    handshakeAnswered(data);
+    return true;
+  }
+  if (!isOK()) return false;
+  // An answer in pieces belongs here until its last one.
+  if (!data->isTlvMode || data->isFinish) removeSeq(data->seqNo);
+  if (const auto callback = callback_.lock()) callback->dataReceived(self, data);
+  return true;
+}
+
+void QelSession::handshakeAnswered(const QelDataPtr& data) {
+  handshakeTimer_.stop();
+  handshakeSeqNo_ = 0;
+  const bool accepted = acceptHandshake(data);
+  if (state_ == QelSessionState::Cancelled) return;
+  if (!accepted) return fail(QelSessionResult::HandshakeFail);
+  trace.handshakeOk(ipModel);
+  const bool reported = succeedsOnConnect() && state_ != QelSessionState::Error;
+  setState(QelSessionState::Established);
+  if (!reported) notifyResult(QelSessionResult::Success);
+}
+
+bool QelSession::acceptHandshake(const QelDataPtr& data) {
+  QelPacketWrapper wrapper;
+  const auto answer = unpackPacket(*data, context_, wrapper);
+  const auto login = context_->login();
+  const std::string expected = login ? login->commandNames().handshakeCommand : "";
+  if (!answer || answer->ServiceCmd != expected) {
+    qelError()("[sessionNo:%lld], no handshake answer: %s, code %d",
+               static_cast<long long>(number_), answer ? answer->ServiceCmd.c_str() : "damaged",
+               answer ? answer->QelCode : 0);
+    return false;
+  }
+  if (answer->BusiBuff.empty()) return true;
+  NEWZMF_SERVICE::QelCmdHandShakeRsp handshake;
+  if (UnpackGask(answer->BusiBuff, handshake) != Gask::Ok) return false;
+  if (const auto callback = callback_.lock()) {
+    callback->processHandshakeRsp(shared_from_this(), handshake);
+  }
+  return true;
+}
+
+bool QelSession::isOK() const {
+  return state_ == QelSessionState::Connected || state_ == QelSessionState::Handshaking ||
+         state_ == QelSessionState::Established;
+}
+
+bool QelSession::isRunning() const {
+  if (redirect_) return redirect_->isRunning();
+  if (state_ == QelSessionState::Init || state_ == QelSessionState::Connecting) return true;
+  return ipModel.type != QelIpType::Latest && isOK() && !isEstablished();
+}
+
+QelSessionPtr QelSession::last(const std::function<bool(const QelSession&)>& condition) {
+  if (const auto later = redirect_ ? redirect_->last(condition) : nullptr) return later;
+  return condition(*this) ? shared_from_this() : nullptr;
+}
+
+bool QelSession::carries(int64_t seqNo) const {
+  return std::ranges::find(seqList_, seqNo) != seqList_.end();
+}
+
+bool QelSession::send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
+                      base::Millis timeout) {
+  if (!isOK() || !connection_) return false;
+  const auto self = shared_from_this();
+  seqList_.push_back(seqNo);
+  connection_->send(frame, seqNo, priority, timeout);
+  return true;
+}
+
+void QelSession::cancelPacket(int64_t seqNo) {
+  if (redirect_) redirect_->cancelPacket(seqNo);
+  if (connection_) connection_->cancelPacket(seqNo);
+  removeSeq(seqNo);
+}
+
+void QelSession::sendDataSuccess(QelConnectionBase& connection, const QelDataPtr& data) {
+  if (&connection != connection_.get() || data->seqNo == handshakeSeqNo_) return;
+  if (const auto callback = callback_.lock()) callback->sendDataSuccess(shared_from_this(), data);
+}
+
+void QelSession::sendDataFail(QelConnectionBase& connection, const QelDataPtr& data) {
+  if (&connection != connection_.get()) return;
+  const auto self = shared_from_this();
+  if (data->seqNo == handshakeSeqNo_) return fail(QelSessionResult::HandshakeFail);
+  removeSeq(data->seqNo);
+  if (const auto callback = callback_.lock()) callback->sendDataFail(self, data);
+}
+
+bool QelSession::isBeingReplaced() const {
+  return redirect_ && (redirect_->isRunning() || redirect_->last(&QelSession::isOK));
+}
+
+void QelSession::setRedirectSession(const QelSessionPtr& session) {
+  if (redirect_) redirect_->close();  // it has failed, or there would be no other
+  redirect_ = session;
+  redirectTimer_.repeat(kRedirectCheck, weak_from_this(), [this] { checkRedirect(); });
+}
+
+void QelSession::checkRedirect() {
+  const bool follows = redirect_ && redirect_->last(&QelSession::isEstablished);
+  if (follows && isEstablished()) {
+    redirectTimer_.once(kRedirectLinger, weak_from_this(), [this] { leaveToRedirect(); });
+  } else if (!redirect_ || !redirect_->isRunning()) {
+    redirectTimer_.stop();
+  }
+}
+
+void QelSession::leaveToRedirect() {
+  if (!isEstablished() || !redirect_ || !redirect_->last(&QelSession::isEstablished)) return;
+  qelInfo()("[sessionNo:%lld], leaves everything to the session that follows",
+            static_cast<long long>(number_));
+  setState(QelSessionState::Error);
+  connection_ = nullptr;
+}

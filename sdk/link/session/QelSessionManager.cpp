@@ -1,0 +1,515 @@
+#include "sdk/link/session/QelSessionManager.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/core/QelKeyLog.h"
+#include "sdk/link/request/QelRequestManager.h"
+#include "sdk/link/request/QelRequestMonitor.h"
+#include "sdk/link/request/QelRequestPacker.h"
+#include "sdk/link/session/IPStrategyManager.h"
+#include "sdk/link/session/QelHttpModeMonitor.h"
+#include "sdk/link/session/QelMMSManager.h"
+#include "sdk/link/session/QelSessionMonitor.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+namespace {
+
+/// After this time without a session, more addresses join the race.
+constexpr base::Millis kSecondBatch = std::chrono::seconds(10);
+
+/// Between races while requests wait and every address fails.
+constexpr base::Millis kRacePause = std::chrono::seconds(5);
+
+using State = QelSessionManagerState;
+
+std::string dottedIp(int32_t address) {
+  const auto ip = static_cast<uint32_t>(address);
+  return base::format("%u.%u.%u.%u", ip >> 24, ip >> 16 & 0xFF, ip >> 8 & 0xFF, ip & 0xFF);
+}
+
+}  // namespace
+
+QelSessionManager::QelSessionManager(QelContext* context)
+    : context_(context), raceTimer_(context->task), trace_(context) {}
+
+QelSessionManager::~QelSessionManager() {
+  for (const QelSessionPtr& session : sessions_) session->close();
+}
+
+void QelSessionManager::init() {
+  for (const std::string& name : {QelReachabilityChanged, QelDnsResolveFinished}) {
+    context_->notificationCenter->addObserver(shared_from_this(), name);
+  }
+}
+
+void QelSessionManager::onTask(std::function<void()> body) {
+  CXPTaskBase::Run(context_->task, weak_from_this(), std::move(body));
+}
+
+void QelSessionManager::keyLog(const std::string& event) {
+  qelInfo()("%s", event.c_str());
+  if (context_->keyLogCollector) context_->keyLogCollector->traceSession(event + "\n");
+}
+
+// ---- The race.
+
+void QelSessionManager::start() {
+  onTask([this] {
+    runSession();
+    context_->sessionMonitor->start();
+  });
+}
+
+void QelSessionManager::reInitSession() {
+  clearSession(true);
+  start();
+}
+
+void QelSessionManager::clearSession(bool retry) {
+  keyLog(base::format("all sessions are closed, retry:%d", retry));
+  // Whoever is told of the end below finds no old session to send over.
+  const auto sessions = std::exchange(sessions_, {});
+  for (const QelSessionPtr& session : sessions) session->close();
+  raceTimer_.stop();
+  context_->httpModeMonitor->stop();
+  context_->requestMonitor->reset();
+  context_->ipStrategyManager->reload();
+  context_->heartbeatManager->stop();
+  setState(retry ? State::Connecting : State::NoAvail);
+}
+
+void QelSessionManager::clearOtherSession() {
+  const auto kept = std::ranges::find_if(sessions_, [](const QelSessionPtr& session) {
+    return session->last(&QelSession::isEstablished) != nullptr;
+  });
+  if (kept == sessions_.end()) return clearSession(false);
+  const QelSessionPtr session = *kept;
+  const auto sessions = std::exchange(sessions_, {session});
+  for (const QelSessionPtr& other : sessions) {
+    if (other == session) continue;
+    requestsBroken(*other);
+    other->close();
+  }
+  raceTimer_.stop();
+  context_->httpModeMonitor->stop();
+}
+
+void QelSessionManager::runSession() {
+  if (context_->keyLogCollector) context_->keyLogCollector->clearLog();
+  if (!mayRunSession()) return;
+  trace_.sessionRun();
+  setState(State::Connecting);
+  raceTimer_.once(kSecondBatch, weak_from_this(), [this] {
+    keyLog("no session after 10 s, more addresses join");
+    runNextSession(true);
+  });
+  runNextSession(false);
+}
+
+bool QelSessionManager::mayRunSession() {
+  if (!sessions_.empty()) return false;
+  context_->requestMonitor->reset();
+  if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
+    keyLog("no network, no session");
+    return false;
+  }
+  const auto pause =
+      context_->configManager->commParameter.seconds(&CommonParameter::overloadInterval);
+  if (overloaded() && base::clock().monotonicMs() - overloadSince_ < pause.count()) {
+    keyLog("the server is overloaded, no session for now");
+    return false;
+  }
+  return true;
+}
+
+void QelSessionManager::runNextSession(bool ignoreTryingLatest) {
+  std::vector<IPInfoModel> candidates;
+  context_->ipStrategyManager->getCandidateIPs(candidates, ignoreTryingLatest, false);
+  if (!candidates.empty()) {
+    if (context_->dataSource->getCurrentReachabilityStatus() != 0) runIpModels(candidates);
+  } else if (sessions_.empty()) {
+    trace_.sessionRunFinish(nullptr, context_->sessionMonitor->cdnTestOk());
+    runSessionFail();
+  }
+}
+
+void QelSessionManager::runSessionFail() {
+  raceTimer_.stop();
+  keyLog("no address is left to try");
+  context_->ipStrategyManager->reload();
+  setState(State::NoAvail);
+  if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
+    context_->requestManager->NotifyOpenSessionError();
+  } else if (context_->requestManager->requestCount() > 0) {
+    // Soon again, then at leisure, for as long as somebody waits.
+    const base::Millis pause = failCount_++ == 0 ? base::Millis(0) : kRacePause;
+    raceTimer_.once(pause, weak_from_this(), [this] { runSession(); });
+  }
+}
+
+void QelSessionManager::runIpModels(const std::vector<IPInfoModel>& models) {
+  for (const IPInfoModel& model : models) {
+    keyLog("to try: " + model.toString());
+    if (model.type == QelIpType::CDN) context_->sessionMonitor->startCDNImgTest();
+    const auto session =
+        std::make_shared<QelSession>(model, weak_from_this(), context_, ++lastSessionNo_);
+    trace_.logSetting(*session);
+    insertSession(session);
+  }
+  runWaitingSessions();
+}
+
+void QelSessionManager::insertSession(const QelSessionPtr& session) {
+  const auto lower = std::ranges::find_if(
+      sessions_, [&](const QelSessionPtr& each) { return each->priority() < session->priority(); });
+  sessions_.insert(lower, session);
+}
+
+/// Those with a host name wait for its address.
+void QelSessionManager::runWaitingSessions() {
+  const auto sessions = sessions_;  // a session may fail at once and change the list
+  for (const QelSessionPtr& session : sessions) {
+    const bool known = session->ipModel.ip.empty() || isValidIp(session->ipModel.ip);
+    if (known && session->state() == QelSessionState::Init) session->run();
+  }
+}
+
+// ---- How sessions fare.
+
+void QelSessionManager::notifySessionResult(const QelSessionPtr& session, QelSessionResult result,
+                                            const std::string& serverIp) {
+  const auto self = shared_from_this();
+  qelInfo()("[sessionNo:%lld], result:%d, type:%d, ipInfo:%s",
+            static_cast<long long>(session->number()), static_cast<int>(result),
+            static_cast<int>(session->sessionType()), session->ipModel.toString().c_str());
+  if (session->sessionType() == QelSessionType::Renew) {
+    renewed(session, result == QelSessionResult::Success);
+  } else if (result == QelSessionResult::Success) {
+    sessionWon(session, serverIp);
+  } else if (result == QelSessionResult::Disconnect) {
+    sessionLost(session);
+  } else {
+    sessionFailed(session, result);
+  }
+}
+
+void QelSessionManager::renewed(const QelSessionPtr& session, bool success) {
+  if (success) {
+    trace_.logSessionSuccess(*session);
+    postStatus(State::Avail);
+    context_->heartbeatManager->fireHeartbeat(QelHeartBeatScene::AvailableAgain);
+  }
+  context_->requestMonitor->renewSessionResult(success);
+}
+
+void QelSessionManager::sessionWon(const QelSessionPtr& session, const std::string& serverIp) {
+  keyLog("session stands: " + session->ipModel.toString());
+  trace_.logSessionSuccess(*session);
+  const bool http = session->ipModel.protocol == QelProtocol::Http;
+  stopOthers(session, http);
+  http ? context_->httpModeMonitor->start() : context_->httpModeMonitor->stop();
+  context_->ipStrategyManager->update(session->ipModel, QelIpStatus::Success, serverIp);
+  raceTimer_.stop();
+  failCount_ = 0;
+  setState(State::Avail);
+  if (std::ranges::none_of(sessions_, [](const auto& each) { return each->isRunning(); })) {
+    trace_.sessionRunFinish(session.get(), context_->sessionMonitor->cdnTestOk());
+  }
+}
+
+/// TCP may still win against HTTP.
+void QelSessionManager::stopOthers(const QelSessionPtr& winner, bool httpOnly) {
+  std::list<QelSessionPtr> stopped;
+  for (auto each = sessions_.begin(); each != sessions_.end();) {
+    const QelSessionPtr session = *each;
+    const bool stays = session->last([&](const QelSession& part) {
+      return part.isEstablished() || &part == winner.get();
+    }) != nullptr;
+    if (stays || (httpOnly && session->ipModel.protocol == QelProtocol::Tcp)) {
+      ++each;
+    } else {
+      stopped.push_back(session);
+      each = sessions_.erase(each);
+    }
+  }
+  for (const QelSessionPtr& session : stopped) {
+    session->close();
+    context_->ipStrategyManager->update(session->ipModel, QelIpStatus::Init, "");
+  }
+}
+
+void QelSessionManager::sessionLost(const QelSessionPtr& session) {
+  keyLog("session disconnect error.");
+  trace_.logSessionError(*session, "session disconnect error.");
+  const bool followed = session->last(&QelSession::isEstablished) != nullptr;
+  const bool replaced = std::ranges::any_of(sessions_, [&](const QelSessionPtr& other) {
+    const auto isLost = [&](const QelSession& part) { return &part == session.get(); };
+    return !other->last(isLost) && other->last(&QelSession::isEstablished) &&
+           other->priority() >= session->priority();
+  });
+  if (!followed && !replaced) return reInitSession();
+  if (!followed) std::erase(sessions_, session);
+  requestsBroken(*session);
+}
+
+void QelSessionManager::sessionFailed(const QelSessionPtr& session, QelSessionResult result) {
+  keyLog(base::format("session connect error, result %d.", static_cast<int>(result)));
+  trace_.logSessionError(*session, "session connect error.");
+  context_->ipStrategyManager->update(session->ipModel, QelIpStatus::Fail, "");
+  const bool inRace = session->sessionType() == QelSessionType::Normal;
+  if (inRace) std::erase(sessions_, session);
+  const bool alone = !currentSession();
+  if (inRace && alone && !session->ipModel.tcpProbe) setState(State::Connecting);
+  requestsBroken(*session);
+  if (inRace && !session->ipModel.tcpProbe) runNextSession(false);
+}
+
+void QelSessionManager::requestsBroken(QelSession& session) {
+  const std::vector<int64_t> requests = session.seqList();
+  for (const int64_t seqNo : requests) context_->requestManager->NotifySessionBroken(seqNo);
+}
+
+void QelSessionManager::setState(State state) {
+  if (state == state_) {
+    if (state != State::Avail) return;
+    context_->heartbeatManager->start(QelHeartBeatScene::AvailableAgain);
+    lastTimeSessionAvaliable = base::clock().wallSeconds();
+    return;
+  }
+  const State old = std::exchange(state_, state);
+  if (old == State::Avail) context_->requestManager->NotifySessionBrokenAll();
+  if (state_ != state) return;  // somebody who was told has started anew
+  postStatus(state);
+  if (state != State::Avail) return;
+  lastTimeSessionAvaliable = base::clock().wallSeconds();
+  context_->heartbeatManager->start(QelHeartBeatScene::Available);
+  context_->notificationCenter->postNotification(QelSessionManagerBecomeAvailable);
+}
+
+void QelSessionManager::postStatus(State state) {
+  const bool requestsWait = context_->requestManager->requestCount() > 0;
+  const State shown = state == State::NoAvail && requestsWait ? State::Connecting : state;
+  const int exception = state == State::NoAvail && trace_.consecutiveFailCount() == 2;
+  const int status = static_cast<int>(shown);
+  context_->notificationCenter->postNotification(
+      QelConnectionStatusChanged,
+      std::map<std::string, int>{{"kQelStatus", status}, {"kQelSessionException", exception}});
+  if (!context_->dataSource->localSystem) return;
+  // The platform's number for "connecting" is another one.
+  const int platformStatus = shown == State::Connecting ? 3 : status;
+  context_->dataSource->localSystem->postNotification(
+      "QelConnectionStatus",
+      std::map<std::string, BridgeObject>{{"kQelStatus", platformStatus},
+                                          {"kQelSessionException", exception}});
+}
+
+void QelSessionManager::postNetReachableNotification(bool reachable) {
+  if (!context_->dataSource->localSystem) return;
+  context_->dataSource->localSystem->postNotification(
+      "kQelNetReachableNotify",
+      std::map<std::string, BridgeObject>{{"isReachable", int{reachable}}});
+}
+
+// ---- Handshake answers, redirects and renewals.
+
+void QelSessionManager::processHandshakeRsp(const QelSessionPtr& session,
+                                            const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) {
+  context_->sessionMonitor->notifyActive();
+  learnClientInfo(answer.clientInfo);
+  if (!answer.redirectIps.empty()) redirect(session, answer);
+  context_->configManager->saveConfigToFile();
+}
+
+/// Address/.../.../.../carrier.
+void QelSessionManager::learnClientInfo(const std::string& info) {
+  const auto fields = base::split(info, '/');
+  if (fields.size() < 5 || (fields.size() == 5 && fields[4].empty())) return;
+  clientIp_ = fields[0];
+  const std::string carrier(fields[4]);
+  IpInfoCenter& center = context_->configManager->ipInfoCenter;
+  center.wwanCarrierType = carrier;
+  const std::string bssid = context_->dataSource->getWifiBssid();
+  if (context_->dataSource->getCurrentApn() == QelAPNType::wifi && !bssid.empty()) {
+    center.bssid2carrier[bssid] = carrier;
+  }
+}
+
+void QelSessionManager::redirect(const QelSessionPtr& session,
+                                 const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) {
+  const NEWZMF_SERVICE::QelIpInfo& target = answer.redirectIps.front();
+  IPInfoModel model{.ip = dottedIp(target.ip),
+                    .port = static_cast<uint16_t>(target.port),
+                    .protocol = answer.protocol == 0 ? QelProtocol::Tcp : QelProtocol::Http,
+                    .type = QelIpType::Redirect,
+                    .apnInUse = session->ipModel.apnInUse,
+                    .apnInfo = session->ipModel.apnInfo,
+                    .status = QelIpStatus::InTry};
+  model.setSupportAPN(static_cast<QelAPNType>(target.apn));
+  const IPStrategyManager& strategy = *context_->ipStrategyManager;
+  if (strategy.isDevMode) return;
+  if (strategy.isHttpOnly && model.protocol == QelProtocol::Tcp) return;
+  if (model.ip == session->ipModel.ip && model.port == session->ipModel.port) return;
+  keyLog("redirected to " + model.toString());
+  followWith(session, model, QelSessionType::Redirect);
+}
+
+void QelSessionManager::followWith(const QelSessionPtr& session, const IPInfoModel& model,
+                                   QelSessionType type) {
+  if (session->isBeingReplaced()) {
+    qelError()("[sessionNo:%lld] is being replaced already",
+               static_cast<long long>(session->number()));
+    return;
+  }
+  const auto next =
+      std::make_shared<QelSession>(model, weak_from_this(), context_, ++lastSessionNo_, type);
+  session->setRedirectSession(next);
+  next->run();
+}
+
+void QelSessionManager::renewCurSession(QelSessionType type) {
+  onTask([this, type] {
+    const QelSessionPtr current = currentSession();
+    if (!current) return qelWarning()("there is no session to renew");
+    postStatus(State::Connecting);
+    followWith(current, current->ipModel, type);
+  });
+}
+
+void QelSessionManager::resetTimeoutCounter() {
+  for (const QelSessionPtr& session : sessions_) {
+    for (auto part = session; part; part = part->redirectSession()) part->clearReqTimeoutCnt();
+  }
+}
+
+// ---- Frames.
+
+/// One that the server has agreed to carries frames before one that is only connected: that may
+/// still fail, and take them with it.
+QelSessionPtr QelSessionManager::currentSession() const {
+  for (const auto condition : {&QelSession::isEstablished, &QelSession::isOK}) {
+    for (const QelSessionPtr& session : sessions_) {
+      if (const QelSessionPtr usable = session->last(condition)) return usable;
+    }
+  }
+  return nullptr;
+}
+
+std::shared_ptr<QelWatchedSession> QelSessionManager::watchedSession(int64_t seqNo) {
+  for (const QelSessionPtr& session : sessions_) {
+    const auto carrier = session->last([&](const QelSession& part) { return part.carries(seqNo); });
+    if (carrier) return carrier;
+  }
+  return nullptr;
+}
+
+QelProtocol QelSessionManager::ipPrinciple() const {
+  const QelSessionPtr session = currentSession();
+  return session ? session->ipModel.protocol : QelProtocol::Tcp;
+}
+
+bool QelSessionManager::httpMode() const {
+  return ipPrinciple() == QelProtocol::Http;
+}
+
+bool QelSessionManager::activeTCPMode() const {
+  return std::ranges::any_of(sessions_, [](const QelSessionPtr& session) {
+    return session->last([](const QelSession& part) {
+      return part.isEstablished() && part.ipModel.protocol == QelProtocol::Tcp;
+    }) != nullptr;
+  });
+}
+
+bool QelSessionManager::validSession() const {
+  return std::ranges::any_of(sessions_, [](const QelSessionPtr& session) {
+    return session->last([](const QelSession& part) {
+      return part.state() != QelSessionState::Error;
+    }) != nullptr;
+  });
+}
+
+void QelSessionManager::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
+                             QelReqPriority priority, bool useSessionHash) {
+  if (!packer) return;
+  const QelSessionPtr session = currentSession();
+  if (!session) {
+    sessions_.empty() ? runSession() : reInitSession();
+    return;
+  }
+  const bool isTcp = session->ipModel.protocol == QelProtocol::Tcp;
+  const QelDataPtr frame = packer->generateRequestData(useSessionHash, isTcp, session->sessionId());
+  if (!frame) return qelError()("generateRequestData fail, abort send.");
+  session->send(frame, seqNo, priority,
+                context_->configManager->commParameter.seconds(&CommonParameter::sendTimeout));
+}
+
+void QelSessionManager::cancelPacket(int64_t seqNo) {
+  const auto sessions = sessions_;
+  for (const QelSessionPtr& session : sessions) session->cancelPacket(seqNo);
+}
+
+void QelSessionManager::sendDataSuccess(const QelSessionPtr&, const QelDataPtr& data) {
+  context_->requestManager->requestSendSuccess(data);
+}
+
+void QelSessionManager::sendDataFail(const QelSessionPtr&, const QelDataPtr& data) {
+  context_->requestManager->requestSendFail(data);
+}
+
+void QelSessionManager::dataReceived(const QelSessionPtr& session, const QelDataPtr& data) {
+  context_->sessionMonitor->notifyActive();
+  data->isCurrentSession = session == currentSession();
+  if (data->isTlvBody) {
+    context_->requestManager->receivedTLV(data);
+  } else {
+    context_->requestManager->responseReceived(data);
+  }
+}
+
+// ---- The world around.
+
+void QelSessionManager::notifyOverload(bool overloaded) {
+  overloadSince_ = overloaded ? std::max<int64_t>(base::clock().monotonicMs(), 1) : 0;
+}
+
+void QelSessionManager::notify(const std::string& name, const std::any& payload) {
+  if (name == QelReachabilityChanged) {
+    onTask([this] { reachabilityChanged(); });
+  } else if (const auto* const result = std::any_cast<QelDnsResolved>(&payload)) {
+    onTask([this, result = *result] { resolved(result); });
+  }
+}
+
+void QelSessionManager::reachabilityChanged() {
+  const int status = context_->dataSource->getCurrentReachabilityStatus();
+  keyLog(base::format("@reach:Reachablity changed:%d", status));
+  clientIp_.clear();
+  if (const auto sizes = std::dynamic_pointer_cast<QelMMSManager>(context_->mmsManager)) {
+    sizes->reset();
+  }
+  context_->ipStrategyManager->notifyAPNChange();
+  context_->sessionMonitor->stopCDNImgTest();
+  trace_.resetAPNFirstReport();
+  status == 0 ? clearSession(false) : reInitSession();
+  postNetReachableNotification(status != 0);
+}
+
+void QelSessionManager::resolved(const QelDnsResolved& result) {
+  const auto& [host, address] = result;
+  const auto sessions = sessions_;
+  for (const QelSessionPtr& session : sessions) {
+    if (session->state() != QelSessionState::Init || session->ipModel.ip != host) continue;
+    if (address.empty()) {
+      sessionFailed(session, QelSessionResult::DnsFail);
+    } else {
+      session->ipModel.ip = address;
+      session->run();
+    }
+  }
+}

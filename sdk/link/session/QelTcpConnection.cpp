@@ -1,0 +1,163 @@
+#include "sdk/link/session/QelTcpConnection.h"
+
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelErrorInfos.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/XpNetHelp.h"
+
+namespace {
+
+/// The phone's numbers for "timed out" and "no such address".
+constexpr int kTimedOut = 60;
+constexpr int kNoAddress = 49;
+
+constexpr uint32_t kFirstBuffer = 2048;
+
+}  // namespace
+
+QelTcpConnection::QelTcpConnection(QelContext* context)
+    : QelConnectionBase(QelProtocol::Tcp, context), connectTimer_(context->task) {}
+
+QelTcpConnection::~QelTcpConnection() = default;
+
+void QelTcpConnection::connect(const std::string& address, uint16_t port, base::Millis timeout) {
+  serverIp_ = address;
+  serverPort_ = port;
+  const auto self = shared_from_this();
+  setState(QelConnectionState::Connecting, 0);
+
+  auto server = xpnet_strtoip6(kPhoneIPv4, address);
+  if (!server) server = xpnet_strtoip6(kPhoneIPv6, address);
+  if (!server) return disconnected(kNoAddress);
+  const int64_t descriptor = xpsocket_create6(XPTransport::tcp, false, server->family());
+  const int error = xpsocket_connect(descriptor, server->withPort(port));
+  if (error != 0) {
+    xpsocket_close(descriptor);
+    return disconnected(error);
+  }
+  socket_ = XPCreateCombineTCPSocket();
+  socket_->SetSink(std::shared_ptr<CXPICombineTCPSocketSink>(self, this));
+  expectNextFrame();
+  connectTimer_.once(timeout, weak_from_this(), [this] {
+    qelError()("connection timeout, abort connection");
+    disconnected(kTimedOut);
+  });
+  socket_->Attach(descriptor);
+}
+
+void QelTcpConnection::expectNextFrame() {
+  // The socket asks for a length before the frame is taken, so the rules cannot change meanwhile.
+  socket_->SetCombineInfo(
+      frames_.headLength(), [this](std::string_view head) { return frames_.frameLength(head); },
+      kFirstBuffer);
+}
+
+void QelTcpConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
+                            base::Millis timeout) {
+  auto packet = std::make_shared<QelWritePacket>(frame, seqNo, priority, context_->task);
+  packet->timer.once(timeout, weak_from_this(), [this, seqNo] { packetTimeout(seqNo); });
+  insertToWriteQueueByPriority(std::move(packet));
+  realSend();
+}
+
+void QelTcpConnection::realSend() {
+  if (writeQueue_.empty() || !socket_) return;
+  const QelPacketPtr packet = writeQueue_.front();
+  const std::string& frame = packet->data->data;
+  const bool tooLong = frame.size() >= CXPCombineTCPSocket::kMaxPacket;
+  const bool written = !tooLong && socket_->Send(frame) != 0;
+  const int error = socket_->LastError();
+  if (!written && !tooLong && error == 0) return;  // an event tells when the socket has room again
+
+  writeQueue_.pop_front();
+  const QelDataPtr data = result(packet->seqNo);
+  data->dataLen = static_cast<uint32_t>(frame.size());
+  data->errCode = written ? 0 : error;
+  if (written) {
+    packet->data = nullptr;
+    readQueue_.push_back(packet);
+  } else {
+    qelError()("send error. seqNo:%lld, length:%zu, error:%d",
+               static_cast<long long>(packet->seqNo), frame.size(), error);
+    packet->timer.stop();
+  }
+  const auto callback = owner();
+  if (!callback) return;
+  written ? callback->sendDataSuccess(*this, data) : callback->sendDataFail(*this, data);
+}
+
+void QelTcpConnection::cancelPacket(int64_t seqNo) {
+  if (!takeFromQueue(writeQueue_, seqNo)) takeFromQueue(readQueue_, seqNo);
+}
+
+std::string QelTcpConnection::getServerIp() const {
+  const std::string peer = socket_ ? xpnet_iptostr6(socket_->GetPeerName()) : "";
+  return peer.empty() ? serverIp_ : peer;
+}
+
+uint16_t QelTcpConnection::getServerPort() const {
+  const uint16_t port = socket_ ? socket_->GetPeerName().port() : 0;
+  return port == 0 ? serverPort_ : port;
+}
+
+void QelTcpConnection::connected() {
+  connectTimer_.stop();
+  setState(QelConnectionState::Connected, 0);
+}
+
+void QelTcpConnection::disconnected(int error) {
+  connectTimer_.stop();
+  writeQueue_.clear();
+  readQueue_.clear();
+  if (socket_) socket_->Close();
+  setState(QelConnectionState::DisConnected, error);
+}
+
+void QelTcpConnection::OnSend(CXPCombineTCPSocket&) {
+  const auto self = shared_from_this();
+  const bool first = state() != QelConnectionState::Connected;
+  connected();
+  if (first) adaptSegmentSize(socket_->NativeSocket());
+  realSend();
+}
+
+void QelTcpConnection::OnRecv(std::string_view frame, CXPCombineTCPSocket&) {
+  const auto self = shared_from_this();
+  connected();
+  const QelDataPtr data = frames_.take(frame);
+  expectNextFrame();
+  addAddresses(*data);
+  takeFromQueue(readQueue_, data->seqNo);
+  if (const auto callback = owner()) callback->dataReceived(*this, data);
+}
+
+void QelTcpConnection::OnClose(CXPCombineTCPSocket& socket) {
+  const auto self = shared_from_this();
+  disconnected(socket.LastError());
+}
+
+void QelTcpConnection::packetTimeout(int64_t seqNo) {
+  const bool written = takeFromQueue(readQueue_, seqNo) != nullptr;
+  if (!written) takeFromQueue(writeQueue_, seqNo);
+  const QelDataPtr data = result(seqNo);
+  data->errCode = written ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout;
+  const auto callback = owner();
+  if (!callback) return;
+  written ? callback->packetReceiveTimeout(*this, data) : callback->sendDataFail(*this, data);
+}
+
+QelDataPtr QelTcpConnection::result(int64_t seqNo) const {
+  auto data = std::make_shared<QelData>();
+  data->seqNo = seqNo;
+  addAddresses(*data);
+  return data;
+}
+
+void QelTcpConnection::addAddresses(QelData& data) const {
+  const XPAddress local = socket_ ? socket_->GetSocketName() : XPAddress();
+  data.localIp = xpnet_iptostr6(local);
+  data.localPort = local.port();
+  data.serverIp = getServerIp();
+  data.serverPort = getServerPort();
+}

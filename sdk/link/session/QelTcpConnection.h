@@ -1,0 +1,43 @@
+#pragma once
+
+#include <memory>
+
+#include "sdk/link/session/QelConnectionBase.h"
+#include "sdk/link/session/TlvHelper.h"
+#include "sdk/runtime/CXPCombineTCPSocket.h"
+
+/// Frames over one TCP socket. Connects once: after DisConnected its owner makes another one. What
+/// was under way then is dropped without a word for each frame.
+class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPSocketSink {
+ public:
+  explicit QelTcpConnection(QelContext* context);
+  ~QelTcpConnection() override;
+
+  void connect(const std::string& address, uint16_t port, base::Millis timeout);
+
+  void send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
+            base::Millis timeout) override;
+  void cancelPacket(int64_t seqNo) override;
+  std::string getServerIp() const override;
+  uint16_t getServerPort() const override;
+
+ private:
+  void OnRecv(std::string_view frame, CXPCombineTCPSocket& socket) override;
+  void OnSend(CXPCombineTCPSocket& socket) override;
+  void OnClose(CXPCombineTCPSocket& socket) override;
+
+  /// Writes the first frame that waits, unless the one before is still on its way.
+  void realSend();
+  void connected();
+  void disconnected(int error);
+  void packetTimeout(int64_t seqNo);
+  void expectNextFrame();
+  QelDataPtr result(int64_t seqNo) const;
+  void addAddresses(QelData& data) const;
+
+  std::unique_ptr<CXPCombineTCPSocket> socket_;
+  Alarm connectTimer_;
+  /// Written, without an answer yet.
+  Queue readQueue_;
+  TlvHelper frames_;
+};

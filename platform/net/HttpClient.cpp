@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "base/Wait.h"
+#include "platform/net/CookieJar.h"
 #include "platform/net/CurlTransport.h"
 #include "platform/net/HttpDelivery.h"
 #include "platform/net/NetworkFacts.h"
@@ -34,6 +35,22 @@ class EndedCall final : public HttpCall {
  private:
   const std::shared_ptr<HttpDelivery> delivery_;
 };
+
+/// The shared cookies travel along, unless the request brings its own.
+std::shared_ptr<HttpCall> startWithCookies(HttpTransport& transport, const HttpRequest& request,
+                                           HttpEvents events, const Queue& queue) {
+  const auto& jar = CookieJar::shared();
+  events.response = [told = std::move(events.response), jar](const HttpResponse& response) {
+    jar->take(response.headers, QUrl(response.url));
+    if (told) told(response);
+  };
+  const QByteArray cookies =
+      headerValue(request.headers, "Cookie").isNull() ? jar->headerFor(QUrl(request.url)) : "";
+  if (cookies.isEmpty()) return transport.start(request, std::move(events), queue);
+  HttpRequest withCookies = request;
+  withCookies.headers.append({"Cookie", cookies});
+  return transport.start(withCookies, std::move(events), queue);
+}
 
 /// Puts one whole answer together, on the queue of its request.
 struct Collector {
@@ -92,7 +109,7 @@ void HttpClient::setSharedTransport(std::shared_ptr<HttpTransport> transport) {
 std::shared_ptr<HttpCall> HttpClient::start(const HttpRequest& request, HttpEvents events,
                                             const Queue& queue) const {
   if (NetworkFacts::current().status != NetworkFacts::none) {
-    return transport_->start(request, std::move(events), queue);
+    return startWithCookies(*transport_, request, std::move(events), queue);
   }
   const auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
   delivery->end({kHttpErrorDomain, httpOffline, {}, {}});

@@ -1,0 +1,51 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <memory>
+
+#include "platform/foundation/Error.h"
+#include "platform/foundation/Queue.h"
+
+namespace platform {
+
+/// The phone's error numbers stand under this domain: 60 timed out, 61 refused, 51 no network.
+inline const QString kSocketErrorDomain = QStringLiteral("SocketErrorDomain");
+
+class AsyncSocketDelegate {
+ public:
+  virtual ~AsyncSocketDelegate() = default;
+  virtual void didConnectToHost(const QString& /*host*/, uint16_t /*port*/) {}
+  virtual void didWriteData(int64_t /*tag*/) {}
+  virtual void didReadData(const QByteArray& /*data*/, int64_t /*tag*/) {}
+  /// Once for each connectToHost() that was accepted. No error: one side closed in good order.
+  virtual void didDisconnect(const Error& /*error*/) {}
+};
+
+/// A TCP connection whose reads and writes are queued, also before it stands. The delegate hears on
+/// the queue; it may go at any time. Any thread.
+class AsyncSocket {
+ public:
+  explicit AsyncSocket(const std::weak_ptr<AsyncSocketDelegate>& delegate,
+                       const Queue& queue = Queue::main());
+  /// Closes without a further word.
+  ~AsyncSocket();
+
+  void setDelegate(const std::weak_ptr<AsyncSocketDelegate>& delegate);
+  void setQueue(const Queue& queue);
+
+  /// Time-outs are seconds; below 0 means none. False while there is a connection already.
+  bool connectToHost(const QString& host, uint16_t port, double timeout);
+  void writeData(const QByteArray& data, double timeout, int64_t tag);
+  /// Tells exactly so many bytes, in the order of the calls.
+  void readDataToLength(qsizetype length, double timeout, int64_t tag);
+  bool isConnected() const;
+  void disconnect();
+
+ private:
+  class Link;
+  class Connection;
+  const std::shared_ptr<Link> link_;
+};
+
+}  // namespace platform

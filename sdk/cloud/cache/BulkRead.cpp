@@ -1,0 +1,51 @@
+#include "sdk/cloud/cache/BulkRead.h"
+
+#include <utility>
+
+#include "sdk/cloud/cache/CacheWorker.h"
+#include "sdk/cloud/net/xpNetService.h"
+
+namespace cloud {
+namespace {
+
+constexpr int busyMs = 5000;
+
+}  // namespace
+
+BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
+                   const std::function<void(const Prepare&)>& select)
+    : database_(path, SQLite::OPEN_READONLY, busyMs), table_(table) {
+  select([this](const std::string& sql) -> SQLite::Statement& {
+    return rows_.emplace(database_, sql);
+  });
+  // The first row fixes what is seen from now on.
+  onRow_ = rows_->executeStep();
+}
+
+void BulkRead::deliver(const Login& login, const std::string& operation,
+                       const CategoryBlock& answer) {
+  std::vector<FilePtr> batch;
+  size_t size = xpDBServicePageSize;
+  int code = 0;
+  try {
+    for (; onRow_ && code == 0; onRow_ = rows_->executeStep()) {
+      batch.push_back(table_.read(*rows_));
+      if (batch.size() < size) continue;
+      if (!login.isCurrent()) {
+        batch.clear();
+        code = notSignedIn;
+        break;
+      }
+      answer(makeList<zelvar::FileItem>(std::exchange(batch, {})), nullptr, true, false,
+             xpZelvarDataFrom::database, 0);
+      size *= 10;
+    }
+  } catch (const SQLite::Exception& error) {
+    logCacheError(operation, error);
+    code = databaseFailed;
+  }
+  answer(makeList<zelvar::FileItem>(std::move(batch)), nullptr, false, true,
+         xpZelvarDataFrom::database, code);
+}
+
+}  // namespace cloud

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "sdk/cloud/cache/ItemTable.h"
+#include "sdk/cloud/protocol/item.pb.h"
+
+namespace cloud {
+
+/// The directories and the files of one user's cache.
+struct CacheTables {
+  ItemTable<zelvar::DirItem> dirs;
+  ItemTable<zelvar::FileItem> files;
+
+  CacheTables();
+  /// Makes what is missing.
+  void create(base::Database& database) const;
+};
+
+/// The category that a file is kept under: its own, else the one that its name tells; 0 when there
+/// is neither.
+int categoryOf(const zelvar::FileItem& file);
+
+}  // namespace cloud

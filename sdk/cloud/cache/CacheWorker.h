@@ -1,0 +1,64 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "base/Database.h"
+#include "base/Executor.h"
+#include "sdk/cloud/net/Login.h"
+
+namespace cloud {
+
+/// The single worker of a cache that has one SQLite file for each user. Tasks run in the order of
+/// queueing. A write belongs to the user that caused it, whoever is signed in when it runs, and
+/// happens as a whole or not at all. What is cached can be fetched again, so a damaged file is
+/// thrown away and begun anew. Any thread may queue.
+class CacheWorker {
+ public:
+  using Work = std::function<void(base::Database&)>;
+
+  /// Prepare makes the tables that are missing.
+  CacheWorker(std::string name, Work prepare);
+
+  /// Does nothing when nobody is signed in. Errors are logged under the operation's name.
+  void write(const Login& login, std::string operation, Work work);
+
+  /// Calls back on the worker with what was read and 0; with -2 when the login has ended, with -1
+  /// and what was read so far when the database failed.
+  template <class Result>
+  void read(const Login& login, std::string operation,
+            std::function<void(base::Database&, Result&)> work,
+            std::function<void(Result result, int code)> answer) {
+    worker_->post([this, login, operation = std::move(operation), work = std::move(work),
+                   answer = std::move(answer)] {
+      Result result{};
+      const int code =
+          readNow(login, operation, [&](base::Database& database) { work(database, result); });
+      answer(std::move(result), code);
+    });
+  }
+
+  void post(base::Block block) { worker_->post(std::move(block)); }
+  /// On the worker only: the read itself.
+  int readNow(const Login& login, const std::string& operation, const Work& work);
+  std::string pathOf(const Login& login) const;
+
+ private:
+  int attempt(const Login& login, const std::string& operation, const Work& work);
+  base::Database& databaseOf(const Login& login);
+  void discard(const Login& login);
+
+  const std::string name_;
+  const Work prepare_;
+  const base::ExecutorPtr worker_;
+
+  // The worker's own: the file of the user that it served last.
+  std::unique_ptr<base::Database> database_;
+  uint64_t uin_ = 0;
+};
+
+/// Writes the line that every failed operation of a cache leaves.
+void logCacheError(const std::string& operation, const std::exception& error);
+
+}  // namespace cloud

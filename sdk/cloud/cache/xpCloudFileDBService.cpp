@@ -1,0 +1,448 @@
+#include "sdk/cloud/cache/xpCloudFileDBService.h"
+
+#include <algorithm>
+
+#include "sdk/cloud/cache/BulkRead.h"
+#include "sdk/cloud/net/Logger.h"
+
+namespace {
+
+using cloud::Dirkey;
+using cloud::Entries;
+using cloud::FileId;
+using cloud::Sighting;
+using zelvar::DirItem;
+using zelvar::FileItem;
+
+const std::string service = "xpCloudFileDBService::";
+
+// SQLite never finds text among bytes or the reverse: keys are bytes, ids are text.
+void bind(SQLite::Statement& statement, int place, const Dirkey& dirkey) {
+  statement.bind(place, dirkey.bytes.data(), static_cast<int>(dirkey.bytes.size()));
+}
+void bind(SQLite::Statement& statement, int place, const FileId& id) {
+  statement.bind(place, id.text);
+}
+template <class Value>
+void bind(SQLite::Statement& statement, int place, const Value& value) {
+  statement.bind(place, value);
+}
+
+template <class... Values>
+SQLite::Statement& prepared(base::Database& database, const std::string& sql,
+                            const Values&... values) {
+  SQLite::Statement& statement = database.statement(sql);
+  int place = 0;
+  (bind(statement, ++place, values), ...);
+  return statement;
+}
+
+template <class Item>
+void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
+             std::vector<std::shared_ptr<const Item>>& items) {
+  while (rows.executeStep()) items.push_back(table.read(rows));
+}
+
+std::string pattern(const std::string& keyword) {
+  return "%" + keyword + "%";
+}
+
+/// The stored categories that a category joins.
+std::pair<int, int> membersOf(int category) {
+  constexpr int picturesAndVideos = 24;
+  return category == picturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
+}
+
+SQLite::Statement& categoryRows(
+    const std::function<SQLite::Statement&(const std::string&)>& prepare, int category, int limit,
+    uint32_t offset) {
+  const auto [first, second] = membersOf(category);
+  // Two reads by index that are merged; one read with OR would sort the whole category each time.
+  const std::string one = "SELECT * FROM table_file WHERE type = ?3";
+  const std::string both = one + " UNION ALL SELECT * FROM table_file WHERE type = ?4";
+  SQLite::Statement& rows =
+      prepare((first == second ? one : both) + " ORDER BY mtime DESC LIMIT ?1 OFFSET ?2");
+  rows.bind(1, limit);
+  rows.bind(2, static_cast<int64_t>(offset));
+  rows.bind(3, first);
+  if (first != second) rows.bind(4, second);
+  return rows;
+}
+
+std::vector<Sighting> sightingsOf(const cloud::DirPage& page) {
+  std::vector<Sighting> sightings;
+  for (const auto& dir : *page.dirsAdded) sightings.push_back(Sighting::of(*dir));
+  for (const auto& dir : *page.dirsDeleted) sightings.push_back(Sighting::goneFromParent(*dir));
+  for (const auto& file : *page.filesAdded) sightings.push_back(Sighting::of(*file));
+  for (const auto& file : *page.filesDeleted) sightings.push_back(Sighting::goneFromParent(*file));
+  return sightings;
+}
+
+std::vector<Sighting> sightingsOf(const cloud::CategoryPage& page) {
+  std::vector<Sighting> sightings;
+  for (const auto& file : *page.added) sightings.push_back(Sighting::of(*file));
+  for (const auto& file : *page.removed) sightings.push_back(Sighting::goneFromEverywhere(*file));
+  return sightings;
+}
+
+void deleteDir(base::Database& database, const DirItem& dir) {
+  prepared(database, "DELETE FROM table_dir WHERE dirkey = ? and pdirkey = ?", cloud::keyOf(dir),
+           cloud::parentOf(dir))
+      .exec();
+}
+void deleteFile(base::Database& database, const FileItem& file) {
+  prepared(database, "DELETE FROM table_file WHERE id = ? and pdirkey = ?", FileId{file.file_id()},
+           cloud::parentOf(file))
+      .exec();
+}
+
+std::string dirVersion(base::Database& database, const Dirkey& dirkey) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT version FROM table_dir_version WHERE dirkey = ?", dirkey);
+  return row.executeStep() ? row.getColumn(0).getString() : std::string();
+}
+
+struct CategoryVersion {
+  std::string version;
+  bool finished = false;
+};
+
+CategoryVersion categoryVersion(base::Database& database, int category) {
+  SQLite::Statement& row = prepared(
+      database, "SELECT version,finish_flag FROM table_file_version WHERE type = ?", category);
+  if (!row.executeStep()) return {};
+  return {row.getColumn(0).getString(), row.getColumn(1).getInt() != 0};
+}
+
+void storeCategoryVersion(base::Database& database, int category, const CategoryVersion& version) {
+  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?)", category,
+           version.version, version.finished ? 1 : 0)
+      .exec();
+}
+
+void storeDirkey(base::Database& database, const Dirkey& dirkey) {
+  prepared(database, "INSERT OR IGNORE INTO table_dirkey VALUES (?)", dirkey).exec();
+}
+
+void logCounts(const char* operation, size_t deleted, size_t added) {
+  cloud::Logger() << service << operation << " - "
+                  << "deleteFileListCount:" << deleted << ",addFileListCount:" << added
+                  << std::endl;
+}
+
+}  // namespace
+
+xpCloudFileDBService::xpCloudFileDBService()
+    : worker_("xpCloudFileDB", [this](base::Database& database) { tables_.create(database); }),
+      bulkReader_(base::makeExecutor("xpCloudFileDB.bulk")) {}
+
+xpCloudFileDBService::Question xpCloudFileDBService::ask() {
+  const std::lock_guard lock(orderMutex_);
+  return order_.ask();
+}
+
+// Directories.
+
+void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
+                                                 std::function<void(Entries, int)> answer) {
+  struct Found {
+    std::vector<cloud::DirPtr> dirs;
+    std::vector<cloud::FilePtr> files;
+  };
+  worker_.read<Found>(
+      login, service + "fetchCloudDirFileList",
+      [this, dirkey](base::Database& database, Found& found) {
+        readAll(tables_.dirs,
+                prepared(database, "SELECT * FROM table_dir WHERE pdirkey = ?", dirkey),
+                found.dirs);
+        readAll(tables_.files,
+                prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey),
+                found.files);
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        answer({cloud::makeList<DirItem>(std::move(found.dirs)),
+                cloud::makeList<FileItem>(std::move(found.files))},
+               code);
+      });
+}
+
+void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
+                                                std::function<void(std::string, int)> answer) {
+  worker_.read<std::string>(
+      login, service + "fetchCloudDirVersion",
+      [dirkey](base::Database& database, std::string& version) {
+        version = dirVersion(database, dirkey);
+      },
+      std::move(answer));
+}
+
+bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Question& question,
+                                                  const Dirkey& dirkey, const cloud::DirPage& page,
+                                                  const std::string& sinceVersion) {
+  std::vector<Sighting> sightings = sightingsOf(page);
+  const std::lock_guard lock(orderMutex_);
+  if (!order_.accept(question, std::move(sightings))) return false;
+  worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
+    storePage(database, dirkey, page, sinceVersion);
+  });
+  return true;
+}
+
+void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dirkey,
+                                     const cloud::DirPage& page, const std::string& sinceVersion) {
+  cloud::Logger() << service << "updateCloudDirFileList - "
+                  << "deleteFileListCount:" << page.filesDeleted->size()
+                  << ",addFileListCount:" << page.filesAdded->size()
+                  << ",deleteDirListCount:" << page.dirsDeleted->size()
+                  << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
+  for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
+  for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir);
+  for (const auto& file : *page.filesDeleted) deleteFile(database, *file);
+  for (const auto& file : *page.filesAdded) tables_.files.store(database, *file);
+  for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
+    for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
+  }
+  if (dirVersion(database, dirkey) != sinceVersion) return;
+  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?)", dirkey, page.version)
+      .exec();
+}
+
+void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
+                                         std::function<void(cloud::DirPtr, int)> answer) {
+  worker_.read<cloud::DirPtr>(
+      login, service + "fetchCloudDir",
+      [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
+        SQLite::Statement& row =
+            prepared(database, "SELECT * FROM table_dir WHERE dirkey = ?", dirkey);
+        if (row.executeStep()) dir = tables_.dirs.read(row);
+      },
+      std::move(answer));
+}
+
+void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyword, uint32_t limit,
+                                     DirsBlock answer) {
+  using Found = std::vector<cloud::DirPtr>;
+  worker_.read<Found>(
+      login, service + "searchDir",
+      [=, this](base::Database& database, Found& found) {
+        if (keyword.empty()) return;
+        readAll(tables_.dirs,
+                prepared(database, "SELECT * FROM table_dir WHERE name LIKE ? LIMIT ?",
+                         pattern(keyword), limit),
+                found);
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        answer(cloud::makeList<DirItem>(std::move(found)), code);
+      });
+}
+
+// Directories that are due for a sync.
+
+void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
+                                                std::function<void(cloud::DirkeySet, int)> answer) {
+  worker_.read<cloud::DirkeySet>(
+      login, service + "fetchCloudDirkeyList",
+      [](base::Database& database, cloud::DirkeySet& dirkeys) {
+        SQLite::Statement& rows = prepared(database, "SELECT * FROM table_dirkey");
+        while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
+      },
+      std::move(answer));
+}
+
+void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
+                                                 const cloud::DirkeySet& dirkeys, int listNumber,
+                                                 const std::string& version) {
+  worker_.write(login, service + "insertCloudDirkeyList", [=](base::Database& database) {
+    for (const Dirkey& dirkey : dirkeys) storeDirkey(database, dirkey);
+    storeCategoryVersion(database, listNumber, {.version = version});
+  });
+}
+
+void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey) {
+  worker_.write(login, service + "deleteCloudDirkeyList", [=](base::Database& database) {
+    prepared(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey).exec();
+  });
+}
+
+// What the user did.
+
+template <class Item>
+cloud::ListOf<Item> xpCloudFileDBService::untouched(const Question& question,
+                                                    const cloud::ListOf<Item>& items) {
+  std::vector<std::shared_ptr<const Item>> left;
+  std::copy_if(items->begin(), items->end(), std::back_inserter(left), [&](const auto& item) {
+    return !order_.answeredSince(question, Sighting::of(*item));
+  });
+  return left.size() == items->size() ? items : cloud::makeList<Item>(std::move(left));
+}
+
+Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const Question& question,
+                                                     const Entries& entries) {
+  const std::lock_guard lock(orderMutex_);
+  const Entries deleted = {untouched(question, entries.dirs), untouched(question, entries.files)};
+  for (const auto& dir : *deleted.dirs) order_.changed(Sighting::goneFromParent(*dir));
+  for (const auto& file : *deleted.files) order_.changed(Sighting::goneFromEverywhere(*file));
+  worker_.write(login, service + "deleteCloudDirFileList", [deleted](base::Database& database) {
+    for (const auto& dir : *deleted.dirs) deleteDir(database, *dir);
+    for (const auto& file : *deleted.files) deleteFile(database, *file);
+  });
+  return deleted;
+}
+
+Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Question& question,
+                                                   const Dirkey& source, const Dirkey& destination,
+                                                   const Entries& entries) {
+  const std::lock_guard lock(orderMutex_);
+  const Entries moved = {untouched(question, entries.dirs), untouched(question, entries.files)};
+  const auto changed = [&](Sighting sighting) {
+    sighting.parent = destination.bytes;
+    order_.changed(std::move(sighting));
+  };
+  for (const auto& dir : *moved.dirs) changed(Sighting::of(*dir));
+  for (const auto& file : *moved.files) changed(Sighting::of(*file));
+  worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
+    for (const auto& dir : *moved.dirs) {
+      prepared(database, "UPDATE table_dir SET pdirkey = ? WHERE dirkey = ? AND pdirkey = ?",
+               destination, cloud::keyOf(*dir), source)
+          .exec();
+    }
+    for (const auto& file : *moved.files) {
+      prepared(database, "UPDATE table_file SET pdirkey = ? WHERE id = ? AND pdirkey = ?",
+               destination, FileId{file->file_id()}, source)
+          .exec();
+    }
+  });
+  return moved;
+}
+
+void xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
+                                               const cloud::FileList& files) {
+  const std::lock_guard lock(orderMutex_);
+  const cloud::FileList changed = untouched(question, files);
+  for (const auto& file : *changed) order_.changed(Sighting::of(*file));
+  worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
+    logCounts("updateCloudFileList", 0, changed->size());
+    for (const auto& file : *changed) tables_.files.update(database, *file);
+  });
+}
+
+// Categories.
+
+void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, uint32_t offset,
+                                              cloud::CategoryBlock answer) {
+  using Found = std::vector<cloud::FilePtr>;
+  worker_.read<Found>(
+      login, service + "fetchCloudFileList3",
+      [=, this](base::Database& database, Found& found) {
+        readAll(tables_.files,
+                categoryRows(
+                    [&](const auto& sql) -> auto& { return database.statement(sql); }, category,
+                    cloud::xpDBServicePageSize, offset),
+                found);
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        const bool more = code == 0 && found.size() >= cloud::xpDBServicePageSize;
+        answer(cloud::makeList<FileItem>(std::move(found)), nullptr, more, true,
+               xpZelvarDataFrom::database, code);
+      });
+}
+
+void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int category,
+                                                         uint32_t offset,
+                                                         cloud::CategoryBlock answer) {
+  const std::string operation = service + "fetchCloudFileListRecursively";
+  worker_.post([=, this, answer = std::move(answer)] {
+    std::shared_ptr<cloud::BulkRead> bulk;
+    const int code = worker_.readNow(login, operation, [&](base::Database&) {
+      bulk = std::make_shared<cloud::BulkRead>(
+          worker_.pathOf(login), tables_.files, [&](const auto& prepare) {
+            categoryRows(prepare, category, cloud::xpDBServiceMaxSize, offset);
+          });
+    });
+    if (code != 0) {
+      return answer(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,
+                    code);
+    }
+    bulkReader_->post([=] { bulk->deliver(login, operation, answer); });
+  });
+}
+
+void xpCloudFileDBService::fetchCloudFileVersion(
+    const Login& login, int category, std::function<void(std::string, bool, int)> answer) {
+  worker_.read<CategoryVersion>(
+      login, service + "fetchCloudFileVersion",
+      [category](base::Database& database, CategoryVersion& version) {
+        version = categoryVersion(database, category);
+      },
+      [answer = std::move(answer)](CategoryVersion version, int code) {
+        answer(std::move(version.version), version.finished, code);
+      });
+}
+
+void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
+                                                  const std::string& version) {
+  worker_.write(login, service + "updateCloudFileVersion2", [=](base::Database& database) {
+    const bool finished = categoryVersion(database, category).finished;
+    storeCategoryVersion(database, category, {version, finished});
+  });
+}
+
+bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
+                                               int category, const cloud::CategoryPage& page,
+                                               const std::string& sinceVersion, bool upward) {
+  std::vector<Sighting> sightings = sightingsOf(page);
+  const std::lock_guard lock(orderMutex_);
+  if (!order_.accept(question, std::move(sightings))) return false;
+  worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
+    logCounts("updateCloudFileList", page.removed->size(), page.added->size());
+    const auto [first, second] = membersOf(category);
+    for (const auto& file : *page.removed) {
+      prepared(database, "DELETE FROM table_file WHERE id = ? and (type = ? or type = ?)",
+               FileId{file->file_id()}, first, second)
+          .exec();
+    }
+    for (const auto& file : *page.added) tables_.files.replace(database, *file);
+    const CategoryVersion known = categoryVersion(database, category);
+    if (known.version != sinceVersion) return;
+    storeCategoryVersion(database, category,
+                         {page.version, upward ? known.finished : page.finished()});
+  });
+  return true;
+}
+
+// Single files and searches.
+
+void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& id,
+                                              const Dirkey& parent, FilesBlock answer) {
+  using Found = std::vector<cloud::FilePtr>;
+  worker_.read<Found>(
+      login, service + "fetchCloudFileListSync",
+      [=, this](base::Database& database, Found& found) {
+        SQLite::Statement& rows =
+            id.text.empty()
+                ? prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", parent)
+                : prepared(database, "SELECT * FROM table_file WHERE id = ? and pdirkey = ?", id,
+                           parent);
+        readAll(tables_.files, rows, found);
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        answer(cloud::makeList<FileItem>(std::move(found)), code);
+      });
+}
+
+void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
+                                      uint32_t limit, FilesBlock answer) {
+  using Found = std::vector<cloud::FilePtr>;
+  worker_.read<Found>(
+      login, service + "searchFile",
+      [=, this](base::Database& database, Found& found) {
+        if (keyword.empty()) return;
+        readAll(tables_.files,
+                prepared(database, "SELECT * FROM table_file WHERE name LIKE ? LIMIT ?",
+                         pattern(keyword), limit),
+                found);
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        answer(cloud::makeList<FileItem>(std::move(found)), code);
+      });
+}

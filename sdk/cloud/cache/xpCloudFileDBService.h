@@ -1,0 +1,123 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <set>
+#include <string>
+
+#include "sdk/cloud/cache/AnswerOrder.h"
+#include "sdk/cloud/cache/CacheTables.h"
+#include "sdk/cloud/cache/CacheWorker.h"
+#include "sdk/cloud/net/Items.h"
+#include "sdk/cloud/net/xpCloudDirNetService.h"
+#include "sdk/cloud/net/xpCloudFileNetService.h"
+
+namespace cloud {
+
+/// Rows that one page of a category holds, and that a read of a whole category holds at most.
+inline constexpr int xpDBServicePageSize = 100;
+inline constexpr int xpDBServiceMaxSize = 100'000;
+
+/// How the files of a category arrive: to add or replace, to remove (either may be null); whether
+/// there are more to ask for; whether this call is the last; where they come from; the result.
+using CategoryBlock = std::function<void(FileList added, FileList removed, bool more, bool finished,
+                                         xpZelvarDataFrom source, int code)>;
+using DirkeySet = std::set<Dirkey>;
+
+struct Entries {
+  DirList dirs;
+  FileList files;
+};
+
+}  // namespace cloud
+
+/// What the phone remembers of a user's directories and files. Every call queues one task for the
+/// cache's worker and returns at once, so a read sees all that was written before it. Reads call
+/// back on the worker; see CacheWorker for their codes.
+class xpCloudFileDBService {
+ public:
+  using Login = cloud::Login;
+  using Dirkey = cloud::Dirkey;
+  using Question = cloud::AnswerOrder::Question;
+  using DirsBlock = std::function<void(cloud::DirList dirs, int code)>;
+  using FilesBlock = std::function<void(cloud::FileList files, int code)>;
+
+  xpCloudFileDBService();
+
+  /// Taken before a question to the service whose answer changes the cache.
+  Question ask();
+
+  // Directories.
+
+  void fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
+                             std::function<void(cloud::Entries entries, int code)> answer);
+  void fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
+                            std::function<void(std::string version, int code)> answer);
+  /// Stores a page of changes with its version, and the directories that it names as due for a
+  /// sync. The version takes the place of the one that the page follows, and of no other: when an
+  /// earlier page was lost, the next sync asks for it again. False, and nothing is stored, when the
+  /// answer may be out of date: then ask once more.
+  bool updateCloudDirFileList(const Login& login, const Question& question, const Dirkey& dirkey,
+                              const cloud::DirPage& page, const std::string& sinceVersion);
+  void fetchCloudDir(const Login& login, const Dirkey& dirkey,
+                     std::function<void(cloud::DirPtr dir, int code)> answer);
+  /// Those whose name contains the keyword, which may hold the wildcards of LIKE.
+  void searchDir(const Login& login, const std::string& keyword, uint32_t limit, DirsBlock answer);
+
+  // Directories that are due for a sync.
+
+  void fetchCloudDirkeyList(const Login& login,
+                            std::function<void(cloud::DirkeySet dirkeys, int code)> answer);
+  /// With the version of the list of changes that named them, under its number.
+  void insertCloudDirkeyList(const Login& login, const cloud::DirkeySet& dirkeys, int listNumber,
+                             const std::string& version);
+  void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey);
+
+  // What the user did, once the service has agreed. Entries that another answer has brought since
+  // the question stay as that one shows them. The entries that were changed come back.
+
+  cloud::Entries deleteCloudDirFileList(const Login& login, const Question& question,
+                                        const cloud::Entries& entries);
+  cloud::Entries moveCloudDirFileList(const Login& login, const Question& question,
+                                      const Dirkey& source, const Dirkey& destination,
+                                      const cloud::Entries& entries);
+  /// Sets the fields that the files carry, in the rows that there are.
+  void updateCloudFileList(const Login& login, const Question& question,
+                           const cloud::FileList& files);
+
+  // Categories of files; 24 joins pictures and videos. The newest file comes first.
+
+  void fetchCloudFileList(const Login& login, int category, uint32_t offset,
+                          cloud::CategoryBlock answer);
+  /// The whole category in batches that grow. All but the first come on a thread of their own.
+  void fetchCloudFileListRecursively(const Login& login, int category, uint32_t offset,
+                                     cloud::CategoryBlock answer);
+  void fetchCloudFileVersion(
+      const Login& login, int category,
+      std::function<void(std::string version, bool finished, int code)> answer);
+  void updateCloudFileVersion(const Login& login, int category, const std::string& version);
+  /// As for directories. Upward pages leave the finish flag as it is.
+  bool updateCloudFileList(const Login& login, const Question& question, int category,
+                           const cloud::CategoryPage& page, const std::string& sinceVersion,
+                           bool upward);
+
+  /// The file in that directory; with an empty id, all files of the directory.
+  void fetchCloudFileList(const Login& login, const cloud::FileId& id, const Dirkey& parent,
+                          FilesBlock answer);
+  void searchFile(const Login& login, const std::string& keyword, uint32_t limit,
+                  FilesBlock answer);
+
+ private:
+  template <class Item>
+  cloud::ListOf<Item> untouched(const Question& question, const cloud::ListOf<Item>& items);
+  void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
+                 const std::string& sinceVersion);
+
+  cloud::CacheTables tables_;
+  cloud::CacheWorker worker_;
+  const base::ExecutorPtr bulkReader_;
+
+  // Held while an answer is judged and queued: rows change in the order of judgement.
+  std::mutex orderMutex_;
+  cloud::AnswerOrder order_;
+};

@@ -1,0 +1,35 @@
+#include "sdk/cloud/net/testing/ScriptedContext.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/Text.h"
+
+namespace cloud::testing {
+
+size_t ScriptedContext::count(const std::string& command) const {
+  return static_cast<size_t>(std::count_if(
+      sent.begin(), sent.end(), [&](const Sent& each) { return each.command == command; }));
+}
+
+void ScriptedContext::sendRequest(const std::string& command, std::string request,
+                                  Completion completion) {
+  sent.push_back({command, std::move(request)});
+  const uint32_t number = *base::toNumber<uint32_t>(base::split(command, '.').back());
+  int code = 0;
+  std::string answer;
+  // What nobody has scripted is answered with success and without a body.
+  if (const auto found = script_.find(number); found != script_.end()) {
+    answer = found->second(Sent(sent.back()), code);
+  }
+  const auto deliver = [code, answer = std::move(answer), completion = std::move(completion)] {
+    completion(code, answer);
+  };
+  holding ? held.push_back(deliver) : answers_->post(deliver);
+}
+
+void ScriptedContext::release() {
+  for (base::Block& block : std::exchange(held, {})) answers_->post(std::move(block));
+}
+
+}  // namespace cloud::testing

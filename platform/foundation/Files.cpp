@@ -7,6 +7,7 @@
 #include <unistd.h>
 
 #include <QFile>
+#include <QMimeDatabase>
 #include <algorithm>
 #include <atomic>
 #include <filesystem>
@@ -235,6 +236,11 @@ QString safeName(const QString& name) {
   const QString end =
       extension.isEmpty() || extension.toUtf8().size() > 32 ? mark : mark + '.' + extension;
   return cutBytes(safe, kMostNameBytes - end.toUtf8().size()) + end;
+}
+
+QString mediaType(const QString& name) {
+  const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+  return type.isDefault() ? QString() : type.name();
 }
 
 }  // namespace platform::files

@@ -51,4 +51,7 @@ std::optional<base::File> open(const QString& path, base::FileMode mode);
 /// with the extension kept. What had to be shortened stays unlike other long names.
 QString safeName(const QString& name);
 
+/// The media type that the name's extension stands for; null when nobody knows it.
+QString mediaType(const QString& name);
+
 }  // namespace platform::files

@@ -1,0 +1,35 @@
+#pragma once
+
+#include <QDateTime>
+#include <QString>
+#include <memory>
+#include <mutex>
+
+namespace platform {
+
+/// The program's clock as a date, in the phone's own time zone.
+QDateTime now();
+
+/// Writes and reads dates by the phone's patterns ("yyyy-MM-dd HH:mm", "M月d日"), which differ from
+/// Qt's. There is one per pattern, zone and locale, kept for good. Any thread.
+class DateFormat {
+ public:
+  /// An empty zone is the phone's.
+  static std::shared_ptr<const DateFormat> of(const QString& pattern, const QString& zone = {},
+                                              const QString& locale = "zh_CN");
+  ~DateFormat();
+
+  /// Null for an invalid date.
+  QString text(const QDateTime& date) const;
+  /// Invalid when the text does not begin with a date of this pattern.
+  QDateTime date(const QString& text) const;
+
+ private:
+  struct Formatter;
+  explicit DateFormat(std::unique_ptr<Formatter> formatter);
+
+  mutable std::mutex mutex_;
+  const std::unique_ptr<Formatter> formatter_;
+};
+
+}  // namespace platform

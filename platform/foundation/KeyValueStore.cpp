@@ -1,0 +1,131 @@
+#include "platform/foundation/KeyValueStore.h"
+
+#include <leveldb/db.h>
+#include <leveldb/write_batch.h>
+
+#include <QFile>
+#include <map>
+#include <mutex>
+
+#include "base/Log.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+
+namespace platform {
+namespace {
+
+leveldb::Slice slice(const QByteArray& bytes) {
+  return {bytes.constData(), static_cast<size_t>(bytes.size())};
+}
+
+QByteArray lent(const leveldb::Slice& bytes) {
+  return QByteArray::fromRawData(bytes.data(), static_cast<qsizetype>(bytes.size()));
+}
+
+bool succeeded(const leveldb::Status& status) {
+  if (!status.ok()) base::logError("KeyValueStore", status.ToString());
+  return status.ok();
+}
+
+std::unique_ptr<leveldb::DB> openDatabase(const std::string& path) {
+  leveldb::Options options;
+  options.create_if_missing = true;
+  leveldb::DB* database = nullptr;
+  leveldb::Status status = leveldb::DB::Open(options, path, &database);
+  if (status.IsCorruption() || status.IsInvalidArgument()) {
+    base::logError("KeyValueStore", "damaged, trying to repair it: " + status.ToString());
+    status = leveldb::RepairDB(path, options);
+    if (status.ok()) status = leveldb::DB::Open(options, path, &database);
+  }
+  succeeded(status);
+  return std::unique_ptr<leveldb::DB>(database);
+}
+
+QString pathOf(const QString& name) {
+  return libraryFolder() + '/' + name;
+}
+
+}  // namespace
+
+/// A second handle on the same folder is refused, so opening and closing happen under one lock.
+struct KeyValueStore::Registry {
+  std::mutex mutex;
+  std::map<QString, std::weak_ptr<KeyValueStore>> open;
+};
+
+KeyValueStore::KeyValueStore(QString path, std::unique_ptr<leveldb::DB> database)
+    : path_(std::move(path)), database_(std::move(database)) {}
+
+KeyValueStore::~KeyValueStore() = default;
+
+std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
+  const QString path = pathOf(name);
+  const std::shared_ptr<Registry> registry = base::shared<Registry>();
+  std::lock_guard lock(registry->mutex);
+  std::weak_ptr<KeyValueStore>& place = registry->open[path];
+  if (auto store = place.lock()) return store;
+  files::createFolder(path);
+  auto database = openDatabase(QFile::encodeName(path).toStdString());
+  if (!database) return nullptr;
+  const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path, std::move(database)),
+                                             [registry](KeyValueStore* last) {
+                                               std::lock_guard lock(registry->mutex);
+                                               delete last;
+                                             });
+  place = store;
+  return store;
+}
+
+bool KeyValueStore::destroy(const QString& name) {
+  const QString path = pathOf(name);
+  const auto registry = base::shared<Registry>();
+  std::lock_guard lock(registry->mutex);
+  if (!registry->open[path].expired()) return false;
+  return !files::exists(path) || files::remove(path);
+}
+
+QStringList KeyValueStore::openNames() {
+  const auto registry = base::shared<Registry>();
+  std::lock_guard lock(registry->mutex);
+  QStringList names;
+  for (const auto& [path, store] : registry->open) {
+    if (!store.expired()) names << path.mid(libraryFolder().size() + 1);
+  }
+  return names;
+}
+
+std::optional<QByteArray> KeyValueStore::get(const QByteArray& key) const {
+  std::string value;
+  const leveldb::Status status = database_->Get(leveldb::ReadOptions(), slice(key), &value);
+  if (status.IsNotFound() || !succeeded(status)) return std::nullopt;
+  return QByteArray::fromStdString(value);
+}
+
+bool KeyValueStore::put(const QByteArray& key, const QByteArray& value) {
+  return succeeded(database_->Put(leveldb::WriteOptions(), slice(key), slice(value)));
+}
+
+bool KeyValueStore::remove(const QByteArray& key) {
+  return succeeded(database_->Delete(leveldb::WriteOptions(), slice(key)));
+}
+
+bool KeyValueStore::write(const Changes& changes) {
+  leveldb::WriteBatch batch;
+  for (const auto& [key, value] : changes) {
+    value ? batch.Put(slice(key), slice(*value)) : batch.Delete(slice(key));
+  }
+  return succeeded(database_->Write(leveldb::WriteOptions(), &batch));
+}
+
+bool KeyValueStore::walk(const std::function<bool(const QByteArray&, const QByteArray&)>& next,
+                         const QByteArray& prefix) const {
+  const std::unique_ptr<leveldb::Iterator> place(database_->NewIterator(leveldb::ReadOptions()));
+  for (place->Seek(slice(prefix)); place->Valid() && place->key().starts_with(slice(prefix));
+       place->Next()) {
+    if (!next(lent(place->key()), lent(place->value()))) break;
+  }
+  return succeeded(place->status());
+}
+
+}  // namespace platform

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+#include <QStringList>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <utility>
+#include <vector>
+
+namespace leveldb {
+class DB;
+}
+
+namespace platform {
+
+/// An ordered store of bytes under bytes, in a folder below Library. What a call has written
+/// survives the death of the program. Any thread. Everybody who opens the same name shares one
+/// store; it closes with the last reference.
+class KeyValueStore {
+ public:
+  /// Made with its folders when missing, repaired when damaged; none when the disk refuses.
+  static std::shared_ptr<KeyValueStore> open(const QString& name);
+  /// Deletes the whole store; false while somebody has it open.
+  static bool destroy(const QString& name);
+  /// Who empties the folders has to wait until this is empty.
+  static QStringList openNames();
+
+  ~KeyValueStore();
+
+  std::optional<QByteArray> get(const QByteArray& key) const;
+  bool put(const QByteArray& key, const QByteArray& value);
+  /// True also when there was none.
+  bool remove(const QByteArray& key);
+
+  /// All or nothing: no value means remove.
+  using Changes = std::vector<std::pair<QByteArray, std::optional<QByteArray>>>;
+  bool write(const Changes& changes);
+
+  /// In the order of the keys, over the content as it stands now, until `next` returns false. The
+  /// bytes are only lent: copy what you keep. False when the disk fails on the way.
+  bool walk(const std::function<bool(const QByteArray& key, const QByteArray& value)>& next,
+            const QByteArray& prefix = {}) const;
+
+ private:
+  struct Registry;
+  KeyValueStore(QString path, std::unique_ptr<leveldb::DB> database);
+
+  const QString path_;
+  const std::unique_ptr<leveldb::DB> database_;
+};
+
+}  // namespace platform

@@ -1,0 +1,92 @@
+#include "platform/foundation/Unzip.h"
+
+#include <sys/stat.h>
+#include <unzip.h>
+
+#include <QFile>
+#include <QTemporaryDir>
+#include <memory>
+
+#include "base/Log.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Text.h"
+
+namespace platform {
+namespace {
+
+struct Closer {
+  void operator()(unzFile archive) const { unzClose(archive); }
+};
+using Archive = std::unique_ptr<std::remove_pointer_t<unzFile>, Closer>;
+
+bool staysInside(const QString& name) {
+  if (name.isEmpty() || name.startsWith('/') || name.contains('\\')) return false;
+  const QStringList parts = name.split('/');
+  return !parts.contains("..") && !parts.contains(".");
+}
+
+/// The high half holds the mode that Unix programs give a file.
+bool isLink(const unz_file_info64& entry) {
+  return S_ISLNK(entry.external_fa >> 16);
+}
+
+/// Writes the current entry; false when it is damaged or larger than `left`, which it lowers.
+bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
+  files::createFolder(path.left(path.lastIndexOf('/')));
+  const auto file = files::open(path, base::FileMode::write);
+  if (!file || unzOpenCurrentFile(archive) != UNZ_OK) return false;
+  char piece[65'536];
+  int count = 0;
+  while ((count = unzReadCurrentFile(archive, piece, sizeof(piece))) > 0) {
+    left -= count;
+    if (left < 0 || !file->write({piece, static_cast<size_t>(count)})) count = -1;
+    if (count < 0) break;
+  }
+  // Closing compares the checksum.
+  return unzCloseCurrentFile(archive) == UNZ_OK && count == 0;
+}
+
+bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
+  int state = unzGoToFirstFile(archive);
+  for (; state == UNZ_OK; state = unzGoToNextFile(archive)) {
+    unz_file_info64 entry{};
+    char rawName[4096];
+    if (unzGetCurrentFileInfo64(archive, &entry, rawName, sizeof(rawName), nullptr, 0, nullptr,
+                                0) != UNZ_OK ||
+        entry.size_filename >= sizeof(rawName)) {
+      return false;
+    }
+    const QString name = QFile::decodeName(rawName);
+    if (isLink(entry) || !staysInside(name)) return false;
+    const QString path = folder + '/' + name;
+    if (!(name.endsWith('/') ? files::createFolder(path) : unpackFile(archive, path, left))) {
+      return false;
+    }
+  }
+  return state == UNZ_END_OF_LIST_OF_FILE;
+}
+
+/// Moves what lies in `from` over what lies in `to`, file by file.
+bool moveOver(const QString& from, const QString& to) {
+  if (!files::isFolder(from)) return files::move(from, to);
+  if (!files::createFolder(to)) return false;
+  for (const QString& name : files::list(from)) {
+    if (!moveOver(from + '/' + name, to + '/' + name)) return false;
+  }
+  return true;
+}
+
+}  // namespace
+
+bool unzip(const QString& archive, const QString& folder, int64_t cap) {
+  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  if (!opened || !files::createFolder(folder)) return false;
+  // Beside the target, so that the files only have to be renamed.
+  const QTemporaryDir unpacked(folder + ".XXXXXX");
+  if (!unpacked.isValid()) return false;
+  if (unpackAll(opened.get(), unpacked.path(), cap)) return moveOver(unpacked.path(), folder);
+  base::logWarning("Unzip", "refused an archive that is damaged, too large or leads elsewhere");
+  return false;
+}
+
+}  // namespace platform

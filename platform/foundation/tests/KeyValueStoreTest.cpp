@@ -1,0 +1,62 @@
+#include "platform/foundation/KeyValueStore.h"
+
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+
+namespace platform {
+namespace {
+
+class KeyValueStoreTest : public ::testing::Test {
+ protected:
+  KeyValueStoreTest() { setRootFolder(QString::fromStdString(folder_.path().string())); }
+  static QByteArray walked(const KeyValueStore& store, const QByteArray& prefix = {}) {
+    QByteArray all;
+    EXPECT_TRUE(store.walk(
+        [&](const QByteArray& key, const QByteArray& value) {
+          all += key + '=' + value + ' ';
+          return key != "stop";
+        },
+        prefix));
+    return all;
+  }
+  base::testing::TempFolder folder_;
+  const QString name_ = "taskdb/10001/upload.db";
+};
+
+TEST_F(KeyValueStoreTest, KeepsItsContentAndSharesOneHandle) {
+  auto store = KeyValueStore::open(name_);
+  ASSERT_TRUE(store);
+  EXPECT_EQ(KeyValueStore::open(name_), store);
+  EXPECT_TRUE(store->put("b", "2"));
+  EXPECT_TRUE(store->put("a", QByteArray("\0", 1)));
+  EXPECT_TRUE(
+      store->write({{"a", "1"}, {"a2", "x"}, {"b", std::nullopt}, {"stop", ""}, {"z", ""}}));
+  EXPECT_EQ(KeyValueStore::openNames(), QStringList(name_));
+  EXPECT_FALSE(KeyValueStore::destroy(name_));
+
+  store.reset();
+  EXPECT_TRUE(KeyValueStore::openNames().isEmpty());
+  store = KeyValueStore::open(name_);
+  EXPECT_EQ(walked(*store), "a=1 a2=x stop= ");
+  EXPECT_EQ(walked(*store, "a"), "a=1 a2=x ");
+  EXPECT_EQ(store->get("z"), "");
+  EXPECT_FALSE(store->get("b"));
+
+  store.reset();
+  EXPECT_TRUE(KeyValueStore::destroy(name_));
+  EXPECT_EQ(walked(*KeyValueStore::open(name_)), "");
+}
+
+TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
+  KeyValueStore::open(name_)->put("kept", "value");
+  ASSERT_TRUE(files::replace(libraryFolder() + '/' + name_ + "/CURRENT", "nonsense"));
+  const auto store = KeyValueStore::open(name_);
+  ASSERT_TRUE(store);
+  EXPECT_EQ(store->get("kept"), "value");
+}
+
+}  // namespace
+}  // namespace platform

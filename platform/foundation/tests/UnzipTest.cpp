@@ -1,0 +1,63 @@
+#include "platform/foundation/Unzip.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+#include <zip.h>
+
+#include "base/testing/TempFolder.h"
+#include "platform/foundation/Files.h"
+
+namespace platform {
+namespace {
+
+struct Entry {
+  std::string name;
+  std::string content;
+  uint32_t mode = S_IFREG | 0644;
+};
+
+class UnzipTest : public ::testing::Test {
+ protected:
+  bool unzipped(const std::vector<Entry>& entries, int64_t cap = 1000) {
+    const zipFile zip = zipOpen64(archive_.toLocal8Bit().constData(), APPEND_STATUS_CREATE);
+    for (const Entry& entry : entries) {
+      zip_fileinfo info{};
+      info.external_fa = uLong{entry.mode} << 16;
+      zipOpenNewFileInZip(zip, entry.name.c_str(), &info, nullptr, 0, nullptr, 0, nullptr,
+                          Z_DEFLATED, 9);
+      zipWriteInFileInZip(zip, entry.content.data(), static_cast<unsigned>(entry.content.size()));
+      zipCloseFileInZip(zip);
+    }
+    zipClose(zip, nullptr);
+    return unzip(archive_, target_, cap);
+  }
+
+  base::testing::TempFolder folder_;
+  const QString archive_ = QString::fromStdString((folder_ / "a.zip").string());
+  const QString target_ = QString::fromStdString((folder_ / "target").string());
+};
+
+TEST_F(UnzipTest, UnpacksOverWhatIsThere) {
+  ASSERT_TRUE(unzipped({{"config.json", "old"}, {"patch/a.js", "a"}}));
+  ASSERT_TRUE(unzipped({{"config.json", "new"}, {"patch/", ""}, {"patch/b.js", "b"}}));
+  EXPECT_EQ(files::read(target_ + "/config.json"), "new");
+  EXPECT_EQ(files::list(target_ + "/patch"), QStringList({"a.js", "b.js"}));
+}
+
+TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
+  const Entry good{"good", "good"};
+  const std::vector<Entry> bad{{"../out", "x"},
+                               {"a/../../out", "x"},
+                               {"/tmp/out", "x"},
+                               {"link", "/etc/passwd", S_IFLNK | 0777},
+                               {"large", std::string(1000, 'x')}};
+  for (const Entry& entry : bad) EXPECT_FALSE(unzipped({good, entry})) << entry.name;
+  EXPECT_TRUE(files::list(target_).isEmpty());
+  EXPECT_EQ(files::list(QString::fromStdString(folder_.path().string())),
+            QStringList({"a.zip", "target"}));
+  files::replace(archive_, "no archive");
+  EXPECT_FALSE(unzip(archive_, target_));
+}
+
+}  // namespace
+}  // namespace platform

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "sdk/runtime/CScopeCall.h"
 #include "sdk/runtime/CXPTCPSocket.h"
 
 class CXPCombineTCPSocket;
@@ -61,20 +62,25 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
   void OnSend(CXPTCPSocket&) override;
   void OnClose(CXPTCPSocket&) override;
 
-  bool ReadSome();
+  bool ReadPacket();
+  bool ReadUpTo(uint32_t size);
   bool ReadHead();
   void Reject();
+  void Deliver();
   void SendRest();
 
   std::weak_ptr<CXPICombineTCPSocketSink> sink_;
   PacketLength packetLength_;
   uint32_t headLength_ = 0;
   uint32_t bufferSize_ = 0;
-  std::string received_;  // as long as the capacity; filled_ bytes of it count
+
+  std::string received_;  // kept as large as it ever had to be; filled_ bytes count
   uint32_t filled_ = 0;
   uint32_t total_ = 0;  // of the packet that arrives; 0 until its head is complete
   std::string unsent_;
   size_t sent_ = 0;  // of unsent_
   int sendError_ = 0;
+
   CXPTCPSocket socket_;
+  CScopeSource scope_;
 };

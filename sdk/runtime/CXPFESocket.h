@@ -40,8 +40,9 @@ class CXPFESocket {
   bool SelectEventOnce(int events, base::Millis timeout);
 
  private:
-  struct Link;
+  xpfe::Callback Watcher();
   void Fired(int events);
+  void Read();
   void CloseAndTell(int error);
 
   CXPFESocketSink* const sink_;

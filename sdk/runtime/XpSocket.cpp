@@ -75,6 +75,11 @@ XPTransfer xpsocket_recv(int64_t descriptor, char* buffer, size_t size) {
   return size == 0 ? XPTransfer() : Network::current().receive(descriptor, buffer, size);
 }
 
+XPTransfer xpsocket_peek(int64_t descriptor, char* buffer, size_t size) {
+  return xpsocket_isvalid(descriptor) ? Network::current().peek(descriptor, buffer, size)
+                                      : XPTransfer{0, kNotASocket};
+}
+
 size_t xpsocket_getunreaddatalen(int64_t descriptor) {
   return xpsocket_isvalid(descriptor) ? Network::current().unread(descriptor) : 0;
 }
@@ -93,6 +98,13 @@ int xpsocket_getrecvbufsize(int64_t descriptor) {
 }
 bool xpsocket_setnodelay(int64_t descriptor, bool on) {
   return Network::current().setOption(descriptor, Network::Option::noDelay, on);
+}
+
+int xpsocket_getmaxseg(int64_t descriptor) {
+  return Network::current().option(descriptor, Network::Option::maxSegment);
+}
+bool xpsocket_setmaxseg(int64_t descriptor, int size) {
+  return Network::current().setOption(descriptor, Network::Option::maxSegment, size);
 }
 
 XPAddress xpsocket_getpeername6(int64_t descriptor) {

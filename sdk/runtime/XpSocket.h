@@ -38,6 +38,8 @@ struct XPTransfer {
 XPTransfer xpsocket_send(int64_t descriptor, std::string_view bytes);
 /// 0 bytes without an error: the peer has ended.
 XPTransfer xpsocket_recv(int64_t descriptor, char* buffer, size_t size);
+/// The same, but leaves the bytes where they are.
+XPTransfer xpsocket_peek(int64_t descriptor, char* buffer, size_t size);
 /// Bytes that wait to be read.
 size_t xpsocket_getunreaddatalen(int64_t descriptor);
 
@@ -47,6 +49,9 @@ bool xpsocket_setrecvbufsize(int64_t descriptor, int size);
 int xpsocket_getsendbufsize(int64_t descriptor);
 int xpsocket_getrecvbufsize(int64_t descriptor);
 bool xpsocket_setnodelay(int64_t descriptor, bool on);
+/// The largest piece that TCP sends at once; -1 when unknown.
+int xpsocket_getmaxseg(int64_t descriptor);
+bool xpsocket_setmaxseg(int64_t descriptor, int size);
 
 /// Empty when there is none.
 XPAddress xpsocket_getpeername6(int64_t descriptor);

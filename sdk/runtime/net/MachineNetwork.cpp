@@ -44,6 +44,8 @@ std::pair<int, int> nameOf(Network::Option option) {
       return {SOL_SOCKET, SO_RCVBUF};
     case Network::Option::noDelay:
       return {IPPROTO_TCP, TCP_NODELAY};
+    case Network::Option::maxSegment:
+      return {IPPROTO_TCP, TCP_MAXSEG};
   }
   return {};
 }
@@ -142,6 +144,10 @@ XPTransfer MachineNetwork::receive(int64_t descriptor, char* buffer, size_t size
   return transfer([&] { return ::recv(asInt(descriptor), buffer, size, 0); });
 }
 
+XPTransfer MachineNetwork::peek(int64_t descriptor, char* buffer, size_t size) {
+  return transfer([&] { return ::recv(asInt(descriptor), buffer, size, MSG_PEEK); });
+}
+
 size_t MachineNetwork::unread(int64_t descriptor) {
   int count = 0;
   return ioctl(asInt(descriptor), FIONREAD, &count) == 0 ? static_cast<size_t>(count) : 0;
@@ -174,7 +180,7 @@ int MachineNetwork::option(int64_t descriptor, Option option) {
   socklen_t size = sizeof value;
   if (getsockopt(asInt(descriptor), level, name, &value, &size) != 0) return -1;
   // The kernel answers twice the size of a buffer, to count its own needs in.
-  return option == Option::noDelay ? value : value / 2;
+  return option == Option::sendBuffer || option == Option::receiveBuffer ? value / 2 : value;
 }
 
 std::vector<XPAddress> MachineNetwork::lookUp(const std::string& host, int family) {

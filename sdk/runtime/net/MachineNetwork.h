@@ -14,6 +14,7 @@ class MachineNetwork final : public Network {
   int takeError(int64_t descriptor) override;
   XPTransfer send(int64_t descriptor, std::string_view bytes) override;
   XPTransfer receive(int64_t descriptor, char* buffer, size_t size) override;
+  XPTransfer peek(int64_t descriptor, char* buffer, size_t size) override;
   size_t unread(int64_t descriptor) override;
   XPAddress peerName(int64_t descriptor) override;
   XPAddress socketName(int64_t descriptor) override;

@@ -24,11 +24,12 @@ class Network {
   virtual int takeError(int64_t descriptor) = 0;
   virtual XPTransfer send(int64_t descriptor, std::string_view bytes) = 0;
   virtual XPTransfer receive(int64_t descriptor, char* buffer, size_t size) = 0;
+  virtual XPTransfer peek(int64_t descriptor, char* buffer, size_t size) = 0;
   virtual size_t unread(int64_t descriptor) = 0;
   virtual XPAddress peerName(int64_t descriptor) = 0;
   virtual XPAddress socketName(int64_t descriptor) = 0;
 
-  enum class Option { sendBuffer, receiveBuffer, noDelay };
+  enum class Option { sendBuffer, receiveBuffer, noDelay, maxSegment };
   virtual bool setOption(int64_t descriptor, Option option, int value) = 0;
   /// -1 when unknown.
   virtual int option(int64_t descriptor, Option option) = 0;

@@ -1,0 +1,68 @@
+#include "sdk/runtime/connect/CXPSocks5ProxyTCPCnnSocket.h"
+
+#include "base/Bytes.h"
+
+namespace {
+
+constexpr char kVersion = 5;
+constexpr char kPlain = 0;
+constexpr char kWithPassword = 2;
+constexpr char kConnect = 1;
+constexpr char kIPv4 = 1;
+constexpr char kName = 3;
+constexpr size_t kLongest = 255;  // each text has one byte for its length
+
+}  // namespace
+
+void CXPSocks5ProxyTCPCnnSocket::Connected() {
+  const char method = proxy_.user.empty() ? kPlain : kWithPassword;
+  Expect(State::method, 2);
+  Ask(std::string{kVersion, 1, method});
+}
+
+void CXPSocks5ProxyTCPCnnSocket::Expect(State state, size_t size) {
+  state_ = state;
+  expected_ = size;
+  answer_.clear();
+}
+
+void CXPSocks5ProxyTCPCnnSocket::Received() {
+  char buffer[16];
+  answer_.append(buffer, xpsocket_recv(Descriptor(), buffer, expected_ - answer_.size()).bytes);
+  if (answer_.size() < expected_) return AwaitAnswer();
+
+  const char method = proxy_.user.empty() ? kPlain : kWithPassword;
+  switch (state_) {
+    case State::method:
+      if (answer_ != std::string{kVersion, method}) return Report(false);
+      return method == kPlain ? SendRequest() : SendPassword();
+    case State::password:
+      return answer_[1] == 0 ? SendRequest() : Report(false);
+    case State::reply:
+      return Report(answer_.starts_with(std::string{kVersion, 0, 0, kIPv4}));
+  }
+}
+
+void CXPSocks5ProxyTCPCnnSocket::SendPassword() {
+  if (proxy_.user.size() > kLongest || proxy_.password.size() > kLongest) return Report(false);
+  base::ByteWriter message;
+  message.write<uint8_t>(1);
+  message.writeCounted<uint8_t>(proxy_.user).writeCounted<uint8_t>(proxy_.password);
+  Expect(State::password, 2);
+  Ask(message.bytes());
+}
+
+void CXPSocks5ProxyTCPCnnSocket::SendRequest() {
+  const std::string& host = TargetHost().host;
+  base::ByteWriter message;
+  message.write(std::string{kVersion, kConnect, 0});
+  if (const uint32_t ip = xpnet_strtoip(host); ip != UINT32_MAX) {
+    message.write<uint8_t>(kIPv4).write<uint32_t>(xpnet_ntoh32(ip));
+  } else {
+    if (host.size() > kLongest) return Report(false);
+    message.write<uint8_t>(kName).writeCounted<uint8_t>(host);
+  }
+  message.write<uint16_t>(TargetHost().port);
+  Expect(State::reply, 10);
+  Ask(message.bytes());
+}

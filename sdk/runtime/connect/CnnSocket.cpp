@@ -1,0 +1,44 @@
+#include "sdk/runtime/connect/CnnSocket.h"
+
+namespace runtime {
+
+bool CnnSocket::Connect(const std::string& host, uint16_t port, base::Millis timeout) {
+  if (host.empty() || port == 0 || timeout <= base::Millis(0)) return false;
+  target_ = {host, port};
+  timeout_ = timeout;
+  return Open();
+}
+
+bool CnnSocket::Open() {
+  const int64_t descriptor = xpsocket_create(XPTransport::tcp);
+  if (!xpsocket_isvalid(descriptor)) return false;
+  events_.Attach(descriptor);
+  Prepare(descriptor);
+  const Target door = Door();
+  if (xpsocket_connect(descriptor, door.host, door.port) == 0 &&
+      events_.SelectEventOnce(XPEvent::kRead | XPEvent::kWrite, timeout_)) {
+    return true;
+  }
+  events_.Close();
+  return false;
+}
+
+void CnnSocket::Ask(std::string_view bytes) {
+  if (xpsocket_send(Descriptor(), bytes).bytes != bytes.size()) return Report(false);
+  AwaitAnswer();
+}
+
+void CnnSocket::AwaitAnswer() {
+  if (!events_.SelectEventOnce(XPEvent::kRead, timeout_)) Report(false);
+}
+
+void CnnSocket::Report(bool ok, bool closed) {
+  if (ok) {
+    events_.SelectEvent(XPEvent::kAll, true);
+  } else {
+    events_.Close();
+  }
+  if (sink_) sink_->OnConnected(ok, *this, closed);
+}
+
+}  // namespace runtime

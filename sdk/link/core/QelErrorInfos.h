@@ -46,6 +46,22 @@ struct QelErrorInfos {
   std::string description() const;
 };
 
-/// Fills the texts and public codes from the three codes.
+/// Fills the texts and public codes from the three codes. The server's code wins over the link's,
+/// and its words over ours.
 void BuildErrorInfo(QelErrorInfos& infos);
 QelErrorInfos BuildErrorInfo(int sdkCode);
+
+/// What a pair of codes is called in public: an application sees only this. Domain, code and text
+/// are empty when both codes are 0.
+struct tQelError {
+  std::string domain;
+  int32_t code = 0;
+  std::string desc;
+};
+inline constexpr const char* QelDomainQelError = "QelDomainQelError";
+inline constexpr const char* QelDomainSDKError = "QelDomainSDKError";
+
+/// A description given wins over the table's.
+tQelError BuildQelError(int sdkCode, int qelCode, const std::string& desc);
+/// The raw code behind it, without a text.
+tQelError BuildQelSubError(int sdkCode, int qelCode);

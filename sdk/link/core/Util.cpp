@@ -1,9 +1,6 @@
 #include "sdk/link/core/Util.h"
 
-#include <arpa/inet.h>
-
 #include <cstdlib>
-#include <cstring>
 
 #include "base/Bytes.h"
 #include "base/Log.h"
@@ -40,12 +37,6 @@ std::string UrlEncode(std::string_view text) {
 }
 
 }  // namespace Util
-
-bool isValidIp(const std::string& text) {
-  unsigned char address[sizeof(in6_addr)];
-  return inet_pton(AF_INET, text.c_str(), address) == 1 ||
-         inet_pton(AF_INET6, text.c_str(), address) == 1;
-}
 
 bool ParseUrl(std::string_view url, std::string& host, uint16_t& port) {
   const size_t slashes = url.find("//");

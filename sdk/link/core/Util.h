@@ -19,9 +19,6 @@ std::string UrlEncode(std::string_view text);
 
 }  // namespace Util
 
-/// An IPv4 or IPv6 address, rather than a host name.
-bool isValidIp(const std::string& text);
-
 /// Host and port (80 when there is none) between the double slash and the next slash. False, and
 /// both stay as they were, when the URL names neither.
 bool ParseUrl(std::string_view url, std::string& host, uint16_t& port);

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -64,15 +65,18 @@ class QelRequestManager : public QelTimerCallback,
   const char* observerName() const override { return "QelRequestManager"; }
 
  private:
-  void onTask(void (QelRequestManager::*step)(const QelDataPtr&), QelDataPtr data);
+  using Answer = NEWZMF_PROTOCAL::ZmfDownstream;
+
   void run(std::function<void()> step);
   void startRequest(const std::shared_ptr<QelRequest>& request);
-  void sendWaitingRequest();
+  void startWaitingRequests();
   void dropIfFinished(const std::shared_ptr<QelRequest>& request);
+  /// Over a copy: what the step does may change the queue.
   void forEach(const std::function<void(QelRequest&)>& step);
-  void routeUnmatched(const QelDataPtr& data, const NEWZMF_PROTOCAL::ZmfDownstream& answer,
-                      uint32_t flags);
-  void handleLogUpRsp(const NEWZMF_PROTOCAL::ZmfDownstream& answer);
+  void handleAnswer(const QelDataPtr& data);
+  void handlePiece(const QelDataPtr& data);
+  void handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags);
+  void handleLogUpRsp(const Answer& answer);
 
   QelContext* const context_;
   std::atomic<int64_t> seqCounter_ = 0;

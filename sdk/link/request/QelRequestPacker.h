@@ -37,6 +37,7 @@ class QelRequestPacker {
  private:
   void packBusinessData();
   void packLogin();
+  QelDataPtr buildFrame();
   bool ticketAndKey(std::string& ticket, std::string& key) const;
 
   QelRequest& request_;

@@ -1,0 +1,303 @@
+#include "sdk/link/request/IdentityRequests.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelLogin.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelLog.h"
+
+using namespace NEWZMF_SERVICE;
+using Info = QelLoginInfoType;
+
+namespace {
+
+constexpr int32_t kAccessToken = 193;
+
+/// `lifetime` seconds from now, as texts of login information have it.
+std::string expiry(int64_t lifetime) {
+  return std::to_string(base::clock().wallSeconds() + lifetime);
+}
+
+}  // namespace
+
+void QelGetUidCallback::didRequestTimeout() {
+  didGetUidFail(BuildErrorInfo(QelErrorCode::RequestTimeout));
+}
+void QelGetWidCallback::didRequestTimeout() {
+  didGetWidFail(BuildErrorInfo(QelErrorCode::RequestTimeout));
+}
+void QelGetTokenCallback::didRequestTimeout() {
+  didGetTokenFail(BuildErrorInfo(QelErrorCode::RequestTimeout));
+}
+
+// ---- Uids.
+
+QelUidRequest::QelUidRequest(int64_t number, QelContext* context) : QelRequest(number, context) {
+  timeout = std::chrono::seconds(60);
+  forceRetryCount = 2;
+}
+
+void QelUidRequest::dispatchSuccess() {
+  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didGetUidSuccess(info_);
+}
+
+void QelUidRequest::dispatchError() {
+  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didGetUidFail(errorInfo);
+}
+
+void QelUidRequest::dispatchTimeout() {
+  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didRequestTimeout();
+}
+
+QelGetUidRequest::QelGetUidRequest(int64_t number, QelContext* context)
+    : QelUidRequest(number, context) {
+  command = "qel.getuid";
+  encryptType = QelEncryptTypeB2;
+}
+
+void QelGetUidRequest::buildBusiData() {
+  QelCmdGetUidByBusiIdReq request;
+  request.busiId = loginInfo(Info::OAuthCode);
+  if (request.busiId.empty()) {
+    request.busiId = loginInfo(Info::OpenId);
+    request.idType = !request.busiId.empty();
+  }
+  request.serverData = loginInfo(Info::ExtraData);
+  packBusiness(request, "QelCmdGetUidByBusiIdReq");
+}
+
+void QelGetUidRequest::handleAnswer(Answer& answer) {
+  QelCmdGetUidByBusiIdRsp account;
+  if (!readBusiness(answer, account, "QelCmdGetUidByBusiIdRsp")) return;
+  const bool lacksUid = account.isRegister == 1 && account.uid.empty();
+  if (account.openid.empty() || account.refreshtoken.empty() || account.b2Rsp.B2.empty() ||
+      account.b2Rsp.GTKEY_B2.empty() || lacksUid) {
+    qelError()(
+        "[GetUidRequest] openid size = %zu, refreshtoken size = %zu, B2 size = %zu, GTKEY_B2 size "
+        "= %zu, isRegister = %d, uid = %s",
+        account.openid.size(), account.refreshtoken.size(), account.b2Rsp.B2.size(),
+        account.b2Rsp.GTKEY_B2.size(), account.isRegister, account.uid.c_str());
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  qelDebug()("finally, get uid success. uid = %s, openid size = %zu, refreshtoken size = %zu",
+             account.uid.c_str(), account.openid.size(), account.refreshtoken.size());
+  const UserInfo& user = account.userInfo;
+  info_ = {
+      {Info::IsRegister, std::to_string(account.isRegister)},
+      {Info::OpenId, account.openid},
+      {Info::Uid, account.uid},
+      {Info::RefreshToken, account.refreshtoken},
+      {Info::TokenExpireTime, expiry(account.expiresIn)},
+      {Info::B2, account.b2Rsp.B2},
+      {Info::B2Key, account.b2Rsp.GTKEY_B2},
+      {Info::AccessToken, account.accesstoken},
+      {Info::AccessTokenExpireTime, expiry(account.accesstokenExpiresIn)},
+      {Info::ProfileByte, std::to_string(user.profileByte)},
+  };
+  int32_t profile = static_cast<int32_t>(Info::Profile0);
+  for (const std::string& text :
+       {user.profile0, user.profile1, user.profile2, user.profile3, user.profile4, user.profile5}) {
+    info_[static_cast<Info>(profile++)] = text;
+  }
+  if (!account.serverData.empty()) info_[Info::ExtraData] = account.serverData;
+  reportSuccess();
+}
+
+std::string QelGetUidRequest::reportName() const {
+  const auto current = login();
+  return current ? current->commandNames().getUidLogCmd : command;
+}
+
+QelGetAnonymUidRequest::QelGetAnonymUidRequest(int64_t number, QelContext* context)
+    : QelUidRequest(number, context) {
+  command = "qel.getanonymousuid";
+  encryptType = QelEncryptTypeFixedKey;
+}
+
+void QelGetAnonymUidRequest::buildBusiData() {
+  packBusiness(QelCmdGetAnonymousUidBusiReq{agreement_.publicKey(), loginInfo(Info::ExtraData)},
+               "QelCmdGetAnonymousUidBusiReq");
+}
+
+void QelGetAnonymUidRequest::handleAnswer(Answer& answer) {
+  if (answer.BusiBuff.empty() || answer.Extra.empty()) {
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  std::string plain;
+  if (const int result = agreement_.decrypt<QelCmdGetAnonyUidExtraRsp>(answer.Extra, command,
+                                                                       answer.BusiBuff, plain)) {
+    fail(result);
+    return;
+  }
+  QelCmdGetAnonymousUidBusiRsp account;
+  const int result = UnpackGask(plain, account);
+  if (result != Gask::Ok || account.uid.empty() || account.b2Rsp.B2.empty() ||
+      account.b2Rsp.GTKEY_B2.empty()) {
+    qelError()(
+        "QelCmdGetAnonymousUidBusiRsp: ret %d, uid.size() = %zu, B2.size() = %zu, "
+        "GTKEY_B2.size() = %zu",
+        result, account.uid.size(), account.b2Rsp.B2.size(), account.b2Rsp.GTKEY_B2.size());
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  uid = account.uid;
+  info_ = {{Info::Uid, account.uid},
+           {Info::Suid, account.b2Rsp.suid},
+           {Info::B2, account.b2Rsp.B2},
+           {Info::B2Key, account.b2Rsp.GTKEY_B2},
+           {Info::ExtraData, account.serverData}};
+  reportSuccess();
+}
+
+std::string QelGetAnonymUidRequest::reportName() const {
+  const auto current = login();
+  return current ? current->commandNames().getAnonymousUidLogCmd : command;
+}
+
+// ---- Wid.
+
+QelGetWidRequest::QelGetWidRequest(int64_t number, QelContext* context, int64_t currentWid)
+    : QelRequest(number, context), currentWid_(currentWid) {
+  command = "qelcloud.getwid";
+}
+
+void QelGetWidRequest::buildBusiData() {
+  packBusiness(QelCloudCmdGetWidReq{currentWid_, agreement_.publicKey()}, "QelCloudCmdGetWidReq");
+}
+
+void QelGetWidRequest::handleAnswer(Answer& answer) {
+  QelCloudCmdGetWidRsp response;
+  if (!readBusiness(answer, response, "QelCloudCmdGetWidRsp")) return;
+  std::string plain = response.encode_B2;
+  const bool isEncrypted = !agreement_.publicKey().empty() || !response.public_serverkey.empty();
+  if (isEncrypted && !plain.empty() &&
+      agreement_.decrypt(response.public_serverkey, response.encode_B2, plain) != 0) {
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  QelCloudCmdGetB2Rsp ticket;
+  const int result = UnpackGask(plain, ticket);
+  if (result != Gask::Ok || ticket.B2.empty() || ticket.GTKEY_B2.empty()) {
+    qelError()("QelCloudCmdGetB2Rsp: ret %d, B2.size() = %zu GTKEY_B2.size() = %zu", result,
+               ticket.B2.size(), ticket.GTKEY_B2.size());
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  newWid_ = response.wid;
+  b2_ = std::move(ticket.B2);
+  b2Key_ = std::move(ticket.GTKEY_B2);
+  reportSuccess();
+}
+
+void QelGetWidRequest::dispatchSuccess() {
+  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) {
+    receiver->didGetWidSuccess(newWid_, b2_, b2Key_);
+  }
+}
+
+void QelGetWidRequest::dispatchError() {
+  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) receiver->didGetWidFail(errorInfo);
+}
+
+void QelGetWidRequest::dispatchTimeout() {
+  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) receiver->didRequestTimeout();
+}
+
+// ---- Access token.
+
+QelGetTokenRequest::QelGetTokenRequest(int64_t number, QelContext* context)
+    : QelRequest(number, context) {
+  if (const auto current = login()) command = current->commandNames().getTokenCmd;
+  encryptType = QelEncryptTypeB2;
+  needAuth = true;
+}
+
+bool QelGetTokenRequest::initPackerParam() {
+  if (const auto current = login()) current->getRefreshTokenInfo(packer->presetToken);
+  return QelRequest::initPackerParam();
+}
+
+void QelGetTokenRequest::handleAnswer(Answer& answer) {
+  QelCmdGetTokenRsp response;
+  if (!readBusiness(answer, response, "QelCmdGetTokenRsp")) return;
+  const auto token =
+      std::find_if(response.tokens.begin(), response.tokens.end(), [](const TokenInfo& candidate) {
+        return candidate.type == kAccessToken && !candidate.token.empty();
+      });
+  if (token != response.tokens.end()) {
+    token_ = std::move(token->token);
+    expireTime_ = base::clock().wallSeconds() + token->expiresIn;
+  }
+  reportSuccess();
+}
+
+void QelGetTokenRequest::dispatchSuccess() {
+  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) {
+    receiver->didGetTokenSuccess(token_, expireTime_);
+  }
+}
+
+void QelGetTokenRequest::dispatchError() {
+  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) {
+    receiver->didGetTokenFail(errorInfo);
+  }
+}
+
+void QelGetTokenRequest::dispatchTimeout() {
+  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) receiver->didRequestTimeout();
+}
+
+// ---- Logoff, bind, unbind.
+
+QelLogoffRequest::QelLogoffRequest(int64_t number, QelContext* context)
+    : QelRequest(number, context) {
+  if (const auto current = login()) command = current->commandNames().logoffCommand;
+  encryptType = QelEncryptTypeB2;
+  needAuth = true;
+}
+
+void QelLogoffRequest::buildBusiData() {
+  packBusiness(QelCmdLoginOff{{}, loginInfo(Info::Suid)}, "QelCmdLoginOff");
+}
+
+void QelLogoffRequest::dispatchSuccess() {
+  if (const auto receiver = callbackAs<QelLogoutCallback>()) receiver->didLogoutSuccess();
+}
+
+void QelLogoffRequest::dispatchError() {
+  if (const auto receiver = callbackAs<QelLogoutCallback>()) receiver->didLogoutFail(errorInfo);
+}
+
+QelBindRequest::QelBindRequest(int64_t number, QelContext* context, const std::string& account)
+    : QelRequest(number, context) {
+  command = "qelcloud.bind";
+  encryptType = QelEncryptTypeB2;
+  uid = account;
+}
+
+void QelBindRequest::dispatchSuccess() {
+  if (const auto receiver = callbackAs<QelBindCallback>()) receiver->didBindSuccess();
+}
+
+void QelBindRequest::dispatchError() {
+  if (const auto receiver = callbackAs<QelBindCallback>()) receiver->didBindFail(errorInfo);
+}
+
+QelUnbindRequest::QelUnbindRequest(int64_t number, QelContext* context, const std::string& account)
+    : QelRequest(number, context) {
+  command = "qelcloud.unbind";
+  encryptType = QelEncryptTypeB2;
+  uid = account;
+}
+
+void QelUnbindRequest::dispatchSuccess() {
+  if (const auto receiver = callbackAs<QelUnbindCallback>()) receiver->didUnbindSuccess();
+}
+
+void QelUnbindRequest::dispatchError() {
+  if (const auto receiver = callbackAs<QelUnbindCallback>()) receiver->didUnbindFail(errorInfo);
+}

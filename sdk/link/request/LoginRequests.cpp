@@ -1,0 +1,103 @@
+#include "sdk/link/request/LoginRequests.h"
+
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelLogin.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelLog.h"
+
+using namespace NEWZMF_SERVICE;
+
+void QelGetB2Callback::didRequestTimeout() {
+  didB2LoginFail(BuildErrorInfo(QelErrorCode::RequestTimeout));
+}
+
+QelTicketRequest::QelTicketRequest(int64_t number, QelContext* context)
+    : QelRequest(number, context) {
+  timeout = std::chrono::seconds(60);
+  forceRetryCount = 2;
+}
+
+void QelTicketRequest::finishWithTicket(std::string_view loginAnswer) {
+  QelCmdLoginRsp ticket;
+  const int result = UnpackGask(loginAnswer, ticket);
+  if (result != Gask::Ok || ticket.B2.empty() || ticket.GTKEY_B2.empty()) {
+    qelError()("QelCmdLoginRsp: ret %d, B2 size = %zu, GTKEY_B2 size = %zu", result,
+               ticket.B2.size(), ticket.GTKEY_B2.size());
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  suid_ = std::move(ticket.suid);
+  b2_ = std::move(ticket.B2);
+  b2Key_ = std::move(ticket.GTKEY_B2);
+  didGetTicket();
+  reportSuccess();
+}
+
+void QelTicketRequest::dispatchSuccess() {
+  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) {
+    receiver->didB2LoginSuccess(suid_, b2_, b2Key_);
+  }
+}
+
+void QelTicketRequest::dispatchError() {
+  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) receiver->didB2LoginFail(errorInfo);
+}
+
+void QelTicketRequest::dispatchTimeout() {
+  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) receiver->didRequestTimeout();
+}
+
+QelB2Request::QelB2Request(int64_t number, QelContext* context)
+    : QelTicketRequest(number, context) {
+  command = "qel.login";
+  encryptType = QelEncryptTypeST;
+  needAuth = true;
+}
+
+void QelB2Request::buildBusiData() {
+  QelCmdLoginReq request;
+  request.suid = loginInfo(QelLoginInfoType::Suid);
+  packBusiness(request, "QelCmdLoginReq");
+}
+
+void QelB2Request::handleAnswer(Answer& answer) {
+  finishWithTicket(answer.BusiBuff);
+}
+
+void QelB2Request::didGetTicket() {
+  if (const auto current = login()) current->setLoginInfoByType(QelLoginInfoType::Suid, suid());
+}
+
+std::string QelB2Request::reportName() const {
+  const auto current = login();
+  return current ? current->commandNames().b2LoginLogCmd : command;
+}
+
+QelB2NoUinRequest::QelB2NoUinRequest(int64_t number, QelContext* context)
+    : QelTicketRequest(number, context) {
+  command = "qel.loginnouin";
+}
+
+void QelB2NoUinRequest::buildBusiData() {
+  packBusiness(QelCmdLoginNoUinReq{agreement_.publicKey(), {}}, "QelCmdLoginNoUinReq");
+}
+
+void QelB2NoUinRequest::handleAnswer(Answer& answer) {
+  if (answer.BusiBuff.empty() || answer.Extra.empty()) {
+    fail(QelErrorCode::NoBusinessData);
+    return;
+  }
+  std::string plain;
+  const int result =
+      agreement_.decrypt<QelCmdLoginNoUinRsp>(answer.Extra, command, answer.BusiBuff, plain);
+  if (result != 0) {
+    fail(result);
+  } else {
+    finishWithTicket(plain);
+  }
+}
+
+std::string QelB2NoUinRequest::reportName() const {
+  const auto current = login();
+  return current ? current->commandNames().b2NoUinLoginLogCmd : command;
+}

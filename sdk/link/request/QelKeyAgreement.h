@@ -1,0 +1,41 @@
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "sdk/link/request/OpenSSLECDHWrapper.h"
+#include "sdk/link/wire/UniAttribute.h"
+
+/// Lets the server encrypt one answer so that only we can read it, before there is any ticket: we
+/// send a public key, it answers with its own.
+class QelKeyAgreement {
+ public:
+  QelKeyAgreement() : publicKey_(keys_.getPublicKey()) {}
+
+  const std::string& publicKey() const { return publicKey_; }
+
+  /// 0, or the QelErrorCode of what failed. Once.
+  int decrypt(std::string_view serverKey, std::string_view cipher, std::string& plain);
+
+  /// The same, for answers whose `Extra` has the server's key in a struct T under the command's
+  /// name.
+  template <class T>
+  int decrypt(std::string_view extra, const std::string& command, std::string_view cipher,
+              std::string& plain) {
+    T answer;
+    try {
+      qelgask::UniAttribute attributes;
+      attributes.decode(extra);
+      attributes.get(command, answer);
+    } catch (const std::exception& error) {
+      return undecodable(error.what());
+    }
+    return decrypt(answer.public_serverkey, cipher, plain);
+  }
+
+ private:
+  static int undecodable(const char* why);
+
+  OpenSSLECDHWrapper keys_;
+  const std::string publicKey_;
+};

@@ -1,0 +1,519 @@
+#include "sdk/link/request/QelRequest.h"
+
+#include <algorithm>
+
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelKeyLog.h"
+#include "sdk/link/core/QelLogin.h"
+#include "sdk/link/core/QelReports.h"
+#include "sdk/link/core/Util.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/link/wire/ZmfCompress.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+using NEWZMF_PROTOCAL::ZmfBusiControl;
+
+namespace {
+
+/// The server's codes that ask for more than a report.
+enum ServerCode {
+  identityUnknown = 1053,
+  refused = 1054,
+  keyExpired = 1065,
+  notOnWhiteList = 1915,
+  loggedOffElsewhere = 3020,
+};
+constexpr int32_t kAccessToken = 193;
+
+bool isOneOf(int code, std::initializer_list<int> codes) {
+  return std::find(codes.begin(), codes.end(), code) != codes.end();
+}
+
+bool asksForRelogin(int code) {
+  return isOneOf(
+      code, {1052, 1903, 1904, 1905, 1906, 1907, 1909, 1941, 1951, 1953, 1954, loggedOffElsewhere});
+}
+
+bool isRetryErrCode(int code) {
+  return isOneOf(code, {QelErrorCode::SendFail, QelErrorCode::OpenSessionFail,
+                        QelErrorCode::OpenSessionFailInBackground, QelErrorCode::SessionBroken});
+}
+
+int64_t now() {
+  return base::clock().wallMs();
+}
+
+base::Millis defaultTimeout(const QelContext* context) {
+  const CommonParameter settings =
+      context && context->configManager ? context->configManager->commParameter : CommonParameter();
+  return settings.seconds(&CommonParameter::requestTimeout);
+}
+
+}  // namespace
+
+QelRequest::QelRequest(int64_t number, QelContext* context)
+    : seqNo(number),
+      timeout(defaultTimeout(context)),
+      packer(std::make_shared<QelRequestPacker>(*this, context)),
+      context_(context) {
+  if (const std::shared_ptr<QelLogin> current = login()) {
+    wid = Util::str2Int(current->getUin());
+    uid = current->getUid();
+  }
+  trace.createTime = now();
+  trace.traceStr("初始化");
+}
+
+QelRequest::~QelRequest() {
+  qelDebug()("执行过程 : %s, seqNo %lld cmd %s", trace.text().c_str(),
+             static_cast<long long>(seqNo), command.c_str());
+}
+
+std::shared_ptr<QelLogin> QelRequest::login() const {
+  return context_ ? context_->login() : nullptr;
+}
+
+std::string QelRequest::loginInfo(QelLoginInfoType type) const {
+  const std::shared_ptr<QelLogin> current = login();
+  return current ? current->getLoginInfoByType(type) : "";
+}
+
+void QelRequest::setCanRecvTlv(bool can) {
+  packetFlags = can ? packetFlags | QelPacketFlag::Tlv : packetFlags & ~QelPacketFlag::Tlv;
+}
+
+// ---- Sending.
+
+void QelRequest::start(bool useSessionHash,
+                       const std::shared_ptr<QelTimerCallback>& timerCallback) {
+  if (!context_ || isFinished_) return;
+  startRequestTimer(timerCallback);
+  if (!context_->sessionManager) return;
+  if (needNetwork && !context_->sessionManager->isAvaliable()) context_->sessionManager->start();
+  useSessionHash_ = useSessionHash;
+  if (needNetwork && !networkAvailable()) {
+    onRequestFail(QelErrorCode::NetworkNotReachable);
+    context_->sessionManager->postNetReachableNotification(false);
+    return;
+  }
+  const std::shared_ptr<QelLogin> current = login();
+  if (!current) return;
+  if (encryptType == QelEncryptTypeB2 && !current->isEncryptKeyReady()) {
+    qelInfo()("No B2 & try getB2 seqNo = %lld", static_cast<long long>(seqNo));
+    current->renewEncryptKey();
+  }
+  if (isReadyForSend()) executeRequest();
+}
+
+bool QelRequest::networkAvailable() const {
+  return context_->dataSource && context_->dataSource->getCurrentReachabilityStatus() != 0;
+}
+
+bool QelRequest::isReadyForSend() {
+  const std::shared_ptr<QelLogin> current = login();
+  if (!current || !context_->sessionManager || !context_->dataSource) return false;
+  const char* lack = nullptr;
+  if (needAuth && !current->isAuthReady()) {
+    lack = "No authinfo";
+  } else if (awaitsCredentials_ ||
+             (encryptType == QelEncryptTypeB2 && !current->isEncryptKeyReady())) {
+    lack = "No B2 & try getB2";
+  } else if (needNetwork && (!networkAvailable() || !context_->sessionManager->isAvaliable())) {
+    lack = "no session";
+  }
+  if (lack) {
+    qelInfo()("this request[seq %lld command %s] can't be send yet: %s",
+              static_cast<long long>(seqNo), command.c_str(), lack);
+  }
+  trace.traceStr(lack ? lack : "ready");
+  return !lack;
+}
+
+bool QelRequest::initPackerParam() {
+  const std::shared_ptr<QelLogin> current = login();
+  if (!current) return false;
+  packer->b2 = current->getLoginInfoByType(QelLoginInfoType::B2);
+  packer->b2Key = current->getLoginInfoByType(QelLoginInfoType::B2Key);
+  if (encryptType != QelEncryptTypeB2 || !packer->b2Key.empty()) return true;
+  if (current->isTransferRequestNeedEncrypt()) {
+    // Everybody who has the deployment's settings has the other key.
+    current->renewEncryptKey();
+    return false;
+  }
+  encryptType = QelEncryptTypeFixedKey;
+  return true;
+}
+
+bool QelRequest::preparePacker() {
+  buildBusiData();
+  return initPackerParam() && packer->pack();
+}
+
+QelDataPtr QelRequest::buildRequestPacket() {
+  uint32_t noSession = 0;
+  const QelDataPtr packet =
+      preparePacker() ? packer->generateRequestData(false, false, noSession) : nullptr;
+  if (!packet) {
+    qelError()("generateRequestData fail, abort send.");
+    return nullptr;
+  }
+  trace.reqSize = packet->dataLen;
+  return packet;
+}
+
+void QelRequest::executeRequest() {
+  if (isExecuted_ || (autoRetryCount < 0 && forceRetryCount < 0)) return;
+  if (!preparePacker()) {
+    qelError()("packer pack fail.");
+    return;
+  }
+  trace.traceFormat("开始运行 : wid = %lld, uid = %s, 命令字 = %s, seqNo = %lld",
+                    static_cast<long long>(wid), uid.c_str(), command.c_str(),
+                    static_cast<long long>(seqNo));
+  trace.sendStartTime = now();
+  if (trace.executeTime == 0) trace.executeTime = trace.sendStartTime;
+  isExecuted_ = true;
+  sendSuccess_ = false;
+  context_->sessionManager->send(packer, seqNo, priority, useSessionHash_);
+  trace.reqSize = static_cast<uint32_t>(packer->frameSize());
+}
+
+void QelRequest::onSendSuccess(const QelData& data) {
+  sendSuccess_ = true;
+  trace.serverIp = data.serverIp;
+  trace.serverPort = data.serverPort;
+  trace.sendDoneTime = now();
+  trace.traceFormat("发送成功 packet size = %u (绝对时间 = %s) (cost time = %lldms)", data.dataLen,
+                    QelRequestTrace::getTimeStr(trace.sendDoneTime).c_str(),
+                    static_cast<long long>(trace.sendCost()));
+  if (!needResponse) reportSuccess();
+}
+
+void QelRequest::onSendFail(const QelData& data) {
+  errorInfo.sdkCode = QelErrorCode::SendFail;
+  trace.serverIp = data.serverIp;
+  trace.serverPort = data.serverPort;
+  trace.sendDoneTime = now();
+  trace.traceFormat("发送失败 :(%d) (cost time = %lldms)", data.errCode,
+                    static_cast<long long>(trace.sendCost()));
+  if (!tryRetryRequest()) fail(QelErrorCode::SendFail);
+}
+
+// ---- Time limit.
+
+void QelRequest::startRequestTimer(const std::shared_ptr<QelTimerCallback>& timerCallback) {
+  if (timer_) return;
+  if (timeout <= base::Millis::zero()) timeout = defaultTimeout(context_);
+  timer_ = std::make_unique<QelTimer>(timerCallback, seqNo);
+  timer_->SetTimerTask(context_->task);
+  timer_->SetTimerOnce(timeout);
+}
+
+void QelRequest::stopRequestTimer() {
+  if (timer_) timer_->KillTimer();
+}
+
+void QelRequest::updateRequestTimer() {
+  if (!timer_ || timerRearmed_ || timer_->fired()) return;
+  const int64_t running = base::clock().monotonicMs() - timer_->startTimeMs();
+  const base::Millis half = timer_->interval() / 2;
+  if (running >= half.count()) return;
+  // A resend early in the request's time gets half of it, from now on.
+  timerRearmed_ = true;
+  timer_->SetTimerOnce(half);
+}
+
+void QelRequest::onTimeout() {
+  trace.recvTime = now();
+  trace.traceFormat("超时(cost time:%lldms)",
+                    static_cast<long long>(trace.recvTime - trace.createTime));
+  errorInfo.sdkCode = sendSuccess_ ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout;
+  reportTimeout();
+}
+
+// ---- Failures and resends.
+
+void QelRequest::NotifySessionBroken() {
+  if (isFinished_) return;
+  onRequestFail(QelErrorCode::SessionBroken);
+}
+
+void QelRequest::NotifyOpenSessionError() {
+  if (isFinished_ || !context_->dataSource) return;
+  onRequestFail(context_->dataSource->isBackground() ? QelErrorCode::OpenSessionFailInBackground
+                                                     : QelErrorCode::OpenSessionFail);
+}
+
+void QelRequest::onRequestFail(int sdkCode) {
+  qelError()(
+      "onRequestFail errorCode:%d autoRetry:%d forceRetryCnt:%d sendSuccess:%d cmd:%s "
+      "seqNo = %lld",
+      sdkCode, autoRetryCount, forceRetryCount, sendSuccess_, command.c_str(),
+      static_cast<long long>(seqNo));
+  if (isRetryErrCode(sdkCode) && tryRetryRequest()) return;
+  trace.traceFormat("失败:%d", sdkCode);
+  const bool networkGone = sdkCode == QelErrorCode::SessionBroken && !networkAvailable();
+  fail(networkGone ? QelErrorCode::NetworkNotReachable : sdkCode);
+}
+
+bool QelRequest::tryRetryRequest() {
+  if (isFinished_) return false;
+  // Once written, the server may have acted on it: then only resends that the caller allowed.
+  if (!sendSuccess_ && autoRetryCount > 0) {
+    --autoRetryCount;
+  } else if (forceRetryCount > 0) {
+    --forceRetryCount;
+  } else {
+    return false;
+  }
+  retryReq();
+  return true;
+}
+
+void QelRequest::retryReq() {
+  isExecuted_ = false;
+  sendSuccess_ = false;
+  errorInfo = {};
+  trace.traceFormat("重试 qelRetryCnt:%d forceRetryCnt:%d", autoRetryCount, forceRetryCount);
+  if (!isReadyForSend()) return;
+  updateRequestTimer();
+  executeRequest();
+}
+
+// ---- The answer.
+
+void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
+                           const QelPacketWrapper& wrapper) {
+  if (isFinished_) return;
+  packetWrapper_ = wrapper;
+  trace.recvTime = now();
+  trace.rspSize = data->dataLen;
+  trace.traceFormat(
+      "收到数据(size = %u,接收耗时:%lldms(纯耗时%ums)):QelCode = %d, BizCode = %d, BusiBuff length "
+      "= %zu",
+      data->dataLen, static_cast<long long>(trace.recvCost()), data->timeCost,
+      answer ? answer->QelCode : 0, answer ? answer->BizCode : 0,
+      answer ? answer->BusiBuff.size() : 0);
+  onReceiveData(answer, data);
+}
+
+void QelRequest::onReceiveData(Answer* answer, const QelDataPtr&) {
+  if (!answer) return;
+  errorInfo.qelCode = answer->QelCode;
+  errorInfo.bizCode = answer->BizCode;
+  errorInfo.qelMsg = errorInfo.bizMsg = answer->QelMsg;
+  unpackBusinessData(*answer);
+  if (judge(*answer)) handleAnswer(*answer);
+}
+
+void QelRequest::handleAnswer(Answer&) {
+  reportSuccess();
+}
+
+void QelRequest::unpackBusinessData(Answer& answer) const {
+  if (answer.Extra.empty()) return;
+  try {
+    qelgask::UniAttribute extra;
+    extra.decode(answer.Extra);
+    if (!extra.contains(NEWZMF_PROTOCAL::KEY_EXTRA_BUSICOMPCONTROL)) return;
+    ZmfBusiControl control;
+    extra.get(NEWZMF_PROTOCAL::KEY_EXTRA_BUSICOMPCONTROL, control);
+    if (control.CompFlag != 1 || control.LenBeforeComp == 0) return;
+    const int result = QELXP::CZmfCompressCli::UnCompress(
+        QELXP::kIsCompressed | QELXP::kMethodZlib, answer.BusiBuff, answer.BusiBuff,
+        static_cast<uint64_t>(control.LenBeforeComp));
+    if (result != 0) qelError()("Uncompress error : %d", result);
+  } catch (const std::exception& error) {
+    qelError()("Unpack Extra field error : %s", error.what());
+  }
+}
+
+bool QelRequest::judge(const Answer& answer) {
+  const int code = errorInfo.qelCode;
+  if (code == 0) return true;
+  qelError()("errorInfo.qelCode is %d, seqNo:%lld", code, static_cast<long long>(seqNo));
+  if (code == refused) {
+    errorInfo.qelCode = QelErrorCode::ServerRefused;
+    fail(QelErrorCode::ServerRefused);
+  } else if (code >= 2400 && code <= 2499) {
+    fail(QelErrorCode::CannotComplete);
+  } else if (code >= 1918 && code <= 1928 && code != 1920 && code != 1922) {
+    fail(QelErrorCode::AuthenticationFail);
+  } else {
+    handleSpecificQELError(answer);
+  }
+  return false;
+}
+
+void QelRequest::handleSpecificQELError(const Answer& answer) {
+  const int code = errorInfo.qelCode;
+  if (isOneOf(code, {identityUnknown, keyExpired, 1920, 1922, 1950, 1952}) &&
+      !resentAfter_.insert(code).second) {
+    // The same again although we have mended what it complains of.
+    fail(0);
+    return;
+  }
+  if (asksForRelogin(code)) {
+    needRelogin(answer.QelMsg);
+  } else if (code == identityUnknown) {
+    packer->keepIdentifier();
+    retryReq();
+  } else if (code == keyExpired) {
+    resendWithNewKey();
+  } else if (isOneOf(code, {1920, 1922})) {
+    resendWithNewToken();
+  } else if (isOneOf(code, {1950, 1952})) {
+    if (packer->upstream().Token.Type == kAccessToken) {
+      resendWithNewToken();
+    } else {
+      needRelogin(answer.QelMsg);
+    }
+  } else if (code == notOnWhiteList) {
+    handleGrayControl(answer);
+  } else {
+    fail(0);
+  }
+}
+
+void QelRequest::resendWithNewKey() {
+  const std::shared_ptr<QelLogin> current = login();
+  if (!current) return;
+  // Another request may have had it renewed since this one was sent.
+  const bool isOld = packer->b2 == current->getLoginInfoByType(QelLoginInfoType::B2);
+  if (isOld && current->isTransferRequestNeedEncrypt()) {
+    awaitsCredentials_ = true;
+    current->renewEncryptKey();
+  }
+  updateRequestTimer();
+  retryReq();
+}
+
+void QelRequest::resendWithNewToken() {
+  const std::shared_ptr<QelLogin> current = login();
+  awaitsCredentials_ = true;
+  if (!current || !current->renewAccessToken()) {
+    // Nothing to renew: the request ends by its time limit.
+    awaitsCredentials_ = false;
+    return;
+  }
+  trace.traceStr("accesstoken 过期需要重新获取");
+  retryReq();
+}
+
+void QelRequest::needRelogin(const std::string& message) {
+  qelError()("qelcode = %d, 将回到登录界面，重新登录 uid:%s, wid:%lld", errorInfo.qelCode,
+             uid.c_str(), static_cast<long long>(wid));
+  const std::string words = message;  // the answer may go with the request
+  const std::shared_ptr<QelLogin> current = login();
+  fail(QelErrorCode::NeedRelogin);
+  if (current) current->needReLogin(words);
+}
+
+void QelRequest::handleGrayControl(const Answer& answer) const {
+  std::string url;
+  try {
+    qelgask::UniAttribute extra;
+    extra.decode(answer.Extra);
+    extra.get(NEWZMF_PROTOCAL::KEY_EXTRA_APP_DOWNLOAD, url);
+  } catch (const std::exception& error) {
+    qelError()("Unpack Extra field error : %s", error.what());
+  }
+  if (url.empty() || !context_->dataSource || !context_->dataSource->localSystem) return;
+  context_->dataSource->localSystem->postNotification(
+      "QelUinNotInWhiteList",
+      {{"QELCODE", int{notOnWhiteList}}, {"ERRMSG", answer.QelMsg}, {"APPURL", url}});
+}
+
+bool QelRequest::checkBusiness(int result, const char* name) {
+  if (result == Gask::Ok) return true;
+  if (result == kNoBusiness) {
+    qelError()("downstream->BusiBuff.size == 0");
+  } else {
+    qelError()("Unpack %s fail, ret %d", name, result);
+  }
+  fail(QelErrorCode::NoBusinessData);
+  return false;
+}
+
+void QelRequest::logPackError(const char* name, int result) const {
+  qelError()("pack %s error, ret %d", name, result);
+}
+
+// ---- The end.
+
+void QelRequest::reportSuccess() {
+  finish(End::success);
+}
+
+void QelRequest::reportTimeout() {
+  finish(End::timeout);
+}
+
+void QelRequest::fail(int sdkCode) {
+  if (sdkCode != 0) errorInfo.sdkCode = sdkCode;
+  finish(End::error);
+}
+
+void QelRequest::cancel() {
+  errorInfo.sdkCode = QelErrorCode::Cancelled;
+  finish(End::cancel);
+}
+
+void QelRequest::finish(End end) {
+  if (isFinished_) return;
+  // Whoever is told may cancel it or drop it.
+  const std::shared_ptr<QelRequest> self = shared_from_this();
+  isFinished_ = true;
+  stopRequestTimer();
+  trace.finishTime = now();
+  if (end != End::cancel) reportRequestResult(reportName());
+  BuildErrorInfo(errorInfo);
+  switch (end) {
+    case End::success:
+      dispatchSuccess();
+      break;
+    case End::error:
+      dispatchError();
+      break;
+    case End::timeout:
+      dispatchTimeout();
+      break;
+    case End::cancel:
+      dispatchCancel();
+      callback = nullptr;
+      break;
+  }
+  trace.traceStr("请求完成");
+  if (context_ && context_->keyLogCollector) context_->keyLogCollector->traceRequest(trace.text());
+}
+
+void QelRequest::reportRequestResult(const std::string& name) {
+  if (name.empty() || !context_ || !context_->statisticsReportManager) return;
+  const int64_t end = trace.finishTime ? trace.finishTime : now();
+  const auto ms = [](int64_t span) { return static_cast<double>(span); };
+  QelReport report;
+  report.cmd = name;
+  report.ret = errorInfo.qelCode   ? errorInfo.qelCode
+               : errorInfo.sdkCode ? errorInfo.sdkCode
+                                   : errorInfo.bizCode;
+  report.uin = report.wid = wid;
+  report.uid = uid;
+  report.tmcost = trace.sendStartTime ? static_cast<int32_t>(end - trace.sendStartTime) : 0;
+  report.reqsize = static_cast<int32_t>(trace.reqSize);
+  report.rspsize = static_cast<int32_t>(trace.rspSize);
+  report.seq = std::to_string(seqNo);
+  report.serverip = trace.serverIp;
+  report.port = trace.serverPort;
+  report.detail = base::format(
+      "REQUEST |CMD = %s |SEQ = %lld |ALL = %.1fms |QUEUE = %.1fms |SENT = %.1fms |NETWORK = "
+      "%.1fms |RECV = %.1fms |REQ_SIZE = %ub |RSP_SIZE = %ub",
+      command.c_str(), static_cast<long long>(seqNo), ms(end - trace.createTime),
+      ms(trace.queueTime()), ms(trace.sendCost()), ms(trace.networkTime()), ms(trace.recvCost()),
+      trace.reqSize, trace.rspSize);
+  report.sdkcode = errorInfo.sdkCode;
+  report.qelcode = errorInfo.qelCode;
+  report.bizcode = errorInfo.bizCode;
+  context_->statisticsReportManager->reportData(report);
+}

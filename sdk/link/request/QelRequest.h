@@ -1,0 +1,198 @@
+#pragma once
+
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <set>
+#include <string>
+#include <utility>
+
+#include "base/Clock.h"
+#include "sdk/link/core/QelErrorInfos.h"
+#include "sdk/link/core/QelLoginTypes.h"
+#include "sdk/link/core/QelSessions.h"
+#include "sdk/link/core/QelTimer.h"
+#include "sdk/link/request/QelRequestPacker.h"
+#include "sdk/link/request/QelRequestTrace.h"
+#include "sdk/link/wire/Gask.h"
+#include "sdk/link/wire/QelData.h"
+#include "sdk/link/wire/QelPacketUtil.h"
+#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/link/wire/ZmfPacket.h"
+
+class QelContext;
+class QelLogin;
+
+/// Hears how a request ended. Each command has an interface of its own; one of another kind is not
+/// called. On the SDK task.
+class QelRequestCallback {
+ public:
+  virtual ~QelRequestCallback() = default;
+  virtual void didRequestTimeout() {}
+};
+
+/// One command on its way over the long connection: waits until it may go, is packed, sent again
+/// when that makes sense, and ends exactly once, by one of the four dispatch operations. A command
+/// fills in how it wants to be sent, its data, and reads its answer. The QelRequestManager drives
+/// it, on the SDK task.
+class QelRequest : public std::enable_shared_from_this<QelRequest> {
+ public:
+  using Answer = NEWZMF_PROTOCAL::ZmfDownstream;
+
+  QelRequest(int64_t seqNo, QelContext* context);
+  virtual ~QelRequest();
+  QelRequest(const QelRequest&) = delete;
+  QelRequest& operator=(const QelRequest&) = delete;
+
+  // How the command is sent; fixed before it is handed to the manager.
+  const int64_t seqNo;
+  std::string command;
+  QelEncryptType encryptType = QelEncryptTypeNone;
+  uint32_t packetFlags = 0;
+  QelReqPriority priority = 5;
+  base::Millis timeout;
+  /// Waits until the login has what proves the user.
+  bool needAuth = false;
+  /// Fails at once without a network, and waits for a session.
+  bool needNetwork = true;
+  /// Without one it succeeds when it is written.
+  bool needResponse = true;
+  /// Left resends: of a frame that was never written, and in any case.
+  int autoRetryCount = 1;
+  int forceRetryCount = 0;
+  /// The business data is packed by itself, and that of the answer may be.
+  bool compressRequest = false;
+  bool acceptCompressedAnswer = false;
+  std::optional<NEWZMF_PROTOCAL::RetryInfo> retryInfo;
+  std::shared_ptr<QelRequestCallback> callback;
+  int64_t wid = 0;
+  std::string uid;
+  /// The answer may come in pieces.
+  void setCanRecvTlv(bool can);
+
+  std::string busiData;
+  qelgask::UniAttribute extraAttr;
+  const std::shared_ptr<QelRequestPacker> packer;
+
+  // For those who send the frame themselves.
+  /// Fills the packer; false when something is missing for it.
+  bool preparePacker();
+  /// The whole frame, for servers that no session leads to; null on failure.
+  QelDataPtr buildRequestPacket();
+  /// Calls back with the request's number once the time limit has passed.
+  void startRequestTimer(const std::shared_ptr<QelTimerCallback>& timerCallback);
+  void stopRequestTimer();
+
+  // What the manager reports.
+  void start(bool useSessionHash, const std::shared_ptr<QelTimerCallback>& timerCallback);
+  /// The login has a new key or token: a request that was refused for the old one may go again.
+  void credentialsRenewed() { awaitsCredentials_ = false; }
+  virtual void onSendSuccess(const QelData& data);
+  void onSendFail(const QelData& data);
+  /// The answer is null only for a ping. It is lent for the call.
+  void onReceive(Answer* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
+  /// One piece of the answer, already decoded.
+  virtual void onReceiveTLVData(const QelDataPtr&) {}
+  virtual void onTimeout();
+  void NotifySessionBroken();
+  void NotifyOpenSessionError();
+  /// Ends it with a code, unless a resend helps.
+  void onRequestFail(int sdkCode);
+  /// Ends it with a code.
+  void fail(int sdkCode);
+  void cancel();
+
+  bool isFinished() const { return isFinished_; }
+  const QelPacketWrapper& packetWrapper() const { return packetWrapper_; }
+  QelRequestTrace trace;
+  QelErrorInfos errorInfo;
+
+ protected:
+  /// Fills `busiData`, and `extraAttr` when there is more to say. Before every attempt.
+  virtual void buildBusiData() {}
+  /// Copies what the login gives into the packer. False: the request waits.
+  virtual bool initPackerParam();
+  /// Judges the server's codes and unpacks the business data; hands good answers to handleAnswer().
+  virtual void onReceiveData(Answer* answer, const QelDataPtr& data);
+  /// Reads the business data and ends the request with reportSuccess() or fail().
+  virtual void handleAnswer(Answer& answer);
+
+  virtual void dispatchSuccess() {}
+  virtual void dispatchError() {}
+  virtual void dispatchTimeout() {}
+  virtual void dispatchCancel() {}
+  /// Under which name the statistics know the command.
+  virtual std::string reportName() const { return command; }
+
+  void reportSuccess();
+  void reportTimeout();
+  void reportRequestResult(const std::string& name);
+
+  /// Reads the business data of an answer; false, and the request has failed, when there is none or
+  /// it does not decode.
+  template <qelkel::Struct S>
+  bool readBusiness(const Answer& answer, S& value, const char* name) {
+    return checkBusiness(answer.BusiBuff.empty() ? kNoBusiness : UnpackGask(answer.BusiBuff, value),
+                         name);
+  }
+  template <qelkel::Struct S>
+  void packBusiness(const S& value, const char* name) {
+    busiData.clear();
+    if (const int result = PackGask(value, busiData); result != Gask::Ok)
+      logPackError(name, result);
+  }
+
+  /// The callback when it is of this command's kind. `take` leaves the request without one.
+  template <class C>
+  std::shared_ptr<C> callbackAs() const {
+    return std::dynamic_pointer_cast<C>(callback);
+  }
+  template <class C>
+  std::shared_ptr<C> takeCallbackAs() {
+    return std::dynamic_pointer_cast<C>(std::exchange(callback, nullptr));
+  }
+
+  std::shared_ptr<QelLogin> login() const;
+  /// Empty without a login.
+  std::string loginInfo(QelLoginInfoType type) const;
+  QelContext* context() const { return context_; }
+  /// The frame of the current attempt has been written.
+  bool sendSuccess() const { return sendSuccess_; }
+
+ private:
+  enum class End { success, error, timeout, cancel };
+  static constexpr int kNoBusiness = 1;
+
+  void finish(End end);
+  bool networkAvailable() const;
+  bool isReadyForSend();
+  void executeRequest();
+  bool tryRetryRequest();
+  void retryReq();
+  void updateRequestTimer();
+
+  void unpackBusinessData(Answer& answer) const;
+  /// True when the server's code lets the business data through.
+  bool judge(const Answer& answer);
+  void handleSpecificQELError(const Answer& answer);
+  void resendWithNewKey();
+  void resendWithNewToken();
+  void needRelogin(const std::string& message);
+  void handleGrayControl(const Answer& answer) const;
+
+  bool checkBusiness(int result, const char* name);
+  void logPackError(const char* name, int result) const;
+
+  QelContext* const context_;
+  std::unique_ptr<QelTimer> timer_;
+  QelPacketWrapper packetWrapper_;
+  bool useSessionHash_ = false;
+  /// The current attempt has been handed to the sessions, and its frame has been written.
+  bool isExecuted_ = false;
+  bool sendSuccess_ = false;
+  bool awaitsCredentials_ = false;
+  bool timerRearmed_ = false;
+  bool isFinished_ = false;
+  /// The server's codes that were answered by sending again; each is, but once.
+  std::set<int> resentAfter_;
+};

@@ -1,0 +1,251 @@
+#include "sdk/link/request/QelRequestManager.h"
+
+#include <algorithm>
+
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelLogUploads.h"
+#include "sdk/link/core/QelSessions.h"
+#include "sdk/link/request/QelPushManager.h"
+#include "sdk/link/request/QelRequest.h"
+#include "sdk/link/request/UnpackPacket.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+QelRequestManager::QelRequestManager(QelContext* context) : context_(context) {}
+
+QelRequestManager::~QelRequestManager() = default;
+
+void QelRequestManager::init() {
+  context_->notificationCenter->addObserver(shared_from_this(), QelSessionManagerBecomeAvailable);
+  context_->notificationCenter->addObserver(shared_from_this(), QelB2KeyIsReady);
+}
+
+void QelRequestManager::setRequestProcessor(std::shared_ptr<QelRequestProcessor> processor) {
+  processors_.push_back(std::move(processor));
+}
+
+void QelRequestManager::run(std::function<void()> step) {
+  CXPTaskBase::Run(context_->task, weak_from_this(), std::move(step));
+}
+
+// ---- The queue.
+
+void QelRequestManager::send(std::shared_ptr<QelRequest> request) {
+  if (!request) {
+    qelError()("request is NULL!");
+    return;
+  }
+  run([this, request = std::move(request)] {
+    const auto place =
+        std::upper_bound(requests_.begin(), requests_.end(), request,
+                         [](const auto& a, const auto& b) { return a->priority < b->priority; });
+    requests_.insert(place, request);
+    startRequest(request);
+  });
+}
+
+void QelRequestManager::startRequest(const std::shared_ptr<QelRequest>& request) {
+  qelDebug()("send request seqNo %lld cmd %s", static_cast<long long>(request->seqNo),
+             request->command.c_str());
+  for (const auto& processor : processors_) processor->handleRequestBeforeSend(request);
+  request->start(shouldUseSessionHash_, shared_from_this());
+  dropIfFinished(request);
+}
+
+void QelRequestManager::startWaitingRequests() {
+  const auto waiting = requests_;
+  for (const auto& request : waiting) startRequest(request);
+}
+
+void QelRequestManager::dropIfFinished(const std::shared_ptr<QelRequest>& request) {
+  if (request->isFinished()) std::erase(requests_, request);
+}
+
+void QelRequestManager::removeRequest(int64_t seqNo) {
+  run([this, seqNo] {
+    std::erase_if(requests_, [&](const auto& request) { return request->seqNo == seqNo; });
+  });
+}
+
+std::shared_ptr<QelRequest> QelRequestManager::findRequestBySeqNo(int64_t seqNo) const {
+  const auto found = std::find_if(requests_.begin(), requests_.end(), [&](const auto& request) {
+    return request->seqNo == seqNo && !request->isFinished();
+  });
+  return found == requests_.end() ? nullptr : *found;
+}
+
+std::string QelRequestManager::pendingRequest() const {
+  std::string names = "[";
+  for (const auto& request : requests_) {
+    names += "(" + std::to_string(request->seqNo) + ", " + request->command + "), ";
+  }
+  return names + "]";
+}
+
+void QelRequestManager::forEach(const std::function<void(QelRequest&)>& step) {
+  const auto requests = requests_;
+  for (const auto& request : requests) {
+    if (!request->isFinished()) step(*request);
+    dropIfFinished(request);
+  }
+}
+
+// ---- Ends that the manager decides.
+
+void QelRequestManager::cancelRequestBySeq(int64_t seqNo) {
+  run([this, seqNo] {
+    const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
+    if (!request) return;
+    request->cancel();
+    if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
+    dropIfFinished(request);
+  });
+}
+
+void QelRequestManager::cancelAllRequest() {
+  run([this] {
+    forEach([this](QelRequest& request) {
+      request.cancel();
+      if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
+    });
+  });
+}
+
+void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {
+  run([this, seqNo] {
+    const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
+    if (!request) return;
+    qelError()("request is timeout, seqNo is %lld", static_cast<long long>(seqNo));
+    request->onTimeout();
+    if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
+    dropIfFinished(request);
+  });
+}
+
+// ---- What the sessions report.
+
+void QelRequestManager::requestSendSuccess(QelDataPtr data) {
+  run([this, data = std::move(data)] {
+    const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
+    if (!request) return;
+    request->onSendSuccess(*data);
+    dropIfFinished(request);
+  });
+}
+
+void QelRequestManager::requestSendFail(QelDataPtr data) {
+  run([this, data = std::move(data)] {
+    const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
+    if (!request) return;
+    request->onSendFail(*data);
+    dropIfFinished(request);
+  });
+}
+
+void QelRequestManager::NotifySessionBrokenAll() {
+  NotifySessionBroken(-1);
+}
+
+void QelRequestManager::NotifySessionBroken(int64_t seqNo) {
+  run([this, seqNo] {
+    qelError()("NotifyDisconnect 链接断掉 tag:%lld", static_cast<long long>(seqNo));
+    forEach([&](QelRequest& request) {
+      if (seqNo == -1 || request.seqNo == seqNo) request.NotifySessionBroken();
+    });
+  });
+}
+
+void QelRequestManager::NotifyOpenSessionError() {
+  run([this] {
+    qelWarning()("NotifyOpenSessionError 创建session都失败了");
+    forEach([](QelRequest& request) { request.NotifyOpenSessionError(); });
+  });
+}
+
+void QelRequestManager::notify(const std::string& name, const std::any&) {
+  const bool hasNewKey = name == QelB2KeyIsReady;
+  if (!hasNewKey && name != QelSessionManagerBecomeAvailable) return;
+  run([this, hasNewKey] {
+    if (hasNewKey) forEach([](QelRequest& request) { request.credentialsRenewed(); });
+    startWaitingRequests();
+  });
+}
+
+// ---- Answers.
+
+void QelRequestManager::responseReceived(QelDataPtr data) {
+  run([this, data = std::move(data)] { handleAnswer(data); });
+}
+
+void QelRequestManager::receivedTLV(QelDataPtr data) {
+  run([this, data = std::move(data)] { handlePiece(data); });
+}
+
+void QelRequestManager::handleAnswer(const QelDataPtr& data) {
+  const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
+  QelPacketWrapper wrapper;
+  const std::unique_ptr<Answer> answer = unpackPacket(*data, context_, wrapper);
+  const bool isPing = wrapper.flags & QelPacketFlag::Ping;
+  if (!answer && !isPing) {
+    qelError()("downStream is NULL, seqNo:%lld", static_cast<long long>(data->seqNo));
+    return;
+  }
+  if (isPing) {
+    // It is sent in plain and without a command: nobody but a ping may take it for an answer.
+    if (!request || !(request->packetFlags & QelPacketFlag::Ping)) {
+      qelError()("unasked ping answer, seqNo:%lld", static_cast<long long>(data->seqNo));
+      return;
+    }
+  } else {
+    if (answer->ServiceCmd != "qel.push") {
+      shouldUseSessionHash_ = wrapper.flags & QelPacketFlag::SessionHash;
+    }
+    if (!request || request->command != answer->ServiceCmd) {
+      handleUnmatched(*data, *answer, wrapper.flags);
+      return;
+    }
+  }
+  request->onReceive(answer.get(), data, wrapper);
+  dropIfFinished(request);
+}
+
+void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags) {
+  if (answer.ServiceCmd == "qel.logupload") {
+    handleLogUpRsp(answer);
+  } else if (flags & QelPacketFlag::Push || answer.ServiceCmd == "qel.push") {
+    if (context_->pushManager) context_->pushManager->handlePushRsp(answer);
+  } else {
+    qelWarning()(
+        "unknown packet from server, may be is a cancel request's response. seqNo:%lld, cmd:%s",
+        static_cast<long long>(data.seqNo), answer.ServiceCmd.c_str());
+  }
+}
+
+void QelRequestManager::handlePiece(const QelDataPtr& data) {
+  const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
+  if (!request) return;  // it has ended meanwhile
+  std::string piece = unpackTlv(*data, context_, request->packetWrapper());
+  if (piece.empty()) {
+    // The rest would be an answer with a hole in it.
+    request->fail(QelErrorCode::UnpackError);
+  } else {
+    data->data = std::move(piece);
+    data->dataLen = static_cast<uint32_t>(data->data.size());
+    request->onReceiveTLVData(data);
+  }
+  dropIfFinished(request);
+}
+
+void QelRequestManager::handleLogUpRsp(const Answer& answer) {
+  NEWZMF_LOG::QelCmdLogUploadReq request;
+  if (const int result = UnpackGask(answer.BusiBuff, request); result != Gask::Ok) {
+    qelError()("Unpack QelCmdLogUploadReq fail, ret %d", result);
+    return;
+  }
+  if (context_->logReportManager) context_->logReportManager->handleLogUploadReq(request);
+  if (context_->dataSource && context_->dataSource->localSystem) {
+    context_->dataSource->localSystem->postNotification("QelUploadLogEvent", BridgeObject{});
+  }
+}

@@ -1,0 +1,35 @@
+#include "sdk/link/request/UnpackPacket.h"
+
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelLogin.h"
+#include "sdk/link/core/QelSessions.h"
+
+namespace {
+
+std::optional<QelPacketKeys> currentKeys(const QelContext* context) {
+  const std::shared_ptr<QelLogin> login = context ? context->login() : nullptr;
+  if (!login) return std::nullopt;
+  return QelPacketKeys{
+      login->getLoginInfoByType(QelLoginInfoType::B2Key),
+      login->getLoginInfoByType(QelLoginInfoType::StKey),
+      context->configManager ? context->configManager->deployment.bytes("access.key") : ""};
+}
+
+}  // namespace
+
+std::unique_ptr<NEWZMF_PROTOCAL::ZmfDownstream> unpackPacket(const QelData& data,
+                                                             QelContext* context,
+                                                             QelPacketWrapper& wrapper) {
+  const auto keys = currentKeys(context);
+  if (!keys || !context->sessionManager) return nullptr;
+  auto answer = QelPacketUtil::qel_unpack(data.data, *keys, wrapper);
+  context->sessionManager->notifyOverload(wrapper.flags & QelPacketFlag::Overload);
+  return answer;
+}
+
+std::string unpackTlv(const QelData& data, QelContext* context, const QelPacketWrapper& wrapper) {
+  const auto keys = currentKeys(context);
+  int error = 0;
+  return keys ? QelPacketUtil::qel_unpack_tlv(data.data, wrapper, *keys, error) : "";
+}

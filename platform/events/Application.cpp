@@ -1,0 +1,134 @@
+#include "platform/events/Application.h"
+
+#include "base/Digest.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/Queue.h"
+#include "platform/foundation/Text.h"
+
+namespace platform {
+
+const std::shared_ptr<Application>& Application::shared() {
+  return base::shared<Application>();
+}
+
+std::shared_ptr<ApplicationDelegate> Application::delegate() const {
+  const auto delegate = delegate_.lock();
+  return delegate ? delegate : std::make_shared<ApplicationDelegate>();
+}
+
+void Application::tell(Event event, const QString& notification) {
+  ((*delegate()).*event)();
+  NotificationCenter::shared()->post(notification);
+}
+
+void Application::launch(const LaunchOptions& options) {
+  delegate()->didFinishLaunchingWithOptions(options);
+  becomeActive();
+}
+
+void Application::resignActive() {
+  if (state_ != State::active) return;
+  tell(&ApplicationDelegate::applicationWillResignActive, kApplicationWillResignActive);
+  state_ = State::inactive;
+}
+
+void Application::becomeActive() {
+  if (state_ != State::inactive) return;
+  state_ = State::active;
+  tell(&ApplicationDelegate::applicationDidBecomeActive, kApplicationDidBecomeActive);
+}
+
+void Application::enterBackground() {
+  resignActive();
+  if (state_ == State::background) return;
+  state_ = State::background;
+  backgroundTasks_.setInBackground(true);
+  tell(&ApplicationDelegate::applicationDidEnterBackground, kApplicationDidEnterBackground);
+}
+
+void Application::enterForeground(const Url& url) {
+  if (state_ != State::background) return;
+  tell(&ApplicationDelegate::applicationWillEnterForeground, kApplicationWillEnterForeground);
+  backgroundTasks_.setInBackground(false);
+  state_ = State::inactive;
+  if (url.isValid()) openUrl(url);
+  becomeActive();
+}
+
+void Application::terminate() {
+  if (std::exchange(terminated_, true)) return;
+  tell(&ApplicationDelegate::applicationWillTerminate, kApplicationWillTerminate);
+}
+
+bool Application::openUrl(const Url& url, const QVariantMap& options) {
+  if (state_ == State::background) {
+    enterForeground(url);
+    return true;
+  }
+  return delegate()->openURL(url, options);
+}
+
+bool Application::openFile(const QString& path) {
+  const QString name = lastPathComponent(path);
+  const QString inbox = documentsFolder() + "/Inbox/";
+  files::createFolder(inbox);
+  QString own = inbox + name;
+  for (int number = 1; files::exists(own); ++number) {
+    const QString extension = pathExtension(name);
+    own = inbox + withoutPathExtension(name) + '-' + QString::number(number) +
+          (extension.isEmpty() ? QString() : '.' + extension);
+  }
+  return files::copy(path, own) && openUrl(Url::fromFile(own));
+}
+
+void Application::performShortcut(const QString& type, const QVariantMap& info,
+                                  const std::function<void(bool)>& done) {
+  delegate()->performActionForShortcutItem(type, info, [done](bool ok) {
+    if (done) done(ok);
+  });
+}
+
+void Application::registerForRemoteNotifications() {
+  Queue::main().async([] {
+    const auto self = shared();
+    if (self->pushToken_) {
+      self->delegate()->didRegisterForRemoteNotificationsWithDeviceToken(*self->pushToken_);
+    } else {
+      self->delegate()->didFailToRegisterForRemoteNotificationsWithError(
+          {"PushErrorDomain", 3010, "no push service", {}});
+    }
+  });
+}
+
+void Application::receivePush(const QVariantMap& payload) {
+  delegate()->didReceiveRemoteNotification(payload);
+}
+
+void Application::receiveSilentPush(const QVariantMap& payload, const FetchDone& done) {
+  delegate()->didReceiveRemoteNotification(
+      payload, done ? done : [](FetchResult) {});
+}
+
+void Application::fetchInBackground(const FetchDone& done) {
+  delegate()->performFetchWithCompletionHandler(done ? done : [](FetchResult) {});
+}
+
+void Application::warnOfMemory() {
+  tell(&ApplicationDelegate::applicationDidReceiveMemoryWarning,
+       kApplicationDidReceiveMemoryWarning);
+}
+
+void Application::interruptAudio(bool begins) {
+  NotificationCenter::shared()->post(kAudioInterruption, nullptr,
+                                     QVariantMap{{"type", begins ? 1 : 0}});
+}
+
+void Application::changeDevice(const DeviceFacts& facts) {
+  DeviceFacts::set(facts);
+  NotificationCenter::shared()->post(kDeviceFactsChanged);
+}
+
+}  // namespace platform

@@ -1,0 +1,171 @@
+#include "platform/events/Application.h"
+
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <QCoreApplication>
+
+#include "base/Simulation.h"
+#include "base/testing/TempFolder.h"
+#include "platform/events/TerminationSignals.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/testing/MainLoop.h"
+
+namespace platform {
+namespace {
+
+using namespace std::chrono_literals;
+using State = Application::State;
+
+struct Recorder : ApplicationDelegate {
+  void didFinishLaunchingWithOptions(const LaunchOptions& options) override {
+    heard << "launch " + options.url.text();
+  }
+  void applicationDidBecomeActive() override { note("active"); }
+  void applicationWillResignActive() override { note("resign"); }
+  void applicationDidEnterBackground() override { note("background"); }
+  void applicationWillEnterForeground() override { note("foreground"); }
+  void applicationWillTerminate() override { note("terminate"); }
+  bool openURL(const Url& url, const QVariantMap&) override {
+    note("open " + url.text());
+    lastUrl = url;
+    return url.scheme() == "zelvar";
+  }
+  void didRegisterForRemoteNotificationsWithDeviceToken(const QByteArray& token) override {
+    heard << "token " + token;
+  }
+  void didFailToRegisterForRemoteNotificationsWithError(const Error&) override {
+    heard << "no token";
+  }
+  void note(const QString& event) {
+    heard << event + ' ' + QString::number(int(Application::shared()->state()));
+  }
+  QStringList heard;
+  Url lastUrl;
+};
+
+/// A phone of its own for each test, under a clock that jumps.
+class ApplicationTest : public ::testing::Test {
+ protected:
+  ApplicationTest() {
+    onMain([&] {
+      setRootFolder(QString::fromStdString(folder_.path().string()));
+      app_ = Application::shared();
+      app_->setDelegate(delegate_);
+    });
+  }
+  ~ApplicationTest() override { app_.reset(); }
+  void onMain(base::Block block) { machine_.call(phone_, std::move(block)); }
+
+  base::testing::TempFolder folder_;
+  base::Simulation machine_{1};
+  base::Simulation::Program phone_ = machine_.start("phone");
+  std::shared_ptr<Recorder> delegate_ = std::make_shared<Recorder>();
+  std::shared_ptr<Application> app_;
+};
+
+TEST_F(ApplicationTest, TellsEachStepInTheOrderOfThePhone) {
+  onMain([&] {
+    Observer observer;
+    observer.observe({}, [&](const Notification& note) { delegate_->heard << note.name; });
+    app_->launch({.url = Url("zelvar://search")});
+    app_->enterBackground();
+    app_->enterBackground();
+    app_->openUrl(Url("zelvar://backup"));
+    app_->terminate();
+    app_->terminate();
+  });
+  EXPECT_EQ(delegate_->heard,
+            QStringList({"launch zelvar://search", "active 0", "ApplicationDidBecomeActive",
+                         "resign 0", "ApplicationWillResignActive", "background 2",
+                         "ApplicationDidEnterBackground", "foreground 2",
+                         "ApplicationWillEnterForeground", "open zelvar://backup 1", "active 0",
+                         "ApplicationDidBecomeActive", "terminate 0", "ApplicationWillTerminate"}));
+}
+
+TEST_F(ApplicationTest, BackgroundTasksExpireOnlyInTheBackground) {
+  QStringList expired;
+  int ended = 0;
+  onMain([&] {
+    app_->launch();
+    app_->backgroundTasks().begin([&] { expired << "early"; });
+    ended = app_->backgroundTasks().begin([&] { expired << "ended"; });
+  });
+  machine_.runFor(10min);
+  onMain([&] {
+    app_->enterBackground();
+    app_->backgroundTasks().end(ended);
+    app_->backgroundTasks().end(ended);
+  });
+  machine_.runFor(179s);
+  EXPECT_TRUE(expired.isEmpty());
+  machine_.runFor(2s);
+  EXPECT_EQ(expired, QStringList("early"));
+
+  onMain([&] {
+    app_->backgroundTasks().begin([&] { expired << "back in time"; });
+    app_->enterForeground();
+    app_->backgroundTasks().setLimit(0);
+    EXPECT_EQ(app_->backgroundTasks().begin([] {}), BackgroundTasks::kInvalid);
+  });
+  machine_.runFor(10min);
+  EXPECT_EQ(expired.size(), 1);
+}
+
+TEST_F(ApplicationTest, OpensLinksLaterAndOnlyWithWhoKnowsThem) {
+  QList<Url> browser;
+  onMain([&] {
+    UrlOpener& opener = app_->urlOpener();
+    opener.install("https", [&](const Url& url) { browser << url; });
+    EXPECT_TRUE(opener.open(Url("HTTPS://example.org")));
+    EXPECT_TRUE(opener.open(Url("zelvar://feedback")));
+    EXPECT_FALSE(opener.open(Url("unknown://x")));
+    EXPECT_TRUE(browser.isEmpty());
+    EXPECT_TRUE(delegate_->heard.isEmpty()) << "never inside the call";
+  });
+  machine_.run();
+  EXPECT_EQ(browser, QList<Url>{Url("HTTPS://example.org")});
+  EXPECT_EQ(delegate_->lastUrl.text(), "zelvar://feedback");
+}
+
+TEST_F(ApplicationTest, TakesFilesFromOthersAsCopies) {
+  const QString foreign = QString::fromStdString((folder_ / "a b.pdf").string());
+  files::replace(foreign, "theirs");
+  onMain([&] {
+    app_->openFile(foreign);
+    const QString first = delegate_->lastUrl.path();
+    EXPECT_TRUE(first.startsWith(documentsFolder()));
+    app_->openFile(foreign);
+    EXPECT_NE(delegate_->lastUrl.path(), first);
+    files::remove(first);
+  });
+  EXPECT_EQ(files::read(foreign), "theirs");
+}
+
+TEST_F(ApplicationTest, AnswersAPushRegistrationLater) {
+  onMain([&] {
+    app_->registerForRemoteNotifications();
+    EXPECT_TRUE(delegate_->heard.isEmpty());
+  });
+  machine_.run();
+  onMain([&] {
+    app_->setPushToken("abc");
+    app_->registerForRemoteNotifications();
+  });
+  machine_.run();
+  EXPECT_EQ(delegate_->heard, QStringList({"no token", "token abc"}));
+}
+
+TEST(TerminationSignals, EndTheProgramInOrder) {
+  const TerminationSignals watch;
+  const auto delegate = std::make_shared<Recorder>();
+  Application::shared()->setDelegate(delegate);
+  ::raise(SIGTERM);
+  EXPECT_TRUE(testing::runUntil([&] { return !delegate->heard.isEmpty(); }));
+  EXPECT_EQ(delegate->heard, QStringList("terminate 1"));
+}
+
+}  // namespace
+}  // namespace platform

@@ -268,12 +268,21 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
   for (Change& each : found) {
     if (each.entry) {
       page.entries.push_back(std::move(*each.entry));
-    } else {
+    } else if (!isIn(lists, each.gone.key)) {
       page.gone.push_back(std::move(each.gone));
     }
   }
   page.version = Version{reached, place}.text();
   return page;
+}
+
+/// Whoever has only gone from one of several lists to another is still there.
+bool Tree::isIn(const std::vector<List>& lists, const std::string& key) {
+  if (lists.size() < 2) return false;
+  const auto entry = find(lists.front().user, key);
+  return entry && !entry->bin && std::ranges::any_of(lists, [&](const List& list) {
+           return list.removals == categoryList(entry->kind);
+         });
 }
 
 std::vector<Entry> Tree::filesSince(uint64_t user, FileKind kind, int64_t change, int limit) {
@@ -349,12 +358,12 @@ void Tree::rename(const Entry& entry, const std::string& name) {
              entry.parent, name) > 0) {
     throw Refusal{Code::nameTaken};
   }
-  const int64_t change = nextChange(entry.user);
   const FileKind kind = entry.isFolder ? FileKind::none : fileKind(name);
   if (kind != entry.kind) {
-    noteGone(entry, categoryList(entry.kind), change);
+    noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
     noteBack(entry, categoryList(kind));
   }
+  const int64_t change = nextChange(entry.user);
   run(database_, "UPDATE entry SET name = ?, kind = ?, modified = ?, change = ? WHERE id = ?", name,
       static_cast<int>(kind), base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);

@@ -130,6 +130,8 @@ class Tree {
   Page olderEntries(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
   Page changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit);
 
+  bool isIn(const std::vector<List>& lists, const std::string& key);
+
   Entry insert(Entry entry);
   std::vector<Entry> withAllBelow(const Entry& entry);
 

@@ -4,6 +4,7 @@
 
 #include "base/Digest.h"
 #include "sdk/cloud/protocol/Envelope.h"
+#include "sdk/cloud/protocol/account.pb.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/Cloud.h"
@@ -29,6 +30,10 @@ class CloudCaller {
   }
   int code() const { return code_; }
 
+  std::string root() {
+    return ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq()).main_dirkey();
+  }
+
   std::string makeFolder(const std::string& parent, const std::string& name) {
     zelvar::DiskDirCreateMsgReq request;
     request.set_parent_dirkey(parent);
@@ -36,14 +41,15 @@ class CloudCaller {
     return ask<zelvar::DiskDirCreateMsgRsp>(2614, request).dirkey();
   }
 
-  /// A file that the store already has the content of, so that it appears at once. Gives its id.
+  /// A file whose content the cloud is told to have, so that it appears at once. Gives its id.
   std::string addFile(const std::string& parent, const std::string& name,
                       const std::string& content) {
     zelvar::DiskFileUploadMsgReq request;
     request.set_parent_dirkey(parent);
     request.set_file_name(name);
-    request.set_sha(cloud_.content().add(content));
+    request.set_sha(base::sha1(content));
     request.set_file_size(content.size());
+    cloud_.addContent(request.sha(), static_cast<int64_t>(content.size()));
     return ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_id();
   }
 

@@ -1,0 +1,147 @@
+#include "app/gallery/Scenes.h"
+
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/controls/ProgressView.h"
+#include "platform/ui/controls/SegmentedControl.h"
+#include "platform/ui/controls/Spinner.h"
+#include "platform/ui/controls/Switch.h"
+#include "platform/ui/layout/Pin.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TabBarController.h"
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Label.h"
+#include "platform/ui/view/Pictures.h"
+
+namespace gallery {
+namespace {
+
+using namespace ui;
+
+/// All small controls on one page, placed by constraints.
+class ControlsPage final : public ViewController {
+ public:
+  ControlsPage() { setTitle("控件"); }
+
+  void viewDidLoad() override {
+    view()->setBackgroundColor(rgb(0xF2F4F7));
+    View* above = nullptr;
+    const auto row = [&](const QString& title, const ViewPtr& control) {
+      auto card = view()->add(std::make_shared<View>());
+      card->setBackgroundColor(Qt::white);
+      card->setCornerRadius(8);
+      auto label = card->add(std::make_shared<Label>(title, systemFont(16), rgb(0x22272F)));
+      card->add(control);
+      Pin(card).left(12).right(12).height(56);
+      above ? Pin(card).below(above, 10) : Pin(card).below(topGuide().get(), 14);
+      Pin(label).left(16).centerY();
+      Pin(control).right(16).centerY();
+      above = card.get();
+    };
+    auto on = std::make_shared<Switch>();
+    on->setOn(true);
+    row("自动备份照片", on);
+    row("仅在无线网络下上传", std::make_shared<Switch>());
+    auto segments = std::make_shared<SegmentedControl>(QStringList{"全部", "照片", "视频"});
+    row("显示", segments);
+    auto progress = std::make_shared<ProgressView>();
+    progress->setProgress(0.62);
+    Pin(progress).width(140).height(3);
+    row("空间 6.2 GB / 10 GB", progress);
+    auto spinner = std::make_shared<Spinner>();
+    spinner->start();
+    row("正在同步", spinner);
+    auto button = std::make_shared<Button>("登录");
+    button->setBackgroundImage(Image::named("btn_blue"));
+    button->setBackgroundImage(Image::named("btn_blue_pressed"), ButtonState::highlighted);
+    button->setTitleColor(Qt::white);
+    Pin(button).width(90).height(36);
+    row("按钮", button);
+    auto field = std::make_shared<TextField>();
+    field->setPlaceholder("请输入KX号或手机号");
+    Pin(field).width(180).height(30);
+    row("帐号", field);
+  }
+};
+
+/// The client's named pictures on one page.
+class PicturesPage final : public ViewController {
+ public:
+  PicturesPage() { setTitle("图片"); }
+
+  void viewDidLoad() override {
+    view()->setBackgroundColor(rgb(0x8FA3BF));
+    const char* names[] = {"ico_folder_small",
+                           "ico_doc_small",
+                           "ico_xls_small",
+                           "ico_ppt_small",
+                           "ico_pdf_small",
+                           "ico_zip_small",
+                           "ico_mp3_small",
+                           "ico_mov_small",
+                           "ico_bmp_small",
+                           "ico_normal_small",
+                           "tab_ic_recent",
+                           "tab_ic_file_selected",
+                           "tab_ic_photo",
+                           "tab_ic_my",
+                           "navbar_ic_add",
+                           "bottombar_ic_share",
+                           "bottombar_ic_star_selected",
+                           "btn_radio_selected",
+                           "btn_radio_normal",
+                           "upload_check_l_on",
+                           "ico_tip_succcess",
+                           "ico_tip_err",
+                           "ico_login_clear",
+                           "ic_setting",
+                           "ic_recycle",
+                           "ic_star",
+                           "ic_mobile",
+                           "ic_play",
+                           "share_ic_copylink",
+                           "share_ic_gabblo",
+                           "user_avatar",
+                           "img_empty_list",
+                           "img_logo"};
+    double x = 10;
+    double y = 80;
+    double tallest = 0;
+    for (const char* name : names) {
+      auto picture = view()->add(std::make_shared<ImageView>(Image::named(name)));
+      if (x + picture->width() > view()->width() - 10) {
+        x = 10;
+        y += tallest + 12;
+        tallest = 0;
+      }
+      picture->setFrame(picture->frame().translated(x, y));
+      x += picture->width() + 12;
+      tallest = std::max(tallest, picture->height());
+    }
+  }
+};
+
+PagePtr inNavigation(PagePtr page) {
+  return std::make_shared<NavigationController>(std::move(page));
+}
+
+}  // namespace
+
+const std::vector<Scene>& scenes() {
+  static const std::vector<Scene> all = {
+      {"controls", [] { return inNavigation(std::make_shared<ControlsPage>()); }},
+      {"pictures", [] { return inNavigation(std::make_shared<PicturesPage>()); }},
+  };
+  return all;
+}
+
+PagePtr makeScene(const QString& name) {
+  for (const Scene& scene : scenes()) {
+    if (scene.name == name) return scene.make();
+  }
+  return nullptr;
+}
+
+}  // namespace gallery

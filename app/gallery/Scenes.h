@@ -1,0 +1,21 @@
+#pragma once
+
+#include <QString>
+#include <functional>
+#include <vector>
+
+#include "platform/ui/pages/ViewController.h"
+
+namespace gallery {
+
+/// One screen of the gallery: everything that the view layer can show, in the client's look.
+struct Scene {
+  QString name;
+  std::function<ui::PagePtr()> make;
+};
+
+const std::vector<Scene>& scenes();
+/// The page that the window begins with.
+ui::PagePtr makeScene(const QString& name);
+
+}  // namespace gallery

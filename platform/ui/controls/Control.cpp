@@ -1,0 +1,86 @@
+#include "platform/ui/controls/Control.h"
+
+#include "platform/ui/touch/Touch.h"
+
+namespace ui {
+namespace {
+
+constexpr double kForgiven = 40;  // how far a finger may stray from a button and still press it
+
+}  // namespace
+
+void Control::setEnabled(bool enabled) {
+  if (enabled == enabled_) return;
+  enabled_ = enabled;
+  stateChanged();
+}
+void Control::setSelected(bool selected) {
+  if (selected == selected_) return;
+  selected_ = selected;
+  stateChanged();
+}
+void Control::setHighlighted(bool highlighted) {
+  if (highlighted == highlighted_) return;
+  highlighted_ = highlighted;
+  stateChanged();
+}
+
+int Control::on(ControlEvent event, Handler handler) {
+  handlers_.emplace(++lastHandler_, std::pair(event, std::move(handler)));
+  return lastHandler_;
+}
+void Control::off(int number) {
+  handlers_.erase(number);
+}
+void Control::offAll() {
+  handlers_.clear();
+}
+
+void Control::send(ControlEvent event) {
+  const auto self = strong(this);
+  const auto handlers = handlers_;
+  for (const auto& [number, handler] : handlers) {
+    if (handler.first == event && handlers_.contains(number)) handler.second(*this);
+  }
+}
+
+bool Control::isNear(const Touch& touch) const {
+  return bounds().adjusted(-kForgiven, -kForgiven, kForgiven, kForgiven).contains(touch.in(this));
+}
+
+void Control::touchesBegan(const Touch& touch) {
+  if (!enabled_ || tracking_) return;
+  tracking_ = beginTracking(touch);
+  if (!tracking_) return;
+  setHighlighted(true);
+  send(ControlEvent::down);
+}
+
+void Control::touchesMoved(const Touch& touch) {
+  if (!tracking_) return;
+  if (!continueTracking(touch)) {
+    tracking_ = false;
+    setHighlighted(false);
+    return;
+  }
+  setHighlighted(isNear(touch));
+}
+
+void Control::touchesEnded(const Touch& touch) {
+  if (!tracking_) return;
+  const auto self = strong(this);
+  tracking_ = false;
+  endTracking(touch);
+  setHighlighted(false);
+  if (enabled_) send(isNear(touch) ? ControlEvent::upInside : ControlEvent::upOutside);
+}
+
+void Control::touchesCancelled(const Touch&) {
+  if (!tracking_) return;
+  tracking_ = false;
+  cancelTracking();
+  setHighlighted(false);
+  send(ControlEvent::cancel);
+}
+
+}  // namespace ui

@@ -1,0 +1,58 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <vector>
+
+#include "platform/ui/view/View.h"
+
+namespace ui {
+
+enum class ControlEvent { down, upInside, upOutside, cancel, valueChanged, editingChanged };
+
+/// A view that does something when it is touched. Handlers are kept: give them through weakly().
+class Control : public View {
+ public:
+  using Handler = std::function<void(Control&)>;
+
+  bool isEnabled() const { return enabled_; }
+  virtual void setEnabled(bool enabled);
+  bool isSelected() const { return selected_; }
+  virtual void setSelected(bool selected);
+  bool isHighlighted() const { return highlighted_; }
+  virtual void setHighlighted(bool highlighted);
+  bool isTracking() const { return tracking_; }
+
+  /// The number takes the handler away again.
+  int on(ControlEvent event, Handler handler);
+  int onTap(Handler handler) { return on(ControlEvent::upInside, std::move(handler)); }
+  void off(int number);
+  void offAll();
+  /// As if a person had done it.
+  void send(ControlEvent event);
+
+  void touchesBegan(const Touch& touch) override;
+  void touchesMoved(const Touch& touch) override;
+  void touchesEnded(const Touch& touch) override;
+  void touchesCancelled(const Touch& touch) override;
+
+ protected:
+  /// Answer no to stop tracking.
+  virtual bool beginTracking(const Touch& /*touch*/) { return true; }
+  virtual bool continueTracking(const Touch& /*touch*/) { return true; }
+  virtual void endTracking(const Touch& /*touch*/) {}
+  virtual void cancelTracking() {}
+  virtual void stateChanged() { setNeedsDisplay(); }
+
+ private:
+  bool isNear(const Touch& touch) const;
+
+  std::map<int, std::pair<ControlEvent, Handler>> handlers_;
+  int lastHandler_ = 0;
+  bool enabled_ = true;
+  bool selected_ = false;
+  bool highlighted_ = false;
+  bool tracking_ = false;
+};
+
+}  // namespace ui

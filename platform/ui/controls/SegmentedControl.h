@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QStringList>
+
+#include "platform/ui/controls/Control.h"
+
+namespace ui {
+
+/// A row of titles of which one is chosen.
+class SegmentedControl : public Control {
+ public:
+  explicit SegmentedControl(const QStringList& titles = {});
+
+  void setTitles(const QStringList& titles);
+  const QStringList& titles() const { return titles_; }
+  int selectedIndex() const { return selected_; }
+  /// By code, without an event; -1 for none.
+  void setSelectedIndex(int index);
+
+  void paint(QPainter& painter, const QRectF& rect) override;
+  QSizeF intrinsicSize() const override;
+  QString shownText() const override { return titles_.value(selected_); }
+
+ protected:
+  void endTracking(const Touch& touch) override;
+
+ private:
+  QStringList titles_;
+  int selected_ = 0;
+};
+
+}  // namespace ui

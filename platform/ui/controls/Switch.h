@@ -1,0 +1,33 @@
+#pragma once
+
+#include "platform/ui/controls/Control.h"
+
+namespace ui {
+
+/// On or off. Setting it by code sends no event. Always 51 × 31 points.
+class Switch : public Control {
+ public:
+  Switch();
+
+  bool isOn() const { return on_; }
+  void setOn(bool on, bool animated = false);
+  void setOnColor(const QColor& color);
+
+  void layout() override;
+  QSizeF sizeThatFits(QSizeF) const override { return {51, 31}; }
+  QSizeF intrinsicSize() const override { return {51, 31}; }
+
+ protected:
+  void endTracking(const Touch& touch) override;
+  void stateChanged() override;
+
+ private:
+  void place();
+
+  std::shared_ptr<View> track_;
+  std::shared_ptr<View> knob_;
+  QColor onColor_;
+  bool on_ = false;
+};
+
+}  // namespace ui

@@ -1,0 +1,136 @@
+#pragma once
+
+#include <QMarginsF>
+
+#include "platform/ui/lists/Flight.h"
+#include "platform/ui/touch/PanGesture.h"
+#include "platform/ui/touch/PinchGesture.h"
+#include "platform/ui/view/View.h"
+
+namespace ui {
+
+class ScrollView;
+
+class ScrollDelegate {
+ public:
+  virtual ~ScrollDelegate() = default;
+  /// Every change of the offset, also by code. May set bounds to stop a pull.
+  virtual void didScroll(ScrollView&) {}
+  virtual void willBeginDragging(ScrollView&) {}
+  /// The speed is the finger's, down is positive, in points a second. The target may be changed.
+  virtual void willEndDragging(ScrollView&, QPointF /*velocity*/, QPointF& /*target*/) {}
+  virtual void didEndDragging(ScrollView&, bool /*decelerates*/) {}
+  virtual void didEndDecelerating(ScrollView&) {}
+  /// After an animated scroll by code.
+  virtual void didEndScrollAnimation(ScrollView&) {}
+  /// The view that pinching makes larger; none for no zoom.
+  virtual View* viewForZooming(ScrollView&) { return nullptr; }
+  virtual void didZoom(ScrollView&) {}
+  virtual void didEndZooming(ScrollView&, View*, double /*scale*/) {}
+};
+
+/// Shows a part of something larger. The offset is the origin of its bounds; at rest it lies
+/// between −inset and the far end. The wheel plays a whole drag, so that whatever starts from drags
+/// works with it too.
+class ScrollView : public View {
+ public:
+  explicit ScrollView(const QRectF& frame = {});
+  ~ScrollView() override;
+
+  void setDelegate(Weak<ScrollDelegate> delegate) { scrollDelegate_ = delegate; }
+  Weak<ScrollDelegate> delegate() const { return scrollDelegate_; }
+
+  QPointF offset() const { return bounds().topLeft(); }
+  void setOffset(QPointF offset, bool animated = false);
+  QSizeF contentSize() const { return contentSize_; }
+  void setContentSize(QSizeF size);
+  /// With what bars cover.
+  const QMarginsF& inset() const { return inset_; }
+  void setInset(const QMarginsF& inset);
+  /// A list that rests at its top follows.
+  void addToInset(const QMarginsF& difference);
+  void scrollToRect(const QRectF& rect, bool animated);
+
+  bool isScrollEnabled() const { return pan_->isEnabled(); }
+  void setScrollEnabled(bool enabled) { pan_->setEnabled(enabled); }
+  bool isPaging() const { return paging_; }
+  void setPaging(bool paging) { paging_ = paging; }
+  void setBounces(bool bounces) { bounces_ = bounces; }
+  bool bounces() const { return bounces_; }
+  void setAlwaysBounceVertical(bool always) { alwaysBounceY_ = always; }
+  void setAlwaysBounceHorizontal(bool always) { alwaysBounceX_ = always; }
+  void setShowsIndicators(bool shows) { showsIndicators_ = shows; }
+
+  bool isDragging() const { return dragging_; }
+  bool isDecelerating() const { return decelerating_; }
+  PanGesture& pan() { return *pan_; }
+  PinchGesture* pinch() { return pinch_.get(); }
+  /// Ends whatever moves it, where it is.
+  void stopScrolling();
+
+  // Zoom of one inner view, which is kept in the middle while it is smaller.
+  void setZoomRange(double smallest, double largest);
+  double smallestZoom() const { return smallestZoom_; }
+  double largestZoom() const { return largestZoom_; }
+  double zoom() const { return zoom_; }
+  void setZoom(double zoom, bool animated = false);
+  void zoomTo(const QRectF& rect, bool animated);
+  bool isZooming() const { return pinch_ && pinch_->isRunning(); }
+
+  void setBounds(const QRectF& bounds) override;
+  QPointF smallestOffset() const;
+  QPointF largestOffset() const;
+
+ protected:
+  /// The offset changed; lists place their cells.
+  virtual void scrolled() {}
+
+ private:
+  class Pan;
+  struct Way {  // of a movement without a finger
+    Flight x;
+    Flight y;
+    double start;
+    bool byCode;
+    std::shared_ptr<void> clock;
+  };
+
+  bool canMove(QPointF direction) const;
+  void touchedDown();
+  void drag();
+  void endDrag();
+  QPointF restingPlace(QPointF offset) const;
+  void start(Way way);
+  void endWay();
+  void pinched();
+  void applyZoom(double zoom, QPointF anchor);
+  void centerContent();
+  void showIndicators();
+  void placeIndicators();
+  void letGo();
+
+  Weak<ScrollDelegate> scrollDelegate_;
+  std::shared_ptr<PanGesture> pan_;
+  std::shared_ptr<PinchGesture> pinch_;
+  QSizeF contentSize_;
+  QMarginsF inset_;
+  QPointF dragStart_;
+  std::unique_ptr<Way> way_;
+  std::shared_ptr<View> indicatorX_;
+  std::shared_ptr<View> indicatorY_;
+  double indicatorUntil_ = 0;
+  std::shared_ptr<void> indicatorClock_;
+  double smallestZoom_ = 1;
+  double largestZoom_ = 1;
+  double zoom_ = 1;
+  double pinchStart_ = 1;
+  bool paging_ = false;
+  bool bounces_ = true;
+  bool alwaysBounceX_ = false;
+  bool alwaysBounceY_ = false;
+  bool showsIndicators_ = true;
+  bool dragging_ = false;
+  bool decelerating_ = false;
+};
+
+}  // namespace ui

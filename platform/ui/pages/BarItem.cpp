@@ -1,0 +1,228 @@
+#include "platform/ui/pages/BarItem.h"
+
+#include <algorithm>
+
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/ToolBar.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Label.h"
+#include "platform/ui/view/Theme.h"
+
+#include "base/Process.h"
+
+namespace ui {
+
+std::shared_ptr<BarItem> BarItem::text(const QString& title, Action action) {
+  auto item = std::make_shared<BarItem>();
+  item->title_ = title;
+  item->action_ = std::move(action);
+  return item;
+}
+std::shared_ptr<BarItem> BarItem::image(const Image& image, Action action) {
+  auto item = std::make_shared<BarItem>();
+  item->image_ = image;
+  item->action_ = std::move(action);
+  return item;
+}
+std::shared_ptr<BarItem> BarItem::custom(ViewPtr view) {
+  auto item = std::make_shared<BarItem>();
+  item->custom_ = std::move(view);
+  return item;
+}
+std::shared_ptr<BarItem> BarItem::fixedSpace(double width) {
+  auto item = std::make_shared<BarItem>();
+  item->space_ = true;
+  item->width_ = width;
+  return item;
+}
+std::shared_ptr<BarItem> BarItem::flexibleSpace() {
+  auto item = std::make_shared<BarItem>();
+  item->space_ = item->flexible_ = true;
+  return item;
+}
+
+void BarItem::setTitle(const QString& title) {
+  title_ = title;
+  refresh();
+}
+void BarItem::setImage(const Image& image) {
+  image_ = image;
+  refresh();
+}
+void BarItem::setWidth(double width) {
+  width_ = width;
+  refresh();
+}
+void BarItem::setEnabled(bool enabled) {
+  enabled_ = enabled;
+  if (auto* control = dynamic_cast<Control*>(custom_.get())) control->setEnabled(enabled);
+  refresh();
+}
+void BarItem::setTintColor(const QColor& color) {
+  tint_ = color;
+  refresh();
+}
+
+bool BarItem::isSelected() const {
+  const auto* control = dynamic_cast<const Control*>(custom_.get());
+  return control ? control->isSelected() : selected_;
+}
+
+void BarItem::setSelected(bool selected) {
+  selected_ = selected;
+  if (auto* control = dynamic_cast<Control*>(custom_.get())) control->setSelected(selected);
+  refresh();
+}
+
+ViewPtr BarItem::view() {
+  if (custom_ || space_) return custom_;
+  if (!button_) {
+    button_ = std::make_shared<Button>();
+    button_->onTap(weakly([this](Control&) {
+      if (const auto action = action_) action(*this);
+    }));
+    refresh();
+  }
+  return button_;
+}
+
+/// Pictures take the colour of the bar.
+void BarItem::refresh() {
+  if (!button_) return;
+  button_->setFont(bold_ ? mediumFont(16) : systemFont(16));
+  button_->setTitle(title_);
+  button_->imageView()->setTemplate(true);
+  button_->setImage(image_);
+  button_->setEnabled(enabled_);
+  button_->setSelected(selected_);
+  button_->setHitInsets(QMarginsF(-8, -8, -8, -8));
+  if (tint_.isValid()) button_->setTintColor(tint_);
+  if (button_->parent()) button_->parent()->setNeedsLayout();
+}
+
+double BarItem::naturalWidth() {
+  if (width_ != 0 || space_) return width_;
+  if (custom_) return custom_->width() > 0 ? custom_->width() : custom_->sizeThatFits({}).width();
+  return view()->sizeThatFits({}).width();
+}
+
+// --- Rows of items ---
+
+double arrangeItems(const BarItems& items, const QRectF& area, double gap, bool fromRight) {
+  double used = 0;
+  int flexible = 0;
+  for (const auto& item : items) {
+    used += item->naturalWidth() + (item->isSpace() ? 0 : gap);
+    flexible += item->isFlexible();
+  }
+  const double spare = std::max(area.width() - used + gap, 0.0);
+  double x = fromRight ? area.right() : area.left();
+  for (const auto& item : items) {
+    const double width = item->isFlexible() ? spare / flexible : item->naturalWidth();
+    if (fromRight) x -= width;
+    if (const ViewPtr view = item->view()) {
+      const bool custom = item->customView() != nullptr;
+      const double height =
+          custom && view->height() > 0 ? std::min(view->height(), area.height()) : area.height();
+      view->setFrame(QRectF(x, area.center().y() - height / 2, width, height));
+    }
+    if (!fromRight) x += width;
+    if (!item->isSpace()) x += fromRight ? -gap : gap;
+  }
+  return x;
+}
+
+// --- Tool bar ---
+
+ToolBar::ToolBar() {
+  setBackgroundColor(rgb(0xF9FAFB, 0.97));
+  setTintColor(Theme::shared().tint);
+}
+
+void ToolBar::setItems(const BarItems& items, bool animated) {
+  for (const auto& item : items_) {
+    if (const ViewPtr view = item->view(); view && view->parent() == this) view->removeFromParent();
+  }
+  items_ = items;
+  for (const auto& item : items_) {
+    if (const ViewPtr view = item->view()) add(view);
+  }
+  setNeedsLayout();
+  if (!animated || !window()) return;
+  for (const auto& child : children()) {
+    withoutAnimation([&] { child->setAlpha(0); });
+    animate(0.2, [&] { child->setAlpha(1); });
+  }
+}
+
+void ToolBar::layout() {
+  arrangeItems(items_, bounds().adjusted(16, 0, -16, 0), 10);
+}
+
+void ToolBar::paint(QPainter& painter, const QRectF& rect) {
+  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::shared().separator);
+}
+
+// --- Navigation items ---
+
+namespace {
+
+struct ItemMaker {
+  std::function<std::shared_ptr<NavigationItem>()> make = [] {
+    return std::make_shared<NavigationItem>();
+  };
+};
+
+}  // namespace
+
+std::shared_ptr<NavigationItem> NavigationItem::make() {
+  return base::shared<ItemMaker>()->make();
+}
+void NavigationItem::setMaker(std::function<std::shared_ptr<NavigationItem>()> maker) {
+  base::shared<ItemMaker>()->make = std::move(maker);
+}
+
+void NavigationItem::tell(bool animated) {
+  if (const auto changed = changed_) changed(animated);
+}
+void NavigationItem::setTitle(const QString& title) {
+  title_ = title;
+  tell();
+}
+void NavigationItem::setTitleView(ViewPtr view) {
+  titleView_ = std::move(view);
+  tell();
+}
+void NavigationItem::setBackTitle(const QString& title) {
+  backTitle_ = title;
+  tell();
+}
+void NavigationItem::setHidesBackButton(bool hides) {
+  hidesBack_ = hides;
+  tell();
+}
+void NavigationItem::setLeftItems(const BarItems& items, bool animated) {
+  left_ = items;
+  tell(animated);
+}
+void NavigationItem::setRightItems(const BarItems& items, bool animated) {
+  right_ = items;
+  tell(animated);
+}
+std::shared_ptr<BarItem> NavigationItem::leftItem() const {
+  return left_.empty() ? nullptr : left_.front();
+}
+std::shared_ptr<BarItem> NavigationItem::rightItem() const {
+  return right_.empty() ? nullptr : right_.front();
+}
+void NavigationItem::setLeftItem(const std::shared_ptr<BarItem>& item, bool animated) {
+  setLeftItems(item ? BarItems{item} : BarItems(), animated);
+}
+void NavigationItem::setRightItem(const std::shared_ptr<BarItem>& item, bool animated) {
+  setRightItems(item ? BarItems{item} : BarItems(), animated);
+}
+
+}  // namespace ui

@@ -1,0 +1,217 @@
+#include "platform/ui/text/TextEditor.h"
+
+#include <QTextBoundaryFinder>
+#include <algorithm>
+
+#include "platform/ui/view/Fonts.h"
+
+namespace ui {
+
+void TextEditor::setText(const QString& text) {
+  composing_ = {};
+  text_ = text;
+  anchor_ = caret_ = static_cast<int>(text.size());
+  layout_.reset();
+  if (moved) moved();
+}
+
+void TextEditor::apply(TextRange range, const QString& text) {
+  text_.replace(range.start, range.length, text);
+  if (text_.isNull()) text_ = QStringLiteral("");
+  anchor_ = caret_ = range.start + static_cast<int>(text.size());
+  layout_.reset();
+}
+
+bool TextEditor::replace(TextRange range, const QString& text, bool composing) {
+  const int size = static_cast<int>(text_.size());
+  range.start = std::clamp(range.start, 0, size);
+  range.length = std::clamp(range.length, 0, size - range.start);
+  if (range.length == 0 && text.isEmpty()) {
+    composing_ = {};
+    return true;
+  }
+  const auto ask = shouldChange;
+  const QString before = text_;
+  if (ask && !ask(range, text)) return false;
+  if (text_ != before) return false;  // the answer came with a text of its own
+  composing_ = composing ? TextRange{range.start, static_cast<int>(text.size())} : TextRange();
+  apply(range, text);
+  if (const auto tell = changed) tell();
+  if (moved) moved();
+  return true;
+}
+
+void TextEditor::compose(const QString& proposal, int caret) {
+  if (proposal.isEmpty() && !isComposing()) return;
+  if (!replace(target(), proposal, true)) return;
+  if (isComposing()) {
+    anchor_ = caret_ = composing_.start + std::clamp<int>(caret, 0, composing_.length);
+  }
+  if (moved) moved();
+}
+
+void TextEditor::commit(const QString& text, int replaceFrom, int replaceLength) {
+  TextRange range = target();
+  if (replaceLength > 0) {
+    range.start += replaceFrom;
+    range.length = replaceLength;
+  }
+  const bool refused = !replace(range, text, false);
+  if (refused && isComposing()) {  // what was proposed must not stay
+    const TextRange proposal = std::exchange(composing_, {});
+    apply(proposal, QString());
+    if (moved) moved();
+  }
+}
+
+TextRange TextEditor::selection() const {
+  return {std::min(anchor_, caret_), std::abs(caret_ - anchor_)};
+}
+
+void TextEditor::select(TextRange range) {
+  const int size = static_cast<int>(text_.size());
+  anchor_ = std::clamp(range.start, 0, size);
+  caret_ = std::clamp(range.end(), 0, size);
+  if (moved) moved();
+}
+
+int TextEditor::stepped(Key key, bool byWord) const {
+  QTextLayout& lines = layout();
+  const auto mode = byWord ? QTextLayout::SkipWords : QTextLayout::SkipCharacters;
+  const QTextLine line = lines.lineForTextPosition(caret_);
+  switch (key) {
+    case Key::left:
+    case Key::backspace:
+      return lines.previousCursorPosition(caret_, mode);
+    case Key::right:
+    case Key::erase:
+      return lines.nextCursorPosition(caret_, mode);
+    case Key::home:
+      return line.isValid() ? line.textStart() : 0;
+    case Key::end: {
+      if (!line.isValid()) return static_cast<int>(text_.size());
+      const int end = line.textStart() + line.textLength();
+      const bool breaks = end > 0 && end <= text_.size() && text_[end - 1] == '\n';
+      return breaks ? end - 1 : end;
+    }
+    case Key::up:
+    case Key::down: {
+      const int number = line.lineNumber() + (key == Key::up ? -1 : 1);
+      if (!line.isValid() || number < 0) return 0;
+      if (number >= lines.lineCount()) return static_cast<int>(text_.size());
+      return lines.lineAt(number).xToCursor(line.cursorToX(caret_));
+    }
+    case Key::selectAll:
+      return caret_;
+  }
+  return caret_;
+}
+
+void TextEditor::press(Key key, bool extends, bool byWord) {
+  const TextRange chosen = selection();
+  if (key == Key::selectAll) return select({0, static_cast<int>(text_.size())});
+  if (key == Key::backspace || key == Key::erase) {
+    TextRange range = chosen;
+    if (range.length == 0) {
+      const int other = stepped(key, byWord);
+      range = {std::min(other, caret_), std::abs(other - caret_)};
+    }
+    if (range.length > 0) replace(range, QString(), false);
+    return;
+  }
+  const bool collapses = chosen.length > 0 && !extends && (key == Key::left || key == Key::right);
+  caret_ = collapses ? (key == Key::left ? chosen.start : chosen.end()) : stepped(key, byWord);
+  if (!extends) anchor_ = caret_;
+  if (moved) moved();
+}
+
+int TextEditor::indexAt(QPointF point) const {
+  QTextLayout& lines = layout();
+  for (int i = 0; i < lines.lineCount(); ++i) {
+    const QTextLine line = lines.lineAt(i);
+    if (point.y() > line.y() + line.height() && i + 1 < lines.lineCount()) continue;
+    return line.xToCursor(point.x());
+  }
+  return 0;
+}
+
+void TextEditor::tap(QPointF point, int taps) {
+  const int index = indexAt(point);
+  if (taps >= 3) return press(Key::selectAll, false);
+  if (taps < 2 || secure_) return select({index, 0});
+  QTextBoundaryFinder words(QTextBoundaryFinder::Word, text_);
+  words.setPosition(index);
+  const int start = words.isAtBoundary() ? index : static_cast<int>(words.toPreviousBoundary());
+  words.setPosition(index);
+  const int end = static_cast<int>(words.toNextBoundary());
+  select({start, std::max(end, start) - start});
+}
+
+// --- Look ---
+
+QString TextEditor::shown() const {
+  if (secure_) return QString(text_.size(), QChar(0x2022));
+  QString text = text_;
+  return text.replace('\n', QChar::LineSeparator);
+}
+
+QTextLayout& TextEditor::layout() const {
+  if (layout_) return *layout_;
+  layout_ = std::make_unique<QTextLayout>(shown(), font_);
+  layout_->setCacheEnabled(true);
+  QTextOption option(alignment_);
+  option.setWrapMode(multiline_ ? QTextOption::WrapAtWordBoundaryOrAnywhere : QTextOption::NoWrap);
+  option.setUseDesignMetrics(true);
+  layout_->setTextOption(option);
+  const double height = lineHeight(font_);
+  double y = 0;
+  layout_->beginLayout();
+  for (QTextLine line = layout_->createLine(); line.isValid(); line = layout_->createLine()) {
+    line.setLineWidth(multiline_ ? std::max(width_, 10.0) : 1e6);
+    line.setPosition(QPointF(0, y + (height - line.height()) / 2));
+    y += height;
+  }
+  layout_->endLayout();
+  return *layout_;
+}
+
+QSizeF TextEditor::size() const {
+  QTextLayout& lines = layout();
+  const double height = lineHeight(font_);
+  double widest = 0;
+  for (int i = 0; i < lines.lineCount(); ++i) {
+    widest = std::max(widest, lines.lineAt(i).naturalTextWidth());
+  }
+  return {widest, height * std::max(lines.lineCount(), 1)};
+}
+
+QRectF TextEditor::caretRect() const {
+  const QTextLine line = layout().lineForTextPosition(caret_);
+  const double height = lineHeight(font_);
+  if (!line.isValid()) return {0, 0, 2, height};
+  const double middle = line.y() + line.height() / 2;
+  return {line.cursorToX(caret_) - 1, middle - height / 2, 2, height};
+}
+
+void TextEditor::paint(QPainter& painter, bool focused, bool caretShown, const QColor& tint) const {
+  QTextLayout& lines = layout();
+  QList<QTextLayout::FormatRange> formats;
+  const TextRange chosen = selection();
+  if (focused && chosen.length > 0) {
+    QTextLayout::FormatRange range{chosen.start, chosen.length, {}};
+    QColor back = tint;
+    back.setAlphaF(0.25f);
+    range.format.setBackground(back);
+    formats.push_back(range);
+  }
+  if (isComposing()) {
+    QTextLayout::FormatRange range{composing_.start, composing_.length, {}};
+    range.format.setFontUnderline(true);
+    formats.push_back(range);
+  }
+  painter.setPen(color_);
+  lines.draw(&painter, QPointF(), formats);
+  if (focused && caretShown && chosen.length == 0) painter.fillRect(caretRect(), tint);
+}
+
+}  // namespace ui

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <QFont>
+#include <QPainter>
+#include <QString>
+#include <QTextLayout>
+#include <functional>
+#include <memory>
+
+namespace ui {
+
+/// A part of a text in UTF-16 units.
+struct TextRange {
+  int start = 0;
+  int length = 0;
+  int end() const { return start + length; }
+  bool operator==(const TextRange&) const = default;
+};
+
+/// The text under a caret: what typing, an input method, the clipboard and the keys do to it. Every
+/// edit by a person goes through replace(). Main thread.
+class TextEditor {
+ public:
+  enum class Key { backspace, erase, left, right, up, down, home, end, selectAll };
+
+  /// Asked before each edit; a paste is one. No leaves the text alone.
+  std::function<bool(TextRange range, const QString& replacement)> shouldChange;
+  /// After an edit by a person, not after setText().
+  std::function<void()> changed;
+  /// The caret or the look moved.
+  std::function<void()> moved;
+
+  const QString& text() const { return text_; }
+  /// By code: asks and tells nobody. Ends composing.
+  void setText(const QString& text);
+
+  bool replace(TextRange range, const QString& text, bool composing);
+  void type(const QString& text) { replace(target(), text, false); }
+  /// What an input method is still working on; replaces its last proposal.
+  void compose(const QString& proposal, int caret);
+  void commit(const QString& text, int replaceFrom = 0, int replaceLength = 0);
+  bool isComposing() const { return composing_.length > 0; }
+  TextRange composing() const { return composing_; }
+
+  TextRange selection() const;
+  void select(TextRange range);
+  QString selectedText() const { return text_.mid(selection().start, selection().length); }
+  void press(Key key, bool extends, bool byWord = false);
+  void tap(QPointF point, int taps);
+
+  // Look
+  void setFont(const QFont& font) { change(font_, font); }
+  const QFont& font() const { return font_; }
+  void setColor(const QColor& color) { change(color_, color); }
+  const QColor& color() const { return color_; }
+  void setSecure(bool secure) { change(secure_, secure); }
+  bool isSecure() const { return secure_; }
+  void setWidth(double width) { change(width_, width); }
+  /// Breaks lines at the width.
+  void setMultiline(bool multiline) { change(multiline_, multiline); }
+  void setAlignment(Qt::Alignment alignment) { change(alignment_, alignment); }
+  QSizeF size() const;
+  QRectF caretRect() const;
+  void paint(QPainter& painter, bool focused, bool caretShown, const QColor& tint) const;
+
+ private:
+  template <class T>
+  void change(T& field, const T& value) {
+    if (field == value) return;
+    field = value;
+    layout_.reset();
+    if (moved) moved();
+  }
+  TextRange target() const { return isComposing() ? composing_ : selection(); }
+  void apply(TextRange range, const QString& text);
+  QTextLayout& layout() const;
+  QString shown() const;
+  int indexAt(QPointF point) const;
+  int stepped(Key key, bool byWord) const;
+
+  QString text_;
+  QFont font_;
+  QColor color_ = Qt::black;
+  TextRange composing_;
+  int anchor_ = 0;  // the selection lies between this and the caret
+  int caret_ = 0;
+  double width_ = 0;
+  bool secure_ = false;
+  bool multiline_ = false;
+  Qt::Alignment alignment_ = Qt::AlignLeft;
+  mutable std::unique_ptr<QTextLayout> layout_;
+};
+
+}  // namespace ui

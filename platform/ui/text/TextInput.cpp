@@ -1,0 +1,121 @@
+#include "platform/ui/text/TextInput.h"
+
+#include "base/Executor.h"
+#include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Window.h"
+
+namespace ui {
+
+TextInput::TextInput() {
+  editor_.moved = [this] { refresh(); };
+}
+
+TextInput* TextInput::current() {
+  return dynamic_cast<TextInput*>(Screen::main().focus());
+}
+
+bool TextInput::isFocused() const {
+  return current() == this;
+}
+
+void TextInput::refresh() {
+  inputView().setNeedsDisplay();
+  if (!isFocused()) return;
+  caretShown_ = true;
+  caretMoved();
+  if (Host* host = Screen::main().host()) host->inputStateChanged();
+}
+
+bool TextInput::becomeFocus() {
+  if (isFocused()) return true;
+  View& view = inputView();
+  if (!view.window()) {
+    wantsFocus_ = true;
+    return false;
+  }
+  wantsFocus_ = false;
+  if (!isEditable() || !mayBegin()) return false;
+  const auto self = strong(&view);
+  if (TextInput* old = current()) old->resignFocus();
+  Screen& screen = Screen::main();
+  screen.focus_ = self;
+  caretShown_ = true;
+  began();
+  blink();
+  view.setNeedsDisplay();
+  if (Host* host = screen.host()) host->focusChanged();
+  return isFocused();
+}
+
+void TextInput::resignFocus() {
+  wantsFocus_ = false;
+  if (!isFocused()) return;
+  const auto self = strong(&inputView());
+  // What an input method had proposed stays as it reads.
+  if (editor_.isComposing()) {
+    editor_.commit(editor_.text().mid(editor_.composing().start, editor_.composing().length));
+  }
+  Screen::main().focus_.reset();
+  ++blinks_;
+  ended();
+  self->setNeedsDisplay();
+  if (Host* host = Screen::main().host()) host->focusChanged();
+}
+
+void TextInput::movedToWindow() {
+  if (!inputView().window()) return resignFocus();
+  if (wantsFocus_)
+    base::postToMain(inputView().weakly([this] {
+      if (wantsFocus_) becomeFocus();
+    }));
+}
+
+void TextInput::blink() {
+  base::mainExecutor()->postAfter(base::Millis(530), inputView().weakly([this, round = ++blinks_] {
+    if (round != blinks_) return;
+    caretShown_ = !caretShown_;
+    inputView().setNeedsDisplay();
+    blink();
+  }));
+}
+
+void TextInput::type(const QString& text) {
+  if (isEditable()) editor_.type(text);
+}
+
+void TextInput::pressReturn() {
+  const auto self = strong(&inputView());
+  if (!returnPressed()) type(QStringLiteral("\n"));
+}
+
+void TextInput::copy() {
+  Host* host = Screen::main().host();
+  if (host && !editor_.isSecure() && editor_.selection().length > 0) {
+    host->setClipboardText(editor_.selectedText());
+  }
+}
+
+void TextInput::cut() {
+  if (!isEditable() || editor_.isSecure()) return;
+  copy();
+  if (editor_.selection().length > 0) editor_.press(TextEditor::Key::backspace, false);
+}
+
+void TextInput::paste() {
+  Host* host = Screen::main().host();
+  const QString text = host ? host->clipboardText() : QString();
+  if (!text.isEmpty()) type(text);
+}
+
+QRectF TextInput::caretOnScreen() {
+  const QRectF caret = editor_.caretRect().translated(textOrigin());
+  return inputView().convert(caret, nullptr);
+}
+
+/// Ends what is being typed anywhere in the view.
+void View::endEditing() {
+  if (!hasFocus()) return;
+  if (TextInput* input = TextInput::current()) input->resignFocus();
+}
+
+}  // namespace ui

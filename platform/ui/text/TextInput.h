@@ -1,0 +1,60 @@
+#pragma once
+
+#include <memory>
+
+#include "platform/ui/text/TextEditor.h"
+#include "platform/ui/view/View.h"
+
+namespace ui {
+
+/// What the keyboard can go to: a text field or text view. The host brings keys, input method and
+/// clipboard here.
+class TextInput {
+ public:
+  virtual ~TextInput() = default;
+  /// The one that has the keyboard now.
+  static TextInput* current();
+
+  TextEditor& editor() { return editor_; }
+  virtual View& inputView() = 0;
+  virtual bool isEditable() const { return true; }
+
+  /// May answer no. Asked before the view is on screen, the wish is remembered.
+  bool becomeFocus();
+  void resignFocus();
+  bool isFocused() const;
+
+  // From the host
+  void type(const QString& text);
+  void pressReturn();
+  void copy();
+  void cut();
+  void paste();
+  /// Where input methods put their window, on the screen.
+  QRectF caretOnScreen();
+
+ protected:
+  TextInput();
+  virtual bool mayBegin() { return true; }
+  virtual void began() {}
+  virtual void ended() {}
+  virtual bool returnPressed() { return false; }
+  /// Where the editor's origin lies in the view.
+  virtual QPointF textOrigin() const = 0;
+  virtual void caretMoved() {}
+  /// Call from didMoveToWindow().
+  void movedToWindow();
+  bool isCaretShown() const { return caretShown_; }
+
+ private:
+  friend class Screen;
+  void blink();
+  void refresh();
+
+  TextEditor editor_;
+  bool wantsFocus_ = false;
+  bool caretShown_ = false;
+  int blinks_ = 0;
+};
+
+}  // namespace ui

@@ -1,0 +1,302 @@
+#include "platform/ui/touch/TouchRouter.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/ui/motion/FrameClock.h"
+#include "platform/ui/touch/PanGesture.h"
+#include "platform/ui/touch/PinchGesture.h"
+#include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Window.h"
+
+namespace ui {
+namespace {
+
+constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
+constexpr double kDoubleTap = 0.3;
+
+}  // namespace
+
+/// A drag or pinch that the wheel plays: notches are spread over some frames.
+struct TouchRouter::Wheel {
+  std::shared_ptr<PanGesture> pan;
+  std::shared_ptr<PinchGesture> pinch;
+  QPointF left;  // still to be moved
+  double factorLeft = 1;
+  double lastNotch = 0;
+  std::shared_ptr<void> clock;
+};
+
+TouchRouter::TouchRouter(Screen& screen) : screen_(screen), alive_(std::make_shared<int>(0)) {}
+TouchRouter::~TouchRouter() = default;
+
+void TouchRouter::down(int id, QPointF at) {
+  if (fingers_.contains(id)) cancel(id);
+  if (wheel_ && wheel_->pan) endWheel({});
+  screen_.layoutNow();
+  Finger finger;
+  View* hit = nullptr;
+  const auto& windows = screen_.windows();
+  for (auto window = windows.rbegin(); window != windows.rend() && !hit; ++window) {
+    hit = (*window)->hitTest((*window)->fromScreen(at));
+  }
+  if (!hit) return;
+  const double now = FrameClock::shared().now();
+  finger.touch = {id, at, at, now, 1, hit};
+  const QPointF away = at - lastTap_.onScreen;
+  if (now - lastTap_.time < kDoubleTap && std::hypot(away.x(), away.y()) < 20) {
+    finger.touch.taps = lastTap_.taps + 1;
+  }
+  finger.target = hit->weak_from_this();
+  for (View* view = hit; view; view = view->parent()) {
+    for (const auto& gesture : view->gestures()) {
+      const bool resting = gesture->state_ == GestureState::possible || gesture->isRunning();
+      if (gesture->enabled_ && resting && gesture->startsOn(finger.touch)) {
+        finger.gestures.push_back(gesture);
+      }
+    }
+  }
+  const Touch touch = finger.touch;
+  const auto gestures = finger.gestures;
+  fingers_.emplace(id, std::move(finger));
+  const auto kept = strong(hit);
+  for (const auto& gesture : gestures) {
+    gesture->touches_.push_back(touch);
+    gesture->down(touch);
+  }
+  const auto found = fingers_.find(id);
+  if (found != fingers_.end() && !found->second.targetCancelled) hit->touchesBegan(touch);
+}
+
+void TouchRouter::move(int id, QPointF at) {
+  const auto found = fingers_.find(id);
+  if (found == fingers_.end() || found->second.touch.onScreen == at) return;
+  Touch& own = found->second.touch;
+  own.before = own.onScreen;
+  own.onScreen = at;
+  own.time = FrameClock::shared().now();
+  const Touch touch = own;
+  const auto gestures = found->second.gestures;
+  for (const auto& gesture : gestures) {
+    const auto mine = std::find_if(gesture->touches_.begin(), gesture->touches_.end(),
+                                   [&](const Touch& other) { return other.id == id; });
+    if (mine == gesture->touches_.end()) continue;
+    *mine = touch;
+    if (gesture->state_ == GestureState::possible || gesture->isRunning()) gesture->moved(touch);
+  }
+  const auto still = fingers_.find(id);
+  if (still == fingers_.end() || still->second.targetCancelled) return;
+  if (const auto target = still->second.target.lock()) touch.view->touchesMoved(touch);
+}
+
+void TouchRouter::up(int id, QPointF at) {
+  move(id, at);
+  const auto found = fingers_.find(id);
+  if (found == fingers_.end()) return;
+  found->second.touch.time = FrameClock::shared().now();
+  const Touch touch = found->second.touch;
+  lastTap_ = touch;
+  const auto gestures = found->second.gestures;
+  for (const auto& gesture : gestures) {
+    if (gesture->state_ == GestureState::possible || gesture->isRunning()) gesture->up(touch);
+  }
+  const auto still = fingers_.find(id);
+  if (still == fingers_.end()) return;
+  Finger finger = std::move(still->second);
+  fingers_.erase(still);
+  const auto target = finger.target.lock();
+  if (target && !finger.targetCancelled) touch.view->touchesEnded(touch);
+  finish(std::move(finger));
+}
+
+void TouchRouter::cancel(int id) {
+  const auto found = fingers_.find(id);
+  if (found == fingers_.end()) return;
+  cancelTarget(found->second);
+  Finger finger = std::move(found->second);
+  fingers_.erase(found);
+  for (const auto& gesture : finger.gestures) gesture->cancel();
+  finish(std::move(finger));
+}
+
+/// Gestures whose last finger has left are ready for the next one, unless they wait for more taps.
+void TouchRouter::finish(Finger finger) {
+  for (const auto& gesture : finger.gestures) {
+    std::erase_if(gesture->touches_,
+                  [&](const Touch& touch) { return touch.id == finger.touch.id; });
+    if (!gesture->touches_.empty() || gesture->state_ == GestureState::possible) continue;
+    gesture->state_ = GestureState::possible;
+    gesture->reset();
+  }
+}
+
+void TouchRouter::cancelTarget(Finger& finger) {
+  if (std::exchange(finger.targetCancelled, true)) return;
+  const Touch touch = finger.touch;
+  if (const auto target = finger.target.lock()) touch.view->touchesCancelled(touch);
+}
+
+bool TouchRouter::mayBegin(Gesture& gesture) {
+  for (const auto& [id, finger] : fingers_) {
+    for (const auto& other : finger.gestures) {
+      if (other.get() == &gesture || !other->isRunning()) continue;
+      const auto one = gesture.delegate_.lock();
+      const auto two = other->delegate_.lock();
+      const bool together =
+          (one && one->worksWith(gesture, *other)) || (two && two->worksWith(*other, gesture));
+      if (!together) return false;
+    }
+  }
+  return true;
+}
+
+void TouchRouter::began(Gesture& gesture) {
+  std::vector<int> ids;
+  for (const Touch& touch : gesture.touches_) ids.push_back(touch.id);
+  for (const int id : ids) {
+    const auto found = fingers_.find(id);
+    if (found == fingers_.end()) continue;
+    const auto gestures = found->second.gestures;
+    for (const auto& other : gestures) {
+      if (other.get() == &gesture || other->state_ == GestureState::failed) continue;
+      const auto one = gesture.delegate_.lock();
+      const auto two = other->delegate_.lock();
+      if ((one && one->worksWith(gesture, *other)) || (two && two->worksWith(*other, gesture))) {
+        continue;
+      }
+      other->cancel();
+    }
+    if (!gesture.leavesTouches_) cancelTarget(found->second);
+  }
+}
+
+/// Lets those go on that waited for it. One without fingers is ready again at once.
+void TouchRouter::failed(Gesture& gesture) {
+  std::vector<std::shared_ptr<Gesture>> waiting;
+  for (View* view = gesture.view(); view; view = view->parent()) {
+    for (const auto& other : view->gestures()) {
+      if (other->wanted_) waiting.push_back(other);
+    }
+  }
+  if (gesture.touches_.empty()) {
+    gesture.reset();
+  }
+  for (const auto& other : waiting) {
+    if (!std::exchange(other->wanted_, false)) continue;
+    if (other->begin(other->wantedState_) && other->touches_.empty()) {
+      other->state_ = GestureState::possible;
+      other->reset();
+    }
+  }
+  if (gesture.touches_.empty()) gesture.state_ = GestureState::possible;
+}
+
+// --- Wheel ---
+
+std::shared_ptr<PanGesture> TouchRouter::panFor(QPointF at, QPointF delta) {
+  const auto& windows = screen_.windows();
+  for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
+    View* hit = (*window)->hitTest((*window)->fromScreen(at));
+    if (!hit) continue;
+    for (View* view = hit; view; view = view->parent()) {
+      for (const auto& gesture : view->gestures()) {
+        auto pan = std::dynamic_pointer_cast<PanGesture>(gesture);
+        if (pan && pan->takesWheel() && pan->isEnabled() && pan->follows(delta)) return pan;
+      }
+    }
+    return nullptr;
+  }
+  return nullptr;
+}
+
+void TouchRouter::wheel(QPointF at, QPointF delta) {
+  if (!fingers_.empty() || delta.isNull()) return;
+  screen_.layoutNow();
+  // One drag moves along one axis, as a finger does.
+  delta = std::abs(delta.x()) > std::abs(delta.y()) ? QPointF(delta.x(), 0) : QPointF(0, delta.y());
+  if (wheel_ && !wheel_->pan) endWheel({});
+  if (wheel_ && wheel_->pan && !wheel_->pan->isRunning()) wheel_.reset();
+  if (!wheel_) {
+    const auto pan = panFor(at, delta);
+    if (!pan) return;
+    wheel_ = std::make_unique<Wheel>();
+    wheel_->pan = pan;
+    wheel_->clock = FrameClock::shared().start([this, alive = std::weak_ptr(alive_)](double now) {
+      if (alive.expired()) return false;
+      stepWheel(now);
+      return wheel_ != nullptr;
+    });
+    if (!pan->wheelBegan(at, delta)) return wheel_.reset();
+  }
+  wheel_->left += delta;
+  wheel_->lastNotch = FrameClock::shared().now();
+}
+
+void TouchRouter::wheelEnd() {
+  if (wheel_) wheel_->lastNotch = 0;
+}
+
+void TouchRouter::pinchWheel(QPointF at, double factor) {
+  if (wheel_ && wheel_->pan) endWheel({});
+  if (!wheel_) {
+    screen_.layoutNow();
+    View* hit = nullptr;
+    const auto& windows = screen_.windows();
+    for (auto window = windows.rbegin(); window != windows.rend() && !hit; ++window) {
+      hit = (*window)->hitTest((*window)->fromScreen(at));
+    }
+    std::shared_ptr<PinchGesture> pinch;
+    for (View* view = hit; view && !pinch; view = view->parent()) {
+      for (const auto& gesture : view->gestures()) {
+        if (!pinch && gesture->isEnabled())
+          pinch = std::dynamic_pointer_cast<PinchGesture>(gesture);
+      }
+    }
+    if (!pinch || !pinch->wheelBegan(at)) return;
+    wheel_ = std::make_unique<Wheel>();
+    wheel_->pinch = pinch;
+    wheel_->clock = FrameClock::shared().start([this, alive = std::weak_ptr(alive_)](double now) {
+      if (alive.expired()) return false;
+      stepWheel(now);
+      return wheel_ != nullptr;
+    });
+  }
+  wheel_->factorLeft *= factor;
+  wheel_->lastNotch = FrameClock::shared().now();
+}
+
+void TouchRouter::stepWheel(double now) {
+  if (!wheel_) return;
+  if (wheel_->pinch) {
+    const double step = std::pow(wheel_->factorLeft, 0.35);
+    wheel_->factorLeft /= step;
+    if (std::abs(step - 1) > 0.0005) return wheel_->pinch->wheelScaled(step);
+    if (now - wheel_->lastNotch > kWheelPause) endWheel({});
+    return;
+  }
+  const double rest = std::hypot(wheel_->left.x(), wheel_->left.y());
+  if (rest > 0.01) {
+    const QPointF step = rest < 1 ? wheel_->left : wheel_->left * 0.35;
+    wheel_->left -= step;
+    wheel_->pan->wheelMoved(step);
+    return;
+  }
+  if (now - wheel_->lastNotch > kWheelPause) endWheel({});
+}
+
+void TouchRouter::endWheel(QPointF velocity) {
+  const auto wheel = std::move(wheel_);
+  if (!wheel) return;
+  if (wheel->pan) {
+    if (!wheel->left.isNull()) wheel->pan->wheelMoved(wheel->left);
+    wheel->pan->wheelEnded(velocity);
+    // Its own fingers never left, so nobody else makes it ready again.
+    wheel->pan->state_ = GestureState::possible;
+  }
+  if (wheel->pinch) {
+    wheel->pinch->wheelEnded();
+    wheel->pinch->state_ = GestureState::possible;
+  }
+}
+
+}  // namespace ui

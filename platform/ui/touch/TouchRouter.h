@@ -1,0 +1,64 @@
+#pragma once
+
+#include <QPointF>
+#include <map>
+#include <memory>
+#include <vector>
+
+#include "platform/ui/Object.h"
+#include "platform/ui/touch/Touch.h"
+
+namespace ui {
+
+class Gesture;
+class PanGesture;
+class PinchGesture;
+class Screen;
+
+/// Brings fingers, mouse and wheel from the host to views and gestures. Points on the screen.
+class TouchRouter {
+ public:
+  explicit TouchRouter(Screen& screen);
+  ~TouchRouter();
+
+  void down(int id, QPointF at);
+  void move(int id, QPointF at);
+  void up(int id, QPointF at);
+  /// The host took the finger away: another window, the end of the program.
+  void cancel(int id);
+  /// Points to move the content by, as a finger would: positive brings up what lies above. Plays a
+  /// whole drag on the scroll view there, which ends after a short rest.
+  void wheel(QPointF at, QPointF delta);
+  /// The fingers left the pad.
+  void wheelEnd();
+  void pinchWheel(QPointF at, double factor);
+  bool isTouched() const { return !fingers_.empty(); }
+
+ private:
+  friend class Gesture;
+
+  struct Finger {
+    Touch touch;
+    std::weak_ptr<Object> target;
+    bool targetCancelled = false;
+    std::vector<std::shared_ptr<Gesture>> gestures;  // the innermost first
+  };
+  struct Wheel;
+
+  void began(Gesture& gesture);
+  bool mayBegin(Gesture& gesture);
+  void failed(Gesture& gesture);
+  void cancelTarget(Finger& finger);
+  void finish(Finger finger);
+  std::shared_ptr<PanGesture> panFor(QPointF at, QPointF delta);
+  void stepWheel(double now);
+  void endWheel(QPointF velocity);
+
+  Screen& screen_;
+  std::map<int, Finger> fingers_;
+  Touch lastTap_;
+  std::unique_ptr<Wheel> wheel_;
+  std::shared_ptr<void> alive_;
+};
+
+}  // namespace ui

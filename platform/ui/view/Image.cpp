@@ -1,0 +1,87 @@
+#include "platform/ui/view/Image.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Pictures.h"
+
+namespace ui {
+
+Image::Image(QImage pixels, double scale) : pixels_(std::move(pixels)), scale_(scale) {
+  const auto format = pixels_.format();
+  if (pixels_.isNull() || format == QImage::Format_RGB32 ||
+      format == QImage::Format_ARGB32_Premultiplied) {
+    return;
+  }
+  // The two formats that paint fast.
+  pixels_ = std::move(pixels_).convertToFormat(
+      pixels_.hasAlphaChannel() ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
+}
+
+Image Image::named(const QString& name) {
+  return namedPicture(name);
+}
+
+Image Image::decoded(const QByteArray& file, int longestPixels, double scale) {
+  QBuffer buffer;
+  buffer.setData(file);
+  if (!buffer.open(QIODevice::ReadOnly)) return {};
+  QImageReader reader(&buffer);
+  reader.setAutoTransform(true);
+  const QSize full = reader.size();
+  if (longestPixels > 0 && full.isValid() &&
+      std::max(full.width(), full.height()) > longestPixels) {
+    reader.setScaledSize(
+        full.scaled(longestPixels, longestPixels, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
+  }
+  return Image(reader.read(), scale);
+}
+
+Image Image::ofColor(const QColor& color, QSizeF size) {
+  const Image image =
+      drawImage(size, 1, color.alpha() == 255,
+                [&](QPainter& painter, const QRectF& rect) { painter.fillRect(rect, color); });
+  return image.withCapInsets({});
+}
+
+Image Image::withCapInsets(const QMarginsF& insets) const {
+  Image image = *this;
+  image.insets_ = insets;
+  return image;
+}
+
+Image Image::tinted(const QColor& color) const {
+  if (isNull()) return {};
+  Image image = *this;
+  image.pixels_ = pixels_.convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  QPainter painter(&image.pixels_);
+  painter.setCompositionMode(QPainter::CompositionMode_SourceIn);
+  painter.fillRect(image.pixels_.rect(), color);
+  return image;
+}
+
+void Image::draw(QPainter& painter, const QRectF& target) const {
+  if (isNull() || target.isEmpty()) return;
+  if (insets_.isNull()) return drawPixels(painter, target, pixels_);
+  const QSizeF full(pixels_.size());
+  const double xs[] = {0, insets_.left() * scale_, full.width() - insets_.right() * scale_,
+                       full.width()};
+  const double ys[] = {0, insets_.top() * scale_, full.height() - insets_.bottom() * scale_,
+                       full.height()};
+  const double xt[] = {target.left(), target.left() + insets_.left(),
+                       target.right() - insets_.right(), target.right()};
+  const double yt[] = {target.top(), target.top() + insets_.top(),
+                       target.bottom() - insets_.bottom(), target.bottom()};
+  for (int row = 0; row < 3; ++row) {
+    for (int column = 0; column < 3; ++column) {
+      const QRectF from(QPointF(xs[column], ys[row]), QPointF(xs[column + 1], ys[row + 1]));
+      const QRectF to(QPointF(xt[column], yt[row]), QPointF(xt[column + 1], yt[row + 1]));
+      if (from.width() > 0 && from.height() > 0 && to.width() > 0 && to.height() > 0) {
+        drawPixels(painter, to, pixels_, from);
+      }
+    }
+  }
+}
+
+}  // namespace ui

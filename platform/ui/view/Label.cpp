@@ -1,0 +1,306 @@
+#include "platform/ui/view/Label.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "platform/ui/touch/Touch.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace ui {
+namespace {
+
+QFont font(double size, QFont::Weight weight) {
+  QFont font(QStringLiteral("Noto Sans CJK SC"));
+  font.setPixelSize(std::max(1, static_cast<int>(std::lround(size))));
+  font.setWeight(weight);
+  font.setHintingPreference(QFont::PreferNoHinting);
+  return font;
+}
+
+double roundedUp(double value) {
+  return std::ceil(value * 2 - 0.01) / 2;
+}
+
+}  // namespace
+
+QFont systemFont(double size) {
+  return font(size, QFont::Normal);
+}
+QFont boldFont(double size) {
+  return font(size, QFont::Bold);
+}
+QFont mediumFont(double size) {
+  return font(size, QFont::Medium);
+}
+QFont lightFont(double size) {
+  return font(size, QFont::Light);
+}
+QFont namedFont(const QString& family, double size) {
+  QFont named = systemFont(size);
+  named.setFamilies({family, named.family()});
+  return named;
+}
+
+double lineHeight(const QFont& font) {
+  return roundedUp(font.pixelSize() * 1.3);
+}
+
+QSizeF measure(const QString& text, const QFont& font, double width, int lines) {
+  TextBlock block;
+  block.setRuns({{text, font, Qt::black}});
+  block.setLines(lines);
+  return block.size(width);
+}
+
+// --- TextBlock ---
+
+void TextBlock::setRuns(std::vector<TextRun> runs) {
+  runs_ = std::move(runs);
+  laidOut_ = -1;
+}
+
+QString TextBlock::text() const {
+  if (runs_.size() == 1) return runs_[0].text;
+  QString text;
+  for (const TextRun& run : runs_) text += run.text;
+  return text;
+}
+
+/// Lines are as high as the phone's, not as the font's generous metrics ask.
+void TextBlock::layOut(double width) const {
+  if (laidOut_ == width && layout_) return;
+  laidOut_ = width;
+  size_ = QSizeF();
+  QString text = this->text();
+  text.replace('\n', QChar::LineSeparator);
+  layout_ = std::make_unique<QTextLayout>(text, runs_.empty() ? systemFont(17) : runs_[0].font);
+  layout_->setCacheEnabled(true);
+  QTextOption option;
+  option.setWrapMode(lines_ == 1 ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
+  option.setUseDesignMetrics(true);
+  layout_->setTextOption(option);
+  QList<QTextLayout::FormatRange> formats;
+  int start = 0;
+  double tallest = 0;
+  for (const TextRun& run : runs_) {
+    QTextLayout::FormatRange range;
+    range.start = start;
+    range.length = static_cast<int>(run.text.size());
+    range.format.setFont(run.font);
+    range.format.setForeground(run.color);
+    range.format.setFontUnderline(run.underline);
+    range.format.setFontStrikeOut(run.strikeOut);
+    formats.push_back(range);
+    start += range.length;
+    tallest = std::max(tallest, lineHeight(run.font));
+  }
+  layout_->setFormats(formats);
+
+  const double limit = width > 0 ? width : 1e6;
+  double y = 0;
+  double widest = 0;
+  const auto breakLines = [&] {
+    y = widest = 0;
+    layout_->beginLayout();
+    int count = 0;
+    for (QTextLine line = layout_->createLine(); line.isValid(); line = layout_->createLine()) {
+      line.setLineWidth(limit);
+      const bool last = lines_ > 0 && count + 1 == lines_;
+      if (last && lines_ > 1) line.setNumColumns(static_cast<int>(text.size()) - line.textStart());
+      const double slack = (tallest - line.height()) / 2;
+      line.setPosition(QPointF(0, y + slack));
+      y += tallest + spacing_;
+      widest = std::max(widest, line.naturalTextWidth());
+      if (++count == lines_ && lines_ > 0) break;
+    }
+    layout_->endLayout();
+    if (count > 0) y -= spacing_;
+  };
+  breakLines();
+
+  const int count = layout_->lineCount();
+  const bool cut = count > 0 && layout_->lineAt(count - 1).naturalTextWidth() > limit + 0.5;
+  if (cut && truncation_ != Truncation::clip && !runs_.empty()) {
+    const QTextLine last = layout_->lineAt(count - 1);
+    const QFontMetricsF metrics(runs_.back().font);
+    const auto mode = truncation_ == Truncation::middle  ? Qt::ElideMiddle
+                      : truncation_ == Truncation::start ? Qt::ElideLeft
+                                                         : Qt::ElideRight;
+    const int from = last.textStart();
+    const QString elided =
+        metrics.elidedText(text.mid(from).section(QChar::LineSeparator, 0, 0), mode, limit);
+    text = text.left(from) + elided;
+    layout_->setText(text);
+    for (auto& range : formats) {
+      range.start = std::min<int>(range.start, static_cast<int>(text.size()));
+    }
+    if (!formats.empty()) {
+      formats.back().length = static_cast<int>(text.size()) - formats.back().start;
+    }
+    layout_->setFormats(formats);
+    breakLines();
+    widest = std::min(widest, limit);
+  }
+  size_ = text.isEmpty() ? QSizeF() : QSizeF(roundedUp(widest), roundedUp(y));
+}
+
+QSizeF TextBlock::size(double width) const {
+  layOut(lines_ == 1 ? 0 : width);
+  return width > 0 ? QSizeF(std::min(size_.width(), width), size_.height()) : size_;
+}
+
+void TextBlock::paint(QPainter& painter, const QRectF& rect) const {
+  if (runs_.empty()) return;
+  // Short texts are laid out without a limit, so that measuring and painting share the work.
+  layOut(lines_ == 1 ? 0 : rect.width());
+  if (size_.width() > rect.width() + 0.5) layOut(rect.width());
+  const double top = rect.top() + (rect.height() - size_.height()) / 2;
+  for (int i = 0; i < layout_->lineCount(); ++i) {
+    const QTextLine line = layout_->lineAt(i);
+    const double room = rect.width() - line.naturalTextWidth();
+    const double shift = alignment_ & Qt::AlignHCenter ? room / 2
+                         : alignment_ & Qt::AlignRight ? room
+                                                       : 0;
+    line.draw(&painter, QPointF(rect.left() + shift, top));
+  }
+}
+
+int TextBlock::indexAt(QPointF point, const QRectF& rect) const {
+  layOut(rect.width());
+  const double top = rect.top() + (rect.height() - size_.height()) / 2;
+  for (int i = 0; i < layout_->lineCount(); ++i) {
+    const QTextLine line = layout_->lineAt(i);
+    const double y = point.y() - top - line.y();
+    if (y < 0 || y > line.height()) continue;
+    const double room = rect.width() - line.naturalTextWidth();
+    const double shift = alignment_ & Qt::AlignHCenter ? room / 2
+                         : alignment_ & Qt::AlignRight ? room
+                                                       : 0;
+    const double x = point.x() - rect.left() - shift;
+    if (x < 0 || x > line.naturalTextWidth()) return -1;
+    return line.xToCursor(x, QTextLine::CursorOnCharacter);
+  }
+  return -1;
+}
+
+// --- Label ---
+
+Label::Label() : Label(QString()) {}
+
+Label::Label(const QString& text, const QFont& font, const QColor& color)
+    : text_(text),
+      font_(font.pixelSize() > 0 ? font : systemFont(17)),
+      color_(color.isValid() ? color : QColor(Qt::black)) {
+  setTakesTouches(false);
+  rebuild();
+}
+
+void Label::changed() {
+  setNeedsDisplay();
+  intrinsicSizeChanged();
+}
+
+void Label::rebuild() {
+  if (!plain_) return;
+  const bool lit = highlighted_ && highlightedColor_.isValid();
+  block_.setRuns({{text_, font_, lit ? highlightedColor_ : color_}});
+}
+
+void Label::setText(const QString& text) {
+  if (plain_ && text == text_ && text.isNull() == text_.isNull()) return;
+  text_ = text;
+  plain_ = true;
+  rebuild();
+  changed();
+}
+
+void Label::setRuns(std::vector<TextRun> runs) {
+  for (TextRun& run : runs) {
+    if (run.font.pixelSize() <= 0) run.font = font_;
+    if (!run.color.isValid()) run.color = color_;
+  }
+  plain_ = false;
+  block_.setRuns(std::move(runs));
+  changed();
+}
+
+void Label::setFont(const QFont& font) {
+  if (font == font_) return;
+  font_ = font;
+  rebuild();
+  changed();
+}
+
+void Label::setTextColor(const QColor& color) {
+  if (color == color_) return;
+  color_ = color;
+  rebuild();
+  setNeedsDisplay();
+}
+
+void Label::setHighlighted(bool highlighted) {
+  if (highlighted == highlighted_) return;
+  highlighted_ = highlighted;
+  if (!highlightedColor_.isValid()) return;
+  rebuild();
+  setNeedsDisplay();
+}
+
+void Label::setAlignment(Qt::Alignment alignment) {
+  block_.setAlignment(alignment);
+  setNeedsDisplay();
+}
+void Label::setLines(int lines) {
+  block_.setLines(lines);
+  changed();
+}
+void Label::setTruncation(Truncation truncation) {
+  block_.setTruncation(truncation);
+  setNeedsDisplay();
+}
+void Label::setLineSpacing(double spacing) {
+  block_.setLineSpacing(spacing);
+  changed();
+}
+void Label::setInsets(const QMarginsF& insets) {
+  insets_ = insets;
+  changed();
+}
+
+void Label::setLink(int start, int length, std::function<void()> tapped) {
+  linkStart_ = start;
+  linkLength_ = length;
+  linkTapped_ = std::move(tapped);
+  setTakesTouches(linkTapped_ != nullptr);
+}
+
+void Label::paint(QPainter& painter, const QRectF& rect) {
+  block_.paint(painter, rect.marginsRemoved(insets_));
+}
+
+QSizeF Label::sizeThatFits(QSizeF available) const {
+  const double sides = insets_.left() + insets_.right();
+  const double width = available.width() > 0 ? std::max(available.width() - sides, 1.0) : 0;
+  return block_.size(width) + QSizeF(sides, insets_.top() + insets_.bottom());
+}
+
+QSizeF Label::intrinsicSize() const {
+  return sizeThatFits({});
+}
+
+bool Label::isOnLink(const Touch& touch) const {
+  const int index = block_.indexAt(touch.in(this), bounds().marginsRemoved(insets_));
+  return linkTapped_ && index >= linkStart_ && index < linkStart_ + linkLength_;
+}
+
+void Label::touchesBegan(const Touch& touch) {
+  if (!isOnLink(touch)) View::touchesBegan(touch);
+}
+
+void Label::touchesEnded(const Touch& touch) {
+  if (!isOnLink(touch)) return View::touchesEnded(touch);
+  const auto tapped = linkTapped_;
+  tapped();
+}
+
+}  // namespace ui

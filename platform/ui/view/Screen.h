@@ -1,0 +1,91 @@
+#pragma once
+
+#include <QImage>
+#include <QKeyEvent>
+#include <QRegion>
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "platform/ui/Object.h"
+#include "platform/ui/view/Image.h"
+
+namespace ui {
+
+class TouchRouter;
+class View;
+class Window;
+
+/// Who shows a screen: a desk window, or nobody but tests.
+class Host {
+ public:
+  virtual ~Host() = default;
+  /// Something changed in this part, in points. Paint with Screen::paint() soon.
+  virtual void needsPaint(const QRectF& part) = 0;
+  virtual QString clipboardText() = 0;
+  virtual void setClipboardText(const QString& text) = 0;
+  /// The keyboard goes to a text view, or to none.
+  virtual void focusChanged() {}
+  /// The caret or the text around it moved.
+  virtual void inputStateChanged() {}
+};
+
+/// The phone's one display with all its windows. A host feeds it with input and paints it. One for
+/// each running program, main thread.
+class Screen : public std::enable_shared_from_this<Screen> {
+ public:
+  Screen();
+  ~Screen();
+  static Screen& main();
+
+  QSizeF size() const { return size_; }
+  double scale() const { return scale_; }
+  QRectF bounds() const { return QRectF(QPointF(), size_); }
+  /// The length of one device pixel.
+  double pixel() const { return 1 / scale_; }
+  void configure(QSizeF size, double scale);
+  double statusBarHeight() const { return 20; }
+  void setHost(Host* host);
+  Host* host() const { return host_; }
+
+  /// All windows, the lowest first. Those that are not hidden hold themselves.
+  const std::vector<std::shared_ptr<Window>>& windows() const { return windows_; }
+  Window* keyWindow() const;
+
+  /// Lays out and paints one frame at the next turn of the frame clock.
+  void requestFrame();
+  /// Runs what layout is due in all windows, now.
+  void layoutNow();
+  /// Paints this part, in points, onto a device with scale() pixels to a point.
+  void paint(QPainter& painter, const QRectF& part);
+  /// The whole screen as it is seen now.
+  QImage picture();
+
+  // Input from the host, in points.
+  TouchRouter& touches() { return *touches_; }
+  /// The text view that has the keyboard.
+  View* focus() const;
+
+ private:
+  friend class View;
+  friend class Window;
+  friend class TextInput;
+
+  void frameEnd();
+  void show(const std::shared_ptr<Window>& window);
+  void hide(Window* window);
+  void sort();
+  void addDirty(const QRectF& part) { dirty_ |= part; }
+
+  QSizeF size_{375, 667};
+  double scale_ = 2;
+  Host* host_ = nullptr;
+  std::vector<std::shared_ptr<Window>> windows_;
+  std::weak_ptr<Window> key_;
+  std::weak_ptr<View> focus_;
+  std::vector<std::weak_ptr<View>> changed_;
+  QRectF dirty_;
+  std::unique_ptr<TouchRouter> touches_;
+};
+
+}  // namespace ui

@@ -6,7 +6,7 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/core/QelLogin.h"
-#include "sdk/link/core/QelPushManager.h"
+#include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/request/QelRequestFactory.h"
 #include "sdk/link/request/QelRequestManager.h"

@@ -1,0 +1,220 @@
+#include "sdk/link/login/QelOAuthLoginManager.h"
+
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/NotificationCenter.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/Util.h"
+#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+namespace {
+
+using Key = QelLoginInfoType;
+
+constexpr int64_t kRenewBefore = 600;  // s before the access token ends
+
+/// How the server tells tokens apart.
+constexpr int32_t kGabbloRefreshToken = 192;
+constexpr int32_t kGabbloAccessToken = 193;
+constexpr int32_t kKXToken = 224;
+constexpr int32_t kOpenIdEntry = 1;
+
+int64_t now() {
+  return base::clock().wallSeconds();
+}
+
+}  // namespace
+
+QelOAuthLoginManager::QelOAuthLoginManager(QelContext* context)
+    : QelLoginManager(context), tokenTimer_(context->task) {}
+
+std::vector<Key> QelOAuthLoginManager::loadedKeys() const {
+  return {Key::B2,
+          Key::B2Key,
+          Key::IsRegister,
+          Key::OpenId,
+          Key::RefreshToken,
+          Key::TokenExpireTime,
+          Key::TokenGenerateTime,
+          Key::AccessToken,
+          Key::AccessTokenExpireTime};
+}
+
+std::vector<Key> QelOAuthLoginManager::storedKeys() const {
+  std::vector<Key> keys = loadedKeys();
+  keys.insert(keys.end(), {Key::LoginType, Key::LoginState, Key::Uin, Key::Uid, Key::Suid});
+  return keys;
+}
+
+std::string QelOAuthLoginManager::getUid() {
+  const std::string uid = info(Key::Uid);
+  if (!uid.empty()) return uid;
+  const std::string code = info(Key::OAuthCode);
+  const std::string authorisation = code.empty() ? info(Key::OpenId) : code;
+  if (authorisation.empty()) return "";
+  const std::string made = std::to_string(SuperFastHash(authorisation));
+  setInfo(Key::Uid, made);
+  setInfo(Key::Uin, made);
+  return made;
+}
+
+// ---- Signing in.
+
+int QelOAuthLoginManager::requestKey() {
+  if (info(Key::OAuthCode).empty() && info(Key::OpenId).empty()) {
+    return QelErrorCode::InvalidParameter;
+  }
+  const auto answer = std::make_shared<B2Answer>();
+  answer->ifCurrent = ofThisAttempt();
+  answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
+  answer->success = [this](const std::string&, const std::string& b2, const std::string& b2Key) {
+    setInfo(Key::B2, b2);
+    setInfo(Key::B2Key, b2Key);
+    requestUid();
+  };
+  send(QelRequestKind::B2NoUin, answer);
+  return 0;
+}
+
+void QelOAuthLoginManager::requestUid() {
+  const auto answer = std::make_shared<UidAnswer>();
+  answer->ifCurrent = ofThisAttempt();
+  answer->failure = [this](const QelErrorInfos& error) {
+    // That ticket belongs to nobody; requests must not go out under it.
+    setInfo(Key::B2, "");
+    setInfo(Key::B2Key, "");
+    keyFailed(error);
+  };
+  answer->success = [this](const QelLoginInfo& info) { didGetUid(info); };
+  send(QelRequestKind::GetUid, answer);
+}
+
+void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
+  const auto copy = [&](Key from, Key to) {
+    const auto entry = answer.find(from);
+    setInfo(to, entry == answer.end() ? "" : entry->second);
+  };
+  setInfo(Key::LoginType, std::to_string(static_cast<int>(loginType.load())));
+  copy(Key::Uid, Key::Uin);
+  for (const Key key : {Key::Uid, Key::IsRegister, Key::B2, Key::B2Key, Key::ExtraData}) {
+    copy(key, key);
+  }
+  const auto suid = answer.find(Key::Suid);
+  if (suid != answer.end() && !suid->second.empty()) setInfo(Key::Suid, suid->second);
+  if (loginType == QelLoginType::Gabblo) {
+    for (const Key key : {Key::OpenId, Key::RefreshToken, Key::TokenExpireTime, Key::AccessToken,
+                          Key::AccessTokenExpireTime}) {
+      copy(key, key);
+    }
+    setInfo(Key::TokenGenerateTime, std::to_string(now()));
+    // An authorisation code is good for one sign-in; from now on the openid names the account.
+    if (!info(Key::OpenId).empty()) setInfo(Key::OAuthCode, "");
+  }
+  // Whoever is not registered yet signs in, but is not remembered.
+  const bool known = info(Key::IsRegister) == "1" && !getUid().empty();
+  if (known) {
+    setInfo(Key::LoginState, std::to_string(static_cast<int>(QelLoginState::Online)));
+  }
+  keyObtained(known);
+}
+
+// ---- How long the login lasts.
+
+QelLoginState QelOAuthLoginManager::getUserLoginState(const std::string& uin) {
+  const QelLoginState stored = QelLoginManager::getUserLoginState(uin);
+  return stored == QelLoginState::Online && !isTokenValid(uin) ? kExpired : stored;
+}
+
+bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
+  const LoginConfig& settings = context_->configManager->loginConfig;
+  const int64_t lifetime = loginType == QelLoginType::Gabblo ? settings.stateExpireTimeForGabblo
+                           : loginType == QelLoginType::KX   ? settings.stateExpireTimeForKX
+                                                             : 0;
+  const int64_t made = Util::str2Int(getLoginInfoByType(uin, Key::TokenGenerateTime));
+  const int64_t end = Util::str2Int(getLoginInfoByType(uin, Key::TokenExpireTime));
+  return now() < (lifetime > 0 ? made + lifetime : end);
+}
+
+// ---- Tokens.
+
+bool QelOAuthLoginManager::isAuthReady() {
+  if (info(Key::OpenId).empty() || info(Key::RefreshToken).empty()) {
+    qelError()("openid (%zu bytes) or refresh token (%zu bytes) missing", info(Key::OpenId).size(),
+               info(Key::RefreshToken).size());
+    return false;
+  }
+  const int64_t end = Util::str2Int(info(Key::AccessTokenExpireTime));
+  if (loginType == QelLoginType::Gabblo && end < now() + kRenewBefore) {
+    onTask([this] { getNewAccessToken(); });
+  }
+  return true;
+}
+
+bool QelOAuthLoginManager::isAccessTokenStillValid() const {
+  return !info(Key::AccessToken).empty() && now() < Util::str2Int(info(Key::AccessTokenExpireTime));
+}
+
+bool QelOAuthLoginManager::getZmfTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {
+  return fillToken(token, isAccessTokenStillValid());
+}
+
+bool QelOAuthLoginManager::getRefreshTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {
+  return fillToken(token, false);
+}
+
+bool QelOAuthLoginManager::fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token,
+                                     bool useAccessToken) const {
+  if (loginType == QelLoginType::Gabblo) {
+    token.Type = useAccessToken ? kGabbloAccessToken : kGabbloRefreshToken;
+  } else {
+    token.Type = loginType == QelLoginType::KX ? kKXToken : 0;
+  }
+  token.Token = info(useAccessToken ? Key::AccessToken : Key::RefreshToken);
+  const std::string openId = info(Key::OpenId);
+  if (!openId.empty()) token.Ext[kOpenIdEntry] = openId;
+  return !token.Token.empty();
+}
+
+bool QelOAuthLoginManager::renewAccessToken() {
+  if (loginType != QelLoginType::Gabblo) return false;
+  setInfo(Key::AccessTokenExpireTime, "0");
+  storeLoginInfo();
+  onTask([this] { getNewAccessToken(); });
+  return true;
+}
+
+void QelOAuthLoginManager::getNewAccessToken() {
+  if (tokenRequested_ == attempt()) return;
+  if (now() - lastTokenRequest_ <= 1) {
+    tokenTimer_.once(std::chrono::seconds(2), weak_from_this(), [this] { getNewAccessToken(); });
+    return;
+  }
+  tokenRequested_ = attempt();
+  lastTokenRequest_ = now();
+  const auto answer = std::make_shared<TokenAnswer>();
+  answer->ifCurrent = ofThisAttempt();
+  answer->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
+  answer->failure = [this](const QelErrorInfos& error) {
+    qelError()("no access token: %s", error.description().c_str());
+    tokenSettled();
+  };
+  send(QelRequestKind::GetToken, answer);
+}
+
+void QelOAuthLoginManager::didGetToken(const std::string& token, int64_t expireTime) {
+  if (token.empty()) {
+    qelError()("the server gave no access token");
+  } else {
+    setInfo(Key::AccessToken, token);
+    setInfo(Key::AccessTokenExpireTime, std::to_string(expireTime));
+    storeLoginInfo();
+    if (const auto listener = callback()) listener->accessTokenRenewed(token, expireTime);
+  }
+  tokenSettled();
+}
+
+void QelOAuthLoginManager::tokenSettled() {
+  tokenRequested_ = 0;
+  context_->notificationCenter->postNotification(QelB2KeyIsReady);
+}

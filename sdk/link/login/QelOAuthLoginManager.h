@@ -1,0 +1,51 @@
+#pragma once
+
+#include "sdk/link/login/QelLoginManager.h"
+
+/// Signs in with what the chat app or the messenger has authorised: obtains a ticket without an
+/// account, then the account behind the authorisation. Keeps the chat app's access token fresh.
+class QelOAuthLoginManager final : public QelLoginManager {
+ public:
+  explicit QelOAuthLoginManager(QelContext* context);
+
+  /// Also 4: signed in, but for too long.
+  QelLoginState getUserLoginState(const std::string& uin) override;
+  bool isTokenValid(const std::string& uin);
+
+  std::string getUin() override { return getUid(); }
+  /// Until the server has told it, made of the authorisation.
+  std::string getUid() override;
+
+  bool isTransferRequestNeedAuth() override { return true; }
+  bool isTransferRequestNeedEncrypt() override { return true; }
+  bool isAuthReady() override;
+  /// The access token while it lasts, then the refresh token.
+  bool getZmfTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) override;
+  bool getRefreshTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) override;
+  bool renewAccessToken() override;
+
+  static constexpr auto kExpired = static_cast<QelLoginState>(4);
+
+ protected:
+  std::vector<QelLoginInfoType> storedKeys() const override;
+  std::vector<QelLoginInfoType> loadedKeys() const override;
+  OnReset onReset() const override { return OnReset::Forget; }
+  void startLogin() override { loginWithKey(); }
+  int requestKey() override;
+
+ private:
+  void requestUid();
+  void didGetUid(const QelLoginInfo& answer);
+  void getNewAccessToken();
+  void didGetToken(const std::string& token, int64_t expireTime);
+  /// Requests that waited for a token go on, if need be with the refresh token.
+  void tokenSettled();
+  bool isAccessTokenStillValid() const;
+  bool fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token, bool useAccessToken) const;
+
+  // On the SDK task only.
+  /// The attempt that has asked for a token; 0 when nobody waits for one.
+  uint64_t tokenRequested_ = 0;
+  int64_t lastTokenRequest_ = 0;
+  Alarm tokenTimer_;
+};

@@ -48,6 +48,11 @@ std::vector<std::string> Content::reports() const {
   return reports_;
 }
 
+void Content::addReport(std::string json) {
+  std::lock_guard lock(mutex_);
+  if (reports_.size() < kMostReports) reports_.push_back(std::move(json));
+}
+
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
                                                   base::Connection& connection) {
   using Kind = ContentFault::Kind;
@@ -63,8 +68,7 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
     return reply;
   }
   if (request.method == "POST" && request.path() == "/zelvar") {
-    std::lock_guard lock(mutex_);
-    if (reports_.size() < kMostReports) reports_.push_back(request.body);
+    addReport(request.body);
     return base::HttpResponse{};
   }
   if (request.method != "GET") return base::HttpResponse{405, {}, ""};

@@ -52,6 +52,7 @@ class Content {
 
   /// The statistics records that clients have sent, as JSON texts.
   std::vector<std::string> reports() const;
+  void addReport(std::string json);
   /// Misbehaves on purpose, for tests.
   ContentFaults& faults() { return *faults_; }
 

@@ -1,0 +1,99 @@
+#include <gtest/gtest.h>
+
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "base/net/HttpServer.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/transfer/upload/testing/FakeApplication.h"
+#include "sdk/transfer/upload/xpMultiCurlWrapper.h"
+#include "sdk/transfer/upload/xpRESTfulSDK.h"
+#include "service/content/Content.h"
+#include "service/content/ContentFaults.h"
+
+namespace {
+
+using service::ContentFault;
+
+class UploadOverHttpTest : public ::testing::Test {
+ protected:
+  UploadOverHttpTest() {
+    UploadTransport::setShared(std::make_shared<xpMultiCurlWrapper>());
+    xpRESTfulSDK::init({}, application_);
+    const std::string host = "127.0.0.1:" + std::to_string(server_.port());
+    xpRESTfulSDK::setHosts(host, host);
+    for (const auto& digest : xpRESTfulSDK::calcSHA("film")) sha_.push_back(base::toHex(digest));
+  }
+
+  FakeApplication::End upload() {
+    const std::string id = xpRESTfulSDK::createXpUploadTask({.uin = 7,
+                                                             .descriptor = "film",
+                                                             .checkKey = "01",
+                                                             .sha = sha_,
+                                                             .serverIP = "127.0.0.1",
+                                                             .newVlt = true});
+    xpRESTfulSDK::startTask(id);
+    EXPECT_TRUE(
+        base::wait([&] { return application_->end(id).has_value(); }, base::Millis(60'000)));
+    return application_->end(id).value_or(FakeApplication::End{});
+  }
+
+  service::ContentRights rights() {
+    return {.upload = [this](const std::string&) -> std::optional<service::Upload> {
+              return service::Upload{7, *base::fromHex(sha_.back()),
+                                     static_cast<int64_t>(film_.size())};
+            },
+            .finishUpload = [](const std::string&) { return true; }};
+  }
+
+  const std::string film_ = base::random().bytes(20 << 20);
+  const std::shared_ptr<FakeApplication> application_ =
+      std::make_shared<FakeApplication>(std::map<std::string, std::string>{{"film", film_}});
+  std::vector<std::string> sha_;
+  const base::testing::TempFolder folder_;
+  service::Content content_{folder_.path(), rights()};
+  const base::HttpServer server_{[this](const base::HttpRequest& request, base::Connection& peer) {
+    return content_.answer(request, peer);
+  }};
+};
+
+TEST_F(UploadOverHttpTest, AFilmArrivesWholeThroughLostConnections) {
+  content_.faults().add({.kind = ContentFault::Kind::dropBefore, .target = "method=upload"});
+  content_.faults().add({.kind = ContentFault::Kind::dropAfter, .target = "method=upload"});
+  content_.faults().add({.kind = ContentFault::Kind::status, .value = 502, .target = "createfile"});
+  content_.faults().add(
+      {.kind = ContentFault::Kind::late, .value = 250, .times = 3, .target = "method=upload"});
+  const auto end = upload();
+  EXPECT_EQ(end.finishes, 1);
+  EXPECT_EQ(end.code, 0);
+  EXPECT_TRUE(content_.read(*base::fromHex(sha_.back())) == film_);
+  EXPECT_EQ(application_->lastProgress().first, 20 << 20);
+  EXPECT_TRUE(base::wait([&] { return content_.reports().size() == 1; }, base::Millis(10'000)));
+
+  EXPECT_EQ(upload().code, 0) << "the second time it is there already";
+}
+
+TEST_F(UploadOverHttpTest, FailuresKeepTheirCodes) {
+  content_.faults().add(
+      {.kind = ContentFault::Kind::retcode, .value = 1053, .times = 3, .target = "createfile"});
+  EXPECT_EQ(upload().code, 1053);
+  xpRESTfulSDK::setHosts("127.0.0.1:1", "");
+  EXPECT_EQ(upload().code, 20'007);
+}
+
+TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
+  content_.faults().add(
+      {.kind = ContentFault::Kind::late, .value = 300, .times = 3, .target = "method=upload"});
+  const std::string id = xpRESTfulSDK::createXpUploadTask(
+      {.uin = 7, .descriptor = "film", .checkKey = "01", .sha = sha_, .serverIP = "127.0.0.1"});
+  xpRESTfulSDK::startTask(id);
+  base::pause(base::Millis(100));
+  xpRESTfulSDK::stopTask(id);
+  xpRESTfulSDK::stopTask(id);
+  EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+  base::pause(base::Millis(400));
+  EXPECT_EQ(application_->end(id)->cancels, 1);
+  EXPECT_EQ(application_->end(id)->finishes, 0);
+  EXPECT_EQ(upload().code, 0) << "and later it goes on";
+}
+
+}  // namespace

@@ -1,0 +1,101 @@
+#pragma once
+
+#include <atomic>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "sdk/transfer/upload/UploadTransport.h"
+
+class xpUploadTask;
+
+/// What the request that announces a file says.
+struct xpControlPackInfo {
+  int64_t uin = 0;
+  std::string fileSha;
+  std::string checkKey;
+  std::string serverIP;
+  int64_t fileSize = 0;
+  std::shared_ptr<const std::string> blocks;  // a JSON array, shared by all attempts
+  bool newVlt = false;
+};
+
+/// What the request that brings one block says.
+struct xpDataPackInfo {
+  int64_t uin = 0;
+  int64_t fileSize = 0;
+  int64_t offset = 0;
+  int64_t length = 0;
+  int64_t channelID = 0;
+  uint32_t sequence = 0;
+  std::string ukeyid;
+  std::string serverIP;
+  std::string ex;  // what the last answer on this channel gave along
+  bool newVlt = false;
+};
+
+/// One request of an upload task, made on the task's lane and posted once, on the upload worker. A
+/// retry is a new one.
+class xpUploadSliceBase {
+ public:
+  /// The control request's key in its task; a data request has the offset of its block.
+  static constexpr int64_t kControlKey = -1;
+
+  xpUploadSliceBase(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount);
+  virtual ~xpUploadSliceBase() = default;
+
+  virtual void postPacket(UploadTransport& transport) = 0;
+  virtual int64_t getChannelID() const { return 0; }
+
+  int retryCount() const { return retryCount_; }
+  /// From now on it sends and tells nothing.
+  void drop() { *dropped_ = true; }
+
+ protected:
+  using Parts = decltype(UploadRequest::parts);
+
+  /// The bytes that the request carries. None when there is nothing to send; the task has been told
+  /// then, if it still lives.
+  std::shared_ptr<const std::string> getData(int64_t key, int64_t offset, int64_t length) const;
+  std::string getUploadUrl() const;
+  /// Everything but the callbacks. `query` begins with the method and goes on behind "uin".
+  UploadRequest makeRequest(const std::string& method, int64_t uin, const std::string& query,
+                            bool newVlt, Parts parts) const;
+  bool isDropped() const { return *dropped_; }
+
+  const std::weak_ptr<xpUploadTask> task_;
+  const std::string taskID_;
+  const uint32_t reqID_;
+
+ private:
+  const int retryCount_;
+  const std::shared_ptr<std::atomic<bool>> dropped_ = std::make_shared<std::atomic<bool>>(false);
+};
+
+/// "createfile": announces the file and asks for channels. A file below one block travels inside.
+class xpUploadSliceControl final : public xpUploadSliceBase {
+ public:
+  xpUploadSliceControl(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount,
+                       xpControlPackInfo info);
+  void postPacket(UploadTransport& transport) override;
+
+ private:
+  const xpControlPackInfo info_;
+};
+
+/// "upload": one block on one channel.
+class xpUploadSliceData final : public xpUploadSliceBase {
+ public:
+  xpUploadSliceData(std::weak_ptr<xpUploadTask> task, std::string taskID, int retryCount,
+                    xpDataPackInfo info);
+  void postPacket(UploadTransport& transport) override;
+  int64_t getChannelID() const override { return info_.channelID; }
+
+ private:
+  const xpDataPackInfo info_;
+};
+
+/// An upload server's address as the number that the protocol wants, the first byte the lowest;
+/// 4294967295 for a text that is none.
+std::string vltToken(const std::string& serverIP);

@@ -36,8 +36,6 @@ class CXPHttpClient {
   void SetEventMask(int events);
   /// Keep what a download's file already holds, as if each download said so.
   void SetAutoResume(bool resume);
-  /// OnRedirected is called on the client's own task and may change the address.
-  void SetRedirectSynNotify(bool synchronous);
   /// Form names and answer heads are in GBK.
   void SetUseGBKHead(bool gbk);
   /// Begins the log lines of the next request; 0 takes the next free number.

@@ -8,6 +8,8 @@ CXPTCPSocket::CXPTCPSocket(CXPITCPSocketSink* sink) : events_(this), sink_(sink)
 
 bool CXPTCPSocket::Attach(int64_t descriptor) {
   events_.Attach(descriptor);
+  // Somebody waits for an answer to most of what is sent: small pieces must not be held back.
+  xpsocket_setnodelay(descriptor, true);
   return events_.SelectEvent(kBoth, false);
 }
 

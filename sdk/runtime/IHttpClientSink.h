@@ -32,6 +32,7 @@ class IHttpClientSink {
   virtual void OnProgress(IHttpClient&, uint64_t /*done*/, uint64_t /*total*/, uint32_t /*speed*/,
                           uint64_t /*delta*/) {}
 
+  /// The sink may change where the redirect leads.
   virtual void OnRedirected(IHttpClient&, std::string& /*url*/) {}
   /// Once for each exchange that was not cancelled. The next one may be started here.
   virtual void OnDownloadComplete(IHttpClient&, HttpResult result) = 0;

@@ -1,0 +1,341 @@
+#include "sdk/runtime/CXPHttpClient.h"
+
+#include <algorithm>
+#include <atomic>
+
+#include "base/Log.h"
+#include "base/Process.h"
+#include "base/Text.h"
+#include "sdk/runtime/XpLog.h"
+#include "sdk/runtime/XpSystem.h"
+#include "sdk/runtime/XpText.h"
+#include "sdk/runtime/http/HttpWorker.h"
+
+using runtime::HttpAnswer;
+using runtime::HttpForm;
+using runtime::HttpRequest;
+using runtime::HttpUrl;
+using runtime::HttpWorker;
+
+namespace {
+
+/// Numbers the requests of the program for the log.
+struct LogIds {
+  std::atomic<uint64_t> next{1};
+};
+
+std::string newBoundary() {
+  constexpr std::string_view letters =
+      "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
+  std::string boundary;
+  for (int i = 0; i < 6; ++i) boundary += letters[static_cast<size_t>(xp_rand()) % letters.size()];
+  return boundary;
+}
+
+/// A name inside quotes of a form's head: it must not end them or begin a line.
+std::string quotable(std::string_view name) {
+  std::string text;
+  for (const char c : name) {
+    if (c == '"' || c == '\r' || c == '\n') {
+      text += base::format("%%%02X", static_cast<unsigned char>(c));
+    } else {
+      text += c;
+    }
+  }
+  return text;
+}
+
+std::string withoutFolders(std::string_view path) {
+  return std::string(path.substr(path.find_last_of("/\\") + 1));
+}
+
+/// The head of a form's file part.
+std::string filePart(const HttpForm& form, const std::string& field, const std::string& fileName) {
+  std::string text = "--" + form.boundary + "\r\nContent-Disposition: form-data; name=\"" +
+                     quotable(field) + "\"; ";
+  if (!fileName.empty()) text += "filename=\"" + quotable(withoutFolders(fileName)) + "\"\r\n";
+  return text +
+         "Content-Type: application/octet-stream\r\nContent-Transfer-Encoding: binary\r\n\r\n";
+}
+
+}  // namespace
+
+/// The client's side, on the owner task. Its worker's side only sends calls here, each with the
+/// number of its request, so that a cancelled one is never heard of again.
+class CXPHttpClient::Impl {
+ public:
+  Impl(CXPHttpClient& self, CScopePtr<CXPTaskBase> owner) : self_(self), owner_(std::move(owner)) {}
+  ~Impl() { worker_->end(); }
+
+  bool start(std::optional<HttpUrl> url, HttpRequest request);
+  void cancel();
+  HttpForm& form();
+  std::string encoded(const std::string& text) const {
+    return settings.gbk ? xp::gbk(text).value_or(text) : text;
+  }
+
+  std::weak_ptr<IHttpClientSink> sink;
+  /// What the next request starts from.
+  HttpRequest settings;
+  std::optional<HttpForm> fields;
+  std::atomic<bool> running{false};
+  HttpAnswer answer;
+  const std::shared_ptr<HttpWorker> worker_ = std::make_shared<HttpWorker>();
+
+ private:
+  HttpWorker::Events eventsFor(uint64_t number);
+  void completed(HttpAnswer last);
+
+  CXPHttpClient& self_;
+  const CScopePtr<CXPTaskBase> owner_;
+  uint64_t number_ = 0;
+  bool writesFile_ = false;
+  CScopeSource scope_;
+};
+
+HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
+  // The client may be gone when the worker calls: nothing of it is touched but on the owner task,
+  // and there only if the request is still wanted.
+  const auto toOwner = [owner = owner_, alive = scope_.Holder(), this, number](auto call) {
+    CXPTaskBase::Run(owner, alive, [this, number, call = std::move(call)]() mutable {
+      if (running && number == number_) call();
+    });
+  };
+  HttpWorker::Events events;
+  events.tell = [this, toOwner](auto call) {
+    toOwner([this, call = std::move(call)] {
+      if (const auto hearer = sink.lock()) call(*hearer, self_);
+    });
+  };
+  events.redirected = [this, toOwner, number](HttpAnswer soFar, std::string url) {
+    toOwner([this, number, soFar = std::move(soFar), url = std::move(url)]() mutable {
+      answer = std::move(soFar);
+      const CScopeHolder alive = scope_.Holder();
+      const auto worker = worker_;
+      if (const auto hearer = sink.lock()) hearer->OnRedirected(self_, url);
+      if (!alive.expired() && running && number == number_) worker->followRedirect(std::move(url));
+    });
+  };
+  events.completed = [this, toOwner](HttpAnswer last) {
+    toOwner([this, last = std::move(last)]() mutable { completed(std::move(last)); });
+  };
+  return events;
+}
+
+void CXPHttpClient::Impl::completed(HttpAnswer last) {
+  answer = std::move(last);
+  const HttpResult result = answer.result;
+  settings.logId = 0;
+  running = false;
+  // The last thing to do: the sink may start the next request or destroy the client.
+  if (const auto hearer = sink.lock()) hearer->OnDownloadComplete(self_, result);
+}
+
+bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request) {
+  if (running) {
+    xpsyslog(XPLogLevel::error, "Http", __LINE__, "Id[%llu] Error Download,m_bRunning[1] [%s]",
+             static_cast<unsigned long long>(settings.logId), url ? url->text.c_str() : "");
+    return false;
+  }
+  running = true;
+  ++number_;
+  answer = {};
+  if (settings.logId == 0) settings.logId = base::shared<LogIds>()->next++;
+  request.logId = settings.logId;
+  writesFile_ = !request.download.empty();
+  // Headers and form fields belong to one request.
+  settings.headers.clear();
+  settings.overrides.clear();
+  fields.reset();
+  if (!url) {
+    // Told like every other failure, after the call.
+    CXPTaskBase::PushTask(owner_, CScopeCall(scope_.Holder(), [this, number = number_] {
+                            if (number != number_ || !running) return;
+                            completed({.result = HttpResult::badRequest});
+                          }));
+    return true;
+  }
+  request.url = std::move(*url);
+  worker_->request(std::move(request), eventsFor(number_));
+  return true;
+}
+
+void CXPHttpClient::Impl::cancel() {
+  ++number_;
+  running = false;
+  answer = {};
+  worker_->cancel(writesFile_);
+  writesFile_ = false;
+}
+
+HttpForm& CXPHttpClient::Impl::form() {
+  if (!fields) fields = HttpForm{newBoundary(), ""};
+  return *fields;
+}
+
+CXPHttpClient::CXPHttpClient(CScopePtr<CXPTaskBase> owner)
+    : impl_(std::make_unique<Impl>(*this, std::move(owner))) {}
+CXPHttpClient::~CXPHttpClient() = default;
+
+void CXPHttpClient::SetSink(std::weak_ptr<IHttpClientSink> sink) {
+  impl_->sink = std::move(sink);
+}
+void CXPHttpClient::SetRequestTimeout(base::Millis connect, base::Millis receive, uint32_t tries) {
+  impl_->settings.connectTimeout = connect;
+  impl_->settings.receiveTimeout = receive;
+  impl_->settings.tries = tries;
+}
+void CXPHttpClient::SetUseProxy(bool use) {
+  impl_->settings.useProxy = use;
+}
+void CXPHttpClient::SetIpAndPortToBind(const std::string& address, uint16_t port) {
+  impl_->settings.bindAddress = address;
+  impl_->settings.bindPort = port;
+}
+void CXPHttpClient::SetEventMask(int events) {
+  impl_->settings.events = events;
+}
+void CXPHttpClient::SetAutoResume(bool resume) {
+  impl_->settings.resume = resume;
+}
+void CXPHttpClient::SetUseGBKHead(bool gbk) {
+  impl_->settings.gbk = gbk;
+}
+void CXPHttpClient::SetLogId(uint64_t id) {
+  impl_->settings.logId = id;
+}
+
+bool CXPHttpClient::AddInfo(const std::string& name, const std::string& value) {
+  const std::string key(base::trim(name)), text(base::trim(value));
+  if (key.empty() || text.empty() || runtime::hasControlBytes(key + text)) return false;
+  const std::string lower = base::toLower(key);
+  if (lower == "accept" || lower == "user-agent" || lower == "pragma") {
+    impl_->settings.overrides[lower] = text;
+  } else {
+    impl_->settings.headers += key + ":" + text + "\r\n";
+  }
+  return true;
+}
+void CXPHttpClient::ClearRequestHeader() {
+  impl_->settings.overrides.clear();
+  impl_->settings.headers.clear();
+}
+
+bool CXPHttpClient::AddFormData(const std::string& name, const std::string& value) {
+  if (name.empty()) return false;
+  HttpForm& form = impl_->form();
+  form.preamble += "--" + form.boundary + "\r\nContent-Disposition: form-data; name=\"" +
+                   quotable(impl_->encoded(name)) + "\"\r\n\r\n" + impl_->encoded(value) + "\r\n";
+  return true;
+}
+void CXPHttpClient::ResetFormData() {
+  impl_->fields.reset();
+}
+
+bool CXPHttpClient::DownloadToBuffer(const std::string& url, std::optional<int64_t> modifiedSince) {
+  if (url.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.modifiedSince = modifiedSince;
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::Download(const std::string& url, const std::filesystem::path& file, bool resume,
+                             std::optional<int64_t> modifiedSince) {
+  if (url.empty() || file.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.download = file;
+  request.resume = request.resume || resume;
+  request.modifiedSince = modifiedSince;
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::HttpRequestToBuffer(const std::string& url, HTTPMETHOD method,
+                                        std::string body) {
+  if (url.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.post = method == HTTPMETHOD::post;
+  request.body = std::move(body);
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::Upload(const std::string& url, std::string body) {
+  return !body.empty() && HttpRequestToBuffer(url, HTTPMETHOD::post, std::move(body));
+}
+
+bool CXPHttpClient::UploadFile(const std::string& url, const std::filesystem::path& file,
+                               uint64_t offset) {
+  if (url.empty() || file.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.post = true;
+  request.upload = file;
+  request.uploadOffset = offset;
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::UploadFormData(const std::string& url, const std::string& fieldName,
+                                   std::string data, const std::string& fileName) {
+  if (url.empty() || (data.empty() && !impl_->fields)) return false;
+  HttpRequest request = impl_->settings;
+  request.post = true;
+  request.form = impl_->form();
+  if (!data.empty()) {
+    request.form->preamble +=
+        filePart(*request.form, impl_->encoded(fieldName), impl_->encoded(fileName));
+  }
+  request.body = std::move(data);
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::UploadFormFile(const std::string& url, const std::string& fieldName,
+                                   const std::filesystem::path& file) {
+  if (url.empty() || file.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.post = true;
+  request.form = impl_->form();
+  request.form->preamble +=
+      filePart(*request.form, impl_->encoded(fieldName), impl_->encoded(file.filename()));
+  request.upload = file;
+  return impl_->start(HttpUrl::parse(url), std::move(request));
+}
+
+bool CXPHttpClient::IsRunning() const {
+  return impl_->running;
+}
+void CXPHttpClient::CancelDownload() {
+  impl_->cancel();
+}
+
+uint32_t CXPHttpClient::GetStatusCode() const {
+  return impl_->answer.status;
+}
+const std::string& CXPHttpClient::GetDownloadedBuffer() const {
+  return impl_->answer.body;
+}
+std::string CXPHttpClient::GetRawResponseHeader() const {
+  return impl_->answer.head.text();
+}
+std::optional<std::string> CXPHttpClient::QueryInfo(const std::string& name) const {
+  return impl_->answer.head.find(name);
+}
+
+std::string CXPHttpClient::GetResponseFileName(const std::string& header) const {
+  constexpr std::string_view mark = "filename=";
+  const std::string value = QueryInfo(header).value_or("");
+  if (const size_t at = value.find(mark); at != std::string::npos) {
+    std::string_view name = std::string_view(value).substr(at + mark.size());
+    if (name.size() > 2 && name.front() == '"') name = name.substr(1, name.find('"', 1) - 1);
+    return withoutFolders(name);
+  }
+  const std::string& url = impl_->answer.url;
+  return withoutFolders(std::string_view(url).substr(0, url.find('?')));
+}
+
+CXPHttpClient::Server CXPHttpClient::GetIpAndPort() const {
+  return impl_->worker_->connection().named;
+}
+CXPHttpClient::Server CXPHttpClient::GetPeerName() const {
+  return impl_->worker_->connection().peer;
+}
+int64_t CXPHttpClient::NativeSocket() const {
+  return impl_->worker_->connection().descriptor;
+}

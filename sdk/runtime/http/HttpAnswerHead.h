@@ -1,0 +1,43 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+namespace runtime {
+
+/// The head of an answer as it came, with look-ups.
+class HttpAnswerHead {
+ public:
+  HttpAnswerHead() = default;
+  explicit HttpAnswerHead(std::string text) : text_(std::move(text)) {}
+
+  const std::string& text() const { return text_; }
+  void add(std::string_view trailer) { text_ += trailer; }
+
+  /// None when the first line is not that of an HTTP answer.
+  std::optional<uint32_t> status() const;
+  /// The value of the first header of the name, whatever its letter case; none when it is missing
+  /// or empty.
+  std::optional<std::string> find(std::string_view name) const;
+  /// 0 when missing; none when it is no number.
+  std::optional<uint64_t> length() const;
+  bool isChunked() const;
+  bool announcesTrailer() const;
+
+  struct Range {
+    uint64_t start = 0;
+    uint64_t total = 0;  // 0 when unknown
+  };
+  /// What part of the whole the body is.
+  std::optional<Range> range() const;
+
+  /// The head for the log: secrets are told by their length alone.
+  std::string forLog() const;
+
+ private:
+  std::string text_;
+};
+
+}  // namespace runtime

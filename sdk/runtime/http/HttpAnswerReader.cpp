@@ -1,0 +1,133 @@
+#include "sdk/runtime/http/HttpAnswerReader.h"
+
+#include <algorithm>
+
+#include "sdk/runtime/XpText.h"
+
+namespace runtime {
+namespace {
+
+constexpr size_t kLongestHead = 10'240;
+constexpr std::string_view kHeadEnd = "\r\n\r\n";
+
+}  // namespace
+
+using Outcome = HttpAnswerReader::Outcome;
+
+Outcome HttpAnswerReader::take(std::string_view& bytes) {
+  if (!hasHead()) {
+    const Outcome outcome = takeHead(bytes);
+    if (outcome != Outcome::more || !hasHead()) return outcome;
+  }
+  if (left_ == 0u) return bodyEnded();
+  if (bytes.empty()) return Outcome::more;
+  return chunker_ ? takeChunks(bytes) : takeBody(bytes);
+}
+
+Outcome HttpAnswerReader::takeHead(std::string_view& bytes) {
+  const size_t before = start_.size();
+  start_.append(bytes.substr(0, kLongestHead - before));
+  const size_t end = start_.find(kHeadEnd, before - std::min(before, kHeadEnd.size() - 1));
+  if (end == std::string::npos) {
+    bytes = {};
+    return start_.size() == kLongestHead ? fail(HttpResult::failed) : Outcome::more;
+  }
+  start_.resize(end + kHeadEnd.size());
+  bytes.remove_prefix(start_.size() - before);
+  head_ = HttpAnswerHead(gbk_ ? xp::fromGbk(start_).value_or(start_) : start_);
+  return judge();
+}
+
+Outcome HttpAnswerReader::judge() {
+  const auto status = head_.status();
+  if (!status) return fail(HttpResult::failed);
+  status_ = *status;
+  switch (status_) {
+    case 200:
+    case 206:
+    case 500:  // read like a success; callers look at the status
+      return prepareBody();
+    case 301:
+    case 302:
+    case 303:
+    case 307:
+      return location().empty() ? fail(HttpResult::notFound) : Outcome::redirect;
+    case 304:
+      return fail(HttpResult::notModified);
+    case 401:
+    case 402:
+      return fail(HttpResult::refused);
+    case 404:
+      return fail(HttpResult::notFound);
+    case 416:
+      return emptyAndStartOver();
+    case 503:
+      return fail(HttpResult::unavailable);
+    default:
+      return fail(HttpResult::failed);
+  }
+}
+
+Outcome HttpAnswerReader::prepareBody() {
+  if (head_.isChunked()) {
+    chunker_.emplace(head_.announcesTrailer());
+  } else if (head_.find("Content-Length")) {
+    left_ = head_.length();
+    if (!left_) return fail(HttpResult::failed);
+  }
+  if (!post_ && status_ == 206) return preparePart();
+  // The server sends everything, whatever was asked for.
+  if (writer_.GetLength() > 0 && !writer_.SetLength0()) return fail(HttpResult::storage);
+  total_ = left_;
+  return Outcome::more;
+}
+
+/// The answer brings a part of the whole: it has to begin where the bytes end that are held.
+Outcome HttpAnswerReader::preparePart() {
+  const auto range = head_.range();
+  if (!range || range->start != writer_.GetLength()) return emptyAndStartOver();
+  held_ = range->start;
+  if (left_) total_ = std::max(range->start + *left_, range->total);
+  if (!left_ && range->total > 0) total_ = range->total;
+  return Outcome::more;
+}
+
+Outcome HttpAnswerReader::takeBody(std::string_view& bytes) {
+  const std::string_view piece =
+      bytes.substr(0, std::min<uint64_t>(left_.value_or(bytes.size()), bytes.size()));
+  bytes.remove_prefix(piece.size());
+  if (!writer_.Write(piece)) return fail(HttpResult::storage);
+  if (!left_) return Outcome::more;
+  *left_ -= piece.size();
+  return *left_ > 0 ? Outcome::more : bodyEnded();
+}
+
+/// A server may bring less than the part that was asked for.
+Outcome HttpAnswerReader::bodyEnded() const {
+  return writer_.GetLength() < total_.value_or(0) ? Outcome::again : Outcome::complete;
+}
+
+Outcome HttpAnswerReader::takeChunks(std::string_view& bytes) {
+  if (!chunker_->CheckBuffer(bytes, writer_)) {
+    return fail(chunker_->WasStorageFull() ? HttpResult::storage : HttpResult::failed);
+  }
+  if (!chunker_->IsBodyComplete()) return Outcome::more;
+  head_.add(chunker_->GetTrailer());
+  return bodyEnded();
+}
+
+Outcome HttpAnswerReader::ended() {
+  if (status_ != 200 && status_ != 206) return fail(HttpResult::refused);
+  return isOpenEnded() ? Outcome::complete : Outcome::again;
+}
+
+Outcome HttpAnswerReader::fail(HttpResult result) {
+  result_ = result;
+  return Outcome::complete;
+}
+
+Outcome HttpAnswerReader::emptyAndStartOver() {
+  return writer_.SetLength0() ? Outcome::startOver : fail(HttpResult::storage);
+}
+
+}  // namespace runtime

@@ -1,0 +1,408 @@
+#include "sdk/runtime/http/HttpWorker.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "base/Wait.h"
+#include "sdk/runtime/XpSystem.h"
+
+namespace runtime {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr uint32_t kSilence = 100;
+constexpr uint32_t kIdle = 200;
+constexpr base::Millis kIdleAfterFailure = 2s;
+constexpr base::Millis kIdleAfterSuccess = 120s;
+constexpr uint32_t kMostRedirects = 5;
+constexpr size_t kReadAtOnce = 262'144;
+/// Reads in one turn, before others on the task get theirs.
+constexpr int kMostReads = 16;
+
+}  // namespace
+
+void HttpWorker::log(XPLogLevel level, const std::string& text, std::source_location place) const {
+  xpsyslog(level, "Http", static_cast<int>(place.line()), "Id[%llu] %s",
+           static_cast<unsigned long long>(request_.logId), text.c_str());
+}
+
+/// Under the lock: an idle task that is about to stop sees the waiting call, or the call its start.
+void HttpWorker::post(std::function<void()> call) {
+  ++waiting_;
+  CXPTaskBase::PushTask(task_, CScopeCall(weak_from_this(), [this, call = std::move(call)] {
+                          {
+                            std::lock_guard lock(mutex_);
+                            --waiting_;
+                          }
+                          call();
+                        }));
+  if (!task_->IsStarted()) task_->Start();
+}
+
+void HttpWorker::request(HttpRequest request, Events events) {
+  std::lock_guard lock(mutex_);
+  post(
+      [this, request = std::move(request), events = std::move(events)] { begin(request, events); });
+}
+
+void HttpWorker::followRedirect(std::string url) {
+  std::lock_guard lock(mutex_);
+  post([this, url = std::move(url)] {
+    if (running_) redirect(url);
+  });
+}
+
+void HttpWorker::cancel(bool andWait) {
+  if (task_->IsCurrent()) return forget();
+  const base::Signal over;
+  {
+    std::lock_guard lock(mutex_);
+    if (!task_->IsStarted()) return;
+    post([this, over] {
+      forget();
+      over.raise();
+    });
+  }
+  if (andWait) over.wait();
+}
+
+void HttpWorker::end() {
+  std::lock_guard lock(mutex_);
+  if (!task_->IsStarted()) return;
+  // The last reference goes on the task, where the sockets belong.
+  CXPTaskBase::PushTask(task_, CScopeCall([self = shared_from_this()] {
+                          self->forget();
+                          self->task_->Stop();
+                        }));
+}
+
+HttpWorker::Connection HttpWorker::connection() const {
+  std::lock_guard lock(mutex_);
+  return shown_;
+}
+
+/// Lets other threads see where the connection goes.
+void HttpWorker::show() {
+  const XPAddress peer = xpsocket_getpeername6(socket_ ? socket_->NativeSocket() : -1);
+  std::lock_guard lock(mutex_);
+  shown_.named = {request_.url.host, request_.url.port};
+  shown_.descriptor = socket_ ? socket_->NativeSocket() : -1;
+  const bool direct = socket_ && !throughProxy_ && !peer.empty();
+  shown_.peer = direct ? CXPHttpClient::Server{xpnet_iptostr6(peer), peer.port()} : shown_.named;
+}
+
+void HttpWorker::begin(HttpRequest request, Events events) {
+  {
+    std::lock_guard lock(mutex_);
+    --waiting_;
+  }
+  KillTimer(kIdle);
+  request_ = std::move(request);
+  events_ = std::move(events);
+  running_ = true;
+  startedOver_ = false;
+  failures_ = redirects_ = 0;
+  nextReportMs_ = 0;
+  log(XPLogLevel::debug, base::format("Request [%s]....", request_.url.text.c_str()));
+  if (!openBodies()) return;
+
+  if (request_.events & CXPHttpClient::kConnecting) {
+    events_.tell([host = request_.url.host](IHttpClientSink& sink, IHttpClient& client) {
+      sink.OnConnecting(client, host);
+    });
+  }
+  reused_ = canReuseConnection();
+  reused_ ? exchange() : connect();
+}
+
+bool HttpWorker::openBodies() {
+  body_.reset();
+  writer_ = request_.download.empty() ? CDataWriter() : CDataWriter::OpenFile(request_.download);
+  if (!writer_ || (!request_.resume && writer_->GetLength() > 0 && !writer_->SetLength0())) {
+    log(XPLogLevel::error, "Error DataWriter open file fail");
+    complete(HttpResult::storage);
+    return false;
+  }
+  if (!request_.upload.empty()) {
+    body_ = CDataReader::OpenFile(request_.upload);
+    if (!body_ || !body_->MoveSendPos(request_.uploadOffset)) {
+      log(XPLogLevel::error, "Error DataReader File Open fail");
+      complete(HttpResult::badRequest);
+      return false;
+    }
+  } else if (!request_.body.empty()) {
+    body_.emplace(std::move(request_.body));
+  }
+  return true;
+}
+
+bool HttpWorker::canReuseConnection() const {
+  if (!socket_ || !xpsocket_isvalid(socket_->NativeSocket())) return false;
+  const auto& hosts = request_.url.hosts;
+  return shown_.named.port == request_.url.port &&
+         std::find(hosts.begin(), hosts.end(), shown_.named.ip) != hosts.end();
+}
+
+void HttpWorker::connect() {
+  closeConnection();
+  throughProxy_ = request_.useProxy;
+  connector_ = std::make_unique<CHttpTCPConnector>(static_cast<CHttpTCPConnectorSink*>(this),
+                                                   request_.logId, throughProxy_);
+  connector_->SetIpAndPort2Bind(request_.bindAddress, request_.bindPort);
+  show();
+  if (!connector_->Connect(request_.url.hosts, request_.url.port, request_.connectTimeout)) {
+    OnConnected(-1);
+  }
+}
+
+void HttpWorker::OnConnected(int64_t descriptor) {
+  if (!running_) return;
+  if (!xpsocket_isvalid(descriptor)) {
+    log(XPLogLevel::error, base::format("Connect Fail [%s]", request_.url.host.c_str()));
+    if (!throughProxy_) return retry();
+    log(XPLogLevel::notice, "RetryConnect had used proxy, try no proxy");
+    request_.useProxy = false;
+    return connect();
+  }
+  socket_ = std::make_unique<CXPTCPSocket>(static_cast<CXPITCPSocketSink*>(this));
+  if (!socket_->Attach(descriptor)) return retry();
+  exchange();
+}
+
+/// Sends the request on the open connection and waits for the answer.
+void HttpWorker::exchange() {
+  show();
+  if (request_.events & CXPHttpClient::kConnected) {
+    events_.tell([](IHttpClientSink& sink, IHttpClient& client) { sink.OnConnected(client); });
+  }
+  if (request_.post && body_ && (request_.events & CXPHttpClient::kDownloadStart)) {
+    events_.tell([sent = body_->GetSentLen(), length = body_->GetLength()](IHttpClientSink& sink,
+                                                                           IHttpClient& client) {
+      sink.OnDownloadStart(client, sent, length);
+    });
+  }
+  answer_.emplace(*writer_, request_.post, request_.gbk);
+  sender_.emplace(request_, body_ ? &*body_ : nullptr, writer_->GetLength());
+  lastMoveMs_ = xp_gettickcount();
+  SetTimer(request_.receiveTimeout, kSilence, Mode::once);
+  send();
+}
+
+void HttpWorker::send() {
+  while (!sender_->isAllSent()) {
+    const std::string_view piece = sender_->next();
+    if (piece.empty()) return complete(HttpResult::failed);
+    const size_t sent = socket_->Send(piece).bytes;
+    if (sent == 0) return;  // an event tells when to go on, or what went wrong
+    sender_->moved(sent);
+    lastMoveMs_ = xp_gettickcount();
+    if (request_.post) reportProgress(sender_->isAllSent());
+  }
+}
+
+void HttpWorker::OnSend(CXPTCPSocket&) {
+  if (running_ && sender_) send();
+}
+
+void HttpWorker::OnRecv(CXPTCPSocket& socket) {
+  if (buffer_.empty()) buffer_.resize(kReadAtOnce);
+  for (int reads = 0; reads < kMostReads && socket_.get() == &socket; ++reads) {
+    const size_t got = socket.Recv(buffer_.data(), buffer_.size()).bytes;
+    if (got == 0) return;
+    const std::string_view bytes(buffer_.data(), got);
+    running_&& answer_ ? receive(bytes) : receiveIdle(bytes);
+    if (got < buffer_.size()) return;
+  }
+}
+
+/// The end of a chunked answer may follow it; anything else here was never asked for.
+void HttpWorker::receiveIdle(std::string_view bytes) {
+  CDataWriter nowhere;
+  const bool expected = oldCoding_ && oldCoding_->CheckBuffer(bytes, nowhere);
+  if (!expected || !bytes.empty()) closeConnection();
+}
+
+void HttpWorker::receive(std::string_view bytes) {
+  lastMoveMs_ = xp_gettickcount();
+  if (oldCoding_ && !oldCoding_->IsAtEnd()) {
+    CDataWriter nowhere;
+    oldCoding_->CheckBuffer(bytes, nowhere);
+    if (bytes.empty()) return;
+  }
+  const bool hadHead = answer_->hasHead();
+  const Outcome outcome = answer_->take(bytes);
+  if (!hadHead && answer_->hasHead()) {
+    log(XPLogLevel::debug,
+        base::format("AnalyseResp strRqHead[%s]", answer_->head().forLog().c_str()));
+    if (!request_.post && (request_.events & CXPHttpClient::kDownloadStart)) {
+      events_.tell([held = answer_->held(), total = answer_->total()](IHttpClientSink& sink,
+                                                                      IHttpClient& client) {
+        sink.OnDownloadStart(client, held, total);
+      });
+    }
+  }
+  if (!request_.post) reportProgress(outcome == Outcome::complete);
+  const bool more = !bytes.empty();
+  act(outcome);
+  // Behind the answer there is something that was never asked for.
+  if (more && !running_) closeConnection();
+}
+
+void HttpWorker::act(Outcome outcome) {
+  switch (outcome) {
+    case Outcome::more:
+      return;
+    case Outcome::complete:
+      return complete(answer_->result());
+    case Outcome::again:
+      return retry();
+    case Outcome::startOver:
+      return startOver();
+    case Outcome::redirect: {
+      const std::string url = resolveUrl(request_.url.text, answer_->location());
+      if (url == request_.url.text) {
+        log(XPLogLevel::error,
+            base::format("the redirect leads back to the same URL[%s]", url.c_str()));
+        return complete(HttpResult::notFound);
+      }
+      KillTimer(kSilence);
+      HttpAnswer soFar{.status = answer_->status(), .head = answer_->head(), .url = url};
+      closeConnection();
+      return events_.redirected(std::move(soFar), url);
+    }
+  }
+}
+
+void HttpWorker::redirect(const std::string& url) {
+  auto target = HttpUrl::parse(url);
+  if (++redirects_ > kMostRedirects || !target) {
+    log(XPLogLevel::notice,
+        base::format("cannot follow redirect %u to URL[%s]", redirects_, url.c_str()));
+    return complete(HttpResult::failed);
+  }
+  request_.url = std::move(*target);
+  failures_ = 0;
+  if (body_) body_->Reset(request_.uploadOffset);
+  connect();
+}
+
+void HttpWorker::retry() {
+  KillTimer(kSilence);
+  closeConnection();
+  ++failures_;
+  if (failures_ >= request_.tries) {
+    log(XPLogLevel::notice,
+        base::format("m_oRequestInfo.m_nRetryTimes[%u] >= [%u],FAIL", failures_, request_.tries));
+    return complete(HttpResult::noConnection);
+  }
+  log(XPLogLevel::notice, base::format("RetryConnect URL[%s]", request_.url.text.c_str()));
+  if (body_) body_->Reset(request_.uploadOffset);
+  connect();
+}
+
+/// What was held did not fit the server's file; one fresh attempt fetches it all.
+void HttpWorker::startOver() {
+  if (std::exchange(startedOver_, true)) return complete(HttpResult::failed);
+  KillTimer(kSilence);
+  if (body_) body_->Reset(request_.uploadOffset);
+  connect();
+}
+
+void HttpWorker::OnClose(CXPTCPSocket&) {
+  closeConnection();
+  if (!running_ || !answer_) return;
+  // A kept connection may have been closed while the request was on its way.
+  if (std::exchange(reused_, false) && answer_->isUntouched()) {
+    if (body_) body_->Reset(request_.uploadOffset);
+    return connect();
+  }
+  act(answer_->ended());
+}
+
+void HttpWorker::OnTimer(uint32_t id) {
+  // The client may let go of an idle worker while that stops.
+  const auto self = weak_from_this().lock();
+  id == kSilence ? silenceEnded() : stopWhenIdle();
+}
+
+void HttpWorker::silenceEnded() {
+  if (!running_ || !answer_) return;
+  // Bytes that moved only note the time; the timer catches up here.
+  const base::Millis left = request_.receiveTimeout - base::Millis(xp_gettickcount() - lastMoveMs_);
+  if (left > 0ms) return SetTimer(left, kSilence, Mode::once);
+  log(XPLogLevel::warning, base::format("Data Receive Time Out [%lld]s!",
+                                        static_cast<long long>(request_.receiveTimeout.count())));
+  answer_->isOpenEnded() ? complete(HttpResult::success) : retry();
+}
+
+void HttpWorker::stopWhenIdle() {
+  std::lock_guard lock(mutex_);
+  if (waiting_ > 0 || running_) return;
+  socket_ = nullptr;
+  shown_.descriptor = -1;
+  task_->Stop();
+}
+
+void HttpWorker::complete(HttpResult result) {
+  KillTimer(kSilence);
+  if (writer_ && !writer_->Flush()) result = HttpResult::storage;
+  const bool openEnded = answer_ && answer_->isOpenEnded();
+  const bool ok = result == HttpResult::success || result == HttpResult::notModified;
+  log(XPLogLevel::debug, base::format("complete with %u", static_cast<uint32_t>(result)));
+
+  HttpAnswer answer{.result = result, .url = request_.url.text};
+  if (answer_) {
+    answer.status = answer_->status();
+    answer.head = answer_->head();
+    oldCoding_ = std::move(answer_->coding());
+  }
+  if (writer_) answer.body = writer_->TakeBuffer();
+  running_ = false;
+  answer_.reset();
+  sender_.reset();
+  body_.reset();
+  writer_.reset();
+  connector_ = nullptr;
+  if (!ok || openEnded) closeConnection();
+  SetTimer(ok ? kIdleAfterSuccess : kIdleAfterFailure, kIdle, Mode::once);
+  // The client may ask for the next request at once.
+  std::exchange(events_, {}).completed(std::move(answer));
+}
+
+void HttpWorker::reportProgress(bool force) {
+  if (!(request_.events & CXPHttpClient::kProgress)) return;
+  const int64_t now = xp_gettickcount();
+  if (!force && now < nextReportMs_) return;
+  nextReportMs_ = now + 1000;
+  const auto speed = request_.post ? body_->GetSpeed() : writer_->GetSpeed();
+  const uint64_t done = request_.post ? body_->GetSentLen() : writer_->GetLength();
+  const uint64_t total = request_.post ? body_->GetLength() : answer_->total();
+  events_.tell([=](IHttpClientSink& sink, IHttpClient& client) {
+    sink.OnProgress(client, done, total, speed.bytesPerSecond, speed.sinceLast);
+  });
+}
+
+void HttpWorker::closeConnection() {
+  socket_ = nullptr;
+  oldCoding_.reset();
+  std::lock_guard lock(mutex_);
+  shown_.descriptor = -1;
+}
+
+/// Drops the running request and its connection.
+void HttpWorker::forget() {
+  KillTimer(kAll);
+  running_ = false;
+  connector_ = nullptr;
+  closeConnection();
+  sender_.reset();
+  answer_.reset();
+  body_.reset();
+  if (writer_) writer_->Flush();
+  writer_.reset();
+  events_ = {};
+  SetTimer(kIdleAfterFailure, kIdle, Mode::once);
+}
+
+}  // namespace runtime

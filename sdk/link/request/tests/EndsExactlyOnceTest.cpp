@@ -1,0 +1,109 @@
+#include <algorithm>
+#include <memory>
+
+#include "base/Text.h"
+#include "sdk/link/core/NotificationCenter.h"
+#include "sdk/link/request/QelRequestManager.h"
+#include "sdk/link/request/tests/SimulatedLink.h"
+
+using namespace std::chrono_literals;
+using Fate = TestSessions::Fate;
+
+namespace {
+
+const std::string kCommand = "zelvar.clip_board.13001";
+
+uint64_t seeds() {
+  const char* const wanted = std::getenv("ZELVAR_SEEDS");
+  return wanted ? base::toNumber<uint64_t>(wanted).value_or(20) : 20;
+}
+
+struct Sent {
+  std::string data;
+  std::shared_ptr<TransferRecorder> recorder;
+  bool isCancelled = false;
+};
+
+/// A connection and a server on which everything goes wrong at times.
+void makeUnreliable(TestLink& link, base::RandomSource& random) {
+  const auto oneIn = [&random](uint64_t count) { return random.below(count) == 0; };
+  link.sessions->reconnectsAfter = 700ms;
+  link.sessions->fate = [=] {
+    return oneIn(10)   ? Fate::writeFails
+           : oneIn(20) ? Fate::breaksBeforeWrite
+           : oneIn(20) ? Fate::breaksAfterWrite
+                       : Fate::written;
+  };
+  link.sessions->damage = [=, &random](std::string& bytes) {
+    // Behind the request's number, which says whose answer it is.
+    constexpr size_t kHead = 36;
+    if (!oneIn(15) || bytes.size() <= kHead) return;
+    bytes[kHead + random.below(bytes.size() - kHead)] ^= static_cast<char>(1 + random.below(255));
+  };
+  link.server.on(kCommand, [=, &random](const TestAccessServer::Request& request,
+                                        TestAccessServer::Reply& reply) {
+    static constexpr int16_t kCodes[] = {1053, 1054, 1065, 1915, 1920, 1952, 2401, 10000, 3020};
+    reply.delay = base::Millis(random.below(oneIn(10) ? 40'000 : 500));
+    if (oneIn(8)) reply.answer.QelCode = kCodes[random.below(std::size(kCodes))];
+    if (oneIn(12)) reply.silent = true;
+    if (oneIn(15)) reply.close = true;
+    if (oneIn(4)) {
+      const size_t half = request.BusiBuff.size() / 2;
+      reply.pieces = {request.BusiBuff.substr(0, half), request.BusiBuff.substr(half)};
+      reply.answer.BusiBuff.clear();
+    }
+  });
+}
+
+}  // namespace
+
+TEST(Requests, EndExactlyOnceWhateverHappens) {
+  const QuietLog quiet;
+  for (uint64_t seed = 1; seed <= seeds(); ++seed) {
+    SimulatedLink link(seed);
+    base::RandomSource& random = link.machine.random();
+    link->login->needsKey = seed % 2 == 0;
+    link->login->tokenType = 193;
+    link->login->info = {{QelLoginInfoType::B2, "ticket"},
+                         {QelLoginInfoType::B2Key, "0123456789abcdef"}};
+    link->login->renewed = link->login->info;
+    link->server.tickets["ticket"] = "0123456789abcdef";
+    makeUnreliable(*link, random);
+
+    std::vector<Sent> all;
+    for (int i = 0; i < 60; ++i) {
+      Sent sent{"request " + std::to_string(i) + " of this run"};
+      int64_t number = 0;
+      const bool cancel = random.below(10) == 0;
+      link.onTask([&] {
+        sent.recorder = link->transfer(kCommand, sent.data, [&](QelRequestData& request) {
+          request.timeout = 30s;
+          request.canRecvTLV = true;
+          request.retryCnt = static_cast<int32_t>(random.below(3));
+          number = request.seqNo;
+        });
+      });
+      all.push_back(sent);
+      link.pass(base::Millis(random.below(2000)));
+      if (cancel) {
+        all.back().isCancelled = sent.recorder->successes + sent.recorder->failures == 0;
+        link.onTask([&] { link->context.requestManager->cancelRequestBySeq(number); });
+      }
+      if (random.below(20) == 0) {
+        const bool isOff = link->phone->facts["networkstatus"] == "1";
+        link->phone->facts["networkstatus"] = isOff ? "5" : "1";
+      }
+    }
+    link.pass(5min);
+
+    for (const Sent& sent : all) {
+      const TransferRecorder& end = *sent.recorder;
+      EXPECT_EQ(end.successes + end.failures, sent.isCancelled ? 0 : 1)
+          << "seed " << seed << ", " << sent.data;
+      if (end.successes) {
+        EXPECT_EQ(end.received, sent.data) << "seed " << seed;
+      }
+    }
+    link.onTask([&] { EXPECT_EQ(link->context.requestManager->requestCount(), 0u); });
+  }
+}

@@ -1,0 +1,48 @@
+#include "service/access/AccessFaults.h"
+
+#include <algorithm>
+
+namespace service {
+namespace {
+
+constexpr size_t kMostKept = 2000;
+
+}  // namespace
+
+void AccessFaults::add(AccessFault fault) {
+  std::lock_guard lock(mutex_);
+  faults_.push_back(std::move(fault));
+}
+
+void AccessFaults::clear() {
+  std::lock_guard lock(mutex_);
+  faults_.clear();
+  requests_.clear();
+}
+
+std::optional<AccessFault> AccessFaults::take(SeenRequest request) {
+  std::lock_guard lock(mutex_);
+  const auto due = std::ranges::find_if(faults_, [&](const AccessFault& fault) {
+    return request.command.find(fault.command) != std::string::npos;
+  });
+  if (requests_.size() >= kMostKept) requests_.erase(requests_.begin(), requests_.begin() + 1000);
+  requests_.push_back(std::move(request));
+  if (due == faults_.end()) return std::nullopt;
+  AccessFault fault = *due;
+  if (--due->times <= 0) faults_.erase(due);
+  return fault;
+}
+
+size_t AccessFaults::count(const std::string& command) const {
+  std::lock_guard lock(mutex_);
+  return static_cast<size_t>(std::ranges::count_if(requests_, [&](const SeenRequest& request) {
+    return request.command.find(command) != std::string::npos;
+  }));
+}
+
+std::vector<SeenRequest> AccessFaults::requests() const {
+  std::lock_guard lock(mutex_);
+  return requests_;
+}
+
+}  // namespace service

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <string>
+
+#include "base/net/HttpServer.h"
+#include "base/net/LoopbackServer.h"
+#include "service/access/AccessServer.h"
+
+namespace service {
+
+/// One loopback port on which clients reach the access server, by the long connection or by posts.
+/// Other HTTP requests go to the handler that is given.
+class AccessPort {
+ public:
+  AccessPort(AccessServer& server, base::HttpServer::Handler others, uint16_t port = 0,
+             const std::string& address = "127.0.0.1");
+
+  uint16_t port() const { return listener_.port(); }
+  const std::string& address() const { return listener_.address(); }
+
+ private:
+  void serve(base::Connection& connection);
+  void serveLongConnection(base::Connection& connection);
+  std::optional<base::HttpResponse> answerPost(const base::HttpRequest& request,
+                                               base::Connection& connection);
+
+  AccessServer& server_;
+  const base::HttpServer::Handler others_;
+  base::LoopbackServer listener_;
+};
+
+}  // namespace service

@@ -1,0 +1,490 @@
+#include "service/access/AccessServer.h"
+
+#include <algorithm>
+
+#include "base/Digest.h"
+#include "base/Inflate.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "platform/ciphers/EcKeyPair.h"
+#include "sdk/link/wire/Gask.h"
+#include "sdk/link/wire/ServerPackets.h"
+#include "sdk/link/wire/ZmfCompress.h"
+#include "sdk/runtime/Tea.h"
+
+namespace service {
+namespace {
+
+using namespace NEWZMF_PROTOCAL;
+using namespace NEWZMF_SERVICE;
+using namespace std::chrono_literals;
+using Kind = AccessFault::Kind;
+
+/// Codes of the server that the client acts upon.
+namespace code {
+constexpr int16_t unknownCommand = 1001;
+constexpr int16_t identifyAgain = 1053;
+constexpr int16_t ticketExpired = 1065;
+constexpr int16_t signInAgain = 1903;
+constexpr int16_t tokenExpired = 1950;
+}  // namespace code
+
+/// How a login proves itself in its packets.
+namespace token {
+constexpr int32_t refresh = 192;
+constexpr int32_t access = 193;
+constexpr int32_t messenger = 224;
+constexpr int32_t openIdKey = 1;
+}  // namespace token
+
+constexpr base::Millis kCodeLife = 10min;
+constexpr base::Millis kTicketLife = 7 * 24h;
+constexpr base::Millis kAccessLife = 2h;
+constexpr base::Millis kRefreshLife = 90 * 24h;
+
+constexpr size_t kLargestBusiness = 16 << 20;
+constexpr size_t kWorthPacking = 512;
+constexpr size_t kPieceSize = 256 << 10;
+
+template <class Body>
+std::string packed(const Body& body) {
+  std::string bytes;
+  PackGask(body, bytes, kLargestBusiness);
+  return bytes;
+}
+
+/// A command's own data; empty fields when it is damaged or missing.
+template <class Body>
+Body opened(const std::string& bytes) {
+  Body body;
+  if (UnpackGask(bytes, body) != Gask::Ok) return {};
+  return body;
+}
+
+int64_t seconds(base::Millis time) {
+  return time.count() / 1000;
+}
+
+/// The key that both sides know after each has seen the other's public key.
+struct Agreement {
+  std::string publicKey;
+  std::string key;
+};
+
+std::optional<Agreement> agreeOnKey(std::string_view clientKey) {
+  const auto pair = platform::EcKeyPair::generate(platform::Curve::p256);
+  const auto secret = pair ? pair->agreeWithDer(clientKey) : std::nullopt;
+  if (!secret || secret->size() < 16) return std::nullopt;
+  return Agreement{pair->publicDer(), secret->substr(0, 16)};
+}
+
+}  // namespace
+
+AccessServer::AccessServer(Cloud& cloud, Keys keys)
+    : cloud_(cloud), fixedKey_(std::move(keys.fixedKey)), tickets_(std::move(keys.ticketSecret)) {}
+
+const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::commands() {
+  static const std::map<std::string, Handler, std::less<>> all = {
+      {"qel.handshake", &AccessServer::handshake},
+      {"qelcloud.handshake", &AccessServer::handshake},
+      {"qel.heartbeat", &AccessServer::heartbeat},
+      {"qelcloud.heartbeat", &AccessServer::heartbeat},
+      {"qel.anony.heartbeat", &AccessServer::heartbeat},
+      {"qel.loginnouin", &AccessServer::loginWithoutAccount},
+      {"qel.getuid", &AccessServer::getUid},
+      {"qel.getanonymousuid", &AccessServer::getAnonymousUid},
+      {"qelcloud.getwid", &AccessServer::getWid},
+      {"qel.gettoken", &AccessServer::getToken},
+      {"qel.logoff", &AccessServer::agree},
+      {"qel.anony.logoff", &AccessServer::agree},
+      {"qelcloud.logoff", &AccessServer::agree},
+      {"qelcloud.bind", &AccessServer::agree},
+      {"qelcloud.unbind", &AccessServer::agree},
+      {"qel.push.register", &AccessServer::registerPush},
+      {"qel.anony.register", &AccessServer::registerPush},
+      {"qelcloud.push.register", &AccessServer::registerPush},
+      {"qel.pushrsp", &AccessServer::acknowledgePush},
+      {"qelcloud.pushrsp", &AccessServer::acknowledgePush},
+  };
+  return all;
+}
+
+// The way of every packet.
+
+std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient>& client,
+                                              std::string_view packet) {
+  const auto decoded = QelPacketHead::decode(packet);
+  const AccessReply hangUp{.closes = true};
+  if (!decoded) return {hangUp};
+  const QelPacketHead& head = decoded->head;
+  if (head.flags & QelPacketFlag::Ping) {
+    QelPacketHead pong = head;
+    pong.flags = QelPacketFlag::Ping;
+    const auto fault = faults_.take({"ping", client->user, {}});
+    if (fault && fault->kind == Kind::never) return {};
+    if (fault && fault->kind == Kind::close) return {hangUp};
+    return {{ServerPackets::packAnswer(pong, "", {})}};
+  }
+  const auto key = keyFor(head);
+  auto request = key ? ServerPackets::openRequest(*decoded, *key) : std::nullopt;
+  if (!request) {
+    base::logWarning("access", "a packet that does not open");
+    return {hangUp};
+  }
+  const auto holder = tickets_.open(TicketKind::b2, head.ticket);
+  const auto fault =
+      faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
+  if (fault && fault->kind == Kind::close) return {hangUp};
+  Result result = handle(*client, head, *request, fault);
+  if (client->push && holder && holder->user) listen(client, head, *key, holder->user);
+  if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
+  if (fault && fault->kind == Kind::closeAfter) return {hangUp};
+  return pack({*client, head, *request}, std::move(result), *key, fault);
+}
+
+std::optional<std::string> AccessServer::keyFor(const QelPacketHead& head) const {
+  switch (head.encryptType) {
+    case QelEncryptTypeNone:
+      return "";
+    case QelEncryptTypeFixedKey:
+      return fixedKey_;
+    case QelEncryptTypeB2:
+      return tickets_.key(head.ticket);
+    default:
+      return std::nullopt;
+  }
+}
+
+AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketHead& head,
+                                          Upstream& request,
+                                          const std::optional<AccessFault>& fault) {
+  if (fault && fault->kind == Kind::code) return {.code = static_cast<int16_t>(fault->value)};
+  if (fault && fault->kind == Kind::businessCode) {
+    return {.businessCode = static_cast<int16_t>(fault->value),
+            .message = std::to_string(fault->value) + "|"};
+  }
+  if (!identify(client, request)) return {.code = code::identifyAgain};
+
+  const bool isBusiness = request.ServiceCmd.starts_with("zelvar.");
+  const auto found = commands().find(request.ServiceCmd);
+  if (!isBusiness && found == commands().end()) {
+    // A probe wants nothing but to know how long it takes.
+    if (request.ServiceCmd.starts_with("qeltest/")) return {.data = request.BusiBuff};
+    base::logWarning("access", "nobody answers " + request.ServiceCmd);
+    return {.code = code::unknownCommand};
+  }
+  Call call{client, head, request};
+  if (const int16_t refused = authenticate(call)) return {.code = refused};
+  if (!isBusiness) return (this->*found->second)(call);
+  return call.user ? business(call) : Result{.code = code::signInAgain};
+}
+
+bool AccessServer::identify(AccessClient& client, Upstream& request) {
+  const bool isShort =
+      request.Puv.empty() && request.DeviceInfo.empty() && request.Token.Token.empty();
+  if (request.SessionHash == 0) return true;
+  if (isShort) {
+    if (client.isHttp || client.identityHash != request.SessionHash) return false;
+    request.Token = client.token;
+    return true;
+  }
+  client.identityHash = request.SessionHash;
+  client.token = request.Token;
+  return true;
+}
+
+int16_t AccessServer::authenticate(Call& call) const {
+  if (call.head.encryptType != QelEncryptTypeB2) return 0;
+  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
+  if (!holder) return code::signInAgain;
+  if (holder->expired) return code::ticketExpired;
+  call.user = holder->user;
+
+  const ZmfTokenInfo& shown = call.request.Token;
+  if (shown.Type != token::access && shown.Type != token::refresh &&
+      shown.Type != token::messenger) {
+    return 0;
+  }
+  auto owner = tickets_.open(TicketKind::accessToken, shown.Token);
+  if (owner && owner->expired) return code::tokenExpired;
+  if (!owner) owner = tickets_.open(TicketKind::refreshToken, shown.Token);
+  // On the way to the first account there is a ticket, but no token yet.
+  if (!owner) return call.user || !shown.Token.empty() ? code::signInAgain : 0;
+  const bool isOther = call.user && owner->user != call.user;
+  return owner->expired || isOther ? code::signInAgain : 0;
+}
+
+std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, const std::string& key,
+                                            const std::optional<AccessFault>& fault) const {
+  const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
+  if (faulty(Kind::empty)) result.data.clear();
+
+  QelPacketHead head = call.head;
+  head.flags = QelPacketFlag::SessionHash;
+  if (faulty(Kind::overload)) head.flags |= QelPacketFlag::Overload;
+  const bool inPieces = !call.client.isHttp && (call.head.flags & QelPacketFlag::Tlv) &&
+                        result.data.size() > kPieceSize;
+  ZmfDownstream body;
+  body.Seq = call.request.Seq;
+  body.QelCode = result.code;
+  body.BizCode = result.businessCode;
+  body.QelMsg = result.message;
+  body.ServiceCmd = call.request.ServiceCmd;
+  if (!inPieces) {
+    const bool isPacked =
+        call.request.BusiControl.RspCompFlag == 1 && result.data.size() >= kWorthPacking;
+    if (isPacked) {
+      ZmfBusiControl control;
+      control.CompFlag = 1;
+      control.LenBeforeComp = static_cast<int64_t>(result.data.size());
+      result.extra.put(KEY_EXTRA_BUSICOMPCONTROL, control);
+      result.data = base::deflate(result.data);
+    }
+    body.BusiBuff = result.data;
+  }
+  if (!result.extra.empty()) body.Extra = result.extra.encode();
+  if (inPieces) head.flags |= QelPacketFlag::Tlv;
+
+  AccessReply reply{ServerPackets::packAnswer(head, key, body)};
+  for (size_t at = 0; inPieces && at < result.data.size(); at += kPieceSize) {
+    const bool isLast = at + kPieceSize >= result.data.size();
+    reply.bytes += ServerPackets::packTlvPiece(std::string_view(result.data).substr(at, kPieceSize),
+                                               isLast, true, head.encryptType, key);
+  }
+  if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
+  if (faulty(Kind::damaged)) reply.bytes[reply.bytes.size() / 2] ^= 0x20;
+  if (faulty(Kind::cutOff)) {
+    reply.bytes.resize(std::min(reply.bytes.size(), static_cast<size_t>(fault->value)));
+    reply.closes = true;
+  }
+  if (faulty(Kind::twice)) return {reply, reply};
+  return {reply};
+}
+
+// Keeping the connection.
+
+AccessServer::Result AccessServer::handshake(const Call& call) {
+  QelCmdHandShakeRsp reply;
+  reply.clientInfo = call.client.address + "/0/0/0/home";
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::heartbeat(const Call& call) {
+  Result result;
+  addConfig(call, result);
+  std::lock_guard lock(mutex_);
+  result.data = waitingPushes(call.user);
+  return result;
+}
+
+void AccessServer::setConfig(const std::string& section, const std::string& name,
+                             const std::string& value) {
+  std::lock_guard lock(mutex_);
+  config_[section][name] = value;
+}
+
+void AccessServer::addConfig(const Call& call, Result& result) {
+  mobile_get_config_req wanted;
+  try {
+    qelgask::UniAttribute extra;
+    extra.decode(call.request.Extra);
+    extra.get(KEY_EXTRA_CONF_REQ, wanted);
+  } catch (const std::exception&) {
+    return;
+  }
+  mobile_get_config_rsp reply;
+  {
+    std::lock_guard lock(mutex_);
+    for (const auto& [section, values] : config_) {
+      qelgask::UniAttribute texts;
+      for (const auto& [name, value] : values) texts.put(name, value);
+      reply.config[section] = texts.encode();
+    }
+  }
+  // Clients that have it all already say so by the cookie.
+  reply.cookie = base::toHex(base::md5(packed(reply)));
+  if (reply.config.empty() || wanted.cookie == reply.cookie) return;
+  const std::string bytes = packed(reply);
+  result.extra.put(KEY_EXTRA_CONF_RSP_LEN, static_cast<int32_t>(bytes.size()));
+  result.extra.put(KEY_EXTRA_CONF_RSP, qelkel::Bytes(base::deflate(bytes)));
+}
+
+// Signing in.
+
+std::string AccessServer::authorise(uint64_t user) const {
+  return tickets_.issue(TicketKind::authorisation, user, kCodeLife);
+}
+
+QelCmdLoginRsp AccessServer::newB2(uint64_t user) const {
+  QelCmdLoginRsp login;
+  login.B2 = tickets_.issue(TicketKind::b2, user, kTicketLife);
+  login.GTKEY_B2 = tickets_.key(login.B2);
+  login.suid = std::to_string(user);
+  return login;
+}
+
+AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {
+  const auto request = opened<QelCmdLoginNoUinReq>(call.request.BusiBuff);
+  const auto agreement = agreeOnKey(request.pubKey);
+  if (!agreement) return {.code = code::signInAgain};
+  QelCmdLoginNoUinRsp key;
+  key.public_serverkey = agreement->publicKey;
+  Result result{.data = ulvo_symmetry_encrypt2(packed(newB2(0)), agreement->key)};
+  result.extra.put("qel.loginnouin", key);
+  return result;
+}
+
+AccessServer::Result AccessServer::getUid(const Call& call) {
+  const auto request = opened<QelCmdGetUidByBusiIdReq>(call.request.BusiBuff);
+  // An openid is no secret: whoever comes with one alone must show the token that goes with it.
+  const auto holder = request.idType == 0
+                          ? tickets_.open(TicketKind::authorisation, request.busiId)
+                          : tickets_.open(TicketKind::refreshToken, call.request.Token.Token);
+  if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
+    return {.code = code::signInAgain};
+  }
+  const uint64_t user = holder->user;
+  if (request.idType != 0 && request.busiId != tickets_.openId(user)) {
+    return {.code = code::signInAgain};
+  }
+  QelCmdGetUidByBusiIdRsp reply;
+  reply.isRegister = 1;
+  reply.openid = tickets_.openId(user);
+  reply.uid = std::to_string(user);
+  reply.refreshtoken = tickets_.issue(TicketKind::refreshToken, user, kRefreshLife);
+  reply.expiresIn = seconds(kRefreshLife);
+  reply.b2Rsp = newB2(user);
+  reply.accesstoken = tickets_.issue(TicketKind::accessToken, user, kAccessLife);
+  reply.accesstokenExpiresIn = static_cast<uint32_t>(seconds(kAccessLife));
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::getAnonymousUid(const Call& call) {
+  const auto request = opened<QelCmdGetAnonymousUidBusiReq>(call.request.BusiBuff);
+  const auto agreement = agreeOnKey(request.pubKey);
+  if (!agreement) return {.code = code::signInAgain};
+  QelCmdGetAnonymousUidBusiRsp reply;
+  reply.uid = base::toHex(base::random().bytes(8));
+  reply.b2Rsp = newB2(0);
+  QelCmdGetAnonyUidExtraRsp key;
+  key.public_serverkey = agreement->publicKey;
+  Result result{.data = ulvo_symmetry_encrypt2(packed(reply), agreement->key)};
+  result.extra.put("qel.getanonymousuid", key);
+  return result;
+}
+
+AccessServer::Result AccessServer::getWid(const Call& call) {
+  const auto request = opened<QelCloudCmdGetWidReq>(call.request.BusiBuff);
+  const auto agreement = agreeOnKey(request.pubKey);
+  if (!agreement) return {.code = code::signInAgain};
+  const QelCmdLoginRsp login = newB2(0);
+  QelCloudCmdGetB2Rsp ticket;
+  ticket.B2 = login.B2;
+  ticket.GTKEY_B2 = login.GTKEY_B2;
+  QelCloudCmdGetWidRsp reply;
+  reply.wid = request.wid ? request.wid : static_cast<int64_t>(base::random().next() >> 2) + 1;
+  reply.public_serverkey = agreement->publicKey;
+  reply.encode_B2 = ulvo_symmetry_encrypt2(packed(ticket), agreement->key);
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::getToken(const Call& call) {
+  const auto holder = tickets_.open(TicketKind::refreshToken, call.request.Token.Token);
+  if (!holder || holder->expired) return {.code = code::signInAgain};
+  TokenInfo fresh;
+  fresh.type = token::access;
+  fresh.token = tickets_.issue(TicketKind::accessToken, holder->user, kAccessLife);
+  fresh.expiresIn = static_cast<uint32_t>(seconds(kAccessLife));
+  QelCmdGetTokenRsp reply;
+  reply.tokens.push_back(fresh);
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::agree(const Call&) {
+  return {};
+}
+
+// Business.
+
+AccessServer::Result AccessServer::business(const Call& call) {
+  std::string data = call.request.BusiBuff;
+  const ZmfBusiControl& control = call.request.BusiControl;
+  if (control.CompFlag == 1) {
+    const auto plain = base::inflate(data, kLargestBusiness, base::Packing::zlib);
+    if (plain && plain->size() == static_cast<size_t>(control.LenBeforeComp)) data = *plain;
+  }
+  Answer answer = cloud_.answer(call.user, call.request.ServiceCmd, data);
+  if (answer.code == 0) return {.data = std::move(answer.body)};
+  // The field is too small for some codes; clients read the text first.
+  const bool fits = answer.code == static_cast<int16_t>(answer.code);
+  return {.businessCode = static_cast<int16_t>(fits ? answer.code : 1),
+          .message = std::to_string(answer.code) + "|"};
+}
+
+// Pushes.
+
+void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
+                          const std::string& key, uint64_t user) {
+  std::lock_guard lock(mutex_);
+  client->pushHead = head;
+  client->pushHead.flags = QelPacketFlag::Push;
+  client->pushHead.seqNo = 0;
+  client->pushKey = key;
+  client->user = user;
+  listeners_.insert(client);
+}
+
+void AccessServer::push(uint64_t user, const std::string& tag, const std::string& data) {
+  std::vector<std::pair<std::shared_ptr<AccessClient>, std::string>> packets;
+  {
+    std::lock_guard lock(mutex_);
+    Pushes& pushes = pushes_[user];
+    pushes.lastTime =
+        std::max(static_cast<uint32_t>(base::clock().wallSeconds()), pushes.lastTime + 1);
+    NEWPUSHAPI::STMsg message;
+    message.AddTime = pushes.lastTime;
+    message.data = data;
+    message.tag = tag;
+    pushes.waiting.push_back(message);
+    ZmfDownstream body;
+    body.ServiceCmd = "qel.push";
+    body.BusiBuff = waitingPushes(user);
+    std::erase_if(listeners_, [](const auto& each) { return each.expired(); });
+    for (const auto& each : listeners_) {
+      const auto client = each.lock();
+      if (!client || client->user != user) continue;
+      packets.emplace_back(client,
+                           ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
+    }
+  }
+  for (const auto& [client, packet] : packets) client->push(packet);
+}
+
+/// Called with the lock.
+std::string AccessServer::waitingPushes(uint64_t user) const {
+  const auto pushes = pushes_.find(user);
+  if (pushes == pushes_.end() || pushes->second.waiting.empty()) return {};
+  NEWPUSHAPI::Push batch;
+  batch.msgs = pushes->second.waiting;
+  batch.pushTime = batch.msgs.back().AddTime;
+  batch.echo = std::to_string(batch.pushTime);
+  return packed(batch);
+}
+
+AccessServer::Result AccessServer::registerPush(const Call& call) {
+  QelCmdPushRegisterRsp reply;
+  reply.suid = std::to_string(call.user);
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::acknowledgePush(const Call& call) {
+  const auto taken = opened<NEWPUSHAPI::PushRsp>(call.request.BusiBuff);
+  const uint32_t last = base::toNumber<uint32_t>(taken.echo).value_or(0);
+  std::lock_guard lock(mutex_);
+  std::erase_if(pushes_[call.client.user].waiting,
+                [&](const NEWPUSHAPI::STMsg& message) { return message.AddTime <= last; });
+  return {.isAnswered = false};
+}
+
+}  // namespace service

@@ -1,0 +1,140 @@
+#pragma once
+
+#include <functional>
+#include <map>
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelPacketHead.h"
+#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/link/wire/ZmfPacket.h"
+#include "service/access/AccessFaults.h"
+#include "service/access/Tickets.h"
+#include "service/account/Cloud.h"
+
+namespace service {
+
+/// What the access server knows of one connection. Whoever carries the bytes makes one for each
+/// connection, or for each request when they come by HTTP.
+struct AccessClient {
+  std::string address = "127.0.0.1";
+  bool isHttp = false;
+  /// Sends what the client has not asked for; empty when that is impossible. Any thread.
+  std::function<void(std::string)> push;
+
+  // The server's own notes: how the client identified itself, and how pushes reach it.
+  uint32_t identityHash = 0;
+  NEWZMF_PROTOCAL::ZmfTokenInfo token;
+  uint64_t user = 0;
+  QelPacketHead pushHead;
+  std::string pushKey;
+};
+
+/// Bytes to send, in order.
+struct AccessReply {
+  std::string bytes;
+  base::Millis delay{0};
+  /// The connection ends behind them.
+  bool closes = false;
+};
+
+/// The server at the other end of the long connection: signs clients in, answers their heartbeats,
+/// hands business commands to the cloud and pushes messages. Knows packets, not sockets. Any
+/// thread, one at a time for each client.
+class AccessServer {
+ public:
+  struct Keys {
+    /// 16 bytes that clients know before they sign in.
+    std::string fixedKey;
+    std::string ticketSecret;
+  };
+
+  AccessServer(Cloud& cloud, Keys keys);
+
+  std::vector<AccessReply> answer(const std::shared_ptr<AccessClient>& client,
+                                  std::string_view packet);
+
+  /// What the chat app gives to the client when the user agrees there. Signs the user in.
+  std::string authorise(uint64_t user) const;
+
+  /// Reaches the user's connections at once and waits for the next heartbeat otherwise.
+  void push(uint64_t user, const std::string& tag, const std::string& data);
+  /// Goes to every client with its next heartbeat.
+  void setConfig(const std::string& section, const std::string& name, const std::string& value);
+
+  AccessFaults& faults() { return faults_; }
+
+ private:
+  using Upstream = NEWZMF_PROTOCAL::ZmfUpstream;
+
+  /// One request on its way through the server.
+  struct Call {
+    AccessClient& client;
+    const QelPacketHead& head;
+    const Upstream& request;
+    uint64_t user = 0;
+  };
+  struct Result {
+    int16_t code = 0;
+    int16_t businessCode = 0;
+    std::string message;
+    std::string data;
+    qelgask::UniAttribute extra;
+    bool isAnswered = true;
+  };
+  using Handler = Result (AccessServer::*)(const Call&);
+
+  static const std::map<std::string, Handler, std::less<>>& commands();
+
+  /// None for a packet that nobody can read.
+  std::optional<std::string> keyFor(const QelPacketHead& head) const;
+  Result handle(AccessClient& client, const QelPacketHead& head, Upstream& request,
+                const std::optional<AccessFault>& fault);
+  /// Takes over or fills in what identifies the client. False when we don't know it any more.
+  static bool identify(AccessClient& client, Upstream& request);
+  /// The code that refuses the sender; 0 and the user when it may go on.
+  int16_t authenticate(Call& call) const;
+
+  Result handshake(const Call& call);
+  Result heartbeat(const Call& call);
+  Result business(const Call& call);
+  Result loginWithoutAccount(const Call& call);
+  Result getUid(const Call& call);
+  Result getAnonymousUid(const Call& call);
+  Result getWid(const Call& call);
+  Result getToken(const Call& call);
+  Result registerPush(const Call& call);
+  Result acknowledgePush(const Call& call);
+  Result agree(const Call& call);
+
+  NEWZMF_SERVICE::QelCmdLoginRsp newB2(uint64_t user) const;
+  void addConfig(const Call& call, Result& result);
+  /// The client hears pushes for the ticket's holder from now on.
+  void listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
+              const std::string& key, uint64_t user);
+  std::string waitingPushes(uint64_t user) const;
+
+  std::vector<AccessReply> pack(const Call& call, Result result, const std::string& key,
+                                const std::optional<AccessFault>& fault) const;
+
+  Cloud& cloud_;
+  const std::string fixedKey_;
+  const Tickets tickets_;
+  AccessFaults faults_;
+
+  mutable std::mutex mutex_;
+  std::map<std::string, std::map<std::string, std::string>> config_;
+  struct Pushes {
+    std::vector<NEWPUSHAPI::STMsg> waiting;  // not acknowledged yet
+    uint32_t lastTime = 0;                   // clients skip what is not newer than what they had
+  };
+  std::map<uint64_t, Pushes> pushes_;
+  std::set<std::weak_ptr<AccessClient>, std::owner_less<>> listeners_;
+};
+
+}  // namespace service

@@ -1,0 +1,57 @@
+#include "service/access/Tickets.h"
+
+#include <openssl/crypto.h>
+
+#include "base/Bytes.h"
+#include "base/Digest.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+
+namespace service {
+namespace {
+
+constexpr size_t kSignatureSize = 20;
+constexpr size_t kKeySize = 16;
+
+std::string purposeOf(TicketKind kind) {
+  return "ticket" + std::to_string(static_cast<int>(kind));
+}
+
+}  // namespace
+
+std::string Tickets::sign(std::string_view purpose, std::string_view text) const {
+  return base::hmacSha1(secret_, std::string(purpose) + '\0' + std::string(text));
+}
+
+std::string Tickets::issue(TicketKind kind, uint64_t user, base::Millis life) const {
+  const std::string facts = base::ByteWriter()
+                                .write<uint64_t>(user)
+                                .write<int64_t>(base::clock().wallMs() + life.count())
+                                .write(base::random().bytes(8))
+                                .bytes();
+  return base::toHex(facts + sign(purposeOf(kind), facts));
+}
+
+std::optional<Tickets::Holder> Tickets::open(TicketKind kind, std::string_view ticket) const {
+  const std::string bytes = base::fromHex(ticket).value_or("");
+  if (bytes.size() <= kSignatureSize) return std::nullopt;
+  const std::string_view facts = std::string_view(bytes).substr(0, bytes.size() - kSignatureSize);
+  const std::string expected = sign(purposeOf(kind), facts);
+  if (CRYPTO_memcmp(expected.data(), bytes.data() + facts.size(), kSignatureSize) != 0) {
+    return std::nullopt;
+  }
+  base::ByteReader reader(facts);
+  const auto user = reader.read<uint64_t>();
+  const auto end = reader.read<int64_t>();
+  return Holder{user, end < base::clock().wallMs()};
+}
+
+std::string Tickets::key(std::string_view b2) const {
+  return sign("key", b2).substr(0, kKeySize);
+}
+
+std::string Tickets::openId(uint64_t user) const {
+  return base::toUpperHex(sign("openid", std::to_string(user)));
+}
+
+}  // namespace service

@@ -1,0 +1,41 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/Clock.h"
+
+namespace service {
+
+/// What a client shows to prove who it is. Each kind opens only its own doors.
+enum class TicketKind { b2 = 1, authorisation, accessToken, refreshToken };
+
+/// Makes tickets and reads them when they come back. They are signed with the service's secret, so
+/// it keeps no list of them and knows them after a restart. Any thread.
+class Tickets {
+ public:
+  explicit Tickets(std::string secret) : secret_(std::move(secret)) {}
+
+  /// Text. User 0 stands for somebody who has not signed in.
+  std::string issue(TicketKind kind, uint64_t user, base::Millis life) const;
+
+  struct Holder {
+    uint64_t user = 0;
+    bool expired = false;
+  };
+  /// None when nobody here has issued it.
+  std::optional<Holder> open(TicketKind kind, std::string_view ticket) const;
+
+  /// The 16 bytes under which the holder of a B2 ticket talks to the service.
+  std::string key(std::string_view b2) const;
+  /// The name of a user for other applications: says nothing about the number.
+  std::string openId(uint64_t user) const;
+
+ private:
+  std::string sign(std::string_view purpose, std::string_view text) const;
+  const std::string secret_;
+};
+
+}  // namespace service

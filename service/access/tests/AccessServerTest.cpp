@@ -1,0 +1,282 @@
+#include <gtest/gtest.h>
+
+#include "base/Bytes.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+#include "base/testing/TempFolder.h"
+#include "platform/ciphers/EcKeyPair.h"
+#include "sdk/cloud/protocol/Envelope.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/link/wire/Gask.h"
+#include "sdk/link/wire/QelPacketUtil.h"
+#include "sdk/link/wire/ZmfCompress.h"
+#include "sdk/runtime/Tea.h"
+#include "service/access/AccessPort.h"
+
+namespace service {
+namespace {
+
+using namespace NEWZMF_PROTOCAL;
+using namespace NEWZMF_SERVICE;
+using Kind = AccessFault::Kind;
+
+constexpr uint64_t kUser = 700123;
+const std::string kFixedKey = "0123456789abcdef";
+
+/// A service with one user on a free port, and a client that speaks packets to it by hand.
+class AccessServerTest : public ::testing::Test {
+ protected:
+  AccessServerTest() {
+    // What these tests send gives a warning each time.
+    base::setLogLevel(base::LogLevel::error);
+    cloud.addUser(kUser, "Ada");
+  }
+
+  ZmfUpstream request(const std::string& command, std::string data = {}) {
+    ZmfUpstream body;
+    body.Seq = ++seqNo;
+    body.ServiceCmd = command;
+    body.BusiBuff = std::move(data);
+    return body;
+  }
+
+  std::string pack(const ZmfUpstream& body, uint8_t encryptType, uint32_t flags = 0) {
+    QelPacketHead head;
+    head.encryptType = encryptType;
+    head.flags = flags;
+    head.seqNo = static_cast<uint32_t>(body.Seq);
+    head.ticket = encryptType == QelEncryptTypeB2 ? login.B2 : qelkel::Bytes();
+    return QelPacketUtil::qel_pack(
+        head, encryptType == QelEncryptTypeB2 ? std::string(login.GTKEY_B2) : kFixedKey, body);
+  }
+
+  std::string receive() {
+    const auto start = line->read(8);
+    if (!start) return {};
+    const auto size = base::ByteReader::numberAt<uint32_t>(start->data() + 4, base::ByteOrder::big);
+    return *start + line->read(size - 8).value_or("");
+  }
+
+  std::unique_ptr<ZmfDownstream> open(const std::string& packet) {
+    return QelPacketUtil::qel_unpack(packet, {login.GTKEY_B2, "", kFixedKey}, wrapper);
+  }
+
+  /// None when the connection ended instead.
+  std::unique_ptr<ZmfDownstream> ask(const ZmfUpstream& body, uint8_t encryptType,
+                                     uint32_t flags = 0) {
+    line->write(pack(body, encryptType, flags));
+    auto answer = open(receive());
+    EXPECT_TRUE(!answer || answer->ServiceCmd == body.ServiceCmd);
+    return answer;
+  }
+
+  /// From nothing to a ticket that belongs to the user, as a phone does it.
+  void signIn() {
+    const auto keys = platform::EcKeyPair::generate(platform::Curve::p256);
+    QelCmdLoginNoUinReq first;
+    first.pubKey = keys->publicDer();
+    auto answer = ask(request("qel.loginnouin", packed(first)), QelEncryptTypeNone);
+    ASSERT_TRUE(answer);
+    qelgask::UniAttribute extra;
+    extra.decode(answer->Extra);
+    QelCmdLoginNoUinRsp serverKey;
+    extra.get("qel.loginnouin", serverKey);
+    const auto secret = keys->agreeWithDer(serverKey.public_serverkey);
+    ASSERT_TRUE(secret);
+    const auto plain = ulvo_symmetry_decrypt2(answer->BusiBuff, secret->substr(0, 16));
+    ASSERT_TRUE(plain);
+    ASSERT_EQ(UnpackGask(*plain, login), Gask::Ok);
+
+    QelCmdGetUidByBusiIdReq second;
+    second.busiId = access.authorise(kUser);
+    answer = ask(request("qel.getuid", packed(second)), QelEncryptTypeB2);
+    ASSERT_TRUE(answer);
+    ASSERT_EQ(answer->QelCode, 0);
+    ASSERT_EQ(UnpackGask(answer->BusiBuff, account), Gask::Ok);
+    EXPECT_EQ(account.uid, std::to_string(kUser));
+    login = account.b2Rsp;
+  }
+
+  ZmfUpstream accountRequest() {
+    ZmfUpstream body =
+        request("zelvar.disk_get.2201",
+                *zelvar::packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()));
+    body.Puv = "client";
+    body.DeviceInfo = "phone";
+    body.Token.Type = 193;
+    body.Token.Token = account.accesstoken;
+    return body;
+  }
+
+  template <class Body>
+  static std::string packed(const Body& body) {
+    std::string bytes;
+    PackGask(body, bytes);
+    return bytes;
+  }
+
+  base::testing::TempFolder folder;
+  Cloud cloud{folder.path()};
+  AccessServer access{cloud, {kFixedKey, "secret"}};
+  AccessPort port{access, [](const base::HttpRequest&, base::Connection&) {
+                    return base::HttpResponse{404, {}, ""};
+                  }};
+  std::unique_ptr<base::Connection> line = base::Connection::open("127.0.0.1", port.port());
+  int32_t seqNo = 0;
+  QelPacketWrapper wrapper;
+  QelCmdLoginRsp login;
+  QelCmdGetUidByBusiIdRsp account;
+};
+
+TEST_F(AccessServerTest, SignsInAndCarriesBusinessOverBothTransports) {
+  signIn();
+  const auto answer = ask(accountRequest(), QelEncryptTypeB2);
+  ASSERT_TRUE(answer);
+  zelvar::DiskUserInfoGetMsgRsp info;
+  ASSERT_TRUE(zelvar::unpackAnswer(answer->BusiBuff, 2201, info));
+  EXPECT_EQ(info.nickname(), "Ada");
+
+  const std::string packet = pack(accountRequest(), QelEncryptTypeB2);
+  const auto post = base::Connection::open("127.0.0.1", port.port());
+  post->write("POST / HTTP/1.1\r\nHost: x\r\nContent-Length: " + std::to_string(packet.size()) +
+              "\r\n\r\n" + packet);
+  const auto head = post->readUntil("\r\n\r\n");
+  ASSERT_TRUE(head);
+  EXPECT_TRUE(head->starts_with("HTTP/1.1 200"));
+  const auto posted = open(post->readSome());
+  ASSERT_TRUE(posted);
+  EXPECT_EQ(posted->QelCode, 0);
+  EXPECT_FALSE(posted->BusiBuff.empty());
+}
+
+TEST_F(AccessServerTest, RefusesWhoeverCannotProveWhoTheyAre) {
+  signIn();
+  const QelCmdGetUidByBusiIdRsp good = account;
+
+  ZmfUpstream other = accountRequest();
+  other.Token.Token = "00";
+  EXPECT_EQ(ask(other, QelEncryptTypeB2)->QelCode, 1903);
+  // Under the key that everybody knows.
+  EXPECT_EQ(ask(accountRequest(), QelEncryptTypeFixedKey)->QelCode, 1903);
+  // An openid alone is no proof.
+  QelCmdGetUidByBusiIdReq claim;
+  claim.idType = 1;
+  claim.busiId = good.openid;
+  EXPECT_EQ(ask(request("qel.getuid", packed(claim)), QelEncryptTypeB2)->QelCode, 1903);
+  // A ticket that was never issued opens nothing: the connection ends.
+  login.B2.back() = login.B2.back() == '0' ? '1' : '0';
+  EXPECT_FALSE(ask(accountRequest(), QelEncryptTypeB2));
+}
+
+TEST_F(AccessServerTest, RemembersWhoTalksUntilTheConnectionEnds) {
+  signIn();
+  ZmfUpstream whole = accountRequest();
+  whole.SessionHash = 99;
+  ASSERT_EQ(ask(whole, QelEncryptTypeB2)->QelCode, 0);
+  EXPECT_TRUE(wrapper.flags & QelPacketFlag::SessionHash);
+
+  ZmfUpstream brief = accountRequest();
+  brief.SessionHash = 99;
+  brief.Puv.clear();
+  brief.DeviceInfo.clear();
+  brief.Token.Token.clear();
+  EXPECT_EQ(ask(brief, QelEncryptTypeB2)->QelCode, 0);
+  line = base::Connection::open("127.0.0.1", port.port());
+  EXPECT_EQ(ask(brief, QelEncryptTypeB2)->QelCode, 1053);
+}
+
+TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) {
+  signIn();
+  access.setConfig("QELSettting", "PingInterval", "77");
+  access.push(kUser, "news", "one");
+
+  ZmfUpstream beat = request("qel.heartbeat", packed(QelCmdHeartBeatReq()));
+  qelgask::UniAttribute wish;
+  wish.put(KEY_EXTRA_CONF_REQ, mobile_get_config_req());
+  beat.Extra = wish.encode();
+  // The push may come by itself as well, now that the server knows where the user is.
+  std::string packet;
+  line->write(pack(beat, QelEncryptTypeB2));
+  do {
+    packet = receive();
+  } while (QelPacketUtil::getSeqNo(packet) == 0);
+  const auto answer = open(packet);
+  ASSERT_TRUE(answer);
+  NEWPUSHAPI::Push batch;
+  ASSERT_EQ(UnpackGask(answer->BusiBuff, batch), Gask::Ok);
+  ASSERT_EQ(batch.msgs.size(), 1u);
+  EXPECT_EQ(batch.msgs[0].data, "one");
+
+  qelgask::UniAttribute extra;
+  extra.decode(answer->Extra);
+  int32_t size = 0;
+  qelkel::Bytes bytes;
+  extra.get(KEY_EXTRA_CONF_RSP_LEN, size);
+  extra.get(KEY_EXTRA_CONF_RSP, bytes);
+  std::string plain;
+  ASSERT_EQ(QELXP::CZmfCompress::UnZip(bytes, plain, static_cast<uint64_t>(size)), 0);
+  mobile_get_config_rsp config;
+  ASSERT_EQ(UnpackGask(plain, config), Gask::Ok);
+  EXPECT_TRUE(config.config.contains("QELSettting"));
+
+  NEWPUSHAPI::PushRsp taken;
+  taken.echo = batch.echo;
+  line->write(pack(request("qel.pushrsp", packed(taken)), QelEncryptTypeNone));
+  mobile_get_config_req known;
+  known.cookie = config.cookie;
+  wish = {};
+  wish.put(KEY_EXTRA_CONF_REQ, known);
+  beat.Extra = wish.encode();
+  const auto next = ask(beat, QelEncryptTypeB2);
+  ASSERT_TRUE(next);
+  EXPECT_TRUE(next->BusiBuff.empty());
+  EXPECT_TRUE(next->Extra.empty());
+
+  access.push(kUser, "news", "two");
+  const auto pushed = open(receive());
+  ASSERT_TRUE(pushed);
+  EXPECT_TRUE(wrapper.flags & QelPacketFlag::Push);
+  ASSERT_EQ(UnpackGask(pushed->BusiBuff, batch), Gask::Ok);
+  ASSERT_EQ(batch.msgs.size(), 1u);
+  EXPECT_EQ(batch.msgs[0].data, "two");
+}
+
+TEST_F(AccessServerTest, MisbehavesOnDemandAndKeepsWhatItSaw) {
+  signIn();
+  access.faults().clear();
+  const auto next = [&](AccessFault fault) {
+    fault.command = "2201";
+    access.faults().add(fault);
+    return ask(accountRequest(), QelEncryptTypeB2);
+  };
+  EXPECT_EQ(next({.kind = Kind::code, .value = 1065})->QelCode, 1065);
+  const auto refused = next({.kind = Kind::businessCode, .value = 1020});
+  EXPECT_EQ(refused->BizCode, 1020);
+  EXPECT_EQ(refused->QelMsg, "1020|");
+  EXPECT_TRUE(next({.kind = Kind::empty})->BusiBuff.empty());
+  EXPECT_TRUE(next({.kind = Kind::overload}));
+  EXPECT_TRUE(wrapper.flags & QelPacketFlag::Overload);
+  EXPECT_TRUE(next({.kind = Kind::twice}));
+  EXPECT_TRUE(open(receive()));
+  EXPECT_FALSE(next({.kind = Kind::damaged}));
+  EXPECT_FALSE(next({.kind = Kind::cutOff, .value = 20}));
+  EXPECT_EQ(access.faults().count("2201"), 7u);
+  EXPECT_EQ(access.faults().requests().front().user, kUser);
+}
+
+TEST_F(AccessServerTest, DamagedPacketsEndTheConnectionAndNothingElse) {
+  signIn();
+  const std::string good = pack(accountRequest(), QelEncryptTypeB2);
+  for (int round = 0; round < 300; ++round) {
+    std::string bad = good;
+    for (int hit = 0; hit < 3; ++hit) {
+      // The total length stays, or the server would wait for the rest.
+      bad[8 + base::random().below(bad.size() - 8)] = static_cast<char>(base::random().next());
+    }
+    access.answer(std::make_shared<AccessClient>(), bad);
+  }
+  EXPECT_EQ(ask(accountRequest(), QelEncryptTypeB2)->QelCode, 0);
+}
+
+}  // namespace
+}  // namespace service

@@ -18,6 +18,9 @@ constexpr cloud::Command<zelvar::DiskDirChangedTimeStampGetMsgReq,
                          zelvar::DiskDirChangedTimeStampGetMsgRsp>
     listChangedDirs{"disk_get", 2223};
 
+/// What the service says of a directory that is not there.
+constexpr int directoryMissing = 1019;
+
 const std::string listing = "xpCloudDirBiz::fetchDirFileList - ";
 const std::string walking = "xpCloudDirBiz::fetchDirFileListRecursively - ";
 
@@ -140,7 +143,7 @@ void xpCloudDirBiz::loadFromCache(const SyncPtr& sync) {
 void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
   Logger() << sync->logName() << "dirkey:" << sync->dirkey << std::endl;
   cache().fetchCloudDirVersion(sync->login, sync->dirkey,
-                               [=, this](const std::string& version, int code) {
+                               [=, this](const cloud::ListState& state, int code) {
                                  if (code != 0) {
                                    Logger() << sync->logName() << "dirkey:" << sync->dirkey
                                             << ",errorcode:" << code << std::endl;
@@ -153,16 +156,16 @@ void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
                                  }
                                  // Changes since a version are of use only to who knows the rest;
                                  // else it takes the whole.
-                                 const std::string since = held ? version : std::string();
-                                 requestPage(sync, !since.empty(), since);
+                                 const cloud::ListState follows = held ? state : cloud::ListState();
+                                 requestPage(sync, !follows.version.empty(), follows);
                                });
 }
 
-void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const std::string& version) {
+void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state) {
   Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",upward:" << upward
-           << ",finished:" << false << ",local_version:" << version << std::endl;
+           << ",finished:" << false << ",local_version:" << state.version << std::endl;
   xpCloudDirNetService::sendRecv(
-      sync->login, sync->dirkey, version, upward,
+      sync->login, sync->dirkey, state.version, upward,
       [=, this, question = cache().ask()](int code, const cloud::DirPage& page) {
         if (code != 0) {
           if (sync->startedByWalk)
@@ -170,19 +173,19 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const std::str
                      << std::endl;
           return finish(sync, xpZelvarDataFrom::network, code);
         }
-        usePage(sync, upward, version, question, page);
+        usePage(sync, upward, state, question, page);
       });
 }
 
-void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const std::string& version,
+void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
                             const xpCloudFileDBService::Question& question,
                             const cloud::DirPage& page) {
   // A page that leads nowhere is no progress, and its version would undo what there is.
-  const bool leadsNowhere =
-      !page.finished && !page.hasEntries() && (page.version.empty() || page.version == version);
+  const bool leadsNowhere = !page.finished && !page.hasEntries() &&
+                            (page.version.empty() || page.version == state.version);
   if (leadsNowhere) {
     constexpr int patience = 3;
-    if (++sync->emptyPages < patience) return requestPage(sync, upward, version);
+    if (++sync->emptyPages < patience) return requestPage(sync, upward, state);
     return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
   }
   sync->emptyPages = 0;
@@ -191,7 +194,7 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const std::string&
   {
     const Lock lock(mutex_);
     if (!runs(sync)) return;
-    accepted = cache().updateCloudDirFileList(sync->login, question, sync->dirkey, page, version);
+    accepted = cache().updateCloudDirFileList(sync->login, question, sync->dirkey, page, state);
     if (accepted) {
       memory_.apply(sync->dirkey, page, upward);
       for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
@@ -199,7 +202,7 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const std::string&
       }
     }
   }
-  if (!accepted) return requestPage(sync, upward, version);
+  if (!accepted) return requestPage(sync, upward, state);
   if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
 
   const bool nextUpward = upward && !page.finished;
@@ -209,8 +212,22 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const std::string&
        << ",next_finished:" << finished;
   if (sync->startedByWalk) line << ",server_finish" << page.finished;
   line << ",server_version:" << page.version << std::endl;
-  if (!finished) return requestPage(sync, nextUpward, page.version);
+  if (!finished) {
+    return requestPage(sync, nextUpward, {.version = page.version, .loadSince = state.loadSince});
+  }
+  if (state.loadSince != 0) return finishLoad(sync, page.version);
   finish(sync, xpZelvarDataFrom::network, 0);
+}
+
+void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) {
+  cache().finishCloudDirLoad(sync->login, sync->dirkey, version,
+                             [=, this](const Entries& gone, int) {
+                               {
+                                 const Lock lock(mutex_);
+                                 if (runs(sync)) memory_.remove(gone);
+                               }
+                               finish(sync, xpZelvarDataFrom::network, 0);
+                             });
 }
 
 void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
@@ -234,12 +251,21 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
     const Lock lock(mutex_);
     if (!runs(sync)) return;
     syncs_.erase(sync->dirkey);
+    if (code == directoryMissing) forget(sync->dirkey);
     if (code == 0) known = memory_.of(sync->dirkey);
     epoch = epoch_;
   }
   // Nobody can join any more, so the sync is this chain's alone.
   call(*sync, sync->waiting, known, epoch, true, source, code);
   if (sync->walkGoesOn) sync->walkGoesOn(code);
+}
+
+/// A deleted directory is still named by its parent's changes. Without this its files would stay in
+/// searches and categories.
+void xpCloudDirBiz::forget(const Dirkey& dirkey) {
+  memory_.drop(dirkey);
+  cache().forgetCloudDir(login_, dirkey);
+  if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(login_, dirkey);
 }
 
 void xpCloudDirBiz::call(const Sync& sync, const std::vector<ListingBlock>& waiting,
@@ -281,9 +307,9 @@ void xpCloudDirBiz::refreshDue(const WalkPtr& walk) {
       due_.insert(dirkeys.begin(), dirkeys.end());
     }
     cache().fetchCloudFileVersion(walk->login, listChangedDirs.number,
-                                  [=, this](const std::string& version, bool, int code) {
+                                  [=, this](const cloud::ListState& state, int code) {
                                     if (code != 0) return visit(walk, walk->start);
-                                    requestChangedDirs(walk, version);
+                                    requestChangedDirs(walk, state.version);
                                   });
   });
 }

@@ -76,11 +76,13 @@ class xpCloudDirBiz {
   // One sync: the cache, the stored version, then page after page.
   void loadFromCache(const SyncPtr& sync);
   void readVersion(const SyncPtr& sync);
-  void requestPage(const SyncPtr& sync, bool upward, const std::string& version);
-  void usePage(const SyncPtr& sync, bool upward, const std::string& version,
+  void requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state);
+  void usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
                const xpCloudFileDBService::Question& question, const cloud::DirPage& page);
+  void finishLoad(const SyncPtr& sync, const std::string& version);
   void deliver(const SyncPtr& sync, xpZelvarDataFrom source);
   void finish(const SyncPtr& sync, xpZelvarDataFrom source, int code);
+  void forget(const Dirkey& dirkey);
   void call(const Sync& sync, const std::vector<ListingBlock>& waiting,
             const cloud::Entries& entries, uint64_t epoch, bool finished, xpZelvarDataFrom source,
             int code);

@@ -43,27 +43,6 @@ void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
   while (rows.executeStep()) items.push_back(table.read(rows));
 }
 
-/// The entries of a directory, as they are read.
-struct Found {
-  std::vector<cloud::DirPtr> dirs;
-  std::vector<cloud::FilePtr> files;
-};
-
-std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer) {
-  return [answer = std::move(answer)](Found found, int code) {
-    answer({cloud::makeList<DirItem>(std::move(found.dirs)),
-            cloud::makeList<FileItem>(std::move(found.files))},
-           code);
-  };
-}
-
-std::function<void(std::vector<cloud::FilePtr>, int)> listOf(
-    xpCloudFileDBService::FilesBlock answer) {
-  return [answer = std::move(answer)](std::vector<cloud::FilePtr> files, int code) {
-    answer(cloud::makeList<FileItem>(std::move(files)), code);
-  };
-}
-
 std::string pattern(const std::string& keyword) {
   return "%" + keyword + "%";
 }
@@ -117,43 +96,28 @@ void deleteFile(base::Database& database, const FileItem& file) {
       .exec();
 }
 
-// Both tables of versions have the same columns behind their keys, but for the finish flag.
+std::string dirVersion(base::Database& database, const Dirkey& dirkey) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT version FROM table_dir_version WHERE dirkey = ?", dirkey);
+  return row.executeStep() ? row.getColumn(0).getString() : std::string();
+}
 
-cloud::ListState stateOf(base::Database& database, const Dirkey& dirkey) {
+struct CategoryVersion {
+  std::string version;
+  bool finished = false;
+};
+
+CategoryVersion categoryVersion(base::Database& database, int category) {
   SQLite::Statement& row = prepared(
-      database, "SELECT version, load_since FROM table_dir_version WHERE dirkey = ?", dirkey);
+      database, "SELECT version,finish_flag FROM table_file_version WHERE type = ?", category);
   if (!row.executeStep()) return {};
-  return {.version = row.getColumn(0).getString(), .loadSince = row.getColumn(1).getInt64()};
+  return {row.getColumn(0).getString(), row.getColumn(1).getInt() != 0};
 }
 
-void store(base::Database& database, const Dirkey& dirkey, const cloud::ListState& state) {
-  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?, ?)", dirkey,
-           state.version, state.loadSince)
+void storeCategoryVersion(base::Database& database, int category, const CategoryVersion& version) {
+  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?)", category,
+           version.version, version.finished ? 1 : 0)
       .exec();
-}
-
-cloud::ListState stateOf(base::Database& database, int category) {
-  SQLite::Statement& row = prepared(
-      database, "SELECT version, finish_flag, load_since FROM table_file_version WHERE type = ?",
-      category);
-  if (!row.executeStep()) return {};
-  return {.version = row.getColumn(0).getString(),
-          .finished = row.getColumn(1).getInt() != 0,
-          .loadSince = row.getColumn(2).getInt64()};
-}
-
-void store(base::Database& database, int category, const cloud::ListState& state) {
-  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?, ?)", category,
-           state.version, state.finished ? 1 : 0, state.loadSince)
-      .exec();
-}
-
-/// The state to go on from; a list without a version begins its first load now.
-template <class Key>
-cloud::ListState stateToFollow(base::Database& database, const Key& key) {
-  cloud::ListState state = stateOf(database, key);
-  if (state.version.empty()) state.loadSince = cloud::CacheTables::tick(database);
-  return state;
 }
 
 void storeDirkey(base::Database& database, const Dirkey& dirkey) {
@@ -181,6 +145,10 @@ xpCloudFileDBService::Question xpCloudFileDBService::ask() {
 
 void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
                                                  std::function<void(Entries, int)> answer) {
+  struct Found {
+    std::vector<cloud::DirPtr> dirs;
+    std::vector<cloud::FilePtr> files;
+  };
   worker_.read<Found>(
       login, service + "fetchCloudDirFileList",
       [this, dirkey](base::Database& database, Found& found) {
@@ -191,84 +159,52 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
                 prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey),
                 found.files);
       },
-      listsOf(std::move(answer)));
+      [answer = std::move(answer)](Found found, int code) {
+        answer({cloud::makeList<DirItem>(std::move(found.dirs)),
+                cloud::makeList<FileItem>(std::move(found.files))},
+               code);
+      });
 }
 
 void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
-                                                std::function<void(cloud::ListState, int)> answer) {
-  worker_.read<cloud::ListState>(
+                                                std::function<void(std::string, int)> answer) {
+  worker_.read<std::string>(
       login, service + "fetchCloudDirVersion",
-      [dirkey](base::Database& database, cloud::ListState& state) {
-        state = stateToFollow(database, dirkey);
+      [dirkey](base::Database& database, std::string& version) {
+        version = dirVersion(database, dirkey);
       },
       std::move(answer));
 }
 
 bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Question& question,
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
-                                                  const cloud::ListState& follows) {
+                                                  const std::string& sinceVersion) {
   std::vector<Sighting> sightings = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(question, std::move(sightings))) return false;
   worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
-    storePage(database, dirkey, page, follows);
+    storePage(database, dirkey, page, sinceVersion);
   });
   return true;
 }
 
 void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dirkey,
-                                     const cloud::DirPage& page, const cloud::ListState& follows) {
+                                     const cloud::DirPage& page, const std::string& sinceVersion) {
   cloud::Logger() << service << "updateCloudDirFileList - "
                   << "deleteFileListCount:" << page.filesDeleted->size()
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
-  const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
-  for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);
+  for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir);
   for (const auto& file : *page.filesDeleted) deleteFile(database, *file);
-  for (const auto& file : *page.filesAdded) tables_.files.store(database, *file, now);
+  for (const auto& file : *page.filesAdded) tables_.files.store(database, *file);
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  if (stateOf(database, dirkey).version != follows.version) return;
-  store(database, dirkey, {.version = page.version, .loadSince = follows.loadSince});
-}
-
-void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
-                                              const std::string& version,
-                                              std::function<void(Entries, int)> answer) {
-  worker_.read<Found>(
-      login, service + "finishCloudDirLoad",
-      [=, this](base::Database& database, Found& gone) {
-        cloud::ListState state = stateOf(database, dirkey);
-        // A page was lost: the load goes on with the next sync.
-        if (state.version != version) return;
-        const std::string unnamed = " WHERE pdirkey = ? AND written < ?";
-        readAll(tables_.dirs,
-                prepared(database, "SELECT * FROM table_dir" + unnamed, dirkey, state.loadSince),
-                gone.dirs);
-        readAll(tables_.files,
-                prepared(database, "SELECT * FROM table_file" + unnamed, dirkey, state.loadSince),
-                gone.files);
-        for (const auto& dir : gone.dirs) deleteDir(database, *dir);
-        for (const auto& file : gone.files) deleteFile(database, *file);
-        state.loadSince = 0;
-        store(database, dirkey, state);
-      },
-      listsOf(std::move(answer)));
-}
-
-void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
-  worker_.write(login, service + "forgetCloudDir", [=](base::Database& database) {
-    const std::string below =
-        "IN (WITH RECURSIVE below(dirkey) AS (SELECT ?1 UNION SELECT table_dir.dirkey FROM "
-        "table_dir, below WHERE table_dir.pdirkey = below.dirkey) SELECT dirkey FROM below)";
-    for (const char* rows : {"table_file WHERE pdirkey ", "table_dir_version WHERE dirkey ",
-                             "table_dir WHERE dirkey "}) {
-      prepared(database, "DELETE FROM " + (rows + below), dirkey).exec();
-    }
-  });
+  if (dirVersion(database, dirkey) != sinceVersion) return;
+  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?)", dirkey, page.version)
+      .exec();
 }
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
@@ -318,7 +254,7 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
                                                  const std::string& version) {
   worker_.write(login, service + "insertCloudDirkeyList", [=](base::Database& database) {
     for (const Dirkey& dirkey : dirkeys) storeDirkey(database, dirkey);
-    store(database, listNumber, {.version = version});
+    storeCategoryVersion(database, listNumber, {.version = version});
   });
 }
 
@@ -365,17 +301,14 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Que
   for (const auto& dir : *moved.dirs) changed(Sighting::of(*dir));
   for (const auto& file : *moved.files) changed(Sighting::of(*file));
   worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
-    const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
-      prepared(database,
-               "UPDATE table_dir SET pdirkey = ?, written = ? WHERE dirkey = ? AND pdirkey = ?",
-               destination, now, cloud::keyOf(*dir), source)
+      prepared(database, "UPDATE table_dir SET pdirkey = ? WHERE dirkey = ? AND pdirkey = ?",
+               destination, cloud::keyOf(*dir), source)
           .exec();
     }
     for (const auto& file : *moved.files) {
-      prepared(database,
-               "UPDATE table_file SET pdirkey = ?, written = ? WHERE id = ? AND pdirkey = ?",
-               destination, now, FileId{file->file_id()}, source)
+      prepared(database, "UPDATE table_file SET pdirkey = ? WHERE id = ? AND pdirkey = ?",
+               destination, FileId{file->file_id()}, source)
           .exec();
     }
   });
@@ -389,8 +322,7 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
   for (const auto& file : *changed) order_.changed(Sighting::of(*file));
   worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", 0, changed->size());
-    const int64_t now = cloud::CacheTables::tick(database);
-    for (const auto& file : *changed) tables_.files.update(database, *file, now);
+    for (const auto& file : *changed) tables_.files.update(database, *file);
   });
 }
 
@@ -436,27 +368,28 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
 }
 
 void xpCloudFileDBService::fetchCloudFileVersion(
-    const Login& login, int category, std::function<void(cloud::ListState, int)> answer) {
-  worker_.read<cloud::ListState>(
+    const Login& login, int category, std::function<void(std::string, bool, int)> answer) {
+  worker_.read<CategoryVersion>(
       login, service + "fetchCloudFileVersion",
-      [category](base::Database& database, cloud::ListState& state) {
-        state = stateToFollow(database, category);
+      [category](base::Database& database, CategoryVersion& version) {
+        version = categoryVersion(database, category);
       },
-      std::move(answer));
+      [answer = std::move(answer)](CategoryVersion version, int code) {
+        answer(std::move(version.version), version.finished, code);
+      });
 }
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
                                                   const std::string& version) {
   worker_.write(login, service + "updateCloudFileVersion2", [=](base::Database& database) {
-    cloud::ListState state = stateOf(database, category);
-    state.version = version;
-    store(database, category, state);
+    const bool finished = categoryVersion(database, category).finished;
+    storeCategoryVersion(database, category, {version, finished});
   });
 }
 
 bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
                                                int category, const cloud::CategoryPage& page,
-                                               const cloud::ListState& follows, bool upward) {
+                                               const std::string& sinceVersion, bool upward) {
   std::vector<Sighting> sightings = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(question, std::move(sightings))) return false;
@@ -468,36 +401,13 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
                FileId{file->file_id()}, first, second)
           .exec();
     }
-    const int64_t now = cloud::CacheTables::tick(database);
-    for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
-    const cloud::ListState known = stateOf(database, category);
-    if (known.version != follows.version) return;
-    store(database, category,
-          {.version = page.version,
-           .finished = upward ? known.finished : page.finished(),
-           .loadSince = follows.loadSince});
+    for (const auto& file : *page.added) tables_.files.replace(database, *file);
+    const CategoryVersion known = categoryVersion(database, category);
+    if (known.version != sinceVersion) return;
+    storeCategoryVersion(database, category,
+                         {page.version, upward ? known.finished : page.finished()});
   });
   return true;
-}
-
-void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
-                                               const std::string& version, FilesBlock answer) {
-  worker_.read<std::vector<cloud::FilePtr>>(
-      login, service + "finishCloudFileLoad",
-      [=, this](base::Database& database, std::vector<cloud::FilePtr>& gone) {
-        cloud::ListState state = stateOf(database, category);
-        if (state.version != version) return;
-        const auto [first, second] = membersOf(category);
-        readAll(tables_.files,
-                prepared(database,
-                         "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
-                         first, second, state.loadSince),
-                gone);
-        for (const auto& file : gone) deleteFile(database, *file);
-        state.loadSince = 0;
-        store(database, category, state);
-      },
-      listOf(std::move(answer)));
 }
 
 // Single files and searches.
@@ -515,7 +425,9 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
                            parent);
         readAll(tables_.files, rows, found);
       },
-      listOf(std::move(answer)));
+      [answer = std::move(answer)](Found found, int code) {
+        answer(cloud::makeList<FileItem>(std::move(found)), code);
+      });
 }
 
 void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
@@ -530,5 +442,7 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
                          pattern(keyword), limit),
                 found);
       },
-      listOf(std::move(answer)));
+      [answer = std::move(answer)](Found found, int code) {
+        answer(cloud::makeList<FileItem>(std::move(found)), code);
+      });
 }

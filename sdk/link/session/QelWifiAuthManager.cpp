@@ -1,0 +1,79 @@
+#include "sdk/link/session/QelWifiAuthManager.h"
+
+#include "base/RandomSource.h"
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/session/SessionReport.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+QelWifiAuthManager::QelWifiAuthManager(QelContext* context) : context_(context) {}
+
+void QelWifiAuthManager::init() {
+  context_->notificationCenter->addObserver(shared_from_this(), QelReachabilityChanged);
+}
+
+void QelWifiAuthManager::setCallback(std::weak_ptr<QelWifiAuthCallback> callback) {
+  CXPTaskBase::Run(context_->task, weak_from_this(),
+                   [this, callback = std::move(callback)] { callback_ = callback; });
+}
+
+void QelWifiAuthManager::notify(const std::string&, const std::any&) {
+  start();
+}
+
+void QelWifiAuthManager::start() {
+  CXPTaskBase::Run(context_->task, weak_from_this(), [this] {
+    hits_ = 0;
+    probe();
+  });
+}
+
+void QelWifiAuthManager::probe() {
+  const std::string& url = context_->configManager->commParameter.wifiAuthURL;
+  const bool onWifi = context_->dataSource->getCurrentReachabilityStatus() == 2;
+  client_ = nullptr;  // what still runs belongs to another network, or to the probe before
+  if (!onWifi || url.empty()) return;
+  client_ = std::make_unique<CXPHttpClient>(context_->task);
+  client_->SetRequestTimeout(base::Millis(20'000), base::Millis(10'000), 1);
+  client_->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
+  client_->SetUseProxy(context_->useHttpProxy);
+  // No cache has seen this address.
+  const char join = url.find('?') == std::string::npos ? '?' : '&';
+  client_->DownloadToBuffer(url + join + "id=" + std::to_string(base::random().below(10'000)));
+}
+
+void QelWifiAuthManager::OnRedirected(IHttpClient&, std::string& url) {
+  const auto self = shared_from_this();
+  intercepted("redirected to " + url);
+}
+
+void QelWifiAuthManager::OnDownloadComplete(IHttpClient& client, HttpResult result) {
+  const auto self = shared_from_this();
+  const uint32_t status = client.GetStatusCode();
+  const bool redirect = status >= 300 && status <= 399;
+  if (result != HttpResult::success && !redirect) {
+    hits_ = 0;  // nobody has answered: that says nothing
+    return;
+  }
+  const std::string marker = context_->configManager->deployment.text("portal.marker");
+  if (!redirect && client.GetDownloadedBuffer().starts_with(marker)) {
+    hits_ = 0;
+  } else {
+    intercepted("status " + std::to_string(status));
+  }
+}
+
+void QelWifiAuthManager::intercepted(const std::string& how) {
+  qelInfo()("[QelWifiAuthMgr] foreign answer no.%d: %s", hits_ + 1, how.c_str());
+  ++hits_ < 2 ? probe() : reportPortal();
+}
+
+void QelWifiAuthManager::reportPortal() {
+  hits_ = 0;
+  client_ = nullptr;
+  reportSessionEvent(*context_, &QelCommandNames::wifiAuthLogCmd,
+                     {.detail = "bssid=" + context_->dataSource->getWifiBssid()});
+  if (const auto callback = callback_.lock()) callback->didWifiNeedAuth();
+}

@@ -1,0 +1,132 @@
+#include "sdk/link/session/testing/AccessNetwork.h"
+
+#include "base/Bytes.h"
+#include "base/Executor.h"
+#include "base/Text.h"
+
+namespace {
+
+constexpr const char* kFixedKey = "sixteen byte key";
+constexpr std::string_view kMagic("qel\0", 4);
+
+/// One cloud for all simulations of the test program: what it answers does not depend on the past.
+service::Cloud& cloud() {
+  static const base::testing::TempFolder folder;
+  static service::Cloud cloud(folder.path());
+  cloud.addUser(AccessNetwork::kUser, "Ada");
+  return cloud;
+}
+
+size_t contentLength(std::string_view head) {
+  for (const std::string_view line : base::split(head, '\n')) {
+    const size_t colon = line.find(':');
+    if (colon == std::string_view::npos) continue;
+    if (!base::equalIgnoringCase(line.substr(0, colon), "content-length")) continue;
+    return base::toNumber<size_t>(base::trim(line.substr(colon + 1))).value_or(0);
+  }
+  return 0;
+}
+
+}  // namespace
+
+/// One connection: cuts packets out of the stream, or out of posts.
+class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
+ public:
+  Line(service::AccessServer& server, Speaks speaks,
+       std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
+      : server_(server), speaks_(speaks), peer_(std::move(peer)) {}
+
+  void start() {
+    // The connection keeps itself until it ends.
+    peer_->onReceive = [self = shared_from_this()](std::string_view bytes) { self->take(bytes); };
+    peer_->onClose = [self = shared_from_this()] { self->end(); };
+    client_->push = [weak = weak_from_this()](const std::string& bytes) {
+      if (const auto self = weak.lock(); self && self->peer_) self->peer_->send(bytes);
+    };
+  }
+
+ private:
+  void take(std::string_view bytes) {
+    arrived_ += bytes;
+    while (peer_ && arrived_.size() >= kMagic.size()) {
+      const bool isPacket = arrived_.starts_with(kMagic);
+      if (speaks_ != Speaks::all && isPacket != (speaks_ == Speaks::tcp)) return end();
+      if (!(isPacket ? takePacket() : takePost())) return;
+    }
+  }
+  bool takePacket() {
+    if (arrived_.size() < 8) return false;
+    const auto size =
+        base::ByteReader::numberAt<uint32_t>(arrived_.data() + 4, base::ByteOrder::big);
+    if (arrived_.size() < size) return false;
+    const std::string packet = arrived_.substr(0, size);
+    arrived_.erase(0, size);
+    for (const service::AccessReply& reply : server_.answer(client_, packet)) send(reply, false);
+    return true;
+  }
+  bool takePost() {
+    const size_t headEnd = arrived_.find("\r\n\r\n");
+    if (headEnd == std::string::npos) return false;
+    const size_t size = contentLength(std::string_view(arrived_).substr(0, headEnd));
+    if (arrived_.size() < headEnd + 4 + size) return false;
+    const std::string packet = arrived_.substr(headEnd + 4, size);
+    arrived_.erase(0, headEnd + 4 + size);
+    client_->isHttp = true;
+    for (const service::AccessReply& reply : server_.answer(client_, packet)) send(reply, true);
+    return true;
+  }
+  void send(const service::AccessReply& reply, bool isHttp) {
+    std::string bytes = reply.bytes;
+    if (isHttp && !bytes.empty()) {
+      bytes =
+          "HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(bytes.size()) + "\r\n\r\n" + bytes;
+    }
+    const auto deliver = [self = shared_from_this(), bytes, closes = reply.closes] {
+      if (!self->peer_) return;
+      self->peer_->send(bytes);
+      if (closes) self->end();
+    };
+    if (reply.delay.count() == 0) return deliver();
+    base::Executor::current()->postAfter(reply.delay, deliver);
+  }
+  void end() {
+    const auto self = shared_from_this();
+    const auto peer = std::exchange(peer_, nullptr);
+    if (!peer) return;
+    peer->onReceive = nullptr;
+    peer->onClose = nullptr;
+    peer->close();
+  }
+
+  service::AccessServer& server_;
+  const Speaks speaks_;
+  std::shared_ptr<runtime::SimulatedNetwork::Peer> peer_;
+  const std::shared_ptr<service::AccessClient> client_ = std::make_shared<service::AccessClient>();
+  std::string arrived_;
+};
+
+AccessNetwork::AccessNetwork(std::shared_ptr<runtime::SimulatedNetwork> network)
+    : network_(std::move(network)),
+      server_(std::make_unique<service::AccessServer>(
+          cloud(), service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {}
+
+void AccessNetwork::open(const std::string& address, Speaks speaks) {
+  network_->listen(address, kPort, [this, address, speaks](auto peer) {
+    ++connections_[address];
+    std::make_shared<Line>(*server_, speaks, std::move(peer))->start();
+  });
+}
+
+void AccessNetwork::close(const std::string& address) {
+  network_->stopListening(address, kPort);
+  network_->cut(address);
+}
+
+base::Deployment AccessNetwork::deployment(const std::string& address, const std::string& backups) {
+  base::Deployment settings;
+  settings.setText("access.ports", std::to_string(kPort));
+  settings.setText("access.domain.1", address);
+  settings.setText("access.backups.1", backups);
+  settings.setBytes("access.key", kFixedKey);
+  return settings;
+}

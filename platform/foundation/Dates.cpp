@@ -73,7 +73,7 @@ QDateTime DateFormat::date(const QString& text) const {
   icu::ParsePosition place;
   std::lock_guard lock(mutex_);
   const UDate date = formatter_->icu->parse(toIcu(text), place);
-  if (place.getIndex() == 0) return {};
+  if (place.getIndex() != text.size()) return {};
   return QDateTime::fromMSecsSinceEpoch(static_cast<qint64>(date), Qt::UTC);
 }
 

@@ -21,7 +21,7 @@ class DateFormat {
 
   /// Null for an invalid date.
   QString text(const QDateTime& date) const;
-  /// Invalid when the text does not begin with a date of this pattern.
+  /// Invalid when the text is not wholly a date of this pattern.
   QDateTime date(const QString& text) const;
 
  private:

@@ -2,6 +2,7 @@
 
 #include <QString>
 #include <QTimeZone>
+#include <optional>
 
 namespace platform {
 
@@ -17,6 +18,7 @@ struct DeviceFacts {
   int screenWidth = 375;  // in points; scale turns them into pixels
   int screenHeight = 667;
   double screenScale = 2;
+  int orientation = 1;  // 1 to 4 upright and on each side, 5 and 6 lying flat
   uint64_t memoryBytes = 0;
   double batteryLevel = 1;
   Battery battery = Battery::unplugged;

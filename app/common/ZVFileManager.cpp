@@ -1,0 +1,110 @@
+#include "app/common/ZVFileManager.h"
+
+#include "app/common/CommonSources.h"
+#include "app/common/LogModules.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Log.h"
+
+namespace files = platform::files;
+
+namespace {
+
+QString storeOfUser(const char* pattern) {
+  return QString(pattern).arg(CommonSources::currentUin());
+}
+
+}  // namespace
+
+QString ZVFileManager::pathOfCacheRoot() {
+  return platform::documentsFolder() + "/Caches/";
+}
+
+QString ZVFileManager::creatpathIfNotExist(const QString& path) {
+  if (!files::exists(path)) files::createFolder(path);
+  return path;
+}
+
+QString ZVFileManager::lazyGetPathWithName(const QString& folder) {
+  return creatpathIfNotExist(pathOfCacheRoot() + folder);
+}
+
+QString ZVFileManager::pathOfStorageObject(const QString& folder, const QString& file,
+                                           bool associationUin) {
+  const QString place = folder.isEmpty() ? pathOfCacheRoot() : lazyGetPathWithName(folder) + '/';
+  const QString user =
+      associationUin ? QString::number(CommonSources::currentUin()) + '_' : QString();
+  return place + user + file;
+}
+
+std::optional<QByteArray> ZVFileManager::readArchive(const QString& path) {
+  return files::read(path);
+}
+
+bool ZVFileManager::storageObject(const QVariant& object, const QString& path) {
+  if (!object.isValid() || path.isEmpty()) return false;
+  const QByteArray bytes = platform::Archive::write(object);
+  return !bytes.isNull() && files::replace(path, bytes);
+}
+
+bool ZVFileManager::removeObjectAtPath(const QString& path) {
+  const bool existed = files::exists(path);
+  if (files::remove(path)) return true;
+  platform::log(base::LogLevel::debug, kModuleFileManager,
+                QString("fail removeObjectAtPath : %1    error : %2")
+                    .arg(path, existed ? "not removed" : "(null)"));
+  return false;
+}
+
+bool ZVFileManager::removeFileWithPath(const QString& path) {
+  if (files::remove(QString(path).remove("file://"))) return true;
+  platform::log(base::LogLevel::error, kModuleFileManager,
+                "fileManager remove file error : " + path);
+  return false;
+}
+
+bool ZVFileManager::cleanAllStorageData() {
+  const QString root = pathOfCacheRoot();
+  if (!files::exists(root)) return false;
+  if (files::remove(root)) return true;
+  platform::log(base::LogLevel::error, kModuleRecentFeed, "clean error : " + root);
+  return false;
+}
+
+int64_t ZVFileManager::totalCacheSize() {
+  return files::folderSize(pathOfCacheRoot());
+}
+
+ZVFileManager::TextSet ZVFileManager::loadSet(const Place& place) {
+  const QVariant loaded = load<>(place);
+  return loaded.isValid() ? TextSet(loaded.value<QSet<QString>>()) : std::nullopt;
+}
+
+bool ZVFileManager::storeSet(const TextSet& set, const Place& place) {
+  return set && store(QVariant::fromValue(*set), place);
+}
+
+bool ZVFileManager::removeSplashPolicyCache() {
+  return removeObjectAtPath(splashScreenPath());
+}
+
+platform::Url ZVFileManager::outputUrlWithFileId(const QString& fileId) {
+  return platform::Url::fromFile(
+      QString("%1/CompressVideo_%2.MOV").arg(compressCachePath(), fileId));
+}
+
+QString ZVFileManager::uploadTaskDBName() {
+  return storeOfUser("taskdb/%1/upload.db");
+}
+QString ZVFileManager::downloadTaskDBName() {
+  return storeOfUser("taskdb/%1/download.db");
+}
+QString ZVFileManager::noteTaskDBName() {
+  return storeOfUser("taskdb/%1/note.db");
+}
+QString ZVFileManager::previewFileDBName() {
+  return storeOfUser("previewdb/%1/preview.db");
+}
+QString ZVFileManager::universalDBName() {
+  return storeOfUser("tagdb/%1/tagdb.db");
+}

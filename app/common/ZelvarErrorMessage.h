@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QHash>
+#include <QString>
+
+#include "platform/foundation/Error.h"
+
+/// Errors of the service and of the app itself.
+inline const QString ZelvarErrorDomain = QStringLiteral("ZelvarErrorDomain");
+
+/// The texts that the user reads for error codes. The service may replace them for the rest of this
+/// run. Any thread.
+class ZelvarErrorMessage {
+ public:
+  /// An empty text changes nothing.
+  static void setErrorMessge(const QString& message, int64_t code);
+  /// Null when the code has none.
+  static QString errorMessgeForCode(int64_t code);
+  /// The file, the day's uploads or the storage space is too large.
+  static bool isErrorAboutLimit(const platform::Error& error);
+};
+
+class ZelvarErrorDesc {
+ public:
+  /// The built-in texts by code.
+  static QHash<int64_t, QString> setupMessgeDictionary();
+};
+
+/// The error's own text, else the one of its code, else the fallback.
+QString cloudErrorDesc(const platform::Error& error, const QString& fallback = {});
+/// An error of the app. A null text takes the one of the code.
+platform::Error cloudErrorWithCodeDesc(int code, const QString& description = {});

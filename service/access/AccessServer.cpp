@@ -1,6 +1,9 @@
 #include "service/access/AccessServer.h"
 
+#include <arpa/inet.h>
+
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/Digest.h"
 #include "base/Inflate.h"
@@ -60,6 +63,19 @@ Body opened(const std::string& bytes) {
   Body body;
   if (UnpackGask(bytes, body) != Gask::Ok) return {};
   return body;
+}
+
+/// "127.0.0.2:8080" as a handshake tells it.
+QelCmdHandShakeRsp redirection(const std::string& address) {
+  const size_t colon = address.find(':');
+  in_addr ip{};
+  inet_pton(AF_INET, address.substr(0, colon).c_str(), &ip);
+  QelIpInfo target;
+  target.ip = static_cast<int32_t>(ntohl(ip.s_addr));
+  target.port = static_cast<int16_t>(std::atoi(address.c_str() + colon + 1));
+  QelCmdHandShakeRsp reply;
+  reply.redirectIps = {target};
+  return reply;
 }
 
 int64_t seconds(base::Millis time) {
@@ -219,6 +235,7 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
                                             const std::optional<AccessFault>& fault) const {
   const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
   if (faulty(Kind::empty)) result.data.clear();
+  if (faulty(Kind::redirect)) result.data = packed(redirection(fault->address));
 
   QelPacketHead head = call.head;
   head.flags = QelPacketFlag::SessionHash;

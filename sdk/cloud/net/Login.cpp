@@ -25,7 +25,8 @@ struct State {
   std::mutex mutex;
   std::shared_ptr<xpZelvarSDKContext> context = std::make_shared<NoContext>();
   std::atomic<uint64_t> loginNumber = 1;
-  std::atomic<uint64_t> group = 0;
+  Login groupLogin;
+  uint64_t group = 0;
 };
 
 State& state() {
@@ -57,11 +58,14 @@ void registerContext(std::shared_ptr<xpZelvarSDKContext> context) {
   std::swap(state().context, context);
 }
 
-uint64_t currentGroup() {
-  return state().group;
+uint64_t currentGroup(const Login& login) {
+  const std::lock_guard lock(state().mutex);
+  return state().groupLogin == login ? state().group : 0;
 }
 
-void setCurrentGroup(uint64_t groupId) {
+void setCurrentGroup(const Login& login, uint64_t groupId) {
+  const std::lock_guard lock(state().mutex);
+  state().groupLogin = login;
   state().group = groupId;
 }
 

@@ -29,8 +29,8 @@ void endLogin();
 std::shared_ptr<xpZelvarSDKContext> context();
 void registerContext(std::shared_ptr<xpZelvarSDKContext> context);
 
-/// The group space that requests are made for; 0 means the user's own.
-uint64_t currentGroup();
-void setCurrentGroup(uint64_t groupId);
+/// The group space that the requests of a login are made for; 0 means the user's own.
+uint64_t currentGroup(const Login& login);
+void setCurrentGroup(const Login& login, uint64_t groupId);
 
 }  // namespace cloud

@@ -33,7 +33,7 @@ void xpNetService::exchange(const std::string& service, uint32_t number, const M
 
   const std::shared_ptr<xpZelvarSDKContext> context = cloud::context();
   const std::string openId = context->getOpenID();
-  const uint64_t group = cloud::currentGroup();
+  const uint64_t group = cloud::currentGroup(login);
   zelvar::ExtReqHead head;
   if (!openId.empty()) fillToken(*context, openId, *head.mutable_token_info());
   if (group != 0) fillGroup(group, login.uin, *head.mutable_group_info());

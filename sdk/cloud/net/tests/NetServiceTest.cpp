@@ -123,7 +123,7 @@ TEST_F(NetService, SendsAHeadOnlyWhenThereIsSomethingToTell) {
     context->loginType = 1;
     send(outcome);
     context->openId.clear();
-    cloud::setCurrentGroup(77);
+    cloud::setCurrentGroup(cloud::currentLogin(), 77);
     send(outcome);
   });
   machine.run();

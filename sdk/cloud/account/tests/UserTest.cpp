@@ -1,0 +1,133 @@
+#include <gtest/gtest.h>
+
+#include "base/Process.h"
+#include "base/Simulation.h"
+#include "sdk/cloud/account/xpCloudUserBiz.h"
+#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/protocol/account.pb.h"
+
+namespace cloud::testing {
+namespace {
+
+using zelvar::DiskUserInfoGetMsgReq;
+using zelvar::DiskUserInfoGetMsgRsp;
+
+constexpr const char* command = "zelvar.disk_get.2201";
+
+class User : public ::testing::Test {
+ protected:
+  User() {
+    machine.call(phone, [this] {
+      context = std::make_shared<ScriptedContext>();
+      registerContext(context);
+      context->on<DiskUserInfoGetMsgReq, DiskUserInfoGetMsgRsp>(
+          2201, [this](const DiskUserInfoGetMsgReq&, DiskUserInfoGetMsgRsp& answer) {
+            answer.set_nickname("user " + std::to_string(context->uin));
+            answer.set_main_dirkey("main");
+            answer.set_total_space(100);
+            answer.set_max_batch_dir_delete_number(30);
+            return refusal;
+          });
+    });
+  }
+
+  xpCloudUserBiz& user() { return *base::shared<xpCloudUserBiz>(); }
+
+  /// Asks, and writes down who heard what.
+  void ask(
+      const std::string& name, std::function<void()> then = [] {}) {
+    user().fetchUserInfo([=, this](const auto& record, xpZelvarDataFrom source, int code) {
+      EXPECT_EQ(source, xpZelvarDataFrom::network);
+      heard.push_back(name + ": " + (record ? record->nickname : "nobody") + " " +
+                      std::to_string(code));
+      then();
+    });
+  }
+
+  base::Simulation machine{1};
+  base::Simulation::Program phone = machine.start("phone");
+  std::shared_ptr<ScriptedContext> context;
+  std::vector<std::string> heard;
+  int refusal = 0;
+};
+
+TEST_F(User, TellsTenCallersWithOneRequest) {
+  machine.call(phone, [&] {
+    for (int i = 0; i < 9; ++i) ask(std::to_string(i));
+    ask("9", [&] { ask("late"); });  // gets the answer that is being told
+  });
+  machine.run();
+  ASSERT_EQ(heard.size(), 11u);
+  EXPECT_EQ(heard.front(), "0: user 10001 0");
+  EXPECT_EQ(heard.back(), "late: user 10001 0");
+  ASSERT_EQ(context->count(command), 1u);
+  const auto request = ScriptedContext::bodyOf<DiskUserInfoGetMsgReq>(context->sent[0], 2201);
+  EXPECT_EQ(request.screen_width(), 750u);
+  EXPECT_EQ(request.screen_height(), 1334u);
+  EXPECT_TRUE(request.extra_22());
+}
+
+TEST_F(User, AsksAnewAfterAFailure) {
+  refusal = 1013;
+  machine.call(phone, [&] {
+    ask("first", [&] {
+      refusal = 0;
+      ask("again");
+    });
+    ask("second");
+  });
+  machine.run();
+  EXPECT_EQ(heard, (std::vector<std::string>{"first: nobody 1013", "second: nobody 1013",
+                                             "again: user 10001 0"}));
+  EXPECT_EQ(context->count(command), 2u);
+}
+
+TEST_F(User, TellsTheNextUserNothingOfTheLast) {
+  machine.call(phone, [&] {
+    context->holding = true;
+    ask("before");
+    context->uin = 0;
+    endLogin();
+    user().reset();
+    context->uin = 10'002;
+    context->holding = false;
+    ask("after");
+    context->release();
+  });
+  machine.run();
+  EXPECT_EQ(heard, std::vector<std::string>{"after: user 10002 0"});
+}
+
+TEST_F(User, WorksInAGroupUntilItIsLeft) {
+  std::vector<std::string> groups;
+  const auto open = [&](uint64_t id) {
+    user().fetchGroupInfo(id, [&](const auto& group, xpZelvarDataFrom, int code) {
+      groups.push_back(group ? std::to_string(group->groupId) + " " + group->mainkey.bytes
+                             : "refused " + std::to_string(code));
+    });
+  };
+  machine.call(phone, [&] { open(5); });
+  machine.run();
+  machine.call(phone, [&] {
+    open(5);  // known, so at once and without a request
+    EXPECT_EQ(groups.size(), 2u);
+    refusal = 1013;
+    open(6);
+    EXPECT_EQ(user().gid(), 6u);
+  });
+  machine.run();
+  EXPECT_EQ(groups, (std::vector<std::string>{"5 main", "5 main", "refused 1013"}));
+  EXPECT_EQ(context->count(command), 2u);
+
+  zelvar::ExtReqHead head;
+  DiskUserInfoGetMsgReq request;
+  zelvar::unpackRequest(context->sent.back().bytes, 2201, &head, request);
+  EXPECT_EQ(head.group_info().group_id(), 6u);
+  machine.call(phone, [&] {
+    user().reset();
+    EXPECT_EQ(user().gid(), 0u);
+  });
+}
+
+}  // namespace
+}  // namespace cloud::testing

@@ -1,0 +1,36 @@
+#include "sdk/cloud/account/xpClipBoardBiz.h"
+
+#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
+
+namespace {
+
+using namespace zelvar;
+
+constexpr cloud::Command<ClipBoardUploadMsgReq, ClipBoardUploadMsgRsp> add{"clip_board", 13001};
+constexpr cloud::Command<ClipBoardDownloadMsgReq, ClipBoardDownloadMsgRsp> fetch{"clip_board",
+                                                                                 13002};
+
+}  // namespace
+
+void xpClipBoardBiz::fetchClipBoard(
+    int64_t version,
+    std::function<void(std::shared_ptr<const ClipBoardDownloadMsgRsp> answer, int code)> block) {
+  auto request = std::make_unique<ClipBoardDownloadMsgReq>();
+  request->set_device_id(cloud::context()->getDeviceId());
+  request->set_local_version(version);
+  xpNetService::sendRecv(
+      fetch, std::move(request),
+      [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
+}
+
+void xpClipBoardBiz::addClipBoard(std::unique_ptr<ClipBoardMsgInfo> message,
+                                  std::function<void(int64_t number, int code)> block) {
+  message->set_device_id(cloud::context()->getDeviceId());
+  auto request = std::make_unique<ClipBoardUploadMsgReq>();
+  request->set_allocated_msg(message.release());
+  xpNetService::sendRecv(add, std::move(request),
+                         [block = std::move(block)](int code, const auto& answer) {
+                           block(code == 0 ? answer->server_version() : 0, code);
+                         });
+}

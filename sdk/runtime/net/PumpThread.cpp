@@ -87,12 +87,12 @@ void PumpThread::Loop::run(base::Executor* self) {
   while (runReady()) serveDescriptors();
 }
 
-/// Runs the blocks that are ready now; later ones wait until descriptors have had their turn. False
-/// once the thread has to end.
+/// Runs ready blocks, then it is the descriptors' turn. False once the thread has to end.
 bool PumpThread::Loop::runReady() {
+  constexpr int kMostAtOnce = 64;  // a look at the descriptors costs as much as some blocks
   std::unique_lock lock(mutex_);
   blocks_.promote(base::clock().monotonicUs());
-  for (size_t left = blocks_.readyCount(); left > 0 && blocks_.hasReady(); --left) {
+  for (int i = 0; i < kMostAtOnce && blocks_.hasReady(); ++i) {
     base::Block block = blocks_.take();
     lock.unlock();
     block();

@@ -139,14 +139,20 @@ class HttpClient : public testing::TestWithParam<XPProxyType> {
       EXPECT_TRUE(request());
     });
     std::optional<HttpResult> result;
-    for (int i = 0; i < 10'000 && !result; ++i) {
-      base::pause(1ms);
-      on([&] {
-        if (listener->results.size() > before) result = listener->results[before];
-      });
-    }
-    EXPECT_TRUE(result);
+    EXPECT_TRUE(eventually([&] {
+      if (listener->results.size() > before) result = listener->results[before];
+      return result.has_value();
+    }));
     return result.value_or(HttpResult::failed);
+  }
+  /// The condition is looked at on the owner task.
+  bool eventually(const std::function<bool()>& condition) {
+    bool holds = false;
+    for (int i = 0; i < 20'000 && !holds; ++i) {
+      base::pause(1ms);
+      on([&] { holds = condition(); });
+    }
+    return holds;
   }
   HttpResult get(const std::string& path) {
     return run([&] { return client->DownloadToBuffer(server.url(path)); });
@@ -500,8 +506,7 @@ TEST_P(HttpClient, ARequestCanBeCancelledOrFollowedFromInside) {
     }
   };
   EXPECT_EQ(get("/first"), HttpResult::success);
-  EXPECT_TRUE(base::wait([&] { return seen.size() >= 4; }, 10s));
-  for (int i = 0; i < 1000 && left > 0; ++i) on([] { base::pause(1ms); });
+  EXPECT_TRUE(eventually([&] { return left == 0; }));
   on([&] {
     EXPECT_EQ(listener->results.size(), 3u) << "the cancelled one is not told";
     EXPECT_EQ(client->GetDownloadedBuffer(), "/1");

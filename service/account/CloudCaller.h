@@ -9,7 +9,7 @@
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/Cloud.h"
 
-namespace service::testing {
+namespace service {
 
 /// Asks a cloud in this process as one user would, with messages instead of bytes.
 class CloudCaller {
@@ -43,10 +43,11 @@ class CloudCaller {
 
   /// A file whose content the cloud is told to have, so that it appears at once. Gives its id.
   std::string addFile(const std::string& parent, const std::string& name,
-                      const std::string& content) {
+                      const std::string& content, const zelvar::FileExtInfo& media = {}) {
     zelvar::DiskFileUploadMsgReq request;
     request.set_parent_dirkey(parent);
     request.set_file_name(name);
+    *request.mutable_ext_info() = media;
     request.set_sha(base::sha1(content));
     request.set_file_size(content.size());
     cloud_.addContent(request.sha(), static_cast<int64_t>(content.size()));
@@ -61,4 +62,4 @@ class CloudCaller {
   int code_ = 0;
 };
 
-}  // namespace service::testing
+}  // namespace service

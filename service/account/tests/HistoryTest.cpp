@@ -9,12 +9,12 @@
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
-#include "service/account/testing/CloudCaller.h"
+#include "service/account/CloudCaller.h"
 
 namespace service {
 namespace {
 
-using testing::CloudCaller;
+
 
 int seeds(int usual) {
   const char* const asked = std::getenv("ZELVAR_SEEDS");

@@ -1,0 +1,112 @@
+#include "service/home/HomeCloud.h"
+
+#include <system_error>
+
+#include "base/Files.h"
+#include "base/RandomSource.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kAddress = "127.0.0.1";
+constexpr const char* kPortalPath = "/portal.txt";
+constexpr const char* kPortalMarker = "zelva";
+
+/// The wanted port when it is free, else any free one.
+uint16_t choosePort(uint16_t wanted) {
+  const auto nobody = [](base::Connection&) {};
+  try {
+    return base::LoopbackServer(nobody, wanted, kAddress).port();
+  } catch (const std::system_error&) {
+    return base::LoopbackServer(nobody, 0, kAddress).port();
+  }
+}
+
+base::Deployment loadOrMake(const std::filesystem::path& path) {
+  if (auto kept = base::Deployment::load(path)) return *kept;
+  base::Deployment made;
+  made.setBytes("access.key", base::random().bytes(16));
+  made.setBytes("control.key", base::random().bytes(16));
+  return made;
+}
+
+std::filesystem::path privateFolder(const std::filesystem::path& folder) {
+  std::filesystem::create_directories(folder);
+  std::filesystem::permissions(folder, std::filesystem::perms::owner_all);
+  return folder;
+}
+
+/// What only the service may know.
+std::string secretIn(const std::filesystem::path& path) {
+  if (auto kept = base::readFile(path, 1024); kept && kept->size() == 32) return *kept;
+  std::string secret = base::random().bytes(32);
+  if (!base::replaceFile(path, secret)) {
+    throw std::runtime_error("cannot write " + path.string());
+  }
+  return secret;
+}
+
+}  // namespace
+
+std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& folder) {
+  return folder / "deployment";
+}
+
+HomeCloud::HomeCloud(const std::filesystem::path& folder)
+    : folder_(privateFolder(folder)), deployment_(loadOrMake(deploymentPath(folder))) {
+  const uint16_t port = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
+  describe(port);
+  cloud_ = std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port});
+  content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
+  access_ = std::make_unique<AccessServer>(
+      *cloud_,
+      AccessServer::Keys{deployment_.bytes("access.key"), secretIn(folder / "ticket-secret")});
+  control_ = std::make_unique<Control>(*access_, *content_, deployment_.text("control.key"));
+  port_ = std::make_unique<AccessPort>(
+      *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
+      kAddress);
+  save();
+}
+
+void HomeCloud::remember(const std::string& name, const std::string& value) {
+  if (deployment_.text(name) == value) return;
+  deployment_.setText(name, value);
+  save();
+}
+
+void HomeCloud::save() const {
+  if (!deployment_.save(deploymentPath(folder_))) {
+    throw std::runtime_error("cannot write into " + folder_.string());
+  }
+}
+
+void HomeCloud::describe(uint16_t port) {
+  const std::string address = kAddress;
+  const std::string here = "http://" + address + ":" + std::to_string(port);
+  const std::string three = address + "," + address + "," + address;
+  deployment_.setNumber("access.ports", port);
+  for (const char* const number : {"1", "2", "3"}) {
+    deployment_.setText(std::string("access.domain.") + number, address);
+    deployment_.setText(std::string("access.backups.") + number, three);
+  }
+  deployment_.setText("access.cdn", address);
+  deployment_.setText("portal.url", here + kPortalPath);
+  deployment_.setText("portal.marker", kPortalMarker);
+  deployment_.setText("log.server", address + ":" + std::to_string(port));
+  deployment_.setText("upload.host", address);
+  deployment_.setNumber("upload.port", port);
+  deployment_.setText("statistics.host", address);
+  deployment_.setNumber("statistics.port", port);
+  deployment_.setText("control.url", here + "/control/");
+}
+
+std::optional<base::HttpResponse> HomeCloud::answerHttp(const base::HttpRequest& request,
+                                                        base::Connection& connection) {
+  if (request.path() == kPortalPath) {
+    return base::HttpResponse{200, {{"Content-Type", "text/plain"}}, kPortalMarker};
+  }
+  if (request.path().starts_with("/control/")) return control_->answer(request);
+  return content_->answer(request, connection);
+}
+
+}  // namespace service

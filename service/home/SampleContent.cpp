@@ -1,0 +1,133 @@
+#include "service/home/SampleContent.h"
+
+#include <chrono>
+
+#include "base/Log.h"
+#include "service/account/CloudCaller.h"
+#include "service/home/SampleFilm.h"
+#include "service/home/SampleMedia.h"
+
+namespace service {
+namespace {
+
+constexpr uint64_t kUser = 700100;
+constexpr const char* kDone = "samples.done";
+
+int64_t momentIn(int year, int month, int day, int hour) {
+  using namespace std::chrono;
+  const sys_days date = std::chrono::year(year) / month / day;
+  return duration_cast<milliseconds>(date.time_since_epoch()).count() + hour * 3'600'000LL;
+}
+
+/// Puts content into the store and a file with it into a folder.
+class Filler {
+ public:
+  explicit Filler(HomeCloud& home) : home_(home), caller_(home.cloud(), kUser) {}
+
+  std::string root() { return caller_.root(); }
+
+  /// The folder of the name, made when it is missing.
+  std::string folder(const std::string& parent, const std::string& name) {
+    const std::string made = caller_.makeFolder(parent, name);
+    if (caller_.code() == 0) return made;
+    zelvar::DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(parent);
+    request.set_load_type(1);
+    const auto listing = caller_.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, request);
+    for (const auto& each : listing.dirs()) {
+      if (each.dir_name() == name) return each.dirkey();
+    }
+    return parent;
+  }
+
+  void file(const std::string& parent, const std::string& name, const std::string& content,
+            const zelvar::FileExtInfo& media = {}) {
+    if (content.empty()) return;
+    home_.content().add(content);
+    caller_.addFile(parent, name, content, media);
+  }
+
+ private:
+  HomeCloud& home_;
+  CloudCaller caller_;
+};
+
+void addDocuments(Filler& filler, const std::string& root) {
+  const std::string documents = filler.folder(root, "文档");
+  filler.file(documents, "欢迎使用.txt", "欢迎使用Zelvar。这里的文件都可以放心修改和删除。\n");
+  filler.file(documents, "旅行计划.txt", "周五 出发\n周六 西湖\n周日 回家\n");
+  filler.file(documents, "Welcome.pdf", samplePdf("Welcome to Zelvar"));
+  const std::string work = filler.folder(documents, "工作");
+  for (int month = 1; month <= 12; ++month) {
+    filler.file(work, std::to_string(month) + "月总结.txt",
+                std::to_string(month) + "月的工作总结\n");
+  }
+}
+
+/// Trips to a dozen places over three years.
+void addPictures(Filler& filler, const std::string& root) {
+  struct Trip {
+    const char* name;
+    int year;
+    int month;
+    double longitude;
+    double latitude;
+  };
+  static constexpr Trip trips[] = {
+      {"春节", 2024, 2, 116.397, 39.908},     {"西湖", 2024, 4, 120.144, 30.246},
+      {"香港周末", 2024, 9, 114.172, 22.293}, {"外滩", 2025, 1, 121.490, 31.240},
+      {"成都", 2025, 5, 104.055, 30.670},     {"巴黎", 2025, 7, 2.294, 48.858},
+      {"柏林", 2025, 7, 13.378, 52.516},      {"东京", 2026, 3, 139.797, 35.715},
+      {"悉尼", 2026, 8, 151.215, -33.857},    {"家里", 2026, 12, 116.275, 39.999},
+  };
+  const std::string pictures = filler.folder(root, "照片");
+  int number = 1000;
+  for (const Trip& trip : trips) {
+    const std::string album = filler.folder(pictures, trip.name);
+    for (int each = 0; each < 30; ++each) {
+      const bool isUpright = each % 5 == 4;
+      const SampleSize size = isUpright ? SampleSize{900, 1200} : SampleSize{1200, 900};
+      zelvar::FileExtInfo media;
+      media.set_taken_time(momentIn(trip.year, trip.month, 1 + each / 8, 8 + each % 8));
+      media.set_longitude(trip.longitude + 0.002 * (each % 7));
+      media.set_latitude(trip.latitude + 0.002 * (each % 5));
+      media.set_width(static_cast<uint32_t>(size.width));
+      media.set_height(static_cast<uint32_t>(size.height));
+      ++number;
+      filler.file(album, "IMG_" + std::to_string(number) + ".JPG",
+                  samplePicture(static_cast<uint64_t>(number), size), media);
+    }
+  }
+}
+
+void addSongsAndFilms(Filler& filler, const std::string& root) {
+  const std::string music = filler.folder(root, "音乐");
+  for (const char* const name : {"清晨", "雨后", "海风", "归途"}) {
+    zelvar::FileExtInfo media;
+    media.set_duration(15'000);
+    media.mutable_music_info()->set_singer_name("Zelvar");
+    media.mutable_music_info()->set_album_name("四季");
+    filler.file(music, std::string(name) + ".wav", sampleSong(static_cast<uint8_t>(name[1]), 15),
+                media);
+  }
+  zelvar::FileExtInfo media;
+  media.set_duration(12'000);
+  media.set_taken_time(momentIn(2026, 8, 3, 6));
+  filler.file(filler.folder(root, "视频"), "海上日出.mp4", sampleFilm(12), media);
+}
+
+}  // namespace
+
+void addSampleContent(HomeCloud& home, Samples samples) {
+  home.cloud().addUser(kUser, "小泽");
+  home.remember("home.user", std::to_string(kUser));
+  if (samples == Samples::none || home.deployment().has(kDone)) return;
+  Filler filler(home);
+  const std::string root = filler.root();
+  addDocuments(filler, root);
+  addPictures(filler, root);
+  addSongsAndFilms(filler, root);
+  home.remember(kDone, "1");
+}
+
+}  // namespace service

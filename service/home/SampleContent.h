@@ -1,0 +1,14 @@
+#pragma once
+
+#include "service/home/HomeCloud.h"
+
+namespace service {
+
+enum class Samples { none, all };
+
+/// The one user of a cloud that has just been made, with folders, documents, some hundred pictures
+/// of several years and places, songs and a film. The deployment tells the user's number under
+/// "home.user". When the program was killed meanwhile, the next start completes it.
+void addSampleContent(HomeCloud& home, Samples samples);
+
+}  // namespace service

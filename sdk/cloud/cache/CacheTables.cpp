@@ -176,10 +176,24 @@ void CacheTables::create(base::Database& database) const {
     CREATE INDEX IF NOT EXISTS file_by_parent ON table_file (pdirkey);
     CREATE INDEX IF NOT EXISTS file_by_category ON table_file (type, mtime);
     CREATE INDEX IF NOT EXISTS file_by_group ON table_file (group_id) WHERE group_id IS NOT NULL;
-    CREATE TABLE IF NOT EXISTS table_dir_version (dirkey PRIMARY KEY NOT NULL, version);
+    CREATE TABLE IF NOT EXISTS table_dir_version (dirkey PRIMARY KEY NOT NULL, version, load_since);
     CREATE TABLE IF NOT EXISTS table_dirkey (dirkey PRIMARY KEY NOT NULL);
-    CREATE TABLE IF NOT EXISTS table_file_version (type INTEGER PRIMARY KEY, version, finish_flag);
+    CREATE TABLE IF NOT EXISTS table_file_version (
+      type INTEGER PRIMARY KEY, version, finish_flag, load_since);
+    CREATE TABLE IF NOT EXISTS table_clock (id INTEGER PRIMARY KEY, now INTEGER NOT NULL);
+    INSERT OR IGNORE INTO table_clock VALUES (1, 1);
   )");
+}
+
+int64_t CacheTables::now(base::Database& database) {
+  SQLite::Statement& clock = database.statement("SELECT now FROM table_clock");
+  clock.executeStep();
+  return clock.getColumn(0).getInt64();
+}
+
+int64_t CacheTables::tick(base::Database& database) {
+  database.statement("UPDATE table_clock SET now = now + 1").exec();
+  return now(database);
 }
 
 }  // namespace cloud

@@ -13,6 +13,10 @@ struct CacheTables {
   CacheTables();
   /// Makes what is missing.
   void create(base::Database& database) const;
+
+  /// The clock of the cache tells which rows were written before others. It only moves by tick().
+  static int64_t now(base::Database& database);
+  static int64_t tick(base::Database& database);
 };
 
 /// The category that a file is kept under: its own, else the one that its name tells; 0 when there

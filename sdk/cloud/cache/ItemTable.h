@@ -20,7 +20,8 @@ struct Column {
 };
 
 /// Keeps messages as rows, one for each key; the key is the first column. A field that the message
-/// lacks is stored as nothing and read as absent. Lives on the thread of its database.
+/// lacks is stored as nothing and read as absent. Behind the fields stands when the row was last
+/// written, on the clock of the cache. Lives on the thread of its database.
 template <class Item>
 class ItemTable {
  public:
@@ -30,11 +31,17 @@ class ItemTable {
 
   /// Sets the fields that the item carries and leaves the others of its row as they are; a row that
   /// is missing is made.
-  void store(base::Database& database, const Item& item) { run(database, item, Mode::store); }
+  void store(base::Database& database, const Item& item, int64_t now) {
+    run(database, item, now, Mode::store);
+  }
   /// The same, but no row is made.
-  void update(base::Database& database, const Item& item) { run(database, item, Mode::update); }
+  void update(base::Database& database, const Item& item, int64_t now) {
+    run(database, item, now, Mode::update);
+  }
   /// The row holds this item alone afterwards.
-  void replace(base::Database& database, const Item& item) { run(database, item, Mode::replace); }
+  void replace(base::Database& database, const Item& item, int64_t now) {
+    run(database, item, now, Mode::replace);
+  }
 
   /// Of a statement that selects all columns and stands on a row.
   std::shared_ptr<const Item> read(SQLite::Statement& row) const;
@@ -43,7 +50,7 @@ class ItemTable {
   enum class Mode { store, update, replace };
   using Set = uint32_t;  // one bit for each column
 
-  void run(base::Database& database, const Item& item, Mode mode);
+  void run(base::Database& database, const Item& item, int64_t now, Mode mode);
   std::string sqlFor(Set carried, Mode mode) const;
 
   const std::string name_;
@@ -60,7 +67,7 @@ void ItemTable<Item>::create(base::Database& database) const {
   std::string names;
   for (const Column<Item>& column : columns_.subspan(1)) names += std::string(", ") + column.name;
   database.execute("CREATE TABLE IF NOT EXISTS " + name_ + " (" + columns_[0].name +
-                   " PRIMARY KEY NOT NULL" + names + ")");
+                   " PRIMARY KEY NOT NULL" + names + ", written)");
 }
 
 template <class Item>
@@ -74,7 +81,7 @@ std::shared_ptr<const Item> ItemTable<Item>::read(SQLite::Statement& row) const 
 }
 
 template <class Item>
-void ItemTable<Item>::run(base::Database& database, const Item& item, Mode mode) {
+void ItemTable<Item>::run(base::Database& database, const Item& item, int64_t now, Mode mode) {
   Set carried = 1;
   for (size_t i = 1; i < columns_.size(); ++i) {
     if (columns_[i].carries(item)) carried |= Set{1} << i;
@@ -87,6 +94,7 @@ void ItemTable<Item>::run(base::Database& database, const Item& item, Mode mode)
   for (size_t i = 0; i < columns_.size(); ++i) {
     if (carried >> i & 1) columns_[i].write(statement, static_cast<int>(i) + 1, item);
   }
+  statement.bind(static_cast<int>(columns_.size()) + 1, now);
   statement.exec();
 }
 
@@ -95,18 +103,20 @@ std::string ItemTable<Item>::sqlFor(Set carried, Mode mode) const {
   const std::string key = columns_[0].name;
   std::string values;
   std::string changes;
-  for (size_t i = 0; i < columns_.size(); ++i) {
+  for (size_t i = 0; i <= columns_.size(); ++i) {
+    const bool isTime = i == columns_.size();
+    const std::string name = isTime ? "written" : columns_[i].name;
     const std::string value = "?" + std::to_string(i + 1);
     values += (i == 0 ? "" : ", ") + value;
-    if (i == 0 || (mode != Mode::replace && !(carried >> i & 1))) continue;
-    changes += (changes.empty() ? "" : ", ") + std::string(columns_[i].name) + " = " +
-               (mode == Mode::update ? value : std::string("excluded.") + columns_[i].name);
+    if (i == 0 || (!isTime && mode != Mode::replace && !(carried >> i & 1))) continue;
+    changes += (changes.empty() ? "" : ", ") + name + " = " +
+               (mode == Mode::update ? value : "excluded." + name);
   }
   if (mode == Mode::update) {
     return "UPDATE " + name_ + " SET " + changes + " WHERE " + key + " = ?1";
   }
-  return "INSERT INTO " + name_ + " VALUES (" + values + ") ON CONFLICT (" + key + ") DO " +
-         (changes.empty() ? "NOTHING" : "UPDATE SET " + changes);
+  return "INSERT INTO " + name_ + " VALUES (" + values + ") ON CONFLICT (" + key +
+         ") DO UPDATE SET " + changes;
 }
 
 }  // namespace cloud

@@ -43,6 +43,27 @@ void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
   while (rows.executeStep()) items.push_back(table.read(rows));
 }
 
+/// The entries of a directory, as they are read.
+struct Found {
+  std::vector<cloud::DirPtr> dirs;
+  std::vector<cloud::FilePtr> files;
+};
+
+std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer) {
+  return [answer = std::move(answer)](Found found, int code) {
+    answer({cloud::makeList<DirItem>(std::move(found.dirs)),
+            cloud::makeList<FileItem>(std::move(found.files))},
+           code);
+  };
+}
+
+std::function<void(std::vector<cloud::FilePtr>, int)> listOf(
+    xpCloudFileDBService::FilesBlock answer) {
+  return [answer = std::move(answer)](std::vector<cloud::FilePtr> files, int code) {
+    answer(cloud::makeList<FileItem>(std::move(files)), code);
+  };
+}
+
 std::string pattern(const std::string& keyword) {
   return "%" + keyword + "%";
 }
@@ -96,28 +117,43 @@ void deleteFile(base::Database& database, const FileItem& file) {
       .exec();
 }
 
-std::string dirVersion(base::Database& database, const Dirkey& dirkey) {
-  SQLite::Statement& row =
-      prepared(database, "SELECT version FROM table_dir_version WHERE dirkey = ?", dirkey);
-  return row.executeStep() ? row.getColumn(0).getString() : std::string();
-}
+// Both tables of versions have the same columns behind their keys, but for the finish flag.
 
-struct CategoryVersion {
-  std::string version;
-  bool finished = false;
-};
-
-CategoryVersion categoryVersion(base::Database& database, int category) {
+cloud::ListState stateOf(base::Database& database, const Dirkey& dirkey) {
   SQLite::Statement& row = prepared(
-      database, "SELECT version,finish_flag FROM table_file_version WHERE type = ?", category);
+      database, "SELECT version, load_since FROM table_dir_version WHERE dirkey = ?", dirkey);
   if (!row.executeStep()) return {};
-  return {row.getColumn(0).getString(), row.getColumn(1).getInt() != 0};
+  return {.version = row.getColumn(0).getString(), .loadSince = row.getColumn(1).getInt64()};
 }
 
-void storeCategoryVersion(base::Database& database, int category, const CategoryVersion& version) {
-  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?)", category,
-           version.version, version.finished ? 1 : 0)
+void store(base::Database& database, const Dirkey& dirkey, const cloud::ListState& state) {
+  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?, ?)", dirkey,
+           state.version, state.loadSince)
       .exec();
+}
+
+cloud::ListState stateOf(base::Database& database, int category) {
+  SQLite::Statement& row = prepared(
+      database, "SELECT version, finish_flag, load_since FROM table_file_version WHERE type = ?",
+      category);
+  if (!row.executeStep()) return {};
+  return {.version = row.getColumn(0).getString(),
+          .finished = row.getColumn(1).getInt() != 0,
+          .loadSince = row.getColumn(2).getInt64()};
+}
+
+void store(base::Database& database, int category, const cloud::ListState& state) {
+  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?, ?)", category,
+           state.version, state.finished ? 1 : 0, state.loadSince)
+      .exec();
+}
+
+/// The state to go on from; a list without a version begins its first load now.
+template <class Key>
+cloud::ListState stateToFollow(base::Database& database, const Key& key) {
+  cloud::ListState state = stateOf(database, key);
+  if (state.version.empty()) state.loadSince = cloud::CacheTables::tick(database);
+  return state;
 }
 
 void storeDirkey(base::Database& database, const Dirkey& dirkey) {
@@ -145,10 +181,6 @@ xpCloudFileDBService::Question xpCloudFileDBService::ask() {
 
 void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
                                                  std::function<void(Entries, int)> answer) {
-  struct Found {
-    std::vector<cloud::DirPtr> dirs;
-    std::vector<cloud::FilePtr> files;
-  };
   worker_.read<Found>(
       login, service + "fetchCloudDirFileList",
       [this, dirkey](base::Database& database, Found& found) {
@@ -159,52 +191,84 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
                 prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey),
                 found.files);
       },
-      [answer = std::move(answer)](Found found, int code) {
-        answer({cloud::makeList<DirItem>(std::move(found.dirs)),
-                cloud::makeList<FileItem>(std::move(found.files))},
-               code);
-      });
+      listsOf(std::move(answer)));
 }
 
 void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
-                                                std::function<void(std::string, int)> answer) {
-  worker_.read<std::string>(
+                                                std::function<void(cloud::ListState, int)> answer) {
+  worker_.read<cloud::ListState>(
       login, service + "fetchCloudDirVersion",
-      [dirkey](base::Database& database, std::string& version) {
-        version = dirVersion(database, dirkey);
+      [dirkey](base::Database& database, cloud::ListState& state) {
+        state = stateToFollow(database, dirkey);
       },
       std::move(answer));
 }
 
 bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Question& question,
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
-                                                  const std::string& sinceVersion) {
+                                                  const cloud::ListState& follows) {
   std::vector<Sighting> sightings = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(question, std::move(sightings))) return false;
   worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
-    storePage(database, dirkey, page, sinceVersion);
+    storePage(database, dirkey, page, follows);
   });
   return true;
 }
 
 void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dirkey,
-                                     const cloud::DirPage& page, const std::string& sinceVersion) {
+                                     const cloud::DirPage& page, const cloud::ListState& follows) {
   cloud::Logger() << service << "updateCloudDirFileList - "
                   << "deleteFileListCount:" << page.filesDeleted->size()
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
+  const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
-  for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir);
+  for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);
   for (const auto& file : *page.filesDeleted) deleteFile(database, *file);
-  for (const auto& file : *page.filesAdded) tables_.files.store(database, *file);
+  for (const auto& file : *page.filesAdded) tables_.files.store(database, *file, now);
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  if (dirVersion(database, dirkey) != sinceVersion) return;
-  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?)", dirkey, page.version)
-      .exec();
+  if (stateOf(database, dirkey).version != follows.version) return;
+  store(database, dirkey, {.version = page.version, .loadSince = follows.loadSince});
+}
+
+void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
+                                              const std::string& version,
+                                              std::function<void(Entries, int)> answer) {
+  worker_.read<Found>(
+      login, service + "finishCloudDirLoad",
+      [=, this](base::Database& database, Found& gone) {
+        cloud::ListState state = stateOf(database, dirkey);
+        // A page was lost: the load goes on with the next sync.
+        if (state.version != version) return;
+        const std::string unnamed = " WHERE pdirkey = ? AND written < ?";
+        readAll(tables_.dirs,
+                prepared(database, "SELECT * FROM table_dir" + unnamed, dirkey, state.loadSince),
+                gone.dirs);
+        readAll(tables_.files,
+                prepared(database, "SELECT * FROM table_file" + unnamed, dirkey, state.loadSince),
+                gone.files);
+        for (const auto& dir : gone.dirs) deleteDir(database, *dir);
+        for (const auto& file : gone.files) deleteFile(database, *file);
+        state.loadSince = 0;
+        store(database, dirkey, state);
+      },
+      listsOf(std::move(answer)));
+}
+
+void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
+  worker_.write(login, service + "forgetCloudDir", [=](base::Database& database) {
+    const std::string below =
+        "IN (WITH RECURSIVE below(dirkey) AS (SELECT ?1 UNION SELECT table_dir.dirkey FROM "
+        "table_dir, below WHERE table_dir.pdirkey = below.dirkey) SELECT dirkey FROM below)";
+    for (const char* rows : {"table_file WHERE pdirkey ", "table_dir_version WHERE dirkey ",
+                             "table_dir WHERE dirkey "}) {
+      prepared(database, "DELETE FROM " + (rows + below), dirkey).exec();
+    }
+  });
 }
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
@@ -254,7 +318,7 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
                                                  const std::string& version) {
   worker_.write(login, service + "insertCloudDirkeyList", [=](base::Database& database) {
     for (const Dirkey& dirkey : dirkeys) storeDirkey(database, dirkey);
-    storeCategoryVersion(database, listNumber, {.version = version});
+    store(database, listNumber, {.version = version});
   });
 }
 
@@ -301,14 +365,17 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Que
   for (const auto& dir : *moved.dirs) changed(Sighting::of(*dir));
   for (const auto& file : *moved.files) changed(Sighting::of(*file));
   worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
+    const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
-      prepared(database, "UPDATE table_dir SET pdirkey = ? WHERE dirkey = ? AND pdirkey = ?",
-               destination, cloud::keyOf(*dir), source)
+      prepared(database,
+               "UPDATE table_dir SET pdirkey = ?, written = ? WHERE dirkey = ? AND pdirkey = ?",
+               destination, now, cloud::keyOf(*dir), source)
           .exec();
     }
     for (const auto& file : *moved.files) {
-      prepared(database, "UPDATE table_file SET pdirkey = ? WHERE id = ? AND pdirkey = ?",
-               destination, FileId{file->file_id()}, source)
+      prepared(database,
+               "UPDATE table_file SET pdirkey = ?, written = ? WHERE id = ? AND pdirkey = ?",
+               destination, now, FileId{file->file_id()}, source)
           .exec();
     }
   });
@@ -322,7 +389,8 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
   for (const auto& file : *changed) order_.changed(Sighting::of(*file));
   worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", 0, changed->size());
-    for (const auto& file : *changed) tables_.files.update(database, *file);
+    const int64_t now = cloud::CacheTables::tick(database);
+    for (const auto& file : *changed) tables_.files.update(database, *file, now);
   });
 }
 
@@ -368,28 +436,27 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
 }
 
 void xpCloudFileDBService::fetchCloudFileVersion(
-    const Login& login, int category, std::function<void(std::string, bool, int)> answer) {
-  worker_.read<CategoryVersion>(
+    const Login& login, int category, std::function<void(cloud::ListState, int)> answer) {
+  worker_.read<cloud::ListState>(
       login, service + "fetchCloudFileVersion",
-      [category](base::Database& database, CategoryVersion& version) {
-        version = categoryVersion(database, category);
+      [category](base::Database& database, cloud::ListState& state) {
+        state = stateToFollow(database, category);
       },
-      [answer = std::move(answer)](CategoryVersion version, int code) {
-        answer(std::move(version.version), version.finished, code);
-      });
+      std::move(answer));
 }
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
                                                   const std::string& version) {
   worker_.write(login, service + "updateCloudFileVersion2", [=](base::Database& database) {
-    const bool finished = categoryVersion(database, category).finished;
-    storeCategoryVersion(database, category, {version, finished});
+    cloud::ListState state = stateOf(database, category);
+    state.version = version;
+    store(database, category, state);
   });
 }
 
 bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
                                                int category, const cloud::CategoryPage& page,
-                                               const std::string& sinceVersion, bool upward) {
+                                               const cloud::ListState& follows, bool upward) {
   std::vector<Sighting> sightings = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(question, std::move(sightings))) return false;
@@ -401,13 +468,36 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
                FileId{file->file_id()}, first, second)
           .exec();
     }
-    for (const auto& file : *page.added) tables_.files.replace(database, *file);
-    const CategoryVersion known = categoryVersion(database, category);
-    if (known.version != sinceVersion) return;
-    storeCategoryVersion(database, category,
-                         {page.version, upward ? known.finished : page.finished()});
+    const int64_t now = cloud::CacheTables::tick(database);
+    for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
+    const cloud::ListState known = stateOf(database, category);
+    if (known.version != follows.version) return;
+    store(database, category,
+          {.version = page.version,
+           .finished = upward ? known.finished : page.finished(),
+           .loadSince = follows.loadSince});
   });
   return true;
+}
+
+void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
+                                               const std::string& version, FilesBlock answer) {
+  worker_.read<std::vector<cloud::FilePtr>>(
+      login, service + "finishCloudFileLoad",
+      [=, this](base::Database& database, std::vector<cloud::FilePtr>& gone) {
+        cloud::ListState state = stateOf(database, category);
+        if (state.version != version) return;
+        const auto [first, second] = membersOf(category);
+        readAll(tables_.files,
+                prepared(database,
+                         "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
+                         first, second, state.loadSince),
+                gone);
+        for (const auto& file : gone) deleteFile(database, *file);
+        state.loadSince = 0;
+        store(database, category, state);
+      },
+      listOf(std::move(answer)));
 }
 
 // Single files and searches.
@@ -425,9 +515,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
                            parent);
         readAll(tables_.files, rows, found);
       },
-      [answer = std::move(answer)](Found found, int code) {
-        answer(cloud::makeList<FileItem>(std::move(found)), code);
-      });
+      listOf(std::move(answer)));
 }
 
 void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
@@ -442,7 +530,5 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
                          pattern(keyword), limit),
                 found);
       },
-      [answer = std::move(answer)](Found found, int code) {
-        answer(cloud::makeList<FileItem>(std::move(found)), code);
-      });
+      listOf(std::move(answer)));
 }

@@ -29,6 +29,18 @@ struct Entries {
   FileList files;
 };
 
+/// How far the cache has a list of the service, be it a directory or a category.
+struct ListState {
+  /// The service's own text; empty before the first answer.
+  std::string version;
+  /// For categories: the service had no more when the version was stored.
+  bool finished = false;
+  /// On the cache's clock, when the first load began; 0 once it is complete. A first load names
+  /// what there is, never what is gone. So at its end, entries that nobody has named since are
+  /// gone.
+  int64_t loadSince = 0;
+};
+
 }  // namespace cloud
 
 /// What the phone remembers of a user's directories and files. Every call queues one task for the
@@ -52,13 +64,18 @@ class xpCloudFileDBService {
   void fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
                              std::function<void(cloud::Entries entries, int code)> answer);
   void fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
-                            std::function<void(std::string version, int code)> answer);
+                            std::function<void(cloud::ListState state, int code)> answer);
   /// Stores a page of changes with its version, and the directories that it names as due for a
   /// sync. The version takes the place of the one that the page follows, and of no other: when an
   /// earlier page was lost, the next sync asks for it again. False, and nothing is stored, when the
   /// answer may be out of date: then ask once more.
   bool updateCloudDirFileList(const Login& login, const Question& question, const Dirkey& dirkey,
-                              const cloud::DirPage& page, const std::string& sinceVersion);
+                              const cloud::DirPage& page, const cloud::ListState& follows);
+  /// After the last page of a first load: takes out what is gone, and hands it back.
+  void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
+                          std::function<void(cloud::Entries gone, int code)> answer);
+  /// The service has no such directory any more: forgets it with everything below it.
+  void forgetCloudDir(const Login& login, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
                      std::function<void(cloud::DirPtr dir, int code)> answer);
   /// Those whose name contains the keyword, which may hold the wildcards of LIKE.
@@ -92,14 +109,15 @@ class xpCloudFileDBService {
   /// The whole category in batches that grow. All but the first come on a thread of their own.
   void fetchCloudFileListRecursively(const Login& login, int category, uint32_t offset,
                                      cloud::CategoryBlock answer);
-  void fetchCloudFileVersion(
-      const Login& login, int category,
-      std::function<void(std::string version, bool finished, int code)> answer);
+  void fetchCloudFileVersion(const Login& login, int category,
+                             std::function<void(cloud::ListState state, int code)> answer);
   void updateCloudFileVersion(const Login& login, int category, const std::string& version);
   /// As for directories. Upward pages leave the finish flag as it is.
   bool updateCloudFileList(const Login& login, const Question& question, int category,
-                           const cloud::CategoryPage& page, const std::string& sinceVersion,
+                           const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
+  void finishCloudFileLoad(const Login& login, int category, const std::string& version,
+                           FilesBlock answer);
 
   /// The file in that directory; with an empty id, all files of the directory.
   void fetchCloudFileList(const Login& login, const cloud::FileId& id, const Dirkey& parent,
@@ -111,7 +129,7 @@ class xpCloudFileDBService {
   template <class Item>
   cloud::ListOf<Item> untouched(const Question& question, const cloud::ListOf<Item>& items);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
-                 const std::string& sinceVersion);
+                 const cloud::ListState& follows);
 
   cloud::CacheTables tables_;
   cloud::CacheWorker worker_;

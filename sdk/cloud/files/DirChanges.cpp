@@ -1,0 +1,232 @@
+// What a person does with the entries of a directory, and what is asked about them.
+
+#include "base/Clock.h"
+#include "base/Process.h"
+#include "sdk/cloud/files/xpCloudDirBiz.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
+
+namespace {
+
+using cloud::Command;
+using cloud::Dirkey;
+using cloud::Logger;
+using namespace zelvar;
+
+constexpr Command<DiskDirCreateMsgReq, DiskDirCreateMsgRsp> createCommand{"disk_manage", 2614};
+constexpr Command<DiskDirFileBatchDeleteExMsgReq, DiskDirFileBatchDeleteExMsgRsp> deleteCommand{
+    "disk_delete", 2509};
+constexpr Command<DiskDirFileBatchMoveMsgReq, DiskDirFileBatchMoveMsgRsp> moveCommand{"disk_manage",
+                                                                                      2618};
+constexpr Command<DiskDirAttrModifyMsgReq, DiskDirAttrModifyMsgRsp> renameDirCommand{"disk_manage",
+                                                                                     2615};
+constexpr Command<DiskFileRenameMsgReq, DiskFileRenameMsgRsp> renameFileCommand{"disk_manage",
+                                                                                2605};
+constexpr Command<DiskFileStarSetMsgReq, DiskFileStarSetMsgRsp> starCommand{"disk_manage", 2625};
+constexpr Command<LibBatchQueryGroupStarMsgReq, LibBatchQueryGroupStarMsgRsp> starInfoCommand{
+    "lib3_get", 26251};
+constexpr Command<FileDetailPictureMsgReq, FileDetailPictureMsgRsp> detailsCommand{"common",
+                                                                                   245810};
+
+xpCloudFileDBService& cache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+/// The entries of an answer, each sharing the answer's life.
+template <class Answer, class Entries, class Item = typename Entries::value_type>
+cloud::ListOf<Item> listOf(const std::shared_ptr<const Answer>& answer, const Entries& entries) {
+  std::vector<std::shared_ptr<const Item>> items;
+  for (const Item& entry : entries) items.emplace_back(answer, &entry);
+  return cloud::makeList<Item>(std::move(items));
+}
+
+}  // namespace
+
+void xpCloudDirBiz::createDir(const Dirkey& parent, const std::string& name, DirBlock block) {
+  auto request = std::make_unique<DiskDirCreateMsgReq>();
+  request->set_unused_key("");
+  request->set_parent_dirkey(parent.bytes);
+  request->set_dir_name(name);
+  Logger() << "xpCloudDirBiz::createDir - "
+           << "dirkey:" << parent << ",file_name:" << name << std::endl;
+  xpNetService::sendRecv(createCommand, std::move(request),
+                         [block = std::move(block)](int code, const auto& answer) {
+                           if (code != 0) return block(nullptr, code);
+                           Logger() << "xpCloudDirBiz::createDir - "
+                                    << "dirkey:" << Dirkey{answer->dirkey()} << std::endl;
+                           auto dir = std::make_shared<DirItem>();
+                           dir->set_dirkey(answer->dirkey());
+                           dir->set_dir_name(answer->dir_name());
+                           dir->set_create_time(static_cast<int64_t>(answer->create_time()));
+                           dir->set_modify_time(static_cast<int64_t>(answer->modify_time()));
+                           block(dir, 0);
+                         });
+}
+
+void xpCloudDirBiz::deleteDirFile(const cloud::DirList& dirs, const cloud::FileList& files,
+                                  ResultBlock block) {
+  auto request = std::make_unique<DiskDirFileBatchDeleteExMsgReq>();
+  for (const auto& dir : *dirs) {
+    DiskSimpleDirItem& entry = *request->add_dirs();
+    entry.set_dirkey(dir->dirkey());
+    entry.set_dir_name(dir->dir_name());
+    entry.set_parent_dirkey(dir->parent_dirkey());
+  }
+  for (const auto& file : *files) {
+    DiskSimpleFileItem& entry = *request->add_files();
+    entry.set_file_id(file->file_id());
+    entry.set_file_name(file->file_name());
+    entry.set_parent_dirkey(file->parent_dirkey());
+  }
+  const cloud::Login login = cloud::currentLogin();
+  xpNetService::sendRecv(
+      deleteCommand, std::move(request),
+      [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) {
+          const Lock lock(mutex_);
+          ++ownChanges_;
+          const cloud::Entries deleted =
+              cache().deleteCloudDirFileList(login, question, {dirs, files});
+          if (login_ == login) memory_.remove(deleted);
+        }
+        block(code);
+      },
+      login);
+}
+
+void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileList& files,
+                                const Dirkey& source, const Dirkey& destination,
+                                ResultBlock block) {
+  auto request = std::make_unique<DiskDirFileBatchMoveMsgReq>();
+  request->set_unused_src_key("");
+  request->set_src_dirkey(source.bytes);
+  request->set_unused_dst_key("");
+  request->set_dst_dirkey(destination.bytes);
+  for (const auto& dir : *dirs) {
+    BatchOpDirRename& entry = *request->add_dirs();
+    entry.set_dirkey(dir->dirkey());
+    entry.set_src_dir_name(dir->dir_name());
+    entry.set_dst_dir_name(dir->dir_name());
+  }
+  for (const auto& file : *files) {
+    BatchOpFileRename& entry = *request->add_files();
+    entry.set_file_id(file->file_id());
+    entry.set_src_file_name(file->file_name());
+    entry.set_dst_file_name(file->file_name());
+  }
+  const cloud::Login login = cloud::currentLogin();
+  xpNetService::sendRecv(
+      moveCommand, std::move(request),
+      [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) {
+          const Lock lock(mutex_);
+          ++ownChanges_;
+          const cloud::Entries moved =
+              cache().moveCloudDirFileList(login, question, source, destination, {dirs, files});
+          if (login_ == login) memory_.move(source, destination, moved);
+        }
+        block(code);
+      },
+      login);
+}
+
+void xpCloudDirBiz::modifyDir(const cloud::DirPtr& from, const cloud::DirPtr& to,
+                              ResultBlock block) {
+  auto request = std::make_unique<DiskDirAttrModifyMsgReq>();
+  request->set_unused_key("");
+  request->set_parent_dirkey(from->parent_dirkey());
+  request->set_dirkey(from->dirkey());
+  request->set_new_dir_name(to->dir_name());
+  request->set_old_dir_name(from->dir_name());
+  Logger() << "xpCloudDirBiz::modifyDir - "
+           << "dirkey:" << cloud::keyOf(*from) << ",from:" << from->dir_name()
+           << ",to:" << to->dir_name() << std::endl;
+  xpNetService::sendRecv(renameDirCommand, std::move(request),
+                         [block = std::move(block)](int code, const auto&) { block(code); });
+}
+
+void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr& to,
+                               ResultBlock block) {
+  auto request = std::make_unique<DiskFileRenameMsgReq>();
+  request->set_unused_key("");
+  request->set_parent_dirkey(from->parent_dirkey());
+  request->set_file_id(from->file_id());
+  request->set_new_file_name(to->file_name());
+  request->set_old_file_name(from->file_name());
+  Logger() << "xpCloudDirBiz::modifyFile - "
+           << "fileid:" << from->file_id() << ",from:" << from->file_name()
+           << ",to:" << to->file_name() << std::endl;
+  const cloud::Login login = cloud::currentLogin();
+  xpNetService::sendRecv(
+      renameFileCommand, std::move(request),
+      [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) {
+          auto renamed = std::make_shared<FileItem>();
+          renamed->set_file_id(from->file_id());
+          renamed->set_file_name(to->file_name());
+          renamed->set_modify_time(base::clock().wallMs());
+          cache().updateCloudFileList(login, question, cloud::makeList<FileItem>({renamed}));
+        }
+        block(code);
+      },
+      login);
+}
+
+void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBlock block) {
+  auto request = std::make_unique<DiskFileStarSetMsgReq>();
+  for (const auto& file : *files) {
+    DiskModFileInfo& entry = *request->add_files();
+    entry.set_parent_dirkey(file->parent_dirkey());
+    entry.set_file_id(file->file_id());
+    entry.set_file_name(file->file_name());
+  }
+  request->set_star(star);
+  Logger() << "xpCloudDirBiz::starFile - "
+           << "starStatus:" << star << ",fileCount:" << files->size() << std::endl;
+  const cloud::Login login = cloud::currentLogin();
+  xpNetService::sendRecv(
+      starCommand, std::move(request),
+      [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) cache().updateCloudFileList(login, question, files);
+        block(code);
+      },
+      login);
+}
+
+void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,
+                                  xpCloudFileDBService::FilesBlock block) {
+  auto request = std::make_unique<LibBatchQueryGroupStarMsgReq>();
+  request->set_query_type(2);
+  for (const auto& file : *files) {
+    LibSimpleFileItem& entry = *request->add_files();
+    entry.set_parent_dirkey(file->parent_dirkey());
+    entry.set_file_id(file->file_id());
+    entry.set_file_name(file->file_name());
+  }
+  xpNetService::sendRecv(starInfoCommand, std::move(request),
+                         [block = std::move(block)](int code, const auto& answer) {
+                           if (code != 0) return block(nullptr, code);
+                           block(listOf(answer, answer->files()), 0);
+                         });
+}
+
+void xpCloudDirBiz::fetchEXIFInfo(
+    const cloud::FileList& files,
+    std::function<void(cloud::ListOf<PictureDetailItem> details, int code)> block) {
+  auto request = std::make_unique<FileDetailPictureMsgReq>();
+  for (const auto& file : *files) {
+    FileItem& entry = *request->add_files();
+    entry.set_file_id(file->file_id());
+    entry.set_parent_dirkey(file->parent_dirkey());
+    if (file->has_ext_info()) {
+      entry.mutable_ext_info()->set_event_id(file->ext_info().event_id());
+    }
+  }
+  xpNetService::sendRecv(detailsCommand, std::move(request),
+                         [block = std::move(block)](int code, const auto& answer) {
+                           if (code != 0) return block(nullptr, code);
+                           block(listOf(answer, answer->details()), 0);
+                         });
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <map>
+
+#include "sdk/cloud/cache/xpCloudFileDBService.h"
+
+namespace cloud {
+
+/// The listings that are held in memory, by directory. Lists are replaced, never changed, so
+/// whoever holds one can go on reading it. Not for two threads at once.
+class DirMemory {
+ public:
+  /// Empty lists when the directory is not held.
+  Entries of(const Dirkey& dirkey) const;
+  bool holds(const Dirkey& dirkey) const { return lists_.contains(dirkey); }
+  void set(const Dirkey& dirkey, Entries entries) { lists_[dirkey] = std::move(entries); }
+  void drop(const Dirkey& dirkey) { lists_.erase(dirkey); }
+  void clear() { lists_.clear(); }
+
+  /// Changed entries take the place of the old ones, at the front for news (upward), else at the
+  /// end.
+  void apply(const Dirkey& dirkey, const DirPage& page, bool upward);
+  /// Each entry from the directory that it names as its parent.
+  void remove(const Entries& entries);
+  /// Entries that the source does not hold are passed over.
+  void move(const Dirkey& source, const Dirkey& destination, const Entries& entries);
+
+ private:
+  std::map<Dirkey, Entries> lists_;
+};
+
+}  // namespace cloud

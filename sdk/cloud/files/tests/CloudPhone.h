@@ -1,0 +1,36 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "base/Executor.h"
+#include "sdk/cloud/net/xpZelvarSDKContext.h"
+#include "service/account/Cloud.h"
+
+namespace cloud::testing {
+
+/// A phone in front of a whole cloud in the same simulation, over a network that delays and loses
+/// requests and answers, each for itself.
+class CloudPhone final : public xpZelvarSDKContext {
+ public:
+  CloudPhone(service::Cloud& cloud, std::filesystem::path cacheFolder);
+
+  std::string getCachePath() const override { return cacheFolder_.string(); }
+  uint64_t getUin() const override { return uin; }
+  void traceLog(const std::string&, xpZelvarLogLevel) override {}
+  bool wantsLog(xpZelvarLogLevel) const override { return false; }
+  void sendRequest(const std::string& command, std::string request, Completion completion) override;
+
+  uint64_t uin = 0;
+  /// Of a hundred requests, how many are lost on their way; and of a hundred answers.
+  uint64_t lossPercent = 0;
+
+ private:
+  service::Cloud& cloud_;
+  const std::filesystem::path cacheFolder_;
+  const base::ExecutorPtr network_ = base::makeExecutor("network");
+  const base::ExecutorPtr answers_ = base::makeExecutor("answers");
+};
+
+}  // namespace cloud::testing

@@ -1,0 +1,450 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cstdlib>
+#include <map>
+#include <set>
+
+#include "base/Digest.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "base/Simulation.h"
+#include "base/Text.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/files/tests/CloudPhone.h"
+#include "sdk/cloud/files/xpCloudDirBiz.h"
+#include "sdk/cloud/files/xpCloudFileBiz.h"
+#include "sdk/cloud/protocol/Envelope.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/transfer.pb.h"
+
+namespace cloud::testing {
+namespace {
+
+using namespace zelvar;
+using namespace std::chrono_literals;
+
+/// Each directory by its key, with lines that tell its entries.
+using Lines = std::multiset<std::string>;
+using Tree = std::map<Dirkey, Lines>;
+
+std::string lineOf(const DirItem& dir) {
+  return "dir " + base::toHex(dir.dirkey()) + " " + dir.dir_name();
+}
+std::string lineOf(const FileItem& file) {
+  return "file " + file.file_id() + " " + file.file_name() + " " + std::to_string(file.file_size());
+}
+
+Lines flat(const Tree& tree) {
+  Lines all;
+  for (const auto& [dirkey, lines] : tree) {
+    for (const std::string& line : lines) all.insert(base::toHex(dirkey.bytes) + " has " + line);
+  }
+  return all;
+}
+
+/// Names what one side lacks, instead of printing both.
+void expectSame(const Lines& ours, const Lines& services, const std::string& what) {
+  const auto without = [](const Lines& all, const Lines& some) {
+    std::string text;
+    std::vector<std::string> rest;
+    std::ranges::set_difference(all, some, std::back_inserter(rest));
+    for (const std::string& line : rest) text += "\n  " + line;
+    return text;
+  };
+  EXPECT_EQ(without(services, ours), "") << what << ": missing on the phone";
+  EXPECT_EQ(without(ours, services), "") << what << ": only on the phone";
+}
+
+/// What a user's other device sees and does: it asks the cloud directly.
+class OtherDevice {
+ public:
+  OtherDevice(service::Cloud& cloud, uint64_t user) : cloud_(cloud), user_(user) {
+    cloud.addUser(user, "user");
+    root_ = {ask<DiskUserInfoGetMsgRsp>(2201, DiskUserInfoGetMsgReq()).root_dirkey()};
+  }
+
+  const Dirkey& root() const { return root_; }
+
+  DiskDirFileInfoListMsgRsp list(const Dirkey& dirkey) {
+    DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(dirkey.bytes);
+    request.set_load_type(1);
+    request.set_page_size(1000);
+    return ask<DiskDirFileInfoListMsgRsp>(2222, request);
+  }
+
+  Tree tree() {
+    Tree tree;
+    collect(root_, tree);
+    return tree;
+  }
+
+  Lines category(int number) {
+    LibInfoListGetMsgReq request;
+    request.set_file_type(number);
+    request.set_load_type(1);
+    request.set_page_size(1000);
+    Lines lines;
+    const auto answer = ask<LibInfoListGetMsgRsp>(26113, request);
+    for (const auto& file : answer.files()) lines.insert(lineOf(file));
+    return lines;
+  }
+
+  void addFile(const Dirkey& parent, const std::string& name) {
+    const std::string sha = base::sha1(name);
+    cloud_.addContent(sha, static_cast<int64_t>(name.size()));
+    DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(parent.bytes);
+    request.set_file_name(name);
+    request.set_sha(sha);
+    request.set_file_size(name.size());
+    ask<DiskFileUploadMsgRsp>(2301, request);
+  }
+
+  /// Something that a person does, anywhere in the tree.
+  void work(int number) {
+    const Tree all = tree();
+    const auto anyDir = [&] {
+      return std::next(all.begin(), static_cast<long>(base::random().below(all.size())))->first;
+    };
+    const Dirkey place = anyDir();
+    const DiskDirFileInfoListMsgRsp entries = list(place);
+    static const char* const endings[] = {".jpg", ".mp4", ".doc", ".mp3", ""};
+    const std::string name =
+        std::to_string(user_) + "-" + std::to_string(number) + endings[base::random().below(5)];
+    const bool hasFile = !entries.files().empty();
+    const bool hasDir = !entries.dirs().empty();
+    switch (base::random().below(8)) {
+      case 0:
+      case 1:
+        return addFile(place, name);
+      case 2: {
+        DiskDirCreateMsgReq request;
+        request.set_parent_dirkey(place.bytes);
+        request.set_dir_name(name);
+        ask<DiskDirCreateMsgRsp>(2614, request);
+        return;
+      }
+      case 3: {
+        if (!hasFile) return;
+        DiskFileRenameMsgReq request;
+        request.set_parent_dirkey(place.bytes);
+        request.set_file_id(entries.files(0).file_id());
+        request.set_new_file_name(name);
+        ask<DiskFileRenameMsgRsp>(2605, request);
+        return;
+      }
+      case 4:
+      case 5: {
+        DiskDirFileBatchMoveMsgReq request;
+        request.set_src_dirkey(place.bytes);
+        request.set_dst_dirkey(anyDir().bytes);
+        if (hasFile) request.add_files()->set_file_id(entries.files(0).file_id());
+        if (hasDir) request.add_dirs()->set_dirkey(entries.dirs(0).dirkey());
+        ask<DiskDirFileBatchMoveMsgRsp>(2618, request);
+        return;
+      }
+      default: {
+        DiskDirFileBatchDeleteExMsgReq request;
+        if (hasFile) {
+          request.add_files()->set_file_id(entries.files(0).file_id());
+          request.mutable_files(0)->set_parent_dirkey(place.bytes);
+        } else if (hasDir && all.size() > 4) {
+          request.add_dirs()->set_dirkey(entries.dirs(0).dirkey());
+          request.mutable_dirs(0)->set_parent_dirkey(place.bytes);
+        }
+        ask<DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+      }
+    }
+  }
+
+ private:
+  template <class Answer, class Request>
+  Answer ask(uint32_t number, const Request& request) {
+    const service::Answer reply = cloud_.answer(user_, "zelvar.other." + std::to_string(number),
+                                                *packRequest(nullptr, number, request));
+    Answer answer;
+    unpackAnswer(reply.body, number, answer);
+    return answer;
+  }
+
+  void collect(const Dirkey& dirkey, Tree& tree) {
+    auto& lines = tree[dirkey];
+    const DiskDirFileInfoListMsgRsp entries = list(dirkey);
+    for (const auto& file : entries.files()) lines.insert(lineOf(file));
+    for (const auto& dir : entries.dirs()) {
+      lines.insert(lineOf(dir));
+      collect(keyOf(dir), tree);
+    }
+  }
+
+  service::Cloud& cloud_;
+  const uint64_t user_;
+  Dirkey root_;
+};
+
+/// A phone that is used, switched off and handed to another person at any moment, while other
+/// devices work in the same accounts.
+class Story {
+ public:
+  explicit Story(uint64_t seed) : machine_(seed) {
+    machine_.call(service_, [this] {
+      cloud_ = std::make_unique<service::Cloud>(folder_ / "cloud");
+      for (const uint64_t user : {1, 2}) devices_.emplace(user, OtherDevice(*cloud_, user));
+      for (int i = 0; i < 30; ++i) other(1 + base::random().below(2)).work(number_++);
+    });
+    startPhone(1);
+  }
+
+  void run(int steps) {
+    for (int i = 0; i < steps; ++i) {
+      step();
+      machine_.runFor(base::Millis(machine_.random().below(300)));
+    }
+  }
+
+  /// With a network that works, both users come back once more; then all must agree.
+  void settle() {
+    for (const uint64_t user : {1, 2}) {
+      switchUser(user);
+      phone_->lossPercent = 0;
+      machine_.runFor(2min);  // whatever is still on its way
+      syncAll(user);
+      const Tree expected = onService<Tree>([&] { return other(user).tree(); });
+      expectSame(flat(listedTree(user)), flat(expected), "listed");
+      expectSame(flat(cachedTree(user)), flat(expected), "cached");
+      for (const int category : {1, 2, 3, 4, 5}) {
+        const auto files = onService<Lines>([&] { return other(user).category(category); });
+        EXPECT_EQ(cachedCategory(category), files) << "category " << category;
+      }
+    }
+  }
+
+ private:
+  OtherDevice& other(uint64_t user) { return devices_.at(user); }
+
+  void startPhone(uint64_t user) {
+    program_ = machine_.start("phone");
+    machine_.call(program_, [&] {
+      phone_ = std::make_shared<CloudPhone>(*cloud_, folder_ / "cache");
+      phone_->uin = user;
+      phone_->lossPercent = 5;
+      registerContext(phone_);
+    });
+  }
+
+  void switchUser(uint64_t user) {
+    machine_.call(program_, [&] {
+      phone_->uin = 0;
+      endLogin();
+      base::shared<xpCloudDirBiz>()->reset();
+      phone_->uin = user;
+    });
+  }
+
+  void step() {
+    const uint64_t choice = machine_.random().below(100);
+    if (choice < 45) {
+      const uint64_t user = 1 + machine_.random().below(2);
+      return machine_.call(service_, [&] { other(user).work(number_++); });
+    }
+    if (choice < 49) {
+      machine_.kill(program_);
+      return startPhone(1 + machine_.random().below(2));
+    }
+    if (choice < 53) return switchUser(1 + machine_.random().below(2));
+    machine_.call(program_, [this] { use(); });
+  }
+
+  void see(uint64_t user, const DirList& dirs, const FileList& files) {
+    const std::string own = std::to_string(user) + "-";
+    if (dirs) {
+      for (const auto& dir : *dirs) EXPECT_EQ(dir->dir_name().substr(0, 2), own);
+    }
+    if (files) {
+      for (const auto& file : *files) EXPECT_EQ(file->file_name().substr(0, 2), own);
+    }
+    if (dirs && !dirs->empty()) dirs_[user] = dirs;
+    if (files && !files->empty()) files_[user] = files;
+  }
+
+  /// What a person does on the phone, with what it has shown before.
+  void use() {
+    const uint64_t user = phone_->uin;
+    const auto tree = base::shared<xpCloudDirBiz>();
+    const Dirkey root = other(user).root();
+    const DirPtr dir = any(dirs_[user]);
+    const FilePtr file = any(files_[user]);
+    const Dirkey place = dir && base::random().below(3) > 0 ? keyOf(*dir) : root;
+    const auto done = [](int) {};
+    switch (base::random().below(10)) {
+      case 0:
+        return tree->fetchDirFileListRecursively(
+            root, [=, this](const Dirkey&, const DirList& dirs, const FileList& files, bool,
+                            xpZelvarDataFrom, int) { see(user, dirs, files); });
+      case 1:
+      case 2: {
+        static const int categories[] = {1, 2, 3, 4, 24};
+        return base::shared<xpCloudFileBiz>()->fetchFileListRecursively(
+            categories[base::random().below(5)], 0,
+            [=, this](const FileList& added, const FileList&, bool, bool, xpZelvarDataFrom, int) {
+              see(user, nullptr, added);
+            });
+      }
+      case 3:
+        if (file) tree->deleteDirFile(makeList<DirItem>(), makeList<FileItem>({file}), done);
+        return;
+      case 4:
+        if (file) {
+          tree->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file}), parentOf(*file), place,
+                            done);
+        }
+        return;
+      case 5: {
+        if (!file) return;
+        auto renamed = std::make_shared<FileItem>();
+        renamed->set_file_name(std::to_string(user) + "-" + std::to_string(number_++) + ".jpg");
+        return tree->modifyFile(file, renamed, done);
+      }
+      case 6:
+        return tree->createDir(place, std::to_string(user) + "-" + std::to_string(number_++),
+                               [](const DirPtr&, int) {});
+      default:
+        return tree->fetchDirFileList(
+            place, [=, this](const DirList& dirs, const FileList& files, bool, xpZelvarDataFrom,
+                             int) { see(user, dirs, files); });
+    }
+  }
+
+  template <class Item>
+  static std::shared_ptr<const Item> any(const ListOf<Item>& list) {
+    return list ? (*list)[base::random().below(list->size())] : nullptr;
+  }
+
+  // The end.
+
+  template <class Result>
+  Result onService(const std::function<Result()>& ask) {
+    Result result;
+    machine_.call(service_, [&] { result = ask(); });
+    return result;
+  }
+
+  /// Starts something on the phone and runs until it has said that it is done.
+  void await(const std::function<void(std::function<void()> done)>& start) {
+    const auto ended = std::make_shared<bool>(false);
+    machine_.call(program_, [&] { start([ended] { *ended = true; }); });
+    ASSERT_TRUE(machine_.runUntil([&] { return *ended; }, 60min));
+  }
+
+  void syncAll(uint64_t user) {
+    await([&](auto done) {
+      base::shared<xpCloudDirBiz>()->fetchDirFileListRecursively(
+          other(user).root(), [=](const Dirkey&, const DirList&, const FileList&, bool finished,
+                                  xpZelvarDataFrom, int code) {
+            EXPECT_EQ(code, 0);
+            if (finished) done();
+          });
+    });
+    for (const int category : {1, 2, 3, 4, 5}) {
+      await([&](auto done) {
+        base::shared<xpCloudFileBiz>()->fetchFileListRecursively(
+            category, 0,
+            [=](const FileList&, const FileList&, bool, bool finished, xpZelvarDataFrom, int code) {
+              EXPECT_EQ(code, 0);
+              if (finished) done();
+            });
+      });
+    }
+  }
+
+  using Lister = std::function<void(const Dirkey&, std::function<void(DirList, FileList)>)>;
+
+  Tree treeBy(uint64_t user, const Lister& list) {
+    Tree tree;
+    std::vector<Dirkey> open = {other(user).root()};
+    while (!open.empty()) {
+      const Dirkey dirkey = open.back();
+      open.pop_back();
+      await([&](auto done) {
+        list(dirkey, [&, done](const DirList& dirs, const FileList& files) {
+          auto& lines = tree[dirkey];
+          for (const auto& file : *files) lines.insert(lineOf(*file));
+          for (const auto& dir : *dirs) {
+            lines.insert(lineOf(*dir));
+            open.push_back(keyOf(*dir));
+          }
+          done();
+        });
+      });
+    }
+    return tree;
+  }
+
+  Tree listedTree(uint64_t user) {
+    return treeBy(user, [](const Dirkey& dirkey, const auto& found) {
+      base::shared<xpCloudDirBiz>()->fetchDirFileList(
+          dirkey, [=](const DirList& dirs, const FileList& files, bool finished, xpZelvarDataFrom,
+                      int code) {
+            EXPECT_EQ(code, 0);
+            if (finished && code == 0) found(dirs, files);
+          });
+    });
+  }
+
+  Tree cachedTree(uint64_t user) {
+    return treeBy(user, [](const Dirkey& dirkey, const auto& found) {
+      base::shared<xpCloudFileDBService>()->fetchCloudDirFileList(
+          currentLogin(), dirkey,
+          [=](const Entries& entries, int) { found(entries.dirs, entries.files); });
+    });
+  }
+
+  Lines cachedCategory(int category) {
+    Lines lines;
+    await([&](auto done) {
+      base::shared<xpCloudFileDBService>()->fetchCloudFileListRecursively(
+          currentLogin(), category, 0,
+          [&, done](const FileList& files, const FileList&, bool, bool finished, xpZelvarDataFrom,
+                    int) {
+            for (const auto& file : *files) lines.insert(lineOf(*file));
+            if (finished) done();
+          });
+    });
+    return lines;
+  }
+
+  const base::testing::TempFolder folder_;
+  base::Simulation machine_;
+  const base::Simulation::Program service_ = machine_.start("service");
+  std::unique_ptr<service::Cloud> cloud_;
+  std::map<uint64_t, OtherDevice> devices_;
+  base::Simulation::Program program_;
+  std::shared_ptr<CloudPhone> phone_;
+  std::map<uint64_t, DirList> dirs_;
+  std::map<uint64_t, FileList> files_;
+  int number_ = 0;
+};
+
+uint64_t seeds(uint64_t usual) {
+  const char* const wanted = std::getenv("ZELVAR_SEEDS");
+  return wanted ? base::toNumber<uint64_t>(wanted).value_or(usual) : usual;
+}
+
+TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
+  const char* const first = std::getenv("ZELVAR_FIRST_SEED");
+  const uint64_t begin = first ? base::toNumber<uint64_t>(first).value_or(0) : 0;
+  for (uint64_t seed = begin; seed < begin + seeds(20); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Story story(seed);
+    story.run(60);
+    story.settle();
+    if (HasFailure()) break;
+  }
+}
+
+}  // namespace
+}  // namespace cloud::testing

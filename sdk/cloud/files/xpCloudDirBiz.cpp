@@ -1,0 +1,395 @@
+#include "sdk/cloud/files/xpCloudDirBiz.h"
+
+#include <optional>
+#include <utility>
+
+#include "base/Process.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+
+namespace {
+
+using cloud::Dirkey;
+using cloud::Entries;
+using cloud::Logger;
+
+constexpr cloud::Command<zelvar::DiskDirChangedTimeStampGetMsgReq,
+                         zelvar::DiskDirChangedTimeStampGetMsgRsp>
+    listChangedDirs{"disk_get", 2223};
+
+/// What the service says of a directory that is not there.
+constexpr int directoryMissing = 1019;
+
+const std::string listing = "xpCloudDirBiz::fetchDirFileList - ";
+const std::string walking = "xpCloudDirBiz::fetchDirFileListRecursively - ";
+
+void logCounts(const std::string& name, const Dirkey& dirkey, xpZelvarDataFrom source,
+               const Entries& entries) {
+  const char* const place = source == xpZelvarDataFrom::database ? ",database" : ",memory";
+  Logger() << name << "dirkey:" << dirkey << place << "_dir_list_count:" << entries.dirs->size()
+           << place << "_file_list_count:" << entries.files->size() << std::endl;
+}
+
+xpCloudFileDBService& cache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+}  // namespace
+
+/// A directory that is being brought up to date.
+struct xpCloudDirBiz::Sync {
+  cloud::Login login;
+  Dirkey dirkey;
+  bool startedByWalk = false;
+
+  // Guarded by the tree's mutex.
+  std::vector<ListingBlock> waiting = {};
+  bool listed = false;  // for a caller, not only for the walk
+  ResultBlock walkGoesOn = {};
+
+  int emptyPages = 0;  // in a row; the chain's own
+
+  const std::string& logName() const { return startedByWalk ? walking : listing; }
+};
+
+struct xpCloudDirBiz::Walk {
+  cloud::Login login;
+  Dirkey start;
+  WalkBlock block;
+};
+
+bool xpCloudDirBiz::enter(const cloud::Login& login) {
+  if (login_ == login) return true;
+  if (cloud::currentLogin() != login) return false;
+  login_ = login;
+  clear();
+  return true;
+}
+
+void xpCloudDirBiz::clear() {
+  ++epoch_;
+  memory_.clear();
+  syncs_.clear();
+  due_.clear();
+  walk_.reset();
+}
+
+void xpCloudDirBiz::reset() {
+  const Lock lock(mutex_);
+  clear();
+}
+
+bool xpCloudDirBiz::runs(const SyncPtr& sync) const {
+  const auto found = syncs_.find(sync->dirkey);
+  return found != syncs_.end() && found->second == sync;
+}
+
+void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
+  const cloud::Login login = cloud::currentLogin();
+  Entries known = cloud::DirMemory().of(dirkey);
+  {
+    const Lock lock(mutex_);
+    if (enter(login)) known = memory_.of(dirkey);
+  }
+  logCounts(listing, dirkey, xpZelvarDataFrom::memory, known);
+  block(known.dirs, known.files, false, xpZelvarDataFrom::memory, 0);
+
+  // Only now: a sync that runs may deliver from another thread, and the memory answer is the first.
+  SyncPtr started;
+  bool signedOut = false;
+  {
+    const Lock lock(mutex_);
+    signedOut = !enter(login);
+    if (!signedOut) {
+      SyncPtr& sync = syncs_[dirkey];
+      if (!sync) started = sync = std::make_shared<Sync>(Sync{.login = login, .dirkey = dirkey});
+      sync->waiting.push_back(block);
+      sync->listed = true;
+    }
+  }
+  if (signedOut) {
+    return block(nullptr, nullptr, true, xpZelvarDataFrom::database, cloud::notSignedIn);
+  }
+  if (started) loadFromCache(started);
+}
+
+void xpCloudDirBiz::loadFromCache(const SyncPtr& sync) {
+  std::optional<uint64_t> ownChanges;
+  {
+    const Lock lock(mutex_);
+    const Entries known = memory_.of(sync->dirkey);
+    if (known.dirs->empty() && known.files->empty()) ownChanges = ownChanges_;
+  }
+  if (!ownChanges) return readVersion(sync);
+
+  cache().fetchCloudDirFileList(sync->login, sync->dirkey,
+                                [=, this](const Entries& entries, int code) {
+                                  if (code != 0) return readVersion(sync);
+                                  bool outdated = false;
+                                  {
+                                    const Lock lock(mutex_);
+                                    if (!runs(sync)) return;
+                                    // Something was deleted or moved after the rows were read.
+                                    outdated = *ownChanges != ownChanges_;
+                                    if (!outdated) memory_.set(sync->dirkey, entries);
+                                  }
+                                  if (outdated) return loadFromCache(sync);
+                                  deliver(sync, xpZelvarDataFrom::database);
+                                  readVersion(sync);
+                                });
+}
+
+void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
+  Logger() << sync->logName() << "dirkey:" << sync->dirkey << std::endl;
+  cache().fetchCloudDirVersion(sync->login, sync->dirkey,
+                               [=, this](const cloud::ListState& state, int code) {
+                                 if (code != 0) {
+                                   Logger() << sync->logName() << "dirkey:" << sync->dirkey
+                                            << ",errorcode:" << code << std::endl;
+                                   return finish(sync, xpZelvarDataFrom::database, code);
+                                 }
+                                 bool held = false;
+                                 {
+                                   const Lock lock(mutex_);
+                                   held = memory_.holds(sync->dirkey);
+                                 }
+                                 // Changes since a version are of use only to who knows the rest;
+                                 // else it takes the whole.
+                                 const cloud::ListState follows = held ? state : cloud::ListState();
+                                 requestPage(sync, !follows.version.empty(), follows);
+                               });
+}
+
+void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state) {
+  Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",upward:" << upward
+           << ",finished:" << false << ",local_version:" << state.version << std::endl;
+  xpCloudDirNetService::sendRecv(
+      sync->login, sync->dirkey, state.version, upward,
+      [=, this, question = cache().ask()](int code, const cloud::DirPage& page) {
+        if (code != 0) {
+          if (sync->startedByWalk)
+            Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
+                     << std::endl;
+          return finish(sync, xpZelvarDataFrom::network, code);
+        }
+        usePage(sync, upward, state, question, page);
+      });
+}
+
+void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
+                            const xpCloudFileDBService::Question& question,
+                            const cloud::DirPage& page) {
+  // A page that leads nowhere is no progress, and its version would undo what there is.
+  const bool leadsNowhere = !page.finished && !page.hasEntries() &&
+                            (page.version.empty() || page.version == state.version);
+  if (leadsNowhere) {
+    constexpr int patience = 3;
+    if (++sync->emptyPages < patience) return requestPage(sync, upward, state);
+    return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
+  }
+  sync->emptyPages = 0;
+
+  bool accepted = false;
+  {
+    const Lock lock(mutex_);
+    if (!runs(sync)) return;
+    accepted = cache().updateCloudDirFileList(sync->login, question, sync->dirkey, page, state);
+    if (accepted) {
+      memory_.apply(sync->dirkey, page, upward);
+      for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
+        for (const auto& dir : *dirs) due_.insert(cloud::keyOf(*dir));
+      }
+    }
+  }
+  if (!accepted) return requestPage(sync, upward, state);
+  if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
+
+  const bool nextUpward = upward && !page.finished;
+  const bool finished = !upward && page.finished;
+  Logger line;
+  line << sync->logName() << "dirkey:" << sync->dirkey << ",next_upward:" << nextUpward
+       << ",next_finished:" << finished;
+  if (sync->startedByWalk) line << ",server_finish" << page.finished;
+  line << ",server_version:" << page.version << std::endl;
+  if (!finished) {
+    return requestPage(sync, nextUpward, {.version = page.version, .loadSince = state.loadSince});
+  }
+  if (state.loadSince != 0) return finishLoad(sync, page.version);
+  finish(sync, xpZelvarDataFrom::network, 0);
+}
+
+void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) {
+  cache().finishCloudDirLoad(sync->login, sync->dirkey, version,
+                             [=, this](const Entries& gone, int) {
+                               {
+                                 const Lock lock(mutex_);
+                                 if (runs(sync)) memory_.remove(gone);
+                               }
+                               finish(sync, xpZelvarDataFrom::network, 0);
+                             });
+}
+
+void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
+  std::vector<ListingBlock> waiting;
+  Entries known;
+  uint64_t epoch = 0;
+  {
+    const Lock lock(mutex_);
+    if (!runs(sync)) return;
+    waiting = sync->waiting;
+    known = memory_.of(sync->dirkey);
+    epoch = epoch_;
+  }
+  call(*sync, waiting, known, epoch, false, source, 0);
+}
+
+void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int code) {
+  Entries known;
+  uint64_t epoch = 0;
+  {
+    const Lock lock(mutex_);
+    if (!runs(sync)) return;
+    syncs_.erase(sync->dirkey);
+    if (code == directoryMissing) forget(sync->dirkey);
+    if (code == 0) known = memory_.of(sync->dirkey);
+    epoch = epoch_;
+  }
+  // Nobody can join any more, so the sync is this chain's alone.
+  call(*sync, sync->waiting, known, epoch, true, source, code);
+  if (sync->walkGoesOn) sync->walkGoesOn(code);
+}
+
+/// A deleted directory is still named by its parent's changes. Without this its files would stay in
+/// searches and categories.
+void xpCloudDirBiz::forget(const Dirkey& dirkey) {
+  memory_.drop(dirkey);
+  cache().forgetCloudDir(login_, dirkey);
+  if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(login_, dirkey);
+}
+
+void xpCloudDirBiz::call(const Sync& sync, const std::vector<ListingBlock>& waiting,
+                         const Entries& entries, uint64_t epoch, bool finished,
+                         xpZelvarDataFrom source, int code) {
+  if (waiting.empty()) return;
+  if (code == 0) logCounts(listing, sync.dirkey, source, entries);
+  for (const ListingBlock& block : waiting) {
+    {
+      const Lock lock(mutex_);
+      if (epoch != epoch_) return;  // one of them has signed out
+    }
+    block(entries.dirs, entries.files, finished, source, code);
+  }
+}
+
+void xpCloudDirBiz::fetchDirFileListRecursively(const Dirkey& dirkey, WalkBlock block) {
+  const cloud::Login login = cloud::currentLogin();
+  WalkPtr started;
+  {
+    const Lock lock(mutex_);
+    if (enter(login) && !walk_) {
+      started = walk_ = std::make_shared<Walk>(Walk{login, dirkey, block});
+    }
+  }
+  if (!started) {
+    constexpr int refused = -1;
+    return block(dirkey, nullptr, nullptr, true, xpZelvarDataFrom::memory, refused);
+  }
+  refreshDue(started);
+}
+
+void xpCloudDirBiz::refreshDue(const WalkPtr& walk) {
+  cache().fetchCloudDirkeyList(walk->login, [=, this](const cloud::DirkeySet& dirkeys, int code) {
+    if (code != 0) return visit(walk, walk->start);
+    {
+      const Lock lock(mutex_);
+      if (walk_ != walk) return;
+      due_.insert(dirkeys.begin(), dirkeys.end());
+    }
+    cache().fetchCloudFileVersion(walk->login, listChangedDirs.number,
+                                  [=, this](const cloud::ListState& state, int code) {
+                                    if (code != 0) return visit(walk, walk->start);
+                                    requestChangedDirs(walk, state.version);
+                                  });
+  });
+}
+
+void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& version) {
+  auto request = std::make_unique<zelvar::DiskDirChangedTimeStampGetMsgReq>();
+  request->set_local_version(version);
+  xpNetService::sendRecv(
+      listChangedDirs, std::move(request),
+      [=, this](int code, const auto& reply) {
+        if (code == 0 && !reply->ignore_answer()) {
+          cloud::DirkeySet changed;
+          for (const auto& dir : reply->dirs()) changed.insert({dir.dirkey()});
+          const Lock lock(mutex_);
+          if (walk_ != walk) return;
+          due_.insert(changed.begin(), changed.end());
+          cache().insertCloudDirkeyList(walk->login, changed, listChangedDirs.number,
+                                        reply->server_version());
+        }
+        visit(walk, walk->start);
+      },
+      walk->login);
+}
+
+void xpCloudDirBiz::visit(const WalkPtr& walk, const Dirkey& dirkey) {
+  SyncPtr sync;
+  bool isNew = false;
+  {
+    const Lock lock(mutex_);
+    if (walk_ != walk) return;
+    // Taken out first: a page that names it from now on makes it due again.
+    due_.erase(dirkey);
+    SyncPtr& place = syncs_[dirkey];
+    isNew = !place;
+    if (isNew) {
+      place = std::make_shared<Sync>(
+          Sync{.login = walk->login, .dirkey = dirkey, .startedByWalk = true});
+    }
+    sync = place;
+    sync->walkGoesOn = [this, walk, sync = std::weak_ptr(place)](int code) {
+      leave(walk, sync.lock(), code);
+    };
+  }
+  if (isNew) loadFromCache(sync);
+}
+
+void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
+  const Dirkey& dirkey = sync->dirkey;
+  Entries known;
+  std::optional<Dirkey> next;
+  {
+    const Lock lock(mutex_);
+    if (walk_ != walk) return;
+    known = memory_.of(dirkey);
+    if (!due_.empty()) next = *due_.begin();
+    if (!next) walk_.reset();
+    if (code == 0) {
+      // A directory that failed stays due in the cache, for the next walk.
+      if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(walk->login, dirkey);
+      // The cache holds it now. But whoever has it on the screen goes on with what memory holds.
+      if (!sync->listed && !syncs_.contains(dirkey)) memory_.drop(dirkey);
+    }
+  }
+  if (code == 0) {
+    Logger() << walking << "erase_dirkey:" << dirkey << std::endl;
+  }
+  if (code == 0 || !next) {
+    logCounts(walking, dirkey, xpZelvarDataFrom::memory, known);
+    walk->block(dirkey, known.dirs, known.files, !next, xpZelvarDataFrom::network, 0);
+  }
+  if (next) visit(walk, *next);
+}
+
+// From the cache.
+
+void xpCloudDirBiz::fetchDir(const Dirkey& dirkey, DirBlock block) {
+  cache().fetchCloudDir(cloud::currentLogin(), dirkey, std::move(block));
+}
+
+void xpCloudDirBiz::searchDirFromDB(const std::string& keyword, uint32_t limit,
+                                    xpCloudFileDBService::DirsBlock block) {
+  cache().searchDir(cloud::currentLogin(), keyword, limit, std::move(block));
+}

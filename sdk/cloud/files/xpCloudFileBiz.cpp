@@ -1,0 +1,230 @@
+#include "sdk/cloud/files/xpCloudFileBiz.h"
+
+#include "base/Process.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/protocol/library.pb.h"
+
+namespace {
+
+using cloud::Command;
+using cloud::Logger;
+using zelvar::FileItem;
+
+constexpr Command<zelvar::LibPicVideoInfoListGetMsgReq, zelvar::LibPicVideoInfoListGetMsgRsp>
+    listTimes{"lib3_get", 26114};
+constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> queryFiles{
+    "disk_get", 2206};
+constexpr int starredFiles = 101;
+constexpr int timesInPage = 1000;
+
+// Pages in a row that bring nothing and lead nowhere, before a list is given up.
+constexpr int patience = 3;
+
+xpCloudFileDBService& cache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+void fail(const cloud::CategoryBlock& block, xpZelvarDataFrom source, int code) {
+  block(nullptr, nullptr, false, true, source, code);
+}
+
+/// A list that is being brought up to date, page after page.
+struct Chain {
+  cloud::Login login;
+  int category;
+  cloud::CategoryBlock block;
+  bool whole;           // goes on until the service has no more
+  bool completeBefore;  // the cache held all there was when the chain began
+  int emptyPages = 0;
+
+  Logger& beginLine(Logger& line) const {
+    return line << "xpCloudFileBiz::fetchFileList - "
+                << "fileType:" << category;
+  }
+};
+using ChainPtr = std::shared_ptr<Chain>;
+
+struct Next {
+  bool upward;
+  bool finished;
+};
+
+Next nextOf(const Chain& chain, bool upward, bool serverFinished) {
+  if (!chain.whole) return {.upward = true, .finished = !upward || serverFinished};
+  if (!upward) return {.upward = false, .finished = serverFinished};
+  // The news are in. A list that was cut off goes on where it stopped.
+  return {.upward = !serverFinished || chain.completeBefore,
+          .finished = serverFinished && chain.completeBefore};
+}
+
+void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state);
+
+void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
+             const xpCloudFileDBService::Question& question, const cloud::CategoryPage& page) {
+  const Next next = nextOf(*chain, upward, page.finished());
+  const bool leadsNowhere = !page.finished() && page.added->empty() && page.removed->empty() &&
+                            (page.version.empty() || page.version == state.version);
+  if (leadsNowhere && !next.finished) {
+    if (++chain->emptyPages < patience) return requestPage(chain, upward, state);
+    return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
+  }
+  chain->emptyPages = 0;
+  if (!leadsNowhere &&
+      !cache().updateCloudFileList(chain->login, question, chain->category, page, state, upward)) {
+    return requestPage(chain, upward, state);
+  }
+  Logger outcome;
+  chain->beginLine(outcome) << ",upward:" << upward << ",server_finish:" << page.finishFlag
+                            << ",server_version:" << page.version << std::endl;
+  Logger decision;
+  chain->beginLine(decision);
+  if (chain->whole) decision << ",next_upward:" << next.upward;
+  decision << ",next_finished:" << next.finished << std::endl;
+
+  const bool more = chain->whole ? !next.finished : upward || !page.finished();
+  const auto deliver = [=](const cloud::FileList& removed) {
+    chain->block(page.added, removed, more, next.finished, xpZelvarDataFrom::network, 0);
+  };
+  if (!upward && page.finished() && state.loadSince != 0) {
+    return cache().finishCloudFileLoad(chain->login, chain->category, page.version,
+                                       [=](const cloud::FileList& gone, int) {
+                                         std::vector<cloud::FilePtr> removed = *page.removed;
+                                         removed.insert(removed.end(), gone->begin(), gone->end());
+                                         deliver(cloud::makeList<FileItem>(std::move(removed)));
+                                       });
+  }
+  deliver(page.removed);
+  if (!next.finished) {
+    requestPage(chain, next.upward, {.version = page.version, .loadSince = state.loadSince});
+  }
+}
+
+void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state) {
+  Logger line;
+  chain->beginLine(line) << ",upward:" << upward << ",local_version:" << state.version << std::endl;
+  xpCloudFileNetService::sendRecv(
+      chain->login, chain->category, state.version, upward,
+      [=, question = cache().ask()](int code, const cloud::CategoryPage& page) {
+        if (code != 0) return fail(chain->block, xpZelvarDataFrom::network, code);
+        Logger line;
+        chain->beginLine(line) << ",addList:" << page.added->size()
+                               << ",deleteList:" << page.removed->size() << std::endl;
+        usePage(chain, upward, state, question, page);
+      });
+}
+
+/// Asks the service for what the cache lacks.
+void fetchFromNetwork(const cloud::Login& login, int category, bool refresh, bool whole,
+                      cloud::CategoryBlock block) {
+  cache().fetchCloudFileVersion(
+      login, category, [=, block = std::move(block)](const cloud::ListState& state, int code) {
+        if (code != 0) return fail(block, xpZelvarDataFrom::database, code);
+        requestPage(std::make_shared<Chain>(Chain{.login = login,
+                                                  .category = category,
+                                                  .block = block,
+                                                  .whole = whole,
+                                                  .completeBefore = state.finished}),
+                    refresh && !state.version.empty(), state);
+      });
+}
+
+using TimesBlock =
+    std::function<void(std::shared_ptr<const zelvar::LibPicVideoInfoListGetMsgRsp>, int code)>;
+
+void requestTimes(const cloud::Login& login, const std::string& version, int emptyPages,
+                  const TimesBlock& block) {
+  auto request = std::make_unique<zelvar::LibPicVideoInfoListGetMsgReq>();
+  request->set_local_version(version);
+  request->set_page_size(timesInPage);
+  xpNetService::sendRecv(
+      listTimes, std::move(request),
+      [=](int code, const auto& page) {
+        if (code != 0) return block(nullptr, code);
+        const std::string& reached = page->server_version();
+        const bool finished = page->finish_flag() != 0;
+        if (!finished && page->items().empty() && (reached.empty() || reached == version)) {
+          if (emptyPages + 1 == patience) return block(nullptr, cloud::answerNotRead);
+          return requestTimes(login, version, emptyPages + 1, block);
+        }
+        cache().updateCloudFileVersion(login, listTimes.number, reached);
+        block(page, 0);
+        if (!finished) requestTimes(login, reached, 0, block);
+      },
+      login);
+}
+
+}  // namespace
+
+void xpCloudFileBiz::fetchFileList(int category, bool refresh, uint32_t held, CategoryBlock block) {
+  const cloud::Login login = cloud::currentLogin();
+  cache().fetchCloudFileList(
+      login, category, refresh ? 0 : held,
+      [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool more,
+                                    bool, xpZelvarDataFrom source, int code) {
+        const bool askService = refresh || code != 0 || !more;
+        // What was read before a failure is good; the service reports how the call ends.
+        if (!files->empty()) block(files, nullptr, more, !askService, source, 0);
+        if (askService) fetchFromNetwork(login, category, refresh, false, block);
+      });
+}
+
+void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, CategoryBlock block) {
+  const cloud::Login login = cloud::currentLogin();
+  cache().fetchCloudFileListRecursively(
+      login, category, held,
+      [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool,
+                                    bool finished, xpZelvarDataFrom source, int) {
+        Logger() << "xpCloudFileBiz::fetchFileList - "
+                 << "fileType:" << category << ",addList:" << files->size() << std::endl;
+        if (!files->empty()) block(files, nullptr, true, false, source, 0);
+        if (finished) fetchFromNetwork(login, category, true, true, block);
+      });
+}
+
+void xpCloudFileBiz::fetchStarFileList(CategoryBlock block) {
+  xpCloudFileNetService::sendRecv(
+      cloud::currentLogin(), starredFiles, "", true,
+      [block = std::move(block)](int code, const cloud::CategoryPage& page) {
+        if (code != 0) return fail(block, xpZelvarDataFrom::network, code);
+        block(page.added, nullptr, false, true, xpZelvarDataFrom::network, 0);
+      });
+}
+
+void xpCloudFileBiz::fetchFile(const cloud::FileId& id, const Dirkey& parent,
+                               std::function<void(cloud::FilePtr file, int code)> block) {
+  cache().fetchCloudFileList(cloud::currentLogin(), id, parent,
+                             [block = std::move(block)](const cloud::FileList& files, int code) {
+                               block(files->empty() ? nullptr : files->front(), code);
+                             });
+}
+
+void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit,
+                                      xpCloudFileDBService::FilesBlock block) {
+  cache().searchFile(cloud::currentLogin(), keyword, limit, std::move(block));
+}
+
+void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
+  const cloud::Login login = cloud::currentLogin();
+  cache().fetchCloudFileVersion(
+      login, listTimes.number,
+      [=, block = std::move(block)](const cloud::ListState& state, int code) {
+        if (code != 0) return block(nullptr, code);
+        requestTimes(login, state.version, 0, block);
+      });
+}
+
+void xpCloudFileBiz::fetchFileInfo(
+    const cloud::FileList& files,
+    std::function<void(std::shared_ptr<const zelvar::DiskFileBatchQueryMsgRsp>, int code)> block) {
+  auto request = std::make_unique<zelvar::DiskFileBatchQueryMsgReq>();
+  for (const auto& file : *files) {
+    zelvar::DiskSimpleFileItem& entry = *request->add_files();
+    entry.set_file_id(file->file_id());
+    entry.set_parent_dirkey(file->parent_dirkey());
+  }
+  xpNetService::sendRecv(queryFiles, std::move(request),
+                         [block = std::move(block)](int code, const auto& answer) {
+                           block(code == 0 ? answer : nullptr, code);
+                         });
+}

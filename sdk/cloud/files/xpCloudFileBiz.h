@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "sdk/cloud/cache/xpCloudFileDBService.h"
+
+namespace zelvar {
+class DiskFileBatchQueryMsgRsp;
+class LibPicVideoInfoListGetMsgRsp;
+}  // namespace zelvar
+
+/// The user's files by category, wherever they lie: 1 documents, 2 pictures, 3 audio, 4 video,
+/// 5 others, 24 pictures and videos. From the cache first, then from the service. Holds no state;
+/// one for the program, from base::shared; any thread.
+class xpCloudFileBiz {
+ public:
+  using Dirkey = cloud::Dirkey;
+  using CategoryBlock = cloud::CategoryBlock;
+
+  /// One page behind the files that the caller holds. A refresh shows the first page and then
+  /// follows the service's changes.
+  void fetchFileList(int category, bool refresh, uint32_t held, CategoryBlock block);
+  /// The whole category behind the files that the caller holds: all that is cached, then whatever
+  /// the service has changed or not sent yet.
+  void fetchFileListRecursively(int category, uint32_t held, CategoryBlock block);
+  /// Always from the service.
+  void fetchStarFileList(CategoryBlock block);
+
+  /// From the cache; null when it is not there.
+  void fetchFile(const cloud::FileId& id, const Dirkey& parent,
+                 std::function<void(cloud::FilePtr file, int code)> block);
+  void searchFileFromDB(const std::string& keyword, uint32_t limit,
+                        xpCloudFileDBService::FilesBlock block);
+
+  /// Time and size of every picture and video that is new since the last call of this user, page by
+  /// page, so that the phone's photos are known again.
+  void fetchPicVideoInfo(
+      std::function<void(std::shared_ptr<const zelvar::LibPicVideoInfoListGetMsgRsp>, int code)>
+          block);
+  /// What the service knows of the files now.
+  void fetchFileInfo(
+      const cloud::FileList& files,
+      std::function<void(std::shared_ptr<const zelvar::DiskFileBatchQueryMsgRsp>, int code)> block);
+
+  void reset() {}
+};

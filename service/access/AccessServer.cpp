@@ -82,23 +82,6 @@ int64_t seconds(base::Millis time) {
   return time.count() / 1000;
 }
 
-/// The answer of a handshake that sends the client to another server: "127.0.0.2:8080".
-QelCmdHandShakeRsp redirectTo(std::string_view address) {
-  const size_t colon = address.find(':');
-  QelIpInfo target;
-  uint32_t ip = 0;
-  for (const std::string_view part : base::split(address.substr(0, colon), '.')) {
-    ip = ip << 8 | base::toNumber<uint8_t>(part).value_or(0);
-  }
-  target.ip = static_cast<int32_t>(ip);
-  target.port = static_cast<int16_t>(
-      base::toNumber<uint16_t>(address.substr(std::min(colon, address.size() - 1) + 1))
-          .value_or(0));
-  QelCmdHandShakeRsp reply;
-  reply.redirectIps.push_back(target);
-  return reply;
-}
-
 /// The key that both sides know after each has seen the other's public key.
 struct Agreement {
   std::string publicKey;
@@ -171,7 +154,6 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
   if (fault && fault->kind == Kind::close) return {hangUp};
   Result result = handle(*client, head, *request, fault);
   if (client->push && holder && holder->user) listen(client, head, *key, holder->user);
-  if (fault && fault->kind == Kind::redirect) result.data = packed(redirectTo(fault->address));
   if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
   if (fault && fault->kind == Kind::closeAfter) return {hangUp};
   return pack({*client, head, *request}, std::move(result), *key, fault);

@@ -222,13 +222,13 @@ int16_t AccessServer::authenticate(Call& call) const {
       shown.Type != token::messenger) {
     return 0;
   }
-  auto owner = tickets_.open(TicketKind::accessToken, shown.Token);
-  if (owner && owner->expired) return code::tokenExpired;
-  if (!owner) owner = tickets_.open(TicketKind::refreshToken, shown.Token);
+  const auto owner = ownerOf(shown.Token);
   // On the way to the first account there is a ticket, but no token yet.
   if (!owner) return call.user || !shown.Token.empty() ? code::signInAgain : 0;
-  const bool isOther = call.user && owner->user != call.user;
-  return owner->expired || isOther ? code::signInAgain : 0;
+  if (call.user && owner->user != call.user) return code::signInAgain;
+  // An access token is renewed without the user; the end of the other one is the end of the login.
+  if (owner->expired) return shown.Type == token::access ? code::tokenExpired : code::signInAgain;
+  return 0;
 }
 
 std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, const std::string& key,
@@ -352,12 +352,16 @@ AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {
   return result;
 }
 
+std::optional<Tickets::Holder> AccessServer::ownerOf(std::string_view token) const {
+  const auto owner = tickets_.open(TicketKind::accessToken, token);
+  return owner ? owner : tickets_.open(TicketKind::refreshToken, token);
+}
+
 AccessServer::Result AccessServer::getUid(const Call& call) {
   const auto request = opened<QelCmdGetUidByBusiIdReq>(call.request.BusiBuff);
   // An openid is no secret: whoever comes with one alone must show the token that goes with it.
-  const auto holder = request.idType == 0
-                          ? tickets_.open(TicketKind::authorisation, request.busiId)
-                          : tickets_.open(TicketKind::refreshToken, call.request.Token.Token);
+  const auto holder = request.idType == 0 ? tickets_.open(TicketKind::authorisation, request.busiId)
+                                          : ownerOf(call.request.Token.Token);
   if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
     return {.code = code::signInAgain};
   }

@@ -112,6 +112,8 @@ class AccessServer {
   Result acknowledgePush(const Call& call);
   Result agree(const Call& call);
 
+  /// Of an access token or a refresh token.
+  std::optional<Tickets::Holder> ownerOf(std::string_view token) const;
   NEWZMF_SERVICE::QelCmdLoginRsp newB2(uint64_t user) const;
   void addConfig(const Call& call, Result& result);
   /// The client hears pushes for the ticket's holder from now on.

@@ -4,6 +4,7 @@
 
 #include "base/Files.h"
 #include "base/RandomSource.h"
+#include "base/Text.h"
 
 namespace service {
 namespace {
@@ -11,6 +12,10 @@ namespace {
 constexpr const char* kAddress = "127.0.0.1";
 constexpr const char* kPortalPath = "/portal.txt";
 constexpr const char* kPortalMarker = "zelva";
+constexpr const char* kImagePath = "/one.png";
+/// A single white pixel.
+constexpr const char* kImage =
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==";
 
 /// The wanted port when it is free, else any free one.
 uint16_t choosePort(uint16_t wanted) {
@@ -90,6 +95,7 @@ void HomeCloud::describe(uint16_t port) {
     deployment_.setText(std::string("access.backups.") + number, three);
   }
   deployment_.setText("access.cdn", address);
+  deployment_.setText("cdn.image", here + kImagePath);
   deployment_.setText("portal.url", here + kPortalPath);
   deployment_.setText("portal.marker", kPortalMarker);
   deployment_.setText("log.server", address + ":" + std::to_string(port));
@@ -104,6 +110,9 @@ std::optional<base::HttpResponse> HomeCloud::answerHttp(const base::HttpRequest&
                                                         base::Connection& connection) {
   if (request.path() == kPortalPath) {
     return base::HttpResponse{200, {{"Content-Type", "text/plain"}}, kPortalMarker};
+  }
+  if (request.path() == kImagePath) {
+    return base::HttpResponse{200, {{"Content-Type", "image/png"}}, *base::fromBase64(kImage)};
   }
   if (request.path().starts_with("/control/")) return control_->answer(request);
   return content_->answer(request, connection);

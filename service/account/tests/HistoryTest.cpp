@@ -14,8 +14,6 @@
 namespace service {
 namespace {
 
-
-
 int seeds(int usual) {
   const char* const asked = std::getenv("ZELVAR_SEEDS");
   return asked ? std::atoi(asked) : usual;

@@ -1,0 +1,363 @@
+#include "service/account/Cloud.h"
+
+#include <gtest/gtest.h>
+
+#include "base/Simulation.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
+#include "sdk/cloud/protocol/share.pb.h"
+#include "service/account/CloudCaller.h"
+
+namespace service {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// A cloud with two users in a machine whose clock the tests move.
+class CloudTest : public ::testing::Test {
+ protected:
+  void SetUp() override {
+    program = machine.start("cloud");
+    machine.call(program, [this] { start(); });
+  }
+  void TearDown() override {
+    machine.call(program, [this] { cloud.reset(); });
+  }
+
+  void start() {
+    cloud.reset();
+    cloud = std::make_unique<Cloud>(folder.path());
+    ada.emplace(*cloud, 1);
+    bob.emplace(*cloud, 2);
+  }
+
+  /// Runs the test's steps as code of the program.
+  void steps(const base::Block& work) { machine.call(program, work); }
+
+  static std::vector<std::string> namesIn(CloudCaller& caller, const std::string& folder) {
+    zelvar::DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(folder);
+    request.set_load_type(1);
+    const auto reply = caller.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, request);
+    std::vector<std::string> names;
+    for (const auto& dir : reply.dirs()) names.push_back(dir.dir_name() + "/");
+    for (const auto& file : reply.files()) names.push_back(file.file_name());
+    std::ranges::sort(names);
+    return names;
+  }
+
+  static int throwAway(CloudCaller& caller, const std::string& parent, const std::string& folderKey,
+                       const std::string& fileId = "") {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    if (!folderKey.empty()) {
+      request.add_dirs()->set_dirkey(folderKey);
+      request.mutable_dirs(0)->set_parent_dirkey(parent);
+    }
+    if (!fileId.empty()) {
+      request.add_files()->set_file_id(fileId);
+      request.mutable_files(0)->set_parent_dirkey(parent);
+    }
+    caller.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+    return caller.code();
+  }
+
+  static zelvar::DiskFileUploadMsgReq upload(const std::string& parent, const std::string& name,
+                                             const std::string& content) {
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(parent);
+    request.set_file_name(name);
+    request.set_sha(base::sha1(content));
+    request.set_file_size(content.size());
+    return request;
+  }
+
+  using Names = std::vector<std::string>;
+
+  base::testing::TempFolder folder;
+  base::Simulation machine{1};
+  base::Simulation::Program program;
+  std::unique_ptr<Cloud> cloud;
+  std::optional<CloudCaller> ada;
+  std::optional<CloudCaller> bob;
+};
+
+TEST_F(CloudTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
+  steps([this] {
+    const std::string root = ada->root();
+    const auto request = upload(root, "film.mp4", "moving");
+    const auto asked = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_FALSE(asked.file_exist());
+    EXPECT_EQ(namesIn(*ada, root), Names());
+    const auto expected = cloud->upload(asked.check_key());
+    ASSERT_TRUE(expected);
+    EXPECT_EQ(expected->sha, request.sha());
+    EXPECT_EQ(expected->user, 1u);
+
+    // The client forgets, the service restarts: both go on with the same file.
+    start();
+    const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_EQ(again.file_id(), asked.file_id());
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_FALSE(cloud->finishUpload("unknown"));
+    EXPECT_EQ(namesIn(*ada, root), Names{"film.mp4"});
+
+    const auto last = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    EXPECT_TRUE(last.file_exist());
+    EXPECT_EQ(last.file_id(), asked.file_id());
+    // Another content under the same name is kept beside it; the content is known to everybody.
+    ada->addFile(root, "film.mp4", "other");
+    EXPECT_EQ(namesIn(*ada, root), (Names{"film(1).mp4", "film.mp4"}));
+    EXPECT_TRUE(bob->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(bob->root(), "x", "moving"))
+                    .file_exist());
+  });
+}
+
+TEST_F(CloudTest, AnUploadIntoAFolderThatIsGoneEndsInTheRoot) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    const auto asked =
+        ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(trip, "photo.jpg", "late"));
+    EXPECT_EQ(throwAway(*ada, root, trip), 0);
+    EXPECT_TRUE(cloud->finishUpload(asked.check_key()));
+    EXPECT_EQ(namesIn(*ada, root), Names{"photo.jpg"});
+  });
+}
+
+TEST_F(CloudTest, RefusesWhatCannotBe) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string outer = ada->makeFolder(root, "outer");
+    const std::string inner = ada->makeFolder(outer, "inner");
+    const std::string file = ada->addFile(root, "a.txt", "a");
+    const auto move = [&](const std::string& what, const std::string& from, const std::string& to) {
+      zelvar::DiskDirFileBatchMoveMsgReq request;
+      request.add_dirs()->set_dirkey(what);
+      request.set_src_dirkey(from);
+      request.set_dst_dirkey(to);
+      ada->ask<zelvar::DiskDirFileBatchMoveMsgRsp>(2618, request);
+      return ada->code();
+    };
+    const auto make = [](CloudCaller& caller, const std::string& parent, const std::string& name) {
+      caller.makeFolder(parent, name);
+      return caller.code();
+    };
+    const auto announce = [&](zelvar::DiskFileUploadMsgReq request, uint64_t size) {
+      request.set_file_size(size);
+      ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+      return ada->code();
+    };
+    const struct {
+      const char* what;
+      int code;
+      int expected;
+    } cases[] = {
+        {"a name twice", make(*ada, root, "outer"), 1051},
+        {"a name with a slash", make(*ada, root, "a/b"), 1088},
+        {"no name", make(*ada, root, ""), 1088},
+        {"a folder in nothing", make(*ada, "nowhere", "x"), 1026},
+        {"a folder in a file", make(*ada, file, "x"), 1026},
+        {"a folder of somebody else", make(*bob, root, "x"), 1026},
+        {"a folder into itself", move(outer, root, inner), 190013},
+        {"a folder that is elsewhere", move(inner, root, outer) + move(inner, root, root), 1019},
+        {"throwing away the root", throwAway(*ada, "", root), 190013},
+        {"throwing away what is unknown", throwAway(*ada, root, "", "unknown"), 1020},
+        {"more than there is room for", announce(upload(root, "b", "b"), 1ull << 60), 1053},
+        {"an unknown command", cloud->answer(1, "zelvar.disk_get.9", "").code, 190013},
+        {"a damaged request", cloud->answer(1, "zelvar.disk_get.2222", "\xff\xff").code, 190013},
+        {"an unknown user", cloud->answer(3, "zelvar.disk_get.2201", "").code, 190013},
+    };
+    for (const auto& each : cases) EXPECT_EQ(each.code, each.expected) << each.what;
+    EXPECT_EQ(namesIn(*ada, root), (Names{"a.txt", "outer/"}));
+  });
+}
+
+TEST_F(CloudTest, ABatchIsDoneWholeOrNotAtAll) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string file = ada->addFile(root, "a.txt", "a");
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    for (const std::string& id : {file, std::string("unknown")}) {
+      request.add_files()->set_file_id(id);
+      request.mutable_files(request.files_size() - 1)->set_parent_dirkey(root);
+    }
+    ada->ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+    EXPECT_EQ(ada->code(), 1020);
+    EXPECT_EQ(namesIn(*ada, root), Names{"a.txt"});
+  });
+}
+
+TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
+  std::string root;
+  std::string trip;
+  const auto bin = [&] {
+    zelvar::DiskRecycleListMsgReq request;
+    request.set_count(10);
+    return ada->ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
+  };
+  steps([&] {
+    root = ada->root();
+    trip = ada->makeFolder(root, "trip");
+    ada->addFile(trip, "photo.jpg", "photo");
+    EXPECT_EQ(throwAway(*ada, root, trip), 0);
+    // The answer was lost: asking again is no mistake.
+    EXPECT_EQ(throwAway(*ada, root, trip), 0);
+    ASSERT_EQ(bin().dirs_size(), 1);
+    EXPECT_EQ(bin().dirs(0).time_left() - bin().dirs(0).delete_time(), 30ull * 24 * 3600 * 1000);
+
+    ada->makeFolder(root, "trip");
+    zelvar::DiskRecycleDirFileBatchRestoreMsgReq request;
+    request.add_dirs()->set_dirkey(trip);
+    EXPECT_EQ(
+        ada->ask<zelvar::DiskRecycleDirFileBatchRestoreMsgRsp>(2708, request).dirs(0).ret_code(),
+        0);
+    EXPECT_EQ(namesIn(*ada, root), (Names{"trip(1)/", "trip/"}));
+    EXPECT_EQ(namesIn(*ada, trip), Names{"photo.jpg"});
+    EXPECT_EQ(throwAway(*ada, root, trip), 0);
+  });
+  machine.runFor(31 * 24h);
+  steps([&] {
+    EXPECT_EQ(bin().dirs_size(), 0);
+    const auto info =
+        ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+    EXPECT_EQ(info.used_space(), 0u);
+  });
+}
+
+TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
+  const auto verify = [this](const std::string& password) {
+    zelvar::PwdVerifyMsgReq request;
+    request.set_pwd(password);
+    ada->ask<zelvar::PwdVerifyMsgRsp>(11005, request);
+    return ada->code();
+  };
+  steps([&] {
+    zelvar::PwdAddMsgReq request;
+    request.set_pwd("right");
+    EXPECT_FALSE(ada->ask<zelvar::PwdAddMsgRsp>(11002, request).signature().empty());
+    ada->ask<zelvar::PwdAddMsgRsp>(11002, request);
+    EXPECT_EQ(ada->code(), 1908);
+    EXPECT_EQ(verify("right"), 0);
+    for (int tries = 0; tries < 10; ++tries) EXPECT_EQ(verify("wrong"), 1913);
+    EXPECT_EQ(verify("right"), 1914);
+  });
+  machine.runFor(11min);
+  steps([&] { EXPECT_EQ(verify("right"), 0); });
+}
+
+TEST_F(CloudTest, SharesOpenForOthersAndNothingElseDoes) {
+  steps([this] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    const std::string photo = ada->addFile(trip, "photo.jpg", "photo");
+    const std::string secret = ada->addFile(root, "secret.txt", "secret");
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_dirs()->set_dirkey(trip);
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    const std::string key = link.substr(link.rfind('/') + 1);
+
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(key);
+    save.set_dst_dirkey(bob->root());
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names{"trip/"});
+
+    zelvar::ZelvarSharePartDownloadMsgReq download;
+    download.set_share_key(key);
+    download.add_files()->set_file_id(photo);
+    const std::string url =
+        bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download).download_url();
+    const auto content = cloud->download(url.substr(url.find('/', 8)), "");
+    ASSERT_TRUE(content);
+    EXPECT_EQ(content->sha, base::sha1("photo"));
+    download.mutable_files(0)->set_file_id(secret);
+    bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download);
+    EXPECT_EQ(bob->code(), 1020);
+  });
+}
+
+TEST_F(CloudTest, DownloadsNeedTheirCookieAndEndAfterADay) {
+  std::string target;
+  std::string cookie;
+  steps([&] {
+    zelvar::DiskFileBatchDownloadMsgReq request;
+    request.add_files()->set_file_id(ada->addFile(ada->root(), "夏天 1.jpg", "photo"));
+    const auto item = ada->ask<zelvar::DiskFileBatchDownloadMsgRsp>(2402, request).files(0);
+    target = item.download_url().substr(item.download_url().find('/', 8));
+    cookie = "a=b; " + item.cookie_name() + "=" + item.cookie_value();
+    const auto content = cloud->download(target, cookie);
+    ASSERT_TRUE(content);
+    EXPECT_EQ(content->name, "夏天 1.jpg");
+    EXPECT_FALSE(cloud->download(target, ""));
+    EXPECT_FALSE(cloud->download(target, item.cookie_name() + "=1" + item.cookie_value()));
+    // The ticket of one content opens no other.
+    std::string other = target;
+    other[10] = other[10] == '0' ? '1' : '0';
+    EXPECT_FALSE(cloud->download(other, cookie));
+  });
+  machine.runFor(25h);
+  steps([&] { EXPECT_FALSE(cloud->download(target, cookie)); });
+}
+
+TEST_F(CloudTest, ClipboardAndSettingsReachTheOtherDevices) {
+  steps([this] {
+    zelvar::ClipBoardUploadMsgReq clip;
+    clip.mutable_msg()->add_items()->set_content("hello");
+    const int64_t first = ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip).server_version();
+    clip.mutable_msg()->mutable_items(0)->set_content("again");
+    ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip);
+    zelvar::ClipBoardDownloadMsgReq fetch;
+    fetch.set_local_version(first);
+    const auto news = ada->ask<zelvar::ClipBoardDownloadMsgRsp>(13002, fetch);
+    ASSERT_EQ(news.msgs_size(), 1);
+    EXPECT_EQ(news.msgs(0).items(0).content(), "again");
+    EXPECT_EQ(bob->ask<zelvar::ClipBoardDownloadMsgRsp>(13002, zelvar::ClipBoardDownloadMsgReq())
+                  .msgs_size(),
+              0);
+
+    zelvar::CloudConfigSetMsgReq set;
+    set.add_items()->set_key("filter");
+    set.mutable_items(0)->set_value("on");
+    ada->ask<zelvar::CloudConfigSetMsgRsp>(207002, set);
+    start();
+    zelvar::CloudConfigGetMsgReq get;
+    get.add_items()->set_key("filter");
+    get.add_items()->set_key("missing");
+    const auto values = ada->ask<zelvar::CloudConfigGetMsgRsp>(207001, get);
+    ASSERT_EQ(values.items_size(), 1);
+    EXPECT_EQ(values.items(0).value(), "on");
+  });
+}
+
+TEST_F(CloudTest, PicturesAreFoundByPlace) {
+  steps([this] {
+    zelvar::FileExtInfo media;
+    media.set_longitude(2.3);
+    media.set_latitude(48.9);
+    media.set_taken_time(1'750'000'000'000);
+    const std::string id = ada->addFile(ada->root(), "tower.jpg", "tower", media);
+    zelvar::SearchMsgReq search;
+    search.set_text("巴黎");
+    search.set_page_size(40);
+    EXPECT_EQ(ada->ask<zelvar::SearchMsgRsp>(243430, search).pictures_size(), 1);
+
+    zelvar::LibBatchModEventIDMsgReq place;
+    place.set_event_id("p10");
+    place.add_files()->set_file_id(id);
+    ada->ask<zelvar::LibBatchModEventIDMsgRsp>(26500, place);
+    EXPECT_EQ(ada->ask<zelvar::SearchMsgRsp>(243430, search).pictures_size(), 0);
+    zelvar::FileDetailPictureMsgReq details;
+    details.add_files()->set_file_id(id);
+    const auto detail = ada->ask<zelvar::FileDetailPictureMsgRsp>(245810, details).details(0);
+    EXPECT_EQ(detail.take_poi(), "大本钟");
+    EXPECT_EQ(detail.take_time(), "2025-06-15 15:06:40");
+  });
+}
+
+}  // namespace
+}  // namespace service

@@ -95,6 +95,16 @@ std::optional<Agreement> agreeOnKey(std::string_view clientKey) {
   return Agreement{pair->publicDer(), secret->substr(0, 16)};
 }
 
+/// As the application gave it to the client, which may have packed it.
+std::string businessData(const ZmfUpstream& request) {
+  const ZmfBusiControl& control = request.BusiControl;
+  if (control.CompFlag == 1) {
+    auto plain = base::inflate(request.BusiBuff, kLargestBusiness, base::Packing::zlib);
+    if (plain && plain->size() == static_cast<size_t>(control.LenBeforeComp)) return *plain;
+  }
+  return request.BusiBuff;
+}
+
 }  // namespace
 
 AccessServer::AccessServer(Cloud& cloud, Keys keys)
@@ -186,7 +196,7 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
   const auto found = commands().find(request.ServiceCmd);
   if (!isBusiness && found == commands().end()) {
     // A probe wants nothing but to know how long it takes.
-    if (request.ServiceCmd.starts_with("qeltest/")) return {.data = request.BusiBuff};
+    if (request.ServiceCmd.starts_with("qeltest/")) return {.data = businessData(request)};
     base::logWarning("access", "nobody answers " + request.ServiceCmd);
     return {.code = code::unknownCommand};
   }
@@ -429,13 +439,7 @@ AccessServer::Result AccessServer::agree(const Call&) {
 // Business.
 
 AccessServer::Result AccessServer::business(const Call& call) {
-  std::string data = call.request.BusiBuff;
-  const ZmfBusiControl& control = call.request.BusiControl;
-  if (control.CompFlag == 1) {
-    const auto plain = base::inflate(data, kLargestBusiness, base::Packing::zlib);
-    if (plain && plain->size() == static_cast<size_t>(control.LenBeforeComp)) data = *plain;
-  }
-  Answer answer = cloud_.answer(call.user, call.request.ServiceCmd, data);
+  Answer answer = cloud_.answer(call.user, call.request.ServiceCmd, businessData(call.request));
   if (answer.code == 0) return {.data = std::move(answer.body)};
   // The field is too small for some codes; clients read the text first.
   const bool fits = answer.code == static_cast<int16_t>(answer.code);

@@ -1,5 +1,6 @@
 #include "app/gallery/Scenes.h"
 
+#include "app/gallery/Pages.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/controls/ProgressView.h"
 #include "platform/ui/controls/SegmentedControl.h"
@@ -127,11 +128,32 @@ PagePtr inNavigation(PagePtr page) {
   return std::make_shared<NavigationController>(std::move(page));
 }
 
+/// The main screen: four tabs, each with its own stack.
+PagePtr tabs(int selected) {
+  auto controller = std::make_shared<TabBarController>();
+  controller->setPages(
+      {inNavigation(filesPage()), inNavigation(photosPage(4)), inNavigation(settingsPage())});
+  for (const auto& page : controller->pages()) {
+    auto& root = *static_cast<NavigationController&>(*page).pages().front();
+    page->tabBarItem()->setTitle(root.title());
+    page->tabBarItem()->setImage(root.tabBarItem()->image());
+    page->tabBarItem()->setSelectedImage(root.tabBarItem()->selectedImage());
+  }
+  controller->setSelectedIndex(selected);
+  controller->setDot(2, true);
+  return controller;
+}
+
 }  // namespace
 
 const std::vector<Scene>& scenes() {
   static const std::vector<Scene> all = {
       {"controls", [] { return inNavigation(std::make_shared<ControlsPage>()); }},
+      {"files", [] { return tabs(0); }},
+      {"photos", [] { return tabs(1); }},
+      {"photos7", [] { return inNavigation(photosPage(7)); }},
+      {"photos10", [] { return inNavigation(photosPage(10)); }},
+      {"settings", [] { return tabs(2); }},
       {"pictures", [] { return inNavigation(std::make_shared<PicturesPage>()); }},
   };
   return all;

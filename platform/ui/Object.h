@@ -23,8 +23,8 @@ class Object : public std::enable_shared_from_this<Object> {
   /// object while it runs. Also usable in constructors.
   template <class Call>
   auto weakly(Call call) const {
-    return [life = std::weak_ptr(life_), call = std::move(call)](auto&&... values) mutable {
-      using Answer = std::invoke_result_t<Call&, decltype(values)...>;
+    return [life = std::weak_ptr(life_), call = std::move(call)](auto&&... values) {
+      using Answer = std::invoke_result_t<const Call&, decltype(values)...>;
       const auto alive = life.lock();
       if (!alive) return Answer();
       const std::shared_ptr<Object> kept = (*alive)->weak_from_this().lock();

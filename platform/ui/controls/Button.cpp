@@ -117,6 +117,11 @@ void Button::stateChanged() {
   intrinsicSizeChanged();
 }
 
+/// The tint comes from whoever holds it.
+void Button::didMoveToWindow() {
+  if (window()) stateChanged();
+}
+
 QSizeF Button::sizeThatFits(QSizeF) const {
   const QSizeF image = currentImage().size();
   const QSizeF text = label_->sizeThatFits({});

@@ -48,6 +48,7 @@ class Button : public Control {
   QSizeF intrinsicSize() const override { return sizeThatFits({}); }
   bool contains(QPointF point) const override;
   void tintColorChanged() override { stateChanged(); }
+  void didMoveToWindow() override;
 
  protected:
   void stateChanged() override;

@@ -89,10 +89,11 @@ void Spinner::didMoveToWindow() {
 void Spinner::refresh() {
   clock_.reset();
   if (!turning_ || !window()) return;
-  clock_ = FrameClock::shared().start(weakly([this](double) {
+  const auto turn = [this](double) {
     setNeedsDisplay();
     return true;
-  }));
+  };
+  clock_ = FrameClock::shared().start(weakly(turn), true);
 }
 
 QSizeF Spinner::sizeThatFits(QSizeF) const {

@@ -65,6 +65,8 @@ class ScrollView : public View {
   bool isDecelerating() const { return decelerating_; }
   PanGesture& pan() { return *pan_; }
   PinchGesture* pinch() { return pinch_.get(); }
+  /// The drag goes on from the offset that was set meanwhile.
+  void restartDrag() { dragStart_ = offset(); }
   /// Ends whatever moves it, where it is.
   void stopScrolling();
 

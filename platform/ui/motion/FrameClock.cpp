@@ -14,15 +14,23 @@ double FrameClock::now() const {
   return inFrame_ ? frameTime_ : static_cast<double>(base::clock().monotonicUs()) / 1e6;
 }
 
-std::shared_ptr<void> FrameClock::start(Tick tick) {
-  auto kept = std::make_shared<Tick>(std::move(tick));
-  ticks_.push_back(kept);
+std::shared_ptr<void> FrameClock::start(Tick tick, bool isEndless) {
+  auto mover = std::make_shared<Mover>(Mover{std::move(tick), isEndless});
+  movers_.push_back(mover);
   request();
-  return kept;
+  return mover;
+}
+
+bool FrameClock::isBusy() const {
+  return std::any_of(movers_.begin(), movers_.end(), [](const auto& weak) {
+    const auto mover = weak.lock();
+    return mover && !mover->isEndless;
+  });
 }
 
 void FrameClock::request() {
-  if (scheduled_ || inFrame_) return;  // inside a frame, its end looks again
+  if (inFrame_) again_ = true;
+  if (scheduled_ || inFrame_) return;
   scheduled_ = true;
   const int64_t sinceMs = (base::clock().monotonicUs() - lastFrameUs_) / 1000;
   const auto wait = base::Millis(std::clamp<int64_t>(kFrameMs - sinceMs, 0, kFrameMs));
@@ -36,16 +44,17 @@ void FrameClock::frame() {
   lastFrameUs_ = base::clock().monotonicUs();
   frameTime_ = static_cast<double>(lastFrameUs_) / 1e6;
   inFrame_ = true;
-  const auto ticks = ticks_;
-  for (const auto& weak : ticks) {
-    const auto tick = weak.lock();
-    if (!tick || (*tick)(frameTime_)) continue;
-    std::erase_if(ticks_, [&](const auto& other) { return other.lock() == tick; });
+  again_ = false;
+  const auto movers = movers_;
+  for (const auto& weak : movers) {
+    const auto mover = weak.lock();
+    if (!mover || mover->tick(frameTime_)) continue;
+    std::erase_if(movers_, [&](const auto& other) { return other.lock() == mover; });
   }
-  std::erase_if(ticks_, [](const auto& tick) { return tick.expired(); });
+  std::erase_if(movers_, [](const auto& mover) { return mover.expired(); });
   if (frameEnd_) frameEnd_();
   inFrame_ = false;
-  if (!ticks_.empty()) request();
+  if (!movers_.empty() || again_) request();
 }
 
 }  // namespace ui

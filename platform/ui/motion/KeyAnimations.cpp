@@ -99,13 +99,15 @@ void play(View& view, const std::string& name, KeyAnimation animation) {
   track->animation = std::move(animation);
   track->start = FrameClock::shared().now() + track->animation.delay;
   const std::weak_ptr<Object> weak = view.weak_from_this();
-  track->clock = FrameClock::shared().start([weak, raw = &view](double) {
+  const auto turn = [weak, raw = &view](double) {
     if (weak.expired()) return false;
     raw->setNeedsDisplay();
     return true;
-  });
+  };
+  const bool isEndless = track->animation.repeats >= KeyAnimation::kForever;
+  track->clock = FrameClock::shared().start(turn, isEndless);
   view.keyAnimations_->tracks_.push_back(track);
-  if (track->animation.repeats >= KeyAnimation::kForever) return;
+  if (isEndless) return;
   const double total = track->animation.delay + track->animation.seconds * track->animation.repeats;
   base::mainExecutor()->postAfter(
       base::Millis(std::llround(total * 1000)), [weak, raw = &view, old = std::weak_ptr(track)] {

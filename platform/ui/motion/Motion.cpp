@@ -87,12 +87,13 @@ void MotionGroup::begin() {
   }
   startTime_ = FrameClock::shared().now() + movement_.delay;
   const double total = movement_.delay + movement_.seconds;
-  clock_ = FrameClock::shared().start([weak = weak_from_this()](double) {
+  const auto tick = [weak = weak_from_this()](double) {
     const auto self = weak.lock();
     if (!self || self->over_) return false;
     self->touchViews();
     return true;
-  });
+  };
+  clock_ = FrameClock::shared().start(tick, movement_.repeats);
   if (movement_.repeats) {
     if (members_.empty()) end(false);
     return;

@@ -10,6 +10,11 @@ namespace ui {
 Presentation::Presentation(ViewController& presenter, PagePtr page)
     : presenter_(&presenter), page_(std::move(page)) {}
 
+void Presentation::moveTo(ViewController& presenter) {
+  presenter_ = &presenter;
+  page_->presenting_ = &presenter;
+}
+
 bool Presentation::isOverPage() const {
   return page_->presentationStyle() == PresentationStyle::overPage;
 }

@@ -14,6 +14,8 @@ class Presentation : public std::enable_shared_from_this<Presentation> {
 
   void show(bool animated, std::function<void()> completion);
   void leave(bool animated, std::function<void()> completion);
+  /// Another page presents it from now on.
+  void moveTo(ViewController& presenter);
   ViewController& page() const { return *page_; }
   bool isOverPage() const;
   bool isLeaving() const { return leaving_; }

@@ -283,6 +283,21 @@ void ViewController::dismiss(bool animated, std::function<void()> completion) {
   if (completion) completion();
 }
 
+void ViewController::leave(bool animated, std::function<void()> completion) {
+  const PagePtr below = presenting_ ? strong(presenting_) : nullptr;
+  const auto own = below ? below->presentation_ : nullptr;
+  if (!own || &own->page() != this) {
+    if (completion) completion();
+    return;
+  }
+  if (presentation_ && !presentation_->isLeaving()) {
+    const auto above = std::exchange(presentation_, nullptr);
+    above->moveTo(*below);
+    below->presentation_ = above;
+  }
+  own->leave(animated, std::move(completion));
+}
+
 void ViewController::animatePresentation(bool in, Finished finished) {
   const ViewPtr view = this->view();
   const QRectF shown = view->frame();

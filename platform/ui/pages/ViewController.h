@@ -103,6 +103,8 @@ class ViewController : public Object {
                std::function<void()> completion = {});
   /// Dismisses what this page presents, or itself when it presents nothing.
   void dismiss(bool animated, std::function<void()> completion = {});
+  /// Dismisses this page alone: what it presents in its turn stays, on the page below.
+  void leave(bool animated, std::function<void()> completion = {});
   ViewController* presented() const;
   ViewController* presenting() const { return presenting_; }
   PresentationStyle presentationStyle() const { return presentationStyle_; }

@@ -1,0 +1,13 @@
+#pragma once
+
+#include "platform/ui/pages/TabBarController.h"
+#include "platform/ui/view/Screen.h"
+
+/// The pages that the gallery's scenes are put together from.
+namespace gallery {
+
+ui::PagePtr photosPage(int columns);
+ui::PagePtr settingsPage();
+ui::PagePtr filesPage();
+
+}  // namespace gallery

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <string>
+
+#include "platform/ui/lists/IndexPath.h"
+#include "platform/ui/view/View.h"
+
+namespace ui {
+
+/// One cell of a list, used again for other items once it has scrolled out of view. Section headers
+/// and footers are made of the same class.
+class CollectionCell : public View {
+ public:
+  CollectionCell();
+
+  /// What it shows; the content goes here, so that it can move aside.
+  const ViewPtr& contentView() const { return content_; }
+  /// Invalid while it waits for its next use.
+  IndexPath indexPath() const { return path_; }
+  const std::string& reuseName() const { return reuseName_; }
+
+  bool isSelected() const { return selected_; }
+  virtual void setSelected(bool selected, bool animated);
+  bool isHighlighted() const { return highlighted_; }
+  virtual void setHighlighted(bool highlighted, bool animated);
+  /// Behind the content, only while highlighted or selected.
+  void setSelectedBackground(ViewPtr view);
+
+  /// Called before it is given out again: forget the old item, stop its loads.
+  virtual void prepareForReuse() {}
+  void layout() override;
+
+ protected:
+  virtual void lookChanged(bool animated);
+
+ private:
+  friend class CollectionView;
+  ViewPtr content_;
+  ViewPtr selectedBackground_;
+  IndexPath path_;
+  std::string reuseName_;
+  bool selected_ = false;
+  bool highlighted_ = false;
+};
+
+}  // namespace ui

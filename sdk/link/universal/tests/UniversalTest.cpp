@@ -1,0 +1,302 @@
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+#include "base/Simulation.h"
+#include "base/Wait.h"
+#include "base/net/HttpServer.h"
+#include "sdk/link/config/ConfigHandler.h"
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/login/QelLoginManager.h"
+#include "sdk/link/request/QelPushManager.h"
+#include "sdk/link/session/testing/AccessNetwork.h"
+#include "sdk/link/session/testing/FakePhone.h"
+#include "sdk/link/session/testing/WholeLink.h"
+#include "sdk/link/universal/QelUniversalSDK.h"
+#include "service/access/AccessPort.h"
+
+using namespace std::chrono_literals;
+using testing::ElementsAre;
+
+namespace {
+
+const std::string kEcho = "qeltest/echo";
+
+struct StatusEar final : QelStatusChangeCallback {
+  void didQelStatusChanged(QelStatus, QelStatus now) override {
+    heard.push_back(static_cast<int>(now));
+    if (then) then();
+  }
+  std::vector<int> heard;
+  std::function<void()> then;
+};
+
+AppInfo zelvar() {
+  AppInfo app;
+  app.appId = 1000;
+  app.appType = 1;
+  app.appVersion = "5.0";
+  app.channel = "release";
+  return app;
+}
+
+QelRequestData echo(const std::string& data, std::shared_ptr<QelRequestCallback> callback) {
+  QelRequestData request;
+  request.command = kEcho;
+  request.data = data;
+  request.callback = std::move(callback);
+  request.timeout = 20s;
+  request.busiBufUpFlag = request.busiBufDownFlag = true;
+  return request;
+}
+
+/// The application's side of the link, in a simulated phone in front of the real access server.
+class Universal : public testing::Test {
+ protected:
+  Universal() {
+    base::setLogHook([](const base::LogLine&) {});
+    phone->facts["documentpath"] = folder.path();
+    machine.call(cloud, [this] {
+      servers = std::make_unique<AccessNetwork>(network);
+      servers->open("10.0.0.1");
+    });
+    machine.call(device, [this] {
+      network->join();
+      sdk = std::make_shared<QelUniversalSDK>();
+      sdk->init(zelvar(), phone, AccessNetwork::deployment("10.0.0.1"));
+      sdk->setStatusChangeCallback(status);
+    });
+  }
+  ~Universal() override {
+    machine.call(device, [this] { sdk = nullptr; });
+    machine.runFor(1s);
+    machine.kill(device);
+    machine.kill(cloud);
+    base::setLogHook(nullptr);
+  }
+
+  void signIn() {
+    machine.call(device, [this] {
+      sdk->setLoginType(QelLoginType::Gabblo);
+      sdk->connect();
+      const std::string code = servers->server().authorise(AccessNetwork::kUser);
+      sdk->getLoginManager()->login({{QelLoginInfoType::OAuthCode, code}}, login);
+    });
+    ASSERT_TRUE(machine.runUntil([this] { return login->successes == 1; }, 30s));
+  }
+
+  base::testing::TempFolder folder;
+  base::Simulation machine{7};
+  const std::shared_ptr<runtime::SimulatedNetwork> network = runtime::SimulatedNetwork::make();
+  const base::Simulation::Program cloud = machine.start("cloud");
+  const base::Simulation::Program device = machine.start("phone");
+  std::unique_ptr<AccessNetwork> servers;
+  const std::shared_ptr<FakePhone> phone = std::make_shared<FakePhone>();
+  const std::shared_ptr<StatusEar> status = std::make_shared<StatusEar>();
+  const std::shared_ptr<LoginOutcome> login = std::make_shared<LoginOutcome>();
+  std::shared_ptr<QelUniversalSDK> sdk;
+};
+
+}  // namespace
+
+TEST_F(Universal, SignsInAndAnswersARequest) {
+  signIn();
+  const auto outcome = std::make_shared<Outcome>();
+  machine.call(device, [&] { EXPECT_GT(sdk->sendRequest(echo("hello", outcome)), 0); });
+  ASSERT_TRUE(machine.runUntil([&] { return outcome->ends() > 0; }, 30s));
+  EXPECT_EQ(outcome->data, "hello");
+  EXPECT_EQ(sdk->getStatus(), QelStatus::Ready);
+  EXPECT_EQ(status->heard.back(), 2);
+  EXPECT_EQ(status->heard.front(), 1);
+}
+
+TEST_F(Universal, RefusesAtOnceWhatIsNotTheApplicationsToSend) {
+  const struct {
+    std::string command;
+    size_t size;
+    bool inTestMode;
+    int64_t result;
+  } cases[] = {
+      {"qel.login", 1, false, -101},
+      {"qelcloud.bind", 1, false, -101},
+      {std::string(257, 'c'), 1, false, -101},
+      {kEcho, 524'289, false, -101},
+      {kEcho, 1, true, -637},
+  };
+  for (const auto& c : cases) {
+    const auto outcome = std::make_shared<Outcome>();
+    machine.call(device, [&] {
+      sdk->setAutoTestMode(c.inTestMode);
+      QelRequestData request = echo(std::string(c.size, 'x'), outcome);
+      request.command = c.command;
+      EXPECT_EQ(sdk->sendRequest(request), c.result);
+      EXPECT_EQ(outcome->failures, 1);
+    });
+    EXPECT_EQ(outcome->error.sdkCode, c.result);
+  }
+}
+
+TEST_F(Universal, KeepsWhatTheApplicationSaysOfItself) {
+  machine.call(device, [&] {
+    AppInfo change;
+    change.appVersion = "5.1";
+    sdk->setAppInfo(change);
+    sdk->setConfigCookie("cookie");
+  });
+  machine.runFor(1s);
+  const std::string file = base::readFile(folder / "config.xml").value();
+  EXPECT_THAT(file, testing::HasSubstr("<appVersion>5.1</appVersion>"));
+  EXPECT_THAT(file, testing::HasSubstr("<puv>V1_IPH_CLOUDQEL_3.0.9_1_CLOUD_A</puv>"));
+  EXPECT_THAT(file, testing::HasSubstr("<configCookie>636F6F6B6965</configCookie>"));
+}
+
+TEST_F(Universal, RacesAnewAfterALongTimeInTheBackground) {
+  signIn();
+  const auto connectionsAfter = [&](base::Millis away) {
+    servers->takeConnections("10.0.0.1");
+    machine.call(device, [&] { sdk->post({{"runmode", "2"}}); });
+    machine.runFor(away);
+    machine.call(device, [&] { sdk->post({{"runmode", "1"}}); });
+    machine.runFor(5s);
+    return servers->takeConnections("10.0.0.1");
+  };
+  EXPECT_EQ(connectionsAfter(60s), 0);
+  EXPECT_GT(connectionsAfter(20min), 0);
+  EXPECT_EQ(sdk->getStatus(), QelStatus::Ready);
+}
+
+TEST_F(Universal, HandsOnPushesAndTheServersSettings) {
+  struct Ear final : QelPushCallback, QelGetConfigCallback {
+    void didReceviedData(const std::string& tag, const std::string& data) override {
+      heard.push_back(tag + ":" + data);
+    }
+    void didRegisterSuccess() override { heard.push_back("registered"); }
+    void didRegisterFail(const QelErrorInfos&) override { heard.push_back("failed"); }
+    void getConfigSuccess(const std::map<std::string, qelkel::Bytes>&) override {}
+    std::vector<std::string> extendDataKeys() override { return {"Mine"}; }
+    std::vector<std::string> extendDataSubKeysForKey(const std::string&) override { return {"a"}; }
+    void didGetConfigDataSuccess(const std::map<std::string, Section>& data) override {
+      if (data.contains("Mine")) heard.push_back("a=" + data.at("Mine").at("a"));
+    }
+    std::vector<std::string> heard;
+  };
+  const auto ear = std::make_shared<Ear>();
+  signIn();
+  machine.call(device, [&] {
+    sdk->setPushCallback(ear);
+    sdk->registerRemoteNotification({}, ear);
+    sdk->registerRemoteNotification({}, ear);  // one is enough
+  });
+  machine.runFor(5s);
+  EXPECT_THAT(ear->heard, ElementsAre("registered"));
+  machine.call(cloud, [&] {
+    servers->server().push(AccessNetwork::kUser, "note", "changed");
+    servers->server().setConfig("Mine", "a", "5");
+    servers->server().setConfig("QELSettting", "HeartbeatInterval", "600");
+  });
+  machine.runFor(5s);
+  EXPECT_EQ(ear->heard.back(), "note:changed");
+  machine.call(device, [&] { sdk->getConfigAndSetCallback(ear); });
+  machine.runFor(5s);
+  EXPECT_EQ(ear->heard.back(), "a=5");
+  machine.call(device,
+               [&] { EXPECT_EQ(sdk->getConfig().lock()->commParameter.heartbeatInterval, 600); });
+}
+
+TEST_F(Universal, ChangesItsWayOnlyWhenItIsAnotherOne) {
+  signIn();
+  const auto reconnects = [&](const std::function<void()>& change) {
+    servers->takeConnections("10.0.0.1");
+    machine.call(device, change);
+    machine.runFor(5s);
+    return servers->takeConnections("10.0.0.1") > 0;
+  };
+  const std::vector<IpInfo> free = {{QelAPNType::wifi, "10.0.0.1", AccessNetwork::kPort}};
+  EXPECT_FALSE(reconnects([&] { sdk->setFreeIP(free, QelAPNType::cmcc); }));
+  EXPECT_TRUE(reconnects([&] { sdk->setFreeIP(free, QelAPNType::wifi); }));
+  EXPECT_FALSE(reconnects([&] { sdk->setDevModeIp("", 0); }));
+  EXPECT_TRUE(reconnects([&] { sdk->setDevModeIp("10.0.0.1", AccessNetwork::kPort); }));
+  EXPECT_TRUE(reconnects([&] { sdk->setDevModeIp("", 0); }));
+  EXPECT_FALSE(reconnects([&] { sdk->setHttpProxy("", 0, "", ""); }));
+}
+
+TEST_F(Universal, MayEndInsideItsOwnCallback) {
+  std::weak_ptr<QelUniversalSDK> gone = sdk;
+  status->then = [this] { sdk = nullptr; };
+  machine.call(device, [this] { sdk->connect(); });
+  ASSERT_TRUE(machine.runUntil([&] { return gone.expired(); }, 30s));
+  machine.runFor(10s);
+}
+
+TEST(UniversalCode, NamesTheCarrierAndTheClient) {
+  base::setLogHook([](const base::LogLine&) {});
+  EXPECT_EQ(QelUniversalSDK::code2Apn(460, 7), QelAPNType::cmcc);
+  EXPECT_EQ(QelUniversalSDK::code2Apn(460, 11), QelAPNType::cmct);
+  EXPECT_EQ(QelUniversalSDK::code2Apn(460, 4), QelAPNType::unknow);
+  EXPECT_EQ(QelUniversalSDK::code2Apn(310, 0), QelAPNType::unknow);
+  EXPECT_EQ(QEL_SDK_PUV(static_cast<QelPlatform>(7), "DEBUG"), "V1_UNK_CLOUDQEL_3.0.9_1_DEBUG_A");
+  EXPECT_EQ(QelUniversalSDK().getSocketMaxSeg2(), 1200);
+  base::setLogHook(nullptr);
+}
+
+// ---- The same with real threads and sockets.
+
+TEST(UniversalOverLoopback, CarriesTheSmallestAndTheLargestRequestsOfManyThreads) {
+  base::setLogHook([](const base::LogLine&) {});
+  const base::testing::TempFolder folder;
+  service::Cloud cloud(folder / "cloud");
+  cloud.addUser(1, "Ada");
+  const std::string key = "sixteen byte key";
+  service::AccessServer server(cloud, {key, "secret of tickets"});
+  const service::AccessPort port(
+      server, [](const base::HttpRequest&, base::Connection&) { return base::HttpResponse{404}; });
+  base::Deployment deployment;
+  deployment.setText("access.domain.1", port.address());
+  deployment.setText("access.ports", std::to_string(port.port()));
+  deployment.setBytes("access.key", key);
+
+  const auto phone = std::make_shared<FakePhone>();
+  phone->facts["documentpath"] = folder.path();
+  auto sdk = std::make_shared<QelUniversalSDK>();
+  sdk->init(zelvar(), phone, deployment);
+  sdk->setLoginType(QelLoginType::Gabblo);
+  sdk->connect();
+  struct SignedIn final : LoginOutcome {
+    void loginSucceed(QelLoginType, const QelLoginInfo&) override { done.raise(); }
+    base::Signal done;
+  };
+  const auto login = std::make_shared<SignedIn>();
+  sdk->getLoginManager()->login({{QelLoginInfoType::OAuthCode, server.authorise(1)}}, login);
+  ASSERT_TRUE(login->done.wait(30s));
+
+  struct Answer final : QelTransferCallback {
+    void didReceviedData(const QelDataPtr& data, const QelErrorInfos&) override {
+      received = std::move(data->data);
+      done.raise();
+    }
+    void didSendDataFail(int64_t, const QelErrorInfos& info) override {
+      received = info.description();
+      done.raise();
+    }
+    std::string received;
+    base::Signal done;
+  };
+  std::vector<std::thread> threads;
+  for (const size_t size : {size_t{1}, size_t{300}, size_t{40'000}, size_t{524'288}}) {
+    threads.emplace_back([&sdk, size] {
+      for (int i = 0; i < 5; ++i) {
+        const std::string data = base::random().bytes(size);
+        const auto answer = std::make_shared<Answer>();
+        sdk->sendRequest(echo(data, answer));
+        ASSERT_TRUE(answer->done.wait(30s));
+        EXPECT_TRUE(answer->received == data) << size;
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+  sdk = nullptr;
+  base::setLogHook(nullptr);
+}

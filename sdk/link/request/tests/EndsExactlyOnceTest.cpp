@@ -4,7 +4,7 @@
 #include "base/Text.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/request/QelRequestManager.h"
-#include "sdk/link/request/tests/SimulatedLink.h"
+#include "sdk/link/request/testing/SimulatedLink.h"
 
 using namespace std::chrono_literals;
 using Fate = TestSessions::Fate;

@@ -3,7 +3,7 @@
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
-#include "sdk/link/request/tests/SimulatedLink.h"
+#include "sdk/link/request/testing/SimulatedLink.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;

@@ -61,7 +61,7 @@ TEST_F(UploadOverHttpTest, AFilmArrivesWholeThroughLostConnections) {
   content_.faults().add({.kind = ContentFault::Kind::dropAfter, .target = "method=upload"});
   content_.faults().add({.kind = ContentFault::Kind::status, .value = 502, .target = "createfile"});
   content_.faults().add(
-      {.kind = ContentFault::Kind::late, .value = 250, .times = 3, .target = "method=upload"});
+      {.kind = ContentFault::Kind::late, .value = 250, .times = 9, .target = "method=upload"});
   const auto end = upload();
   EXPECT_EQ(end.finishes, 1);
   EXPECT_EQ(end.code, 0);

@@ -7,7 +7,7 @@
 
 #include "base/Log.h"
 #include "base/Simulation.h"
-#include "sdk/link/request/tests/TestLink.h"
+#include "sdk/link/request/testing/TestLink.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
 

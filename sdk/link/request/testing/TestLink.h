@@ -7,32 +7,14 @@
 
 #include "base/testing/TempFolder.h"
 #include "sdk/link/core/QelContext.h"
-#include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelLogin.h"
-#include "sdk/link/core/QelReports.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/request/QelRequestFactory.h"
-#include "sdk/link/request/QelTransferRequest.h"
-#include "sdk/link/request/tests/TestAccessServer.h"
-
-/// A phone whose facts a test sets.
-class TestPhone final : public QelLocalSystem {
- public:
-  int get(std::map<std::string, std::string>& values) override;
-  int save(const std::map<std::string, std::string>& values) override;
-  void postNotification(const std::string& name, const BridgeObject&) override;
-  void postNotification(const std::string& name,
-                        const std::map<std::string, BridgeObject>& payload) override;
-  int getLoginInfo(QelLoginType, const std::string&, QelLoginInfo&) override { return 0; }
-  int saveLoginInfo(QelLoginType, const std::string&, const QelLoginInfo&) override { return 0; }
-  int delLoginInfo(QelLoginType, const std::string&) override { return 0; }
-  int getLoginInfo(QelLoginType, std::map<std::string, QelLoginInfo>&) override { return 0; }
-
-  std::map<std::string, std::string> facts;
-  std::vector<std::string> notifications;
-  std::map<std::string, BridgeObject> lastPayload;
-};
+#include "sdk/link/request/testing/TestAccessServer.h"
+#include "sdk/link/request/testing/TestPhone.h"
+#include "sdk/link/request/testing/TestReports.h"
+#include "sdk/link/request/testing/TransferRecorder.h"
 
 /// A login that holds what it is given, and can be told to renew its key after a while.
 class TestLogin final : public QelLogin {
@@ -139,33 +121,6 @@ class TestHeartbeats final : public QelHeartbeats {
   std::vector<QelHeartBeatScene> started;
   int stops = 0;
   int answers = 0;
-};
-
-class TestReports final : public QelReports {
- public:
-  void reportData(const QelReport& report) override { reports.push_back(report); }
-  void reportAllData(const QelReport& report) override { reports.push_back(report); }
-  void reportLocalData() override {}
-
-  std::vector<QelReport> reports;
-};
-
-/// Notes how one business request ended.
-class TransferRecorder final : public QelTransferCallback {
- public:
-  void didReceviedData(const QelDataPtr& data, const QelErrorInfos&) override {
-    received += data->data;
-    if (!data->isTlvMode || data->isFinish) ++successes;
-  }
-  void didSendDataFail(int64_t, const QelErrorInfos& info) override {
-    ++failures;
-    error = info;
-  }
-
-  std::string received;
-  int successes = 0;
-  int failures = 0;
-  QelErrorInfos error;
 };
 
 /// The request layer with all around it that it asks for. Make and destroy it inside a program of a

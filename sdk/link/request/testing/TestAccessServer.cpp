@@ -1,4 +1,4 @@
-#include "sdk/link/request/tests/TestAccessServer.h"
+#include "sdk/link/request/testing/TestAccessServer.h"
 
 #include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/ZmfCompress.h"

@@ -1,7 +1,8 @@
-#include "sdk/link/request/tests/TestLink.h"
+#include "sdk/link/request/testing/TestLink.h"
 
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/NotificationCenter.h"
+#include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelTaskManager.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequest.h"
@@ -9,29 +10,7 @@
 #include "sdk/link/request/QelRequestMonitor.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
-// ---- Phone and login.
-
-int TestPhone::get(std::map<std::string, std::string>& values) {
-  for (auto& [key, value] : values) {
-    if (const auto fact = facts.find(key); fact != facts.end()) value = fact->second;
-  }
-  return 0;
-}
-
-int TestPhone::save(const std::map<std::string, std::string>& values) {
-  for (const auto& [key, value] : values) facts[key] = value;
-  return 0;
-}
-
-void TestPhone::postNotification(const std::string& name, const BridgeObject&) {
-  notifications.push_back(name);
-}
-
-void TestPhone::postNotification(const std::string& name,
-                                 const std::map<std::string, BridgeObject>& payload) {
-  notifications.push_back(name);
-  lastPayload = payload;
-}
+// ---- The login.
 
 void TestLogin::renewEncryptKey() {
   ++renewals;

@@ -22,7 +22,9 @@ class ScriptedContext final : public xpZelvarSDKContext {
   };
   using Answer = std::function<std::string(const Sent& request, int& code)>;
 
-  ScriptedContext() : answers_(base::makeExecutor("answers")) {}
+  ScriptedContext() { serveThisProgram(); }
+  /// After a restart: the phone and its service stay, the program is another.
+  void serveThisProgram() { answers_ = base::makeExecutor("answers"); }
 
   /// What the service does with a command: fills the answer, returns the code.
   template <class Request, class Reply>
@@ -71,7 +73,7 @@ class ScriptedContext final : public xpZelvarSDKContext {
   void release();
 
  private:
-  const base::ExecutorPtr answers_;
+  base::ExecutorPtr answers_;
   const base::testing::TempFolder folder_;
   std::map<uint32_t, Answer> script_;
 };

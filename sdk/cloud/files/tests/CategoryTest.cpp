@@ -1,0 +1,202 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "base/Process.h"
+#include "base/Simulation.h"
+#include "sdk/cloud/files/xpCloudDirBiz.h"
+#include "sdk/cloud/files/xpCloudDownloadBiz.h"
+#include "sdk/cloud/files/xpCloudFileBiz.h"
+#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/transfer.pb.h"
+
+namespace cloud::testing {
+namespace {
+
+using ::testing::ElementsAre;
+using Request = zelvar::LibInfoListGetMsgReq;
+using Answer = zelvar::LibInfoListGetMsgRsp;
+
+class Category : public ::testing::Test {
+ protected:
+  Category() {
+    machine.call(phone, [this] {
+      context = std::make_shared<ScriptedContext>();
+      registerContext(context);
+    });
+  }
+
+  struct Page {
+    int files = 0;  // as many new ones
+    std::string version;
+    bool finished = false;
+    std::vector<std::string> gone = {};
+    int code = 0;
+  };
+  void serve(std::vector<Page> pages) {
+    context->sent.clear();
+    context->on<Request, Answer>(
+        26113, [this, pages, next = size_t{0}](const Request&, Answer& answer) mutable {
+          const Page& page = pages[std::min(next++, pages.size() - 1)];
+          for (int i = 0; i < page.files; ++i) {
+            zelvar::FileItem& file = *answer.add_files();
+            file.set_file_id("f" + std::to_string(++made));
+            file.set_file_name(made % 2 ? "photo.jpg" : "film.mp4");
+            file.set_modify_time(made);
+          }
+          for (const std::string& id : page.gone) {
+            answer.add_files()->set_file_id(id);
+            answer.mutable_files(answer.files_size() - 1)->set_change_status(1);
+          }
+          answer.set_server_version(page.version);
+          answer.set_finish_flag(page.finished ? 1 : 0);
+          return page.code;
+        });
+  }
+  std::vector<std::string> asked() const {
+    std::vector<std::string> all;
+    for (const auto& sent : context->sent) {
+      const auto request = ScriptedContext::bodyOf<Request>(sent, 26113);
+      all.push_back(std::to_string(request.load_type()) + " " + request.local_version());
+    }
+    return all;
+  }
+
+  /// Each call as "source +added -removed more end".
+  std::vector<std::string> told(const std::function<void(const CategoryBlock&)>& fetch) {
+    std::vector<std::string> heard;
+    machine.call(phone, [&] {
+      fetch([&](const FileList& added, const FileList& removed, bool more, bool finished,
+                xpZelvarDataFrom source, int code) {
+        std::string line = source == xpZelvarDataFrom::database ? "cache" : "service";
+        if (added) line += " +" + std::to_string(added->size());
+        if (removed) line += " -" + std::to_string(removed->size());
+        if (code != 0) line += " error " + std::to_string(code);
+        heard.push_back(line + (more ? " more" : "") + (finished ? " end" : ""));
+      });
+    });
+    machine.run();
+    return heard;
+  }
+  std::vector<std::string> page(bool refresh, uint32_t held) {
+    return told([&](const CategoryBlock& block) {
+      base::shared<xpCloudFileBiz>()->fetchFileList(24, refresh, held, block);
+    });
+  }
+  std::vector<std::string> whole(uint32_t held = 0) {
+    return told([&](const CategoryBlock& block) {
+      base::shared<xpCloudFileBiz>()->fetchFileListRecursively(24, held, block);
+    });
+  }
+
+  base::Simulation machine{1};
+  base::Simulation::Program phone = machine.start("phone");
+  std::shared_ptr<ScriptedContext> context;
+  int made = 0;
+};
+
+TEST_F(Category, AsksForAPageOnlyWhenTheCacheHasNone) {
+  serve({{320, "v1"}});
+  EXPECT_THAT(page(true, 0), ElementsAre("service +320 -0 more end"));
+  EXPECT_THAT(asked(), ElementsAre("1 "));
+
+  serve({{5, "v2", true}});
+  EXPECT_THAT(page(false, 0), ElementsAre("cache +100 more end"));
+  EXPECT_THAT(asked(), ElementsAre());
+  EXPECT_THAT(page(false, 250), ElementsAre("cache +70", "service +5 -0 end"));
+  EXPECT_THAT(asked(), ElementsAre("1 v1"));
+
+  // A refresh shows the first page, then follows the changes to their end.
+  serve({{2, "v3", false, {"f1"}}, {1, "v4", true}});
+  EXPECT_THAT(page(true, 250),
+              ElementsAre("cache +100 more", "service +2 -1 more", "service +1 -0 more end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v2", "0 v3"));
+}
+
+TEST_F(Category, LoadsTheWholeInBatchesAndGoesOnWhereItWasCutOff) {
+  serve({{1000, "v1"}, {100, "v2"}, {0, "", false, {}, 1013}});
+  EXPECT_THAT(whole(), ElementsAre("service +1000 -0 more", "service +100 -0 more",
+                                   "service error 1013 end"));
+  // First what is new, then the rest of the first load.
+  serve({{1, "v3", true}, {50, "v4"}, {2, "v5", true}});
+  EXPECT_THAT(whole(), ElementsAre("cache +100 more", "cache +1000 more", "service +1 -0 more",
+                                   "service +50 -0 more", "service +2 -0 end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v2", "1 v3", "1 v4"));
+  // Complete: only the news.
+  serve({{0, "v6", true, {"f1", "f2"}}});
+  EXPECT_THAT(whole(1100), ElementsAre("cache +53 more", "service +0 -2 end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v5"));
+  EXPECT_THAT(whole(1100), ElementsAre("cache +51 more", "service +0 -2 end"));
+}
+
+TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
+  // A folder showed a picture that another device has deleted since.
+  context->on<zelvar::DiskDirFileInfoListMsgReq, zelvar::DiskDirFileInfoListMsgRsp>(
+      2222, [](const auto&, auto& answer) {
+        answer.add_files()->set_file_id("old");
+        answer.mutable_files(0)->set_file_name("old.jpg");
+        answer.set_server_version("v");
+        answer.set_finish_flag(true);
+        return 0;
+      });
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->fetchDirFileList({"folder"}, [](auto&&...) {});
+  });
+  machine.run();
+  serve({{3, "v1"}, {2, "v2", true}});
+  EXPECT_THAT(whole(), ElementsAre("cache +1 more", "service +3 -0 more", "service +2 -1 end"));
+  serve({{0, "v2", true}});
+  EXPECT_THAT(whole(), ElementsAre("cache +5 more", "service +0 -0 end"));
+}
+
+TEST_F(Category, EndsWhenTheServiceLeadsNowhere) {
+  context->on(26113, [](const auto&, int&) { return std::string(); });
+  EXPECT_THAT(whole(), ElementsAre("service error -5 end"));
+  EXPECT_EQ(context->sent.size(), 3u);
+  context->uin = 0;
+  EXPECT_THAT(page(true, 0), ElementsAre("cache error -2 end"));
+}
+
+TEST_F(Category, TellsTheTimesOfAllPicturesOnce) {
+  using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
+  context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
+      26114, [](const auto& request, Times& answer) {
+        const bool first = request.local_version().empty();
+        answer.add_items()->set_file_size(first ? 1 : 2);
+        answer.set_server_version(first ? "t1" : "t2");
+        answer.set_finish_flag(first ? 0 : 1);
+        return 0;
+      });
+  std::vector<uint64_t> sizes;
+  const auto fetch = [&] {
+    machine.call(phone, [&] {
+      base::shared<xpCloudFileBiz>()->fetchPicVideoInfo([&](const auto& page, int code) {
+        ASSERT_EQ(code, 0);
+        sizes.push_back(page->items(0).file_size());
+      });
+    });
+    machine.run();
+  };
+  fetch();
+  EXPECT_THAT(sizes, ElementsAre(1, 2));
+  fetch();
+  EXPECT_THAT(sizes, ElementsAre(1, 2, 2)) << "the second call goes on from the last version";
+}
+
+TEST_F(Category, EndsAQuestionForAnAddressThatNobodyAnswers) {
+  int code = 0;
+  int calls = 0;
+  machine.call(phone, [&] {
+    base::shared<xpCloudDownloadBiz>()->checkDownloadFile(0, {}, [&](const auto&, int result) {
+      code = result;
+      ++calls;
+    });
+  });
+  machine.run();
+  EXPECT_EQ(calls, 1);
+  EXPECT_NE(code, 0);
+}
+
+}  // namespace
+}  // namespace cloud::testing

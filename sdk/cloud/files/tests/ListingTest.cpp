@@ -1,0 +1,411 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <fstream>
+
+#include "base/Process.h"
+#include "base/Simulation.h"
+#include "sdk/cloud/files/xpCloudDirBiz.h"
+#include "sdk/cloud/net/testing/ScriptedContext.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+
+namespace cloud::testing {
+namespace {
+
+using ::testing::ElementsAre;
+using zelvar::DirItem;
+using zelvar::FileItem;
+using Request = zelvar::DiskDirFileInfoListMsgReq;
+using Answer = zelvar::DiskDirFileInfoListMsgRsp;
+
+constexpr const char* listCommand = "zelvar.disk_get.2222";
+
+class Listing : public ::testing::Test {
+ protected:
+  Listing() { start(); }
+
+  void start() {
+    phone = machine.start("phone");
+    machine.call(phone, [this] {
+      if (!context) context = std::make_shared<ScriptedContext>();
+      context->serveThisProgram();
+      registerContext(context);
+    });
+  }
+
+  /// The service answers the pages in this order, whatever it is asked.
+  struct Page {
+    std::vector<std::string> files;
+    std::string version;
+    bool finished = false;
+    std::vector<std::string> gone = {};
+    int code = 0;
+  };
+  void serve(std::vector<Page> pages) {
+    context->sent.clear();
+    context->on<Request, Answer>(2222,
+                                 [pages, next = size_t{0}](const Request&, Answer& answer) mutable {
+                                   const Page& page = pages[std::min(next++, pages.size() - 1)];
+                                   for (const std::string& name : page.files) add(answer, name, 0);
+                                   for (const std::string& name : page.gone) add(answer, name, 1);
+                                   answer.set_server_version(page.version);
+                                   answer.set_finish_flag(page.finished);
+                                   return page.code;
+                                 });
+  }
+  static void add(Answer& answer, const std::string& name, uint32_t status) {
+    FileItem& file = *answer.add_files();
+    file.set_file_id(name);
+    file.set_file_name(name);
+    file.set_parent_dirkey("root");
+    file.set_change_status(status);
+  }
+
+  /// What was asked: load type and version of each page.
+  std::vector<std::string> asked() const {
+    std::vector<std::string> all;
+    for (const auto& sent : context->sent) {
+      if (sent.command != listCommand) continue;
+      const auto request = ScriptedContext::bodyOf<Request>(sent, 2222);
+      all.push_back(std::to_string(request.load_type()) + " " + request.local_version());
+    }
+    return all;
+  }
+
+  void list(
+      std::vector<std::string>& heard, std::function<void()> then = [] {}) {
+    base::shared<xpCloudDirBiz>()->fetchDirFileList(
+        {"root"}, [&heard, then](const DirList& dirs, const FileList& files, bool finished,
+                                 xpZelvarDataFrom source, int code) {
+          EXPECT_EQ(dirs == nullptr, code != 0);
+          static const char* const places[] = {"memory", "cache", "service"};
+          std::string line = places[static_cast<int>(source)];
+          if (files) {
+            for (const auto& file : *files) line += " " + file->file_id();
+          }
+          if (code != 0) line += " error " + std::to_string(code);
+          if (finished) line += " end";
+          heard.push_back(line);
+          then();
+        });
+  }
+  std::vector<std::string> listed() {
+    std::vector<std::string> heard;
+    machine.call(phone, [&] { list(heard); });
+    machine.run();
+    return heard;
+  }
+
+  base::Simulation machine{1};
+  base::Simulation::Program phone;
+  std::shared_ptr<ScriptedContext> context;
+};
+
+TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
+  serve({{{"a", "b"}, "v1"}, {{"c"}, "v2", true}});
+  EXPECT_THAT(listed(),
+              ElementsAre("memory", "cache", "service a b", "service a b c", "service a b c end"));
+  EXPECT_THAT(asked(), ElementsAre("1 ", "1 v1"));
+
+  // Again: from memory, with the news before the rest.
+  serve({{{"d"}, "v3", true, {"b"}}, {{}, "v3", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory a b c", "service d a c", "service d a c end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v2", "1 v3"));
+
+  // And after a restart: from the cache.
+  machine.kill(phone);
+  start();
+  serve({{{}, "v3", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache a c d", "service a c d end"));
+}
+
+TEST_F(Listing, GoesOnWhereItWasCutOff) {
+  serve({{{"a"}, "v1"}, {{}, "", false, {}, 1013}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a", "service error 1013 end"));
+  machine.kill(phone);
+  start();
+  serve({{{}, "v1", true}, {{"b"}, "v2", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache a", "service a b", "service a b end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v1", "1 v1"));
+}
+
+TEST_F(Listing, SharesOneSyncAmongAllWhoAsk) {
+  serve({{{"a"}, "v1"}, {{"b"}, "v2", true}});
+  std::vector<std::string> first;
+  std::vector<std::string> second;
+  machine.call(phone, [&] {
+    list(first, [&] {
+      if (first.size() == 3) list(second);  // from inside a callback
+    });
+  });
+  machine.run();
+  EXPECT_THAT(first, ElementsAre("memory", "cache", "service a", "service a b", "service a b end"));
+  EXPECT_THAT(second, ElementsAre("memory a", "service a b", "service a b end"));
+  EXPECT_EQ(asked().size(), 2u);
+}
+
+TEST_F(Listing, GivesUpOnAServiceThatLeadsNowhere) {
+  serve({{{"a"}, "v1", true}});
+  listed();
+  // Answers without their body: not finished, no entry, no version.
+  context->on(2222, [](const auto&, int&) { return std::string(); });
+  context->sent.clear();
+  EXPECT_THAT(listed(), ElementsAre("memory a", "service error -5 end"));
+  EXPECT_EQ(asked().size(), 3u);
+  // The version is still there.
+  serve({{{}, "v1", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory a", "service a end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v1", "1 v1"));
+}
+
+TEST_F(Listing, BeginsADamagedCacheAnew) {
+  serve({{{"a"}, "v1", true}});
+  listed();
+  machine.kill(phone);
+  for (const auto& entry : std::filesystem::directory_iterator(context->getCachePath())) {
+    std::ofstream(entry.path(), std::ios::binary) << std::string(9000, 'x');
+  }
+  start();
+  serve({{{"a"}, "v1", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "service a", "service a end"));
+  EXPECT_THAT(asked(), ElementsAre("1 "));
+  EXPECT_THAT(listed(), ElementsAre("memory a", "service a", "service a", "service a end"));
+}
+
+TEST_F(Listing, IsSilentAfterALogout) {
+  serve({{{"a"}, "v1"}, {{"b"}, "v2", true}});
+  std::vector<std::string> heard;
+  machine.call(phone, [&] {
+    list(heard, [&] {
+      if (heard.size() < 3) return;
+      context->uin = 0;
+      endLogin();
+      base::shared<xpCloudDirBiz>()->reset();
+      context->uin = 20'002;
+    });
+  });
+  machine.run();
+  EXPECT_THAT(heard, ElementsAre("memory", "cache", "service a"));
+  serve({{{}, "w1", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service end"));
+  EXPECT_THAT(asked(), ElementsAre("1 "));
+
+  machine.call(phone, [&] { context->uin = 0; });
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache error -2 end"));
+}
+
+/// A tree of directories, each with its sub-directories; the keys grow with the depth.
+class Walking : public Listing {
+ protected:
+  void serveTree(std::map<std::string, std::vector<std::string>> tree,
+                 std::map<std::string, int> failures = {}) {
+    context->sent.clear();
+    context->on<Request, Answer>(2222, [=](const Request& request, Answer& answer) {
+      const auto failure = failures.find(request.dirkey());
+      if (failure != failures.end()) return failure->second;
+      if (request.local_version().empty()) {
+        for (const std::string& key : tree.at(request.dirkey())) {
+          DirItem& dir = *answer.add_dirs();
+          dir.set_dirkey(key);
+          dir.set_parent_dirkey(request.dirkey());
+        }
+      }
+      answer.set_server_version("v");
+      answer.set_finish_flag(true);
+      return 0;
+    });
+  }
+
+  std::vector<std::string> walked() {
+    std::vector<std::string> heard;
+    machine.call(phone, [&] { walk(heard); });
+    machine.run();
+    return heard;
+  }
+  void walk(std::vector<std::string>& heard) {
+    base::shared<xpCloudDirBiz>()->fetchDirFileListRecursively(
+        {"root"}, [&heard](const Dirkey& dirkey, const DirList& dirs, const FileList&,
+                           bool finished, xpZelvarDataFrom, int code) {
+          heard.push_back(dirkey.bytes + " " + (dirs ? std::to_string(dirs->size()) : "-") +
+                          (code != 0 ? " refused" : "") + (finished ? " end" : ""));
+        });
+  }
+};
+
+TEST_F(Walking, VisitsEveryDirectoryOnceTheSmallestKeyFirst) {
+  serveTree({{"root", {"b", "a"}}, {"a", {"c"}}, {"b", {}}, {"c", {}}});
+  std::vector<std::string> heard;
+  std::vector<std::string> refused;
+  machine.call(phone, [&] {
+    walk(heard);
+    walk(refused);
+  });
+  machine.run();
+  EXPECT_THAT(heard, ElementsAre("root 2", "a 1", "b 0", "c 0 end"));
+  EXPECT_THAT(refused, ElementsAre("root - refused end"));
+
+  // Nothing is due any more.
+  machine.kill(phone);
+  start();
+  EXPECT_THAT(walked(), ElementsAre("root 2 end"));
+}
+
+TEST_F(Walking, ComesBackToADirectoryThatFailed) {
+  const std::map<std::string, std::vector<std::string>> tree = {
+      {"root", {"a", "b"}}, {"a", {"c"}}, {"b", {}}, {"c", {}}};
+  serveTree(tree, {{"a", 1013}});
+  EXPECT_THAT(walked(), ElementsAre("root 2", "b 0 end"));
+  machine.kill(phone);
+  start();
+  serveTree(tree);
+  EXPECT_THAT(walked(), ElementsAre("root 2", "a 1", "c 0 end"));
+}
+
+TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
+  serveTree({{"root", {}}, {"far", {}}});
+  context->on<zelvar::DiskDirChangedTimeStampGetMsgReq, zelvar::DiskDirChangedTimeStampGetMsgRsp>(
+      2223, [](const auto& request, auto& answer) {
+        if (request.local_version().empty()) answer.add_dirs()->set_dirkey("far");
+        answer.set_server_version("7");
+        return 0;
+      });
+  EXPECT_THAT(walked(), ElementsAre("root 0", "far 0 end"));
+  EXPECT_THAT(walked(), ElementsAre("root 0 end"));
+}
+
+TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {
+  serveTree({{"root", {"a"}}, {"a", {}}});
+  std::vector<std::string> heard;
+  std::vector<std::string> walkHeard;
+  machine.call(phone, [&] {
+    list(heard);
+    walk(walkHeard);
+  });
+  machine.run();
+  EXPECT_THAT(heard, ElementsAre("memory", "cache", "service", "service end"));
+  EXPECT_THAT(walkHeard, ElementsAre("root 1", "a 0 end"));
+  int held = -1;
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->fetchDirFileList(
+        {"root"}, [&](const DirList& dirs, const FileList&, bool, xpZelvarDataFrom source, int) {
+          if (source == xpZelvarDataFrom::memory) held = static_cast<int>(dirs->size());
+        });
+  });
+  EXPECT_EQ(held, 1);
+}
+
+// Deleting, moving, renaming and starring, as the lists in memory and in the cache show them.
+
+class Changing : public Listing {
+ protected:
+  Changing() {
+    context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
+      if (request.local_version().empty() && request.dirkey() == "root") {
+        for (const char* name : {"a.jpg", "b.jpg"}) add(answer, name, 0);
+      }
+      answer.set_server_version("v");
+      answer.set_finish_flag(true);
+      return 0;
+    });
+    listed();
+    machine.call(phone, [&] {
+      base::shared<xpCloudDirBiz>()->fetchDirFileList({"other"}, [](auto&&...) {});
+    });
+    machine.run();
+  }
+
+  static FilePtr file(const std::string& id) {
+    auto file = std::make_shared<FileItem>();
+    file->set_file_id(id);
+    file->set_file_name(id);
+    file->set_parent_dirkey("root");
+    return file;
+  }
+
+  /// Ids and names of the files in memory, then of those in the cache.
+  std::vector<std::string> filesOf(const std::string& dirkey) {
+    std::vector<std::string> lines(2);
+    const auto show = [](const FileList& files, std::string& line) {
+      for (const auto& file : *files) {
+        line += file->file_id() + "=" + file->file_name() + (file->star_flag() ? "* " : " ");
+      }
+    };
+    machine.call(phone, [&] {
+      base::shared<xpCloudDirBiz>()->fetchDirFileList(
+          {dirkey}, [&](const DirList&, const FileList& files, bool, xpZelvarDataFrom source, int) {
+            if (source == xpZelvarDataFrom::memory) show(files, lines[0]);
+          });
+      base::shared<xpCloudFileDBService>()->fetchCloudDirFileList(
+          currentLogin(), {dirkey},
+          [&](const Entries& entries, int) { show(entries.files, lines[1]); });
+    });
+    machine.run();
+    return lines;
+  }
+
+  int result = -99;
+  std::function<void(int)> done = [this](int code) { result = code; };
+};
+
+TEST_F(Changing, DeletesAndMovesInMemoryAndCache) {
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->deleteDirFile(makeList<DirItem>(),
+                                                 makeList<FileItem>({file("a.jpg")}), done);
+  });
+  machine.run();
+  EXPECT_EQ(result, 0);
+  EXPECT_THAT(filesOf("root"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->moveDirFile(makeList<DirItem>(),
+                                               makeList<FileItem>({file("b.jpg"), file("a.jpg")}),
+                                               {"root"}, {"other"}, done);
+  });
+  machine.run();
+  EXPECT_THAT(filesOf("root"), ElementsAre("", ""));
+  EXPECT_THAT(filesOf("other"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
+}
+
+TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
+  auto renamed = std::make_shared<FileItem>();
+  renamed->set_file_name("a.doc");
+  auto starred = std::make_shared<FileItem>(*file("b.jpg"));
+  starred->set_star_flag(1);
+  int documents = 0;
+  machine.call(phone, [&] {
+    base::shared<xpCloudDirBiz>()->modifyFile(file("a.jpg"), renamed, done);
+    base::shared<xpCloudDirBiz>()->starFile(makeList<FileItem>({starred, file("unknown")}), true,
+                                            done);
+  });
+  machine.run();
+  EXPECT_THAT(filesOf("root"),
+              ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.doc b.jpg=b.jpg* "));
+  machine.call(phone, [&] {
+    base::shared<xpCloudFileDBService>()->fetchCloudFileList(
+        currentLogin(), 1, 0,
+        [&](const FileList& files, auto&&...) { documents = static_cast<int>(files->size()); });
+  });
+  machine.run();
+  EXPECT_EQ(documents, 1) << "the category follows the name";
+}
+
+TEST_F(Changing, LeavesEverythingAfterARefusal) {
+  for (const uint32_t number : {2509, 2618, 2605}) {
+    context->on(number, [](const auto&, int& code) {
+      code = 1020;
+      return std::string();
+    });
+  }
+  machine.call(phone, [&] {
+    const auto tree = base::shared<xpCloudDirBiz>();
+    const FileList files = makeList<FileItem>({file("a.jpg")});
+    tree->deleteDirFile(makeList<DirItem>(), files, done);
+    tree->moveDirFile(makeList<DirItem>(), files, {"root"}, {"other"}, done);
+    tree->modifyFile(file("a.jpg"), file("new"), done);
+  });
+  machine.run();
+  EXPECT_EQ(result, 1020);
+  EXPECT_THAT(filesOf("root"), ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.jpg b.jpg=b.jpg "));
+}
+
+}  // namespace
+}  // namespace cloud::testing

@@ -1,7 +1,10 @@
 #include "sdk/transfer/upload/BlockDigests.h"
 
 #include <algorithm>
+#include <optional>
 
+#include "base/Executor.h"
+#include "base/Wait.h"
 #include "sdk/transfer/upload/UploadLog.h"
 
 namespace {
@@ -12,21 +15,71 @@ std::string stateAtBlockEnd(const base::Sha1& sha1) {
   return state;
 }
 
+/// Gives the blocks of a file in their order and reads some ahead meanwhile, one at a time.
+class BlockReader {
+ public:
+  BlockReader(xpRESTfulFile& file, int64_t size) : file_(file), size_(size) {
+    // A single block is not worth another thread.
+    if (size_ > kUploadBlockSize) reader_ = base::makeExecutor("block reader");
+    for (size_t i = 0; i < std::size(slots_); ++i) readAhead();
+  }
+  ~BlockReader() {
+    if (reader_) reader_->stop();
+  }
+
+  /// None when the file gives less than it promised. Holds until the next call.
+  std::optional<std::string_view> next() {
+    if (taken_ > 0) readAhead();
+    Slot& slot = slots_[taken_++ % std::size(slots_)];
+    slot.read.wait();
+    if (slot.delivered != slot.bytes.size()) return std::nullopt;
+    return slot.bytes;
+  }
+
+ private:
+  struct Slot {
+    std::string bytes;
+    uint64_t delivered = 0;
+    base::Signal read;
+  };
+
+  void readAhead() {
+    if (offset_ >= size_) return;
+    Slot& slot = slots_[asked_++ % std::size(slots_)];
+    slot.read = base::Signal();
+    const auto read = [this, &slot, offset = offset_] {
+      slot.bytes.resize(static_cast<size_t>(std::min(size_ - offset, kUploadBlockSize)));
+      slot.delivered = slot.bytes.size();
+      if (!file_.readFile(slot.bytes.data(), slot.delivered, offset)) slot.delivered = 0;
+      slot.read.raise();
+    };
+    offset_ += kUploadBlockSize;
+    reader_ ? reader_->post(read) : read();
+  }
+
+  xpRESTfulFile& file_;
+  const int64_t size_;
+  int64_t offset_ = 0;  // of the block to be asked for next
+  Slot slots_[4];
+  size_t asked_ = 0;
+  size_t taken_ = 0;
+  base::ExecutorPtr reader_;
+};
+
 std::vector<std::string> digestsOf(xpRESTfulFile& file) {
   const int64_t size = file.getFileLength();
   std::vector<std::string> digests;
+  if (size <= 0) return digests;
+  BlockReader reader(file, size);
   base::Sha1 sha1;
-  std::string block(kUploadBlockSize, '\0');
   for (int64_t offset = 0; offset < size; offset += kUploadBlockSize) {
-    const auto wanted = static_cast<uint64_t>(std::min(kUploadBlockSize, size - offset));
-    uint64_t length = wanted;
-    // A file that gives less than it promised has changed; digests over shifted blocks would be
-    // taken for the content's.
-    if (!file.readFile(block.data(), length, offset) || length != wanted) {
-      uploadInfo("readFile sliceSize == " + std::to_string(length) + "!");
+    const auto block = reader.next();
+    if (!block) {
+      // The file has changed; digests over shifted blocks would be taken for the content's.
+      uploadInfo("readFile sliceSize == 0!");
       return {};
     }
-    sha1.add({block.data(), length});
+    sha1.add(*block);
     const bool last = offset + kUploadBlockSize >= size;
     digests.push_back(last ? sha1.finish() : stateAtBlockEnd(sha1));
   }

@@ -28,7 +28,7 @@ xpHandleInfo::xpHandleInfo(UploadRequest request)
   set(CURLOPT_TCP_KEEPINTVL, 60L);
   set(CURLOPT_TIMEOUT, 600L);
   set(CURLOPT_NOSIGNAL, 1L);
-  set(CURLOPT_UPLOAD_BUFFERSIZE, 1L << 20);
+  set(CURLOPT_UPLOAD_BUFFERSIZE, 122'880L);
   set(CURLOPT_WRITEFUNCTION, &curl_writer);
   set(CURLOPT_WRITEDATA, this);
   set(CURLOPT_NOPROGRESS, 0L);

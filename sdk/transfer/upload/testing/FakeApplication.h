@@ -28,12 +28,13 @@ class FakeApplication : public xpRESTfulDelegate {
   }
   void uploadFinish(const std::string& taskID, int32_t errCode, const std::string&) override {
     std::lock_guard lock(mutex_);
-    ++ends_[taskID].finishes;
-    ends_[taskID].code = errCode;
+    ends_[taskID] = {ends_[taskID].finishes + 1, ends_[taskID].cancels, errCode};
+    base::wakeWaiters();
   }
   void uploadCancelled(const std::string& taskID) override {
     std::lock_guard lock(mutex_);
     ++ends_[taskID].cancels;
+    base::wakeWaiters();
   }
   void uploadProgress(const std::string&, int64_t size, int64_t uploaded, int64_t,
                       int64_t) override {

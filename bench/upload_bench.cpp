@@ -1,0 +1,176 @@
+// links: sdk_transfer_upload_testing
+//
+// Uploads of 1 GB and of 1,000 small files over loopback, and the digests of 1 GB, each beside what
+// curl and the digest alone need for the same bytes in the same run.
+#include <sys/resource.h>
+#include <sys/socket.h>
+
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/Digest.h"
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "base/net/LoopbackServer.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/transfer/upload/testing/FakeApplication.h"
+#include "sdk/transfer/upload/xpRESTfulSDK.h"
+
+namespace {
+
+constexpr int64_t kBlock = 524'288;
+constexpr int64_t kBlocks = 2048;
+constexpr int64_t kSize = kBlock * kBlocks;
+
+/// What the service says to a request, without a look at its blocks.
+std::string answerTo(const std::string& head) {
+  static std::atomic<int64_t> next{0};
+  if (head.find("method=createfile") != std::string::npos) {
+    if (head.find("filesize=" + std::to_string(kSize)) == std::string::npos) {
+      return R"({"uploadstate": 2})";
+    }
+    next = 3;
+    return R"({"ukeyid": "k", "channels": [{"id": 1, "offset": 0}, {"id": 2, "offset": 524288},
+              {"id": 3, "offset": 1048576}]})";
+  }
+  const int64_t block = next++;
+  if (block == kBlocks + 2) return R"({"uploadstate": 2})";
+  if (block >= kBlocks) return R"({"uploadstate": 3})";
+  return base::format("{\"channel\": {\"id\": 1, \"offset\": %lld}}",
+                      static_cast<long long>(block * kBlock));
+}
+
+/// Reads bodies and forgets them, so that the senders are measured and not the service.
+void serve(base::Connection& peer) {
+  std::vector<char> bytes(1 << 20);
+  while (const auto head = peer.readUntil("\r\n\r\n")) {
+    const size_t at = head->find("Content-Length: ");
+    if (at == std::string::npos) return;
+    int64_t left = std::atoll(head->c_str() + at + 16);
+    if (head->find("100-continue") != std::string::npos) {
+      peer.write("HTTP/1.1 100 Continue\r\n\r\n");
+    }
+    left -= static_cast<int64_t>(peer.readSome().size());
+    while (left > 0) {
+      const ssize_t count = ::recv(peer.descriptor(), bytes.data(), bytes.size(), 0);
+      if (count <= 0) return;
+      left -= count;
+    }
+    const std::string body = answerTo(*head);
+    peer.write("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(body.size()) + "\r\n\r\n" +
+               body);
+  }
+}
+
+/// Files on the disk, as the phone has them.
+class Disk final : public FakeApplication {
+ public:
+  Disk() : FakeApplication({}) {}
+  std::unique_ptr<xpRESTfulFile> createFile(const std::string& path) override {
+    return std::make_unique<File>(path);
+  }
+  void traceLogEx(const LogLine&) override {}
+
+ private:
+  class File final : public xpRESTfulFile {
+   public:
+    explicit File(const std::string& path) : file_(base::File::open(path, base::FileMode::read)) {}
+    bool openFile() override { return file_.has_value(); }
+    bool closeFile() override { return true; }
+    bool readFile(char* buffer, uint64_t& length, int64_t offset) override {
+      const auto count = file_->readAt(offset, buffer, length);
+      length = count.value_or(0);
+      return count.has_value();
+    }
+    int64_t getFileLength() override { return file_->size(); }
+
+   private:
+    const std::optional<base::File> file_;
+  };
+};
+
+template <class Work>
+double seconds(const Work& work) {
+  const int64_t begin = base::clock().monotonicUs();
+  work();
+  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
+}
+
+double megabytes() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
+void run(const std::string& command) {
+  if (std::system(command.c_str()) != 0) std::abort();
+}
+
+}  // namespace
+
+int main() {
+  const base::testing::TempFolder folder;
+  const std::string film = (folder / "film").string();
+  {
+    const auto file = base::File::open(film, base::FileMode::write);
+    const std::string block = base::random().bytes(kBlock);
+    for (int64_t i = 0; i < kBlocks; ++i) file->write(block);
+  }
+  const auto disk = std::make_shared<Disk>();
+  xpRESTfulSDK::init({}, disk);
+
+  std::vector<std::string> digests;
+  double best = 1e9;
+  double plain = 1e9;
+  for (int round = 0; round < 5; ++round) {
+    plain = std::min(plain, seconds([&] {
+                       static const std::string piece(kBlock, 'x');
+                       base::Sha1 sha1;
+                       for (int64_t i = 0; i < kBlocks; ++i) sha1.add(piece);
+                       sha1.finish();
+                     }));
+    best = std::min(best, seconds([&] { digests = xpRESTfulSDK::calcSHA(film); }));
+  }
+  std::printf("block digests of 1 GB    %.2f s  SHA-1 alone %.2f s  ratio %.2f\n", best, plain,
+              plain / best);
+
+  const base::LoopbackServer server(serve);
+  const std::string host = "127.0.0.1:" + std::to_string(server.port());
+  xpRESTfulSDK::setHosts(host, "");
+  const auto upload = [&](const std::string& path) {
+    std::vector<std::string> hex;
+    for (const auto& digest : xpRESTfulSDK::calcSHA(path)) hex.push_back(base::toHex(digest));
+    const std::string id =
+        xpRESTfulSDK::createXpUploadTask({.uin = 1, .descriptor = path, .sha = std::move(hex)});
+    return [=] {
+      xpRESTfulSDK::startTask(id);
+      base::wait([&] { return disk->end(id).has_value(); });
+      if (disk->end(id)->code != 0) std::abort();
+    };
+  };
+  const std::string curl = "curl -s -o /dev/null -H 'Expect:' ";
+  best = plain = 1e9;
+  for (int round = 0; round < 5; ++round) {
+    plain = std::min(plain, seconds([&] { run(curl + "-F data=@" + film + " " + host + "/"); }));
+    best = std::min(best, seconds(upload(film)));
+  }
+  std::printf("upload of 1 GB           %.2f s  curl %.2f s  ratio %.2f  memory %.0f MB\n", best,
+              plain, plain / best, megabytes());
+
+  constexpr int kFiles = 1000;
+  std::string list;
+  for (int i = 0; i < kFiles; ++i) {
+    const std::string path = (folder / std::to_string(i)).string();
+    base::replaceFile(path, base::random().bytes(10'000), base::Durable::process);
+    list += "url=" + host + "/\nform=\"data=@" + path + "\"\noutput=/dev/null\nnext\n";
+  }
+  base::replaceFile(folder / "list", list.substr(0, list.size() - 5));
+  plain = seconds([&] { run("curl -s -K " + (folder / "list").string()); });
+  best = seconds([&] {
+    for (int i = 0; i < kFiles; ++i) upload((folder / std::to_string(i)).string())();
+  });
+  std::printf("1,000 files of 10 KB     %.2f s  curl %.2f s  ratio %.2f\n", best, plain,
+              plain / best);
+}

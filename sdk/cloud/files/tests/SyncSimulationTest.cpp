@@ -11,7 +11,7 @@
 #include "base/Simulation.h"
 #include "base/Text.h"
 #include "base/testing/TempFolder.h"
-#include "sdk/cloud/files/tests/CloudPhone.h"
+#include "sdk/cloud/files/testing/CloudPhone.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/files/xpCloudFileBiz.h"
 #include "sdk/cloud/protocol/Envelope.h"

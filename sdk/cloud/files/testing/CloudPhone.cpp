@@ -1,4 +1,4 @@
-#include "sdk/cloud/files/tests/CloudPhone.h"
+#include "sdk/cloud/files/testing/CloudPhone.h"
 
 #include "base/RandomSource.h"
 

@@ -48,7 +48,8 @@ class ConfigManager::Writer : public std::enable_shared_from_this<Writer> {
       const std::lock_guard lock(mutex_);
       text = *std::exchange(next_, std::nullopt);
     }
-    if (base::replaceFile(path_, text)) return;
+    // The server tells most of it again; not worth waiting for the disk after every handshake.
+    if (base::replaceFile(path_, text, base::Durable::process)) return;
     base::logError("Config",
                    base::format("save config file to %s fail, errno:%d", path_.c_str(), errno));
   }
@@ -71,11 +72,12 @@ ConfigManager::ConfigManager(std::filesystem::path configPath, base::Deployment 
 }
 
 bool ConfigManager::loadConfigFromFile() {
+  if (!std::filesystem::exists(configPath_)) return false;  // the first start
   const auto text = base::readFile(configPath_, 64 << 20);
   tinyxml2::XMLDocument document;
   if (!text || document.Parse(text->data(), text->size()) != tinyxml2::XML_SUCCESS) {
     base::logError("Config", base::format("read config file %s fail, %s", configPath_.c_str(),
-                                          text ? document.ErrorName() : "no file"));
+                                          text ? document.ErrorName() : "unreadable"));
     return false;
   }
   const tinyxml2::XMLElement* const root = document.RootElement();

@@ -62,6 +62,7 @@ std::string QelOAuthLoginManager::getUid() {
 // ---- Signing in.
 
 int QelOAuthLoginManager::requestKey() {
+  showsRefreshToken_ = false;
   if (info(Key::OAuthCode).empty() && info(Key::OpenId).empty()) {
     return QelErrorCode::InvalidParameter;
   }
@@ -78,9 +79,11 @@ int QelOAuthLoginManager::requestKey() {
 }
 
 void QelOAuthLoginManager::requestUid() {
+  showsRefreshToken_ = true;
   const auto answer = std::make_shared<UidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) {
+    showsRefreshToken_ = false;
     // That ticket belongs to nobody; requests must not go out under it.
     setInfo(Key::B2, "");
     setInfo(Key::B2Key, "");
@@ -91,6 +94,7 @@ void QelOAuthLoginManager::requestUid() {
 }
 
 void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
+  showsRefreshToken_ = false;
   const auto copy = [&](Key from, Key to) {
     const auto entry = answer.find(from);
     setInfo(to, entry == answer.end() ? "" : entry->second);
@@ -140,7 +144,7 @@ bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
 
 bool QelOAuthLoginManager::isAuthReady() {
   if (info(Key::OpenId).empty() || info(Key::RefreshToken).empty()) {
-    qelError()("openid (%zu bytes) or refresh token (%zu bytes) missing", info(Key::OpenId).size(),
+    qelInfo()("openid (%zu bytes) or refresh token (%zu bytes) missing", info(Key::OpenId).size(),
                info(Key::RefreshToken).size());
     return false;
   }
@@ -156,7 +160,7 @@ bool QelOAuthLoginManager::isAccessTokenStillValid() const {
 }
 
 bool QelOAuthLoginManager::getZmfTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {
-  return fillToken(token, isAccessTokenStillValid());
+  return fillToken(token, isAccessTokenStillValid() && !showsRefreshToken_);
 }
 
 bool QelOAuthLoginManager::getRefreshTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {

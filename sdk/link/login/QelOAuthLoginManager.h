@@ -1,5 +1,7 @@
 #pragma once
 
+#include <atomic>
+
 #include "sdk/link/login/QelLoginManager.h"
 
 /// Signs in with what the chat app or the messenger has authorised: obtains a ticket without an
@@ -42,6 +44,9 @@ class QelOAuthLoginManager final : public QelLoginManager {
   void tokenSettled();
   bool isAccessTokenStillValid() const;
   bool fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token, bool useAccessToken) const;
+
+  /// While it asks for its account again, the login proves itself by what lasts longest.
+  std::atomic<bool> showsRefreshToken_ = false;
 
   // On the SDK task only.
   /// The attempt that has asked for a token; 0 when nobody waits for one.

@@ -62,7 +62,7 @@ void QelTcpConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPriori
 }
 
 void QelTcpConnection::realSend() {
-  if (writeQueue_.empty() || !socket_) return;
+  if (writeQueue_.empty() || state() != QelConnectionState::Connected) return;
   const QelPacketPtr packet = writeQueue_.front();
   const std::string& frame = packet->data->data;
   const bool tooLong = frame.size() >= CXPCombineTCPSocket::kMaxPacket;

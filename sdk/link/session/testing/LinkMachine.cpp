@@ -1,6 +1,24 @@
 #include "sdk/link/session/testing/LinkMachine.h"
 
-LinkMachine::LinkMachine(uint64_t seed) : machine(seed) {
+#include <cstdlib>
+
+#include "base/Log.h"
+
+QuietLog::QuietLog() {
+  if (std::getenv("ZELVAR_LOUD")) {
+    base::setLogLevel(base::LogLevel::debug);
+  } else {
+    base::setLogHook([](const base::LogLine&) {});
+  }
+}
+
+QuietLog::~QuietLog() {
+  base::setLogHook(nullptr);
+}
+
+LinkMachine::LinkMachine(uint64_t seed, const std::string& domain)
+    : machine(seed), deployment(AccessNetwork::deployment(domain)) {
+  network->addHost("access.home", {"10.0.0.1"});
   machine.call(cloud_, [this] {
     servers = std::make_unique<AccessNetwork>(network);
     for (const char* address : {"10.0.0.1", "10.0.0.2", "10.0.0.3", "10.0.0.4"}) {
@@ -32,7 +50,7 @@ void LinkMachine::stop() {
 
 void LinkMachine::kill() {
   machine.kill(device_);
-  link.release();  // NOLINT: a killed program does not clean up
+  link = nullptr;  // its tasks have ended, so nothing of it reaches anybody any more
 }
 
 std::shared_ptr<LoginOutcome> LinkMachine::signIn() {
@@ -50,6 +68,10 @@ std::shared_ptr<Outcome> LinkMachine::ask(const std::string& data, base::Millis 
 
 void LinkMachine::onTask(const std::function<void(WholeLink&)>& step) {
   machine.call(device_, [&] { link->onTask([&] { step(*link); }); });
+}
+
+void LinkMachine::onCloud(const std::function<void(AccessNetwork&)>& step) {
+  machine.call(cloud_, [&] { step(*servers); });
 }
 
 void LinkMachine::setNetwork(const std::string& status, const std::string& apn,

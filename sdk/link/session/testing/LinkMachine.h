@@ -7,10 +7,18 @@
 #include "sdk/link/session/testing/AccessNetwork.h"
 #include "sdk/link/session/testing/WholeLink.h"
 
+/// Keeps the expected complaints out of a test's output. With ZELVAR_LOUD set, shows all there is.
+class QuietLog {
+ public:
+  QuietLog();
+  ~QuietLog();
+};
+
 /// A phone and four access servers on one simulated network. Drive it from the test's own thread.
 class LinkMachine {
  public:
-  explicit LinkMachine(uint64_t seed = 1);
+  /// The domain is where clients look first; "access.home" is the name of 10.0.0.1.
+  explicit LinkMachine(uint64_t seed = 1, const std::string& domain = "10.0.0.1");
   ~LinkMachine();
 
   /// The phone's program, on what it has stored before.
@@ -24,6 +32,8 @@ class LinkMachine {
   std::shared_ptr<Outcome> ask(const std::string& data,
                                base::Millis timeout = std::chrono::seconds(30));
   void onTask(const std::function<void(WholeLink&)>& step);
+  /// Changes what the servers do.
+  void onCloud(const std::function<void(AccessNetwork&)>& step);
   void setNetwork(const std::string& status, const std::string& apn, const std::string& bssid = "");
   bool runUntil(const std::function<bool()>& condition, base::Millis limit) {
     return machine.runUntil(condition, limit);
@@ -33,11 +43,12 @@ class LinkMachine {
   /// The address and protocol of the current session, such as "10.0.0.1 Tcp"; empty without one.
   std::string current();
 
+  const QuietLog quiet;
   base::testing::TempFolder folder;
   base::Simulation machine;
   const std::shared_ptr<runtime::SimulatedNetwork> network = runtime::SimulatedNetwork::make();
   std::unique_ptr<AccessNetwork> servers;
-  base::Deployment deployment = AccessNetwork::deployment("10.0.0.1");
+  base::Deployment deployment;
   const std::shared_ptr<FakePhone> phone = std::make_shared<FakePhone>();
   std::unique_ptr<WholeLink> link;
 

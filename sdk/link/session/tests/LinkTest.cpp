@@ -5,15 +5,142 @@
 namespace {
 
 using namespace std::chrono_literals;
+using Weather = runtime::SimulatedNetwork::Weather;
+using Answer = runtime::SimulatedNetwork::Answer;
+using service::AccessFault;
 
-TEST(Link, SignsInAndAnswersABusinessRequest) {
+const std::vector<std::string> kAddresses = {"10.0.0.1", "10.0.0.2", "10.0.0.3", "10.0.0.4"};
+
+class Link : public testing::Test {
+ protected:
+  void signIn() {
+    const auto login = machine.signIn();
+    ASSERT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 60s));
+  }
+  /// The milliseconds that a request takes; -1 when it is not answered.
+  int64_t answered(const std::string& data, base::Millis limit = 30s) {
+    const int64_t begin = machine.machine.clock().monotonicMs();
+    const auto outcome = machine.ask(data, limit);
+    machine.runUntil([&] { return outcome->ends() > 0; }, limit + 1s);
+    if (outcome->answers != 1 || outcome->data != data) return -1;
+    return machine.machine.clock().monotonicMs() - begin;
+  }
+  /// A new start of the application, signed in as before.
+  void restart() {
+    machine.stop();
+    for (const std::string& address : kAddresses) machine.servers->takeConnections(address);
+    machine.start();
+    machine.onTask([](WholeLink& link) { link.signInAgain(std::to_string(AccessNetwork::kUser)); });
+  }
+  void openAll(AccessNetwork::Speaks speaks) {
+    machine.onCloud([&](AccessNetwork& servers) {
+      for (const std::string& address : kAddresses) servers.open(address, speaks);
+    });
+  }
+  std::vector<int> connections() {
+    std::vector<int> counts;
+    for (const std::string& address : kAddresses) {
+      counts.push_back(machine.servers->takeConnections(address));
+    }
+    return counts;
+  }
+
   LinkMachine machine;
-  const auto login = machine.signIn();
-  EXPECT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 10s));
-  const auto answer = machine.ask("hello");
-  EXPECT_TRUE(machine.runUntil([&] { return answer->ends() > 0; }, 10s));
-  EXPECT_EQ(answer->data, "hello");
+};
+
+TEST_F(Link, StartsWithOneConnectToTheAddressThatWorkedLast) {
+  signIn();
   EXPECT_EQ(machine.current(), "10.0.0.1 Tcp");
+  restart();
+  // 20 ms each way: the connection, and the request on its heels.
+  EXPECT_LE(answered("first"), 2 * 40 + 5);
+  EXPECT_EQ(connections(), (std::vector<int>{1, 0, 0, 0}));
+}
+
+TEST_F(Link, RunsOverHttpAloneAndReturnsToTcpWhenItCan) {
+  openAll(AccessNetwork::Speaks::http);
+  signIn();
+  EXPECT_TRUE(machine.current().ends_with("Http"));
+  EXPECT_GE(answered("over http"), 0);
+  EXPECT_GE(answered(std::string(500'000, 'x')), 0);
+
+  openAll(AccessNetwork::Speaks::all);
+  machine.pass(4min);
+  EXPECT_TRUE(machine.current().ends_with("Tcp"));
+  EXPECT_GE(answered("over tcp"), 0);
+}
+
+TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
+  machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
+                                          .times = 9,
+                                          .command = "handshake",
+                                          .address = "10.0.0.4:8000"});
+  signIn();
+  EXPECT_GE(answered("at the new server"), 0);
+  EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
+  machine.pass(3min);
+  machine.network->cut("10.0.0.1");
+  EXPECT_GE(answered("still there"), 0);
+  EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
+}
+
+/// What goes wrong, and how long it may take until requests are answered again.
+struct Trouble {
+  const char* name;
+  std::function<void(LinkMachine&)> begin;
+  base::Millis limit;
+};
+
+TEST_F(Link, ComesBackByItself) {
+  const Weather silent{Answer::silent, 20ms};
+  const std::vector<Trouble> troubles = {
+      {"the connection breaks", [](auto& m) { m.network->cut(); }, 1s},
+      {"the server is killed",
+       [](auto& m) { m.onCloud([](auto& servers) { servers.close("10.0.0.1"); }); }, 1s},
+      {"the server falls silent", [&](auto& m) { m.network->setWeather("10.0.0.1", silent); }, 70s},
+      {"Wi-Fi gives way to a mobile network", [](auto& m) { m.setNetwork("4", "2"); }, 1s},
+      {"and back", [](auto& m) { m.setNetwork("5", "4", "home"); }, 1s},
+      {"the network is gone for an hour",
+       [](auto& m) {
+         m.setNetwork("1", "-1");
+         m.network->setWeather({Answer::offline, 20ms});
+         m.pass(1h);
+         m.network->setWeather({Answer::accept, 20ms});
+         m.setNetwork("5", "4", "home");
+       },
+       1s},
+      {"every server is gone for an hour",
+       [](auto& m) {
+         m.network->setWeather({Answer::refuse, 20ms});
+         m.network->cut();
+         m.pass(1h);
+         m.network->setWeather({Answer::accept, 20ms});
+       },
+       6s},
+  };
+  signIn();
+  for (const Trouble& trouble : troubles) {
+    trouble.begin(machine);
+    const int64_t begin = machine.machine.clock().monotonicMs();
+    while (answered("again") < 0) {
+      ASSERT_LT(machine.machine.clock().monotonicMs() - begin, 600'000) << trouble.name;
+    }
+    EXPECT_LE(machine.machine.clock().monotonicMs() - begin, trouble.limit.count())
+        << trouble.name << ", now " << machine.current();
+    machine.pass(1min);
+  }
+}
+
+TEST_F(Link, LeavesAnOverloadedServerAloneForAWhile) {
+  signIn();
+  machine.servers->server().faults().add(
+      {.kind = AccessFault::Kind::overload, .command = "qeltest"});
+  EXPECT_GE(answered("too much"), 0);
+  machine.pass(2min);
+  EXPECT_FALSE(machine.isAvailable());
+  EXPECT_EQ(answered("refused", 10s), -1);
+  machine.pass(3min);
+  EXPECT_GE(answered("welcome"), 0);
 }
 
 }  // namespace

@@ -1,0 +1,225 @@
+#include <gtest/gtest.h>
+
+#include "base/Text.h"
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/login/QelAnonymLoginManager.h"
+#include "sdk/link/login/QelOAuthLoginManager.h"
+#include "sdk/link/login/QelTicketLoginManager.h"
+#include "sdk/link/login/QelWidLoginManager.h"
+#include "sdk/link/session/testing/LinkMachine.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using Key = QelLoginInfoType;
+using service::AccessFault;
+
+const std::string kUser = std::to_string(AccessNetwork::kUser);
+
+class Login : public testing::Test {
+ protected:
+  template <class Manager>
+  std::shared_ptr<Manager> use(QelLoginType type) {
+    std::shared_ptr<Manager> manager;
+    machine.onTask([&](WholeLink& link) { manager = link.useLogin<Manager>(type); });
+    return manager;
+  }
+  std::shared_ptr<LoginOutcome> login(const QelLoginInfo& info) {
+    outcomes.push_back(std::make_shared<LoginOutcome>());
+    machine.onTask([&](WholeLink& link) { link.loginManager->login(info, outcomes.back()); });
+    return outcomes.back();
+  }
+  bool succeeds(const std::shared_ptr<LoginOutcome>& outcome) {
+    machine.runUntil([&] { return outcome->successes + outcome->failures > 0; }, 3min);
+    return outcome->successes == 1 && outcome->failures == 0;
+  }
+  bool answered(const std::string& data) {
+    const auto outcome = machine.ask(data);
+    machine.runUntil([&] { return outcome->ends() > 0; }, 40s);
+    return outcome->answers == 1 && outcome->data == data;
+  }
+  size_t asked(const std::string& command) {
+    return machine.servers->server().faults().count(command);
+  }
+  void fault(const AccessFault& fault) { machine.servers->server().faults().add(fault); }
+  QelLoginInfo& stored(QelLoginType type, const std::string& account) {
+    return machine.phone->accounts[type][account];
+  }
+
+  LinkMachine machine;
+  std::vector<std::shared_ptr<LoginOutcome>> outcomes;
+};
+
+TEST_F(Login, AnAuthorisationLeadsToAnAccountThatIsRemembered) {
+  const auto first = machine.signIn();
+  ASSERT_TRUE(succeeds(first));
+  EXPECT_EQ(first->info.at(Key::Uid), kUser);
+  EXPECT_EQ(machine.link->loginManager->state(), QelLoginState::Online);
+  EXPECT_EQ(stored(QelLoginType::Gabblo, kUser)[Key::LoginState], "1");
+  EXPECT_FALSE(stored(QelLoginType::Gabblo, kUser)[Key::B2Key].empty());
+
+  machine.kill();
+  machine.start();
+  machine.onTask([](WholeLink& link) { link.signInAgain(kUser); });
+  EXPECT_TRUE(answered("without signing in again"));
+  EXPECT_EQ(asked("qel.loginnouin"), 1u);
+
+  // Weeks later the login state has expired; the application asks before it uses it.
+  const auto state = [&] { return machine.link->loginManager->getUserLoginState(kUser); };
+  EXPECT_EQ(state(), QelLoginState::Online);
+  machine.pass(91 * 24h);
+  EXPECT_EQ(state(), QelOAuthLoginManager::kExpired);
+}
+
+TEST_F(Login, AnExpiredTicketIsRenewedOnceAndWaitingRequestsGoOut) {
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  const std::string old = stored(QelLoginType::Gabblo, kUser)[Key::B2];
+  fault({.kind = AccessFault::Kind::code, .value = 1065, .times = 3, .command = "qeltest"});
+  std::vector<std::shared_ptr<Outcome>> requests;
+  for (int i = 0; i < 3; ++i) requests.push_back(machine.ask("held " + std::to_string(i)));
+  machine.pass(10s);
+  for (const auto& request : requests) EXPECT_EQ(request->answers, 1);
+  EXPECT_EQ(asked("qel.loginnouin"), 2u);
+  EXPECT_NE(stored(QelLoginType::Gabblo, kUser)[Key::B2], old);
+  EXPECT_EQ(outcomes.size(), 0u);
+}
+
+TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
+  const auto outcome = machine.signIn();
+  ASSERT_TRUE(succeeds(outcome));
+  machine.pass(1h + 45min);
+  EXPECT_TRUE(answered("with ten minutes to go"));
+  machine.pass(10s);
+  EXPECT_EQ(asked("qel.gettoken"), 0u);
+  machine.pass(10min);
+  EXPECT_TRUE(answered("soon it ends"));
+  machine.pass(10s);
+  EXPECT_EQ(asked("qel.gettoken"), 1u);
+
+  fault({.kind = AccessFault::Kind::code, .value = 1950, .command = "qeltest"});
+  EXPECT_TRUE(answered("refused, then answered"));
+  EXPECT_EQ(asked("qel.gettoken"), 2u);
+}
+
+TEST_F(Login, ANewSignInHearsNothingOfTheOneBefore) {
+  machine.servers->server().faults().add(
+      {.kind = AccessFault::Kind::late, .value = 3000, .command = "qel.getuid"});
+  const auto code = machine.servers->server().authorise(AccessNetwork::kUser);
+  const auto first = login({{Key::OAuthCode, code}});
+  machine.pass(500ms);
+  const auto second = login({{Key::OAuthCode, code}});
+  EXPECT_TRUE(succeeds(second));
+  machine.pass(3min);
+  EXPECT_EQ(second->successes + second->failures, 1);
+  EXPECT_EQ(first->successes + first->failures, 0);
+  EXPECT_EQ(machine.link->loginManager->state(), QelLoginState::Online);
+}
+
+TEST_F(Login, FailuresReachTheCallerOnce) {
+  struct Case {
+    const char* what;
+    std::function<void()> begin;
+    int sdkCode;
+  };
+  const std::vector<Case> cases = {
+      {"refused",
+       [&] { fault({.kind = AccessFault::Kind::code, .value = 2450, .command = "login"}); },
+       QelErrorCode::CannotComplete},
+      {"an answer without content",
+       [&] { fault({.kind = AccessFault::Kind::empty, .command = "qel.getuid"}); },
+       QelErrorCode::NoBusinessData},
+      {"silence",
+       [&] { fault({.kind = AccessFault::Kind::never, .times = 99, .command = "qel.getuid"}); },
+       QelErrorCode::RequestTimeout},
+      {"no network", [&] { machine.setNetwork("1", "-1"); }, QelErrorCode::NetworkNotReachable},
+  };
+  for (const Case& each : cases) {
+    machine.setNetwork("5", "4", "home");
+    machine.pass(5s);
+    machine.servers->server().faults().clear();
+    each.begin();
+    const auto outcome = machine.signIn();
+    EXPECT_FALSE(succeeds(outcome)) << each.what;
+    machine.pass(3min);
+    EXPECT_EQ(outcome->failures, 1) << each.what;
+    EXPECT_EQ(outcome->error.sdkCode, each.sdkCode) << each.what;
+    EXPECT_EQ(machine.link->loginManager->state(), QelLoginState::OffLine) << each.what;
+  }
+}
+
+TEST_F(Login, SigningOutForgetsTheAccountWhateverTheServerSays) {
+  for (const bool reachable : {true, false}) {
+    const auto outcome = machine.signIn();
+    ASSERT_TRUE(succeeds(outcome));
+    if (!reachable) machine.setNetwork("1", "-1");
+    machine.onTask([](WholeLink& link) { EXPECT_EQ(link.loginManager->logout(), 0); });
+    machine.runUntil([&] { return outcome->logouts > 0; }, 2min);
+    EXPECT_EQ(outcome->logouts, 1);
+    EXPECT_TRUE(machine.phone->accounts[QelLoginType::Gabblo].empty());
+    EXPECT_EQ(machine.link->loginManager->getUin(), "");
+    machine.onTask([](WholeLink& link) { EXPECT_EQ(link.context.configManager->uin, ""); });
+  }
+}
+
+TEST_F(Login, AnonymousUsersAndInstallationsGetATicketToo) {
+  const auto anonymous = use<QelAnonymLoginManager>(QelLoginType::Anonymous);
+  EXPECT_TRUE(succeeds(login({})));
+  EXPECT_FALSE(anonymous->getUid().empty());
+  EXPECT_EQ(anonymous->getUin(), "999");
+  EXPECT_TRUE(answered("from nobody"));
+
+  const auto wid = use<QelWidLoginManager>(QelLoginType::WID);
+  EXPECT_TRUE(succeeds(login({})));
+  const int64_t number = wid->getWid();
+  EXPECT_NE(number, 0);
+  EXPECT_TRUE(answered("from an installation"));
+
+  // The next start takes the number up and needs no server for it.
+  const auto again = use<QelWidLoginManager>(QelLoginType::WID);
+  EXPECT_EQ(again->getWid(), number);
+  EXPECT_TRUE(again->isEncryptKeyReady());
+  EXPECT_EQ(asked("qelcloud.getwid"), 1u);
+}
+
+TEST_F(Login, AnInstallationAsksLessOftenWhileTheServerIsOverloaded) {
+  const auto wid = use<QelWidLoginManager>(QelLoginType::WID);
+  fault({.kind = AccessFault::Kind::code, .value = 2103, .command = "getwid"});
+  EXPECT_FALSE(succeeds(login({})));
+  const auto renew = [&] {
+    const size_t before = asked("getwid");
+    wid->renewEncryptKey();
+    machine.pass(5s);
+    return asked("getwid") - before;
+  };
+  EXPECT_EQ(renew(), 0u);
+  machine.pass(590s);
+  EXPECT_EQ(renew(), 1u);
+}
+
+TEST_F(Login, TicketsOfAnAccountProveItInPackets) {
+  const auto ct = use<QelCtLoginManager>(QelLoginType::Ctlogin);
+  EXPECT_EQ(login({{Key::Uin, "42"}})->successes, 0);
+  EXPECT_FALSE(ct->isAuthReady());
+  NEWZMF_PROTOCAL::ZmfTokenInfo token;
+  EXPECT_FALSE(ct->getZmfTokenInfo(token));
+  ct->setLoginInfoByType(Key::St, "session ticket");
+  EXPECT_TRUE(ct->getZmfTokenInfo(token));
+  EXPECT_EQ(token.Type, 16);
+
+  const auto authex = use<QelAuthexManager>(QelLoginType::Authex);
+  login({{Key::Uin, "42"}});
+  EXPECT_EQ(authex->state(), QelLoginState::Logining) << "the driver goes on";
+  authex->setLoginInfoByType(Key::A2, "a2 ticket");
+  authex->setLoginInfoByType(Key::B2Key, "sixteen byte key");
+  EXPECT_TRUE(authex->getZmfTokenInfo(token));
+  EXPECT_EQ(token.Type, 64);
+  EXPECT_GE(authex->getEncryptedA2().size(), 24u);
+  authex->finishLogin(true);
+  EXPECT_EQ(authex->state(), QelLoginState::Online);
+  authex->reset(false);
+  EXPECT_EQ(authex->getUin(), "");
+  EXPECT_FALSE(machine.phone->accounts[QelLoginType::Authex].contains("42"));
+}
+
+}  // namespace

@@ -1,0 +1,138 @@
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/session/QelHorseRaceManager.h"
+#include "sdk/link/session/testing/LinkMachine.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+using Weather = runtime::SimulatedNetwork::Weather;
+using Answer = runtime::SimulatedNetwork::Answer;
+using Kind = service::AccessFault::Kind;
+
+uint64_t seeds() {
+  const char* const wanted = std::getenv("ZELVAR_SEEDS");
+  return wanted ? std::strtoull(wanted, nullptr, 10) : 25;
+}
+
+/// An hour in which everything goes wrong that networks, servers and phones can do, drawn from a
+/// seed, while the application keeps asking.
+class Storm {
+ public:
+  explicit Storm(uint64_t seed) : machine_(seed, seed % 2 ? "access.home" : "10.0.0.1") {}
+
+  void run() {
+    const auto login = machine_.signIn();
+    ASSERT_TRUE(machine_.runUntil([&] { return login->successes > 0; }, 60s));
+    for (int step = 0; step < 60; ++step) {
+      trouble();
+      ask();
+      machine_.pass(base::Millis(pick(3) == 0 ? pick(120'000) : pick(3000)));
+    }
+    calm();
+    machine_.pass(90s);
+    for (const Asked& asked : asked_) {
+      ASSERT_EQ(asked.outcome->ends(), 1) << asked.data;
+      ASSERT_EQ(asked.outcome->data, asked.outcome->answers ? asked.data : "");
+    }
+    const int64_t begin = machine_.machine.clock().monotonicMs();
+    for (bool answered = false; !answered;) {
+      ask();
+      const auto outcome = asked_.back().outcome;
+      machine_.runUntil([&] { return outcome->ends() > 0; }, 40s);
+      answered = outcome->answers == 1;
+      ASSERT_LT(machine_.machine.clock().monotonicMs() - begin, 300'000);
+    }
+  }
+
+ private:
+  struct Asked {
+    std::string data;
+    std::shared_ptr<Outcome> outcome;
+  };
+
+  uint64_t pick(uint64_t limit) { return machine_.machine.random().below(limit); }
+  std::string server() { return "10.0.0." + std::to_string(1 + pick(4)); }
+
+  void ask() {
+    const std::string data = "question " + std::to_string(++questions_);
+    asked_.push_back({data, machine_.ask(data)});
+  }
+
+  void trouble() {
+    if (pick(20) == 0) return restart();
+    switch (pick(9)) {
+      case 0:
+        return machine_.network->cut(server());
+      case 1:
+        return machine_.network->cut();
+      case 2:
+      case 3: {
+        constexpr Answer answers[] = {Answer::accept, Answer::refuse, Answer::silent,
+                                      Answer::offline};
+        return machine_.network->setWeather(server(), {answers[pick(4)], base::Millis(pick(900))});
+      }
+      case 4:
+        return calm();
+      case 5:
+        return pick(2) ? machine_.setNetwork("5", "4", "wifi" + std::to_string(pick(2)))
+                       : machine_.setNetwork("4", std::to_string(1 + pick(3)));
+      case 6:
+        return machine_.setNetwork("1", "-1");
+      case 7:
+        return restart();
+      default:
+        return fault();
+    }
+  }
+
+  void fault() {
+    if (pick(4) == 0) {
+      constexpr int codes[] = {1053, 1065, 2450};  // identify again, ticket expired, refused
+      return machine_.servers->server().faults().add({.kind = Kind::code, .value = codes[pick(3)]});
+    }
+    constexpr Kind kinds[] = {Kind::late,   Kind::never,    Kind::damaged,
+                              Kind::cutOff, Kind::close,    Kind::closeAfter,
+                              Kind::twice,  Kind::overload, Kind::empty};
+    machine_.servers->server().faults().add({.kind = kinds[pick(std::size(kinds))],
+                                             .value = static_cast<int64_t>(pick(20'000)),
+                                             .times = static_cast<int>(1 + pick(3))});
+  }
+
+  void calm() {
+    for (int i = 1; i <= 4; ++i) {
+      machine_.network->setWeather("10.0.0." + std::to_string(i), {Answer::accept, 20ms});
+    }
+    machine_.servers->server().faults().clear();
+    machine_.setNetwork("5", "4", "home");
+  }
+
+  /// The application is killed; nobody hears any more what became of its requests.
+  void restart() {
+    machine_.kill();
+    asked_.clear();
+    machine_.start();
+    machine_.onTask(
+        [](WholeLink& link) { link.signInAgain(std::to_string(AccessNetwork::kUser)); });
+  }
+
+  LinkMachine machine_;
+  std::vector<Asked> asked_;
+  int questions_ = 0;
+};
+
+TEST(Storm, EveryRequestEndsOnceAndTheLinkComesBack) {
+  const char* const only = std::getenv("ZELVAR_SEED");
+  const uint64_t first = only ? std::strtoull(only, nullptr, 10) : 0;
+  for (uint64_t seed = first; seed < (only ? first + 1 : seeds()); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Storm(seed).run();
+    if (HasFatalFailure()) break;
+  }
+}
+
+}  // namespace

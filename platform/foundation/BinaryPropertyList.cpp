@@ -111,7 +111,10 @@ class Writer {
 
   uint64_t addMap(const QVariantMap& map) {
     std::vector<uint64_t> numbers;
-    for (const QString& key : map.keys()) numbers.push_back(addText(key));
+    numbers.reserve(static_cast<size_t>(map.size()) * 2);
+    for (auto entry = map.begin(); entry != map.end(); ++entry) {
+      numbers.push_back(addText(entry.key()));
+    }
     for (const QVariant& element : map) numbers.push_back(add(element));
     const uint64_t number = begin();
     mark(kMap, static_cast<size_t>(map.size()));
@@ -124,9 +127,10 @@ class Writer {
     const bool isAscii =
         std::all_of(text.begin(), text.end(), [](QChar c) { return c < QChar(128); });
     mark(isAscii ? kAscii : kUtf16, static_cast<size_t>(text.size()));
-    for (const QChar c : text) {
-      isAscii ? out_.write<uint8_t>(static_cast<uint8_t>(c.unicode()))
-              : out_.write<uint16_t>(c.unicode());
+    if (isAscii) {
+      out_.write(view(text.toLatin1()));
+    } else {
+      for (const QChar c : text) out_.write<uint16_t>(c.unicode());
     }
     return number;
   }

@@ -8,6 +8,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/PropertyList.h"
+#include "platform/foundation/PropertyListForms.h"
 #include "platform/foundation/Text.h"
 
 namespace platform {
@@ -93,7 +94,7 @@ void UserDefaults::setFallback(const QString& key, const QVariant& value) {
 }
 
 bool UserDefaults::store(QVariantMap values) {
-  const QByteArray bytes = PropertyList::write(values);
+  const QByteArray bytes = writeBinaryPropertyList(values);
   if (!base::replaceFile(QFile::encodeName(path_).toStdString(),
                          {bytes.constData(), static_cast<size_t>(bytes.size())},
                          base::Durable::process)) {

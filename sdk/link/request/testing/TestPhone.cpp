@@ -21,3 +21,27 @@ void TestPhone::postNotification(const std::string& name,
   notifications.push_back(name);
   lastPayload = payload;
 }
+
+int TestPhone::getLoginInfo(QelLoginType type, const std::string& account, QelLoginInfo& info) {
+  const QelLoginInfo& stored = accounts[type][account];
+  for (auto& [key, value] : info) {
+    if (const auto entry = stored.find(key); entry != stored.end()) value = entry->second;
+  }
+  return 0;
+}
+
+int TestPhone::saveLoginInfo(QelLoginType type, const std::string& account,
+                             const QelLoginInfo& info) {
+  for (const auto& [key, value] : info) accounts[type][account][key] = value;
+  return 0;
+}
+
+int TestPhone::delLoginInfo(QelLoginType type, const std::string& account) {
+  accounts[type].erase(account);
+  return 0;
+}
+
+int TestPhone::getLoginInfo(QelLoginType type, std::map<std::string, QelLoginInfo>& stored) {
+  stored = accounts[type];
+  return 0;
+}

@@ -6,7 +6,7 @@
 
 #include "sdk/link/core/QelLocalSystem.h"
 
-/// A phone whose facts a test sets.
+/// A phone whose facts a test sets, and that remembers who has signed in.
 class TestPhone final : public QelLocalSystem {
  public:
   int get(std::map<std::string, std::string>& values) override;
@@ -14,12 +14,15 @@ class TestPhone final : public QelLocalSystem {
   void postNotification(const std::string& name, const BridgeObject&) override;
   void postNotification(const std::string& name,
                         const std::map<std::string, BridgeObject>& payload) override;
-  int getLoginInfo(QelLoginType, const std::string&, QelLoginInfo&) override { return 0; }
-  int saveLoginInfo(QelLoginType, const std::string&, const QelLoginInfo&) override { return 0; }
-  int delLoginInfo(QelLoginType, const std::string&) override { return 0; }
-  int getLoginInfo(QelLoginType, std::map<std::string, QelLoginInfo>&) override { return 0; }
+  int getLoginInfo(QelLoginType type, const std::string& account, QelLoginInfo& info) override;
+  int saveLoginInfo(QelLoginType type, const std::string& account,
+                    const QelLoginInfo& info) override;
+  int delLoginInfo(QelLoginType type, const std::string& account) override;
+  int getLoginInfo(QelLoginType type, std::map<std::string, QelLoginInfo>& stored) override;
 
   std::map<std::string, std::string> facts;
+  /// Who has signed in, by account.
+  std::map<QelLoginType, std::map<std::string, QelLoginInfo>> accounts;
   std::vector<std::string> notifications;
   std::map<std::string, BridgeObject> lastPayload;
 };

@@ -1,9 +1,10 @@
 #include "sdk/runtime/XpLog.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <mutex>
-#include <regex>
+#include <string>
 
 #include "sdk/runtime/CXPTaskBase.h"
 
@@ -28,9 +29,10 @@ TEST(RuntimeLog, HandsWholeLinesToTheFirstHook) {
   task->Start();
   CXPTaskBase::RunAndWait(task, task,
                           [] { xpsyslog(XPLogLevel::warning, "test", 120, "%d packets", 3); });
-  const std::regex line(
-      R"(\[\d{4}-\d\d-\d\d \d\d:\d\d:\d\d\]\[\d+\]\[warning \]\[main:\d+\]\[test:120\]: 3 packets)");
-  EXPECT_TRUE(std::regex_match(lastLine, line)) << lastLine;
+  EXPECT_THAT(lastLine,
+              testing::MatchesRegex(
+                  "\\[[0-9]{4}-[0-9]{2}-[0-9]{2} [0-9]{2}:[0-9]{2}:[0-9]{2}\\]\\[[0-9]+\\]"
+                  "\\[warning \\]\\[main:[0-9]+\\]\\[test:120\\]: 3 packets"));
   EXPECT_EQ(lastLine.substr(lastStart), "3 packets");
 
   // Cut between characters, wherever they fall.

@@ -4,14 +4,21 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/QelSessions.h"
+#include "sdk/link/request/QelRequest.h"
+#include "sdk/link/request/QelRequestManager.h"
 
 namespace {
 
-std::optional<QelPacketKeys> currentKeys(const QelContext* context) {
+/// An answer comes under the key that its request went out with, even when the login has a new one
+/// by now.
+std::optional<QelPacketKeys> keysFor(const QelData& data, const QelContext* context) {
   const std::shared_ptr<QelLogin> login = context ? context->login() : nullptr;
   if (!login) return std::nullopt;
+  const auto request =
+      context->requestManager ? context->requestManager->findRequestBySeqNo(data.seqNo) : nullptr;
+  const std::string sentWith = request ? request->packer->b2Key : "";
   return QelPacketKeys{
-      login->getLoginInfoByType(QelLoginInfoType::B2Key),
+      sentWith.empty() ? login->getLoginInfoByType(QelLoginInfoType::B2Key) : sentWith,
       login->getLoginInfoByType(QelLoginInfoType::StKey),
       context->configManager ? context->configManager->deployment.bytes("access.key") : ""};
 }
@@ -21,7 +28,7 @@ std::optional<QelPacketKeys> currentKeys(const QelContext* context) {
 std::unique_ptr<NEWZMF_PROTOCAL::ZmfDownstream> unpackPacket(const QelData& data,
                                                              QelContext* context,
                                                              QelPacketWrapper& wrapper) {
-  const auto keys = currentKeys(context);
+  const auto keys = keysFor(data, context);
   if (!keys || !context->sessionManager) return nullptr;
   auto answer = QelPacketUtil::qel_unpack(data.data, *keys, wrapper);
   context->sessionManager->notifyOverload(wrapper.flags & QelPacketFlag::Overload);
@@ -29,7 +36,7 @@ std::unique_ptr<NEWZMF_PROTOCAL::ZmfDownstream> unpackPacket(const QelData& data
 }
 
 std::string unpackTlv(const QelData& data, QelContext* context, const QelPacketWrapper& wrapper) {
-  const auto keys = currentKeys(context);
+  const auto keys = keysFor(data, context);
   int error = 0;
   return keys ? QelPacketUtil::qel_unpack_tlv(data.data, wrapper, *keys, error) : "";
 }

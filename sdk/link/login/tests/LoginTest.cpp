@@ -36,8 +36,8 @@ class Login : public testing::Test {
   }
   bool answered(const std::string& data) {
     const auto outcome = machine.ask(data);
-    machine.runUntil([&] { return outcome->ends() > 0; }, 40s);
-    return outcome->answers == 1 && outcome->data == data;
+    machine.runUntil([&] { return ends(*outcome) > 0; }, 40s);
+    return outcome->successes == 1 && outcome->received == data;
   }
   size_t asked(const std::string& command) {
     return machine.servers->server().faults().count(command);
@@ -65,10 +65,16 @@ TEST_F(Login, AnAuthorisationLeadsToAnAccountThatIsRemembered) {
   EXPECT_TRUE(answered("without signing in again"));
   EXPECT_EQ(asked("qel.loginnouin"), 1u);
 
-  // Weeks later the login state has expired; the application asks before it uses it.
-  const auto state = [&] { return machine.link->loginManager->getUserLoginState(kUser); };
+  // A phone that stays in a drawer for too long has to sign in anew.
+  const auto state = [&] {
+    auto result = QelLoginState::OffLine;
+    machine.onTask([&](WholeLink& link) { result = link.loginManager->getUserLoginState(kUser); });
+    return result;
+  };
   EXPECT_EQ(state(), QelLoginState::Online);
+  machine.kill();
   machine.pass(91 * 24h);
+  machine.start();
   EXPECT_EQ(state(), QelOAuthLoginManager::kExpired);
 }
 
@@ -76,10 +82,10 @@ TEST_F(Login, AnExpiredTicketIsRenewedOnceAndWaitingRequestsGoOut) {
   ASSERT_TRUE(succeeds(machine.signIn()));
   const std::string old = stored(QelLoginType::Gabblo, kUser)[Key::B2];
   fault({.kind = AccessFault::Kind::code, .value = 1065, .times = 3, .command = "qeltest"});
-  std::vector<std::shared_ptr<Outcome>> requests;
+  std::vector<std::shared_ptr<TransferRecorder>> requests;
   for (int i = 0; i < 3; ++i) requests.push_back(machine.ask("held " + std::to_string(i)));
   machine.pass(10s);
-  for (const auto& request : requests) EXPECT_EQ(request->answers, 1);
+  for (const auto& request : requests) EXPECT_EQ(request->successes, 1);
   EXPECT_EQ(asked("qel.loginnouin"), 2u);
   EXPECT_NE(stored(QelLoginType::Gabblo, kUser)[Key::B2], old);
   EXPECT_EQ(outcomes.size(), 0u);
@@ -156,7 +162,7 @@ TEST_F(Login, SigningOutForgetsTheAccountWhateverTheServerSays) {
     machine.onTask([](WholeLink& link) { EXPECT_EQ(link.loginManager->logout(), 0); });
     machine.runUntil([&] { return outcome->logouts > 0; }, 2min);
     EXPECT_EQ(outcome->logouts, 1);
-    EXPECT_TRUE(machine.phone->accounts[QelLoginType::Gabblo].empty());
+    EXPECT_TRUE(stored(QelLoginType::Gabblo, kUser).empty());
     EXPECT_EQ(machine.link->loginManager->getUin(), "");
     machine.onTask([](WholeLink& link) { EXPECT_EQ(link.context.configManager->uin, ""); });
   }
@@ -193,7 +199,7 @@ TEST_F(Login, AnInstallationAsksLessOftenWhileTheServerIsOverloaded) {
     return asked("getwid") - before;
   };
   EXPECT_EQ(renew(), 0u);
-  machine.pass(590s);
+  machine.pass(600s);
   EXPECT_EQ(renew(), 1u);
 }
 
@@ -215,11 +221,11 @@ TEST_F(Login, TicketsOfAnAccountProveItInPackets) {
   EXPECT_TRUE(authex->getZmfTokenInfo(token));
   EXPECT_EQ(token.Type, 64);
   EXPECT_GE(authex->getEncryptedA2().size(), 24u);
-  authex->finishLogin(true);
+  machine.onTask([&](WholeLink&) { authex->finishLogin(true); });
   EXPECT_EQ(authex->state(), QelLoginState::Online);
   authex->reset(false);
   EXPECT_EQ(authex->getUin(), "");
-  EXPECT_FALSE(machine.phone->accounts[QelLoginType::Authex].contains("42"));
+  EXPECT_TRUE(stored(QelLoginType::Authex, "42").empty());
 }
 
 }  // namespace

@@ -19,6 +19,8 @@ QuietLog::~QuietLog() {
 LinkMachine::LinkMachine(uint64_t seed, const std::string& domain)
     : machine(seed), deployment(AccessNetwork::deployment(domain)) {
   network->addHost("access.home", {"10.0.0.1"});
+  phone->facts = {{"networkstatus", "5"}, {"apn", "4"},     {"wifibssid", "home"},
+                  {"platform", "1"},      {"runmode", "1"}, {"deviceinfo", "a phone"}};
   machine.call(cloud_, [this] {
     servers = std::make_unique<AccessNetwork>(network);
     for (const char* address : {"10.0.0.1", "10.0.0.2", "10.0.0.3", "10.0.0.4"}) {
@@ -60,8 +62,8 @@ std::shared_ptr<LoginOutcome> LinkMachine::signIn() {
   return outcome;
 }
 
-std::shared_ptr<Outcome> LinkMachine::ask(const std::string& data, base::Millis timeout) {
-  std::shared_ptr<Outcome> outcome;
+std::shared_ptr<TransferRecorder> LinkMachine::ask(const std::string& data, base::Millis timeout) {
+  std::shared_ptr<TransferRecorder> outcome;
   machine.call(device_, [&] { outcome = link->ask("qeltest/echo", data, timeout); });
   return outcome;
 }

@@ -29,8 +29,8 @@ class LinkMachine {
 
   std::shared_ptr<LoginOutcome> signIn();
   /// The server sends the data back.
-  std::shared_ptr<Outcome> ask(const std::string& data,
-                               base::Millis timeout = std::chrono::seconds(30));
+  std::shared_ptr<TransferRecorder> ask(const std::string& data,
+                                        base::Millis timeout = std::chrono::seconds(30));
   void onTask(const std::function<void(WholeLink&)>& step);
   /// Changes what the servers do.
   void onCloud(const std::function<void(AccessNetwork&)>& step);
@@ -49,7 +49,7 @@ class LinkMachine {
   const std::shared_ptr<runtime::SimulatedNetwork> network = runtime::SimulatedNetwork::make();
   std::unique_ptr<AccessNetwork> servers;
   base::Deployment deployment;
-  const std::shared_ptr<FakePhone> phone = std::make_shared<FakePhone>();
+  const std::shared_ptr<TestPhone> phone = std::make_shared<TestPhone>();
   std::unique_ptr<WholeLink> link;
 
  private:

@@ -20,7 +20,7 @@
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
-WholeLink::WholeLink(std::shared_ptr<FakePhone> facts, const std::filesystem::path& folder,
+WholeLink::WholeLink(std::shared_ptr<TestPhone> facts, const std::filesystem::path& folder,
                      const base::Deployment& deployment)
     : phone(std::move(facts)) {
   QelContext* const all = &context;
@@ -90,9 +90,10 @@ void WholeLink::signInAgain(const std::string& uin) {
   sessions->start();
 }
 
-std::shared_ptr<Outcome> WholeLink::ask(const std::string& command, const std::string& data,
-                                        base::Millis timeout, int retries) {
-  const auto outcome = std::make_shared<Outcome>();
+std::shared_ptr<TransferRecorder> WholeLink::ask(const std::string& command,
+                                                 const std::string& data, base::Millis timeout,
+                                                 int retries) {
+  const auto outcome = std::make_shared<TransferRecorder>();
   QelRequestData request;
   request.seqNo = context.requestManager->generateSeqNo();
   request.callback = outcome;

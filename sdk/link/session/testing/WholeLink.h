@@ -7,31 +7,16 @@
 
 #include "base/Deployment.h"
 #include "sdk/link/core/QelContext.h"
-#include "sdk/link/core/QelReports.h"
 #include "sdk/link/login/QelLoginManager.h"
-#include "sdk/link/request/QelTransferRequest.h"
+#include "sdk/link/request/testing/TestPhone.h"
+#include "sdk/link/request/testing/TestReports.h"
+#include "sdk/link/request/testing/TransferRecorder.h"
 #include "sdk/link/session/QelSessionManager.h"
-#include "sdk/link/session/testing/FakePhone.h"
 
-/// How one business request has ended, and how often.
-struct Outcome : QelTransferCallback {
-  int answers = 0;
-  int failures = 0;
-  std::string data;
-  QelErrorInfos error;
-
-  void didReceviedData(const QelDataPtr& piece, const QelErrorInfos& info) override {
-    data += piece->data;
-    error = info;
-    if (!piece->isTlvMode || piece->isFinish) ++answers;
-  }
-  void didSendDataFail(int64_t, const QelErrorInfos& info) override {
-    error = info;
-    ++failures;
-  }
-  void didRequestTimeout() override { ++failures; }
-  int ends() const { return answers + failures; }
-};
+/// How often a business request has ended.
+inline int ends(const TransferRecorder& request) {
+  return request.successes + request.failures;
+}
 
 /// How a sign-in has ended.
 struct LoginOutcome : QelLoginCallback {
@@ -58,17 +43,10 @@ struct LoginOutcome : QelLoginCallback {
   void needReLogin(const std::string& message) override { relogins.push_back(message); }
 };
 
-struct Reports final : QelReports {
-  std::vector<QelReport> all;
-  void reportData(const QelReport& report) override { all.push_back(report); }
-  void reportAllData(const QelReport& report) override { all.push_back(report); }
-  void reportLocalData() override {}
-};
-
 /// The link as the application has it, without its facade. Make and destroy it inside a program.
 class WholeLink {
  public:
-  WholeLink(std::shared_ptr<FakePhone> phone, const std::filesystem::path& folder,
+  WholeLink(std::shared_ptr<TestPhone> phone, const std::filesystem::path& folder,
             const base::Deployment& deployment);
   ~WholeLink();
 
@@ -86,15 +64,16 @@ class WholeLink {
     return login;
   }
 
-  std::shared_ptr<Outcome> ask(const std::string& command, const std::string& data,
-                               base::Millis timeout = std::chrono::seconds(30), int retries = 1);
+  std::shared_ptr<TransferRecorder> ask(const std::string& command, const std::string& data,
+                                        base::Millis timeout = std::chrono::seconds(30),
+                                        int retries = 1);
   /// "networkstatus" and "apn" as the phone tells them; the change is announced.
   void setNetwork(const std::string& status, const std::string& apn, const std::string& bssid);
   void onTask(const std::function<void()>& step);
 
   QelContext context;
-  const std::shared_ptr<FakePhone> phone;
-  const std::shared_ptr<Reports> reports = std::make_shared<Reports>();
+  const std::shared_ptr<TestPhone> phone;
+  const std::shared_ptr<TestReports> reports = std::make_shared<TestReports>();
   std::shared_ptr<QelSessionManager> sessions;
   std::shared_ptr<QelLoginManager> loginManager;
 

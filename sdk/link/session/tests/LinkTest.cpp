@@ -21,8 +21,8 @@ class Link : public testing::Test {
   int64_t answered(const std::string& data, base::Millis limit = 30s) {
     const int64_t begin = machine.machine.clock().monotonicMs();
     const auto outcome = machine.ask(data, limit);
-    machine.runUntil([&] { return outcome->ends() > 0; }, limit + 1s);
-    if (outcome->answers != 1 || outcome->data != data) return -1;
+    machine.runUntil([&] { return ends(*outcome) > 0; }, limit + 1s);
+    if (outcome->successes != 1 || outcome->received != data) return -1;
     return machine.machine.clock().monotonicMs() - begin;
   }
   /// A new start of the application, signed in as before.

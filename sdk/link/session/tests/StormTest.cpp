@@ -36,15 +36,15 @@ class Storm {
     calm();
     machine_.pass(90s);
     for (const Asked& asked : asked_) {
-      ASSERT_EQ(asked.outcome->ends(), 1) << asked.data;
-      ASSERT_EQ(asked.outcome->data, asked.outcome->answers ? asked.data : "");
+      ASSERT_EQ(ends(*asked.outcome), 1) << asked.data;
+      ASSERT_EQ(asked.outcome->received, asked.outcome->successes ? asked.data : "");
     }
     const int64_t begin = machine_.machine.clock().monotonicMs();
     for (bool answered = false; !answered;) {
       ask();
       const auto outcome = asked_.back().outcome;
-      machine_.runUntil([&] { return outcome->ends() > 0; }, 40s);
-      answered = outcome->answers == 1;
+      machine_.runUntil([&] { return ends(*outcome) > 0; }, 40s);
+      answered = outcome->successes == 1;
       ASSERT_LT(machine_.machine.clock().monotonicMs() - begin, 300'000);
     }
   }
@@ -52,7 +52,7 @@ class Storm {
  private:
   struct Asked {
     std::string data;
-    std::shared_ptr<Outcome> outcome;
+    std::shared_ptr<TransferRecorder> outcome;
   };
 
   uint64_t pick(uint64_t limit) { return machine_.machine.random().below(limit); }

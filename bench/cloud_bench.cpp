@@ -1,0 +1,131 @@
+// links: service_home service_account
+//
+// The cloud at home with eight clients at once that have many files each: pages of listings and
+// blocks of content served per second, beside SQLite reading the same rows and the disk reading the
+// same bytes.
+#include <atomic>
+#include <cstdio>
+#include <cstdlib>
+
+#include "base/Database.h"
+#include "base/Executor.h"
+#include "base/RandomSource.h"
+#include "base/Wait.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/home/HomeCloud.h"
+
+namespace {
+
+constexpr int kClients = 8;
+constexpr int kFolders = 100;
+constexpr size_t kBlock = 524'288;
+
+double secondsOf(const std::function<void()>& work) {
+  const int64_t begin = base::clock().monotonicUs();
+  work();
+  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
+}
+
+/// Runs the work of all clients side by side.
+double together(const std::function<void(int client)>& work) {
+  return secondsOf([&] {
+    std::atomic<int> left = kClients;
+    for (int client = 0; client < kClients; ++client) {
+      base::globalExecutor()->post([&, client] {
+        work(client);
+        --left;
+        base::wakeWaiters();
+      });
+    }
+    base::wait([&] { return left == 0; });
+  });
+}
+
+void fill(service::Cloud& cloud, int client, int files) {
+  service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
+  const std::string root = caller.root();
+  for (int folder = 0; folder < kFolders; ++folder) {
+    const std::string key = caller.makeFolder(root, "folder " + std::to_string(folder));
+    for (int file = 0; file < files / kFolders; ++file) {
+      caller.addFile(key, "picture " + std::to_string(file) + ".jpg",
+                     std::to_string(folder * 100'000 + file));
+    }
+  }
+}
+
+/// The whole category of pictures, in pages of 1,000. Gives the number of pages.
+int readPictures(service::Cloud& cloud, int client) {
+  service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
+  zelvar::LibInfoListGetMsgReq request;
+  request.set_file_type(24);
+  request.set_load_type(1);
+  request.set_page_size(1000);
+  for (int pages = 1;; ++pages) {
+    const auto reply = caller.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    if (reply.finish_flag()) return pages;
+    request.set_local_version(reply.server_version());
+  }
+}
+
+/// The same rows, without a service around them.
+void readRows(const std::filesystem::path& path, int client) {
+  base::Database database(path);
+  SQLite::Statement& rows = database.statement(
+      "SELECT * FROM entry WHERE user = ? AND kind = 2 AND bin = 0 ORDER BY id DESC");
+  rows.bind(1, client + 1);
+  size_t bytes = 0;
+  while (rows.executeStep()) {
+    for (int column = 0; column < rows.getColumnCount(); ++column) {
+      bytes += rows.getColumn(column).getString().size();
+    }
+  }
+  if (bytes == 0) std::abort();
+}
+
+/// Blocks of one film, by ranges over kept connections, as a client fetches them.
+void readBlocks(uint16_t port, const std::string& head, int count) {
+  const auto line = base::Connection::open("127.0.0.1", port);
+  for (int block = 0; block < count; ++block) {
+    const size_t from = static_cast<size_t>(block) * kBlock;
+    line->write(head + "Range: bytes=" + std::to_string(from) + "-" +
+                std::to_string(from + kBlock - 1) + "\r\n\r\n");
+    if (!line->readUntil("\r\n\r\n") || !line->read(kBlock)) std::abort();
+  }
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const int files = count > 1 ? std::atoi(arguments[1]) : 100'000;
+  const base::testing::TempFolder folder;
+  service::HomeCloud home(folder.path());
+  service::Cloud& cloud = home.cloud();
+
+  const double filling = together([&](int client) { fill(cloud, client, files); });
+  std::printf("%d clients with %d files each: %.0f files added per second\n", kClients, files,
+              kClients * files / filling);
+
+  std::atomic<int> pages = 0;
+  const double listing = together([&](int client) { pages += readPictures(cloud, client); });
+  const double plain =
+      together([&](int client) { readRows(folder.path() / "accounts.db", client); });
+  std::printf("listings of 1,000 files: %.0f pages/s  SQLite alone %.0f pages/s  ratio %.2f\n",
+              pages / listing, pages / plain, plain / listing);
+
+  constexpr int blocks = 200;
+  const std::string film = base::random().bytes(blocks * kBlock);
+  const std::string sha = home.content().add(film);
+  service::CloudCaller caller(cloud, 1);
+  zelvar::DiskFileBatchDownloadMsgReq request;
+  request.add_files()->set_file_id(caller.addFile(caller.root(), "film.mp4", film));
+  const auto item = caller.ask<zelvar::DiskFileBatchDownloadMsgRsp>(2402, request).files(0);
+  const std::string head = "GET " + item.download_url().substr(item.download_url().find('/', 8)) +
+                           " HTTP/1.1\r\nHost: cloud\r\nCookie: " + item.cookie_name() + "=" +
+                           item.cookie_value() + "\r\n";
+  const double serving = together([&](int) { readBlocks(home.port(), head, blocks); });
+  const double reading = together([&](int) { home.content().read(sha); });
+  std::printf("blocks of 512 KiB: %.0f blocks/s  the file alone %.0f blocks/s  ratio %.2f\n",
+              kClients * blocks / serving, kClients * blocks / reading, reading / serving);
+}

@@ -69,6 +69,10 @@ class LoginResult final : public QelLoginCallback {
   void loginFail(const QelErrorInfos& error, const QelLoginInfo&) override {
     outcome.set(error.qelCode != 0 ? error.qelCode : error.sdkCode);
   }
+  void logoutSucceed() override {}
+  void logoutFail(const QelErrorInfos&) override {}
+  void needReLogin(const std::string&) override {}
+
   Pending<int> outcome;
 };
 
@@ -129,8 +133,9 @@ std::shared_ptr<const zelvar::xpUserInfo> Phone::account() {
   std::shared_ptr<const zelvar::xpUserInfo> account;
   insist("reading the account", [&] {
     const Pending<std::pair<std::shared_ptr<const zelvar::xpUserInfo>, int>> answer;
-    base::shared<xpCloudUserBiz>()->fetchUserInfo(
-        [answer](auto user, xpZelvarDataFrom, int code) { answer.set({user, code}); });
+    base::shared<xpCloudUserBiz>()->fetchUserInfo([answer](auto user, xpZelvarDataFrom, int code) {
+      answer.set({user, code});
+    });
     const auto got = answer.get();
     if (got) account = got->first;
     return got ? got->second : kLost;
@@ -173,8 +178,9 @@ cloud::Dirkey Phone::folder(const cloud::Dirkey& parent, const std::string& name
   cloud::Dirkey made;
   insist("making the folder " + name, [&] {
     const Pending<std::pair<cloud::DirPtr, int>> answer;
-    base::shared<xpCloudDirBiz>()->createDir(
-        parent, name, [answer](cloud::DirPtr dir, int code) { answer.set({dir, code}); });
+    base::shared<xpCloudDirBiz>()->createDir(parent, name, [answer](cloud::DirPtr dir, int code) {
+      answer.set({dir, code});
+    });
     const auto got = answer.get();
     if (!got) return kLost;
     if (got->second == 0) made = cloud::keyOf(*got->first);
@@ -208,8 +214,9 @@ bool Phone::upload(const cloud::Dirkey& folder, const std::filesystem::path& fil
   bool hasSent = false;
   insist("uploading " + item.file_name(), [&] {
     const Pending<std::pair<zelvar::DiskFileUploadMsgRsp, int>> answer;
-    base::shared<xpCloudUploadBiz>()->checkUploadFile(
-        item, [answer](const auto& permit, int code) { answer.set({permit, code}); });
+    base::shared<xpCloudUploadBiz>()->checkUploadFile(item, [answer](const auto& permit, int code) {
+      answer.set({permit, code});
+    });
     const auto got = answer.get();
     if (!got || got->second != 0) return got ? got->second : kLost;
     const zelvar::DiskFileUploadMsgRsp& permit = got->first;
@@ -233,8 +240,10 @@ bool Phone::upload(const cloud::Dirkey& folder, const std::filesystem::path& fil
 void Phone::download(const zelvar::FileItem& file, const std::filesystem::path& to) {
   insist("downloading " + file.file_name(), [&] {
     const Pending<std::pair<zelvar::DiskFileDownloadRspItem, int>> answer;
-    base::shared<xpCloudDownloadBiz>()->checkDownloadFile(
-        0, file, [answer](const auto& item, int code) { answer.set({item, code}); });
+    base::shared<xpCloudDownloadBiz>()->checkDownloadFile(0, file,
+                                                          [answer](const auto& item, int code) {
+                                                            answer.set({item, code});
+                                                          });
     const auto got = answer.get();
     if (!got || got->second != 0) return got ? got->second : kLost;
     const zelvar::DiskFileDownloadRspItem& item = got->first;

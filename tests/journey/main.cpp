@@ -1,0 +1,132 @@
+#include <unistd.h>
+
+#include <atomic>
+#include <cstdio>
+#include <filesystem>
+#include <iostream>
+
+#include "base/Executor.h"
+#include "base/Files.h"
+#include "base/MainLoop.h"
+#include "base/RandomSource.h"
+#include "tests/journey/ControlClient.h"
+#include "tests/journey/Folders.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace journey;
+
+constexpr const char* kHelp =
+    "zelvar-journey CLOUD PHONE [FOLDER]\n"
+    "Travels once through the cloud that runs on the folder CLOUD: signs in, looks around, sends\n"
+    "FOLDER (or one made up), fetches it back and compares. The folder PHONE keeps what a phone\n"
+    "would; killed and started again, the journey goes on where it was.\n";
+
+/// Prints one line for each step, and for many files a counter that stays in its line.
+class Report {
+ public:
+  void step(const std::string& text) const { std::cout << text << std::endl; }
+  Progress counter(const std::string& verb) {
+    files_ = 0;
+    bytes_ = 0;
+    sent_ = 0;
+    return [this, verb](const std::string& name, int64_t bytes, bool isNew) {
+      ++files_;
+      bytes_ += bytes;
+      sent_ += isNew ? 1 : 0;
+      if (!isTerminal_) return;
+      std::printf("\r\033[K  %s %d files, %.1f MB: %s", verb.c_str(), files_,
+                  static_cast<double>(bytes_) / 1e6, name.c_str());
+      std::fflush(stdout);
+    };
+  }
+  void endCounter() const {
+    std::printf("%s  %d files, %d of them new\n", isTerminal_ ? "\r\033[K" : "", files_, sent_);
+    std::fflush(stdout);
+  }
+
+ private:
+  const bool isTerminal_ = ::isatty(STDOUT_FILENO) != 0;
+  int files_ = 0;
+  int sent_ = 0;
+  int64_t bytes_ = 0;
+};
+
+/// Some folders with small files and one of several blocks; made only once.
+fs::path madeUpFolder(const fs::path& phone) {
+  const fs::path folder = phone / "旅行";
+  if (fs::exists(folder)) return folder;
+  const fs::path draft = phone / "draft";
+  fs::remove_all(draft);
+  for (const char* const day : {"第一天", "第二天", "第三天"}) {
+    for (int file = 1; file <= 12; ++file) {
+      base::replaceFile(draft / day / ("照片" + std::to_string(file) + ".jpg"),
+                        base::random().bytes(20'000 + 30'000 * file), base::Durable::process);
+    }
+  }
+  base::replaceFile(draft / "电影.mp4", base::random().bytes(12'000'000), base::Durable::process);
+  fs::rename(draft, folder);
+  return folder;
+}
+
+int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path folder) {
+  const auto deployment = base::Deployment::load(cloudFolder / "deployment");
+  if (!deployment) {
+    std::cerr << "There is no cloud in " << cloudFolder.string() << ".\n";
+    return 1;
+  }
+  Report report;
+  Phone phone(*deployment, phoneFolder);
+  phone.signIn(
+      [&] { return askControl(*deployment, "authorise?user=" + deployment->text("home.user")); });
+  const auto account = phone.account();
+  report.step("Signed in as " + account->nickname + ", " +
+              std::to_string(account->used_space / 1'000'000) + " MB in the cloud");
+
+  size_t folders = 0;
+  size_t files = 0;
+  phone.walk(account->mainkey, [&](const Phone::Listing& listing) {
+    ++folders;
+    files += listing.files->size();
+  });
+  report.step("Looked around: " + std::to_string(folders) + " folders, " + std::to_string(files) +
+              " files");
+
+  if (folder.empty()) folder = madeUpFolder(phoneFolder);
+  report.step("Sending " + folder.string());
+  const cloud::Dirkey sent = sendFolder(phone, folder, account->mainkey, report.counter("sending"));
+  report.endCounter();
+
+  const fs::path back = phoneFolder / "back" / folder.filename();
+  report.step("Fetching it into " + back.string());
+  fetchFolder(phone, sent, back, report.counter("fetching"));
+  report.endCounter();
+
+  const bool isSame = contentsOf(folder) == contentsOf(back);
+  report.step(isSame ? "Both folders are the same: nothing lost, nothing doubled."
+                     : "The folders DIFFER.");
+  return isSame ? 0 : 1;
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  if (count < 3) {
+    std::cout << kHelp;
+    return 2;
+  }
+  base::MainLoop loop;
+  std::atomic<int> result = 1;
+  const base::ExecutorPtr traveller = base::makeExecutor("journey");
+  traveller->post([&] {
+    try {
+      result = travel(arguments[1], arguments[2], count > 3 ? fs::path(arguments[3]) : fs::path());
+    } catch (const std::exception& error) {
+      std::cerr << "The journey ended early: " << error.what() << std::endl;
+    }
+    loop.quit();
+  });
+  loop.run();
+  return result;
+}

@@ -24,8 +24,11 @@ namespace {
 /// After this time without a session, more addresses join the race.
 constexpr base::Millis kSecondBatch = std::chrono::seconds(10);
 
-/// Between races while requests wait and every address fails.
-constexpr base::Millis kRacePause = std::chrono::seconds(5);
+/// Between races while requests wait and every address fails: twice as long each time.
+base::Millis racePause(int racesLost) {
+  constexpr base::Millis first(250), longest = std::chrono::seconds(5);
+  return std::min(first * (1 << std::min(racesLost, 8)), longest);
+}
 
 using State = QelSessionManagerState;
 
@@ -148,9 +151,7 @@ void QelSessionManager::runSessionFail() {
   if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
     context_->requestManager->NotifyOpenSessionError();
   } else if (context_->requestManager->requestCount() > 0) {
-    // Soon again, then at leisure, for as long as somebody waits.
-    const base::Millis pause = failCount_++ == 0 ? base::Millis(0) : kRacePause;
-    raceTimer_.once(pause, weak_from_this(), [this] { runSession(); });
+    raceTimer_.once(racePause(failCount_++), weak_from_this(), [this] { runSession(); });
   }
 }
 

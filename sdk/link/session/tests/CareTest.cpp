@@ -1,0 +1,174 @@
+#include <gtest/gtest.h>
+
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/session/QelHorseRaceManager.h"
+#include "sdk/link/session/QelMMSManager.h"
+#include "sdk/link/session/QelWifiAuthManager.h"
+#include "sdk/link/session/testing/LinkMachine.h"
+#include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/Gask.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// What the link does by itself while a signed-in user does nothing.
+class Care : public testing::Test {
+ protected:
+  void signIn() {
+    const auto login = machine.signIn();
+    ASSERT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 60s));
+    machine.pass(5s);
+  }
+  void setRunMode(int mode) {
+    machine.phone->facts["runmode"] = std::to_string(mode);
+    machine.onTask([](WholeLink& link) {
+      link.context.heartbeatManager->setRunMode(link.context.dataSource->getRunMode());
+      if (link.context.dataSource->isBackground()) {
+        link.context.horseRaceManager->enterBackground();
+      } else {
+        link.context.horseRaceManager->enterForeground();
+      }
+    });
+  }
+  /// The scenes of the heartbeats since the last question.
+  std::vector<int> heartbeats() {
+    std::vector<int> scenes;
+    size_t count = 0;
+    for (const auto& request : machine.servers->server().faults().requests()) {
+      if (!request.command.ends_with("heartbeat") || ++count <= heartbeats_) continue;
+      NEWZMF_SERVICE::QelCmdHeartBeatReq body;
+      EXPECT_EQ(UnpackGask(request.body, body), Gask::Ok);
+      scenes.push_back(body.scene);
+    }
+    heartbeats_ = count;
+    return scenes;
+  }
+  int connections() {
+    int count = 0;
+    for (const char* address : {"10.0.0.1", "10.0.0.2", "10.0.0.3", "10.0.0.4"}) {
+      count += machine.servers->takeConnections(address);
+    }
+    return count;
+  }
+
+  LinkMachine machine;
+
+ private:
+  size_t heartbeats_ = 0;
+};
+
+TEST_F(Care, HeartbeatsTellWhyTheyComeAndBringSettings) {
+  signIn();
+  EXPECT_EQ(heartbeats(), (std::vector<int>{1}));
+  machine.servers->server().setConfig("QELSettting", "HeartbeatInterval", "600");
+  machine.pass(15min);
+  EXPECT_EQ(heartbeats(), (std::vector<int>{3}));
+  machine.onTask([](WholeLink& link) {
+    EXPECT_EQ(link.context.configManager->commParameter.heartbeatInterval, 600);
+  });
+  setRunMode(2);
+  machine.pass(11min);
+  EXPECT_EQ(heartbeats(), (std::vector<int>{6, 6}));
+  setRunMode(1);
+  machine.network->cut();
+  machine.pass(5s);
+  const auto scenes = heartbeats();
+  ASSERT_FALSE(scenes.empty());
+  EXPECT_EQ(scenes.back(), 2) << "a session is there again";
+}
+
+TEST_F(Care, NobodyIsKnownToTheServerBeforeTheSignIn) {
+  machine.onTask([](WholeLink& link) { link.sessions->start(); });
+  machine.pass(20min);
+  EXPECT_TRUE(machine.isAvailable());
+  EXPECT_EQ(heartbeats(), std::vector<int>{});
+}
+
+TEST_F(Care, TheBestAddressIsLookedForOnceAWeekInTheBackground) {
+  signIn();
+  setRunMode(2);  // notes the network
+  machine.pass(1min);
+  connections();
+  const auto backgroundFor = [&](base::Millis time) {
+    setRunMode(1);
+    machine.pass(time);
+    connections();
+    setRunMode(2);
+    machine.pass(1min);
+    return connections();
+  };
+  EXPECT_EQ(backgroundFor(6 * 24h), 0);
+  EXPECT_GE(backgroundFor(26h), 2);
+  EXPECT_EQ(backgroundFor(1h), 0);
+  EXPECT_TRUE(machine.isAvailable());
+}
+
+TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
+  signIn();
+  const auto size = [&] {
+    int result = 0;
+    machine.onTask([&](WholeLink& link) {
+      result = std::static_pointer_cast<QelMMSManager>(link.context.mmsManager)->getMMS();
+    });
+    return result;
+  };
+  EXPECT_EQ(size(), 1424);
+  machine.servers->server().faults().add(
+      {.kind = service::AccessFault::Kind::never, .times = 3, .command = "qeltest"});
+  for (int i = 0; i < 3; ++i) machine.ask("swallowed", 5s);
+  machine.pass(6s);
+  EXPECT_EQ(size(), 700);
+  machine.setNetwork("4", "1");
+  EXPECT_EQ(size(), 1424);
+}
+
+struct Portal : QelWifiAuthCallback {
+  int found = 0;
+  void didWifiNeedAuth() override { ++found; }
+};
+
+TEST_F(Care, AWifiPortalIsNoticedAfterTwoForeignAnswers) {
+  constexpr const char* kFile = "HTTP/1.1 200 OK\r\nContent-Length: 7\r\n\r\nhello\r\n";
+  constexpr const char* kPage = "HTTP/1.1 200 OK\r\nContent-Length: 6\r\n\r\n<html>";
+  constexpr const char* kElsewhere =
+      "HTTP/1.1 302 Found\r\nLocation: http://10.3.0.1/login\r\nContent-Length: 0\r\n\r\n";
+  constexpr const char* kError = "HTTP/1.1 503 Busy\r\nContent-Length: 0\r\n\r\n";
+  struct Case {
+    std::vector<std::string> answers;
+    int found;
+  };
+  const std::vector<Case> cases = {{{kFile}, 0},        {{kPage, kPage}, 1},
+                                   {{kPage, kFile}, 0}, {{kElsewhere, kElsewhere}, 1},
+                                   {{kError}, 0},       {{kPage, kError}, 0}};
+  machine.stop();
+  machine.deployment.setText("portal.url", "http://10.3.0.1/detect.txt?a=1");
+  machine.deployment.setText("portal.marker", "hello");
+  machine.start();
+  std::vector<std::string> answers;
+  size_t asked = 0;
+  machine.onCloud([&](AccessNetwork&) {
+    machine.network->listen("10.3.0.1", 80, [&](auto peer) {
+      peer->onReceive = [&, peer](std::string_view request) {
+        EXPECT_TRUE(request.starts_with("GET /detect.txt?a=1&id=")) << request;
+        if (asked < answers.size()) peer->send(answers[asked]);
+        ++asked;
+      };
+    });
+  });
+  const auto portal = std::make_shared<Portal>();
+  machine.onTask([&](WholeLink& link) { link.context.wifiAuthManager->setCallback(portal); });
+  for (const Case& each : cases) {
+    answers = each.answers;
+    asked = 0;
+    portal->found = 0;
+    machine.setNetwork("5", "4", "cafe");
+    machine.pass(1min);
+    EXPECT_EQ(asked, each.answers.size());
+    EXPECT_EQ(portal->found, each.found) << each.answers.back();
+  }
+}
+
+}  // namespace

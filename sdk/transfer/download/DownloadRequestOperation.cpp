@@ -1,0 +1,164 @@
+#include "sdk/transfer/download/DownloadRequestOperation.h"
+
+#include <QRegularExpression>
+
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Log.h"
+#include "sdk/transfer/download/DownloadErrors.h"
+
+using platform::headerValue;
+
+namespace {
+
+constexpr base::Millis kSilence(90'000);
+
+/// "bytes 200-999/1000" as its three numbers; none for anything else.
+struct ContentRange {
+  int64_t first = 0;
+  int64_t last = 0;
+  int64_t total = 0;
+};
+
+std::optional<ContentRange> readContentRange(const QByteArray& value) {
+  static const QRegularExpression form(QStringLiteral("^bytes (\\d+)-(\\d+)/(\\d+)$"));
+  const auto match = form.match(QString::fromLatin1(value));
+  if (!match.hasMatch()) return std::nullopt;
+  return ContentRange{match.captured(1).toLongLong(), match.captured(2).toLongLong(),
+                      match.captured(3).toLongLong()};
+}
+
+/// Tickets that open downloads have no place in the log.
+QString describe(const platform::HttpHeaders& headers) {
+  QString text;
+  for (const auto& [name, value] : headers) {
+    const bool secret = name.compare("Set-Cookie", Qt::CaseInsensitive) == 0;
+    text += QString::fromUtf8(name + ": " + (secret ? QByteArray("***") : value) + "; ");
+  }
+  return text;
+}
+
+}  // namespace
+
+platform::HttpRequest DownloadRequestOperation::makeRequest() const {
+  platform::HttpRequest request;
+  request.url = attempt_.url;
+  request.silence = kSilence;
+  // The name stays in the address, so that its certificate counts and the server knows its host.
+  if (attempt_.strategy) request.connectTo = attempt_.strategy->address();
+  if (!attempt_.header) return request;
+  const QMap<QString, QString> headers = attempt_.header();
+  for (auto header = headers.begin(); header != headers.end(); ++header) {
+    request.headers.append({header.key().toUtf8(), header.value().toUtf8()});
+  }
+  return request;
+}
+
+void DownloadRequestOperation::start(Progress progress, End end) {
+  progress_ = std::move(progress);
+  end_ = std::move(end);
+  const platform::HttpRequest request = makeRequest();
+  const auto self = shared_from_this();
+  platform::HttpEvents events;
+  events.response = [self](const auto& response) { self->takeResponse(response); };
+  events.data = [self](const QByteArray& piece) { self->takeData(piece); };
+  events.end = [self](const platform::Error& error) { self->finish(error); };
+  {
+    std::lock_guard lock(mutex_);
+    if (!cancelled_) {
+      call_ = platform::HttpClient().start(request, std::move(events), platform::Queue::global());
+      return;
+    }
+  }
+  finish({platform::kHttpErrorDomain, platform::httpCancelled, {}, {}});
+}
+
+void DownloadRequestOperation::cancel() {
+  std::shared_ptr<platform::HttpCall> call;
+  {
+    std::lock_guard lock(mutex_);
+    cancelled_ = true;
+    call = call_;
+  }
+  if (call) call->cancel();
+}
+
+/// Ends the request for a reason of our own.
+void DownloadRequestOperation::fail(const platform::Error& error) {
+  if (failure_) return;
+  failure_ = error;
+  target_.reset();
+  std::lock_guard lock(mutex_);
+  if (call_) call_->cancel();
+}
+
+void DownloadRequestOperation::takeResponse(const platform::HttpResponse& response) {
+  if (response.status >= 300) {
+    platform::log(base::LogLevel::info, QStringLiteral("Download"),
+                  QStringLiteral("downloadSDK receive response, statues code: %1 header:%2")
+                      .arg(response.status)
+                      .arg(describe(response.headers)));
+    if (const platform::Error refusal = refusalOf(response)) fail(refusal);
+    return;
+  }
+  int64_t offset = 0;
+  bool ok = false;
+  total_ = headerValue(response.headers, "Content-Length").toLongLong(&ok);
+  if (!ok) total_ = -1;
+  if (response.status == 206) {
+    const auto range = readContentRange(headerValue(response.headers, "Content-Range"));
+    if (!range || range->first > platform::files::size(attempt_.targetFile)) {
+      // What comes does not join what is there. From an empty file the next attempt begins anew.
+      openTarget(0);
+      return fail(downloadError(kDownloadBadAnswer, QStringLiteral("the range does not fit")));
+    }
+    offset = range->first;
+    total_ = range->total;
+  }
+  if (const platform::Error error = openTarget(offset)) fail(error);
+}
+
+platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse& response) {
+  for (const char* name : {"X-ErrNo", "User-ReturnCode"}) {
+    const int code = headerValue(response.headers, name).toInt();
+    if (code != 0) return {QString::fromLatin1(name), code, {}, {}};
+  }
+  if (response.status == 416) {
+    const QByteArray all =
+        "bytes */" + QByteArray::number(platform::files::size(attempt_.targetFile));
+    isWholeAlready_ = headerValue(response.headers, "Content-Range") == all;
+    if (isWholeAlready_) return {};
+    openTarget(0);
+  }
+  return downloadError(kDownloadBadAnswer, QStringLiteral("HTTP status %1").arg(response.status));
+}
+
+/// Cuts the file to what is right in it, and goes on behind that.
+platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
+  target_ = platform::files::open(attempt_.targetFile, base::FileMode::readWrite);
+  offset_ = offset;
+  if (target_ && target_->truncate(offset) && target_->seek(offset)) return {};
+  return downloadError(kDownloadNotStored, QStringLiteral("the file cannot be opened"));
+}
+
+void DownloadRequestOperation::takeData(const QByteArray& piece) {
+  if (!target_) return;
+  if (!target_->write({piece.constData(), static_cast<size_t>(piece.size())})) {
+    return fail(downloadError(kDownloadNotStored, QStringLiteral("the disk takes no more")));
+  }
+  offset_ += piece.size();
+  if (progress_) progress_(offset_, total_, piece);
+}
+
+void DownloadRequestOperation::finish(const platform::Error& error) {
+  platform::Error why = failure_ ? failure_ : error;
+  if (!why && !isWholeAlready_ && total_ >= 0 && offset_ != total_) {
+    why = {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}};
+  }
+  target_.reset();
+  {
+    std::lock_guard lock(mutex_);
+    call_.reset();
+  }
+  progress_ = nullptr;
+  std::exchange(end_, nullptr)(why);
+}

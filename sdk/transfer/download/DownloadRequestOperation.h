@@ -1,0 +1,63 @@
+#pragma once
+
+#include <QMap>
+#include <functional>
+#include <mutex>
+#include <optional>
+
+#include "base/Files.h"
+#include "platform/net/HttpClient.h"
+#include "sdk/transfer/download/TZDownloadStrategyResult.h"
+
+/// Headers that a caller adds. Asked once for each attempt, right before it.
+using DownloadHeaderProvider = std::function<QMap<QString, QString>()>;
+
+/// One attempt to fetch a URL into its partial file. Goes on where the server's answer says, and
+/// leaves the file such that a later attempt can go on with it. Any thread; tells on threads of its
+/// own, one word at a time.
+class DownloadRequestOperation : public std::enable_shared_from_this<DownloadRequestOperation> {
+ public:
+  struct Attempt {
+    QString url;
+    QString key;
+    QString targetFile;
+    DownloadHeaderProvider header;
+    TZDownloadStrategyResultPtr strategy;
+  };
+  /// Bytes of the resource in the file so far, its size or -1, and the piece that has just come.
+  using Progress = std::function<void(int64_t soFar, int64_t total, const QByteArray& piece)>;
+  using End = std::function<void(const platform::Error& error)>;
+
+  explicit DownloadRequestOperation(Attempt attempt) : attempt_(std::move(attempt)) {}
+
+  /// `end` is called once; without an error the file is whole.
+  void start(Progress progress, End end);
+  /// Ends it with platform::httpCancelled, also before its start.
+  void cancel();
+
+  const Attempt& attempt() const { return attempt_; }
+  const QString& key() const { return attempt_.key; }
+
+ private:
+  platform::HttpRequest makeRequest() const;
+  void takeResponse(const platform::HttpResponse& response);
+  platform::Error refusalOf(const platform::HttpResponse& response);
+  platform::Error openTarget(int64_t offset);
+  void takeData(const QByteArray& piece);
+  void finish(const platform::Error& error);
+  void fail(const platform::Error& error);
+
+  const Attempt attempt_;
+  Progress progress_;
+  End end_;
+  // Touched by the events of the request alone.
+  std::optional<base::File> target_;
+  int64_t offset_ = 0;
+  int64_t total_ = -1;
+  platform::Error failure_;
+  bool isWholeAlready_ = false;
+
+  std::mutex mutex_;
+  std::shared_ptr<platform::HttpCall> call_;
+  bool cancelled_ = false;
+};

@@ -1,0 +1,74 @@
+#include "sdk/transfer/download/DownloadResponseOperation.h"
+
+#include <QBuffer>
+#include <QImage>
+#include <typeinfo>
+
+#include "sdk/transfer/download/DownloadErrors.h"
+
+namespace {
+
+const QString kNotDecoded = QStringLiteral("Failed to decode image");
+
+bool isBytes(const QVariant& value) {
+  return value.typeId() == QMetaType::QByteArray;
+}
+bool isPath(const QVariant& value) {
+  return value.typeId() == QMetaType::QString;
+}
+bool isImage(const QVariant& value) {
+  return value.typeId() == QMetaType::QImage;
+}
+
+QByteArray jpegOf(const QImage& image) {
+  QByteArray bytes;
+  QBuffer buffer(&bytes);
+  buffer.open(QIODevice::WriteOnly);
+  image.save(&buffer, "JPEG", 95);
+  return bytes;
+}
+
+}  // namespace
+
+DownloadResult DownloadResponseOperation::processRequest(const DownloadRequestOperation& request,
+                                                         const QVariant& response) const {
+  return process(request, decoration_ ? decoration_->processRequest(request, response)
+                                      : DownloadResult{response, {}});
+}
+
+bool DownloadResponseOperation::isLike(const DownloadResponseOperation& other) const {
+  if (typeid(*this) != typeid(other) || !decoration_ != !other.decoration_) return false;
+  return !decoration_ || decoration_->isLike(*other.decoration_);
+}
+
+DownloadResult CacheResponseOperation::process(const DownloadRequestOperation& request,
+                                               DownloadResult result) const {
+  const QString& key = request.key();
+  DownloadKeyCache& cache = downloadKeyCache();
+  bool stored = true;
+  if (isPath(result.value)) {
+    stored = key.isNull() || cache.cacheFile(result.value.toString(), key);
+    result.value = key.isNull() || !stored ? QVariant() : cache.cacheFile(key);
+  } else if (!key.isNull() && isImage(result.value)) {
+    stored = cache.cacheData(jpegOf(result.value.value<QImage>()), key);
+  } else if (!key.isNull() && isBytes(result.value)) {
+    stored = cache.cacheData(result.value.toByteArray(), key);
+  }
+  if (!stored && !result.error) {
+    result.error =
+        downloadError(kDownloadNotStored, QStringLiteral("the finished file cannot be kept"));
+  }
+  return result;
+}
+
+DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperation&,
+                                                     DownloadResult result) const {
+  if (isImage(result.value)) return result;
+  if (!isBytes(result.value) && !isPath(result.value)) {
+    return {{}, downloadError(kDownloadUnknownClass, kNotDecoded, QStringLiteral("Unknow class"))};
+  }
+  const QImage image = isBytes(result.value) ? QImage::fromData(result.value.toByteArray())
+                                             : QImage(result.value.toString());
+  if (!image.isNull()) return {image, {}};
+  return {{}, downloadError(kDownloadNotDecoded, kNotDecoded, QStringLiteral("Return nil"))};
+}

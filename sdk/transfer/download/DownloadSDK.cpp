@@ -1,0 +1,239 @@
+#include "sdk/transfer/download/DownloadSDK.h"
+
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "sdk/transfer/download/DownloadErrors.h"
+#include "sdk/transfer/download/TZDownloadStrategyManager.h"
+
+using platform::Error;
+using platform::Queue;
+
+namespace {
+
+constexpr qsizetype kMostAtOnce = 8;
+constexpr unsigned kMostRetries = 2;
+/// Pieces that may wait for the main queue.
+constexpr int64_t kMostWaiting = 8 << 20;
+
+const Error kCancelled{platform::kHttpErrorDomain, platform::httpCancelled, {}, {}};
+
+void logLine(base::LogLevel level, const QString& text,
+             std::source_location place = std::source_location::current()) {
+  platform::log(level, QStringLiteral("Download"), text, place);
+}
+
+bool isCancel(const Error& error) {
+  return error.domain == platform::kHttpErrorDomain && error.code == platform::httpCancelled;
+}
+
+}  // namespace
+
+/// One download in flight with all who wait for it. Belongs to the serial queue.
+struct DownloadSDK::Download {
+  Request request;
+  QString name;  // in the table
+  QString path;  // of the partial file
+  QList<Completion> completions;
+  QList<Progress> progresses;
+  int64_t beginMs = 0;
+  /// None while another engine writes to the same file.
+  std::shared_ptr<DownloadRequestOperation> operation;
+  platform::OperationQueue::Handle handle;
+  bool isCancelled = false;
+  std::atomic<int64_t> waitingBytes = 0;
+
+  TZDownloadStrategyResultPtr strategy() const {
+    return operation ? operation->attempt().strategy : nullptr;
+  }
+};
+
+const std::shared_ptr<DownloadSDK>& DownloadSDK::sharedInstance() {
+  return base::shared<DownloadSDK>();
+}
+
+void DownloadSDK::requestWithURL(const QString& url, const QString& key,
+                                 DownloadHeaderProvider header, Progress progress,
+                                 Completion completion) {
+  requestWithURL({.url = url,
+                  .key = key,
+                  .header = std::move(header),
+                  .operation = std::make_shared<CacheResponseOperation>(),
+                  .completion = std::move(completion),
+                  .progress = std::move(progress)});
+}
+
+void DownloadSDK::requestWithURL(Request request) {
+  if (!request.url.startsWith(QLatin1String("http"))) {
+    const QString reason = QStringLiteral("非法URL:") + request.url;
+    logLine(base::LogLevel::error, reason);
+    if (!request.completion) return;
+    return Queue::main().async([request, reason] {
+      request.completion({}, request.url, downloadError(kDownloadBadUrl, {}, reason),
+                         QStringLiteral("invalid IP"));
+    });
+  }
+  serialQueue_.async([self = shared_from_this(), request = std::move(request)]() mutable {
+    QList<Completion> completions;
+    QList<Progress> progresses;
+    if (request.completion) completions << std::exchange(request.completion, nullptr);
+    if (request.progress) progresses << std::exchange(request.progress, nullptr);
+    self->start(std::move(request), completions, progresses);
+  });
+}
+
+/// On the serial queue. Joins a running download of the same key.
+void DownloadSDK::start(Request request, QList<Completion> completions,
+                        QList<Progress> progresses) {
+  const QString name = request.key.isNull() ? "\n" + request.url : request.key;
+  if (const auto running = requestDict_.value(name)) {
+    running->completions << completions;
+    running->progresses << progresses;
+    return;
+  }
+  const auto download = std::make_shared<Download>();
+  download->name = name;
+  download->path = request.key.isNull() ? DownloadCache::sharedInstance().tempFile(request.url)
+                                        : DownloadKeyCache::sharedInstance().tempFile(request.key);
+  download->completions = std::move(completions);
+  download->progresses = std::move(progresses);
+  download->beginMs = base::clock().monotonicMs();
+  requestDict_[name] = download;
+  if (requestDict_.size() > kMostAtOnce) {
+    logLine(
+        base::LogLevel::info,
+        QStringLiteral("同时下载任务已经超出了最大并发队列! count:%1").arg(requestDict_.size()));
+    logLine(base::LogLevel::info, QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
+                                      .arg(request.url, request.key)
+                                      .arg(request.retryTimes));
+  }
+  download->request = std::move(request);
+  PartialFiles::shared()->enter(
+      download->path, download.get(), [self = shared_from_this(), download](const auto& finished) {
+        self->serialQueue_.async([=] { self->begin(download, finished); });
+      });
+}
+
+/// On the serial queue, when nobody else writes to the file any more.
+void DownloadSDK::begin(const DownloadPtr& download,
+                        const std::shared_ptr<const PartialFiles::Finished>& finished) {
+  const Request& request = download->request;
+  const bool isThere = finished && request.operation && finished->operation &&
+                       request.operation->isLike(*finished->operation);
+  if (isThere || download->isCancelled) {
+    PartialFiles::shared()->leave(download->path, finished);
+    return tellEnd(download, isThere ? finished->result : DownloadResult{{}, kCancelled});
+  }
+  const auto& addresses = TZDownloadStrategyManager::shareInstance();
+  const auto operation =
+      std::make_shared<DownloadRequestOperation>(DownloadRequestOperation::Attempt{
+          .url = request.url,
+          .key = request.key,
+          .targetFile = download->path,
+          .header = request.header,
+          .strategy = request.strategy ? addresses->getStrategyWithPrevResult(request.strategy)
+                                       : addresses->getStrategyWithUrl(request.url)});
+  download->operation = operation;
+  const auto self = shared_from_this();
+  download->handle = downloadQueue_.add(
+      {.start =
+           [=](const std::function<void()>& done) {
+             operation->start(
+                 [=](int64_t soFar, int64_t total, const QByteArray& piece) {
+                   self->tellProgress(download, soFar, total, piece);
+                 },
+                 [=](const Error& error) {
+                   done();
+                   self->ended(download, error);
+                 });
+           },
+       .cancelled =
+           [=](bool hadStarted) {
+             hadStarted ? operation->cancel() : self->ended(download, kCancelled);
+           }});
+}
+
+void DownloadSDK::tellProgress(const DownloadPtr& download, int64_t soFar, int64_t total,
+                               const QByteArray& piece) {
+  // The pieces share their bytes; but a main queue that stands still must not collect a whole film.
+  const bool lags = download->waitingBytes > kMostWaiting;
+  const QByteArray told = lags ? QByteArray() : piece;
+  download->waitingBytes += told.size();
+  serialQueue_.async([=] {
+    for (const Progress& progress : download->progresses) {
+      Queue::main().async(
+          [=] { progress(download->path, download->request.url, soFar, total, told); });
+    }
+    Queue::main().async([=] { download->waitingBytes -= told.size(); });
+  });
+}
+
+void DownloadSDK::ended(const DownloadPtr& download, const Error& error) {
+  serialQueue_.async([=, self = shared_from_this()] {
+    error ? self->failed(download, error) : self->succeeded(download);
+  });
+}
+
+void DownloadSDK::succeeded(const DownloadPtr& download) {
+  TZDownloadStrategyManager::shareInstance()->updateValidStrategy(download->strategy());
+  const auto& operation = download->request.operation;
+  DownloadResult result{download->path, {}};
+  if (operation) result = operation->processRequest(*download->operation, download->path);
+  if (result.error) {
+    logLine(base::LogLevel::error, QStringLiteral("URL处理失败 url:%1, error:%2")
+                                       .arg(download->request.url, result.error.text));
+  }
+  PartialFiles::shared()->leave(download->path,
+                                result.error ? nullptr
+                                             : std::make_shared<PartialFiles::Finished>(
+                                                   PartialFiles::Finished{result, operation}));
+  tellEnd(download, result);
+}
+
+void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
+  PartialFiles::shared()->leave(download->path);
+  const bool isDiskFull = error.domain == kDownloadErrorDomain && error.code == kDownloadNotStored;
+  if (isCancel(error) || isDiskFull) return tellEnd(download, {{}, error});
+
+  Request& request = download->request;
+  logLine(base::LogLevel::error, QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3 %4 %5")
+                                     .arg(request.url)
+                                     .arg((base::clock().monotonicMs() - download->beginMs) / 1000)
+                                     .arg(error.domain)
+                                     .arg(error.code)
+                                     .arg(error.text));
+  TZDownloadStrategyManager::shareInstance()->updateInvalidStrategy(download->strategy());
+  if (request.retryTimes >= kMostRetries) {
+    logLine(base::LogLevel::error,
+            QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + request.url);
+    return tellEnd(download, {{}, error});
+  }
+  logLine(
+      base::LogLevel::error,
+      QStringLiteral("URL下载重试 url:%1 retryTimes:%2").arg(request.url).arg(request.retryTimes));
+  // In the same step, so that a cancel finds the one or the other attempt.
+  requestDict_.remove(download->name);
+  request.strategy = download->strategy();
+  ++request.retryTimes;
+  start(std::move(request), std::move(download->completions), std::move(download->progresses));
+}
+
+void DownloadSDK::tellEnd(const DownloadPtr& download, const DownloadResult& result) {
+  requestDict_.remove(download->name);
+  const QString ip = download->strategy() ? download->strategy()->ip() : QString();
+  for (const Completion& completion : download->completions) {
+    Queue::main().async(
+        [=, url = download->request.url] { completion(result.value, url, result.error, ip); });
+  }
+}
+
+void DownloadSDK::cancelRequestWithKey(const QString& key) {
+  if (key.isNull()) return;
+  serialQueue_.async([self = shared_from_this(), key] {
+    const auto download = self->requestDict_.value(key);
+    if (!download || download->completions.size() > 1) return;
+    if (download->operation) return download->handle.cancel();
+    download->isCancelled = true;
+    const bool waits = PartialFiles::shared()->withdraw(download->path, download.get());
+    if (waits) self->tellEnd(download, {{}, kCancelled});
+  });
+}

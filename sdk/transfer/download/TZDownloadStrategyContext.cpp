@@ -1,0 +1,123 @@
+#include "sdk/transfer/download/TZDownloadStrategyContext.h"
+
+#include <algorithm>
+
+#include "base/RandomSource.h"
+#include "platform/foundation/Log.h"
+
+namespace {
+
+void logChoice(const QString& text) {
+  platform::log(base::LogLevel::info, QStringLiteral("Download"), text);
+}
+
+}  // namespace
+
+const platform::RecordTable& TZDownloadStrategyContext::fields() {
+  using Self = TZDownloadStrategyContext;
+  using platform::field;
+  static const auto table = platform::RecordTable::of<Self>(
+      "TZDownloadStrategyContext", nullptr,
+      {field<&Self::apnType>("apnType"), field<&Self::fileType>("fileType"),
+       field<&Self::hostRegxStr>("hostRegxStr"), field<&Self::invalidIpList>("invalidIpList"),
+       field<&Self::invalidPortList>("invalidPortList"),
+       field<&Self::recentUseableResult>("recentUseableResult")});
+  return table;
+}
+
+TZDownloadStrategyResultPtr TZDownloadStrategyContext::getUseableStrategy(
+    int lastSelType, const DownloadAddresses& lists) {
+  int first = lastSelType + 1;
+  if (lastSelType == kStrategyDomain) {
+    logChoice(QStringLiteral("域名策略失败，清空不可用ip列表，从最近可用策略开始选择"));
+    invalidIpList.clear();
+    first = kStrategyRecent;
+  }
+  for (int type = first; type <= kStrategyBackup; ++type) {
+    if (const auto result = tryType(type, lists)) {
+      result->selStrategyType = type;
+      return result;
+    }
+  }
+  const auto domain = std::make_shared<TZDownloadStrategyResult>();
+  domain->useHost = true;
+  domain->fileType = static_cast<int>(fileType);
+  domain->selStrategyType = kStrategyDomain;
+  return domain;
+}
+
+TZDownloadStrategyResultPtr TZDownloadStrategyContext::tryType(int type,
+                                                               const DownloadAddresses& lists) {
+  if (type == kStrategyRecent) return recent();
+  return chooseFrom(type == kStrategyOptimal ? lists.direct : lists.backup, lists);
+}
+
+/// A copy: a running download keeps what it was given, whatever works for others meanwhile.
+TZDownloadStrategyResultPtr TZDownloadStrategyContext::recent() const {
+  if (!recentUseableResult || (!recentUseableResult->useHost && !recentUseableResult->ipItem)) {
+    return nullptr;
+  }
+  auto copy = std::make_shared<TZDownloadStrategyResult>(*recentUseableResult);
+  if (copy->ipItem) copy->ipItem = std::make_shared<IPItem>(*copy->ipItem);
+  return copy;
+}
+
+TZDownloadStrategyResultPtr TZDownloadStrategyContext::chooseFrom(
+    const DownloadAddresses::Items& items, const DownloadAddresses& lists) {
+  QList<std::shared_ptr<const IPItem>> usable = items.value(hostRegxStr);
+  usable.removeIf([this](const auto& item) {
+    return item->apn != apnType || item->ip.isEmpty() || invalidIpList.contains(item->ip);
+  });
+  if (usable.isEmpty()) return nullptr;
+  const auto chosen =
+      usable[static_cast<qsizetype>(base::random().below(static_cast<uint64_t>(usable.size())))];
+  auto result = std::make_shared<TZDownloadStrategyResult>();
+  result->ipItem = std::make_shared<IPItem>(*chosen);
+  result->fileType = static_cast<int>(fileType);
+  if (const QString port = getMultiPort(lists); !port.isEmpty()) result->ipItem->port = port;
+  return result;
+}
+
+/// A port that has not failed; when all have, they are tried again from the first.
+QString TZDownloadStrategyContext::getMultiPort(const DownloadAddresses& lists) {
+  const QStringList ports = lists.ports.value(hostRegxStr);
+  if (ports.isEmpty()) return {};
+  for (const QString& port : ports) {
+    if (!invalidPortList.contains(port)) return port;
+  }
+  logChoice(QStringLiteral("重置无效端口列表 hostRegx:%1 apn:%2").arg(hostRegxStr).arg(apnType));
+  invalidPortList.clear();
+  return ports.first();
+}
+
+void TZDownloadStrategyContext::updateValidStrategy(const TZDownloadStrategyResult& result) {
+  if (result.apn == apnType) {
+    const auto recent = std::make_shared<TZDownloadStrategyResult>();
+    recent->useHost = result.useHost;
+    recent->fileType = result.fileType;
+    if (!result.useHost && result.ipItem) {
+      recent->ipItem = std::make_shared<IPItem>(*result.ipItem);
+      recent->ipItem->apn = apnType;
+    }
+    recentUseableResult = recent;
+  }
+  if (result.useHost || !result.ipItem) return;
+  invalidIpList.remove(result.ipItem->ip);
+  invalidPortList.remove(result.ipItem->port);
+}
+
+void TZDownloadStrategyContext::updateInvalidStrategy(const TZDownloadStrategyResult& result) {
+  if (result.useHost || !result.ipItem) return;
+  if (!result.ipItem->ip.isEmpty()) invalidIpList.insert(result.ipItem->ip);
+  if (!result.ipItem->port.isEmpty()) invalidPortList.insert(result.ipItem->port);
+}
+
+void TZDownloadStrategyContext::updateIpConfig(const DownloadAddresses& lists) {
+  if (!recentUseableResult || recentUseableResult->ip().isEmpty()) return;
+  const auto named = [&](const DownloadAddresses::Items& items) {
+    const auto list = items.value(hostRegxStr);
+    return std::any_of(list.begin(), list.end(),
+                       [&](const auto& item) { return item->ip == recentUseableResult->ip(); });
+  };
+  if (!named(lists.direct) && !named(lists.backup)) recentUseableResult = nullptr;
+}

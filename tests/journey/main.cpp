@@ -23,6 +23,8 @@ constexpr const char* kHelp =
     "FOLDER (or one made up), fetches it back and compares. The folder PHONE keeps what a phone\n"
     "would; killed and started again, the journey goes on where it was.\n";
 
+const std::string kFolderName = "旅行 ";
+
 /// Prints one line for each step, and for many files a counter that stays in its line.
 class Report {
  public:
@@ -53,10 +55,13 @@ class Report {
   int64_t bytes_ = 0;
 };
 
-/// Some folders with small files and one of several blocks; made only once.
+/// Some folders with small files and one of several blocks; made only once, under a name of its
+/// own.
 fs::path madeUpFolder(const fs::path& phone) {
-  const fs::path folder = phone / "旅行";
-  if (fs::exists(folder)) return folder;
+  for (const auto& entry : fs::directory_iterator(phone)) {
+    if (entry.path().filename().string().starts_with(kFolderName)) return entry.path();
+  }
+  const fs::path folder = phone / (kFolderName + base::random().uuid().substr(0, 4));
   const fs::path draft = phone / "draft";
   fs::remove_all(draft);
   for (const char* const day : {"第一天", "第二天", "第三天"}) {

@@ -1,0 +1,109 @@
+#include <fcntl.h>
+#include <gtest/gtest.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "base/Deployment.h"
+#include "base/Files.h"
+#include "base/RandomSource.h"
+#include "base/Wait.h"
+#include "base/testing/TempFolder.h"
+#include "tests/journey/ControlClient.h"
+
+namespace journey {
+namespace {
+
+using namespace std::chrono_literals;
+
+/// A running program of ours; killed when nobody wants it any more.
+class Program {
+ public:
+  Program(const char* path, const std::vector<std::string>& arguments,
+          const std::filesystem::path& log) {
+    std::vector<char*> words{const_cast<char*>(path)};
+    for (const std::string& each : arguments) words.push_back(const_cast<char*>(each.c_str()));
+    words.push_back(nullptr);
+    posix_spawn_file_actions_t files;
+    posix_spawn_file_actions_init(&files);
+    posix_spawn_file_actions_addopen(&files, 1, log.c_str(), O_WRONLY | O_CREAT | O_APPEND, 0600);
+    posix_spawn_file_actions_adddup2(&files, 1, 2);
+    if (::posix_spawn(&id_, path, &files, nullptr, words.data(), environ) != 0) id_ = -1;
+    posix_spawn_file_actions_destroy(&files);
+  }
+  ~Program() { kill(); }
+  Program(const Program&) = delete;
+  Program& operator=(const Program&) = delete;
+
+  void kill() {
+    if (id_ <= 0) return;
+    ::kill(id_, SIGKILL);
+    ::waitpid(id_, nullptr, 0);
+    id_ = -1;
+  }
+  /// The exit code; none while it runs.
+  std::optional<int> end() {
+    int status = 0;
+    if (id_ <= 0 || ::waitpid(id_, &status, WNOHANG) != id_) return std::nullopt;
+    id_ = -1;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+ private:
+  pid_t id_ = -1;
+};
+
+/// The cloud and the phone as programs of their own, on folders that outlive them.
+class JourneyOverLoopback : public ::testing::Test {
+ protected:
+  std::unique_ptr<Program> startCloud() {
+    return std::make_unique<Program>(
+        ZELVAR_CLOUD, std::vector<std::string>{(folder / "cloud").string(), "--empty"},
+        folder / "cloud.log");
+  }
+  std::unique_ptr<Program> startPhone() {
+    return std::make_unique<Program>(
+        ZELVAR_JOURNEY,
+        std::vector<std::string>{(folder / "cloud").string(), (folder / "phone").string()},
+        folder / "phone.log");
+  }
+  /// Until the cloud answers.
+  bool isUp() {
+    const auto deployment = base::Deployment::load(folder / "cloud" / "deployment");
+    if (!deployment || !deployment->has("home.user")) return false;
+    try {
+      askControl(*deployment, "requests");
+      return true;
+    } catch (const std::exception&) {
+      return false;
+    }
+  }
+  std::string log(const char* name) { return base::readFile(folder / name).value_or(""); }
+
+  base::testing::TempFolder folder;
+};
+
+TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
+  auto cloud = startCloud();
+  ASSERT_TRUE(base::wait([&] { return isUp(); }, 30s));
+  auto phone = startPhone();
+  for (int round = 0; round < 8; ++round) {
+    base::pause(base::Millis(30 + base::random().below(400)));
+    if (round % 2 == 0) {
+      phone->kill();
+      phone = startPhone();
+    } else {
+      cloud->kill();
+      cloud = startCloud();
+    }
+  }
+  std::optional<int> result;
+  ASSERT_TRUE(base::wait([&] { return (result = phone->end()).has_value(); }, 120s))
+      << log("phone.log") << log("cloud.log");
+  EXPECT_EQ(result, 0) << log("phone.log") << log("cloud.log");
+}
+
+}  // namespace
+}  // namespace journey

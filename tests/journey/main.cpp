@@ -9,6 +9,7 @@
 #include "base/Files.h"
 #include "base/MainLoop.h"
 #include "base/RandomSource.h"
+#include "base/Wait.h"
 #include "tests/journey/ControlClient.h"
 #include "tests/journey/Folders.h"
 
@@ -75,6 +76,18 @@ fs::path madeUpFolder(const fs::path& phone) {
   return folder;
 }
 
+/// The user agrees to the sign-in, as soon as there is a cloud to ask.
+std::string authorisation(const base::Deployment& deployment) {
+  for (int tries = 0;; ++tries) {
+    try {
+      return askControl(deployment, "authorise?user=" + deployment.text("home.user"));
+    } catch (const std::runtime_error&) {
+      if (tries == 100) throw;
+    }
+    base::pause(base::Millis(200));
+  }
+}
+
 int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path folder) {
   const auto deployment = base::Deployment::load(cloudFolder / "deployment");
   if (!deployment) {
@@ -83,8 +96,7 @@ int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path fo
   }
   Report report;
   Phone phone(*deployment, phoneFolder);
-  phone.signIn(
-      [&] { return askControl(*deployment, "authorise?user=" + deployment->text("home.user")); });
+  phone.signIn([&] { return authorisation(*deployment); });
   const auto account = phone.account();
   report.step("Signed in as " + account->nickname + ", " +
               std::to_string(account->used_space / 1'000'000) + " MB in the cloud");

@@ -7,6 +7,10 @@
 #include "base/Executor.h"
 #include "sdk/runtime/CScopeCall.h"
 
+namespace runtime {
+class TaskQueue;
+}
+
 /// A named thread with a queue of calls: to run as soon as possible, after a delay, or again and
 /// again. Calls run one at a time, those without delay in the order pushed. Made by
 /// std::make_shared; idle until started. Every operation may be called from any thread.
@@ -56,6 +60,5 @@ class CXPTaskBase : public std::enable_shared_from_this<CXPTaskBase> {
   virtual base::ExecutorPtr MakeExecutor();
 
  private:
-  class Queue;
-  const std::shared_ptr<Queue> queue_;
+  const std::shared_ptr<runtime::TaskQueue> queue_;
 };

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <span>
 #include <vector>
@@ -50,6 +51,8 @@ class xpfe {
   size_t Dispatch(std::span<const Event> ready);
   /// Called whenever something else is wanted.
   void SetOnChange(std::function<void()> onChange) { onChange_ = std::move(onChange); }
+  /// Held by the thread that drives the pump, from its start to its end.
+  std::mutex& Driver() { return driver_; }
 
  private:
   struct Item {
@@ -69,5 +72,6 @@ class xpfe {
 
   std::vector<Item> items_;  // by descriptor
   uint64_t lastSerial_ = 0;
+  std::mutex driver_;
   std::function<void()> onChange_;
 };

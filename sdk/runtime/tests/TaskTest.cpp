@@ -81,6 +81,35 @@ TEST_P(Task, StartsAgainAndRunsWhatWasPending) {
   EXPECT_TRUE(base::wait([&] { return ran == 2; }, 10s));
 }
 
+TEST_P(Task, RunsOneCallAtATimeHoweverItIsStartedAndStopped) {
+  const auto task = make();
+  std::atomic<int> inside = 0, ran = 0;
+  int last = -1;
+  constexpr int kCalls = 3000;
+  std::vector<std::thread> threads;
+  for (int i = 0; i < 3; ++i) {
+    threads.emplace_back([&] {
+      while (ran < kCalls) {
+        task->Start();
+        std::this_thread::yield();
+        task->Stop();
+      }
+    });
+  }
+  for (int i = 0; i < kCalls; ++i) {
+    CXPTaskBase::PushTask(task, CScopeCall([&, i] {
+                            EXPECT_EQ(++inside, 1);
+                            EXPECT_TRUE(task->IsCurrent());
+                            EXPECT_EQ(++last, i);
+                            if (i % 100 == 0) task->Stop();
+                            --inside;
+                            ++ran;
+                          }));
+  }
+  for (auto& thread : threads) thread.join();
+  EXPECT_EQ(ran, kCalls);
+}
+
 TEST_P(Task, MayBeDroppedByItsOwnCall) {
   base::Signal dropped;
   auto task = make();

@@ -1,0 +1,201 @@
+#include "tests/journey/tests/SimulatedHome.h"
+
+#include "base/Bytes.h"
+#include "base/Executor.h"
+#include "base/Text.h"
+#include "sdk/transfer/upload/testing/InProcessUploads.h"
+#include "service/content/DownloadEnd.h"
+
+namespace journey {
+namespace {
+
+constexpr const char* kAddress = "10.0.0.1";
+constexpr uint16_t kPort = 8000;
+constexpr const char* kFixedKey = "sixteen byte key";
+constexpr std::string_view kMagic("qel\0", 4);
+
+base::HttpRequest readHead(std::string_view head) {
+  base::HttpRequest request;
+  const std::vector<std::string_view> lines = base::split(head, '\n');
+  const std::vector<std::string_view> words = base::split(lines.front(), ' ');
+  request.method = words.front();
+  request.target = words.size() > 1 ? words[1] : "";
+  for (const std::string_view line : lines) {
+    const size_t colon = line.find(':');
+    if (colon == std::string_view::npos) continue;
+    request.headers.emplace(base::trim(line.substr(0, colon)), base::trim(line.substr(colon + 1)));
+  }
+  return request;
+}
+
+}  // namespace
+
+SimulatedHome::Life::Life(const std::filesystem::path& folder)
+    : cloud(std::make_unique<service::Cloud>(folder,
+                                             service::ContentAddress{kAddress, kPort, kPort})),
+      content(std::make_unique<service::Content>(folder / "content",
+                                                 service::ContentRights::of(*cloud))),
+      access(std::make_unique<service::AccessServer>(
+          *cloud, service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {
+  cloud->addUser(kUser, "Ada");
+}
+
+/// One connection: packets of the long connection, packets in posts, and downloads.
+class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
+ public:
+  Line(std::shared_ptr<Life> life, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
+      : life_(std::move(life)), peer_(std::move(peer)) {}
+
+  void start() {
+    // The connection keeps itself until it ends.
+    peer_->onReceive = [self = shared_from_this()](std::string_view bytes) {
+      self->arrived_ += bytes;
+      while (self->peer_ && self->takeOne()) {
+      }
+    };
+    peer_->onClose = [self = shared_from_this()] { self->end(); };
+  }
+
+ private:
+  /// False when more has to come first.
+  bool takeOne() {
+    if (arrived_.size() < 8) return false;
+    if (!arrived_.starts_with(kMagic)) return takeHttp();
+    const auto size =
+        base::ByteReader::numberAt<uint32_t>(arrived_.data() + 4, base::ByteOrder::big);
+    if (arrived_.size() < size) return false;
+    answerPacket(take(size));
+    return true;
+  }
+  bool takeHttp() {
+    const size_t headSize = arrived_.find("\r\n\r\n") + 4;
+    if (headSize == std::string::npos + 4) return false;
+    base::HttpRequest request = readHead(std::string_view(arrived_).substr(0, headSize));
+    const size_t size = base::toNumber<size_t>(request.header("Content-Length")).value_or(0);
+    if (arrived_.size() < headSize + size) return false;
+    request.body = take(headSize + size).substr(headSize);
+    if (request.method == "GET") {
+      answerDownload(request);
+    } else {
+      client_->isHttp = true;
+      answerPacket(request.body);
+    }
+    return true;
+  }
+  std::string take(size_t size) {
+    std::string bytes = arrived_.substr(0, size);
+    arrived_.erase(0, size);
+    return bytes;
+  }
+
+  void answerPacket(const std::string& packet) {
+    for (const service::AccessReply& reply : life_->access->answer(client_, packet)) {
+      if (!peer_) return;
+      peer_->send(client_->isHttp ? toBytes(base::HttpResponse{200, {}, reply.bytes})
+                                  : reply.bytes);
+      if (reply.closes) return end();
+    }
+  }
+  void answerDownload(const base::HttpRequest& request) {
+    service::ServedFile served = life_->content->downloads().answer(request, std::nullopt);
+    if (served.file) {
+      served.head.body.resize(static_cast<size_t>(served.length));
+      served.file->readAt(served.from, served.head.body.data(), served.head.body.size());
+    }
+    peer_->send(toBytes(served.head));
+  }
+  void end() {
+    const auto self = shared_from_this();
+    if (const auto peer = std::exchange(peer_, nullptr)) {
+      peer->onReceive = nullptr;
+      peer->onClose = nullptr;
+      peer->close();
+    }
+  }
+
+  const std::shared_ptr<Life> life_;
+  std::shared_ptr<runtime::SimulatedNetwork::Peer> peer_;
+  const std::shared_ptr<service::AccessClient> client_ = std::make_shared<service::AccessClient>();
+  std::string arrived_;
+};
+
+/// Finds the present run of the cloud for each request. What was under way when the cloud was
+/// killed has met the run before.
+class SimulatedHome::Uploads final : public UploadTransport {
+ public:
+  Uploads(const SimulatedHome& home, unsigned faults) : home_(home), faults_(faults) {}
+
+  void MultiFormPostEx(UploadRequest request) override {
+    if (home_.life_) return current().MultiFormPostEx(std::move(request));
+    base::globalExecutor()->postAfter(base::Millis(50), [request = std::move(request)] {
+      request.completion(20'007, "refused", "");
+    });
+  }
+  void Stop(const std::string& taskID) override {
+    for (const auto& each : runs_) each.second->Stop(taskID);
+  }
+  int postReport(const std::string&, const std::string&) override { return 200; }
+
+ private:
+  InProcessUploads& current() {
+    auto& run = runs_[home_.life_];
+    if (!run) {
+      run = std::make_unique<InProcessUploads>(*home_.life_->content,
+                                               InProcessUploads::Weather{.faults = faults_});
+    }
+    return *run;
+  }
+
+  const SimulatedHome& home_;
+  const unsigned faults_;
+  std::map<std::shared_ptr<Life>, std::unique_ptr<InProcessUploads>> runs_;
+};
+
+SimulatedHome::SimulatedHome(base::Simulation& machine,
+                             std::shared_ptr<runtime::SimulatedNetwork> network)
+    : machine_(machine), network_(std::move(network)) {
+  start();
+}
+
+SimulatedHome::~SimulatedHome() {
+  kill();
+}
+
+void SimulatedHome::start() {
+  program_ = machine_.start("cloud");
+  machine_.call(program_, [this] {
+    life_ = std::make_shared<Life>(folder_.path());
+    network_->listen(kAddress, kPort, [life = life_](auto peer) {
+      std::make_shared<Line>(life, std::move(peer))->start();
+    });
+  });
+}
+
+void SimulatedHome::kill() {
+  if (!life_) return;
+  network_->stopListening(kAddress, kPort);
+  network_->cut(kAddress);
+  machine_.kill(program_);
+  life_ = nullptr;
+}
+
+base::Deployment SimulatedHome::deployment() {
+  base::Deployment settings;
+  settings.setText("access.ports", std::to_string(kPort));
+  settings.setText("access.domain.1", kAddress);
+  settings.setText("access.backups.1", "10.0.0.1,10.0.0.1,10.0.0.1");
+  settings.setBytes("access.key", kFixedKey);
+  settings.setText("upload.host", kAddress);
+  settings.setNumber("upload.port", kPort);
+  return settings;
+}
+
+std::string SimulatedHome::authorise() const {
+  return life_ ? life_->access->authorise(kUser) : "";
+}
+
+std::shared_ptr<UploadTransport> SimulatedHome::uploads(unsigned faults) {
+  return std::make_shared<Uploads>(*this, faults);
+}
+
+}  // namespace journey

@@ -1,0 +1,55 @@
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "base/Deployment.h"
+#include "base/Simulation.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/transfer/upload/UploadTransport.h"
+#include "service/access/AccessServer.h"
+#include "service/account/Cloud.h"
+#include "service/content/Content.h"
+
+namespace journey {
+
+/// The cloud at home as a program of a simulated machine, on one address of its network. It can be
+/// killed at any moment and started again on what it had on its disk. Drive it from the test.
+class SimulatedHome {
+ public:
+  static constexpr uint64_t kUser = 700'100;
+
+  SimulatedHome(base::Simulation& machine, std::shared_ptr<runtime::SimulatedNetwork> network);
+  ~SimulatedHome();
+
+  void start();
+  void kill();
+
+  static base::Deployment deployment();
+  /// A new authorisation of the chat app; empty while the cloud is down.
+  std::string authorise() const;
+  /// Carries the uploads of the program that calls; of a hundred so many meet a fault.
+  std::shared_ptr<UploadTransport> uploads(unsigned faults);
+  /// What the cloud knows, told by itself.
+  service::Cloud& cloud() { return *life_->cloud; }
+
+ private:
+  /// What one run of the program has in memory.
+  struct Life {
+    explicit Life(const std::filesystem::path& folder);
+    std::unique_ptr<service::Cloud> cloud;
+    std::unique_ptr<service::Content> content;
+    std::unique_ptr<service::AccessServer> access;
+  };
+  class Line;
+  class Uploads;
+
+  base::Simulation& machine_;
+  const std::shared_ptr<runtime::SimulatedNetwork> network_;
+  const base::testing::TempFolder folder_;
+  base::Simulation::Program program_;
+  std::shared_ptr<Life> life_;
+};
+
+}  // namespace journey

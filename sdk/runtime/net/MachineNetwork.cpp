@@ -36,6 +36,13 @@ XPTransfer transfer(Call call) {
   return {static_cast<size_t>(moved), 0};
 }
 
+XPAddress addressBy(int (*ask)(int, sockaddr*, socklen_t*), int64_t descriptor) {
+  sockaddr_storage raw{};
+  socklen_t size = sizeof raw;
+  auto* const address = reinterpret_cast<sockaddr*>(&raw);
+  return ask(asInt(descriptor), address, &size) == 0 ? XPAddress(address, size) : XPAddress();
+}
+
 std::pair<int, int> nameOf(Network::Option option) {
   switch (option) {
     case Network::Option::sendBuffer:
@@ -154,19 +161,10 @@ size_t MachineNetwork::unread(int64_t descriptor) {
 }
 
 XPAddress MachineNetwork::peerName(int64_t descriptor) {
-  sockaddr_storage raw{};
-  socklen_t size = sizeof raw;
-  auto* const address = reinterpret_cast<sockaddr*>(&raw);
-  return getpeername(asInt(descriptor), address, &size) == 0 ? XPAddress(address, size)
-                                                             : XPAddress();
+  return addressBy(getpeername, descriptor);
 }
-
 XPAddress MachineNetwork::socketName(int64_t descriptor) {
-  sockaddr_storage raw{};
-  socklen_t size = sizeof raw;
-  auto* const address = reinterpret_cast<sockaddr*>(&raw);
-  return getsockname(asInt(descriptor), address, &size) == 0 ? XPAddress(address, size)
-                                                             : XPAddress();
+  return addressBy(getsockname, descriptor);
 }
 
 bool MachineNetwork::setOption(int64_t descriptor, Option option, int value) {

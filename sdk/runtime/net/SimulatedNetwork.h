@@ -40,7 +40,8 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
   enum class Answer {
     accept,  // as far as somebody listens there
     refuse,
-    silent,   // neither connects nor fails; open connections carry nothing any more
+    // While these last, open connections carry nothing.
+    silent,   // neither connects nor fails
     offline,  // no way there: the attempt fails at once
   };
   struct Weather {

@@ -9,6 +9,7 @@
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/RunOn.h"
 
 using namespace std::chrono_literals;
 using runtime::SimulatedNetwork;
@@ -49,16 +50,7 @@ class SimulatedHttp : public testing::Test {
     machine.kill(phone);
   }
 
-  void on(std::function<void()> body) {
-    bool ended = false;
-    machine.post(phone, [&] {
-      CXPTaskBase::PushTask(owner, CScopeCall([&] {
-                              body();
-                              ended = true;
-                            }));
-    });
-    EXPECT_TRUE(machine.runUntil([&] { return ended; }, 1h));
-  }
+  void on(const std::function<void()>& body) { runtime::runOn(machine, phone, owner, body); }
   /// The result, when there was exactly one.
   std::optional<HttpResult> post(const std::string& url, const std::string& body) {
     listener->results.clear();

@@ -12,6 +12,7 @@
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/RunOn.h"
 
 using namespace std::chrono_literals;
 using runtime::SimulatedNetwork;
@@ -205,16 +206,7 @@ class SimulatedSockets : public testing::Test {
     });
   }
   ~SimulatedSockets() override { machine.kill(phone); }
-  void on(std::function<void()> body) {
-    bool ended = false;
-    machine.post(phone, [&] {
-      CXPTaskBase::PushTask(task, CScopeCall([&] {
-                              body();
-                              ended = true;
-                            }));
-    });
-    machine.runUntil([&] { return ended; }, 1h);
-  }
+  void on(const std::function<void()>& body) { runtime::runOn(machine, phone, task, body); }
   void listen(SimulatedNetwork::Accept accept) {
     machine.call(service, [&] { network->listen("10.0.0.1", 80, accept); });
   }

@@ -1,0 +1,161 @@
+#include "sdk/runtime/net/SimulatedProgram.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "base/Process.h"
+#include "sdk/runtime/net/SimulatedWorld.h"
+
+namespace runtime {
+namespace {
+
+// As the phone numbers them.
+constexpr int kAgain = 35;
+constexpr int kNoNetwork = 51;
+constexpr int kReset = 54;
+constexpr int kNotConnected = 57;
+
+}  // namespace
+
+SimulatedProgram::~SimulatedProgram() {
+  for (const auto& [descriptor, socket] : sockets_) {
+    if (socket->connection) socket->connection->up->put(SimulatedWire::Kind::reset);
+  }
+}
+
+std::shared_ptr<SimulatedSocket> SimulatedProgram::find(int64_t descriptor) const {
+  const auto found = sockets_.find(descriptor);
+  return found == sockets_.end() ? nullptr : found->second;
+}
+
+int64_t SimulatedProgram::create(XPTransport transport, bool, int family) {
+  if (transport != XPTransport::tcp) return -1;
+  const auto socket = std::make_shared<SimulatedSocket>();
+  socket->executor = base::Executor::current();
+  const auto own = family == AF_INET6 ? xpnet_strtoip6(kPhoneIPv6, "fd00::10")
+                                      : xpnet_strtoip6(kPhoneIPv4, "192.168.1.10");
+  socket->local = own->withPort(++lastPort_);
+  sockets_[++lastDescriptor_] = socket;
+  return lastDescriptor_;
+}
+
+bool SimulatedProgram::close(int64_t descriptor) {
+  const auto socket = find(descriptor);
+  if (!socket) return false;
+  if (socket->connection) socket->connection->up->put(SimulatedWire::Kind::end);
+  sockets_.erase(descriptor);
+  return true;
+}
+
+int SimulatedProgram::connect(int64_t descriptor, const XPAddress& address) {
+  const auto socket = find(descriptor);
+  const auto executor = socket ? socket->executor.lock() : nullptr;
+  if (!executor) return kNotConnected;
+  const auto weather = world_->weatherOf(xpnet_iptostr6(address));
+  if (weather.answer == SimulatedNetwork::Answer::offline) return kNoNetwork;
+  socket->remote = address;
+  socket->state = SimulatedSocket::State::connecting;
+  executor->postAfter(weather.delay * 2, [member = weak_from_this(), weak = std::weak_ptr(socket)] {
+    const auto self = member.lock();
+    const auto end = weak.lock();
+    if (self && end) self->world_->knock(self, end);
+  });
+  return 0;
+}
+
+void SimulatedProgram::settle(const std::shared_ptr<SimulatedSocket>& socket, int error) {
+  socket->error = error;
+  socket->state = error == 0 ? SimulatedSocket::State::connected : SimulatedSocket::State::failed;
+  if (error != 0) socket->connection = nullptr;
+  wakePumps();
+}
+
+int SimulatedProgram::takeError(int64_t descriptor) {
+  const auto socket = find(descriptor);
+  return socket ? std::exchange(socket->error, 0) : 0;
+}
+
+XPTransfer SimulatedProgram::send(int64_t descriptor, std::string_view bytes) {
+  const auto socket = find(descriptor);
+  if (!socket || socket->state == SimulatedSocket::State::fresh) return {0, kNotConnected};
+  if (socket->state == SimulatedSocket::State::connecting) return {0, kAgain};
+  if (!socket->connection) return {0, kReset};
+  socket->connection->up->put(SimulatedWire::Kind::bytes, std::string(bytes));
+  return {bytes.size(), 0};
+}
+
+XPTransfer SimulatedProgram::peek(int64_t descriptor, char* buffer, size_t size) {
+  const auto socket = find(descriptor);
+  if (!socket) return {0, kNotConnected};
+  const size_t count = std::min(size, socket->inbox.size());
+  std::copy_n(socket->inbox.data(), count, buffer);
+  if (count > 0) return {count, 0};
+  if (socket->state == SimulatedSocket::State::failed) return {0, socket->error};
+  return {0, socket->ended ? 0 : kAgain};
+}
+
+XPTransfer SimulatedProgram::receive(int64_t descriptor, char* buffer, size_t size) {
+  const XPTransfer taken = peek(descriptor, buffer, size);
+  if (taken.bytes > 0) find(descriptor)->inbox.erase(0, taken.bytes);
+  return taken;
+}
+
+size_t SimulatedProgram::unread(int64_t descriptor) {
+  const auto socket = find(descriptor);
+  return socket ? socket->inbox.size() : 0;
+}
+
+XPAddress SimulatedProgram::peerName(int64_t descriptor) {
+  const auto socket = find(descriptor);
+  return socket && socket->state == SimulatedSocket::State::connected ? socket->remote
+                                                                      : XPAddress();
+}
+
+XPAddress SimulatedProgram::socketName(int64_t descriptor) {
+  const auto socket = find(descriptor);
+  return socket ? socket->local : XPAddress();
+}
+
+std::vector<XPAddress> SimulatedProgram::lookUp(const std::string& host, int family) {
+  std::vector<std::string> texts = world_->addressesOf(host);
+  if (texts.empty()) texts = {host};
+  std::vector<XPAddress> addresses;
+  for (const std::string& text : texts) {
+    const int kind = text.find(':') == std::string::npos ? kPhoneIPv4 : kPhoneIPv6;
+    const auto address = xpnet_strtoip6(kind, text);
+    if (address && (family == AF_UNSPEC || family == address->raw()->sa_family)) {
+      addresses.push_back(*address);
+    }
+  }
+  return addresses;
+}
+
+int SimulatedProgram::readyOf(int64_t descriptor) const {
+  const auto socket = find(descriptor);
+  if (!socket) return XPEvent::kError;
+  const bool readable = socket->ended || !socket->inbox.empty();
+  if (socket->state == SimulatedSocket::State::connected) {
+    return XPEvent::kWrite | (readable ? XPEvent::kRead : 0);
+  }
+  if (socket->state != SimulatedSocket::State::failed) return 0;
+  return socket->inbox.empty() ? XPEvent::kError : XPEvent::kRead;  // what arrived is read first
+}
+
+void SimulatedProgram::wakePumps() {
+  std::erase_if(pumps_, [](const auto& each) { return each.expired(); });
+  for (const auto& each : std::vector(pumps_)) each.lock()->wake();
+}
+
+base::ExecutorPtr SimulatedProgram::makeExecutor(std::string name, std::shared_ptr<xpfe> pump) {
+  const base::ExecutorPtr executor = base::makeExecutor(std::move(name));
+  const auto driver = std::make_shared<SimulatedPump>(
+      std::move(pump), executor, [weak = weak_from_this()](int64_t descriptor) {
+        const auto self = weak.lock();
+        return self ? self->readyOf(descriptor) : 0;
+      });
+  driver->start();
+  pumps_.push_back(driver);
+  return executor;
+}
+
+}  // namespace runtime

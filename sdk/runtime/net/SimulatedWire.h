@@ -1,0 +1,64 @@
+#pragma once
+
+#include <deque>
+#include <functional>
+#include <memory>
+#include <string>
+#include <utility>
+
+#include "base/Executor.h"
+#include "sdk/runtime/net/SimulatedNetwork.h"
+
+namespace runtime {
+
+/// One direction of a connection. Keeps the order, whatever becomes of the delays.
+class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
+ public:
+  enum class Kind { bytes, end, reset };
+  using Receiver = std::function<void(Kind kind, std::string bytes)>;
+  using WeatherNow = std::function<SimulatedNetwork::Weather()>;
+
+  SimulatedWire(std::weak_ptr<base::Executor> executor, WeatherNow weather)
+      : executor_(std::move(executor)), weather_(std::move(weather)) {}
+
+  Receiver receiver;
+
+  void put(Kind kind, std::string bytes = "") {
+    if (kind == Kind::reset) items_.clear();
+    items_.emplace_back(kind, std::move(bytes));
+    deliverLater();
+  }
+  /// Goes on after the weather has changed.
+  void resume() {
+    for (size_t i = 0; i < items_.size(); ++i) deliverLater();
+  }
+
+ private:
+  bool carries() const {
+    const SimulatedNetwork::Answer answer = weather_().answer;
+    return answer != SimulatedNetwork::Answer::silent &&
+           answer != SimulatedNetwork::Answer::offline;
+  }
+  void deliverLater() {
+    const auto executor = executor_.lock();
+    if (!executor) return;
+    executor->postAfter(weather_().delay, [self = shared_from_this()] { self->deliver(); });
+  }
+  void deliver() {
+    if (items_.empty() || !carries()) return;
+    auto [kind, bytes] = std::move(items_.front());
+    items_.pop_front();
+    if (receiver) receiver(kind, std::move(bytes));
+  }
+
+  const std::weak_ptr<base::Executor> executor_;
+  const WeatherNow weather_;
+  std::deque<std::pair<Kind, std::string>> items_;
+};
+
+struct SimulatedConnection {
+  std::string server;
+  std::shared_ptr<SimulatedWire> up, down;
+};
+
+}  // namespace runtime

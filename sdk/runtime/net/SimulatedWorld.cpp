@@ -1,0 +1,128 @@
+#include "sdk/runtime/net/SimulatedWorld.h"
+
+#include <algorithm>
+
+namespace runtime {
+namespace {
+
+// As the phone numbers them.
+constexpr int kReset = 54;
+constexpr int kRefused = 61;
+
+class ServerEnd final : public SimulatedNetwork::Peer {
+ public:
+  explicit ServerEnd(std::shared_ptr<SimulatedConnection> connection)
+      : connection_(std::move(connection)) {}
+  ~ServerEnd() override { close(); }
+
+  void send(std::string_view bytes) override {
+    if (open_ && !bytes.empty())
+      connection_->down->put(SimulatedWire::Kind::bytes, std::string(bytes));
+  }
+  void close() override { finish(SimulatedWire::Kind::end); }
+  void reset() override { finish(SimulatedWire::Kind::reset); }
+
+  void receive(SimulatedWire::Kind kind, const std::string& bytes) {
+    if (!open_) return;
+    // The calls may replace themselves.
+    if (kind == SimulatedWire::Kind::bytes) {
+      if (const auto call = onReceive) call(bytes);
+      return;
+    }
+    open_ = false;
+    if (const auto call = onClose) call();
+  }
+
+ private:
+  void finish(SimulatedWire::Kind kind) {
+    if (open_) connection_->down->put(kind);
+    open_ = false;
+  }
+
+  const std::shared_ptr<SimulatedConnection> connection_;
+  bool open_ = true;
+};
+
+}  // namespace
+
+std::shared_ptr<SimulatedNetwork> SimulatedNetwork::make() {
+  return std::make_shared<SimulatedWorld>();
+}
+
+std::string SimulatedWorld::nameOf(const std::string& address, uint16_t port) {
+  return address + ":" + std::to_string(port);
+}
+
+void SimulatedWorld::knock(const std::shared_ptr<SimulatedProgram>& member,
+                           const std::shared_ptr<SimulatedSocket>& socket) {
+  const std::string address = xpnet_iptostr6(socket->remote);
+  const Weather weather = weatherOf(address);
+  if (weather.answer == Answer::silent || weather.answer == Answer::offline) {
+    waiting_.emplace_back(member, socket);
+    return;
+  }
+  const auto listener = listeners_.find(nameOf(address, socket->remote.port()));
+  const bool open = weather.answer == Answer::accept && listener != listeners_.end() &&
+                    !listener->second.executor.expired();
+  if (!open) return member->settle(socket, kRefused);
+  this->open(listener->second, member, socket);
+}
+
+void SimulatedWorld::open(const Listener& listener, const std::shared_ptr<SimulatedProgram>& member,
+                          const std::shared_ptr<SimulatedSocket>& socket) {
+  const std::string address = xpnet_iptostr6(socket->remote);
+  const auto weather = [this, keep = shared_from_this(), address] { return weatherOf(address); };
+  const auto connection = std::make_shared<SimulatedConnection>();
+  connection->server = address;
+  connection->up = std::make_shared<SimulatedWire>(listener.executor, weather);
+  connection->down = std::make_shared<SimulatedWire>(socket->executor, weather);
+  socket->connection = connection;
+  connections_.push_back(connection);
+
+  connection->down->receiver = [member = std::weak_ptr(member), socket = std::weak_ptr(socket)](
+                                   SimulatedWire::Kind kind, std::string bytes) {
+    const auto end = socket.lock();
+    const auto program = member.lock();
+    if (!end || !program) return;
+    end->inbox += bytes;
+    if (kind == SimulatedWire::Kind::end) end->ended = true;
+    if (kind == SimulatedWire::Kind::reset) return program->settle(end, kReset);
+    program->wakePumps();
+  };
+  const auto peer = std::make_shared<ServerEnd>(connection);
+  connection->up->receiver = [peer = std::weak_ptr(peer)](SimulatedWire::Kind kind,
+                                                          std::string bytes) {
+    if (const auto server = peer.lock()) server->receive(kind, bytes);
+  };
+  listener.executor.lock()->post([accept = listener.accept, peer] { accept(peer); });
+  member->settle(socket, 0);
+}
+
+void SimulatedWorld::weatherChanged() {
+  for (const auto& [member, socket] : std::exchange(waiting_, {})) {
+    const auto program = member.lock();
+    const auto end = socket.lock();
+    if (program && end) knock(program, end);
+  }
+  std::erase_if(connections_, [](const auto& each) { return each.expired(); });
+  for (const auto& each : std::vector(connections_)) {
+    const auto connection = each.lock();
+    connection->up->resume();
+    connection->down->resume();
+  }
+}
+
+void SimulatedWorld::cut(const std::string& address) {
+  for (const auto& each : std::exchange(connections_, {})) {
+    const auto connection = each.lock();
+    if (!connection) continue;
+    if (!address.empty() && connection->server != address) {
+      connections_.push_back(each);
+      continue;
+    }
+    connection->up->put(SimulatedWire::Kind::reset);
+    connection->down->put(SimulatedWire::Kind::reset);
+  }
+}
+
+}  // namespace runtime

@@ -1,0 +1,72 @@
+#pragma once
+
+#include <map>
+#include <memory>
+#include <string>
+#include <utility>
+#include <vector>
+
+#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/net/SimulatedProgram.h"
+
+namespace runtime {
+
+/// Who listens where, and how each address fares today.
+class SimulatedWorld final : public SimulatedNetwork {
+ public:
+  void join() override {
+    const auto self = std::static_pointer_cast<SimulatedWorld>(shared_from_this());
+    Network::use(std::make_shared<SimulatedProgram>(self));
+  }
+  void listen(const std::string& address, uint16_t port, Accept accept) override {
+    listeners_[nameOf(address, port)] = {base::Executor::current(), std::move(accept)};
+  }
+  void stopListening(const std::string& address, uint16_t port) override {
+    listeners_.erase(nameOf(address, port));
+  }
+  void addHost(const std::string& name, std::vector<std::string> addresses) override {
+    hosts_[name] = std::move(addresses);
+  }
+  void setWeather(const std::string& address, Weather weather) override {
+    weathers_[address] = weather;
+    weatherChanged();
+  }
+  void setWeather(Weather weather) override {
+    weather_ = weather;
+    weatherChanged();
+  }
+  void cut(const std::string& address) override;
+
+  Weather weatherOf(const std::string& address) const {
+    const auto own = weathers_.find(address);
+    return own == weathers_.end() ? weather_ : own->second;
+  }
+  std::vector<std::string> addressesOf(const std::string& host) const {
+    const auto found = hosts_.find(host);
+    return found == hosts_.end() ? std::vector<std::string>() : found->second;
+  }
+  /// An attempt to connect reaches the server, or finds out that it does not.
+  void knock(const std::shared_ptr<SimulatedProgram>& member,
+             const std::shared_ptr<SimulatedSocket>& socket);
+
+ private:
+  struct Listener {
+    std::weak_ptr<base::Executor> executor;
+    Accept accept;
+  };
+
+  static std::string nameOf(const std::string& address, uint16_t port);
+  void weatherChanged();
+  void open(const Listener& listener, const std::shared_ptr<SimulatedProgram>& member,
+            const std::shared_ptr<SimulatedSocket>& socket);
+
+  std::map<std::string, Listener> listeners_;
+  std::map<std::string, std::vector<std::string>> hosts_;
+  std::map<std::string, Weather> weathers_;
+  Weather weather_;
+  std::vector<std::weak_ptr<SimulatedConnection>> connections_;
+  /// Attempts that nobody has answered yet.
+  std::vector<std::pair<std::weak_ptr<SimulatedProgram>, std::weak_ptr<SimulatedSocket>>> waiting_;
+};
+
+}  // namespace runtime

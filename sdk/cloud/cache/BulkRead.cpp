@@ -25,11 +25,12 @@ BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& t
 void BulkRead::deliver(const Login& login, const std::string& operation,
                        const CategoryBlock& answer) {
   std::vector<FilePtr> batch;
+  ItemPool<zelvar::FileItem> pool;
   size_t size = xpDBServicePageSize;
   int code = 0;
   try {
     for (; onRow_ && code == 0; onRow_ = rows_->executeStep()) {
-      batch.push_back(table_.read(*rows_));
+      batch.push_back(table_.read(*rows_, pool));
       if (batch.size() < size) continue;
       if (!login.isCurrent()) {
         batch.clear();

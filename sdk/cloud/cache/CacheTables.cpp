@@ -43,7 +43,8 @@ constexpr Column<Item> bytesColumn(const char* name) {
             write(statement, place, (Where::of(item).*get)());
           },
           [](const SQLite::Column& value, Item& item) {
-            *(Where::of(item).*change)() = bytesOf(value);
+            (Where::of(item).*change)()->assign(static_cast<const char*>(value.getBlob()),
+                                                static_cast<size_t>(value.getBytes()));
           }};
 }
 

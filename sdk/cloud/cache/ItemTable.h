@@ -1,5 +1,7 @@
 #pragma once
 
+#include <google/protobuf/arena.h>
+
 #include <cstdint>
 #include <memory>
 #include <span>
@@ -17,6 +19,22 @@ struct Column {
   bool (*carries)(const Item&);
   void (*write)(SQLite::Statement&, int place, const Item&);
   void (*read)(const SQLite::Column&, Item&);
+};
+
+/// Makes the messages of a long read. A few hundred share one piece of memory, which lives as long
+/// as any of them.
+template <class Item>
+class ItemPool {
+ public:
+  std::shared_ptr<Item> make() {
+    constexpr int shared = 256;
+    if (made_++ % shared == 0) arena_ = std::make_shared<google::protobuf::Arena>();
+    return {arena_, google::protobuf::Arena::CreateMessage<Item>(arena_.get())};
+  }
+
+ private:
+  int made_ = 0;
+  std::shared_ptr<google::protobuf::Arena> arena_;
 };
 
 /// Keeps messages as rows, one for each key; the key is the first column. A field that the message
@@ -44,7 +62,7 @@ class ItemTable {
   }
 
   /// Of a statement that selects all columns and stands on a row.
-  std::shared_ptr<const Item> read(SQLite::Statement& row) const;
+  std::shared_ptr<const Item> read(SQLite::Statement& row, ItemPool<Item>& pool) const;
 
  private:
   enum class Mode { store, update, replace };
@@ -71,8 +89,9 @@ void ItemTable<Item>::create(base::Database& database) const {
 }
 
 template <class Item>
-std::shared_ptr<const Item> ItemTable<Item>::read(SQLite::Statement& row) const {
-  auto item = std::make_shared<Item>();
+std::shared_ptr<const Item> ItemTable<Item>::read(SQLite::Statement& row,
+                                                  ItemPool<Item>& pool) const {
+  std::shared_ptr<Item> item = pool.make();
   for (size_t i = 0; i < columns_.size(); ++i) {
     const SQLite::Column value = row.getColumn(static_cast<int>(i));
     if (!value.isNull()) columns_[i].read(value, *item);

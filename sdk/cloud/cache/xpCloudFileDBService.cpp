@@ -40,7 +40,8 @@ SQLite::Statement& prepared(base::Database& database, const std::string& sql,
 template <class Item>
 void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
              std::vector<std::shared_ptr<const Item>>& items) {
-  while (rows.executeStep()) items.push_back(table.read(rows));
+  cloud::ItemPool<Item> pool;
+  while (rows.executeStep()) items.push_back(table.read(rows, pool));
 }
 
 /// The entries of a directory, as they are read.
@@ -278,7 +279,8 @@ void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirke
       [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
         SQLite::Statement& row =
             prepared(database, "SELECT * FROM table_dir WHERE dirkey = ?", dirkey);
-        if (row.executeStep()) dir = tables_.dirs.read(row);
+        cloud::ItemPool<DirItem> pool;
+        if (row.executeStep()) dir = tables_.dirs.read(row, pool);
       },
       std::move(answer));
 }

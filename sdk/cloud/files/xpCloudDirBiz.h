@@ -15,7 +15,7 @@ class PictureDetailItem;
 }
 
 /// The user's directory tree as this phone sees it: in memory, in the cache, and on the service.
-/// One for the program, from base::shared; any thread. No lock is held while it calls back, and a
+/// Part of xpZelvarSDK, one for the program. Any thread. No lock is held while it calls back, and a
 /// callback may call it again.
 class xpCloudDirBiz {
  public:

@@ -13,7 +13,7 @@ class LibPicVideoInfoListGetMsgRsp;
 
 /// The user's files by category, wherever they lie: 1 documents, 2 pictures, 3 audio, 4 video,
 /// 5 others, 24 pictures and videos. From the cache first, then from the service. Holds no state;
-/// one for the program, from base::shared; any thread.
+/// any thread.
 class xpCloudFileBiz {
  public:
   using Dirkey = cloud::Dirkey;

@@ -140,6 +140,7 @@ class Simulation::Machine::Queue final : public Executor {
   }
   bool cancel(const Delayed& delayed) override { return blocks.cancel(delayed); }
   void stop() override {
+    const auto last = std::move(self);
     closed_ = true;
     const auto dropped = blocks.clear();
     if (busy > 0 && !isCurrent()) machine_.wait([this] { return busy == 0; }, std::nullopt);

@@ -26,10 +26,8 @@ constexpr const char* kTables = R"(
     listed INTEGER NOT NULL);  -- the last change in the list of a folder
   CREATE UNIQUE INDEX IF NOT EXISTS entry_key ON entry (key);
   CREATE UNIQUE INDEX IF NOT EXISTS entry_name ON entry (parent, name) WHERE bin = 0;
-  CREATE INDEX IF NOT EXISTS entry_parent ON entry (parent) WHERE bin = 0;
   CREATE INDEX IF NOT EXISTS entry_change ON entry (parent, change) WHERE bin = 0;
-  CREATE INDEX IF NOT EXISTS entry_kind ON entry (user, kind) WHERE bin = 0;
-  CREATE INDEX IF NOT EXISTS entry_kind_change ON entry (user, kind, change) WHERE bin = 0;
+  CREATE INDEX IF NOT EXISTS entry_kind ON entry (user, kind, change) WHERE bin = 0;
   CREATE INDEX IF NOT EXISTS entry_listed ON entry (user, listed) WHERE bin = 0 AND listed > 0;
   CREATE INDEX IF NOT EXISTS entry_starred ON entry (user, starred) WHERE bin = 0 AND starred > 0;
   CREATE INDEX IF NOT EXISTS entry_bin ON entry (bin) WHERE bin > 0;
@@ -185,11 +183,11 @@ std::optional<Entry> Tree::child(const Entry& folder, const std::string& name) {
 }
 
 std::vector<Entry> Tree::children(const Entry& folder) {
-  return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.id", folder.id);
+  return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.change", folder.id);
 }
 
 std::vector<Entry> Tree::files(uint64_t user, FileKind kind) {
-  return select(database_, "e.user = ? AND e.kind = ? AND e.bin = 0 ORDER BY e.id DESC", user,
+  return select(database_, "e.user = ? AND e.kind = ? AND e.bin = 0 ORDER BY e.change DESC", user,
                 static_cast<int>(kind));
 }
 
@@ -222,16 +220,17 @@ Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t 
                         size_t limit) {
   Page page;
   for (const List& list : lists) {
-    std::vector<Entry> found = select(
-        database_,
-        list.condition + std::string(" AND e.bin = 0 AND e.id < ?3 ORDER BY e.id DESC LIMIT ?4"),
-        list.user, list.value, place, limit + 1);
+    std::vector<Entry> found =
+        select(database_,
+               list.condition +
+                   std::string(" AND e.bin = 0 AND e.change < ?3 ORDER BY e.change DESC LIMIT ?4"),
+               list.user, list.value, place, limit + 1);
     std::move(found.begin(), found.end(), std::back_inserter(page.entries));
   }
-  std::ranges::sort(page.entries, std::greater(), &Entry::id);
+  std::ranges::sort(page.entries, std::greater(), &Entry::change);
   page.finished = page.entries.size() <= limit;
   if (!page.finished) page.entries.resize(limit);
-  page.version = Version{change, page.finished ? 0 : page.entries.back().id}.text();
+  page.version = Version{change, page.finished ? 0 : page.entries.back().change}.text();
   return page;
 }
 

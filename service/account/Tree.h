@@ -55,9 +55,9 @@ struct Page {
 };
 
 /// The folders and files of all users, with numbered changes, so that a client can ask for what it
-/// lacks. A version text is "change:place". The first load of a list goes from the youngest entry
-/// to the oldest; `place` is the last one sent, 0 when all were. Whatever happened after `change`
-/// comes as a change, whether the first load has passed it or not.
+/// lacks. A version text is "change:place". The first load of a list goes back in time, from the
+/// last change to the first; `place` is how far it came, 0 when it has ended. Whatever happens
+/// after `change` comes as a change, whether the first load has passed it or not.
 ///
 /// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
 /// database. Refusals are thrown.
@@ -79,7 +79,7 @@ class Tree {
   std::optional<Entry> find(uint64_t user, std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);
   std::vector<Entry> children(const Entry& folder);
-  /// All files of a category, the newest first.
+  /// All files of a category, the last changed first.
   std::vector<Entry> files(uint64_t user, FileKind kind);
   /// Whether the entry is the one with the id, or lies anywhere below it.
   bool isInside(const Entry& entry, int64_t id);

@@ -12,8 +12,9 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/login/QelLoginManager.h"
 #include "sdk/link/request/QelPushManager.h"
+#include "sdk/link/request/testing/TestPhone.h"
+#include "sdk/link/request/testing/TransferRecorder.h"
 #include "sdk/link/session/testing/AccessNetwork.h"
-#include "sdk/link/session/testing/FakePhone.h"
 #include "sdk/link/session/testing/WholeLink.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 #include "service/access/AccessPort.h"
@@ -53,12 +54,19 @@ QelRequestData echo(const std::string& data, std::shared_ptr<QelRequestCallback>
   return request;
 }
 
+std::shared_ptr<TestPhone> phoneOnWifi(const std::filesystem::path& documents) {
+  const auto phone = std::make_shared<TestPhone>();
+  phone->facts = {{"networkstatus", "5"},     {"apn", "4"},     {"wifibssid", "home"},
+                  {"platform", "1"},          {"runmode", "1"}, {"deviceinfo", "a phone"},
+                  {"documentpath", documents}};
+  return phone;
+}
+
 /// The application's side of the link, in a simulated phone in front of the real access server.
 class Universal : public testing::Test {
  protected:
   Universal() {
     base::setLogHook([](const base::LogLine&) {});
-    phone->facts["documentpath"] = folder.path();
     machine.call(cloud, [this] {
       servers = std::make_unique<AccessNetwork>(network);
       servers->open("10.0.0.1");
@@ -94,7 +102,7 @@ class Universal : public testing::Test {
   const base::Simulation::Program cloud = machine.start("cloud");
   const base::Simulation::Program device = machine.start("phone");
   std::unique_ptr<AccessNetwork> servers;
-  const std::shared_ptr<FakePhone> phone = std::make_shared<FakePhone>();
+  const std::shared_ptr<TestPhone> phone = phoneOnWifi(folder.path());
   const std::shared_ptr<StatusEar> status = std::make_shared<StatusEar>();
   const std::shared_ptr<LoginOutcome> login = std::make_shared<LoginOutcome>();
   std::shared_ptr<QelUniversalSDK> sdk;
@@ -104,10 +112,10 @@ class Universal : public testing::Test {
 
 TEST_F(Universal, SignsInAndAnswersARequest) {
   signIn();
-  const auto outcome = std::make_shared<Outcome>();
+  const auto outcome = std::make_shared<TransferRecorder>();
   machine.call(device, [&] { EXPECT_GT(sdk->sendRequest(echo("hello", outcome)), 0); });
-  ASSERT_TRUE(machine.runUntil([&] { return outcome->ends() > 0; }, 30s));
-  EXPECT_EQ(outcome->data, "hello");
+  ASSERT_TRUE(machine.runUntil([&] { return outcome->successes + outcome->failures > 0; }, 30s));
+  EXPECT_EQ(outcome->received, "hello");
   EXPECT_EQ(sdk->getStatus(), QelStatus::Ready);
   EXPECT_EQ(status->heard.back(), 2);
   EXPECT_EQ(status->heard.front(), 1);
@@ -127,7 +135,7 @@ TEST_F(Universal, RefusesAtOnceWhatIsNotTheApplicationsToSend) {
       {kEcho, 1, true, -637},
   };
   for (const auto& c : cases) {
-    const auto outcome = std::make_shared<Outcome>();
+    const auto outcome = std::make_shared<TransferRecorder>();
     machine.call(device, [&] {
       sdk->setAutoTestMode(c.inTestMode);
       QelRequestData request = echo(std::string(c.size, 'x'), outcome);
@@ -258,10 +266,8 @@ TEST(UniversalOverLoopback, CarriesTheSmallestAndTheLargestRequestsOfManyThreads
   deployment.setText("access.ports", std::to_string(port.port()));
   deployment.setBytes("access.key", key);
 
-  const auto phone = std::make_shared<FakePhone>();
-  phone->facts["documentpath"] = folder.path();
   auto sdk = std::make_shared<QelUniversalSDK>();
-  sdk->init(zelvar(), phone, deployment);
+  sdk->init(zelvar(), phoneOnWifi(folder.path()), deployment);
   sdk->setLoginType(QelLoginType::Gabblo);
   sdk->connect();
   struct SignedIn final : LoginOutcome {

@@ -137,7 +137,20 @@ void CollectionView::placeCells() {
   QRectF area = bounds();
   if (const QRectF seen = seenBounds(); seen != area) area |= seen;
   const unsigned round = ++round_;
-  for (const ElementLook& look : layout_->elementsIn(area)) {
+  const std::vector<ElementLook> looks = layout_->elementsIn(area);
+  for (const ElementLook& look : looks) {
+    const auto found = shown_.find(keyOf(look.kind, look.path));
+    if (found != shown_.end()) found->second.round = round;
+  }
+  // What has left first: its cells are used again for what comes.
+  std::vector<Shown> gone;
+  std::erase_if(shown_, [&](const auto& entry) {
+    if (entry.second.round == round) return false;
+    gone.push_back(entry.second);
+    return true;
+  });
+  for (const Shown& shown : gone) retire(shown);
+  for (const ElementLook& look : looks) {
     const Key key = keyOf(look.kind, look.path);
     auto found = shown_.find(key);
     const bool isNew = found == shown_.end();
@@ -146,21 +159,11 @@ void CollectionView::placeCells() {
       if (!cell) continue;
       found = shown_.emplace(key, Shown{cell, look, round}).first;
     }
-    found->second.round = round;
-    if (isNew || found->second.look.frame != look.frame || found->second.look.alpha != look.alpha) {
+    const ElementLook& old = found->second.look;
+    if (isNew || old.frame != look.frame || old.alpha != look.alpha) {
       apply(found->second, look, isNew);
     }
   }
-  std::vector<Shown> gone;
-  for (auto at = shown_.begin(); at != shown_.end();) {
-    if (at->second.round == round) {
-      ++at;
-    } else {
-      gone.push_back(at->second);
-      at = shown_.erase(at);
-    }
-  }
-  for (const Shown& shown : gone) retire(shown);
   placing_ = false;
 }
 

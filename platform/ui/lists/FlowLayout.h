@@ -84,8 +84,8 @@ class FlowLayout : public CollectionLayout {
   double itemSpacing_ = 10;
   double lineSpacing_ = 10;
   QMarginsF sectionInset_;
-  QSizeF headerSize_;
-  QSizeF footerSize_;
+  QSizeF headerSize_{0, 0};
+  QSizeF footerSize_{0, 0};
   double before_ = 0;
   double after_ = 0;
   bool sideways_ = false;

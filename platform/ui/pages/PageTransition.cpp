@@ -147,9 +147,9 @@ void PageTransition::complete(bool finished) {
   }
   for (const PagePtr& page : leaving_) page->movingOut_ = false;
   // The old page never left: both hear the opposite of what they were told.
-  from_->beginAppearance(true, true);
-  to_->beginAppearance(false, true);
   navigation->pages_ = before_;
+  to_->beginAppearance(false, true);
+  from_->beginAppearance(true, true);
   from->setFrame(finalFrame_);
   if (!from->parent()) container_->add(from);
   to->removeFromParent();

@@ -126,15 +126,13 @@ void ViewController::viewWillMoveToWindow(Window* window) {
     }));
   }
   if (!window && (presence_ == Presence::shown || presence_ == Presence::appearing)) {
+    takenOut_ = true;
     beginAppearance(false, false);
   }
 }
 
 void ViewController::viewDidMoveToWindow() {
-  if (parent_ && !parent_->forwardsAppearance()) return;
-  if (!view_->window() && presence_ == Presence::disappearing && !appearsAnimated_) {
-    endAppearance();
-  }
+  if (std::exchange(takenOut_, false)) endAppearance();
 }
 
 // --- Layout ---

@@ -176,6 +176,7 @@ class ViewController : public Object {
   Presence presence_ = Presence::hidden;
   int appearance_ = 0;  // counts changes, so that a late end finds out that it is late
   bool appearsAnimated_ = false;
+  bool takenOut_ = false;  // its view is leaving the window without a container's doing
   bool wasIn_ = false;
   bool movingIn_ = false;
   bool movingOut_ = false;

@@ -204,6 +204,7 @@ class View : public Object {
   void paintChildren(PaintArea& area, const Seen& seen, const QRectF& rect) const;
   bool cornersAreFree(const Seen& seen) const;
   QRectF extent() const;
+  QRectF paintedExtent() const;
   QTransform toParent() const;
   QTransform toRoot() const;
   void dirty();

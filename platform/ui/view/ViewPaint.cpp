@@ -54,8 +54,16 @@ void View::dirty() {
   dirty_ = true;
   Screen& screen = Screen::main();
   screen.changed_.push_back(std::static_pointer_cast<View>(weak_from_this().lock()));
-  screen.addDirty(painted_);
+  screen.addDirty(paintedExtent());
   screen.requestFrame();
+}
+
+/// Where it and what sticks out of it was last seen.
+QRectF View::paintedExtent() const {
+  QRectF extent = painted_;
+  if (clips_) return extent;
+  for (const auto& child : children_) extent |= child->paintedExtent();
+  return extent;
 }
 
 void View::setNeedsDisplay() {

@@ -1,0 +1,277 @@
+#include <gtest/gtest.h>
+
+#include "platform/ui/lists/TableView.h"
+#include "platform/ui/lists/TransitionLayout.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/testing/Phone.h"
+#include "platform/ui/view/Label.h"
+
+namespace ui {
+namespace {
+
+using testing::Phone;
+
+class NumberCell final : public CollectionCell {
+ public:
+  std::shared_ptr<Label> label = contentView()->add(std::make_shared<Label>());
+  std::string* log = nullptr;
+  void prepareForReuse() override { *log += "reuse "; }
+  void layout() override {
+    CollectionCell::layout();
+    label->setFrame(contentView()->bounds());
+  }
+};
+
+/// A grid in a navigation controller that writes down what it is told.
+class GridPage final : public ViewController,
+                       public CollectionDataSource,
+                       public CollectionDelegate {
+ public:
+  explicit GridPage(std::vector<int> counts) : counts(std::move(counts)) {}
+
+  void viewDidLoad() override {
+    auto layout = std::make_shared<FlowLayout>();
+    layout->setItemSize({(375.0 - 3) / 4, 93});
+    layout->setItemSpacing(1);
+    layout->setLineSpacing(1);
+    grid = view()->add(std::make_shared<CollectionView>(layout, view()->bounds()));
+    grid->setResizing(kFills);
+    grid->registerCell<NumberCell>("number");
+    grid->setDataSource(this);
+    grid->setDelegate(this);
+  }
+  int numberOfSections(CollectionView&) override { return static_cast<int>(counts.size()); }
+  int numberOfItemsInSection(CollectionView&, int section) override { return counts[section]; }
+  CellPtr cellForItemAtIndexPath(CollectionView& list, IndexPath path) override {
+    ++made;
+    const CellPtr cell = list.dequeueCell("number");
+    auto& number = static_cast<NumberCell&>(*cell);
+    number.log = &cellLog;
+    number.label->setText(QString("%1/%2").arg(path.section).arg(path.item));
+    return cell;
+  }
+
+  void willBeginDragging(ScrollView&) override { log += "begin "; }
+  void didScroll(ScrollView& view) override {
+    if (!log.ends_with("scroll ")) log += "scroll ";
+    last = view.offset().y();
+  }
+  void willEndDragging(ScrollView&, QPointF velocity, QPointF& target) override {
+    log += velocity.y() < 0 ? "will-end(up) " : velocity.y() > 0 ? "will-end(down) " : "will-end ";
+    if (aim) target.setY(*aim);
+  }
+  void didEndDragging(ScrollView&, bool decelerates) override {
+    log += decelerates ? "end(rolls) " : "end ";
+  }
+  void didEndDecelerating(ScrollView&) override { log += "rest "; }
+  void didSelectItemAtIndexPath(CollectionView&, IndexPath path) override {
+    log += "select" + std::to_string(path.item) + " ";
+  }
+
+  std::vector<int> counts;
+  std::shared_ptr<CollectionView> grid;
+  std::string log;
+  std::string cellLog;
+  std::optional<double> aim;
+  double last = 0;
+  int made = 0;
+};
+
+struct Grid : ::testing::Test {
+  Phone phone;
+  std::shared_ptr<GridPage> page;
+
+  void begin(std::vector<int> counts) {
+    phone.show([&] {
+      page = std::make_shared<GridPage>(std::move(counts));
+      return std::make_shared<NavigationController>(page);
+    });
+    page->log.clear();
+  }
+  void TearDown() override {
+    phone.run([this] { page.reset(); });
+  }
+  double offset() {
+    double y = 0;
+    phone.run([&] { y = page->grid->offset().y(); });
+    return y;
+  }
+};
+
+TEST_F(Grid, AFingerPlaysTheWholeDrag) {
+  begin({1000});
+  EXPECT_EQ(offset(), -64) << "a list at rest begins below the bars";
+  phone.driver.drag({200, 500}, {200, 300}, 0.15);
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "begin scroll will-end(up) end(rolls) scroll rest ");
+  EXPECT_GT(offset(), 136 + 50);
+
+  // A touch stops it, exactly one rest, and presses nothing.
+  page->log.clear();
+  phone.driver.drag({200, 500}, {200, 200}, 0.1);
+  phone.driver.wait(0.1);
+  phone.driver.tap(QPointF(200, 300));
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "begin scroll will-end(up) end(rolls) scroll rest ");
+
+  // The callee may choose where it comes to rest.
+  page->log.clear();
+  page->aim = 1000;
+  phone.driver.drag({200, 500}, {200, 400}, 0.15);
+  phone.driver.settle();
+  EXPECT_EQ(offset(), 1000);
+}
+
+TEST_F(Grid, TheWheelPlaysTheSameDrag) {
+  begin({1000});
+  phone.driver.wheel({200, 400}, {0, -120});
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "begin scroll will-end end ");
+  EXPECT_EQ(offset(), 56);
+
+  // Beyond the top it pulls, as a finger does, and swings back.
+  page->log.clear();
+  phone.driver.wheel({200, 400}, {0, 400});
+  phone.driver.wait(0.2);
+  EXPECT_LT(offset(), -64 - 60) << "far enough to refresh";
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "begin scroll will-end end(rolls) scroll rest ");
+  EXPECT_EQ(offset(), -64);
+}
+
+TEST_F(Grid, OnlyWhatIsSeenExists) {
+  begin({50'000, 0, 50'000});
+  phone.run([this] {
+    CollectionView& grid = *page->grid;
+    EXPECT_EQ(grid.visiblePaths().size(), 28U) << "four columns fit, by a hair";
+    EXPECT_EQ(grid.frameOf(IndexPath{0, 5}).topLeft(), QPointF(94, 94));
+    page->made = 0;
+    grid.scrollTo({2, 49'999}, CollectionView::Position::bottom, false);
+    EXPECT_EQ(grid.visiblePaths().back(), (IndexPath{2, 49'999}));
+    EXPECT_LE(page->made, 40);
+    EXPECT_NE(page->cellLog, "") << "cells are used again";
+    EXPECT_EQ(grid.cellAt({0, 0}), nullptr);
+    EXPECT_EQ(grid.pathAt(grid.frameOf(IndexPath{2, 7}).center()), (IndexPath{2, 7}));
+  });
+}
+
+TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {
+  begin({20});
+  phone.driver.tap("0/6");
+  phone.driver.tap("0/6");
+  EXPECT_EQ(page->log, "select6 select6 ");
+  phone.run(
+      [this] { page->navigationController()->push(std::make_shared<ViewController>(), true); });
+  phone.driver.settle();
+  phone.run([this] { page->navigationController()->pop(true); });
+  phone.driver.settle();
+  phone.run([this] {
+    EXPECT_EQ(page->grid->selectedPath(), (IndexPath{0, 6}));
+    EXPECT_TRUE(page->grid->cellAt({0, 6})->isSelected());
+    page->grid->reload();
+    EXPECT_FALSE(page->grid->selectedPath().isValid());
+  });
+}
+
+TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {
+  begin({6, 3, 4});
+  const CollectionCell* moving = nullptr;
+  bool finished = false;
+  phone.run([&] {
+    moving = page->grid->cellAt({0, 5}).get();
+    page->counts = {4, 4};
+    page->grid->update(
+        {.deletedItems = {{0, 0}, {0, 2}}, .deletedSections = {1}, .layout = nullptr},
+        [&](bool whole) { finished = whole; });
+    EXPECT_EQ(page->grid->cellAt({0, 3}).get(), moving) << "the same cell, under its new path";
+    EXPECT_NE(moving->seenFrame(), moving->frame());
+  });
+  phone.driver.settle();
+  EXPECT_TRUE(finished);
+  phone.run([&] {
+    EXPECT_EQ(page->grid->numberOfSections(), 2);
+    EXPECT_EQ(page->grid->visiblePaths().size(), 8U);
+  });
+}
+
+TEST_F(Grid, APinchMovesBetweenTwoLayouts) {
+  begin({1000});
+  std::shared_ptr<TransitionLayout> transition;
+  std::string ends;
+  const auto start = [&] {
+    phone.run([&] {
+      auto dense = std::make_shared<FlowLayout>();
+      dense->setItemSize({51, 51});
+      dense->setItemSpacing(3);
+      dense->setLineSpacing(3);
+      transition = page->grid->startTransition(dense, [&](bool done) { ends += done ? '+' : '-'; });
+      transition->setProgress(0.5);
+      page->grid->layoutNow();
+      EXPECT_EQ(&page->grid->collectionLayout(), transition.get());
+      EXPECT_NEAR(page->grid->cellAt({0, 0})->width(), 72, 0.6);
+    });
+  };
+  start();
+  phone.run([&] { page->grid->cancelTransition(); });
+  phone.driver.settle();
+  phone.run([&] { EXPECT_EQ(page->grid->cellAt({0, 0})->width(), 93); });
+  start();
+  phone.run([&] { page->grid->finishTransition(); });
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_EQ(page->grid->frameOf(IndexPath{0, 7}).top(), 54) << "seven columns";
+    transition.reset();
+  });
+  EXPECT_EQ(ends, "-+");
+}
+
+class Rows final : public ViewController, public TableDataSource, public TableDelegate {
+ public:
+  std::vector<QString> names{"一", "二", "三", "四"};
+  std::shared_ptr<TableView> table;
+  int hidden = -1;
+
+  void viewDidLoad() override {
+    table = view()->add(std::make_shared<TableView>(TableStyle::plain, view()->bounds()));
+    table->registerCell<TableCell>("row");
+    table->setDataSource(this);
+    table->setDelegate(this);
+  }
+  int numberOfRowsInSection(TableView&, int) override { return static_cast<int>(names.size()); }
+  CellPtr cellForRowAtIndexPath(TableView& table, IndexPath path) override {
+    const auto cell = table.dequeue<TableCell>("row");
+    cell->textLabel()->setText(names[path.item]);
+    return cell;
+  }
+  std::optional<double> heightForRowAtIndexPath(TableView&, IndexPath path) override {
+    return path.item == hidden ? 0 : 50;
+  }
+  std::optional<QString> actionTitleForRowAtIndexPath(TableView&, IndexPath) override {
+    return "删除";
+  }
+  void commitDeleteForRowAtIndexPath(TableView& table, IndexPath path) override {
+    names.erase(names.begin() + path.item);
+    table.deleteRow(path);
+  }
+};
+
+TEST(Table, ARowIsSwipedOpenAndDeleted) {
+  Phone phone;
+  std::shared_ptr<Rows> page;
+  phone.show([&] { return page = std::make_shared<Rows>(); });
+  phone.driver.drag({300, 95}, {200, 97}, 0.2);
+  phone.driver.settle();
+  EXPECT_TRUE(phone.driver.tap("删除"));
+  phone.driver.settle();
+  EXPECT_EQ(phone.driver.texts(), (QStringList{"一", "三", "四"}));
+  phone.run([&] {
+    page->hidden = 1;
+    page->table->reload();
+  });
+  phone.driver.settle();
+  EXPECT_EQ(phone.driver.texts(), (QStringList{"一", "四"}));
+  phone.run([&] { page.reset(); });
+}
+
+}  // namespace
+}  // namespace ui

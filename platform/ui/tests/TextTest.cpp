@@ -1,0 +1,196 @@
+#include <gtest/gtest.h>
+
+#include "base/Log.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/SearchController.h"
+#include "platform/ui/testing/Phone.h"
+#include "platform/ui/text/TextPager.h"
+#include "platform/ui/text/TextView.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace ui {
+namespace {
+
+using testing::Phone;
+
+struct FieldDelegate final : Object, TextFieldDelegate {
+  std::string log;
+  int limit = 1000;
+
+  /// As the client's name fields do it: count UTF-16 units, but never while something is composed.
+  bool shouldChange(TextField& field, TextRange range, const QString& text) override {
+    log += base::format("?%d,%d=", range.start, range.length) + text.toStdString() + " ";
+    if (field.editor().isComposing()) return true;
+    return field.text().size() - range.length + text.size() <= limit;
+  }
+  void didBeginEditing(TextField&) override { log += "begin "; }
+  void didEndEditing(TextField&) override { log += "end "; }
+  void returnPressed(TextField&) override { log += "return "; }
+};
+
+struct Typing : ::testing::Test {
+  std::shared_ptr<FieldDelegate> delegate = std::make_shared<FieldDelegate>();
+  Phone phone;
+  std::shared_ptr<TextField> field;
+  std::string& log = delegate->log;
+
+  void SetUp() override {
+    phone.run([this] {
+      field = phone.window().add(std::make_shared<TextField>());
+      field->setFrame(QRectF(20, 100, 300, 40));
+      field->setPlaceholder("名称");
+      field->setDelegate(delegate.get());
+      field->on(ControlEvent::editingChanged, [this](Control&) { log += "changed "; });
+    });
+    phone.driver.tap("名称");
+    EXPECT_EQ(log, "begin ");
+    log.clear();
+  }
+  void TearDown() override {
+    phone.run([this] {
+      field->removeFromParent();
+      field.reset();
+    });
+  }
+  QString text() {
+    QString text;
+    phone.run([&] { text = field->text(); });
+    return text;
+  }
+};
+
+TEST_F(Typing, EachEditIsAskedForAndTold) {
+  phone.driver.type("ab");
+  phone.driver.paste("你好");
+  phone.driver.erase();
+  EXPECT_EQ(log, "?0,0=a changed ?1,0=b changed ?2,0=你好 changed ?3,1= changed ");
+  EXPECT_EQ(text(), "ab你");
+  log.clear();
+  phone.run([this] { field->setText("由代码"); });
+  EXPECT_EQ(log, "") << "a handler may write back";
+  phone.driver.pressReturn();
+  phone.run([this] { phone.window().endEditing(); });
+  EXPECT_EQ(log, "return end ");
+}
+
+TEST_F(Typing, ComposesWithAnInputMethod) {
+  delegate->limit = 3;
+  phone.driver.type("我");
+  log.clear();
+  phone.driver.compose("n");
+  phone.driver.compose("ni'hao");
+  EXPECT_EQ(text(), "我ni'hao") << "longer than allowed, as long as it is not committed";
+  phone.run([this] { EXPECT_TRUE(field->editor().isComposing()); });
+  phone.driver.commit("你好");
+  EXPECT_EQ(log, "?1,0=n changed ?1,1=ni'hao changed ?1,6=你好 changed ");
+  EXPECT_EQ(text(), "我你好");
+  phone.run([this] { EXPECT_FALSE(field->editor().isComposing()); });
+}
+
+TEST_F(Typing, ALimitCountsUtf16UnitsAndLettersStayWhole) {
+  delegate->limit = 3;
+  phone.driver.paste("a😀");
+  phone.driver.paste("b");
+  EXPECT_EQ(text(), "a😀");
+  phone.driver.erase();
+  EXPECT_EQ(text(), "a") << "both halves of the letter go";
+}
+
+TEST_F(Typing, TheSelectionIsReplaced) {
+  phone.driver.type("hello world");
+  phone.run([this] { field->editor().press(TextEditor::Key::left, true, true); });
+  phone.driver.paste("there");
+  EXPECT_EQ(text(), "hello there");
+  phone.run([this] {
+    field->editor().press(TextEditor::Key::selectAll, false);
+    field->copy();
+    EXPECT_EQ(phone.host().clipboardText(), "hello there");
+    field->setSecure(true);
+    phone.host().setClipboardText("");
+    field->copy();
+    EXPECT_EQ(phone.host().clipboardText(), "") << "a password is not for the clipboard";
+  });
+}
+
+TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
+  Phone phone;
+  std::shared_ptr<TextView> view;
+  phone.run([&] {
+    view = std::make_shared<TextView>();
+    view->setFrame(QRectF(0, 0, 200, 60));
+    EXPECT_FALSE(view->becomeFocus()) << "not on screen yet";
+    phone.window().add(view);
+  });
+  phone.driver.settle();
+  for (int i = 0; i < 8; ++i) {
+    phone.driver.type("行");
+    phone.driver.pressReturn();
+  }
+  phone.run([&] {
+    EXPECT_TRUE(view->isFocused()) << "the wish was remembered";
+    EXPECT_EQ(view->text().count('\n'), 8);
+    EXPECT_GT(view->offset().y(), 80);
+    view->removeFromParent();
+    view.reset();
+  });
+}
+
+TEST(TextPager, FillsPagesAndAlwaysGetsOn) {
+  const QFont font = systemFont(20);  // lines of 26
+  const QString text = QString("一二三四五六七八九十").repeated(3) + "\n完";
+  EXPECT_EQ(fittingLength(text, 0, {100, 60}, font), 10) << "two lines of five";
+  EXPECT_EQ(fittingLength(text, 25, {100, 60}, font), 7)
+      << "up to the end of the paragraph, and on";
+  EXPECT_EQ(fittingLength(text, 0, {100, 5}, font), 1) << "no room at all";
+  EXPECT_EQ(fittingLength(text, static_cast<int>(text.size()), {100, 60}, font), 0);
+}
+
+struct Updater final : Object, SearchUpdater {
+  std::string log;
+  void updateSearchResults(SearchController& search) override {
+    log += "'" + search.searchBar().text().toStdString() + "' ";
+  }
+};
+
+TEST(Search, HearsEveryTextAndGivesTheBarBack) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  std::shared_ptr<SearchController> search;
+  const auto updater = std::make_shared<Updater>();
+  phone.show([&] {
+    return stack = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+  });
+  phone.run([&] {
+    search = std::make_shared<SearchController>(std::make_shared<ViewController>());
+    search->setUpdater(updater.get());
+    stack->topPage()->present(search, true);
+  });
+  phone.driver.settle();
+  phone.driver.type("照");
+  phone.run([&] {
+    search->searchBar().setText("照片");
+    EXPECT_TRUE(stack->isBarHidden());
+    stack->push(std::make_shared<ViewController>(), true);
+  });
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_FALSE(stack->isBarHidden()) << "a later push covers it";
+    stack->pop(true);
+  });
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_TRUE(search->isVisible()) << "and a pop shows it again";
+    search->setActive(false);
+  });
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_FALSE(stack->isBarHidden());
+    EXPECT_EQ(stack->topPage()->presented(), nullptr);
+    search.reset();
+    stack.reset();
+  });
+  EXPECT_EQ(updater->log, "'' '照' '照片' ");
+}
+
+}  // namespace
+}  // namespace ui

@@ -298,6 +298,37 @@ struct QelCmdLoginOff {
   }
 };
 
+// ---- Measuring servers.
+
+struct QelCmdGetTestSpeedIpListReq {
+  int8_t apn = 0;
+
+  static constexpr auto fields() {
+    return std::tuple{optional(0, &QelCmdGetTestSpeedIpListReq::apn)};
+  }
+};
+
+struct QelSpeedTestIpInfo {
+  /// The first octet is the most significant byte; 0 when the address comes as text.
+  int32_t ip = 0;
+  std::string ipText;
+  int16_t port = 0;
+
+  static constexpr auto fields() {
+    return std::tuple{optional(0, &QelSpeedTestIpInfo::ip),
+                      optional(1, &QelSpeedTestIpInfo::ipText),
+                      optional(2, &QelSpeedTestIpInfo::port)};
+  }
+};
+
+struct QelCmdGetTestSpeedIpListRsp {
+  std::vector<QelSpeedTestIpInfo> ipList;
+
+  static constexpr auto fields() {
+    return std::tuple{optional(0, &QelCmdGetTestSpeedIpListRsp::ipList)};
+  }
+};
+
 // ---- Push registration.
 
 struct QelCmdPushRegisterReq {
@@ -416,6 +447,65 @@ struct QelCmdLogUploadReq {
                       optional(8, &QelCmdLogUploadReq::attachInfo),
                       optional(9, &QelCmdLogUploadReq::batchId),
                       optional(10, &QelCmdLogUploadReq::filePath)};
+  }
+};
+
+}  // namespace NEWZMF_LOG
+
+/// One piece of uploaded log data.
+namespace NEWZMF_LOG {
+
+struct LogInfo {
+  int64_t reserved1 = 0;
+  int64_t reserved2 = 0;
+  int8_t reserved3 = 0;
+  int32_t reserved4 = 0;
+  int32_t reserved5 = 0;
+  std::string data;
+  qelkel::Bytes reserved7;
+  /// Of the data before this piece.
+  int32_t offset = 0;
+
+  static constexpr auto fields() {
+    using qelkel::optional;
+    return std::tuple{optional(1, &LogInfo::reserved1), optional(2, &LogInfo::reserved2),
+                      optional(3, &LogInfo::reserved3), optional(4, &LogInfo::reserved4),
+                      optional(5, &LogInfo::reserved5), optional(6, &LogInfo::data),
+                      optional(7, &LogInfo::reserved7), optional(8, &LogInfo::offset)};
+  }
+};
+
+struct QelCmdReportLog {
+  std::string puv;
+  int8_t platform = 0;
+  int16_t reserved2 = 0;
+  int32_t dataLen = 0;
+  std::vector<LogInfo> logInfos;
+  qelkel::Bytes extData;
+  std::string suid;
+  /// "1-3 " and the person's own title: this piece and how many there are.
+  std::string title;
+  std::string feedbackContent;
+  std::string logCategory;
+  std::string attachInfo;
+  uint32_t batchId = 0;
+  int32_t totalSize = 0;
+
+  static constexpr auto fields() {
+    using qelkel::optional;
+    return std::tuple{optional(0, &QelCmdReportLog::puv),
+                      optional(1, &QelCmdReportLog::platform),
+                      optional(2, &QelCmdReportLog::reserved2),
+                      optional(3, &QelCmdReportLog::dataLen),
+                      optional(4, &QelCmdReportLog::logInfos),
+                      optional(5, &QelCmdReportLog::extData),
+                      optional(6, &QelCmdReportLog::suid),
+                      optional(7, &QelCmdReportLog::title),
+                      optional(8, &QelCmdReportLog::feedbackContent),
+                      optional(9, &QelCmdReportLog::logCategory),
+                      optional(10, &QelCmdReportLog::attachInfo),
+                      optional(11, &QelCmdReportLog::batchId),
+                      optional(12, &QelCmdReportLog::totalSize)};
   }
 };
 

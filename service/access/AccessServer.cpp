@@ -6,6 +6,7 @@
 #include <cstdlib>
 
 #include "base/Digest.h"
+#include "base/Files.h"
 #include "base/Inflate.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
@@ -27,6 +28,7 @@ using Kind = AccessFault::Kind;
 /// Codes of the server that the client acts upon.
 namespace code {
 constexpr int16_t unknownCommand = 1001;
+constexpr int16_t notKept = 1002;
 constexpr int16_t identifyAgain = 1053;
 constexpr int16_t ticketExpired = 1065;
 constexpr int16_t signInAgain = 1903;
@@ -125,6 +127,12 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
       {"qel.logoff", &AccessServer::agree},
       {"qel.anony.logoff", &AccessServer::agree},
       {"qelcloud.logoff", &AccessServer::agree},
+      {"qel.speed4test", &AccessServer::agree},
+      {"qelcloud.speed4test", &AccessServer::agree},
+      {"qel.gettestip", &AccessServer::listTestServers},
+      {"qelcloud.gettestip", &AccessServer::listTestServers},
+      {"qel.reportlog", &AccessServer::keepLog},
+      {"qelcloud.reportlog", &AccessServer::keepLog},
       {"qelcloud.bind", &AccessServer::agree},
       {"qelcloud.unbind", &AccessServer::agree},
       {"qel.push.register", &AccessServer::registerPush},
@@ -434,6 +442,27 @@ AccessServer::Result AccessServer::getToken(const Call& call) {
 
 AccessServer::Result AccessServer::agree(const Call&) {
   return {};
+}
+
+// Measurements and logs.
+
+AccessServer::Result AccessServer::listTestServers(const Call&) {
+  QelCmdGetTestSpeedIpListRsp reply;
+  reply.ipList = testServers_;
+  return {.data = packed(reply)};
+}
+
+AccessServer::Result AccessServer::keepLog(const Call& call) {
+  const auto piece = opened<NEWZMF_LOG::QelCmdReportLog>(businessData(call.request));
+  if (logFolder_.empty() || piece.logInfos.empty()) return {.code = code::notKept};
+  const NEWZMF_LOG::LogInfo& part = piece.logInfos.front();
+  std::error_code ignored;
+  std::filesystem::create_directories(logFolder_, ignored);
+  const auto file = base::File::open(logFolder_ / (std::to_string(piece.batchId) + ".log"),
+                                     base::FileMode::readWrite);
+  const bool isKept = part.offset >= 0 && part.offset <= piece.totalSize && file &&
+                      file->writeAt(part.offset, part.data);
+  return {.code = isKept ? int16_t{0} : code::notKept};
 }
 
 // Business.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <filesystem>
 #include <functional>
 #include <map>
 #include <memory>
@@ -67,6 +68,13 @@ class AccessServer {
   /// Goes to every client with its next heartbeat.
   void setConfig(const std::string& section, const std::string& name, const std::string& value);
 
+  /// Where uploaded logs are put together, a file for each upload. Without it they are refused.
+  void keepLogs(const std::filesystem::path& folder) { logFolder_ = folder; }
+  /// The servers that clients are to measure.
+  void setTestServers(std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> servers) {
+    testServers_ = std::move(servers);
+  }
+
   AccessFaults& faults() { return faults_; }
 
  private:
@@ -110,6 +118,8 @@ class AccessServer {
   Result getToken(const Call& call);
   Result registerPush(const Call& call);
   Result acknowledgePush(const Call& call);
+  Result listTestServers(const Call& call);
+  Result keepLog(const Call& call);
   Result agree(const Call& call);
 
   /// Of an access token or a refresh token.
@@ -128,6 +138,8 @@ class AccessServer {
   const std::string fixedKey_;
   const Tickets tickets_;
   AccessFaults faults_;
+  std::filesystem::path logFolder_;
+  std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> testServers_;
 
   mutable std::mutex mutex_;
   std::map<std::string, std::map<std::string, std::string>> config_;

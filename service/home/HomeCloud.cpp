@@ -3,6 +3,7 @@
 #include <system_error>
 
 #include "base/Files.h"
+#include "base/Inflate.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
 
@@ -12,6 +13,7 @@ namespace {
 constexpr const char* kAddress = "127.0.0.1";
 constexpr const char* kPortalPath = "/portal.txt";
 constexpr const char* kPortalMarker = "zelva";
+constexpr const char* kStatisticsPath = "/w.cgi";
 constexpr const char* kImagePath = "/one.png";
 /// A single white pixel.
 constexpr const char* kImage =
@@ -66,6 +68,11 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   access_ = std::make_unique<AccessServer>(
       *cloud_,
       AccessServer::Keys{deployment_.bytes("access.key"), secretIn(folder / "ticket-secret")});
+  access_->keepLogs(folder / "logs");
+  NEWZMF_SERVICE::QelSpeedTestIpInfo here;
+  here.ipText = kAddress;
+  here.port = static_cast<int16_t>(port);
+  access_->setTestServers({here});
   control_ = std::make_unique<Control>(*access_, *content_, deployment_.text("control.key"));
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
@@ -113,6 +120,10 @@ std::optional<base::HttpResponse> HomeCloud::answerHttp(const base::HttpRequest&
   }
   if (request.path() == kImagePath) {
     return base::HttpResponse{200, {{"Content-Type", "image/png"}}, *base::fromBase64(kImage)};
+  }
+  if (request.path() == kStatisticsPath) {
+    content_->addReport(base::inflate(request.body, 1 << 20).value_or(request.body));
+    return base::HttpResponse{};
   }
   if (request.path().starts_with("/control/")) return control_->answer(request);
   return content_->answer(request, connection);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Bytes.h"
+#include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"
@@ -239,6 +240,25 @@ TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) 
   ASSERT_EQ(UnpackGask(pushed->BusiBuff, batch), Gask::Ok);
   ASSERT_EQ(batch.msgs.size(), 1u);
   EXPECT_EQ(batch.msgs[0].data, "two");
+}
+
+TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
+  access.keepLogs(folder / "logs");
+  const std::string log = base::random().bytes(7'000'000);
+  constexpr size_t pieceSize = 3 << 20;
+  // The pieces may come in any order, and twice.
+  for (const size_t piece : {1, 0, 2, 1}) {
+    NEWZMF_LOG::QelCmdReportLog body;
+    body.batchId = 5;
+    body.totalSize = static_cast<int32_t>(log.size());
+    NEWZMF_LOG::LogInfo& part = body.logInfos.emplace_back();
+    part.offset = static_cast<int32_t>(piece * pieceSize);
+    part.data = log.substr(piece * pieceSize, pieceSize);
+    std::string bytes;
+    ASSERT_EQ(PackGask(body, bytes, pieceSize + 4096), Gask::Ok);
+    EXPECT_EQ(ask(request("qel.reportlog", bytes), QelEncryptTypeFixedKey)->QelCode, 0);
+  }
+  EXPECT_TRUE(base::readFile(folder / "logs" / "5.log") == log);
 }
 
 TEST_F(AccessServerTest, MisbehavesOnDemandAndKeepsWhatItSaw) {

@@ -205,17 +205,27 @@ QString ZVFileUtils::getFileIconName(const QString& name, int size) {
   return getIconNameWithExtension(getFileExtensionByName(name), size);
 }
 
-QString ZVFileUtils::defaultZelvarIconName(int size) {
-  return size < kSmallIconLimit ? "ico_normal_small.png" : "dir_grid_normal.png";
+ui::Image ZVFileUtils::defaultZelvarIcon(int size) {
+  return ui::Image::named(size < kSmallIconLimit ? "ico_normal_small.png" : "dir_grid_normal.png");
 }
 
-QString ZVFileUtils::thumbIconNameWithExtension(const QString& extension) {
-  return QString("dir_grid_%1.png").arg(realExtension(extension.toLower()));
+ui::Image ZVFileUtils::getFileIcon(const QString& name, int size) {
+  return listIconWithExtension(getFileExtensionByName(name), size);
 }
 
-QString ZVFileUtils::fileSmallIconNameWithFileName(const QString& name, const QString& extension) {
+ui::Image ZVFileUtils::listIconWithExtension(const QString& extension, int size) {
+  const auto icon = ui::Image::named(getIconNameWithExtension(extension, size));
+  return icon ? icon : defaultZelvarIcon(size);
+}
+
+ui::Image ZVFileUtils::thumbIconWithExtension(const QString& extension) {
+  return listIconWithExtension(extension, kSmallIconLimit);
+}
+
+ui::Image ZVFileUtils::fileSmallIconWithFileName(const QString& name, const QString& extension) {
   const QString kind = extension.isNull() ? getFileExtensionByName(name) : extension;
-  return QString("dir_grid_small_%1.png").arg(realExtension(kind));
+  const auto icon = ui::Image::named(QString("dir_grid_small_%1.png").arg(realExtension(kind)));
+  return icon ? icon : ui::Image::named("dir_grid_small_normal.png");
 }
 
 ZVFileUtils::NameCheck ZVFileUtils::checkNameValid(const QString& name) {

@@ -1,9 +1,10 @@
 #pragma once
 
-#include <QImage>
 #include <QSizeF>
 #include <QStringList>
 #include <QVariant>
+
+#include "platform/ui/view/Image.h"
 
 /// What a file name tells about the file, and the small operations on files that screens and
 /// managers share. Failures are false, null or 0. Any thread; the second half touches the disk.
@@ -45,13 +46,17 @@ class ZVFileUtils {
   static QVariant onlinePrevewConf(const QString& name);
   static bool isOnlinePreviewSupportDocFile(const QString& name);
 
-  /// Names of pictures. Sizes below 640 take the small ones.
+  /// The kind of file whose picture stands for the extension.
   static QString realExtension(const QString& extension);
+  /// Sizes below 640 take the small pictures.
   static QString getIconNameWithExtension(const QString& extension, int size);
   static QString getFileIconName(const QString& name, int size);
-  static QString defaultZelvarIconName(int size);
-  static QString thumbIconNameWithExtension(const QString& extension);
-  static QString fileSmallIconNameWithFileName(const QString& name, const QString& extension = {});
+  /// A kind without a picture gets the plain one.
+  static ui::Image defaultZelvarIcon(int size);
+  static ui::Image getFileIcon(const QString& name, int size);
+  static ui::Image listIconWithExtension(const QString& extension, int size);
+  static ui::Image thumbIconWithExtension(const QString& extension);
+  static ui::Image fileSmallIconWithFileName(const QString& name, const QString& extension = {});
 
   enum NameCheck {
     valid = 0,
@@ -85,7 +90,7 @@ class ZVFileUtils {
   /// In pixels, as the picture is shown; 0 × 0 when there is none.
   static QSizeF sizeOfImagePath(const QString& path);
   /// No side longer than the size. Kept in the temporary folder for the next time.
-  static QImage thumbImage(const QString& path, int size);
+  static ui::Image thumbImage(const QString& path, int size);
 
   static QString noteImageCachePathWithName(const QString& name);
   static QString nameOfImagePath(const QString& path);

@@ -108,19 +108,13 @@ QSizeF ZVFileUtils::sizeOfImagePath(const QString& path) {
                                                                             : size;
 }
 
-QImage ZVFileUtils::thumbImage(const QString& path, int size) {
+ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
   if (path.isNull()) return {};
   const QString kept = thumbnailPath(path, size);
-  if (files::exists(kept)) return QImage(kept);
-  QImageReader picture(path);
-  picture.setAutoTransform(true);
-  const QSize full = picture.size();
-  if (std::max(full.width(), full.height()) > size) {
-    picture.setScaledSize(full.scaled(size, size, Qt::KeepAspectRatio));
-  }
-  const QImage thumbnail = picture.read();
+  if (const auto png = files::read(kept)) return ui::Image::decoded(*png);
+  const auto thumbnail = ui::Image::decoded(files::read(path).value_or(QByteArray()), size);
   QBuffer png;
-  if (thumbnail.save(&png, "PNG")) files::replace(kept, png.data());
+  if (thumbnail && thumbnail.pixels().save(&png, "PNG")) files::replace(kept, png.data());
   return thumbnail;
 }
 

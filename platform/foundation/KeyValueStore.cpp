@@ -68,11 +68,12 @@ std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
   files::createFolder(path);
   auto database = openDatabase(QFile::encodeName(path).toStdString());
   if (!database) return nullptr;
-  const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path, std::move(database)),
-                                             [registry](KeyValueStore* last) {
-                                               std::lock_guard lock(registry->mutex);
-                                               delete last;
-                                             });
+  const auto close = [weak = std::weak_ptr(registry)](KeyValueStore* last) {
+    const std::shared_ptr<Registry> still = weak.lock();
+    const auto lock = still ? std::unique_lock(still->mutex) : std::unique_lock<std::mutex>();
+    delete last;
+  };
+  const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path, std::move(database)), close);
   place = store;
   return store;
 }

@@ -67,8 +67,11 @@ TEST_F(CommonFilesTest, NamesLeadToIcons) {
   EXPECT_EQ(Utils::getFileIconName("photo.JPEG", 639), "ico_bmp_small.png");
   EXPECT_EQ(Utils::getFileIconName("a.tar.gz", 640), "dir_grid_gz.png");
   EXPECT_EQ(Utils::getFileIconName("none", 0), "ico_unknown_small.png");
-  EXPECT_EQ(Utils::fileSmallIconNameWithFileName("a.docx"), "dir_grid_small_doc.png");
-  EXPECT_EQ(Utils::fileSmallIconNameWithFileName("a.docx", "MP3"), "dir_grid_small_MP3.png");
+  EXPECT_EQ(Utils::getFileIcon("a.docx", 0), ui::Image::named("ico_doc_small"));
+  EXPECT_EQ(Utils::getFileIcon("a.unheardof", 0), ui::Image::named("ico_normal_small"));
+  EXPECT_EQ(Utils::thumbIconWithExtension("XLSX"), ui::Image::named("dir_grid_xls"));
+  EXPECT_EQ(Utils::fileSmallIconWithFileName("a.docx"), ui::Image::named("dir_grid_small_doc"));
+  EXPECT_TRUE(Utils::fileSmallIconWithFileName("a.docx", "unheardof"));
 }
 
 TEST_F(CommonFilesTest, NewNamesAreChecked) {
@@ -162,14 +165,15 @@ TEST_F(CommonFilesTest, PicturesHaveTheSizeInWhichTheyAreShown) {
     ASSERT_TRUE(writer.write(image));
     EXPECT_EQ(ZVFileUtils::sizeOfImagePath(path), size) << int(transformation);
   }
-  EXPECT_EQ(ZVFileUtils::thumbImage(path, 20).size(), QSize(15, 20));
+  EXPECT_EQ(ZVFileUtils::thumbImage(path, 20).size(), QSizeF(15, 20));
   EXPECT_EQ(ZVFileUtils::sizeOfImagePath(put("text.jpg")), QSizeF(0, 0));
 
   const QString other = platform::documentsFolder() + "/other";
   files::createFolder(other);
   image.fill(Qt::blue);
   image.save(other + "/a.jpg");
-  EXPECT_NE(ZVFileUtils::thumbImage(other + "/a.jpg", 20), ZVFileUtils::thumbImage(path, 20));
+  EXPECT_NE(ZVFileUtils::thumbImage(other + "/a.jpg", 20).pixels(),
+            ZVFileUtils::thumbImage(path, 20).pixels());
 }
 
 TEST_F(CommonFilesTest, ObjectsLieWhereTheirUserFindsThemAgain) {

@@ -27,13 +27,17 @@ class FakeApplication : public xpRESTfulDelegate {
     return std::make_unique<File>(found->second, slowestRead_);
   }
   void uploadFinish(const std::string& taskID, int32_t errCode, const std::string&) override {
-    std::lock_guard lock(mutex_);
-    ends_[taskID] = {ends_[taskID].finishes + 1, ends_[taskID].cancels, errCode};
-    base::wakeWaiters();
+    {
+      std::lock_guard lock(mutex_);
+      ends_[taskID] = {ends_[taskID].finishes + 1, ends_[taskID].cancels, errCode};
+    }
+    base::wakeWaiters();  // their conditions take the lock
   }
   void uploadCancelled(const std::string& taskID) override {
-    std::lock_guard lock(mutex_);
-    ++ends_[taskID].cancels;
+    {
+      std::lock_guard lock(mutex_);
+      ++ends_[taskID].cancels;
+    }
     base::wakeWaiters();
   }
   void uploadProgress(const std::string&, int64_t size, int64_t uploaded, int64_t,

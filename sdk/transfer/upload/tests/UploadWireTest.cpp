@@ -62,7 +62,6 @@ struct Wire final : UploadTransport {
   void MultiFormPostEx(UploadRequest request) override {
     std::lock_guard lock(mutex);
     requests.push_back(std::move(request));
-    arrived.raise();
   }
   void Stop(const std::string&) override {}
   int postReport(const std::string&, const std::string& json) override {
@@ -74,7 +73,6 @@ struct Wire final : UploadTransport {
   std::mutex mutex;
   std::vector<UploadRequest> requests;
   std::string report;
-  base::Signal arrived;
   base::Signal reported;
 };
 

@@ -36,6 +36,7 @@ class SecureRandom final : public RandomSource {
 struct Waiters {
   std::mutex mutex;
   std::condition_variable changed;
+  uint64_t wakes = 0;  // guarded by the mutex
   std::atomic<int> count{0};
 };
 
@@ -72,12 +73,19 @@ bool RealWorld::wait(const std::function<bool()>& condition, std::optional<Milli
 
   Waiters& all = waiters();
   ++all.count;
+  const auto wakes = [&] {
+    std::lock_guard lock(all.mutex);
+    return all.wakes;
+  };
+  // Our lock is never held during a look: the condition may take one that a waker holds.
+  uint64_t seen = wakes();
   bool held = condition();
   while (!held && Steady::now() < end) {
     {
       std::unique_lock lock(all.mutex);
-      const auto nap = Steady::now() + longestNap;
-      if (!condition()) all.changed.wait_until(lock, std::min(nap, end));
+      const auto nap = std::min(Steady::now() + longestNap, end);
+      all.changed.wait_until(lock, nap, [&] { return all.wakes != seen; });
+      seen = all.wakes;
     }
     held = condition();
   }
@@ -88,7 +96,10 @@ bool RealWorld::wait(const std::function<bool()>& condition, std::optional<Milli
 void RealWorld::wakeWaiters() {
   Waiters& all = waiters();
   if (all.count.load() == 0) return;
-  { std::lock_guard lock(all.mutex); }  // a waiter is either before its look or asleep
+  {
+    std::lock_guard lock(all.mutex);
+    ++all.wakes;
+  }
   all.changed.notify_all();
 }
 

@@ -10,14 +10,12 @@ Delayed BlockQueue::pushAt(int64_t dueUs, Block block) {
   return delayed;
 }
 
-bool BlockQueue::cancel(const Delayed& delayed) {
-  if (!delayed) return false;
-  if (delayed_.erase(delayed) > 0) return true;
+Block BlockQueue::cancel(const Delayed& delayed) {
+  if (!delayed) return nullptr;
+  if (auto node = delayed_.extract(delayed)) return std::move(node.mapped());
   const auto found = std::find_if(ready_.begin(), ready_.end(),
                                   [&](const Ready& ready) { return ready.delayed == delayed; });
-  if (found == ready_.end()) return false;
-  ready_.erase(found);
-  return true;
+  return found == ready_.end() ? nullptr : take(static_cast<size_t>(found - ready_.begin()));
 }
 
 void BlockQueue::promote(int64_t nowUs) {

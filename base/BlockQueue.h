@@ -14,7 +14,9 @@ class BlockQueue {
  public:
   void push(Block block) { ready_.push_back({{}, std::move(block)}); }
   Delayed pushAt(int64_t dueUs, Block block);
-  bool cancel(const Delayed& delayed);
+  /// Hands the block out, so that it is destroyed without the executor's lock; empty when it has
+  /// already been taken.
+  Block cancel(const Delayed& delayed);
 
   /// Moves what has become due behind the ready blocks.
   void promote(int64_t nowUs);

@@ -30,8 +30,10 @@ class MainLoop::Loop final : public Executor {
   }
 
   bool cancel(const Delayed& delayed) override {
+    Block dropped;
     std::lock_guard lock(mutex_);
-    return blocks_.cancel(delayed);
+    dropped = blocks_.cancel(delayed);
+    return dropped != nullptr;
   }
 
   void stop() override {

@@ -54,8 +54,10 @@ Delayed SerialThread::postAfter(Millis delay, Block block) {
 }
 
 bool SerialThread::cancel(const Delayed& delayed) {
+  Block dropped;
   std::lock_guard lock(state_->mutex);
-  return state_->blocks.cancel(delayed);
+  dropped = state_->blocks.cancel(delayed);
+  return dropped != nullptr;
 }
 
 void SerialThread::stop() {

@@ -138,7 +138,7 @@ class Simulation::Machine::Queue final : public Executor {
     const int64_t due = machine_.nowUs + std::chrono::microseconds(delay).count();
     return blocks.pushAt(due, std::move(block));
   }
-  bool cancel(const Delayed& delayed) override { return blocks.cancel(delayed); }
+  bool cancel(const Delayed& delayed) override { return blocks.cancel(delayed) != nullptr; }
   void stop() override {
     const auto last = std::move(self);
     closed_ = true;

@@ -48,6 +48,15 @@ TEST(Executor, DelayedBlocksKeepPostingOrderAndCanBeCancelled) {
   EXPECT_EQ(order, "abc");
 }
 
+TEST(Executor, WhatACancelledBlockHeldMayUseTheExecutor) {
+  const ExecutorPtr executor = makeExecutor("held");
+  Signal done;
+  std::shared_ptr<void> held(nullptr, [&](void*) { executor->post([done] { done.raise(); }); });
+  const Delayed delayed = executor->postAfter(1h, [held = std::move(held)] {});
+  EXPECT_TRUE(executor->cancel(delayed));
+  EXPECT_TRUE(done.wait(10s));
+}
+
 TEST(Executor, PostedBlocksOutliveTheLastReference) {
   Signal done;
   {

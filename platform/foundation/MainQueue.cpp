@@ -42,8 +42,10 @@ class MainQueue::Loop final : public base::Executor, private QObject {
   }
 
   bool cancel(const base::Delayed& delayed) override {
+    base::Block dropped;
     std::lock_guard lock(mutex_);
-    return blocks_.cancel(delayed);
+    dropped = blocks_.cancel(delayed);
+    return dropped != nullptr;
   }
 
   void stop() override {

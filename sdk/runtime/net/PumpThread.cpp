@@ -68,8 +68,10 @@ base::Delayed PumpThread::postAfter(base::Millis delay, base::Block block) {
 }
 
 bool PumpThread::cancel(const base::Delayed& delayed) {
+  base::Block dropped;
   std::lock_guard lock(mutex_);
-  return blocks_.cancel(delayed);
+  dropped = blocks_.cancel(delayed);
+  return dropped != nullptr;
 }
 
 void PumpThread::stop() {

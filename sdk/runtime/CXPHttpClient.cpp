@@ -68,6 +68,9 @@ class CXPHttpClient::Impl {
   ~Impl() { worker_->end(); }
 
   bool start(std::optional<HttpUrl> url, HttpRequest request);
+  bool download(std::optional<HttpUrl> url, const std::filesystem::path& file, bool resume,
+                std::optional<int64_t> modifiedSince);
+  bool send(std::optional<HttpUrl> url, HTTPMETHOD method, std::string body);
   void cancel();
   HttpForm& form();
   std::string encoded(const std::string& text) const {
@@ -160,6 +163,22 @@ bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request)
   return true;
 }
 
+bool CXPHttpClient::Impl::download(std::optional<HttpUrl> url, const std::filesystem::path& file,
+                                   bool resume, std::optional<int64_t> modifiedSince) {
+  HttpRequest request = settings;
+  request.download = file;
+  request.resume = request.resume || resume;
+  request.modifiedSince = modifiedSince;
+  return start(std::move(url), std::move(request));
+}
+
+bool CXPHttpClient::Impl::send(std::optional<HttpUrl> url, HTTPMETHOD method, std::string body) {
+  HttpRequest request = settings;
+  request.post = method == HTTPMETHOD::post;
+  request.body = std::move(body);
+  return start(std::move(url), std::move(request));
+}
+
 void CXPHttpClient::Impl::cancel() {
   ++number_;
   running = false;
@@ -242,20 +261,24 @@ bool CXPHttpClient::DownloadToBuffer(const std::string& url, std::optional<int64
 bool CXPHttpClient::Download(const std::string& url, const std::filesystem::path& file, bool resume,
                              std::optional<int64_t> modifiedSince) {
   if (url.empty() || file.empty()) return false;
-  HttpRequest request = impl_->settings;
-  request.download = file;
-  request.resume = request.resume || resume;
-  request.modifiedSince = modifiedSince;
-  return impl_->start(HttpUrl::parse(url), std::move(request));
+  return impl_->download(HttpUrl::parse(url), file, resume, modifiedSince);
+}
+bool CXPHttpClient::Download(const std::string& path, uint16_t port,
+                             const std::vector<std::string>& hosts,
+                             const std::filesystem::path& file, bool resume,
+                             std::optional<int64_t> modifiedSince) {
+  if (hosts.empty() || file.empty()) return false;
+  return impl_->download(HttpUrl::parse(path, port, hosts), file, resume, modifiedSince);
 }
 
 bool CXPHttpClient::HttpRequestToBuffer(const std::string& url, HTTPMETHOD method,
                                         std::string body) {
-  if (url.empty()) return false;
-  HttpRequest request = impl_->settings;
-  request.post = method == HTTPMETHOD::post;
-  request.body = std::move(body);
-  return impl_->start(HttpUrl::parse(url), std::move(request));
+  return !url.empty() && impl_->send(HttpUrl::parse(url), method, std::move(body));
+}
+bool CXPHttpClient::HttpRequestToBuffer(const std::string& path, uint16_t port,
+                                        const std::vector<std::string>& hosts, HTTPMETHOD method,
+                                        std::string body) {
+  return !hosts.empty() && impl_->send(HttpUrl::parse(path, port, hosts), method, std::move(body));
 }
 
 bool CXPHttpClient::Upload(const std::string& url, std::string body) {

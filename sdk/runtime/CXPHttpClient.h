@@ -54,6 +54,15 @@ class CXPHttpClient {
                 std::optional<int64_t> modifiedSince = {});
   bool HttpRequestToBuffer(const std::string& url, HTTPMETHOD method, std::string body);
   bool Upload(const std::string& url, std::string body);
+
+  // The same on the first of several hosts that answers.
+  bool Download(const std::string& path, uint16_t port, const std::vector<std::string>& hosts,
+                const std::filesystem::path& file, bool resume = false,
+                std::optional<int64_t> modifiedSince = {});
+  bool HttpRequestToBuffer(const std::string& path, uint16_t port,
+                           const std::vector<std::string>& hosts, HTTPMETHOD method,
+                           std::string body);
+
   bool UploadFile(const std::string& url, const std::filesystem::path& file, uint64_t offset = 0);
   /// The form fields added before and, when given, one file part.
   bool UploadFormData(const std::string& url, const std::string& fieldName, std::string data,

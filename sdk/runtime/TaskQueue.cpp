@@ -110,19 +110,20 @@ void TaskQueue::cancel(uint32_t id) {
     auto node = delayed_.extract(place->second);
     discarded_.push_back(std::move(node.mapped().call));
     places_.erase(place);
-    return;
+    return schedule();
   }
   const auto entry = std::find_if(immediate_.begin(), immediate_.end(),
                                   [&](const Entry& each) { return each.id == id; });
   if (entry == immediate_.end()) return;
   discarded_.push_back(std::move(entry->call));
   immediate_.erase(entry);
+  schedule();
 }
 
 /// Sees to it that a round runs when there is something to do. Under the lock.
 void TaskQueue::schedule() {
   if (!started_ || posted_ || running_) return;
-  if (!immediate_.empty()) {
+  if (!immediate_.empty() || !discarded_.empty()) {
     posted_ = true;
     executor_->post([self = shared_from_this()] { self->round(); });
     return;

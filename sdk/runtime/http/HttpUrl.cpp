@@ -52,8 +52,11 @@ std::optional<HttpUrl> HttpUrl::parse(const std::string& text) {
   url.text = text;
   readAuthority(rest.substr(0, end), url);
   url.hosts = {url.host};
-  url.path = rest.substr(end);
-  if (!url.path.starts_with('/')) url.path.insert(0, "/");
+  if (end == rest.size() || rest[end] != '/') url.path = "/";
+  for (const char c : rest.substr(end)) {
+    // A blank would end the request's target.
+    c == ' ' ? url.path += "%20" : url.path += c;
+  }
   if (url.host.empty() || url.port == 0) return std::nullopt;
   return url;
 }

@@ -115,6 +115,14 @@ TEST_F(SimulatedHttp, AnIdleConnectionIsKeptForTwoMinutes) {
 TEST_F(SimulatedHttp, TriesTheNextAddressAndGivesUpInTime) {
   EXPECT_EQ(post("http://echo.example/", "x"), HttpResult::success) << "the second address";
 
+  on([&] {
+    EXPECT_TRUE(
+        client->HttpRequestToBuffer("/", 80, {"10.0.0.9", "10.0.0.2"}, HTTPMETHOD::post, "y"));
+  });
+  machine.runFor(1s);
+  EXPECT_EQ(listener->results.back(), HttpResult::success);
+  EXPECT_EQ(listener->body, "y");
+
   network->setWeather({Answer::silent});
   on([&] {
     client->CancelDownload();

@@ -1,0 +1,84 @@
+#include "service/home/HomeCloud.h"
+
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/home/SampleContent.h"
+
+namespace service {
+namespace {
+
+/// Head and body of the answer to one request.
+std::string ask(uint16_t port, const std::string& request) {
+  const auto line = base::Connection::open("127.0.0.1", port);
+  line->write(request + "Connection: close\r\nContent-Length: 0\r\n\r\n");
+  std::string answer;
+  for (std::string more = line->readSome(); !more.empty(); more = line->readSome()) answer += more;
+  return answer;
+}
+
+TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
+  const base::testing::TempFolder folder;
+  base::Deployment first;
+  std::string code;
+  {
+    HomeCloud home(folder.path());
+    addSampleContent(home, Samples::none);
+    first = *base::Deployment::load(HomeCloud::deploymentPath(folder.path()));
+  }
+  HomeCloud home(folder.path());
+  const base::Deployment& second = home.deployment();
+  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user"}) {
+    EXPECT_FALSE(first.text(name).empty()) << name;
+    EXPECT_EQ(first.text(name), second.text(name)) << name;
+  }
+  EXPECT_TRUE(home.cloud().hasUser(static_cast<uint64_t>(second.number("home.user"))));
+
+  // Somebody else has the port: the cloud moves and says so.
+  HomeCloud other(folder / "other");
+  base::Deployment taken = other.deployment();
+  taken.setNumber("upload.port", home.port());
+  taken.save(HomeCloud::deploymentPath(folder / "third"));
+  HomeCloud third(folder / "third");
+  EXPECT_NE(third.port(), home.port());
+  EXPECT_EQ(third.deployment().number("access.ports"), third.port());
+}
+
+TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  addSampleContent(home, Samples::none);
+  const std::string question = "POST /control/authorise?user=700100 HTTP/1.1\r\nHost: cloud\r\n";
+  EXPECT_TRUE(ask(home.port(), question).starts_with("HTTP/1.1 403"));
+  EXPECT_TRUE(ask(home.port(), question + "X-Control-Key: \r\n").starts_with("HTTP/1.1 403"));
+  const std::string key = "X-Control-Key: " + home.deployment().text("control.key") + "\r\n";
+  EXPECT_TRUE(ask(home.port(), question + key).starts_with("HTTP/1.1 200"));
+  EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
+}
+
+TEST(HomeCloud, PicturesComeWithThumbnails) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  addSampleContent(home, Samples::all);
+  addSampleContent(home, Samples::all);
+  CloudCaller caller(home.cloud(), 700100);
+  zelvar::LibInfoListGetMsgReq request;
+  request.set_file_type(24);
+  request.set_load_type(1);
+  const auto pictures = caller.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+  EXPECT_EQ(pictures.files_size(), 301);
+  for (const auto& file : pictures.files()) {
+    if (file.file_type() != 2) continue;
+    const std::string url = file.ext_info().thumb_url() + "&size=128*128";
+    const std::string answer =
+        ask(home.port(), "GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nHost: x\r\n");
+    EXPECT_TRUE(answer.starts_with("HTTP/1.1 200"));
+    EXPECT_NE(answer.find("\r\n\r\n\xff\xd8"), std::string::npos) << "no JPEG";
+    break;
+  }
+}
+
+}  // namespace
+}  // namespace service

@@ -15,6 +15,8 @@
 
 namespace service {
 
+class Archives;
+
 /// What every user may store, in bytes.
 constexpr int64_t kTotalSpace = 2LL << 40;
 
@@ -24,6 +26,7 @@ struct Account {
   base::Database& database;
   Tree& tree;
   Uploads& uploads;
+  Archives& archives;
   const Links& links;
   uint64_t user;
 };
@@ -50,6 +53,7 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
 }
 
 /// The rows by subject. A new command is a function and a row in one of these.
+std::vector<Command> archiveCommands();
 std::vector<Command> binCommands();
 std::vector<Command> folderCommands();
 std::vector<Command> libraryCommands();

@@ -8,6 +8,7 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/account/Account.h"
+#include "service/account/Archives.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
 
@@ -37,8 +38,8 @@ constexpr uint64_t kNobody = 0;
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
-       {folderCommands(), libraryCommands(), transferCommands(), binCommands(), placeCommands(),
-        passwordCommands(), serviceCommands()}) {
+       {archiveCommands(), folderCommands(), libraryCommands(), transferCommands(), binCommands(),
+        placeCommands(), passwordCommands(), serviceCommands()}) {
     for (const Command& each : subject) all.emplace(each.number, each);
   }
   return all;
@@ -58,21 +59,20 @@ class Cloud::Model {
       : database_(prepare(folder)),
         tree_(*database_),
         uploads_(*database_, tree_),
+        archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }),
         links_(std::move(address), secret()) {}
 
   /// Runs the work in a transaction, with the user's part of the model.
-  template <class Work>
-  auto with(uint64_t user, Work work) {
+  void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::lock_guard lock(mutex_);
-    std::optional<decltype(work(std::declval<Account&>()))> result;
     database_->transaction([&] {
-      Account account{*database_, tree_, uploads_, links_, user};
-      result = work(account);
+      Account account{*database_, tree_, uploads_, archives_, links_, user};
+      work(account);
     });
-    return std::move(*result);
   }
 
   const Links& links() const { return links_; }
+  Archives& archives() { return archives_; }
 
  private:
   static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
@@ -83,7 +83,7 @@ class Cloud::Model {
 
   /// What signs the addresses for contents, made at the first start.
   std::string secret() {
-    const Account service{*database_, tree_, uploads_, links_, kNobody};
+    const Account service{*database_, tree_, uploads_, archives_, links_, kNobody};
     if (!value(service, "secret")) setValue(service, "secret", base::random().bytes(32));
     return *value(service, "secret");
   }
@@ -92,6 +92,7 @@ class Cloud::Model {
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
   Uploads uploads_;
+  Archives archives_;
   const Links links_;
 };
 
@@ -106,12 +107,13 @@ Cloud::~Cloud() = default;
 void Cloud::addUser(uint64_t user, const std::string& nickname) {
   model_->with(user, [&](Account& account) {
     if (account.tree.addUser(user)) setValue(account, "nickname", nickname);
-    return true;
   });
 }
 
 bool Cloud::hasUser(uint64_t user) const {
-  return model_->with(user, [&](Account& account) { return account.tree.hasUser(user); });
+  bool isKnown = false;
+  model_->with(user, [&](Account& account) { isKnown = account.tree.hasUser(user); });
+  return isKnown;
 }
 
 Answer Cloud::answer(uint64_t user, const std::string& command, const std::string& request) {
@@ -121,14 +123,15 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     base::logWarning("cloud", "nobody answers " + command);
     return {static_cast<int>(Code::badRequest), {}};
   }
+  Answer answer;
   try {
-    return model_->with(user, [&](Account& account) -> Answer {
+    model_->with(user, [&](Account& account) {
       if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
       try {
-        return {0, found->second.work(account, request)};
+        answer.body = found->second.work(account, request);
       } catch (const Refusal& refusal) {
         if (refusal.keep == Refusal::Keep::nothing) throw;
-        return {static_cast<int>(refusal.code), {}};
+        answer.code = static_cast<int>(refusal.code);
       }
     });
   } catch (const Refusal& refusal) {
@@ -137,21 +140,33 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     base::logError("cloud", command + ": " + error.what());
     return {static_cast<int>(Code::failed), {}};
   }
+  return answer;
 }
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
-  return model_->with(kNobody, [&](Account& account) { return account.uploads.find(checkKey); });
+  std::optional<Upload> upload;
+  model_->with(kNobody, [&](Account& account) { upload = account.uploads.find(checkKey); });
+  return upload;
 }
 
 bool Cloud::finishUpload(const std::string& checkKey) {
-  return model_->with(kNobody, [&](Account& account) { return account.uploads.finish(checkKey); });
+  bool isFinished = false;
+  try {
+    model_->with(kNobody, [&](Account& account) { isFinished = account.uploads.finish(checkKey); });
+  } catch (const std::exception& error) {
+    // The client hears of a failure and comes again.
+    base::logError("cloud", std::string("an upload cannot be finished: ") + error.what());
+    return false;
+  }
+  return isFinished;
 }
 
 void Cloud::addContent(const std::string& sha, int64_t size) {
-  model_->with(kNobody, [&](Account& account) {
-    account.uploads.addContent(sha, size);
-    return true;
-  });
+  model_->with(kNobody, [&](Account& account) { account.uploads.addContent(sha, size); });
+}
+
+void Cloud::setUnpack(Unpack unpack) {
+  model_->archives().setUnpack(std::move(unpack));
 }
 
 std::optional<Download> Cloud::download(const std::string& target,

@@ -2,9 +2,11 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
+#include <vector>
 
 namespace service {
 
@@ -38,6 +40,18 @@ struct Download {
   int thumbnailSize = 0;
 };
 
+/// What an archive holds. The contents lie in the store already.
+struct UnpackedFile {
+  std::string path;  // with its folders; one that ends in "/" is an empty folder
+  std::string sha;
+  int64_t size = 0;
+};
+struct Unpacked {
+  /// 0, or the code that tells the client why not.
+  int code = 0;
+  std::vector<UnpackedFile> files;
+};
+
 /// The accounts with all that they hold: folders, files, recycle bin, clipboard, settings. Answers
 /// every command of the client and keeps its state in one database, so that whatever was answered
 /// with success is still there when the program is killed the moment after. Any thread.
@@ -66,6 +80,9 @@ class Cloud {
   bool finishUpload(const std::string& checkKey);
   /// From now on uploads of this content end at once.
   void addContent(const std::string& sha, int64_t size);
+  /// How archives are unpacked, by the SHA-1 of their content. Until it is set they are refused.
+  using Unpack = std::function<Unpacked(const std::string& sha)>;
+  void setUnpack(Unpack unpack);
   /// For a request's path with its query, and the value of its "Cookie" header. None when the
   /// address is not one of ours or the cookie does not allow it.
   std::optional<Download> download(const std::string& target, const std::string& cookie) const;

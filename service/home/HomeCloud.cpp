@@ -6,6 +6,7 @@
 #include "base/Inflate.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "service/home/Archive.h"
 
 namespace service {
 namespace {
@@ -65,6 +66,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   describe(port);
   cloud_ = std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port});
   content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
+  cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
   access_ = std::make_unique<AccessServer>(
       *cloud_,
       AccessServer::Keys{deployment_.bytes("access.key"), secretIn(folder / "ticket-secret")});

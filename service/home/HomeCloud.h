@@ -39,8 +39,9 @@ class HomeCloud {
 
   const std::filesystem::path folder_;
   base::Deployment deployment_;
-  std::unique_ptr<Cloud> cloud_;
+  // The cloud unpacks archives with the content, and the content asks the cloud who may have it.
   std::unique_ptr<Content> content_;
+  std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<AccessServer> access_;
   std::unique_ptr<Control> control_;
   std::unique_ptr<AccessPort> port_;

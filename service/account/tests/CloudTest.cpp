@@ -4,6 +4,7 @@
 
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
@@ -331,6 +332,47 @@ TEST_F(CloudTest, ClipboardAndSettingsReachTheOtherDevices) {
     const auto values = ada->ask<zelvar::CloudConfigGetMsgRsp>(207001, get);
     ASSERT_EQ(values.items_size(), 1);
     EXPECT_EQ(values.items(0).value(), "on");
+  });
+}
+
+TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenAKillComesBetween) {
+  const Cloud::Unpack unpack = [](const std::string& sha) -> Unpacked {
+    if (sha != base::sha1("archive")) return {10408, {}};
+    return {0, {{"day/", "", 0}, {"day/a.jpg", base::sha1("a"), 1}, {"b.txt", base::sha1("b"), 1}}};
+  };
+  std::string root;
+  std::string to;
+  zelvar::DiskFileDecompressMsgReq request;
+  const auto state = [&] {
+    zelvar::DiskFileDecompressQueryMsgReq question;
+    question.set_file_id(request.file_id());
+    return ada->ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, question).state();
+  };
+  steps([&] {
+    root = ada->root();
+    to = ada->makeFolder(root, "unpacked");
+    request.set_file_id(ada->addFile(root, "archive.zip", "archive"));
+    request.set_dst_dirkey(to);
+    ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+    EXPECT_EQ(ada->code(), 1013) << "nobody can unpack yet";
+    cloud->setUnpack(unpack);
+    ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+    EXPECT_EQ(state(), 1u);
+    start();
+    EXPECT_EQ(namesIn(*ada, to), Names());
+    cloud->setUnpack(unpack);
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_EQ(state(), 2u);
+    EXPECT_EQ(namesIn(*ada, to), (Names{"b.txt", "day/"}));
+    request.set_file_id(ada->addFile(root, "locked.zip", "locked"));
+    ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+  });
+  machine.runFor(1s);
+  steps([&] {
+    state();
+    EXPECT_EQ(ada->code(), 10408);
   });
 }
 

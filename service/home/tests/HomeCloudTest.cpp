@@ -1,10 +1,13 @@
 #include "service/home/HomeCloud.h"
 
 #include <gtest/gtest.h>
+#include <zip.h>
 
+#include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/home/Archive.h"
 #include "service/home/SampleContent.h"
 
 namespace service {
@@ -56,6 +59,32 @@ TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
   const std::string key = "X-Control-Key: " + home.deployment().text("control.key") + "\r\n";
   EXPECT_TRUE(ask(home.port(), question + key).starts_with("HTTP/1.1 200"));
   EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
+}
+
+/// A zip archive with one file in a folder.
+std::string makeZip(const std::filesystem::path& place, const char* name, const std::string& text) {
+  const zipFile zip = zipOpen64(place.c_str(), APPEND_STATUS_CREATE);
+  zipOpenNewFileInZip64(zip, name, nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, 6, 0);
+  zipWriteInFileInZip(zip, text.data(), static_cast<unsigned>(text.size()));
+  zipCloseFileInZip(zip);
+  zipClose(zip, nullptr);
+  return base::readFile(place).value_or("");
+}
+
+TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  Content& content = home.content();
+  const Unpacked good =
+      unpackArchive(content, content.add(makeZip(folder / "a.zip", "day/a.txt", "hello")));
+  EXPECT_EQ(good.code, 0);
+  ASSERT_EQ(good.files.size(), 2u);
+  EXPECT_EQ(good.files[0].path, "day/");
+  EXPECT_EQ(good.files[1].path, "day/a.txt");
+  EXPECT_EQ(content.read(good.files[1].sha), "hello");
+  EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 1013);
+  EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", "../a", "out"))).code,
+            1013);
 }
 
 TEST(HomeCloud, PicturesComeWithThumbnails) {

@@ -1,0 +1,110 @@
+#include "service/account/Archives.h"
+
+#include "base/Text.h"
+#include "service/account/Account.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS unpacking (
+    archive BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, state INTEGER NOT NULL)
+    WITHOUT ROWID;
+)";
+
+enum State { running = 0, done = -1 };  // else the code of the failure
+
+/// Puts the files under the folder, with the folders that their paths name.
+void addFiles(Tree& tree, const Entry& to, const std::vector<UnpackedFile>& files) {
+  for (const UnpackedFile& file : files) {
+    Entry folder = to;
+    std::vector<std::string_view> names = base::split(file.path, '/');
+    const std::string last(names.back());
+    names.pop_back();
+    for (const std::string_view each : names) {
+      const std::string name(each);
+      const auto known = tree.child(folder, name);
+      folder =
+          known && known->isFolder ? *known : tree.makeFolder(folder, tree.freeName(folder, name));
+    }
+    if (last.empty()) continue;
+    tree.addFile(folder, {.name = tree.freeName(folder, last), .size = file.size, .sha = file.sha});
+  }
+}
+
+}  // namespace
+
+Archives::Archives(base::Database& database, With with)
+    : database_(database), with_(std::move(with)) {
+  database_.execute(kTables);
+}
+
+Archives::~Archives() {
+  queue_->stop();
+}
+
+void Archives::setUnpack(Cloud::Unpack unpack) {
+  {
+    std::lock_guard lock(mutex_);
+    unpack_ = std::move(unpack);
+  }
+  std::vector<std::pair<uint64_t, std::string>> undone;
+  with_(0, [&](Account&) {
+    SQLite::Statement& rows =
+        query(database_, "SELECT user, archive FROM unpacking WHERE state = ?",
+              static_cast<int>(running));
+    while (rows.executeStep()) {
+      undone.emplace_back(rows.getColumn(0).getInt64(), rows.getColumn(1).getString());
+    }
+  });
+  for (const auto& [user, archive] : undone) {
+    queue_->post([this, user, archive] { work(user, archive); });
+  }
+}
+
+void Archives::begin(const Entry& archive, const Entry& to) {
+  {
+    std::lock_guard lock(mutex_);
+    if (!unpack_) throw Refusal{Code::failed};
+  }
+  run(database_, "INSERT OR REPLACE INTO unpacking VALUES (?, ?, ?, ?)", Bytes{archive.key},
+      archive.user, Bytes{to.key}, static_cast<int>(running));
+  queue_->post([this, user = archive.user, key = archive.key] { work(user, key); });
+}
+
+void Archives::work(uint64_t user, const std::string& archive) {
+  Cloud::Unpack unpack;
+  {
+    std::lock_guard lock(mutex_);
+    unpack = unpack_;
+  }
+  std::optional<Entry> file;
+  with_(user, [&](Account& account) { file = account.tree.find(user, archive); });
+  const Unpacked result = file ? unpack(file->sha) : Unpacked{static_cast<int>(Code::noFile), {}};
+  with_(user, [&](Account& account) {
+    SQLite::Statement& row =
+        query(database_, "SELECT folder FROM unpacking WHERE archive = ? AND state = ?",
+              Bytes{archive}, static_cast<int>(running));
+    if (!row.executeStep()) return;  // somebody has asked twice
+    const auto to = account.tree.find(user, row.getColumn(0).getString());
+    row.reset();
+    int state = result.code ? result.code : done;
+    if (!to || to->bin) state = static_cast<int>(Code::noFolder);
+    if (state == done) addFiles(account.tree, *to, result.files);
+    run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", state, Bytes{archive});
+  });
+}
+
+Archives::Progress Archives::progress(const Entry& archive) {
+  SQLite::Statement& row =
+      query(database_, "SELECT folder, state FROM unpacking WHERE archive = ?", Bytes{archive.key});
+  if (!row.executeStep()) return {};
+  Progress progress{row.getColumn(0).getString(), row.getColumn(1).getInt() == done};
+  const int state = row.getColumn(1).getInt();
+  row.reset();
+  if (state > 0) throw Refusal{static_cast<Code>(state)};
+  return progress;
+}
+
+}  // namespace service

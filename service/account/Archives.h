@@ -1,0 +1,48 @@
+#pragma once
+
+#include <functional>
+#include <mutex>
+#include <string>
+
+#include "base/Database.h"
+#include "base/Executor.h"
+#include "service/account/Cloud.h"
+#include "service/account/Tree.h"
+
+namespace service {
+
+struct Account;
+
+/// Unpacks archives into folders of their users, one after the other and beside everything else.
+/// What a kill interrupts is done again; the files appear all at once.
+class Archives {
+ public:
+  /// Runs the work in a transaction of its own, with the user's part of the model.
+  using With = std::function<void(uint64_t user, const std::function<void(Account&)>& work)>;
+
+  Archives(base::Database& database, With with);
+  ~Archives();
+
+  /// Any thread. Takes up what was left undone.
+  void setUnpack(Cloud::Unpack unpack);
+
+  // These belong to the thread that has the database.
+  void begin(const Entry& archive, const Entry& to);
+  struct Progress {
+    std::string folder;
+    bool isDone = false;
+  };
+  /// Refuses an archive that could not be unpacked.
+  Progress progress(const Entry& archive);
+
+ private:
+  void work(uint64_t user, const std::string& archive);
+
+  base::Database& database_;
+  const With with_;
+  const base::ExecutorPtr queue_ = base::makeExecutor("archives");
+  std::mutex mutex_;
+  Cloud::Unpack unpack_;
+};
+
+}  // namespace service

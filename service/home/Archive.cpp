@@ -1,0 +1,49 @@
+#include "service/home/Archive.h"
+
+#include <QTemporaryDir>
+
+#include "base/Files.h"
+#include "platform/foundation/Unzip.h"
+
+namespace service {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kDamaged = 1013;
+constexpr int kLocked = 10408;
+constexpr int kTooLarge = 10606;
+constexpr int64_t kLargest = 100 << 20;
+
+/// The first entry says whether a password is needed.
+bool isLocked(const std::string& archive) {
+  return archive.size() > 6 && archive.starts_with("PK\x03\x04") && (archive[6] & 1) != 0;
+}
+
+}  // namespace
+
+Unpacked unpackArchive(Content& content, const std::string& sha) {
+  if (content.size(sha).value_or(0) > kLargest) return {kTooLarge, {}};
+  const std::string archive = content.read(sha).value_or("");
+  if (isLocked(archive)) return {kLocked, {}};
+  const QTemporaryDir place;
+  const fs::path folder = place.path().toStdString();
+  const QString file = place.filePath("archive.zip");
+  if (!base::replaceFile(file.toStdString(), archive, base::Durable::process) ||
+      !platform::unzip(file, place.filePath("files"))) {
+    return {kDamaged, {}};
+  }
+  Unpacked result;
+  for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {
+    const std::string path = fs::relative(entry.path(), folder / "files").string();
+    if (entry.is_directory()) {
+      result.files.push_back({path + "/", "", 0});
+      continue;
+    }
+    const std::string bytes = base::readFile(entry.path()).value_or("");
+    result.files.push_back({path, content.add(bytes), static_cast<int64_t>(bytes.size())});
+  }
+  return result;
+}
+
+}  // namespace service

@@ -6,8 +6,8 @@
 
 namespace service {
 
-/// A JPEG of the picture, upright, that fits into a square of the side; none when the file holds no
-/// picture that we can read.
-std::optional<std::string> makeThumbnail(const std::filesystem::path& picture, int side);
+/// A JPEG of the picture or film, upright, that fits into a square of the side; none when the file
+/// holds neither.
+std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side);
 
 }  // namespace service

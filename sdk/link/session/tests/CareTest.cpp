@@ -4,6 +4,7 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
+#include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
@@ -123,6 +124,39 @@ TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
   EXPECT_EQ(size(), 700);
   machine.setNetwork("4", "1");
   EXPECT_EQ(size(), 1424);
+}
+
+TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
+  signIn();
+  machine.onCloud([](AccessNetwork& servers) {
+    servers.open("10.0.0.2", AccessNetwork::Speaks::http);
+    servers.close("10.0.0.3");
+    servers.server().setTestAddresses({"10.0.0.1:8000", "10.0.0.2:8000", "10.0.0.3:8000"});
+  });
+  const auto tester = std::make_shared<QelIpSpeedTestManager>(&machine.link->context);
+  const auto reports = [&] {
+    machine.onTask([&](WholeLink&) { tester->getTestIpList({}, {}); });
+    machine.pass(2min);
+    return machine.servers->server().faults().count("speed4test");
+  };
+  EXPECT_EQ(reports(), 1u);
+  NEWZMF_SERVICE::QelCmdSpeed4TestReq report;
+  const auto requests = machine.servers->server().faults().requests();
+  ASSERT_EQ(UnpackGask(requests.back().body, report), Gask::Ok);
+  ASSERT_EQ(report.testResults.size(), 3u);
+  const auto& [tcp, http, none] =
+      std::tie(report.testResults[0], report.testResults[1], report.testResults[2]);
+  EXPECT_EQ(tcp.result, 1);
+  EXPECT_EQ(tcp.latency.connect, 40);
+  EXPECT_EQ(tcp.latency.accecptuy, 40);
+  EXPECT_EQ(http.result, 2);
+  EXPECT_EQ(none.result, 61);
+  EXPECT_EQ(none.latency.connect, 0);
+
+  machine.pass(23h);
+  EXPECT_EQ(reports(), 1u);
+  machine.pass(1h);
+  EXPECT_EQ(reports(), 2u);
 }
 
 struct Portal : QelWifiAuthCallback {

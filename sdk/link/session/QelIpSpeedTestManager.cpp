@@ -1,0 +1,170 @@
+#include "sdk/link/session/QelIpSpeedTestManager.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/RandomSource.h"
+#include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/core/QelContext.h"
+#include "sdk/link/request/QelRequestManager.h"
+#include "sdk/link/request/SessionRequests.h"
+#include "sdk/link/session/QelHTTPConnection.h"
+#include "sdk/link/session/QelTcpConnection.h"
+#include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+namespace {
+
+constexpr QelReqPriority kProbePriority = 4;
+constexpr int32_t kNoAddresses = QelErrorCode::NoBusinessData;
+constexpr int32_t kShortestAutoTest = 60;  // s
+
+constexpr std::array kAutoTests = {"qeltest/test100b", "qeltest/test200b", "qeltest/test500b",
+                                   "qeltest/test1k", "qeltest/test4k"};
+
+int32_t nowSeconds() {
+  return static_cast<int32_t>(base::clock().wallSeconds());
+}
+
+}  // namespace
+
+QelIpSpeedTestManager::QelIpSpeedTestManager(QelContext* context)
+    : context_(context), autoTest_(context->task) {}
+
+// ---- The test.
+
+void QelIpSpeedTestManager::getTestIpList(base::Millis interval, base::Millis failInterval) {
+  CXPTaskBase::Run(context_->task, weak_from_this(), [this, interval, failInterval] {
+    if (interval.count() > 0) successInterval_ = interval;
+    if (failInterval.count() > 0) failInterval_ = failInterval;
+    if (!canGetTestIpList()) return;
+    list_.clear();
+    context_->requestManager->send(std::make_shared<QelGetTestIPRequest>(
+        context_->requestManager->generateSeqNo(), context_,
+        [self = weak_from_this()](std::vector<QelIPSpeedInfo> list) {
+          if (const auto alive = self.lock()) alive->onGetTestIPList(std::move(list));
+        }));
+    context_->configManager->commParameter.lastGetTestIPTime = nowSeconds();
+    context_->configManager->saveConfigToFile();
+  });
+}
+
+bool QelIpSpeedTestManager::canGetTestIpList() const {
+  const CommonParameter& settings = context_->configManager->commParameter;
+  if (settings.lastGetTestIPTime == 0) return true;
+  const base::Millis interval =
+      settings.lastGetTestIpResult == 0 ? successInterval_ : failInterval_;
+  return std::chrono::seconds(nowSeconds() - settings.lastGetTestIPTime) > interval;
+}
+
+void QelIpSpeedTestManager::onGetTestIPList(std::vector<QelIPSpeedInfo> list) {
+  context_->configManager->commParameter.lastGetTestIpResult = list.empty() ? kNoAddresses : 0;
+  context_->configManager->saveConfigToFile();
+  list_ = std::move(list);
+  index_ = 0;
+  if (!list_.empty()) testNext();
+}
+
+void QelIpSpeedTestManager::testNext() {
+  if (index_ < list_.size()) return testWithTcp();
+  connection_ = nullptr;
+  context_->requestManager->send(std::make_shared<QelSpeedTestReportRequest>(
+      context_->requestManager->generateSeqNo(), context_, std::exchange(list_, {})));
+}
+
+void QelIpSpeedTestManager::testWithTcp() {
+  const auto tcp = std::make_shared<QelTcpConnection>(context_);
+  connection_ = tcp;
+  tcp->setCallback(std::shared_ptr<QelConnectionCallback>(shared_from_this(), this));
+  stepMs_ = base::clock().monotonicMs();
+  tcp->connect(
+      list_[index_].ip, list_[index_].port,
+      context_->configManager->commParameter.seconds(&CommonParameter::testSpeedConnTimeout));
+}
+
+void QelIpSpeedTestManager::testWithHttp() {
+  const auto http = std::make_shared<QelHTTPConnection>(context_);
+  connection_ = http;
+  http->setCallback(std::shared_ptr<QelConnectionCallback>(shared_from_this(), this));
+  stepMs_ = base::clock().monotonicMs();
+  http->connect(list_[index_].ip, list_[index_].port);
+}
+
+void QelIpSpeedTestManager::stateChanged(QelConnectionBase& connection, QelConnectionState,
+                                         QelConnectionState to, int error) {
+  if (!isCurrent(connection)) return;
+  if (to == QelConnectionState::DisConnected) return failed(connection, error);
+  if (to != QelConnectionState::Connected) return;
+  list_[index_].connect = base::clock().monotonicMs() - stepMs_;
+  sendProbe();
+}
+
+void QelIpSpeedTestManager::sendProbe() {
+  const int64_t seqNo = context_->requestManager->generateSeqNo();
+  const QelDataPtr frame = QelSpeedTestRequest(seqNo, context_).buildRequestPacket();
+  if (!frame) return failed(*connection_, QelErrorCode::SendFail);
+  stepMs_ = base::clock().monotonicMs();
+  connection_->send(frame, seqNo, kProbePriority,
+                    context_->configManager->commParameter.seconds(&CommonParameter::sendTimeout));
+}
+
+void QelIpSpeedTestManager::sendDataSuccess(QelConnectionBase& connection, const QelDataPtr&) {
+  if (!isCurrent(connection)) return;
+  const int64_t now = base::clock().monotonicMs();
+  list_[index_].upstream = now - std::exchange(stepMs_, now);
+}
+
+bool QelIpSpeedTestManager::dataReceived(QelConnectionBase& connection, const QelDataPtr&) {
+  if (!isCurrent(connection)) return false;
+  list_[index_].accecptuy = base::clock().monotonicMs() - stepMs_;
+  list_[index_].testResult = connection.protocol() == QelProtocol::Tcp ? 1 : 2;
+  finishCurrent();
+  return true;
+}
+
+void QelIpSpeedTestManager::sendDataFail(QelConnectionBase& connection, const QelDataPtr&) {
+  failed(connection, 0);
+}
+
+void QelIpSpeedTestManager::packetReceiveTimeout(QelConnectionBase& connection,
+                                                 const QelDataPtr& data) {
+  failed(connection, data->errCode);
+}
+
+void QelIpSpeedTestManager::failed(const QelConnectionBase& connection, int error) {
+  if (!isCurrent(connection)) return;
+  QelIPSpeedInfo& info = list_[index_];
+  info.connect = info.upstream = info.accecptuy = 0;
+  if (connection.protocol() == QelProtocol::Tcp) return testWithHttp();
+  info.testResult = static_cast<int16_t>(error);
+  finishCurrent();
+}
+
+void QelIpSpeedTestManager::finishCurrent() {
+  qelInfo()("test finished for ip: %s, result %d", list_[index_].ip.c_str(),
+            list_[index_].testResult);
+  ++index_;
+  testNext();
+}
+
+// ---- The commands that are sent for their time.
+
+void QelIpSpeedTestManager::startAutoTest() {
+  CXPTaskBase::Run(context_->task, weak_from_this(), [this] { sendAutoTest(); });
+}
+
+void QelIpSpeedTestManager::stopAutoTest() {
+  CXPTaskBase::Run(context_->task, weak_from_this(), [this] { autoTest_.stop(); });
+}
+
+void QelIpSpeedTestManager::sendAutoTest() {
+  CommonParameter& settings = context_->configManager->commParameter;
+  const int32_t interval = std::max(settings.testModeRequestInterval, kShortestAutoTest);
+  autoTest_.once(std::chrono::seconds(interval), weak_from_this(), [this] { sendAutoTest(); });
+  if (nowSeconds() - settings.testModeLastTime < interval) return;
+  settings.testModeLastTime = nowSeconds();
+  context_->configManager->saveConfigToFile();
+  context_->requestManager->send(
+      std::make_shared<QelAutoTestRequest>(context_->requestManager->generateSeqNo(), context_,
+                                           kAutoTests[base::random().below(kAutoTests.size())]));
+}

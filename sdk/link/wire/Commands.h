@@ -329,6 +329,57 @@ struct QelCmdGetTestSpeedIpListRsp {
   }
 };
 
+struct QelSpeedLatencyInfo {
+  int64_t connect = 0;
+  int64_t upstream = 0;
+  int64_t downstream = 0;
+  int64_t accecptuy = 0;
+
+  static constexpr auto fields() {
+    using I = QelSpeedLatencyInfo;
+    return std::tuple{optional(0, &I::connect), optional(1, &I::upstream),
+                      optional(2, &I::downstream), optional(3, &I::accecptuy)};
+  }
+};
+
+/// How one address fared; named as the server named it.
+struct QelReportTestIpInfo {
+  int16_t result = 0;
+  int32_t ip = 0;
+  std::string domain;
+  int16_t port = 0;
+  QelSpeedLatencyInfo latency;
+  std::string reserved5;
+  int8_t apn = 0;
+  std::string lbs;
+  int32_t reserved8 = 0;
+
+  static constexpr auto fields() {
+    using I = QelReportTestIpInfo;
+    return std::tuple{
+        optional(0, &I::result), optional(1, &I::ip),      optional(2, &I::domain),
+        optional(3, &I::port),   optional(4, &I::latency), optional(5, &I::reserved5),
+        optional(6, &I::apn),    optional(7, &I::lbs),     optional(8, &I::reserved8)};
+  }
+};
+
+struct QelCmdSpeed4TestReq {
+  /// Always empty.
+  std::vector<QelIpInfo> ipInfos;
+  std::vector<QelReportTestIpInfo> testResults;
+
+  static constexpr auto fields() {
+    return std::tuple{optional(0, &QelCmdSpeed4TestReq::ipInfos),
+                      optional(1, &QelCmdSpeed4TestReq::testResults)};
+  }
+};
+
+struct QelCloudCmdTestReq {
+  std::string payload;
+
+  static constexpr auto fields() { return std::tuple{optional(0, &QelCloudCmdTestReq::payload)}; }
+};
+
 // ---- Push registration.
 
 struct QelCmdPushRegisterReq {

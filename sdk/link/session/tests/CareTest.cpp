@@ -131,7 +131,9 @@ TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   machine.onCloud([](AccessNetwork& servers) {
     servers.open("10.0.0.2", AccessNetwork::Speaks::http);
     servers.close("10.0.0.3");
-    servers.server().setTestAddresses({"10.0.0.1:8000", "10.0.0.2:8000", "10.0.0.3:8000"});
+    servers.server().setTestServers({{.ipText = "10.0.0.1", .port = 8000},
+                                     {.ip = 0x0A000002, .port = 8000},
+                                     {.ip = 0x0A000003, .port = 8000}});
   });
   const auto tester = std::make_shared<QelIpSpeedTestManager>(&machine.link->context);
   const auto reports = [&] {
@@ -147,6 +149,7 @@ TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   const auto& [tcp, http, none] =
       std::tie(report.testResults[0], report.testResults[1], report.testResults[2]);
   EXPECT_EQ(tcp.result, 1);
+  EXPECT_EQ(tcp.domain, "10.0.0.1");
   EXPECT_EQ(tcp.latency.connect, 40);
   EXPECT_EQ(tcp.latency.accecptuy, 40);
   EXPECT_EQ(http.result, 2);

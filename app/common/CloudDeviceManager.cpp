@@ -75,7 +75,10 @@ void CloudDeviceManager::readNetwork() {
     netWorkType_ = CloudNetworkUtils::networkType(status);
     netIspType_ = CloudNetworkUtils::getIspType(status);
   }
-  if (old == status) return;
+  if (old != status) networkStatusChangeFrom(old, status);
+}
+
+void CloudDeviceManager::networkStatusChangeFrom(int64_t old, int64_t status) {
   ZVNotification::postNotificationName(
       kCloudNetworkStatusChange, nullptr,
       QVariantMap{{kOldNetworkType, qlonglong{old}}, {kNewNetworkType, qlonglong{status}}});

@@ -56,6 +56,7 @@ class CloudDeviceManager {
   uint64_t netIspType() const { return netIspType_; }
   /// Never waits on the main thread; elsewhere the new status stands when the call returns.
   void refreshNetworkStatus();
+  static void networkStatusChangeFrom(int64_t old, int64_t status);
 
   uint64_t freeDiskSpace() const;
 

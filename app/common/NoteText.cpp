@@ -42,7 +42,7 @@ bool beginsWithPicture(const QString& html) {
 
 }  // namespace
 
-NoteText getTitleAndSummary(const QString& html) {
+NoteText getTitle(const QString& html) {
   NoteText text = firstLine(html);
   if (text.title.isEmpty() && beginsWithPicture(html)) {
     text.title = platform::localized("图片笔记");

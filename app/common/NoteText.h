@@ -11,7 +11,7 @@ struct NoteText {
 
 /// The first line that has text, up to its first space, and what follows. A note that begins with a
 /// picture is named for that.
-NoteText getTitleAndSummary(const QString& html);
+NoteText getTitle(const QString& html);
 
 /// The text without tags, its references decoded; at most so many units.
 QString flattenHTML(const QString& html, qsizetype maximum = -1);

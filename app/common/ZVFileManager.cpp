@@ -29,8 +29,8 @@ QString ZVFileManager::lazyGetPathWithName(const QString& folder) {
   return creatpathIfNotExist(pathOfCacheRoot() + folder);
 }
 
-QString ZVFileManager::pathOfStorageObject(const QString& folder, const QString& file,
-                                           bool associationUin) {
+QString ZVFileManager::pathOfStorageObjectWithFolderName(const QString& folder, const QString& file,
+                                                         bool associationUin) {
   const QString place = folder.isEmpty() ? pathOfCacheRoot() : lazyGetPathWithName(folder) + '/';
   const QString user =
       associationUin ? QString::number(CommonSources::currentUin()) + '_' : QString();

@@ -17,8 +17,8 @@ class ZVFileManager {
   static QString pathOfCacheRoot();
   static QString creatpathIfNotExist(const QString& path);
   static QString lazyGetPathWithName(const QString& folder);
-  static QString pathOfStorageObject(const QString& folder, const QString& file,
-                                     bool associationUin);
+  static QString pathOfStorageObjectWithFolderName(const QString& folder, const QString& file,
+                                                   bool associationUin);
 
   /// Records are only made of the classes named.
   template <class... Records>
@@ -156,7 +156,7 @@ class ZVFileManager {
   static constexpr Place kCloudConfig{nullptr, "ConfigBinaray.data", false};
 
   static QString pathOf(const Place& place) {
-    return pathOfStorageObject(place.folder, place.file, place.ofUser);
+    return pathOfStorageObjectWithFolderName(place.folder, place.file, place.ofUser);
   }
   static std::optional<QByteArray> readArchive(const QString& path);
 

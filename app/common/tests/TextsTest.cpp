@@ -104,7 +104,7 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
       {"t " + QString(150, 'x'), "t", QString(100, 'x')},
   };
   for (const auto& [html, title, summary] : cases) {
-    const NoteText text = getTitleAndSummary(html);
+    const NoteText text = getTitle(html);
     EXPECT_EQ(text.title, title) << html.toStdString();
     EXPECT_EQ(text.summary, summary) << html.toStdString();
   }

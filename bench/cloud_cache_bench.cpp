@@ -2,8 +2,6 @@
 //
 // The caches of a user with 100,000 photos, each figure beside SQLite alone doing the same inserts
 // and reads in the same run.
-#include <sys/resource.h>
-
 #include <cstdio>
 #include <fstream>
 

@@ -1,6 +1,9 @@
 #include "sdk/cloud/files/testing/CloudPhone.h"
 
 #include "base/RandomSource.h"
+#include "sdk/cloud/protocol/Envelope.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "sdk/cloud/protocol/library.pb.h"
 
 namespace cloud::testing {
 namespace {
@@ -8,8 +11,16 @@ namespace {
 constexpr int timedOut = 90'000'200;
 constexpr base::Millis timeout(30'000);
 
+template <class Request>
+std::string withPageSize(const std::string& bytes, uint32_t command, int size) {
+  Request request;
+  zelvar::unpackRequest(bytes, command, nullptr, request);
+  request.set_page_size(static_cast<decltype(request.page_size())>(size));
+  return *zelvar::packRequest(nullptr, command, request);
+}
+
 base::Millis onTheWay() {
-  return base::Millis(1 + base::random().below(base::random().below(10) == 0 ? 2'000 : 60));
+  return base::Millis(1 + base::random().below(base::random().below(3) == 0 ? 2'000 : 60));
 }
 
 }  // namespace
@@ -19,6 +30,11 @@ CloudPhone::CloudPhone(service::Cloud& cloud, std::filesystem::path cacheFolder)
 
 void CloudPhone::sendRequest(const std::string& command, std::string request,
                              Completion completion) {
+  if (pageSize > 0 && command.ends_with(".2222")) {
+    request = withPageSize<zelvar::DiskDirFileInfoListMsgReq>(request, 2222, pageSize);
+  } else if (pageSize > 0 && command.ends_with(".26113")) {
+    request = withPageSize<zelvar::LibInfoListGetMsgReq>(request, 26113, pageSize);
+  }
   const bool requestLost = base::random().below(100) < lossPercent;
   const bool answerLost = base::random().below(100) < lossPercent;
   if (requestLost) {

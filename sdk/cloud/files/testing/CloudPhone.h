@@ -25,6 +25,8 @@ class CloudPhone final : public xpZelvarSDKContext {
   uint64_t uin = 0;
   /// Of a hundred requests, how many are lost on their way; and of a hundred answers.
   uint64_t lossPercent = 0;
+  /// Lists come in pages of so many entries; 0 leaves it to the client.
+  int pageSize = 0;
 
  private:
   service::Cloud& cloud_;

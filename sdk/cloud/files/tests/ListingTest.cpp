@@ -365,6 +365,41 @@ TEST_F(Changing, DeletesAndMovesInMemoryAndCache) {
   EXPECT_THAT(filesOf("other"), ElementsAre("b.jpg=b.jpg ", "b.jpg=b.jpg "));
 }
 
+TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
+  // A new file is moved while the folder that it came into is still being asked about.
+  bool moved = false;
+  context->on<Request, Answer>(2222, [&](const Request& request, Answer& answer) {
+    if (request.dirkey() == "root") {
+      if (request.local_version() != "after move") add(answer, "new.jpg", moved ? 1 : 0);
+      answer.set_server_version(moved ? "after move" : "before move");
+    } else {
+      if (moved && request.local_version() != "after move") add(answer, "new.jpg", 0);
+      answer.set_server_version(moved ? "after move" : "v");
+    }
+    answer.set_finish_flag(true);
+    return 0;
+  });
+  const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
+  context->holding = true;
+  machine.call(phone, [&] { tree()->fetchDirFileList({"root"}, [](auto&&...) {}); });
+  machine.run();
+  context->holding = false;
+  moved = true;
+  machine.call(phone, [&] {
+    tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file("new.jpg")}), {"root"},
+                        {"other"}, done);
+  });
+  machine.run();
+  filesOf("other");  // brings the news
+  EXPECT_THAT(filesOf("other"), ElementsAre("new.jpg=new.jpg ", "new.jpg=new.jpg "));
+  machine.call(phone, [&] { context->release(); });
+  machine.run();
+  for (int i = 0; i < 2; ++i) {
+    filesOf("root");
+    EXPECT_THAT(filesOf("other"), ElementsAre("new.jpg=new.jpg ", "new.jpg=new.jpg "));
+  }
+}
+
 TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   auto renamed = std::make_shared<FileItem>();
   renamed->set_file_name("a.doc");

@@ -18,6 +18,7 @@
 #include "sdk/cloud/protocol/account.pb.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 
 namespace cloud::testing {
@@ -35,6 +36,11 @@ std::string lineOf(const DirItem& dir) {
 }
 std::string lineOf(const FileItem& file) {
   return "file " + file.file_id() + " " + file.file_name() + " " + std::to_string(file.file_size());
+}
+
+/// Folders do not tell the stars of their files, categories do.
+std::string starredLineOf(const FileItem& file) {
+  return lineOf(file) + (file.star_flag() != 0 ? " *" : "");
 }
 
 Lines flat(const Tree& tree) {
@@ -89,7 +95,7 @@ class OtherDevice {
     request.set_page_size(1000);
     Lines lines;
     const auto answer = ask<LibInfoListGetMsgRsp>(26113, request);
-    for (const auto& file : answer.files()) lines.insert(lineOf(file));
+    for (const auto& file : answer.files()) lines.insert(starredLineOf(file));
     return lines;
   }
 
@@ -117,10 +123,20 @@ class OtherDevice {
         std::to_string(user_) + "-" + std::to_string(number) + endings[base::random().below(5)];
     const bool hasFile = !entries.files().empty();
     const bool hasDir = !entries.dirs().empty();
-    switch (base::random().below(8)) {
+    switch (base::random().below(10)) {
       case 0:
       case 1:
         return addFile(place, name);
+      case 8:
+        return restoreSomething();
+      case 9: {
+        if (!hasFile) return;
+        DiskFileStarSetMsgReq request;
+        request.add_files()->set_file_id(entries.files(0).file_id());
+        request.set_star(base::random().below(2) == 0);
+        ask<DiskFileStarSetMsgRsp>(2625, request);
+        return;
+      }
       case 2: {
         DiskDirCreateMsgReq request;
         request.set_parent_dirkey(place.bytes);
@@ -169,6 +185,19 @@ class OtherDevice {
     Answer answer;
     unpackAnswer(reply.body, number, answer);
     return answer;
+  }
+
+  void restoreSomething() {
+    DiskRecycleListMsgReq list;
+    list.set_count(100);
+    const auto bin = ask<DiskRecycleListMsgRsp>(2702, list);
+    DiskRecycleDirFileBatchRestoreMsgReq request;
+    const auto any = [](const auto& entries) {
+      return entries.Get(static_cast<int>(base::random().below(entries.size())));
+    };
+    if (!bin.dirs().empty()) request.add_dirs()->set_dirkey(any(bin.dirs()).dirkey());
+    if (!bin.files().empty()) request.add_files()->set_file_id(any(bin.files()).file_id());
+    ask<DiskRecycleDirFileBatchRestoreMsgRsp>(2708, request);
   }
 
   void collect(const Dirkey& dirkey, Tree& tree) {
@@ -232,6 +261,7 @@ class Story {
       phone_ = std::make_shared<CloudPhone>(*cloud_, folder_ / "cache");
       phone_->uin = user;
       phone_->lossPercent = 5;
+      phone_->pageSize = 3;
       registerContext(phone_);
     });
   }
@@ -256,7 +286,9 @@ class Story {
       return startPhone(1 + machine_.random().below(2));
     }
     if (choice < 53) return switchUser(1 + machine_.random().below(2));
-    machine_.call(program_, [this] { use(); });
+    machine_.call(program_, [this] {
+      for (uint64_t i = 0; i <= base::random().below(4); ++i) use();
+    });
   }
 
   void see(uint64_t user, const DirList& dirs, const FileList& files) {
@@ -410,7 +442,7 @@ class Story {
           currentLogin(), category, 0,
           [&, done](const FileList& files, const FileList&, bool, bool finished, xpZelvarDataFrom,
                     int) {
-            for (const auto& file : *files) lines.insert(lineOf(*file));
+            for (const auto& file : *files) lines.insert(starredLineOf(*file));
             if (finished) done();
           });
     });

@@ -9,5 +9,8 @@ namespace gallery {
 ui::PagePtr photosPage(int columns);
 ui::PagePtr settingsPage();
 ui::PagePtr filesPage();
+ui::PagePtr articlePage();
+ui::PagePtr pdfPage();
+ui::PagePtr feedbackPage();
 
 }  // namespace gallery

@@ -150,10 +150,57 @@ const std::vector<Scene>& scenes() {
   static const std::vector<Scene> all = {
       {"controls", [] { return inNavigation(std::make_shared<ControlsPage>()); }},
       {"files", [] { return tabs(0); }},
+      {"pull-to-refresh", [] { return tabs(0); },
+       [](const Driver& driver) {
+         driver.drag({200, 200}, {200, 420}, 0.3);
+         driver.wait(0.5);
+       }},
+      {"swipe-row", [] { return tabs(0); },
+       [](const Driver& driver) {
+         driver.drag({300, 200}, {180, 200}, 0.3);
+       }},
+      {"sheet", [] { return tabs(0); }, [](const Driver& driver) { driver.tap("预算表.xlsx"); }},
+      {"alert", [] { return tabs(0); },
+       [](const Driver& driver) {
+         driver.tap("预算表.xlsx");
+         driver.settle();
+         driver.tap("删除");
+       }},
       {"photos", [] { return tabs(1); }},
+      {"photos-scrolled", [] { return tabs(1); },
+       [](const Driver& driver) {
+         driver.drag({200, 500}, {200, 150}, 0.1);
+       }},
       {"photos7", [] { return inNavigation(photosPage(7)); }},
       {"photos10", [] { return inNavigation(photosPage(10)); }},
+      {"pinch", [] { return tabs(1); },
+       [](const Driver& driver) {
+         driver.pinch({187, 330}, 300, 100);
+       }},
       {"settings", [] { return tabs(2); }},
+      {"pushed", [] { return tabs(2); }, [](const Driver& driver) { driver.tap("回收站"); }},
+      {"half-way-back", [] { return tabs(2); },
+       [](const Driver& driver) {
+         driver.tap("回收站");
+         driver.settle();
+         driver.drag({5, 300}, {160, 300}, 0.3, true);
+       }},
+      {"typing", [] { return inNavigation(feedbackPage()); },
+       [](const Driver& driver) {
+         driver.tap("请写下您遇到的问题或建议");
+         driver.type("照片备份很方便，希望可以按人物分类。");
+         driver.compose("xie'xie");
+       }},
+      {"toast", [] { return inNavigation(feedbackPage()); },
+       [](const Driver& driver) {
+         driver.tap("请写下您遇到的问题或建议");
+         driver.type("很好");
+         driver.tap("提交");
+         driver.wait(0.5);
+       }},
+      {"article", [] { return inNavigation(articlePage()); },
+       [](const Driver& driver) { driver.wait(2.5); }},
+      {"pdf", [] { return inNavigation(pdfPage()); }, [](const Driver& driver) { driver.wait(1); }},
       {"pictures", [] { return inNavigation(std::make_shared<PicturesPage>()); }},
   };
   return all;

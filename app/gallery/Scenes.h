@@ -4,6 +4,7 @@
 #include <functional>
 #include <vector>
 
+#include "platform/ui/driver/Driver.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace gallery {
@@ -12,6 +13,8 @@ namespace gallery {
 struct Scene {
   QString name;
   std::function<ui::PagePtr()> make;
+  /// What a person does before the picture is taken.
+  std::function<void(const ui::Driver& driver)> play = {};
 };
 
 const std::vector<Scene>& scenes();

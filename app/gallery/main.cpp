@@ -1,28 +1,68 @@
+#include <QApplication>
 #include <QDir>
-#include <QGuiApplication>
 #include <cstdio>
 
 #include "app/gallery/Scenes.h"
+#include "platform/desk/PhoneWindow.h"
 #include "platform/foundation/MainQueue.h"
+#include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Window.h"
+#ifdef ZELVAR_WEB
+#include "platform/web/Browser.h"
+#endif
 
-/// zelvar-gallery FOLDER [SCENE...]: saves pictures of the scenes.
-int main(int argc, char** argv) {
-  const QGuiApplication application(argc, argv);
-  const platform::MainQueue main;
+namespace {
+
+/// Saves a picture of each scene after it has come to rest.
+void save(const QDir& folder, const QStringList& names) {
   const ui::ImageHost host;
-  const QStringList arguments = QCoreApplication::arguments().mid(1);
-  const QDir folder(arguments.value(0, "."));
-  folder.mkpath(".");
+  const ui::Driver driver;
   for (const gallery::Scene& scene : gallery::scenes()) {
-    if (arguments.size() > 1 && !arguments.mid(1).contains(scene.name)) continue;
-    const auto window = std::make_shared<ui::Window>();
-    window->setRootController(scene.make());
-    window->makeKeyAndVisible();
-    for (int i = 0; i < 50; ++i) QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    if (!names.isEmpty() && !names.contains(scene.name)) continue;
+    std::shared_ptr<ui::Window> window;
+    driver.run([&] {
+      window = std::make_shared<ui::Window>();
+      window->setRootController(scene.make());
+      window->makeKeyAndVisible();
+    });
+    driver.settle();
+    if (scene.play) scene.play(driver);
+    driver.settle();
     const QString path = folder.filePath(scene.name + ".png");
-    std::printf("%s %s\n", host.save(path) ? "saved" : "failed", qPrintable(path));
-    window->setHidden(true);
+    std::printf("%s %s\n", driver.save(path) ? "saved" : "failed", qPrintable(path));
+    driver.run([&] {
+      window->setHidden(true);
+      window->setRootController(nullptr);
+      window.reset();
+    });
   }
+}
+
+}  // namespace
+
+/// zelvar-gallery [SCENE]: shows it in the phone's window.
+/// zelvar-gallery --save FOLDER [SCENE...]: saves pictures, also without a display.
+int main(int argc, char** argv) {
+#ifdef ZELVAR_WEB
+  web::prepare({"zelvar-gallery"});
+#endif
+  const QApplication application(argc, argv);
+  const platform::MainQueue main;
+#ifdef ZELVAR_WEB
+  web::install();
+#endif
+  const QStringList arguments = QCoreApplication::arguments().mid(1);
+  if (arguments.value(0) == "--save") {
+    const QDir folder(arguments.value(1, "."));
+    folder.mkpath(".");
+    save(folder, arguments.mid(2));
+    return 0;
+  }
+  desk::PhoneWindow window("Zelvar");
+  const auto phone = std::make_shared<ui::Window>();
+  phone->setRootController(gallery::makeScene(arguments.value(0, "files")));
+  phone->makeKeyAndVisible();
+  window.show();
+  return QApplication::exec();
 }

@@ -103,7 +103,8 @@ void Button::stateChanged() {
   QColor color = own.isValid() ? own : normal;
   if (!own.isValid() && isSelected() && selected.isValid()) color = selected;
   const bool textFades = !own.isValid() && !currentImage() && !current(&Look::background);
-  if (!isEnabled() && !own.isValid()) color.setAlphaF(color.alphaF() * 0.4f);
+  const bool ownLook = own.isValid() || looks_[static_cast<size_t>(state())].background;
+  if (!isEnabled() && !ownLook) color.setAlphaF(color.alphaF() * 0.4f);
   if (isHighlighted() && textFades) color.setAlphaF(color.alphaF() * 0.3f);
   label_->setText(title);
   label_->setTextColor(color);

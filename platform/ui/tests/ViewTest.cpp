@@ -5,7 +5,6 @@
 
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/layout/Pin.h"
-#include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
@@ -111,8 +110,9 @@ TEST(View, PaintsEverythingThatChanged) {
       pick(3) == 0 ? animate(0.1, change) : change();
     });
     phone.driver.wait(0.02 + 0.03 * pick(3));
+    if (step % 3 > 0) continue;
+    phone.driver.settle();
     phone.run([&] {
-      if (FrameClock::shared().isBusy()) return;
       const QImage whole = Screen::main().picture();
       int different = 0;
       for (int y = 0; y < whole.height(); ++y) {

@@ -1,6 +1,7 @@
 #include "platform/ui/text/TextInput.h"
 
 #include "base/Executor.h"
+#include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 
@@ -36,8 +37,8 @@ bool TextInput::becomeFocus() {
   wantsFocus_ = false;
   if (!isEditable() || !mayBegin()) return false;
   const auto self = strong(&view);
-  if (TextInput* old = current()) old->resignFocus();
   Screen& screen = Screen::main();
+  screen.endEditing();
   screen.focus_ = self;
   caretShown_ = true;
   began();
@@ -112,10 +113,31 @@ QRectF TextInput::caretOnScreen() {
   return inputView().convert(caret, nullptr);
 }
 
-/// Ends what is being typed anywhere in the view.
+// --- Whoever has the keyboard ---
+
+KeyTarget* KeyTarget::current() {
+  return dynamic_cast<KeyTarget*>(Screen::main().focus());
+}
+
+void KeyTarget::take(View& view) {
+  Screen& screen = Screen::main();
+  if (screen.focus() == &view) return;
+  screen.endEditing();
+  screen.focus_ = std::static_pointer_cast<View>(view.shared_from_this());
+  if (Host* host = screen.host()) host->focusChanged();
+}
+
+void Screen::endEditing() {
+  if (TextInput* input = TextInput::current()) return input->resignFocus();
+  KeyTarget* target = KeyTarget::current();
+  if (!target) return;
+  focus_.reset();
+  target->focusLost();
+  if (host_) host_->focusChanged();
+}
+
 void View::endEditing() {
-  if (!hasFocus()) return;
-  if (TextInput* input = TextInput::current()) input->resignFocus();
+  if (hasFocus()) Screen::main().endEditing();
 }
 
 }  // namespace ui

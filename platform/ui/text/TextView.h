@@ -44,7 +44,7 @@ class TextView : public ScrollView, public TextInput {
   QSizeF sizeThatFits(QSizeF available) const override;
   void touchesBegan(const Touch&) override {}
   void touchesEnded(const Touch& touch) override;
-  QString shownText() const override { return text(); }
+  QString shownText() const override { return text().isEmpty() ? placeholder_.text() : text(); }
 
  protected:
   bool mayBegin() override;

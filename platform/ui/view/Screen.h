@@ -63,13 +63,16 @@ class Screen : public std::enable_shared_from_this<Screen> {
 
   // Input from the host, in points.
   TouchRouter& touches() { return *touches_; }
-  /// The text view that has the keyboard.
+  /// The view that has the keyboard: a TextInput or a KeyTarget.
   View* focus() const;
+  /// Ends what is being typed.
+  void endEditing();
 
  private:
   friend class View;
   friend class Window;
   friend class TextInput;
+  friend class KeyTarget;
 
   void frameEnd();
   void show(const std::shared_ptr<Window>& window);

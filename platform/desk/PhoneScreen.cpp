@@ -1,0 +1,267 @@
+#include "platform/desk/PhoneScreen.h"
+
+#include <QApplication>
+#include <QClipboard>
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QTouchEvent>
+#include <algorithm>
+#include <cmath>
+
+#include "platform/ui/text/KeyTarget.h"
+#include "platform/ui/text/TextInput.h"
+#include "platform/ui/touch/TouchRouter.h"
+
+namespace desk {
+namespace {
+
+constexpr double kNotch = 60;  // points that one notch of the wheel moves
+constexpr int kMouse = 0;
+
+ui::TouchRouter& touches() {
+  return ui::Screen::main().touches();
+}
+
+}  // namespace
+
+PhoneScreen::PhoneScreen(QSizeF points) : points_(points) {
+  setFocusPolicy(Qt::StrongFocus);
+  setAttribute(Qt::WA_OpaquePaintEvent);
+  setAttribute(Qt::WA_AcceptTouchEvents);
+  setMinimumSize((points * 0.75).toSize());
+  QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
+  policy.setHeightForWidth(true);
+  setSizePolicy(policy);
+  ui::Screen::main().configure(points, devicePixelRatioF());
+  ui::Screen::main().setHost(this);
+}
+
+PhoneScreen::~PhoneScreen() {
+  if (ui::Screen::main().host() == this) ui::Screen::main().setHost(nullptr);
+}
+
+QSize PhoneScreen::sizeHint() const {
+  return points_.toSize();
+}
+int PhoneScreen::heightForWidth(int width) const {
+  return static_cast<int>(std::lround(width * points_.height() / points_.width()));
+}
+
+// --- Painting ---
+
+void PhoneScreen::resizeEvent(QResizeEvent*) {
+  const double ratio = devicePixelRatioF();
+  zoom_ = std::max(std::min(width() / points_.width(), height() / points_.height()), 0.1);
+  const QSizeF shown = points_ * zoom_;
+  origin_ = QPointF(std::floor((width() - shown.width()) / 2),
+                    std::floor((height() - shown.height()) / 2));
+  const double scale = zoom_ * ratio;
+  image_ = QImage(QSize(static_cast<int>(std::ceil(points_.width() * scale)),
+                        static_cast<int>(std::ceil(points_.height() * scale))),
+                  QImage::Format_RGB32);
+  image_.setDevicePixelRatio(1);
+  ui::Screen::main().configure(points_, scale);
+  due_ = QRectF(QPointF(), points_);
+  update();
+}
+
+void PhoneScreen::needsPaint(const QRectF& part) {
+  due_ |= part;
+  update(QRectF(part.topLeft() * zoom_ + origin_, part.size() * zoom_)
+             .adjusted(-1, -1, 1, 1)
+             .toAlignedRect());
+}
+
+void PhoneScreen::paintEvent(QPaintEvent* event) {
+  if (!due_.isEmpty()) {
+    const double scale = ui::Screen::main().scale();
+    // Whole pixels, so that neighbouring parts fit together.
+    const QRect pixels = QRectF(due_.topLeft() * scale, due_.size() * scale).toAlignedRect();
+    due_ = QRectF();
+    QPainter painter(&image_);
+    ui::Screen::main().paint(
+        painter, QRectF(QPointF(pixels.topLeft()) / scale, QSizeF(pixels.size()) / scale));
+  }
+  QPainter painter(this);
+  const QRectF shown(origin_, points_ * zoom_);
+  if (!shown.contains(event->rect())) painter.fillRect(event->rect(), Qt::black);
+  const double ratio = devicePixelRatioF();
+  painter.drawImage(QRectF(origin_, QSizeF(image_.size()) / ratio), image_);
+}
+
+// --- Hands ---
+
+void PhoneScreen::mousePressEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()));
+}
+void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
+  if (event->buttons() & Qt::LeftButton) touches().move(kMouse, toPoints(event->position()));
+}
+void PhoneScreen::mouseReleaseEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) touches().up(kMouse, toPoints(event->position()));
+}
+
+void PhoneScreen::wheelEvent(QWheelEvent* event) {
+  const QPointF at = toPoints(event->position());
+  const QPointF notches = QPointF(event->angleDelta()) / 120;
+  if (event->modifiers() & Qt::ControlModifier) {
+    return touches().pinchWheel(at, std::pow(1.15, notches.y()));
+  }
+  const QPoint exact = event->pixelDelta();
+  touches().wheel(at, exact.isNull() ? notches * kNotch : QPointF(exact) / zoom_);
+  if (event->phase() == Qt::ScrollEnd) touches().wheelEnd();
+}
+
+void PhoneScreen::touched(const QTouchEvent& event) {
+  for (const QEventPoint& point : event.points()) {
+    const int id = point.id() + 1;
+    const QPointF at = toPoints(point.position());
+    if (event.type() == QEvent::TouchCancel) {
+      touches().cancel(id);
+    } else if (point.state() == QEventPoint::Pressed) {
+      touches().down(id, at);
+    } else if (point.state() == QEventPoint::Released) {
+      touches().up(id, at);
+    } else {
+      touches().move(id, at);
+    }
+  }
+}
+
+bool PhoneScreen::event(QEvent* event) {
+  switch (event->type()) {
+    case QEvent::TouchBegin:
+    case QEvent::TouchUpdate:
+    case QEvent::TouchEnd:
+    case QEvent::TouchCancel:
+      touched(static_cast<const QTouchEvent&>(*event));
+      return true;
+    case QEvent::KeyPress:
+      // Tab too belongs to the page that is typed into.
+      if (ui::KeyTarget::current()) {
+        keyPressEvent(static_cast<QKeyEvent*>(event));
+        return true;
+      }
+      break;
+    default:
+      break;
+  }
+  return QWidget::event(event);
+}
+
+void PhoneScreen::focusOutEvent(QFocusEvent* event) {
+  touches().cancel(kMouse);
+  QWidget::focusOutEvent(event);
+}
+
+// --- The keyboard ---
+
+QString PhoneScreen::clipboardText() {
+  return QApplication::clipboard()->text();
+}
+void PhoneScreen::setClipboardText(const QString& text) {
+  QApplication::clipboard()->setText(text);
+}
+
+void PhoneScreen::focusChanged() {
+  setAttribute(Qt::WA_InputMethodEnabled, ui::Screen::main().focus() != nullptr);
+  QGuiApplication::inputMethod()->reset();
+  updateMicroFocus();
+}
+void PhoneScreen::inputStateChanged() {
+  updateMicroFocus();
+}
+
+void PhoneScreen::keyPressEvent(QKeyEvent* event) {
+  using Key = ui::TextEditor::Key;
+  if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
+  ui::TextInput* input = ui::TextInput::current();
+  if (!input) return QWidget::keyPressEvent(event);
+  if (event->matches(QKeySequence::Copy)) return input->copy();
+  if (event->matches(QKeySequence::Cut)) return input->cut();
+  if (event->matches(QKeySequence::Paste)) return input->paste();
+  const bool extends = event->modifiers() & Qt::ShiftModifier;
+  const bool byWord = event->modifiers() & Qt::ControlModifier;
+  const auto press = [&](Key key) {
+    if (!input->isEditable() && (key == Key::backspace || key == Key::erase)) return;
+    input->editor().press(key, extends, byWord);
+  };
+  if (event->matches(QKeySequence::SelectAll)) return press(Key::selectAll);
+  switch (event->key()) {
+    case Qt::Key_Backspace:
+      return press(Key::backspace);
+    case Qt::Key_Delete:
+      return press(Key::erase);
+    case Qt::Key_Left:
+      return press(Key::left);
+    case Qt::Key_Right:
+      return press(Key::right);
+    case Qt::Key_Up:
+      return press(Key::up);
+    case Qt::Key_Down:
+      return press(Key::down);
+    case Qt::Key_Home:
+      return press(Key::home);
+    case Qt::Key_End:
+      return press(Key::end);
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      return input->pressReturn();
+    default:
+      break;
+  }
+  const QString text = event->text();
+  if (!text.isEmpty() && text.at(0).isPrint()) return input->type(text);
+  QWidget::keyPressEvent(event);
+}
+
+void PhoneScreen::keyReleaseEvent(QKeyEvent* event) {
+  if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
+  QWidget::keyReleaseEvent(event);
+}
+
+void PhoneScreen::inputMethodEvent(QInputMethodEvent* event) {
+  if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->inputMethodEvent(*event);
+  ui::TextInput* input = ui::TextInput::current();
+  if (!input || !input->isEditable()) return;
+  if (!event->commitString().isEmpty() || event->replacementLength() > 0) {
+    input->editor().commit(event->commitString(), event->replacementStart(),
+                           event->replacementLength());
+  }
+  int caret = static_cast<int>(event->preeditString().size());
+  for (const auto& attribute : event->attributes()) {
+    if (attribute.type == QInputMethodEvent::Cursor) caret = attribute.start;
+  }
+  input->editor().compose(event->preeditString(), caret);
+}
+
+QVariant PhoneScreen::inputMethodQuery(Qt::InputMethodQuery query) const {
+  if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->inputMethodQuery(query);
+  ui::TextInput* input = ui::TextInput::current();
+  if (!input) return query == Qt::ImEnabled ? QVariant(false) : QVariant();
+  const ui::TextEditor& editor = input->editor();
+  switch (query) {
+    case Qt::ImEnabled:
+      return input->isEditable();
+    case Qt::ImCursorRectangle: {
+      const QRectF caret = input->caretOnScreen();
+      return QRectF(caret.topLeft() * zoom_ + origin_, caret.size() * zoom_);
+    }
+    case Qt::ImHints:
+      return static_cast<int>(editor.isSecure() ? Qt::ImhHiddenText | Qt::ImhSensitiveData
+                                                : Qt::ImhNone);
+    case Qt::ImSurroundingText:
+      return editor.isSecure() ? QString() : editor.text();
+    case Qt::ImCursorPosition:
+      return editor.selection().end();
+    case Qt::ImAnchorPosition:
+      return editor.selection().start;
+    case Qt::ImCurrentSelection:
+      return editor.isSecure() ? QString() : editor.selectedText();
+    default:
+      return {};
+  }
+}
+
+}  // namespace desk

@@ -1,0 +1,52 @@
+#pragma once
+
+#include <QImage>
+#include <QRegion>
+#include <QWidget>
+
+#include "platform/ui/view/Screen.h"
+
+namespace desk {
+
+/// Shows the phone's screen in a widget and brings it mouse, wheel, fingers, keys and input
+/// methods. Keeps its shape; a larger widget shows everything larger.
+class PhoneScreen : public QWidget, public ui::Host {
+ public:
+  explicit PhoneScreen(QSizeF points = {375, 667});
+  ~PhoneScreen() override;
+
+  QSize sizeHint() const override;
+  int heightForWidth(int width) const override;
+
+  void needsPaint(const QRectF& part) override;
+  QString clipboardText() override;
+  void setClipboardText(const QString& text) override;
+  void focusChanged() override;
+  void inputStateChanged() override;
+
+ protected:
+  bool event(QEvent* event) override;
+  void paintEvent(QPaintEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void mousePressEvent(QMouseEvent* event) override;
+  void mouseMoveEvent(QMouseEvent* event) override;
+  void mouseReleaseEvent(QMouseEvent* event) override;
+  void wheelEvent(QWheelEvent* event) override;
+  void keyPressEvent(QKeyEvent* event) override;
+  void keyReleaseEvent(QKeyEvent* event) override;
+  void inputMethodEvent(QInputMethodEvent* event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+  void focusOutEvent(QFocusEvent* event) override;
+
+ private:
+  QPointF toPoints(QPointF at) const { return (at - origin_) / zoom_; }
+  void touched(const class QTouchEvent& event);
+
+  QSizeF points_;
+  QImage image_;  // what the widget shows, in device pixels
+  QRectF due_;    // what has changed of it, in points
+  QPointF origin_;
+  double zoom_ = 1;
+};
+
+}  // namespace desk

@@ -1,0 +1,28 @@
+#pragma once
+
+#include <QMainWindow>
+
+namespace desk {
+
+class PhoneScreen;
+
+/// The phone on a desk: its screen, and a menu that makes happen what happens to a phone.
+/// Minimising is going to the background; another window in front is not.
+class PhoneWindow : public QMainWindow {
+ public:
+  explicit PhoneWindow(const QString& title);
+  ~PhoneWindow() override;
+
+  PhoneScreen& screen() const { return *screen_; }
+
+ protected:
+  void changeEvent(QEvent* event) override;
+  void closeEvent(QCloseEvent* event) override;
+
+ private:
+  void fillMenu();
+
+  PhoneScreen* screen_;  // owned by the window, as Qt has it
+};
+
+}  // namespace desk

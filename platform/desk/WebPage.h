@@ -1,0 +1,90 @@
+#pragma once
+
+#include <QImage>
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QMap>
+#include <QVariant>
+#include <functional>
+#include <memory>
+
+#include "platform/foundation/Error.h"
+
+namespace desk {
+
+struct WebRequest {
+  QString url;  // kept as it was written
+  QMap<QByteArray, QByteArray> headers;
+  QByteArray method = "GET";
+  QByteArray body;
+  bool usesCache = true;
+};
+
+/// How the user, or the page, got to a new address.
+enum class WebNavigation {
+  linkClicked = 0,
+  formSubmitted = 1,
+  backForward = 2,
+  reload = 3,
+  formResubmitted = 4,
+  other = 5,
+};
+
+/// What a page tells the view that shows it. Main thread.
+class WebPageEvents {
+ public:
+  virtual ~WebPageEvents() = default;
+  virtual bool mayStart(const QString& url, WebNavigation kind) = 0;
+  virtual void started() = 0;
+  virtual void finished() = 0;
+  virtual void failed(const platform::Error& error) = 0;
+  virtual void progressed(double share) = 0;
+  virtual void titled(const QString& title) = 0;
+  virtual void said(const QString& handler, const QVariant& message) = 0;
+  /// The page asks the user something and waits.
+  virtual void alerted(const QString& text) = 0;
+  virtual void sized(QSizeF content) = 0;
+  virtual void scrolled(QPointF offset) = 0;
+  virtual void repainted() = 0;
+};
+
+/// One page in a browser without a window of its own. platform/web makes it with a real engine,
+/// tests with a recorder.
+class WebPage {
+ public:
+  virtual ~WebPage() = default;
+  using Maker = std::function<std::unique_ptr<WebPage>(WebPageEvents& events)>;
+  static void setMaker(Maker maker);
+  /// None when nobody has set a maker.
+  static std::unique_ptr<WebPage> make(WebPageEvents& events);
+
+  virtual void load(const WebRequest& request) = 0;
+  virtual void loadHtml(const QByteArray& html, const QString& baseUrl) = 0;
+  virtual void stop() = 0;
+  virtual void reload() = 0;
+  virtual void goBack() = 0;
+  virtual void goForward() = 0;
+  virtual bool canGoBack() const = 0;
+  virtual bool canGoForward() const = 0;
+  virtual QString url() const = 0;
+
+  /// The answer comes later, in order. Never wait for it.
+  virtual void evaluate(const QString& script, std::function<void(const QVariant&)> answer) = 0;
+  /// Runs in every page before its own scripts.
+  virtual void addStartScript(const QString& script) = 0;
+  /// Pages call window.webkit.messageHandlers.NAME.postMessage(value).
+  virtual void addHandler(const QString& name) = 0;
+  virtual void setUserAgent(const QString& agent) = 0;
+
+  virtual void resize(QSizeF points, double scale) = 0;
+  virtual QImage picture() = 0;
+  virtual void scrollTo(QPointF offset) = 0;
+  enum class Mouse { down, move, up };
+  virtual void mouse(Mouse what, QPointF at, int clicks) = 0;
+  virtual void keyEvent(QKeyEvent& event) = 0;
+  virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
+  virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
+  virtual void setFocused(bool focused) = 0;
+};
+
+}  // namespace desk

@@ -1,0 +1,216 @@
+#include "platform/desk/WebView.h"
+
+#include <QUrl>
+
+#include "base/Log.h"
+#include "base/Process.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/touch/Touch.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Screen.h"
+
+namespace desk {
+namespace {
+
+struct Factory {
+  WebPage::Maker make;
+};
+
+}  // namespace
+
+void WebPage::setMaker(Maker maker) {
+  base::shared<Factory>()->make = std::move(maker);
+}
+
+std::unique_ptr<WebPage> WebPage::make(WebPageEvents& events) {
+  const Maker& make = base::shared<Factory>()->make;
+  if (make) return make(events);
+  base::logWarning("UI", "no browser for web views");
+  return nullptr;
+}
+
+/// The page's picture, which stays in place while the scroll view's offset moves.
+class WebView::Surface final : public ui::View {
+ public:
+  explicit Surface(WebView& owner) : owner_(owner) { setTakesTouches(false); }
+  void paint(QPainter& painter, const QRectF& rect) override {
+    const QImage picture = owner_.page_ ? owner_.page_->picture() : QImage();
+    if (!picture.isNull()) ui::drawPixels(painter, rect, picture);
+  }
+
+ private:
+  WebView& owner_;
+};
+
+namespace {
+
+/// Drags scroll; everything else is the page's.
+class PageScroll final : public ui::ScrollView {
+ public:
+  explicit PageScroll(std::function<WebPage*()> page, std::function<void()> tapped)
+      : page_(std::move(page)), tapped_(std::move(tapped)) {
+    setAlwaysBounceVertical(true);
+  }
+
+  void touchesBegan(const ui::Touch& touch) override { send(WebPage::Mouse::down, touch); }
+  void touchesMoved(const ui::Touch& touch) override { send(WebPage::Mouse::move, touch); }
+  void touchesEnded(const ui::Touch& touch) override {
+    tapped_();
+    send(WebPage::Mouse::up, touch);
+  }
+  void touchesCancelled(const ui::Touch& touch) override {
+    // Let go far away, so that nothing counts as clicked.
+    if (WebPage* page = page_()) page->mouse(WebPage::Mouse::up, {-1000, -1000}, touch.taps);
+  }
+
+ protected:
+  void scrolled() override {
+    if (WebPage* page = page_()) page->scrollTo(offset());
+  }
+
+ private:
+  void send(WebPage::Mouse what, const ui::Touch& touch) {
+    if (WebPage* page = page_()) page->mouse(what, touch.in(this) - offset(), touch.taps);
+  }
+
+  std::function<WebPage*()> page_;
+  std::function<void()> tapped_;
+};
+
+}  // namespace
+
+WebView::WebView()
+    : page_(WebPage::make(*this)),
+      surface_(add(std::make_shared<Surface>(*this))),
+      scroll_(add(std::make_shared<PageScroll>([this] { return page_.get(); },
+                                               [this] { becomeFocus(); }))) {
+  setBackgroundColor(Qt::white);
+  setClips(true);
+}
+
+WebView::~WebView() = default;
+
+void WebView::layout() {
+  surface_->setFrame(bounds());
+  scroll_->setFrame(bounds());
+  if (page_ && !size().isEmpty()) page_->resize(size(), ui::Screen::main().scale());
+}
+
+void WebView::didMoveToWindow() {
+  if (!window()) endEditing();
+}
+
+// --- What the app asks ---
+
+void WebView::load(const WebRequest& request) {
+  if (page_) page_->load(request);
+}
+void WebView::loadFile(const QString& path) {
+  loadUrl(QString::fromLatin1(QUrl::fromLocalFile(path).toEncoded()));
+}
+void WebView::loadHtml(const QByteArray& html, const QString& baseUrl) {
+  if (page_) page_->loadHtml(html, baseUrl);
+}
+void WebView::stop() {
+  if (page_) page_->stop();
+}
+void WebView::reload() {
+  if (page_) page_->reload();
+}
+void WebView::goBack() {
+  if (page_) page_->goBack();
+}
+void WebView::goForward() {
+  if (page_) page_->goForward();
+}
+void WebView::evaluate(const QString& script, std::function<void(const QVariant&)> answer) {
+  if (page_) page_->evaluate(script, std::move(answer));
+}
+void WebView::addStartScript(const QString& script) {
+  if (page_) page_->addStartScript(script);
+}
+void WebView::addHandler(const QString& name) {
+  if (page_) page_->addHandler(name);
+}
+
+// --- The keyboard ---
+
+void WebView::becomeFocus() {
+  if (!page_ || !window()) return;
+  take(*this);
+  page_->setFocused(true);
+}
+void WebView::focusLost() {
+  if (page_) page_->setFocused(false);
+}
+void WebView::keyEvent(QKeyEvent& event) {
+  if (page_) page_->keyEvent(event);
+}
+void WebView::inputMethodEvent(QInputMethodEvent& event) {
+  if (page_) page_->inputMethodEvent(event);
+}
+QVariant WebView::inputMethodQuery(Qt::InputMethodQuery query) {
+  if (!page_) return {};
+  const QVariant answer = page_->inputMethodQuery(query);
+  if (query != Qt::ImCursorRectangle) return answer;
+  return convert(answer.toRectF(), nullptr);
+}
+
+// --- What the page tells ---
+
+bool WebView::mayStart(const QString& url, WebNavigation kind) {
+  const auto delegate = delegate_.lock();
+  return !delegate || delegate->shouldStartLoad(*this, url, kind);
+}
+
+void WebView::started() {
+  loading_ = true;
+  progress_ = 0;
+  if (const auto delegate = delegate_.lock()) delegate->didStartLoad(*this);
+}
+
+void WebView::finished() {
+  loading_ = false;
+  progress_ = 1;
+  if (const auto delegate = delegate_.lock()) delegate->didFinishLoad(*this);
+}
+
+void WebView::failed(const platform::Error& error) {
+  loading_ = false;
+  if (const auto delegate = delegate_.lock()) delegate->didFailLoad(*this, error);
+}
+
+void WebView::progressed(double share) {
+  progress_ = share;
+  if (const auto delegate = delegate_.lock()) delegate->didProgress(*this, share);
+}
+
+void WebView::titled(const QString& title) {
+  title_ = title;
+  if (const auto delegate = delegate_.lock()) delegate->didChangeTitle(*this, title);
+}
+
+void WebView::said(const QString& handler, const QVariant& message) {
+  if (const auto delegate = delegate_.lock()) delegate->didReceiveMessage(*this, handler, message);
+}
+
+void WebView::alerted(const QString& text) {
+  const auto alert = ui::Alert::make(QString(), text);
+  alert->addCancel(QStringLiteral("确定"));
+  alert->show(nearestController());
+}
+
+void WebView::sized(QSizeF content) {
+  scroll_->setContentSize(content);
+}
+
+void WebView::scrolled(QPointF offset) {
+  if (scroll_->isDragging() || scroll_->isDecelerating()) return;
+  if ((offset - scroll_->offset()).manhattanLength() > 1) scroll_->setOffset(offset);
+}
+
+void WebView::repainted() {
+  surface_->setNeedsDisplay();
+}
+
+}  // namespace desk

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "platform/desk/WebPage.h"
+#include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/text/KeyTarget.h"
+
+namespace desk {
+
+class WebView;
+
+class WebViewDelegate {
+ public:
+  virtual ~WebViewDelegate() = default;
+  /// Before each load, with the address as the page wrote it.
+  virtual bool shouldStartLoad(WebView&, const QString& /*url*/, WebNavigation) { return true; }
+  virtual void didStartLoad(WebView&) {}
+  virtual void didFinishLoad(WebView&) {}
+  /// −999: cancelled by a newer load or stop(); "WebKitErrorDomain" 102: the answer above was no.
+  virtual void didFailLoad(WebView&, const platform::Error&) {}
+  virtual void didProgress(WebView&, double /*share*/) {}
+  virtual void didChangeTitle(WebView&, const QString&) {}
+  virtual void didReceiveMessage(WebView&, const QString& /*handler*/, const QVariant&) {}
+};
+
+/// Shows a web page, painted like any other view, so that whatever lies over it covers it.
+/// Scrolling is an ordinary scroll view's: drag events, offset and content size are found there.
+class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
+ public:
+  WebView();
+  ~WebView() override;
+
+  void setDelegate(ui::Weak<WebViewDelegate> delegate) { delegate_ = delegate; }
+  ui::ScrollView& scrollView() { return *scroll_; }
+  /// None when the program has no browser; all calls below then do nothing.
+  WebPage* page() const { return page_.get(); }
+
+  void load(const WebRequest& request);
+  void loadUrl(const QString& url) { load({.url = url}); }
+  void loadFile(const QString& path);
+  void loadHtml(const QByteArray& html, const QString& baseUrl = {});
+  void stop();
+  void reload();
+  void goBack();
+  void goForward();
+  bool canGoBack() const { return page_ && page_->canGoBack(); }
+  bool canGoForward() const { return page_ && page_->canGoForward(); }
+  const QString& title() const { return title_; }
+  bool isLoading() const { return loading_; }
+  double progress() const { return progress_; }
+  void evaluate(const QString& script, std::function<void(const QVariant&)> answer = {});
+  void addStartScript(const QString& script);
+  void addHandler(const QString& name);
+  /// Without a tap of the user, as an editor wants it.
+  void becomeFocus();
+
+  void layout() override;
+  void didMoveToWindow() override;
+
+ private:
+  class Surface;
+
+  void keyEvent(QKeyEvent& event) override;
+  void inputMethodEvent(QInputMethodEvent& event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) override;
+  void focusLost() override;
+
+  bool mayStart(const QString& url, WebNavigation kind) override;
+  void started() override;
+  void finished() override;
+  void failed(const platform::Error& error) override;
+  void progressed(double share) override;
+  void titled(const QString& title) override;
+  void said(const QString& handler, const QVariant& message) override;
+  void alerted(const QString& text) override;
+  void sized(QSizeF content) override;
+  void scrolled(QPointF offset) override;
+  void repainted() override;
+
+  std::unique_ptr<WebPage> page_;
+  std::shared_ptr<Surface> surface_;
+  std::shared_ptr<ui::ScrollView> scroll_;
+  ui::Weak<WebViewDelegate> delegate_;
+  QString title_;
+  double progress_ = 0;
+  bool loading_ = false;
+};
+
+}  // namespace desk

@@ -1,0 +1,61 @@
+#pragma once
+
+#include <QStringList>
+
+#include "base/Executor.h"
+#include "platform/desk/WebPage.h"
+
+namespace desk::testing {
+
+/// A browser that loads nothing: it notes what it is asked and lets the test speak as the page.
+class WebRecorder final : public WebPage {
+ public:
+  explicit WebRecorder(WebPageEvents& events) : events(events) {}
+
+  /// Web views made after this get one; `latest` is the youngest.
+  static void install(WebRecorder*& latest) {
+    setMaker([&latest](WebPageEvents& events) {
+      auto page = std::make_unique<WebRecorder>(events);
+      latest = page.get();
+      return page;
+    });
+  }
+
+  WebPageEvents& events;
+  QStringList calls;
+  /// What the next scripts answer; none answers an invalid value.
+  std::function<QVariant(const QString& script)> answer;
+
+  void load(const WebRequest& request) override { note("load " + request.url); }
+  void loadHtml(const QByteArray& html, const QString&) override { note("html " + html); }
+  void stop() override { note("stop"); }
+  void reload() override { note("reload"); }
+  void goBack() override { note("back"); }
+  void goForward() override { note("forward"); }
+  bool canGoBack() const override { return false; }
+  bool canGoForward() const override { return false; }
+  QString url() const override { return {}; }
+  void evaluate(const QString& script, std::function<void(const QVariant&)> done) override {
+    note("script " + script);
+    const QVariant value = answer ? answer(script) : QVariant();
+    if (done) base::postToMain([done = std::move(done), value] { done(value); });
+  }
+  void addStartScript(const QString&) override {}
+  void addHandler(const QString& name) override { note("handler " + name); }
+  void setUserAgent(const QString&) override {}
+  void resize(QSizeF, double) override {}
+  QImage picture() override { return {}; }
+  void scrollTo(QPointF offset) override { note(QString("scroll %1").arg(offset.y())); }
+  void mouse(Mouse what, QPointF at, int) override {
+    if (what == Mouse::up) note(QString("click %1,%2").arg(at.x()).arg(at.y()));
+  }
+  void keyEvent(QKeyEvent& event) override { note("key " + event.text()); }
+  void inputMethodEvent(QInputMethodEvent&) override {}
+  QVariant inputMethodQuery(Qt::InputMethodQuery) override { return {}; }
+  void setFocused(bool focused) override { note(focused ? "focus" : "blur"); }
+
+ private:
+  void note(const QString& call) { calls.push_back(call); }
+};
+
+}  // namespace desk::testing

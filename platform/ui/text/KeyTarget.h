@@ -1,0 +1,31 @@
+#pragma once
+
+#include <QInputMethodEvent>
+#include <QKeyEvent>
+#include <QVariant>
+
+namespace ui {
+
+class View;
+
+/// A view that wants the keyboard's events as they are, because somebody else edits its text: a web
+/// page. Others are a TextInput.
+class KeyTarget {
+ public:
+  virtual ~KeyTarget() = default;
+  /// The one that has the keyboard now.
+  static KeyTarget* current();
+
+  virtual void keyEvent(QKeyEvent& event) = 0;
+  virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
+  virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
+
+ protected:
+  virtual void focusLost() {}
+  static void take(View& view);
+
+ private:
+  friend class Screen;
+};
+
+}  // namespace ui

@@ -1,0 +1,98 @@
+#include "platform/web/Browser.h"
+
+#include <unistd.h>
+
+#include <QCoreApplication>
+#include <QWebEngineCookieStore>
+#include <QWebEngineProfile>
+#include <QWebEngineUrlRequestJob>
+#include <QWebEngineUrlScheme>
+#include <QWebEngineUrlSchemeHandler>
+
+#include "base/Log.h"
+#include "platform/net/CookieJar.h"
+#include "platform/web/EnginePage.h"
+#include "platform/web/Schemes.h"
+
+namespace web {
+namespace {
+
+QStringList& ownSchemes() {
+  static QStringList schemes;  // belongs to the engine, of which a program has one
+  return schemes;
+}
+
+/// Links of the client's own lead out of the page; there is nothing to load.
+class NothingThere final : public QWebEngineUrlSchemeHandler {
+ public:
+  using QWebEngineUrlSchemeHandler::QWebEngineUrlSchemeHandler;
+  void requestStarted(QWebEngineUrlRequestJob* job) override {
+    job->fail(QWebEngineUrlRequestJob::RequestAborted);
+  }
+};
+
+/// Web pages and the client's own requests share their cookies.
+class SharedCookies final : public QObject {
+ public:
+  explicit SharedCookies(QWebEngineProfile& profile)
+      : QObject(&profile), store_(*profile.cookieStore()) {
+    connect(&store_, &QWebEngineCookieStore::cookieAdded, this, [](const QNetworkCookie& cookie) {
+      const auto jar = platform::CookieJar::shared();
+      if (!jar->all().contains(cookie)) jar->set(cookie);
+    });
+    connect(&store_, &QWebEngineCookieStore::cookieRemoved, this,
+            [](const QNetworkCookie& cookie) { platform::CookieJar::shared()->remove(cookie); });
+    observer_.observe(platform::kCookiesChanged, [this](const platform::Notification&) { bring(); });
+    bring();
+  }
+
+ private:
+  void bring() {
+    const QList<QNetworkCookie> now = platform::CookieJar::shared()->all();
+    for (const QNetworkCookie& cookie : now) {
+      if (!known_.contains(cookie)) store_.setCookie(cookie);
+    }
+    for (const QNetworkCookie& cookie : std::exchange(known_, now)) {
+      if (!now.contains(cookie)) store_.deleteCookie(cookie);
+    }
+  }
+
+  QWebEngineCookieStore& store_;
+  QList<QNetworkCookie> known_;
+  platform::Observer observer_;
+};
+
+}  // namespace
+
+bool isOwnScheme(const QString& scheme) {
+  return ownSchemes().contains(scheme.toLower());
+}
+
+void prepare(const QStringList& schemes) {
+  for (const QString& name : schemes) {
+    ownSchemes().push_back(name.toLower());
+    QWebEngineUrlScheme scheme(name.toLower().toLatin1());
+    scheme.setSyntax(QWebEngineUrlScheme::Syntax::Path);
+    QWebEngineUrlScheme::registerScheme(scheme);
+  }
+  if (geteuid() == 0) {
+    // The engine refuses to start for root with its sandbox on, and takes the program with it.
+    base::logWarning("UI", "running as root: web pages are not in a sandbox");
+    qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
+  }
+  QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
+}
+
+void install() {
+  QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
+  for (const QString& scheme : ownSchemes()) {
+    profile->installUrlSchemeHandler(scheme.toLatin1(),
+                                     std::make_unique<NothingThere>(profile).release());
+  }
+  std::make_unique<SharedCookies>(*profile).release();  // the profile deletes it
+  desk::WebPage::setMaker([](desk::WebPageEvents& events) {
+    return std::make_unique<EnginePage>(events);
+  });
+}
+
+}  // namespace web

@@ -1,0 +1,334 @@
+#include "platform/web/EnginePage.h"
+
+#include <QApplication>
+#include <QFile>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QMouseEvent>
+#include <QPointer>
+#include <QQuickWidget>
+#include <QWebEngineHttpRequest>
+#include <QWebEngineLoadingInfo>
+#include <QWebEngineProfile>
+#include <QWebEngineScript>
+#include <QWebEngineScriptCollection>
+#include <QWebEngineSettings>
+#include <cmath>
+
+#include "platform/web/Schemes.h"
+
+namespace web {
+namespace {
+
+using desk::WebNavigation;
+
+/// What partner pages expect to find, and the exact text of where a page goes: the engine itself
+/// tells it in lower case.
+const char kHostScript[] = R"js((() => {
+  const waiting = [];
+  let host = null;
+  const call = (name, ...values) =>
+      host ? host[name](...values) : waiting.push([name, values]);
+  window.webkit = window.webkit || {};
+  const handlers = window.webkit.messageHandlers = window.webkit.messageHandlers || {};
+  Object.defineProperty(handlers, '__add', {value: name => {
+    handlers[name] = {postMessage: value => call('say', name, value)};
+  }});
+  if (window.navigation) {
+    navigation.addEventListener('navigate', event => call('leave', event.destination.url));
+  }
+  new QWebChannel(qt.webChannelTransport, channel => {
+    host = channel.objects.host;
+    waiting.splice(0).forEach(([name, values]) => host[name](...values));
+  });
+})();)js";
+
+WebNavigation kindOf(QWebEnginePage::NavigationType type) {
+  switch (type) {
+    case QWebEnginePage::NavigationTypeLinkClicked:
+      return WebNavigation::linkClicked;
+    case QWebEnginePage::NavigationTypeFormSubmitted:
+      return WebNavigation::formSubmitted;
+    case QWebEnginePage::NavigationTypeBackForward:
+      return WebNavigation::backForward;
+    case QWebEnginePage::NavigationTypeReload:
+      return WebNavigation::reload;
+    default:
+      return WebNavigation::other;
+  }
+}
+
+/// The engine's network errors in the phone's numbers.
+int phoneCode(int code) {
+  switch (code) {
+    case -3:
+      return -999;  // cancelled
+    case -7:
+    case -118:
+      return -1001;  // took too long
+    case -300:
+    case -302:
+      return -1002;  // an address that nobody understands
+    case -105:
+    case -137:
+      return -1003;  // no such host
+    case -102:
+    case -104:
+      return -1004;  // nobody answers
+    case -106:
+      return -1009;  // offline
+    case -6:
+      return -1100;  // no such file
+    default:
+      return code <= -200 && code > -300 ? -1202 : -1005;
+  }
+}
+
+}  // namespace
+
+/// Passes on what the engine asks of a page.
+class EnginePage::Page final : public QWebEnginePage {
+ public:
+  explicit Page(EnginePage& owner, QObject* parent)
+      : QWebEnginePage(QWebEngineProfile::defaultProfile(), parent), owner_(owner) {}
+
+  bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
+    return owner_.accept(url, type, isMainFrame);
+  }
+  void javaScriptAlert(const QUrl&, const QString& text) override { owner_.events_.alerted(text); }
+  /// A phone has no second window: the page opens here.
+  QWebEnginePage* createWindow(WebWindowType) override { return this; }
+
+ private:
+  EnginePage& owner_;
+};
+
+EnginePage::EnginePage(desk::WebPageEvents& events)
+    : events_(events), page_(std::make_unique<Page>(*this, &view_).release()) {
+  view_.setAttribute(Qt::WA_DontShowOnScreen);
+  view_.setPage(page_);
+  page_->settings()->setAttribute(QWebEngineSettings::ShowScrollBars, false);
+  page_->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
+
+  host_.said = [this](const QString& name, const QVariant& value) { events_.said(name, value); };
+  host_.leaving = [this](const QString& url) { askAbout(url); };
+  channel_.registerObject(QStringLiteral("host"), &host_);
+  page_->setWebChannel(&channel_);
+  QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
+  if (library.open(QIODevice::ReadOnly)) {
+    addScript(QString::fromUtf8(library.readAll()) + QString::fromLatin1(kHostScript));
+  }
+
+  ownTimer_.setSingleShot(true);
+  connect(&ownTimer_, &QTimer::timeout, this, [this] { askAbout(ownJump_.toString()); });
+  connect(page_, &QWebEnginePage::loadingChanged, this, &EnginePage::loadChanged);
+  connect(page_, &QWebEnginePage::loadProgress, this,
+          [this](int percent) { events_.progressed(percent / 100.0); });
+  connect(page_, &QWebEnginePage::titleChanged, this,
+          [this](const QString& title) { events_.titled(title); });
+  connect(page_, &QWebEnginePage::contentsSizeChanged, this,
+          [this](QSizeF size) { events_.sized(size / page_->zoomFactor()); });
+  connect(page_, &QWebEnginePage::scrollPositionChanged, this, [this](QPointF position) {
+    if (!scrolling_) events_.scrolled(position / page_->zoomFactor());
+  });
+  view_.show();
+}
+
+EnginePage::~EnginePage() {
+  page_->disconnect(this);
+}
+
+// --- Loading ---
+
+void EnginePage::load(const desk::WebRequest& request) {
+  QWebEngineHttpRequest http(QUrl(request.url), request.method == "POST"
+                                                    ? QWebEngineHttpRequest::Post
+                                                    : QWebEngineHttpRequest::Get);
+  for (auto header = request.headers.begin(); header != request.headers.end(); ++header) {
+    http.setHeader(header.key(), header.value());
+  }
+  if (!request.usesCache) http.setHeader("Cache-Control", "no-cache");
+  http.setPostData(request.body);
+  page_->load(http);
+}
+
+void EnginePage::loadHtml(const QByteArray& html, const QString& baseUrl) {
+  page_->setHtml(QString::fromUtf8(html), QUrl(baseUrl));
+}
+
+void EnginePage::stop() {
+  stopped_ = page_->isLoading();
+  page_->triggerAction(QWebEnginePage::Stop);
+}
+void EnginePage::reload() {
+  page_->triggerAction(QWebEnginePage::Reload);
+}
+void EnginePage::goBack() {
+  page_->triggerAction(QWebEnginePage::Back);
+}
+void EnginePage::goForward() {
+  page_->triggerAction(QWebEnginePage::Forward);
+}
+bool EnginePage::canGoBack() const {
+  return page_->action(QWebEnginePage::Back)->isEnabled();
+}
+bool EnginePage::canGoForward() const {
+  return page_->action(QWebEnginePage::Forward)->isEnabled();
+}
+QString EnginePage::url() const {
+  return page_->url().toString(QUrl::FullyEncoded);
+}
+
+bool EnginePage::accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame) {
+  if (isOwnScheme(url.scheme())) {
+    // Never loaded. The script tells the exact text; should it keep silent, this one has to do.
+    ownJump_ = url;
+    ownKind_ = kindOf(type);
+    ownTimer_.start(100);
+    return false;
+  }
+  if (!isMainFrame) return true;
+  const bool accepted = events_.mayStart(url.toString(QUrl::FullyEncoded), kindOf(type));
+  refused_ = !accepted;
+  return accepted;
+}
+
+void EnginePage::askAbout(const QString& url) {
+  if (!isOwnScheme(url.section(':', 0, 0))) return;
+  ownTimer_.stop();
+  ownJump_ = QUrl();
+  events_.mayStart(url, ownKind_);
+  ownKind_ = WebNavigation::other;
+}
+
+void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
+  const auto fail = [&](const char* domain, int code) {
+    events_.failed({QString::fromLatin1(domain), code, info.errorString(), {}});
+  };
+  switch (info.status()) {
+    case QWebEngineLoadingInfo::LoadStartedStatus:
+      return events_.started();
+    case QWebEngineLoadingInfo::LoadSucceededStatus:
+      return events_.finished();
+    case QWebEngineLoadingInfo::LoadStoppedStatus:
+    case QWebEngineLoadingInfo::LoadFailedStatus:
+      if (std::exchange(refused_, false)) return fail("WebKitErrorDomain", 102);
+      if (std::exchange(stopped_, false)) return fail("NSURLErrorDomain", -999);
+      return fail("NSURLErrorDomain", phoneCode(info.errorCode()));
+  }
+}
+
+// --- Scripts ---
+
+void EnginePage::evaluate(const QString& script, std::function<void(const QVariant&)> answer) {
+  page_->runJavaScript(script, [answer = std::move(answer)](const QVariant& value) {
+    if (answer) answer(value);
+  });
+}
+
+void EnginePage::addScript(const QString& source) {
+  QWebEngineScript script;
+  script.setSourceCode(source);
+  script.setInjectionPoint(QWebEngineScript::DocumentCreation);
+  script.setWorldId(QWebEngineScript::MainWorld);
+  page_->scripts().insert(script);
+}
+
+void EnginePage::addStartScript(const QString& script) {
+  addScript(script);
+}
+
+void EnginePage::addHandler(const QString& name) {
+  const QByteArray quoted = QJsonDocument(QJsonArray{name}).toJson(QJsonDocument::Compact);
+  addScript(QStringLiteral("webkit.messageHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));
+}
+
+void EnginePage::setUserAgent(const QString& agent) {
+  page_->profile()->setHttpUserAgent(agent);
+}
+
+// --- Picture and events ---
+
+/// The engine makes a new one when a page comes from elsewhere.
+QQuickWidget* EnginePage::surface() const {
+  return qobject_cast<QQuickWidget*>(view_.focusProxy());
+}
+
+void EnginePage::resize(QSizeF points, double scale) {
+  scale_ = scale / view_.devicePixelRatioF();
+  view_.resize((points * scale_).toSize());
+  view_.setZoomFactor(std::clamp(scale_, 0.25, 5.0));
+}
+
+bool EnginePage::eventFilter(QObject* object, QEvent* event) {
+  if (event->type() == QEvent::Paint && object == surface()) {
+    stale_ = true;
+    events_.repainted();
+  }
+  return false;
+}
+
+QImage EnginePage::picture() {
+  QQuickWidget* surface = this->surface();
+  if (!surface) return picture_;
+  surface->removeEventFilter(this);  // once each
+  surface->installEventFilter(this);
+  if (!std::exchange(stale_, false) && !picture_.isNull()) return picture_;
+  const QImage now = surface->grabFramebuffer();
+  if (!now.isNull()) picture_ = now.convertToFormat(QImage::Format_RGB32);
+  picture_.setDevicePixelRatio(1);
+  return picture_;
+}
+
+/// One at a time, and always the newest.
+void EnginePage::scrollTo(QPointF offset) {
+  wanted_ = offset;
+  if (std::exchange(scrolling_, true)) return;
+  const auto script = QStringLiteral("window.scrollTo(%1, %2)").arg(offset.x()).arg(offset.y());
+  const QPointer<QWebEnginePage> alive(page_);
+  page_->runJavaScript(script, [this, alive, offset](const QVariant&) {
+    if (!alive) return;
+    scrolling_ = false;
+    if (wanted_ != offset) scrollTo(wanted_);
+  });
+}
+
+void EnginePage::mouse(Mouse what, QPointF at, int clicks) {
+  QQuickWidget* surface = this->surface();
+  if (!surface) return;
+  const QPointF place = at * scale_;
+  const bool isDown = what != Mouse::up;
+  const auto type = what == Mouse::move ? QEvent::MouseMove
+                    : what == Mouse::up ? QEvent::MouseButtonRelease
+                    : clicks == 2       ? QEvent::MouseButtonDblClick
+                                        : QEvent::MouseButtonPress;
+  QMouseEvent event(type, place, place, what == Mouse::move ? Qt::NoButton : Qt::LeftButton,
+                    isDown ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier);
+  QCoreApplication::sendEvent(surface, &event);
+}
+
+void EnginePage::keyEvent(QKeyEvent& event) {
+  if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+}
+
+void EnginePage::inputMethodEvent(QInputMethodEvent& event) {
+  if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+}
+
+QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {
+  QQuickWidget* surface = this->surface();
+  if (!surface) return {};
+  const QVariant answer = surface->inputMethodQuery(query);
+  if (query != Qt::ImCursorRectangle) return answer;
+  const QRectF caret = answer.toRectF();
+  return QRectF(caret.topLeft() / scale_, caret.size() / scale_);
+}
+
+void EnginePage::setFocused(bool focused) {
+  QQuickWidget* surface = this->surface();
+  if (!surface) return;
+  QFocusEvent event(focused ? QEvent::FocusIn : QEvent::FocusOut, Qt::OtherFocusReason);
+  QCoreApplication::sendEvent(surface, &event);
+}
+
+}  // namespace web

@@ -1,0 +1,85 @@
+#pragma once
+
+#include <QObject>
+#include <QTimer>
+#include <QWebChannel>
+#include <QWebEnginePage>
+#include <QWebEngineView>
+
+#include "platform/desk/WebPage.h"
+#include "platform/foundation/NotificationCenter.h"
+
+class QQuickWidget;
+
+namespace web {
+
+/// What scripts can call. One for each page.
+class ScriptHost : public QObject {
+  Q_OBJECT
+ public:
+  std::function<void(const QString& name, const QVariant& value)> said;
+  std::function<void(const QString& url)> leaving;
+
+  Q_INVOKABLE void say(const QString& name, const QVariant& value) { said(name, value); }
+  /// The page goes to this address; its text is as the page wrote it.
+  Q_INVOKABLE void leave(const QString& url) { leaving(url); }
+};
+
+/// A page of the engine in a widget that is never on screen: its picture is painted, events are sent
+/// to it.
+class EnginePage : public QObject, public desk::WebPage {
+ public:
+  explicit EnginePage(desk::WebPageEvents& events);
+  ~EnginePage() override;
+
+  void load(const desk::WebRequest& request) override;
+  void loadHtml(const QByteArray& html, const QString& baseUrl) override;
+  void stop() override;
+  void reload() override;
+  void goBack() override;
+  void goForward() override;
+  bool canGoBack() const override;
+  bool canGoForward() const override;
+  QString url() const override;
+  void evaluate(const QString& script, std::function<void(const QVariant&)> answer) override;
+  void addStartScript(const QString& script) override;
+  void addHandler(const QString& name) override;
+  void setUserAgent(const QString& agent) override;
+  void resize(QSizeF points, double scale) override;
+  QImage picture() override;
+  void scrollTo(QPointF offset) override;
+  void mouse(Mouse what, QPointF at, int clicks) override;
+  void keyEvent(QKeyEvent& event) override;
+  void inputMethodEvent(QInputMethodEvent& event) override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) override;
+  void setFocused(bool focused) override;
+
+ private:
+  class Page;
+  friend class Page;
+
+  bool eventFilter(QObject* object, QEvent* event) override;
+  bool accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame);
+  void askAbout(const QString& url);
+  void loadChanged(const QWebEngineLoadingInfo& info);
+  void addScript(const QString& source);
+  QQuickWidget* surface() const;
+
+  desk::WebPageEvents& events_;
+  QWebEngineView view_;
+  Page* page_;  // owned by the view
+  QWebChannel channel_;
+  ScriptHost host_;
+  QImage picture_;
+  bool stale_ = true;
+  double scale_ = 1;
+  QPointF wanted_;
+  bool scrolling_ = false;
+  bool refused_ = false;
+  bool stopped_ = false;
+  QUrl ownJump_;  // to a scheme of the client, whose exact text is still to come
+  desk::WebNavigation ownKind_ = desk::WebNavigation::other;
+  QTimer ownTimer_;
+};
+
+}  // namespace web

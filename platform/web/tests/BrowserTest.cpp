@@ -1,0 +1,83 @@
+#include <gtest/gtest.h>
+
+#include "platform/desk/WebView.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/view/Window.h"
+
+namespace web {
+namespace {
+
+using desk::WebNavigation;
+using desk::WebView;
+
+struct Delegate final : ui::Object, desk::WebViewDelegate {
+  QStringList asked;
+  QStringList said;
+  bool finished = false;
+  std::optional<platform::Error> error;
+
+  bool shouldStartLoad(WebView&, const QString& url, WebNavigation) override {
+    asked.push_back(url);
+    return !url.contains("refused");
+  }
+  void didStartLoad(WebView&) override { finished = false; }
+  void didFinishLoad(WebView&) override { finished = true; }
+  void didFailLoad(WebView&, const platform::Error& why) override { error = why; }
+  void didReceiveMessage(WebView&, const QString& name, const QVariant& value) override {
+    said.push_back(name + ":" + value.toString());
+  }
+};
+
+/// A real page, painted among views, used as a person would.
+TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const auto delegate = std::make_shared<Delegate>();
+  const auto window = std::make_shared<ui::Window>();
+  const auto view = window->add(std::make_shared<WebView>());
+  view->setFrame(QRectF(0, 100, 375, 400));
+  view->setDelegate(delegate.get());
+  view->addHandler("editor");
+  window->makeKeyAndVisible();
+  driver.settle();
+  view->loadHtml(R"(<meta charset=utf-8><title>题目</title><body style="margin:0;background:#00ff00">
+    <input id=t style="position:absolute;left:0;top:0;width:200px;height:40px">
+    <a href="ZelvarTest://Open?Page=Mixed%20Case" style="position:absolute;top:100px;left:0">去</a>
+    <div style="height:3000px"></div>
+    <script>webkit.messageHandlers.editor.postMessage('ready')</script>)");
+  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished && !delegate->said.isEmpty(); }, 60));
+  EXPECT_EQ(delegate->said, QStringList("editor:ready"));
+  EXPECT_EQ(view->title(), "题目");
+  EXPECT_TRUE(driver.waitUntil([&] { return host.picture().pixelColor(600, 600) == QColor(0, 255, 0); }))
+      << "it is painted like any other view";
+  EXPECT_TRUE(driver.waitUntil([&] { return view->scrollView().contentSize().height() >= 3000; }));
+
+  driver.tap(QPointF(50, 120));
+  QKeyEvent press(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+  ui::KeyTarget::current()->keyEvent(press);
+  QInputMethodEvent commit;
+  commit.setCommitString("你好");
+  ui::KeyTarget::current()->inputMethodEvent(commit);
+  QString typed;
+  EXPECT_TRUE(driver.waitUntil([&] {
+    view->evaluate("document.getElementById('t').value",
+                   [&](const QVariant& value) { typed = value.toString(); });
+    return typed == "a你好";
+  })) << typed.toStdString();
+
+  delegate->asked.clear();
+  driver.tap(QPointF(8, 210));
+  EXPECT_TRUE(driver.waitUntil([&] { return !delegate->asked.isEmpty(); }));
+  EXPECT_EQ(delegate->asked, QStringList("ZelvarTest://Open?Page=Mixed%20Case"));
+
+  view->evaluate("location.href = 'https://refused.invalid/'");
+  EXPECT_TRUE(driver.waitUntil([&] { return delegate->asked.size() == 2; }));
+  view->loadUrl("http://127.0.0.1:1/");
+  EXPECT_TRUE(driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
+      << (delegate->error ? delegate->error->code : 0);
+  window->setHidden(true);
+}
+
+}  // namespace
+}  // namespace web

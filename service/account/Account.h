@@ -57,6 +57,7 @@ std::vector<Command> archiveCommands();
 std::vector<Command> binCommands();
 std::vector<Command> folderCommands();
 std::vector<Command> libraryCommands();
+std::vector<Command> noteCommands();
 std::vector<Command> passwordCommands();
 std::vector<Command> placeCommands();
 std::vector<Command> serviceCommands();

@@ -27,6 +27,10 @@ constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS clip (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, message BLOB NOT NULL);
   CREATE INDEX IF NOT EXISTS clip_user ON clip (user);
+  CREATE TABLE IF NOT EXISTS note (
+    user INTEGER NOT NULL, id TEXT NOT NULL, change INTEGER NOT NULL, starred INTEGER NOT NULL,
+    deleted INTEGER NOT NULL, message BLOB NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
+  CREATE UNIQUE INDEX IF NOT EXISTS note_change ON note (user, change);
   CREATE TABLE IF NOT EXISTS report (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, kind TEXT NOT NULL,
     time INTEGER NOT NULL, text BLOB NOT NULL);
@@ -39,7 +43,7 @@ std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
        {archiveCommands(), folderCommands(), libraryCommands(), transferCommands(), binCommands(),
-        placeCommands(), passwordCommands(), serviceCommands()}) {
+        placeCommands(), noteCommands(), passwordCommands(), serviceCommands()}) {
     for (const Command& each : subject) all.emplace(each.number, each);
   }
   return all;

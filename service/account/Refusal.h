@@ -16,6 +16,7 @@ enum class Code {
   wrongPassword = 1913,
   passwordLocked = 1914,
   badRequest = 190013,
+  noNote = 213004,
 };
 
 /// Thrown by whoever answers a command.

@@ -3,6 +3,7 @@
 #include <chrono>
 
 #include "base/Log.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/SampleFilm.h"
 #include "service/home/SampleMedia.h"
@@ -116,6 +117,29 @@ void addSongsAndFilms(Filler& filler, const std::string& root) {
   filler.file(filler.folder(root, "视频"), "海上日出.mp4", sampleFilm(12), media);
 }
 
+void addNotes(HomeCloud& home) {
+  struct Note {
+    const char* title;
+    const char* text;
+  };
+  static constexpr Note notes[] = {
+      {"购物清单", "牛奶、面包、咖啡豆"},
+      {"周末去哪儿", "天气好就去爬山，下雨就看电影。"},
+      {"读书笔记", "慢慢读，比较快。"},
+  };
+  CloudCaller caller(home.cloud(), kUser);
+  const auto known =
+      caller.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq());
+  if (known.notes_size() > 0) return;
+  for (const Note& note : notes) {
+    zelvar::NoteAddMsgReq request;
+    request.set_title(note.title);
+    request.set_summary(note.text);
+    request.mutable_html_text()->set_html_content("<p>" + std::string(note.text) + "</p>");
+    caller.ask<zelvar::NoteAddMsgRsp>(14001, request);
+  }
+}
+
 }  // namespace
 
 void addSampleContent(HomeCloud& home, Samples samples) {
@@ -127,6 +151,7 @@ void addSampleContent(HomeCloud& home, Samples samples) {
   addDocuments(filler, root);
   addPictures(filler, root);
   addSongsAndFilms(filler, root);
+  addNotes(home);
   home.remember(kDone, "1");
 }
 

@@ -8,6 +8,7 @@
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
@@ -373,6 +374,59 @@ TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenAKillComesBetween) {
   steps([&] {
     state();
     EXPECT_EQ(ada->code(), 10408);
+  });
+}
+
+TEST_F(CloudTest, NotesChangeOnEveryDevice) {
+  steps([this] {
+    std::string version;
+    // What a second device learns: titles, and "-" for what is gone.
+    const auto news = [&] {
+      zelvar::NoteInfoListGetMsgReq request;
+      request.set_local_version(version);
+      request.set_page_size(1);
+      Names titles;
+      for (bool finished = false; !finished;) {
+        const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+        for (const auto& note : page.notes()) {
+          titles.push_back(note.basic_info().deleted() ? "-" : note.basic_info().title());
+        }
+        finished = page.finish_flag();
+        version = page.server_version();
+        request.set_local_version(version);
+      }
+      return titles;
+    };
+    zelvar::NoteAddMsgReq add;
+    add.set_title("one");
+    add.mutable_html_text()->set_html_content("<p>text</p>");
+    const std::string one = ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id();
+    add.set_title("two");
+    const std::string two = ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id();
+    EXPECT_EQ(news(), (Names{"one", "two"}));
+
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id(one);
+    modify.set_title("changed");
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    zelvar::NoteDeleteMsgReq remove;
+    remove.add_note_ids(two);
+    ada->ask<zelvar::NoteDeleteMsgRsp>(14002, remove);
+    EXPECT_EQ(news(), (Names{"changed", "-"}));
+    EXPECT_EQ(news(), Names());
+
+    zelvar::NoteStarMsgReq star;
+    star.set_note_id(one);
+    star.set_star(1);
+    ada->ask<zelvar::NoteStarMsgRsp>(14009, star);
+    const auto starred =
+        ada->ask<zelvar::NoteStarListGetMsgRsp>(14040, zelvar::NoteStarListGetMsgReq());
+    ASSERT_EQ(starred.notes_size(), 1);
+    EXPECT_EQ(starred.notes(0).html_text().html_content(), "<p>text</p>") << "it was not changed";
+    zelvar::NoteDetailMsgReq detail;
+    detail.set_note_id(two);
+    ada->ask<zelvar::NoteDetailMsgRsp>(14005, detail);
+    EXPECT_EQ(ada->code(), 213004);
   });
 }
 

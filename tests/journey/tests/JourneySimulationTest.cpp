@@ -102,12 +102,16 @@ TEST(JourneySimulation, NothingIsLostAndNothingDoubledWhateverFails) {
   for (int seed = from; seed < from + count && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     World world(static_cast<uint64_t>(seed));
-    world.startPhone();
-    for (uint64_t faults = world.machine.random().below(6); faults > 0; --faults) {
-      world.machine.runFor(base::Millis(world.machine.random().below(3000)));
-      world.disturb();
+    try {
+      world.startPhone();
+      for (uint64_t faults = world.machine.random().below(6); faults > 0; --faults) {
+        world.machine.runFor(base::Millis(world.machine.random().below(3000)));
+        world.disturb();
+      }
+      ASSERT_TRUE(world.machine.runUntil([&] { return world.hasArrived; }, 2h));
+    } catch (const StepFailed& failure) {
+      FAIL() << failure.what();
     }
-    ASSERT_TRUE(world.machine.runUntil([&] { return world.hasArrived; }, 2h));
     EXPECT_EQ(contentsOf(world.folder / "trip"), contentsOf(world.folder / "back"));
     EXPECT_EQ(world.entriesInRoot(), 1u);
     world.machine.kill(world.phone);

@@ -1,0 +1,146 @@
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr int kMostInPage = 500;
+
+/// A note as the client knows it; a deleted one keeps its id, so that every device hears of it.
+/// Each change gives it the next number, which is the version of the list.
+void keep(Account& account, const zelvar::NoteItem& note) {
+  const int64_t change = number(
+      account.database, "SELECT ifnull(max(change), 0) + 1 FROM note WHERE user = ?", account.user);
+  const zelvar::ItemBasicInfo& info = note.basic_info();
+  run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
+      info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
+      Bytes{note.SerializeAsString()});
+}
+
+std::vector<zelvar::NoteItem> read(SQLite::Statement& rows) {
+  std::vector<zelvar::NoteItem> notes;
+  while (rows.executeStep()) {
+    notes.emplace_back().ParseFromString(rows.getColumn(0).getString());
+  }
+  rows.reset();
+  return notes;
+}
+
+/// Refuses what is missing or deleted.
+zelvar::NoteItem find(Account& account, const std::string& id) {
+  auto found = read(query(account.database,
+                          "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
+                          account.user, id));
+  if (found.empty()) throw Refusal{Code::noNote};
+  return std::move(found.front());
+}
+
+/// What a request to add and one to change have in common.
+template <class Request>
+void take(const Request& request, zelvar::NoteItem& note) {
+  zelvar::ItemBasicInfo& info = *note.mutable_basic_info();
+  info.set_note_type(request.note_type());
+  info.set_title(request.title());
+  info.set_summary(request.summary());
+  info.set_md5(request.md5());
+  info.set_thumb_url(request.thumb_url());
+  info.set_modify_time(static_cast<uint64_t>(base::clock().wallMs()));
+  if (request.has_article()) *note.mutable_article() = request.article();
+  if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
+}
+
+void add(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
+  zelvar::NoteItem note;
+  take(request, note);
+  zelvar::ItemBasicInfo& info = *note.mutable_basic_info();
+  info.set_note_id(base::random().uuid());
+  info.set_create_time(info.modify_time());
+  keep(account, note);
+  reply.set_note_id(info.note_id());
+  reply.set_create_time(info.create_time());
+  reply.set_modify_time(info.modify_time());
+  reply.set_title(info.title());
+  reply.set_summary(info.summary());
+  reply.set_thumb_url(info.thumb_url());
+  reply.set_note_type(info.note_type());
+}
+
+void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
+            zelvar::NoteDeleteMsgRsp& reply) {
+  for (const std::string& id : request.note_ids()) {
+    zelvar::NoteItem gone;
+    gone.mutable_basic_info()->set_note_id(id);
+    gone.mutable_basic_info()->set_deleted(1);
+    keep(account, gone);
+    auto& result = *reply.add_results();
+    result.set_note_id(id);
+    result.set_ret_code(0);
+  }
+}
+
+void modify(Account& account, const zelvar::NoteModifyMsgReq& request, zelvar::NoteModifyMsgRsp&) {
+  zelvar::NoteItem note = find(account, request.note_id());
+  take(request, note);
+  keep(account, note);
+}
+
+void detail(Account& account, const zelvar::NoteDetailMsgReq& request,
+            zelvar::NoteDetailMsgRsp& reply) {
+  *reply.mutable_note() = find(account, request.note_id());
+}
+
+void star(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::NoteStarMsgRsp&) {
+  zelvar::NoteItem note = find(account, request.note_id());
+  note.mutable_basic_info()->set_star(request.star());
+  note.mutable_basic_info()->set_star_time(static_cast<uint64_t>(base::clock().wallMs()));
+  keep(account, note);
+}
+
+void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
+          zelvar::NoteInfoListGetMsgRsp& reply) {
+  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  const int limit = std::clamp(request.page_size(), 1, kMostInPage);
+  SQLite::Statement& rows = query(account.database,
+                                  "SELECT message, change FROM note WHERE user = ? AND change > ? "
+                                  "ORDER BY change LIMIT ?",
+                                  account.user, from, limit + 1);
+  int64_t reached = from;
+  bool isFinished = true;
+  while (rows.executeStep()) {
+    if (reply.notes_size() == limit) {
+      isFinished = false;
+      break;
+    }
+    reply.add_notes()->ParseFromString(rows.getColumn(0).getString());
+    reached = rows.getColumn(1).getInt64();
+  }
+  rows.reset();
+  reply.set_finish_flag(isFinished);
+  reply.set_server_version(std::to_string(reached));
+}
+
+void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
+                 zelvar::NoteStarListGetMsgRsp& reply) {
+  for (auto& note : read(query(account.database,
+                               "SELECT message FROM note WHERE user = ? AND starred > 0 "
+                               "AND deleted = 0 ORDER BY starred DESC",
+                               account.user))) {
+    *reply.add_notes() = std::move(note);
+  }
+}
+
+}  // namespace
+
+std::vector<Command> noteCommands() {
+  return {command(14001, &add),        command(14002, &remove), command(14003, &modify),
+          command(14005, &detail),     command(14009, &star),   command(14030, &list),
+          command(14040, &listStarred)};
+}
+
+}  // namespace service

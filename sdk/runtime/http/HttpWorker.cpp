@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "base/Wait.h"
+#include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/XpSystem.h"
 
 namespace runtime {
@@ -17,8 +18,8 @@ constexpr base::Millis kIdleAfterFailure = 2s;
 constexpr base::Millis kIdleAfterSuccess = 120s;
 constexpr uint32_t kMostRedirects = 5;
 constexpr size_t kReadAtOnce = 262'144;
-/// Reads in one turn, before others on the task get theirs.
-constexpr int kMostReads = 16;
+/// Reads or writes in one turn, before others on the task get theirs.
+constexpr int kMostMoves = 16;
 
 }  // namespace
 
@@ -42,8 +43,9 @@ void HttpWorker::post(std::function<void()> call) {
 
 void HttpWorker::request(HttpRequest request, Events events) {
   std::lock_guard lock(mutex_);
-  post(
-      [this, request = std::move(request), events = std::move(events)] { begin(request, events); });
+  post([this, request = std::move(request), events = std::move(events)]() mutable {
+    begin(std::move(request), std::move(events));
+  });
 }
 
 void HttpWorker::followRedirect(std::string url) {
@@ -93,10 +95,6 @@ void HttpWorker::show() {
 }
 
 void HttpWorker::begin(HttpRequest request, Events events) {
-  {
-    std::lock_guard lock(mutex_);
-    --waiting_;
-  }
   KillTimer(kIdle);
   request_ = std::move(request);
   events_ = std::move(events);
@@ -126,11 +124,12 @@ bool HttpWorker::openBodies() {
   }
   if (!request_.upload.empty()) {
     body_ = CDataReader::OpenFile(request_.upload);
-    if (!body_ || !body_->MoveSendPos(request_.uploadOffset)) {
+    if (!body_ || request_.uploadOffset >= body_->GetLength()) {
       log(XPLogLevel::error, "Error DataReader File Open fail");
       complete(HttpResult::badRequest);
       return false;
     }
+    body_->Reset(request_.uploadOffset);
   } else if (!request_.body.empty()) {
     body_.emplace(std::move(request_.body));
   }
@@ -146,7 +145,7 @@ bool HttpWorker::canReuseConnection() const {
 
 void HttpWorker::connect() {
   closeConnection();
-  throughProxy_ = request_.useProxy;
+  throughProxy_ = request_.useProxy && XPGetGlobalProxyInfo().type != XPProxyType::none;
   connector_ = std::make_unique<CHttpTCPConnector>(static_cast<CHttpTCPConnectorSink*>(this),
                                                    request_.logId, throughProxy_);
   connector_->SetIpAndPort2Bind(request_.bindAddress, request_.bindPort);
@@ -190,14 +189,14 @@ void HttpWorker::exchange() {
 }
 
 void HttpWorker::send() {
-  while (!sender_->isAllSent()) {
+  for (int moves = 0; moves < kMostMoves && !sender_->isAllSent(); ++moves) {
     const std::string_view piece = sender_->next();
     if (piece.empty()) return complete(HttpResult::failed);
     const size_t sent = socket_->Send(piece).bytes;
     if (sent == 0) return;  // an event tells when to go on, or what went wrong
     sender_->moved(sent);
     lastMoveMs_ = xp_gettickcount();
-    if (request_.post) reportProgress(sender_->isAllSent());
+    if (request_.post && body_) reportProgress(sender_->isAllSent());
   }
 }
 
@@ -207,11 +206,15 @@ void HttpWorker::OnSend(CXPTCPSocket&) {
 
 void HttpWorker::OnRecv(CXPTCPSocket& socket) {
   if (buffer_.empty()) buffer_.resize(kReadAtOnce);
-  for (int reads = 0; reads < kMostReads && socket_.get() == &socket; ++reads) {
+  for (int reads = 0; reads < kMostMoves && socket_.get() == &socket; ++reads) {
     const size_t got = socket.Recv(buffer_.data(), buffer_.size()).bytes;
     if (got == 0) return;
     const std::string_view bytes(buffer_.data(), got);
-    running_&& answer_ ? receive(bytes) : receiveIdle(bytes);
+    if (running_ && answer_) {
+      receive(bytes);
+    } else {
+      receiveIdle(bytes);
+    }
     if (got < buffer_.size()) return;
   }
 }
@@ -347,7 +350,8 @@ void HttpWorker::stopWhenIdle() {
 void HttpWorker::complete(HttpResult result) {
   KillTimer(kSilence);
   if (writer_ && !writer_->Flush()) result = HttpResult::storage;
-  const bool openEnded = answer_ && answer_->isOpenEnded();
+  // An answer may come before the whole request has gone; then nothing else can follow that.
+  const bool reusable = answer_ && !answer_->isOpenEnded() && sender_->isAllSent();
   const bool ok = result == HttpResult::success || result == HttpResult::notModified;
   log(XPLogLevel::debug, base::format("complete with %u", static_cast<uint32_t>(result)));
 
@@ -364,7 +368,7 @@ void HttpWorker::complete(HttpResult result) {
   body_.reset();
   writer_.reset();
   connector_ = nullptr;
-  if (!ok || openEnded) closeConnection();
+  if (!ok || !reusable) closeConnection();
   SetTimer(ok ? kIdleAfterSuccess : kIdleAfterFailure, kIdle, Mode::once);
   // The client may ask for the next request at once.
   std::exchange(events_, {}).completed(std::move(answer));

@@ -441,6 +441,23 @@ TEST_P(HttpClient, TellsWhatWasAskedFor) {
                                                         "start 0 of 9", "progress 9"}));
 }
 
+TEST_P(HttpClient, AnAnswerMayComeBeforeTheWholeRequestHasGone) {
+  base::LoopbackServer hasty([](Connection& connection) {
+    connection.readUntil("\r\n\r\n");
+    connection.write("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nno");
+    base::pause(20ms);  // and breaks off what it did not read
+  });
+  const std::string url = "http://127.0.0.1:" + std::to_string(hasty.port()) + "/";
+  on([&] { client->SetEventMask(CXPHttpClient::kProgress); });
+  for (const size_t size : {50 << 20, 0}) {
+    EXPECT_EQ(run([&] {
+                return client->HttpRequestToBuffer(url, HTTPMETHOD::post, std::string(size, 'x'));
+              }),
+              HttpResult::success);
+    on([&] { EXPECT_EQ(client->GetDownloadedBuffer(), "no"); });
+  }
+}
+
 TEST_P(HttpClient, SendsAFormWithItsFile) {
   ASSERT_TRUE(base::replaceFile(folder / "a\"b.txt", "file text"));
   std::string length;

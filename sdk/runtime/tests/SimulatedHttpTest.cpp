@@ -242,7 +242,9 @@ TEST_P(HttpHistory, EveryRequestEndsOnceAndWithItsOwnAnswer) {
     const auto result = post("http://10.0.0." + std::to_string(1 + i % 2) + "/", body);
     ASSERT_TRUE(result) << "request " << i << " ended " << listener->results.size() << " times";
     EXPECT_TRUE(*result != HttpResult::success || listener->body == body) << listener->body;
-    if (below(5) == 0) machine.runFor(base::Millis(below(200'000)));
+    // Often exactly as long as it takes until the idle client ends its task.
+    const base::Millis pauses[] = {0s, 0s, 1s, 119s, base::Millis(below(200'000))};
+    machine.runFor(pauses[below(5)]);
     if (below(5) == 0) {
       on([&] {
         client->Upload("http://10.0.0.1/", "cancelled");

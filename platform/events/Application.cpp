@@ -50,12 +50,16 @@ void Application::enterBackground() {
 }
 
 void Application::enterForeground(const Url& url) {
-  if (state_ != State::background) return;
+  if (state_ == State::background) comeBack(url, {});
+}
+
+bool Application::comeBack(const Url& url, const QVariantMap& options) {
   tell(&ApplicationDelegate::applicationWillEnterForeground, kApplicationWillEnterForeground);
   backgroundTasks_.setInBackground(false);
   state_ = State::inactive;
-  if (url.isValid()) openUrl(url);
+  const bool isKnown = url.isValid() && delegate()->openURL(url, options);
   becomeActive();
+  return isKnown;
 }
 
 void Application::terminate() {
@@ -64,11 +68,7 @@ void Application::terminate() {
 }
 
 bool Application::openUrl(const Url& url, const QVariantMap& options) {
-  if (state_ == State::background) {
-    enterForeground(url);
-    return true;
-  }
-  return delegate()->openURL(url, options);
+  return state_ == State::background ? comeBack(url, options) : delegate()->openURL(url, options);
 }
 
 bool Application::openFile(const QString& path) {

@@ -72,6 +72,7 @@ class Application {
  private:
   using Event = void (ApplicationDelegate::*)();
   void tell(Event event, const QString& notification);
+  bool comeBack(const Url& url, const QVariantMap& options);
   /// Without a delegate, one that knows nothing.
   std::shared_ptr<ApplicationDelegate> delegate() const;
 

@@ -89,8 +89,8 @@ bool ZVFileManager::removeSplashPolicyCache() {
 }
 
 platform::Url ZVFileManager::outputUrlWithFileId(const QString& fileId) {
-  return platform::Url::fromFile(
-      QString("%1/CompressVideo_%2.MOV").arg(compressCachePath(), fileId));
+  const QString name = files::safeName("CompressVideo_" + fileId + ".MOV");
+  return platform::Url::fromFile(compressCachePath() + '/' + name);
 }
 
 QString ZVFileManager::uploadTaskDBName() {

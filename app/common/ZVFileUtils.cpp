@@ -68,11 +68,8 @@ struct OfficeFormats {
 QString ZVFileUtils::getFileExtensionByName(const QString& name) {
   static const QHash<QString, QString> shortForms{
       {"jpeg", "jpg"}, {"pptx", "ppt"}, {"docx", "doc"}, {"xlsx", "xls"}};
-  const QString extension =
-      (isALAssetFile(name)
-           ? name.mid(name.lastIndexOf("ext=") < 0 ? 0 : name.lastIndexOf("ext=") + 4)
-           : rawExtension(name))
-          .toLower();
+  const QString given = isALAssetFile(name) ? name.split("ext=").last() : rawExtension(name);
+  const QString extension = given.toLower();
   return extension.isEmpty() ? "unknown" : shortForms.value(extension, extension);
 }
 

@@ -24,12 +24,13 @@ void logFailure(const QString& text) {
 /// Two pictures of one name have thumbnails of their own, and so has an edited one.
 QString thumbnailPath(const QString& path, int size) {
   const QFileInfo file(path);
-  const QString content = QString("%1|%2|%3")
-                              .arg(file.absoluteFilePath())
-                              .arg(file.lastModified().toMSecsSinceEpoch())
-                              .arg(file.size());
-  const QString name = QString("%1_%2_%3").arg(md5Hash(content), platform::lastPathComponent(path));
-  return platform::temporaryFolder() + files::safeName(name.arg(size));
+  const QString content =
+      QString("%1|%2|%3")
+          .arg(file.absoluteFilePath(), QString::number(file.lastModified().toMSecsSinceEpoch()),
+               QString::number(file.size()));
+  const QStringList parts{md5Hash(content), QString::number(size),
+                          platform::lastPathComponent(path)};
+  return platform::temporaryFolder() + files::safeName(parts.join('_'));
 }
 
 }  // namespace
@@ -119,7 +120,7 @@ ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
 }
 
 QString ZVFileUtils::noteImageCachePathWithName(const QString& name) {
-  return platform::temporaryFolder() + name + ".jpg";
+  return platform::temporaryFolder() + files::safeName(name + ".jpg");
 }
 QString ZVFileUtils::nameOfImagePath(const QString& path) {
   return platform::withoutPathExtension(platform::lastPathComponent(path));

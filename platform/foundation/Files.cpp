@@ -45,13 +45,22 @@ bool isBelow(const fs::path& path, const fs::path& folder) {
 
 enum class Links { asThemselves, followed };
 
-bool isPhotoOriginal(const QString& path, Links links = Links::asThemselves) {
+/// Where the path really leads. A link at its end counts as itself, unless told to follow it.
+fs::path realPath(const QString& path, Links links) {
   std::error_code ignored;
   const fs::path given = toPath(path);
-  const fs::path real = links == Links::followed
-                            ? fs::weakly_canonical(given, ignored)
-                            : fs::weakly_canonical(given.parent_path(), ignored) / given.filename();
-  const fs::path photos = fs::weakly_canonical(toPath(photosFolder()), ignored);
+  const fs::path last = given.filename();
+  const bool namesItself = !last.empty() && last != "." && last != "..";
+  if (links == Links::asThemselves && namesItself) {
+    return fs::weakly_canonical(given.parent_path(), ignored) / last;
+  }
+  const fs::path real = fs::weakly_canonical(given, ignored);
+  return real.has_filename() ? real : real.parent_path();
+}
+
+bool isPhotoOriginal(const QString& path, Links links = Links::asThemselves) {
+  const fs::path real = realPath(path, links);
+  const fs::path photos = realPath(photosFolder(), Links::followed);
   return isBelow(real, photos) || isBelow(photos, real);
 }
 
@@ -92,7 +101,7 @@ int64_t sizeBelow(int folder) {
 
 /// At most so many bytes of UTF-8, cut between characters.
 QString cutBytes(const QString& text, qsizetype bytes) {
-  QString result = text;
+  QString result = cut(text, bytes);  // no unit takes less than a byte
   while (result.toUtf8().size() > bytes) result = cut(result, result.size() - 1);
   return result;
 }
@@ -168,7 +177,10 @@ bool move(const QString& from, const QString& to) {
   const auto source = statusOf(from, false);
   if (!source) return false;
   const auto target = statusOf(to, false);
-  if (target && target->st_ino == source->st_ino && target->st_dev == source->st_dev) return true;
+  if (target && target->st_ino == source->st_ino && target->st_dev == source->st_dev) {
+    // Two names of one file, which the system would both keep; or the same name.
+    return realPath(from, Links::asThemselves) == realPath(to, Links::asThemselves) || remove(from);
+  }
   // A file takes the place of a file in one step; a folder in the way has to go first.
   const bool inOneStep = !target || (!S_ISDIR(target->st_mode) && !S_ISDIR(source->st_mode));
   if (!inOneStep && !remove(to)) return false;
@@ -188,7 +200,7 @@ bool move(const QString& from, const QString& to) {
 bool copy(const QString& from, const QString& to) {
   if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
   static std::atomic<uint64_t> number{0};
-  const fs::path fresh = toPath(QString("%1.%2-copy%3.new").arg(to).arg(::getpid()).arg(++number));
+  const fs::path fresh = toPath(to).concat(base::format(".%d-copy%lu.new", ::getpid(), ++number));
   std::error_code failed;
   fs::copy_file(toPath(from), fresh, fs::copy_options::overwrite_existing, failed);
   if (!failed) fs::rename(fresh, toPath(to), failed);

@@ -73,13 +73,20 @@ QString Record::description() const {
 
 namespace {
 
+QString keyText(const QString& key) {
+  return key;
+}
+QString keyText(int key) {
+  return QString::number(key);
+}
+
 template <class Map>
 QString describeMap(const Map& map) {
-  QString text = "{\n";
+  QString lines = "{\n";
   for (auto entry = map.begin(); entry != map.end(); ++entry) {
-    text += QString("    %1 = %2;\n").arg(entry.key()).arg(describe(entry.value()));
+    lines += QString("    %1 = %2;\n").arg(keyText(entry.key()), describe(entry.value()));
   }
-  return text + '}';
+  return lines + '}';
 }
 
 QString describeList(const QVariantList& list) {

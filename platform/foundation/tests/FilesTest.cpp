@@ -45,6 +45,8 @@ TEST_F(FilesTest, MovesAndCopiesOverATarget) {
   EXPECT_EQ(files::read(home_ + "/full/folder"), "new");
   EXPECT_TRUE(files::move(to, to));
   EXPECT_EQ(files::read(to), "new") << "a move onto itself loses nothing";
+  EXPECT_TRUE(files::link(to, home_ + "/second"));
+  EXPECT_TRUE(files::move(home_ + "/second", to)) << "two names of one file";
   EXPECT_FALSE(files::move(home_ + "/missing", to));
   EXPECT_EQ(files::read(to), "new") << "the target stays when there is nothing to move";
   EXPECT_EQ(files::list(home_), QStringList({"full", "to"}));
@@ -59,7 +61,9 @@ TEST_F(FilesTest, PhotoOriginalsSurviveEverything) {
 
   EXPECT_FALSE(files::remove(photo));
   EXPECT_FALSE(files::remove(home_ + "/../../photos/a.jpg"));
-  EXPECT_FALSE(files::remove(rootFolder()));
+  for (const char* way : {"", "/", "/.", "/home/..", "/photos/", "/photos"}) {
+    EXPECT_FALSE(files::remove(rootFolder() + way)) << way;
+  }
   EXPECT_FALSE(files::move(photo, home_ + "/mine.jpg"));
   EXPECT_FALSE(files::move(put("other"), photo));
   EXPECT_FALSE(files::replace(photo, "x"));

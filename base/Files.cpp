@@ -101,12 +101,17 @@ std::optional<std::string> readFile(const std::filesystem::path& path, size_t ca
   }
 }
 
-bool replaceFile(const std::filesystem::path& path, std::string_view bytes, Durable durable) {
+std::filesystem::path unusedNameBeside(const std::filesystem::path& path) {
   static std::atomic<uint64_t> number{0};
+  const std::string name =
+      "." + std::to_string(::getpid()) + "-" + std::to_string(++number) + ".new";
+  return path.parent_path() / name;
+}
+
+bool replaceFile(const std::filesystem::path& path, std::string_view bytes, Durable durable) {
   std::error_code ignored;
   std::filesystem::create_directories(path.parent_path(), ignored);
-  const std::filesystem::path fresh =
-      path.string() + "." + std::to_string(::getpid()) + "-" + std::to_string(++number) + ".new";
+  const std::filesystem::path fresh = unusedNameBeside(path);
 
   const auto written = [&] {
     const auto file = File::open(fresh, FileMode::write);

@@ -48,6 +48,10 @@ class File {
 /// None when the file is missing, unreadable or larger than the cap.
 std::optional<std::string> readFile(const std::filesystem::path& path, size_t cap = 1 << 30);
 
+/// For content that will take the place of the file when it is complete. Short, because the file's
+/// own name may be as long as the disk allows.
+std::filesystem::path unusedNameBeside(const std::filesystem::path& path);
+
 /// What a replacement has to survive: the death of this program, or of the machine.
 enum class Durable { process, machine };
 

@@ -9,7 +9,6 @@
 #include <QFile>
 #include <QMimeDatabase>
 #include <algorithm>
-#include <atomic>
 #include <filesystem>
 
 #include "base/Digest.h"
@@ -199,8 +198,7 @@ bool move(const QString& from, const QString& to) {
 
 bool copy(const QString& from, const QString& to) {
   if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
-  static std::atomic<uint64_t> number{0};
-  const fs::path fresh = toPath(to).concat(base::format(".%d-copy%lu.new", ::getpid(), ++number));
+  const fs::path fresh = base::unusedNameBeside(toPath(to));
   std::error_code failed;
   fs::copy_file(toPath(from), fresh, fs::copy_options::overwrite_existing, failed);
   if (!failed) fs::rename(fresh, toPath(to), failed);

@@ -92,6 +92,8 @@ TEST_F(FilesTest, MakesNamesFromOutsideSafe) {
   const QString cut = files::safeName(longName + "1.jpeg");
   EXPECT_LE(cut.toUtf8().size(), 255);
   EXPECT_TRUE(cut.endsWith(".jpeg"));
+  EXPECT_TRUE(files::replace(home_ + '/' + cut, "fits the disk"));
+  EXPECT_TRUE(files::copy(home_ + '/' + cut, home_ + '/' + files::safeName(longName)));
   EXPECT_NE(cut, files::safeName(longName + "2.jpeg"));
 }
 

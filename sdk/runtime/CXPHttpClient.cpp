@@ -65,7 +65,7 @@ std::string filePart(const HttpForm& form, const std::string& field, const std::
 class CXPHttpClient::Impl {
  public:
   Impl(CXPHttpClient& self, CScopePtr<CXPTaskBase> owner) : self_(self), owner_(std::move(owner)) {}
-  ~Impl() { worker_->end(); }
+  ~Impl() { worker->end(); }
 
   bool start(std::optional<HttpUrl> url, HttpRequest request);
   bool download(std::optional<HttpUrl> url, const std::filesystem::path& file, bool resume,
@@ -83,7 +83,7 @@ class CXPHttpClient::Impl {
   std::optional<HttpForm> fields;
   std::atomic<bool> running{false};
   HttpAnswer answer;
-  const std::shared_ptr<HttpWorker> worker_ = std::make_shared<HttpWorker>();
+  const std::shared_ptr<HttpWorker> worker = std::make_shared<HttpWorker>();
 
  private:
   HttpWorker::Events eventsFor(uint64_t number);
@@ -114,9 +114,9 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
     toOwner([this, number, soFar = std::move(soFar), url = std::move(url)]() mutable {
       answer = std::move(soFar);
       const CScopeHolder alive = scope_.Holder();
-      const auto worker = worker_;
+      const auto keep = worker;
       if (const auto hearer = sink.lock()) hearer->OnRedirected(self_, url);
-      if (!alive.expired() && running && number == number_) worker->followRedirect(std::move(url));
+      if (!alive.expired() && running && number == number_) keep->followRedirect(std::move(url));
     });
   };
   events.completed = [this, toOwner](HttpAnswer last) {
@@ -159,7 +159,7 @@ bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request)
     return true;
   }
   request.url = std::move(*url);
-  worker_->request(std::move(request), eventsFor(number_));
+  worker->request(std::move(request), eventsFor(number_));
   return true;
 }
 
@@ -183,7 +183,7 @@ void CXPHttpClient::Impl::cancel() {
   ++number_;
   running = false;
   answer = {};
-  worker_->cancel(writesFile_);
+  worker->cancel(writesFile_);
   writesFile_ = false;
 }
 
@@ -354,11 +354,11 @@ std::string CXPHttpClient::GetResponseFileName(const std::string& header) const 
 }
 
 CXPHttpClient::Server CXPHttpClient::GetIpAndPort() const {
-  return impl_->worker_->connection().named;
+  return impl_->worker->connection().named;
 }
 CXPHttpClient::Server CXPHttpClient::GetPeerName() const {
-  return impl_->worker_->connection().peer;
+  return impl_->worker->connection().peer;
 }
 int64_t CXPHttpClient::NativeSocket() const {
-  return impl_->worker_->connection().descriptor;
+  return impl_->worker->connection().descriptor;
 }

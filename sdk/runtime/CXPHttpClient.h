@@ -47,8 +47,8 @@ class CXPHttpClient {
   bool AddFormData(const std::string& name, const std::string& value);
   void ResetFormData();
 
-  // Requests. False when the arguments are unusable or one is still running; then no call of the
-  // sink follows. Times are seconds since 1970.
+  // Requests. False when an argument is missing or a request still runs; then no call of the sink
+  // follows. It hears of everything else that is wrong. Times are seconds since 1970.
   bool DownloadToBuffer(const std::string& url, std::optional<int64_t> modifiedSince = {});
   bool Download(const std::string& url, const std::filesystem::path& file, bool resume = false,
                 std::optional<int64_t> modifiedSince = {});

@@ -14,19 +14,24 @@ std::optional<CDataWriter> CDataWriter::OpenFile(const std::filesystem::path& pa
 }
 
 bool CDataWriter::Write(std::string_view bytes) {
-  if (!file_ && bytes_.size() + bytes.size() > kMostInMemory) return false;
-  if (file_ && bytes_.size() + bytes.size() > kFileCache) {
-    if (!Flush()) return false;
-    if (bytes.size() >= kFileCache / 2) {
-      if (!file_->write(bytes)) return false;
-      length_ += bytes.size();
-      speed_.AddTransferLen(bytes.size());
-      return true;
-    }
-  }
-  bytes_ += bytes;
+  if (!(file_ ? WriteToFile(bytes) : WriteToMemory(bytes))) return false;
   length_ += bytes.size();
   speed_.AddTransferLen(bytes.size());
+  return true;
+}
+
+bool CDataWriter::WriteToMemory(std::string_view bytes) {
+  if (bytes_.size() + bytes.size() > kMostInMemory) return false;
+  bytes_ += bytes;
+  return true;
+}
+
+/// Small pieces are collected first.
+bool CDataWriter::WriteToFile(std::string_view bytes) {
+  const bool large = bytes.size() > kFileCache / 2;
+  if ((large || bytes_.size() + bytes.size() > kFileCache) && !Flush()) return false;
+  if (large) return file_->write(bytes);
+  bytes_ += bytes;
   return true;
 }
 

@@ -24,6 +24,7 @@ class CDataWriter {
   bool Flush();
   /// Empties the file or the memory.
   bool SetLength0();
+  bool IsFile() const { return file_.has_value(); }
   /// With what the file held before.
   uint64_t GetLength() const { return length_; }
   /// The body, when it is kept in memory.
@@ -31,6 +32,9 @@ class CDataWriter {
   CHttpSpeedCalc::Speed GetSpeed() { return speed_.GetTransferSpeed(); }
 
  private:
+  bool WriteToMemory(std::string_view bytes);
+  bool WriteToFile(std::string_view bytes);
+
   std::optional<base::File> file_;
   std::string bytes_;  // the body, or what waits to go to the file
   uint64_t length_ = 0;

@@ -76,6 +76,7 @@ Outcome HttpAnswerReader::prepareBody() {
     if (!left_) return fail(HttpResult::failed);
   }
   if (!post_ && status_ == 206) return preparePart();
+  if (status_ == 500 && writer_.IsFile()) return Outcome::more;
   // The server sends everything, whatever was asked for.
   if (writer_.GetLength() > 0 && !writer_.SetLength0()) return fail(HttpResult::storage);
   total_ = left_;
@@ -92,11 +93,16 @@ Outcome HttpAnswerReader::preparePart() {
   return Outcome::more;
 }
 
+/// What a server says about its own failure must not end up in a file that is being fetched.
+CDataWriter& HttpAnswerReader::out() {
+  return status_ == 500 && writer_.IsFile() ? complaint_ : writer_;
+}
+
 Outcome HttpAnswerReader::takeBody(std::string_view& bytes) {
   const std::string_view piece =
       bytes.substr(0, std::min<uint64_t>(left_.value_or(bytes.size()), bytes.size()));
   bytes.remove_prefix(piece.size());
-  if (!writer_.Write(piece)) return fail(HttpResult::storage);
+  if (!out().Write(piece)) return fail(HttpResult::storage);
   if (!left_) return Outcome::more;
   *left_ -= piece.size();
   return *left_ > 0 ? Outcome::more : bodyEnded();
@@ -108,11 +114,11 @@ Outcome HttpAnswerReader::bodyEnded() const {
 }
 
 Outcome HttpAnswerReader::takeChunks(std::string_view& bytes) {
-  if (!chunker_->CheckBuffer(bytes, writer_)) {
+  if (!chunker_->CheckBuffer(bytes, out())) {
     return fail(chunker_->WasStorageFull() ? HttpResult::storage : HttpResult::failed);
   }
   if (!chunker_->IsBodyComplete()) return Outcome::more;
-  head_.add(chunker_->GetTrailer());
+  if (head_.announcesTrailer()) head_.add(chunker_->GetTrailer());
   return bodyEnded();
 }
 

@@ -53,6 +53,7 @@ class HttpAnswerReader {
   Outcome judge();
   Outcome prepareBody();
   Outcome preparePart();
+  CDataWriter& out();
   Outcome takeBody(std::string_view& bytes);
   Outcome takeChunks(std::string_view& bytes);
   Outcome bodyEnded() const;
@@ -60,6 +61,7 @@ class HttpAnswerReader {
   Outcome emptyAndStartOver();
 
   CDataWriter& writer_;
+  CDataWriter complaint_;
   const bool post_;
   const bool gbk_;
   std::string start_;  // what has come before the head was whole

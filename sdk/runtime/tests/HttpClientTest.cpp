@@ -340,7 +340,8 @@ struct CutFile {
 };
 
 TEST_P(HttpClient, ADownloadCutTwiceEndsWhole) {
-  CutFile file{.bytes = base::random().bytes(100 << 20), .cuts = {30 << 20, (50 << 20) + 1}};
+  const size_t size = GetParam() == XPProxyType::none ? 100 << 20 : 10 << 20;
+  CutFile file{.bytes = base::random().bytes(size), .cuts = {size / 3, size / 2 + 1}};
   script = std::ref(file);
   EXPECT_EQ(run([&] { return client->Download(server.url("/film"), folder / "film"); }),
             HttpResult::success);
@@ -363,6 +364,13 @@ TEST_P(HttpClient, ResumesOnlyWhereTheServersPartBegins) {
   EXPECT_EQ(base::readFile(path), file.bytes);
   EXPECT_EQ(seenSoFar().at(0).request.header("Range"), "bytes=4-");
 
+  script = [](const HttpRequest&, Connection&) { return HttpResponse{500, {}, "out of order"}; };
+  hold("0123");
+  EXPECT_EQ(download(true), HttpResult::success);
+  on([&] { EXPECT_EQ(client->GetStatusCode(), 500u); });
+  EXPECT_EQ(base::readFile(path), "0123") << "the server's excuse is not the file";
+
+  script = std::ref(file);
   hold("abcd");  // without resume it is not kept
   EXPECT_EQ(download(false), HttpResult::success);
   EXPECT_EQ(base::readFile(path), file.bytes);

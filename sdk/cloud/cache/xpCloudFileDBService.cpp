@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "sdk/cloud/cache/BulkRead.h"
+#include "sdk/cloud/cache/Statements.h"
 #include "sdk/cloud/net/Logger.h"
 
 namespace {
@@ -10,32 +11,13 @@ namespace {
 using cloud::Dirkey;
 using cloud::Entries;
 using cloud::FileId;
+using cloud::pattern;
+using cloud::prepared;
 using cloud::Sighting;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
 const std::string service = "xpCloudFileDBService::";
-
-// SQLite never finds text among bytes or the reverse: keys are bytes, ids are text.
-void bind(SQLite::Statement& statement, int place, const Dirkey& dirkey) {
-  statement.bind(place, dirkey.bytes.data(), static_cast<int>(dirkey.bytes.size()));
-}
-void bind(SQLite::Statement& statement, int place, const FileId& id) {
-  statement.bind(place, id.text);
-}
-template <class Value>
-void bind(SQLite::Statement& statement, int place, const Value& value) {
-  statement.bind(place, value);
-}
-
-template <class... Values>
-SQLite::Statement& prepared(base::Database& database, const std::string& sql,
-                            const Values&... values) {
-  SQLite::Statement& statement = database.statement(sql);
-  int place = 0;
-  (bind(statement, ++place, values), ...);
-  return statement;
-}
 
 template <class Item>
 void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
@@ -56,17 +38,6 @@ std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer
             cloud::makeList<FileItem>(std::move(found.files))},
            code);
   };
-}
-
-std::function<void(std::vector<cloud::FilePtr>, int)> listOf(
-    xpCloudFileDBService::FilesBlock answer) {
-  return [answer = std::move(answer)](std::vector<cloud::FilePtr> files, int code) {
-    answer(cloud::makeList<FileItem>(std::move(files)), code);
-  };
-}
-
-std::string pattern(const std::string& keyword) {
-  return "%" + keyword + "%";
 }
 
 /// The stored categories that a category joins.
@@ -170,7 +141,11 @@ void logCounts(const char* operation, size_t deleted, size_t added) {
 }  // namespace
 
 xpCloudFileDBService::xpCloudFileDBService()
-    : worker_("xpCloudFileDB", [this](base::Database& database) { tables_.create(database); }),
+    : worker_("xpCloudFileDB",
+              [this](base::Database& database) {
+                tables_.create(database);
+                createFeedsAndNotes(database);
+              }),
       bulkReader_(base::makeExecutor("xpCloudFileDB.bulk")) {}
 
 xpCloudFileDBService::Question xpCloudFileDBService::ask() {
@@ -297,9 +272,7 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
                          pattern(keyword), limit),
                 found);
       },
-      [answer = std::move(answer)](Found found, int code) {
-        answer(cloud::makeList<DirItem>(std::move(found)), code);
-      });
+      cloud::asList<DirItem>(std::move(answer)));
 }
 
 // Directories that are due for a sync.
@@ -320,7 +293,7 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
                                                  const std::string& version) {
   worker_.write(login, service + "insertCloudDirkeyList", [=](base::Database& database) {
     for (const Dirkey& dirkey : dirkeys) storeDirkey(database, dirkey);
-    store(database, listNumber, {.version = version});
+    storeVersion(database, listNumber, version);
   });
 }
 
@@ -449,11 +422,15 @@ void xpCloudFileDBService::fetchCloudFileVersion(
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
                                                   const std::string& version) {
-  worker_.write(login, service + "updateCloudFileVersion2", [=](base::Database& database) {
-    cloud::ListState state = stateOf(database, category);
-    state.version = version;
-    store(database, category, state);
-  });
+  worker_.write(login, service + "updateCloudFileVersion2",
+                [=](base::Database& database) { storeVersion(database, category, version); });
+}
+
+void xpCloudFileDBService::storeVersion(base::Database& database, int listNumber,
+                                        const std::string& version) {
+  cloud::ListState state = stateOf(database, listNumber);
+  state.version = version;
+  store(database, listNumber, state);
 }
 
 bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
@@ -499,7 +476,7 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
         state.loadSince = 0;
         store(database, category, state);
       },
-      listOf(std::move(answer)));
+      cloud::asList<FileItem>(std::move(answer)));
 }
 
 // Single files and searches.
@@ -517,7 +494,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
                            parent);
         readAll(tables_.files, rows, found);
       },
-      listOf(std::move(answer)));
+      cloud::asList<FileItem>(std::move(answer)));
 }
 
 void xpCloudFileDBService::searchFile(const Login& login, const std::string& keyword,
@@ -532,5 +509,5 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
                          pattern(keyword), limit),
                 found);
       },
-      listOf(std::move(answer)));
+      cloud::asList<FileItem>(std::move(answer)));
 }

@@ -12,6 +12,15 @@
 #include "sdk/cloud/net/xpCloudDirNetService.h"
 #include "sdk/cloud/net/xpCloudFileNetService.h"
 
+namespace zelvar {
+class DiskPicGroupIDMoveMsgRsp;
+class NoteItem;
+class PageGetRecentFeedDetailMsgRsp;
+class PageGetRecentFeedListMsgRsp;
+class RecentFeedDetail;
+class RecentFeedItem;
+}  // namespace zelvar
+
 namespace cloud {
 
 /// Rows that one page of a category holds, and that a read of a whole category holds at most.
@@ -23,6 +32,9 @@ inline constexpr int xpDBServiceMaxSize = 100'000;
 using CategoryBlock = std::function<void(FileList added, FileList removed, bool more, bool finished,
                                          xpZelvarDataFrom source, int code)>;
 using DirkeySet = std::set<Dirkey>;
+
+using NoteList = ListOf<zelvar::NoteItem>;
+using FeedList = ListOf<zelvar::RecentFeedItem>;
 
 struct Entries {
   DirList dirs;
@@ -53,6 +65,7 @@ class xpCloudFileDBService {
   using Question = cloud::AnswerOrder::Question;
   using DirsBlock = std::function<void(cloud::DirList dirs, int code)>;
   using FilesBlock = std::function<void(cloud::FileList files, int code)>;
+  using NotesBlock = std::function<void(cloud::NoteList notes, int code)>;
 
   xpCloudFileDBService();
 
@@ -106,7 +119,7 @@ class xpCloudFileDBService {
 
   void fetchCloudFileList(const Login& login, int category, uint32_t offset,
                           cloud::CategoryBlock answer);
-  /// The whole category in batches that grow. All but the first come on a thread of their own.
+  /// The whole category in batches that grow, on a thread of their own.
   void fetchCloudFileListRecursively(const Login& login, int category, uint32_t offset,
                                      cloud::CategoryBlock answer);
   void fetchCloudFileVersion(const Login& login, int category,
@@ -125,9 +138,50 @@ class xpCloudFileDBService {
   void searchFile(const Login& login, const std::string& keyword, uint32_t limit,
                   FilesBlock answer);
 
+  // Groups of pictures, the newest picture first.
+
+  void fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer);
+  /// Those that the service has moved.
+  void movePicToGroup(const Login& login, const Question& question, uint64_t groupId,
+                      const zelvar::DiskPicGroupIDMoveMsgRsp& moved);
+
+  // Recent activity: the list, and the items of one entry. Each is stored with its version, under
+  // "0" and under the entry's id.
+
+  void fetchFeedVersion(const Login& login, const std::string& key,
+                        std::function<void(std::string version, bool finished, int code)> answer);
+  /// At most ten entries, in the order in which they came.
+  void fetchFeedList(const Login& login, uint32_t offset,
+                     std::function<void(cloud::FeedList entries, bool more, int code)> answer);
+  /// Clear drops what was there before.
+  void updateFeedList(const Login& login, bool clear,
+                      std::shared_ptr<const zelvar::PageGetRecentFeedListMsgRsp> page);
+  void deleteFeedList(const Login& login, const std::vector<std::string>& feedIds);
+  void fetchFeedDetail(
+      const Login& login, const std::string& feedId,
+      std::function<void(std::shared_ptr<const zelvar::RecentFeedDetail> detail, int code)> answer);
+  void updateFeedDetail(const Login& login, const std::string& feedId, bool clear,
+                        std::shared_ptr<const zelvar::PageGetRecentFeedDetailMsgRsp> page);
+  /// Files and notes by their ids.
+  void deleteFeedDetail(const Login& login, const std::string& feedId,
+                        const std::vector<std::string>& ids, const std::vector<Dirkey>& dirkeys);
+
+  // Notes.
+
+  void fetchNoteList(const Login& login, NotesBlock answer);
+  /// With the version of the list, under its number.
+  void updateNoteList(const Login& login, cloud::NoteList added, cloud::NoteList deleted,
+                      int listNumber, const std::string& version);
+  /// Those whose title contains the keyword.
+  void searchNote(const Login& login, const std::string& keyword, uint32_t limit,
+                  NotesBlock answer);
+
  private:
   template <class Item>
   cloud::ListOf<Item> untouched(const Question& question, const cloud::ListOf<Item>& items);
+  static void createFeedsAndNotes(base::Database& database);
+  /// Of a list whose finish flag nobody reads.
+  static void storeVersion(base::Database& database, int listNumber, const std::string& version);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
                  const cloud::ListState& follows);
 

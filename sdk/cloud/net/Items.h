@@ -1,6 +1,7 @@
 #pragma once
 
 #include <compare>
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -33,6 +34,14 @@ using FileList = ListOf<zelvar::FileItem>;
 template <class Item>
 ListOf<Item> makeList(std::vector<std::shared_ptr<const Item>> items = {}) {
   return std::make_shared<const std::vector<std::shared_ptr<const Item>>>(std::move(items));
+}
+
+/// For whoever has read items one by one and owes a list.
+template <class Item>
+auto asList(std::function<void(ListOf<Item> items, int code)> answer) {
+  return [answer = std::move(answer)](std::vector<std::shared_ptr<const Item>> items, int code) {
+    answer(makeList<Item>(std::move(items)), code);
+  };
 }
 
 inline Dirkey keyOf(const zelvar::DirItem& dir) {

@@ -1,0 +1,286 @@
+// What the personal cache holds beside files: groups of pictures, recent activity and notes.
+
+#include "sdk/cloud/cache/MessageTable.h"
+#include "sdk/cloud/cache/xpCloudFileDBService.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/protocol/feed.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
+
+namespace {
+
+using cloud::asList;
+using cloud::Blob;
+using cloud::prepared;
+using namespace zelvar;
+
+const std::string service = "xpCloudFileDBService::";
+const std::string wholeList = "0";  // the key of the list's own version
+constexpr int feedPageSize = 10;
+
+const cloud::MessageTable<RecentFeedItem> feedTable("table_feed");
+
+/// An entry shows a few of its items at once; all of them are asked for.
+enum class Part { preview = 0, detail = 1 };
+
+// The items of an entry lie in one table: its id, the part, the kind of item, its key and the item.
+
+template <class Item>
+void putItems(base::Database& database, const std::string& feedId, Part part, int kind,
+              const google::protobuf::RepeatedPtrField<Item>& items,
+              const std::string& (*keyOf)(const Item&)) {
+  for (const Item& item : items) {
+    const std::string data = item.SerializeAsString();
+    prepared(database, "INSERT OR REPLACE INTO table_feed_item VALUES (?, ?, ?, ?, ?)", feedId,
+             static_cast<int>(part), kind, Blob{keyOf(item)}, Blob{data})
+        .exec();
+  }
+}
+
+enum Kind { dirKind = 0, fileKind = 1, noteKind = 2 };
+
+void putItems(base::Database& database, const std::string& feedId, Part part,
+              const RecentFeedDetail& detail) {
+  putItems<DirItem>(database, feedId, part, dirKind, detail.dirs(),
+                    [](const DirItem& dir) -> const std::string& { return dir.dirkey(); });
+  putItems<FileItem>(database, feedId, part, fileKind, detail.files(),
+                     [](const FileItem& file) -> const std::string& { return file.file_id(); });
+  putItems<NoteItem>(
+      database, feedId, part, noteKind, detail.notes(),
+      [](const NoteItem& note) -> const std::string& { return note.basic_info().note_id(); });
+}
+
+void readItems(base::Database& database, const std::string& feedId, Part part,
+               RecentFeedDetail& detail) {
+  SQLite::Statement& rows = prepared(
+      database,
+      "SELECT kind, data FROM table_feed_item WHERE feed_id = ? AND part = ? ORDER BY rowid",
+      feedId, static_cast<int>(part));
+  while (rows.executeStep()) {
+    const SQLite::Column data = rows.getColumn(1);
+    google::protobuf::MessageLite* item = nullptr;
+    switch (rows.getColumn(0).getInt()) {
+      case dirKind:
+        item = detail.add_dirs();
+        break;
+      case fileKind:
+        item = detail.add_files();
+        break;
+      default:
+        item = detail.add_notes();
+    }
+    item->ParseFromArray(data.getBlob(), data.getBytes());
+  }
+}
+
+void putVersion(base::Database& database, const std::string& key, const std::string& version,
+                bool finished) {
+  prepared(database, "INSERT OR REPLACE INTO table_feed_version VALUES (?, ?, ?)", key, version,
+           finished ? 1 : 0)
+      .exec();
+}
+
+using Notes = std::vector<std::shared_ptr<const NoteItem>>;
+
+void readNotes(SQLite::Statement& rows, Notes& notes) {
+  while (rows.executeStep()) {
+    auto note = std::make_shared<NoteItem>();
+    const SQLite::Column data = rows.getColumn(0);
+    note->ParseFromArray(data.getBlob(), data.getBytes());
+    notes.push_back(std::move(note));
+  }
+}
+
+}  // namespace
+
+void xpCloudFileDBService::createFeedsAndNotes(base::Database& database) {
+  feedTable.create(database);
+  database.execute(R"(
+    CREATE TABLE IF NOT EXISTS table_feed_item (
+      feed_id, part, kind, item_key, data, PRIMARY KEY (feed_id, part, kind, item_key));
+    CREATE TABLE IF NOT EXISTS table_feed_version (key PRIMARY KEY NOT NULL, version, finish_flag);
+    CREATE TABLE IF NOT EXISTS table_note (id PRIMARY KEY NOT NULL, title, data);
+  )");
+}
+
+// Groups of pictures.
+
+void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer) {
+  constexpr int pictures = 2;
+  using Files = std::vector<cloud::FilePtr>;
+  worker_.read<Files>(
+      login, service + "fetchGroupImage",
+      [=, this](base::Database& database, Files& files) {
+        SQLite::Statement& rows =
+            prepared(database,
+                     "SELECT * FROM table_file WHERE group_id = ? AND type = ? ORDER BY mtime DESC",
+                     groupId, pictures);
+        cloud::ItemPool<FileItem> pool;
+        while (rows.executeStep()) files.push_back(tables_.files.read(rows, pool));
+      },
+      asList<FileItem>(std::move(answer)));
+}
+
+void xpCloudFileDBService::movePicToGroup(const Login& login, const Question& question,
+                                          uint64_t groupId, const DiskPicGroupIDMoveMsgRsp& moved) {
+  std::vector<cloud::FilePtr> files;
+  for (const DiskModFileInfoRsp& each : moved.files()) {
+    if (each.ret_code() != 0) continue;
+    auto file = std::make_shared<FileItem>();
+    file->set_file_id(each.file_id());
+    file->mutable_ext_info()->set_pic_group_id(static_cast<int>(groupId));
+    files.push_back(std::move(file));
+  }
+  updateCloudFileList(login, question, cloud::makeList<FileItem>(std::move(files)));
+}
+
+// Recent activity.
+
+void xpCloudFileDBService::fetchFeedVersion(const Login& login, const std::string& key,
+                                            std::function<void(std::string, bool, int)> answer) {
+  worker_.read<cloud::ListState>(
+      login, service + "fetchFeedVersion",
+      [=](base::Database& database, cloud::ListState& state) {
+        SQLite::Statement& row = prepared(
+            database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
+        if (!row.executeStep()) return;
+        state = {.version = row.getColumn(0).getString(),
+                 .finished = row.getColumn(1).getInt() != 0};
+      },
+      [answer = std::move(answer)](cloud::ListState state, int code) {
+        answer(std::move(state.version), state.finished, code);
+      });
+}
+
+void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
+                                         std::function<void(cloud::FeedList, bool, int)> answer) {
+  using Found = std::vector<std::shared_ptr<const RecentFeedItem>>;
+  worker_.read<Found>(
+      login, service + "fetchFeedList",
+      [=](base::Database& database, Found& found) {
+        for (const auto& entry : feedTable.list(database, {}, feedPageSize, offset)) {
+          auto whole = std::make_shared<RecentFeedItem>(*entry);
+          readItems(database, entry->feed_id(), Part::preview, *whole->mutable_preview());
+          found.push_back(std::move(whole));
+        }
+      },
+      [answer = std::move(answer)](Found found, int code) {
+        const bool more = found.size() == feedPageSize;
+        answer(cloud::makeList<RecentFeedItem>(std::move(found)), more, code);
+      });
+}
+
+void xpCloudFileDBService::updateFeedList(const Login& login, bool clear,
+                                          std::shared_ptr<const PageGetRecentFeedListMsgRsp> page) {
+  worker_.write(login, service + "updateFeedList", [=](base::Database& database) {
+    if (clear) {
+      feedTable.clear(database);
+      prepared(database, "DELETE FROM table_feed_item WHERE part = ?",
+               static_cast<int>(Part::preview))
+          .exec();
+    }
+    for (const RecentFeedItem& entry : page->feeds()) {
+      RecentFeedItem withoutItems = entry;
+      withoutItems.clear_preview();
+      feedTable.put(database, entry.feed_id(), withoutItems);
+      prepared(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?",
+               entry.feed_id(), static_cast<int>(Part::preview))
+          .exec();
+      putItems(database, entry.feed_id(), Part::preview, entry.preview());
+    }
+    putVersion(database, wholeList, page->server_version(), page->finish_flag());
+  });
+}
+
+void xpCloudFileDBService::deleteFeedList(const Login& login,
+                                          const std::vector<std::string>& feedIds) {
+  worker_.write(login, service + "deleteFeedList", [=](base::Database& database) {
+    for (const std::string& id : feedIds) feedTable.remove(database, id);
+  });
+}
+
+void xpCloudFileDBService::fetchFeedDetail(
+    const Login& login, const std::string& feedId,
+    std::function<void(std::shared_ptr<const RecentFeedDetail>, int)> answer) {
+  worker_.read<RecentFeedDetail>(
+      login, service + "fetchFeedDetail",
+      [=](base::Database& database, RecentFeedDetail& detail) {
+        readItems(database, feedId, Part::detail, detail);
+      },
+      [answer = std::move(answer)](RecentFeedDetail detail, int code) {
+        answer(std::make_shared<const RecentFeedDetail>(std::move(detail)), code);
+      });
+}
+
+void xpCloudFileDBService::updateFeedDetail(
+    const Login& login, const std::string& feedId, bool clear,
+    std::shared_ptr<const PageGetRecentFeedDetailMsgRsp> page) {
+  worker_.write(login, service + "updateFeedDetail", [=](base::Database& database) {
+    if (clear) {
+      prepared(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", feedId,
+               static_cast<int>(Part::detail))
+          .exec();
+    }
+    putItems(database, feedId, Part::detail, page->detail());
+    putVersion(database, feedId, page->server_version(), page->finish_flag());
+  });
+}
+
+void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::string& feedId,
+                                            const std::vector<std::string>& ids,
+                                            const std::vector<Dirkey>& dirkeys) {
+  worker_.write(login, service + "deleteFeedDetail", [=](base::Database& database) {
+    const std::string items = "DELETE FROM table_feed_item WHERE feed_id = ? AND item_key = ? AND ";
+    for (const std::string& id : ids) {
+      prepared(database, items + "kind <> ?", feedId, Blob{id}, static_cast<int>(dirKind)).exec();
+    }
+    for (const Dirkey& dirkey : dirkeys) {
+      prepared(database, items + "kind = ?", feedId, dirkey, static_cast<int>(dirKind)).exec();
+    }
+  });
+}
+
+// Notes.
+
+void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) {
+  worker_.read<Notes>(
+      login, service + "fetchNoteList",
+      [](base::Database& database, Notes& notes) {
+        readNotes(prepared(database, "SELECT data FROM table_note"), notes);
+      },
+      asList<NoteItem>(std::move(answer)));
+}
+
+void xpCloudFileDBService::updateNoteList(const Login& login, cloud::NoteList added,
+                                          cloud::NoteList deleted, int listNumber,
+                                          const std::string& version) {
+  worker_.write(login, service + "updateNoteList", [=](base::Database& database) {
+    cloud::Logger() << service << "updateNoteList - "
+                    << "deleteNoteListCount:" << deleted->size()
+                    << ",addNoteListCount:" << added->size() << std::endl;
+    for (const auto& note : *deleted) {
+      prepared(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id())
+          .exec();
+    }
+    for (const auto& note : *added) {
+      const std::string data = note->SerializeAsString();
+      prepared(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
+               note->basic_info().note_id(), note->basic_info().title(), Blob{data})
+          .exec();
+    }
+    storeVersion(database, listNumber, version);
+  });
+}
+
+void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,
+                                      uint32_t limit, NotesBlock answer) {
+  worker_.read<Notes>(
+      login, service + "searchNote",
+      [=](base::Database& database, Notes& notes) {
+        if (keyword.empty()) return;
+        readNotes(prepared(database, "SELECT data FROM table_note WHERE title LIKE ? LIMIT ?",
+                           cloud::pattern(keyword), limit),
+                  notes);
+      },
+      asList<NoteItem>(std::move(answer)));
+}

@@ -1,0 +1,69 @@
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "sdk/cloud/cache/Statements.h"
+
+namespace cloud {
+
+/// Keeps whole messages, one for each key, some with a parent or a time. For what is only ever read
+/// as a whole. Lives on the thread of its database.
+template <class Message>
+class MessageTable {
+ public:
+  using Messages = std::vector<std::shared_ptr<const Message>>;
+
+  explicit MessageTable(std::string name) : name_(std::move(name)) {}
+
+  void create(base::Database& database) const {
+    database.execute("CREATE TABLE IF NOT EXISTS " + name_ +
+                     " (key PRIMARY KEY NOT NULL, parent, time, data NOT NULL);"
+                     "CREATE INDEX IF NOT EXISTS " +
+                     name_ + "_order ON " + name_ + " (parent, time)");
+  }
+
+  /// Takes the place of an earlier one with the same key, as the youngest of its time.
+  void put(base::Database& database, const std::string& key, const Message& message,
+           int64_t time = 0, const std::string& parent = {}) const {
+    const std::string data = message.SerializeAsString();
+    prepared(database, "INSERT OR REPLACE INTO " + name_ + " VALUES (?, ?, ?, ?)", Blob{key},
+             Blob{parent}, time, Blob{data})
+        .exec();
+  }
+  void remove(base::Database& database, const std::string& key) const {
+    prepared(database, "DELETE FROM " + name_ + " WHERE key = ?", Blob{key}).exec();
+  }
+  void clear(base::Database& database) const { database.execute("DELETE FROM " + name_); }
+
+  std::shared_ptr<const Message> find(base::Database& database, const std::string& key) const {
+    SQLite::Statement& row =
+        prepared(database, "SELECT data FROM " + name_ + " WHERE key = ?", Blob{key});
+    return row.executeStep() ? read(row) : nullptr;
+  }
+  /// Of one parent, the newest first; those of one time as they came.
+  Messages list(base::Database& database, const std::string& parent = {}, int limit = -1,
+                uint32_t offset = 0) const {
+    SQLite::Statement& rows = prepared(database,
+                                       "SELECT data FROM " + name_ +
+                                           " WHERE parent = ? ORDER BY time DESC, rowid "
+                                           "LIMIT ? OFFSET ?",
+                                       Blob{parent}, limit, offset);
+    Messages messages;
+    while (rows.executeStep()) messages.push_back(read(rows));
+    return messages;
+  }
+
+ private:
+  static std::shared_ptr<const Message> read(SQLite::Statement& row) {
+    auto message = std::make_shared<Message>();
+    const SQLite::Column data = row.getColumn(0);
+    message->ParseFromArray(data.getBlob(), data.getBytes());
+    return message;
+  }
+
+  const std::string name_;
+};
+
+}  // namespace cloud

@@ -1,0 +1,88 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <string>
+
+#include "sdk/cloud/cache/CacheWorker.h"
+#include "sdk/cloud/net/Items.h"
+
+namespace zelvar {
+class ShareDirDir;
+class ShareDirFeed;
+class ShareDirFeedMsgRsp;
+class ShareDirFileMsgRsp;
+class ShareDirMessage;
+}  // namespace zelvar
+
+/// What the phone remembers of a user's shared albums: whole messages as the service sent them.
+/// Every call queues one task for the cache's worker and returns at once; see CacheWorker for the
+/// codes. What is missing reads as null or empty. A list is stored together with its version, so
+/// that no version ever stands for a list that was not written.
+class xpCloudShareDBService {
+ public:
+  using Login = cloud::Login;
+  using Dirkey = cloud::Dirkey;
+  using VersionBlock = std::function<void(std::string version, int code)>;
+  template <class Item>
+  using ListBlock = std::function<void(cloud::ListOf<Item> items, int code)>;
+  template <class Item>
+  using ItemBlock = std::function<void(std::shared_ptr<const Item> item, int code)>;
+  /// An entry, and the last answer to the question for it; each may be there without the other.
+  template <class Item, class Answer>
+  using AnswerBlock = std::function<void(std::shared_ptr<const Item> item,
+                                         std::shared_ptr<const Answer> answer, int code)>;
+
+  xpCloudShareDBService();
+
+  // Albums, the newest first.
+  void fetchDirListVersion(const Login& login, VersionBlock answer);
+  void updateDirListVersion(const Login& login, const std::string& version);
+  void fetchDirList(const Login& login, ListBlock<zelvar::ShareDirDir> answer);
+  /// Takes the place of all that were there.
+  void updateDirList(const Login& login, cloud::ListOf<zelvar::ShareDirDir> albums,
+                     const std::string& version);
+  void fetchShareRootDir(const Login& login, const Dirkey& dirkey,
+                         ItemBlock<zelvar::ShareDirDir> answer);
+  void updateDir(const Login& login, std::shared_ptr<const zelvar::ShareDirDir> album);
+  /// An album or a folder in one; what is cached below it stays.
+  void deleteDir(const Login& login, const Dirkey& dirkey);
+
+  // Folders of albums, with their files and folders.
+  void fetchShareDir(const Login& login, const Dirkey& dirkey, ItemBlock<zelvar::DirItem> answer);
+  void fetchDirFileVersion(const Login& login, const Dirkey& dirkey, VersionBlock answer);
+  void fetchDirFileList(
+      const Login& login, const Dirkey& dirkey,
+      std::function<void(cloud::FileList files, cloud::DirList dirs, int code)> answer);
+  void updateDirFileList(const Login& login, const Dirkey& dirkey, cloud::FileList filesAdded,
+                         cloud::FileList filesRemoved, cloud::DirList dirsAdded,
+                         cloud::DirList dirsRemoved, const std::string& version);
+
+  // Single files.
+  void fetchFile(const Login& login, const cloud::FileId& id,
+                 AnswerBlock<zelvar::FileItem, zelvar::ShareDirFileMsgRsp> answer);
+  void updateFile(const Login& login, cloud::FilePtr file,
+                  std::shared_ptr<const zelvar::ShareDirFileMsgRsp> answer);
+  void deleteFile(const Login& login, const cloud::FileId& id);
+
+  // The feed and the messages of all albums, the newest first. Clear drops those that were there.
+  void fetchFeedVersion(const Login& login, VersionBlock answer);
+  void fetchFeedList(const Login& login, ListBlock<zelvar::ShareDirFeed> answer);
+  void updateFeedList(const Login& login, bool clear, cloud::ListOf<zelvar::ShareDirFeed> feeds,
+                      const std::string& version);
+  void fetchFeed(const Login& login, const std::string& feedId,
+                 AnswerBlock<zelvar::ShareDirFeed, zelvar::ShareDirFeedMsgRsp> answer);
+  void updateFeed(const Login& login, std::shared_ptr<const zelvar::ShareDirFeed> feed,
+                  std::shared_ptr<const zelvar::ShareDirFeedMsgRsp> answer);
+  void fetchMessageVersion(const Login& login, VersionBlock answer);
+  void fetchMessageList(const Login& login, ListBlock<zelvar::ShareDirMessage> answer);
+  void updateMessageList(const Login& login, bool clear,
+                         cloud::ListOf<zelvar::ShareDirMessage> messages,
+                         const std::string& version);
+
+ private:
+  void fetchVersion(const Login& login, const char* operation, const std::string& list,
+                    VersionBlock answer);
+
+  cloud::CacheWorker worker_;
+};

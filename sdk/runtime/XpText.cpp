@@ -62,10 +62,10 @@ std::string substr(std::string_view text, size_t position, uint32_t count) {
   return count > rest.size() ? std::string() : std::string(rest.substr(0, count));
 }
 
-std::optional<strutf16> utf16(std::string_view utf8) {
+std::optional<std::u16string> utf16(std::string_view utf8) {
   const auto bytes = convert("UTF-16LE", "UTF-8", utf8, utf8.size() * 2 + 2);
   if (!bytes) return std::nullopt;
-  strutf16 text(bytes->size() / sizeof(char16_t), u'\0');
+  std::u16string text(bytes->size() / sizeof(char16_t), u'\0');
   std::copy(bytes->begin(), bytes->end(), reinterpret_cast<char*>(text.data()));
   return text;
 }

@@ -8,11 +8,6 @@
 /// What the runtime does with text beyond std::string. Any thread.
 namespace xp {
 
-/// Text in UTF-8, or plain bytes.
-using strutf8 = std::string;
-using strutf16 = std::u16string;
-using stream = std::string;
-
 constexpr uint32_t kRest = 0xFFFFFFFF;
 
 /// The place of the first needle at or after the start, else -1. Only ASCII letters ignore case.
@@ -24,7 +19,7 @@ int reversefind(std::string_view text, std::string_view needle, size_t fromEnd =
 std::string substr(std::string_view text, size_t position, uint32_t count = kRest);
 
 /// Conversions between character sets; none when the text is empty or not in its set.
-std::optional<strutf16> utf16(std::string_view utf8);
+std::optional<std::u16string> utf16(std::string_view utf8);
 std::optional<std::string> utf8(std::u16string_view utf16);
 std::optional<std::string> gbk(std::string_view utf8);
 std::optional<std::string> fromGbk(std::string_view gbk);

@@ -79,14 +79,22 @@ Outcome HttpAnswerReader::prepareBody() {
   if (status_ == 500 && writer_.IsFile()) return Outcome::more;
   // The server sends everything, whatever was asked for.
   if (writer_.GetLength() > 0 && !writer_.SetLength0()) return fail(HttpResult::storage);
+  version_ = versionNow();
   total_ = left_;
   return Outcome::more;
 }
 
-/// The answer brings a part of the whole: it has to begin where the bytes end that are held.
+std::string HttpAnswerReader::versionNow() const {
+  return head_.find("ETag").value_or(head_.find("Last-Modified").value_or(""));
+}
+
+/// The answer brings a part of the whole: it has to begin where the bytes end that are held, and to
+/// belong to them.
 Outcome HttpAnswerReader::preparePart() {
   const auto range = head_.range();
-  if (!range || range->start != writer_.GetLength()) return emptyAndStartOver();
+  const bool fits = range && range->start == writer_.GetLength();
+  const bool changed = !version_.empty() && versionNow() != version_;
+  if (!fits || changed) return emptyAndStartOver();
   held_ = range->start;
   if (left_) total_ = std::max(range->start + *left_, range->total);
   if (!left_ && range->total > 0) total_ = range->total;

@@ -22,9 +22,9 @@ class HttpAnswerReader {
     startOver,  // the writer was emptied: ask for everything
   };
 
-  /// The writer outlives the reader.
-  HttpAnswerReader(CDataWriter& writer, bool post, bool gbk)
-      : writer_(writer), post_(post), gbk_(gbk) {}
+  /// The writer outlives the reader. What it holds is of the version, if that is known.
+  HttpAnswerReader(CDataWriter& writer, std::string version, bool post, bool gbk)
+      : writer_(writer), version_(std::move(version)), post_(post), gbk_(gbk) {}
 
   /// Takes the answer's bytes; those behind it stay.
   Outcome take(std::string_view& bytes);
@@ -41,6 +41,8 @@ class HttpAnswerReader {
   const HttpAnswerHead& head() const { return head_; }
   /// As the server wrote it.
   std::string location() const { return head_.find("Location").value_or(""); }
+  /// What tells one version of the body from the next; empty when nothing does.
+  const std::string& version() const { return version_; }
   /// How much of the body was there before.
   uint64_t held() const { return held_; }
   /// The length of the whole body; 0 when it was not announced.
@@ -53,6 +55,7 @@ class HttpAnswerReader {
   Outcome judge();
   Outcome prepareBody();
   Outcome preparePart();
+  std::string versionNow() const;
   CDataWriter& out();
   Outcome takeBody(std::string_view& bytes);
   Outcome takeChunks(std::string_view& bytes);
@@ -62,6 +65,7 @@ class HttpAnswerReader {
 
   CDataWriter& writer_;
   CDataWriter complaint_;
+  std::string version_;
   const bool post_;
   const bool gbk_;
   std::string start_;  // what has come before the head was whole

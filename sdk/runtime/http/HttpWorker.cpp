@@ -181,7 +181,9 @@ void HttpWorker::exchange() {
       sink.OnDownloadStart(client, sent, length);
     });
   }
-  answer_.emplace(*writer_, request_.post, request_.gbk);
+  // Of a retry: what is held came with the answer before.
+  const std::string version = answer_ ? answer_->version() : "";
+  answer_.emplace(*writer_, version, request_.post, request_.gbk);
   sender_.emplace(request_, body_ ? &*body_ : nullptr, writer_->GetLength());
   lastMoveMs_ = xp_gettickcount();
   SetTimer(request_.receiveTimeout, kSilence, Mode::once);

@@ -157,6 +157,10 @@ class HttpClient : public testing::TestWithParam<XPProxyType> {
   HttpResult get(const std::string& path) {
     return run([&] { return client->DownloadToBuffer(server.url(path)); });
   }
+  size_t seenCount() {
+    std::lock_guard lock(mutex);
+    return seen.size();
+  }
   std::vector<Seen> seenSoFar() {
     std::lock_guard lock(mutex);
     return std::exchange(seen, {});
@@ -349,6 +353,26 @@ TEST_P(HttpClient, ADownloadCutTwiceEndsWhole) {
   ASSERT_TRUE(digests);
   EXPECT_TRUE(digests->sha1 == base::sha1(file.bytes));
   EXPECT_EQ(file.answers, 3u);
+}
+
+TEST_P(HttpClient, NeverJoinsTwoVersionsOfAFile) {
+  const std::string old(1000, 'a'), current(1000, 'b');
+  script = [&](const HttpRequest& request, Connection& connection) -> std::optional<HttpResponse> {
+    if (request.header("Range").empty() && seenCount() == 1) {
+      connection.write("HTTP/1.1 200 OK\r\nETag: \"1\"\r\nContent-Length: 1000\r\n\r\n" +
+                       old.substr(0, 300));
+      return std::nullopt;
+    }
+    HttpResponse answer{200, {{"ETag", "\"2\""}}, current};
+    if (!request.header("Range").empty()) {
+      answer = {
+          206, {{"ETag", "\"2\""}, {"Content-Range", "bytes 300-999/1000"}}, current.substr(300)};
+    }
+    return answer;
+  };
+  EXPECT_EQ(run([&] { return client->Download(server.url("/"), folder / "file"); }),
+            HttpResult::success);
+  EXPECT_EQ(base::readFile(folder / "file"), current);
 }
 
 TEST_P(HttpClient, ResumesOnlyWhereTheServersPartBegins) {

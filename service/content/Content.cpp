@@ -21,7 +21,10 @@ Content::Content(const std::filesystem::path& folder, ContentRights rights)
       store_(std::make_unique<ContentStore>(folder)),
       faults_(std::make_unique<ContentFaults>()),
       uploads_(std::make_unique<UploadEnd>(*store_, rights_)),
-      downloads_(std::make_unique<DownloadEnd>(*store_, rights_)) {}
+      downloads_(std::make_unique<DownloadEnd>(*store_, rights_)) {
+  // Clients cannot bring an empty file, but they may have one, and fetch it.
+  add("");
+}
 
 Content::~Content() = default;
 

@@ -31,6 +31,7 @@ class World {
                           base::Durable::process);
       }
     }
+    base::replaceFile(folder / "trip" / "empty.txt", "", base::Durable::process);
     // Several blocks, so that channels and half-done uploads are part of it.
     base::replaceFile(folder / "trip" / "film.mp4", machine.random().bytes(1'300'000),
                       base::Durable::process);

@@ -34,21 +34,10 @@ void QelGetTokenCallback::didRequestTimeout() {
 
 // ---- Uids.
 
-QelUidRequest::QelUidRequest(int64_t number, QelContext* context) : QelRequest(number, context) {
+QelUidRequest::QelUidRequest(int64_t number, QelContext* context)
+    : QelReportingRequest(number, context) {
   timeout = std::chrono::seconds(60);
   forceRetryCount = 2;
-}
-
-void QelUidRequest::dispatchSuccess() {
-  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didGetUidSuccess(info_);
-}
-
-void QelUidRequest::dispatchError() {
-  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didGetUidFail(errorInfo);
-}
-
-void QelUidRequest::dispatchTimeout() {
-  if (const auto receiver = takeCallbackAs<QelGetUidCallback>()) receiver->didRequestTimeout();
 }
 
 QelGetUidRequest::QelGetUidRequest(int64_t number, QelContext* context)
@@ -161,7 +150,7 @@ std::string QelGetAnonymUidRequest::reportName() const {
 // ---- Wid.
 
 QelGetWidRequest::QelGetWidRequest(int64_t number, QelContext* context, int64_t currentWid)
-    : QelRequest(number, context), currentWid_(currentWid) {
+    : QelReportingRequest(number, context), currentWid_(currentWid) {
   command = "qelcloud.getwid";
 }
 
@@ -193,24 +182,10 @@ void QelGetWidRequest::handleAnswer(Answer& answer) {
   reportSuccess();
 }
 
-void QelGetWidRequest::dispatchSuccess() {
-  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) {
-    receiver->didGetWidSuccess(newWid_, b2_, b2Key_);
-  }
-}
-
-void QelGetWidRequest::dispatchError() {
-  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) receiver->didGetWidFail(errorInfo);
-}
-
-void QelGetWidRequest::dispatchTimeout() {
-  if (const auto receiver = takeCallbackAs<QelGetWidCallback>()) receiver->didRequestTimeout();
-}
-
 // ---- Access token.
 
 QelGetTokenRequest::QelGetTokenRequest(int64_t number, QelContext* context)
-    : QelRequest(number, context) {
+    : QelReportingRequest(number, context) {
   if (const auto current = login()) command = current->commandNames().getTokenCmd;
   encryptType = QelEncryptTypeB2;
   needAuth = true;
@@ -235,26 +210,10 @@ void QelGetTokenRequest::handleAnswer(Answer& answer) {
   reportSuccess();
 }
 
-void QelGetTokenRequest::dispatchSuccess() {
-  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) {
-    receiver->didGetTokenSuccess(token_, expireTime_);
-  }
-}
-
-void QelGetTokenRequest::dispatchError() {
-  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) {
-    receiver->didGetTokenFail(errorInfo);
-  }
-}
-
-void QelGetTokenRequest::dispatchTimeout() {
-  if (const auto receiver = takeCallbackAs<QelGetTokenCallback>()) receiver->didRequestTimeout();
-}
-
 // ---- Logoff, bind, unbind.
 
 QelLogoffRequest::QelLogoffRequest(int64_t number, QelContext* context)
-    : QelRequest(number, context) {
+    : QelReportingRequest(number, context) {
   if (const auto current = login()) command = current->commandNames().logoffCommand;
   encryptType = QelEncryptTypeB2;
   needAuth = true;
@@ -264,40 +223,16 @@ void QelLogoffRequest::buildBusiData() {
   packBusiness(QelCmdLoginOff{{}, loginInfo(Info::Suid)}, "QelCmdLoginOff");
 }
 
-void QelLogoffRequest::dispatchSuccess() {
-  if (const auto receiver = callbackAs<QelLogoutCallback>()) receiver->didLogoutSuccess();
-}
-
-void QelLogoffRequest::dispatchError() {
-  if (const auto receiver = callbackAs<QelLogoutCallback>()) receiver->didLogoutFail(errorInfo);
-}
-
 QelBindRequest::QelBindRequest(int64_t number, QelContext* context, const std::string& account)
-    : QelRequest(number, context) {
+    : QelReportingRequest(number, context) {
   command = "qelcloud.bind";
   encryptType = QelEncryptTypeB2;
   uid = account;
 }
 
-void QelBindRequest::dispatchSuccess() {
-  if (const auto receiver = callbackAs<QelBindCallback>()) receiver->didBindSuccess();
-}
-
-void QelBindRequest::dispatchError() {
-  if (const auto receiver = callbackAs<QelBindCallback>()) receiver->didBindFail(errorInfo);
-}
-
 QelUnbindRequest::QelUnbindRequest(int64_t number, QelContext* context, const std::string& account)
-    : QelRequest(number, context) {
+    : QelReportingRequest(number, context) {
   command = "qelcloud.unbind";
   encryptType = QelEncryptTypeB2;
   uid = account;
-}
-
-void QelUnbindRequest::dispatchSuccess() {
-  if (const auto receiver = callbackAs<QelUnbindCallback>()) receiver->didUnbindSuccess();
-}
-
-void QelUnbindRequest::dispatchError() {
-  if (const auto receiver = callbackAs<QelUnbindCallback>()) receiver->didUnbindFail(errorInfo);
 }

@@ -4,7 +4,7 @@
 
 #include "sdk/link/core/QelLoginTypes.h"
 #include "sdk/link/request/QelKeyAgreement.h"
-#include "sdk/link/request/QelRequest.h"
+#include "sdk/link/request/QelReportingRequest.h"
 
 /// The commands that obtain, renew and give up who the link speaks for.
 
@@ -49,15 +49,13 @@ class QelUnbindCallback : public QelRequestCallback {
   virtual void didUnbindFail(const QelErrorInfos& info) = 0;
 };
 
-/// What both commands that obtain a uid do alike: how they end. The callback is called once.
-class QelUidRequest : public QelRequest {
+/// What both commands that obtain a uid do alike: how they end.
+class QelUidRequest
+    : public QelReportingRequest<QelGetUidCallback, &QelGetUidCallback::didGetUidFail> {
  protected:
   QelUidRequest(int64_t seqNo, QelContext* context);
 
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override;
-  void dispatchCancel() override { dispatchError(); }
+  void tellSuccess(QelGetUidCallback& receiver) override { receiver.didGetUidSuccess(info_); }
 
   QelLoginInfo info_;
 };
@@ -87,17 +85,17 @@ class QelGetAnonymUidRequest final : public QelUidRequest {
 };
 
 /// The number of this installation, with a ticket for it.
-class QelGetWidRequest final : public QelRequest {
+class QelGetWidRequest final
+    : public QelReportingRequest<QelGetWidCallback, &QelGetWidCallback::didGetWidFail> {
  public:
   QelGetWidRequest(int64_t seqNo, QelContext* context, int64_t currentWid);
 
  protected:
   void buildBusiData() override;
   void handleAnswer(Answer& answer) override;
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override;
-  void dispatchCancel() override { dispatchError(); }
+  void tellSuccess(QelGetWidCallback& receiver) override {
+    receiver.didGetWidSuccess(newWid_, b2_, b2Key_);
+  }
 
  private:
   const int64_t currentWid_;
@@ -108,51 +106,50 @@ class QelGetWidRequest final : public QelRequest {
 };
 
 /// A new access token for the refresh token.
-class QelGetTokenRequest final : public QelRequest {
+class QelGetTokenRequest final
+    : public QelReportingRequest<QelGetTokenCallback, &QelGetTokenCallback::didGetTokenFail> {
  public:
   QelGetTokenRequest(int64_t seqNo, QelContext* context);
 
  protected:
   bool initPackerParam() override;
   void handleAnswer(Answer& answer) override;
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override;
-  void dispatchCancel() override { dispatchError(); }
+  void tellSuccess(QelGetTokenCallback& receiver) override {
+    receiver.didGetTokenSuccess(token_, expireTime_);
+  }
 
  private:
   std::string token_;
   int64_t expireTime_ = 0;
 };
 
-class QelLogoffRequest final : public QelRequest {
+class QelLogoffRequest final
+    : public QelReportingRequest<QelLogoutCallback, &QelLogoutCallback::didLogoutFail,
+                                 QelIsAwaited::no> {
  public:
   QelLogoffRequest(int64_t seqNo, QelContext* context);
 
  protected:
   void buildBusiData() override;
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override { dispatchError(); }
+  void tellSuccess(QelLogoutCallback& receiver) override { receiver.didLogoutSuccess(); }
 };
 
 /// Has pushes for an account sent to this installation.
-class QelBindRequest final : public QelRequest {
+class QelBindRequest final
+    : public QelReportingRequest<QelBindCallback, &QelBindCallback::didBindFail, QelIsAwaited::no> {
  public:
   QelBindRequest(int64_t seqNo, QelContext* context, const std::string& account);
 
  protected:
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override { dispatchError(); }
+  void tellSuccess(QelBindCallback& receiver) override { receiver.didBindSuccess(); }
 };
 
-class QelUnbindRequest final : public QelRequest {
+class QelUnbindRequest final
+    : public QelReportingRequest<QelUnbindCallback, &QelUnbindCallback::didUnbindFail,
+                                 QelIsAwaited::no> {
  public:
   QelUnbindRequest(int64_t seqNo, QelContext* context, const std::string& account);
 
  protected:
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override { dispatchError(); }
+  void tellSuccess(QelUnbindCallback& receiver) override { receiver.didUnbindSuccess(); }
 };

@@ -12,7 +12,7 @@ void QelGetB2Callback::didRequestTimeout() {
 }
 
 QelTicketRequest::QelTicketRequest(int64_t number, QelContext* context)
-    : QelRequest(number, context) {
+    : QelReportingRequest(number, context) {
   timeout = std::chrono::seconds(60);
   forceRetryCount = 2;
 }
@@ -33,18 +33,8 @@ void QelTicketRequest::finishWithTicket(std::string_view loginAnswer) {
   reportSuccess();
 }
 
-void QelTicketRequest::dispatchSuccess() {
-  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) {
-    receiver->didB2LoginSuccess(suid_, b2_, b2Key_);
-  }
-}
-
-void QelTicketRequest::dispatchError() {
-  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) receiver->didB2LoginFail(errorInfo);
-}
-
-void QelTicketRequest::dispatchTimeout() {
-  if (const auto receiver = takeCallbackAs<QelGetB2Callback>()) receiver->didRequestTimeout();
+void QelTicketRequest::tellSuccess(QelGetB2Callback& receiver) {
+  receiver.didB2LoginSuccess(suid_, b2_, b2Key_);
 }
 
 QelB2Request::QelB2Request(int64_t number, QelContext* context)

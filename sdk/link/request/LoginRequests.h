@@ -3,7 +3,7 @@
 #include <string>
 
 #include "sdk/link/request/QelKeyAgreement.h"
-#include "sdk/link/request/QelRequest.h"
+#include "sdk/link/request/QelReportingRequest.h"
 
 /// The commands that obtain the link's own ticket, the B2, and the 16-byte key that belongs to it.
 
@@ -15,8 +15,9 @@ class QelGetB2Callback : public QelRequestCallback {
   virtual void didB2LoginFail(const QelErrorInfos& info) = 0;
 };
 
-/// What both commands do alike: how they end. The callback is called once.
-class QelTicketRequest : public QelRequest {
+/// What both commands do alike: how they end.
+class QelTicketRequest
+    : public QelReportingRequest<QelGetB2Callback, &QelGetB2Callback::didB2LoginFail> {
  protected:
   QelTicketRequest(int64_t seqNo, QelContext* context);
 
@@ -24,10 +25,7 @@ class QelTicketRequest : public QelRequest {
   void finishWithTicket(std::string_view loginAnswer);
   const std::string& suid() const { return suid_; }
 
-  void dispatchSuccess() override;
-  void dispatchError() override;
-  void dispatchTimeout() override;
-  void dispatchCancel() override { dispatchError(); }
+  void tellSuccess(QelGetB2Callback& receiver) override;
   /// The ticket is there; the callback has not been called yet.
   virtual void didGetTicket() {}
 

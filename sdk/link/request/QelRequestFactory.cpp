@@ -12,10 +12,10 @@ bool isUsable(const QelContext* context) {
   return context && context->configManager && context->dataSource;
 }
 
-std::shared_ptr<QelRequest> buildTransfer(const QelRequestData& data, QelContext* context) {
+std::shared_ptr<QelRequest> buildTransfer(QelRequestData& data, QelContext* context) {
   auto request = std::make_shared<QelTransferRequest>(data.seqNo, context);
   request->setCanRecvTlv(data.canRecvTLV);
-  request->busiData = data.data;
+  request->busiData = std::move(data.data);
   request->command = data.command;
   request->timeout = data.timeout;
   request->forceRetryCount = data.retryCnt;
@@ -29,7 +29,7 @@ std::shared_ptr<QelRequest> buildTransfer(const QelRequestData& data, QelContext
   return request;
 }
 
-std::shared_ptr<QelRequest> build(const QelRequestData& data, QelContext* context) {
+std::shared_ptr<QelRequest> build(QelRequestData& data, QelContext* context) {
   using Kind = QelRequestKind;
   switch (data.type) {
     case Kind::SpeedTest:
@@ -64,7 +64,7 @@ std::shared_ptr<QelRequest> build(const QelRequestData& data, QelContext* contex
 
 }  // namespace
 
-std::shared_ptr<QelRequest> QelRequestFactory::buildRequest(const QelRequestData& data,
+std::shared_ptr<QelRequest> QelRequestFactory::buildRequest(QelRequestData data,
                                                             QelContext* context) {
   if (!isUsable(context)) return nullptr;
   std::shared_ptr<QelRequest> request = build(data, context);

@@ -68,7 +68,7 @@ struct QelRequestData {
 class QelRequestFactory {
  public:
   /// Null when the context lacks what requests need, or the kind is unknown.
-  static std::shared_ptr<QelRequest> buildRequest(const QelRequestData& data, QelContext* context);
+  static std::shared_ptr<QelRequest> buildRequest(QelRequestData data, QelContext* context);
 
   static std::shared_ptr<QelRequest> buildHandshakeRequest(QelContext* context, int64_t seqNo,
                                                            QelIpType ipType, bool normalSession);

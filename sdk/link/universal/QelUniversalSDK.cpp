@@ -240,7 +240,7 @@ int64_t QelUniversalSDK::sendRequest(QelRequestData request) {
   request.type = QelRequestKind::Transfer;
   request.seqNo = context_->requestManager->generateSeqNo();
   const int64_t seqNo = request.seqNo;
-  run([this, request = std::move(request)] { sendOnTask(request); });
+  run([this, request = std::move(request)]() mutable { sendOnTask(std::move(request)); });
   return seqNo;
 }
 
@@ -251,8 +251,9 @@ int64_t QelUniversalSDK::refuse(const QelRequestData& request, int sdkCode) cons
   return sdkCode;
 }
 
-void QelUniversalSDK::sendOnTask(const QelRequestData& request) {
-  context_->requestManager->send(QelRequestFactory::buildRequest(request, context_.get()));
+void QelUniversalSDK::sendOnTask(QelRequestData request) {
+  context_->requestManager->send(
+      QelRequestFactory::buildRequest(std::move(request), context_.get()));
 }
 
 int64_t QelUniversalSDK::sendB2LoginRequest(std::shared_ptr<QelGetB2Callback> callback) {

@@ -157,7 +157,7 @@ class QelUniversalSDK final : public Observer,
   /// The same, and returns when the step has ended: for reading what belongs to the task.
   void runAndWait(const std::function<void()>& step) const;
   int64_t refuse(const QelRequestData& request, int sdkCode) const;
-  void sendOnTask(const QelRequestData& request);
+  void sendOnTask(QelRequestData request);
   void notifyQelStatus(int sessionState);
   void enterForeground();
   void enterBackground();

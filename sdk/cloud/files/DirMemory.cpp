@@ -62,7 +62,7 @@ void append(ListOf<Item>& list, const Item& item, const Dirkey& parent) {
 
 Entries DirMemory::of(const Dirkey& dirkey) const {
   const auto found = lists_.find(dirkey);
-  return found != lists_.end() ? found->second : Entries{makeList<DirItem>(), makeList<FileItem>()};
+  return found != lists_.end() ? found->second : nothing();
 }
 
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {

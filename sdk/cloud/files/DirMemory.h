@@ -10,6 +10,7 @@ namespace cloud {
 /// whoever holds one can go on reading it. Not for two threads at once.
 class DirMemory {
  public:
+  static Entries nothing() { return {makeList<zelvar::DirItem>(), makeList<zelvar::FileItem>()}; }
   /// Empty lists when the directory is not held.
   Entries of(const Dirkey& dirkey) const;
   bool holds(const Dirkey& dirkey) const { return lists_.contains(dirkey); }

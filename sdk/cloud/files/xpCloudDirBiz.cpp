@@ -87,7 +87,7 @@ bool xpCloudDirBiz::runs(const SyncPtr& sync) const {
 
 void xpCloudDirBiz::fetchDirFileList(const Dirkey& dirkey, ListingBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  Entries known = cloud::DirMemory().of(dirkey);
+  Entries known = cloud::DirMemory::nothing();
   {
     const Lock lock(mutex_);
     if (enter(login)) known = memory_.of(dirkey);
@@ -123,42 +123,41 @@ void xpCloudDirBiz::loadFromCache(const SyncPtr& sync) {
   }
   if (!ownChanges) return readVersion(sync);
 
-  cache().fetchCloudDirFileList(sync->login, sync->dirkey,
-                                [=, this](const Entries& entries, int code) {
-                                  if (code != 0) return readVersion(sync);
-                                  bool outdated = false;
-                                  {
-                                    const Lock lock(mutex_);
-                                    if (!runs(sync)) return;
-                                    // Something was deleted or moved after the rows were read.
-                                    outdated = *ownChanges != ownChanges_;
-                                    if (!outdated) memory_.set(sync->dirkey, entries);
-                                  }
-                                  if (outdated) return loadFromCache(sync);
-                                  deliver(sync, xpZelvarDataFrom::database);
-                                  readVersion(sync);
-                                });
+  const auto use = [=, this](const Entries& entries, int code) {
+    if (code != 0) return readVersion(sync);
+    bool outdated = false;
+    {
+      const Lock lock(mutex_);
+      if (!runs(sync)) return;
+      // Something was deleted or moved after the rows were read.
+      outdated = *ownChanges != ownChanges_;
+      if (!outdated) memory_.set(sync->dirkey, entries);
+    }
+    if (outdated) return loadFromCache(sync);
+    deliver(sync, xpZelvarDataFrom::database);
+    readVersion(sync);
+  };
+  cache().fetchCloudDirFileList(sync->login, sync->dirkey, use);
 }
 
 void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
   Logger() << sync->logName() << "dirkey:" << sync->dirkey << std::endl;
-  cache().fetchCloudDirVersion(sync->login, sync->dirkey,
-                               [=, this](const cloud::ListState& state, int code) {
-                                 if (code != 0) {
-                                   Logger() << sync->logName() << "dirkey:" << sync->dirkey
-                                            << ",errorcode:" << code << std::endl;
-                                   return finish(sync, xpZelvarDataFrom::database, code);
-                                 }
-                                 bool held = false;
-                                 {
-                                   const Lock lock(mutex_);
-                                   held = memory_.holds(sync->dirkey);
-                                 }
-                                 // Changes since a version are of use only to who knows the rest;
-                                 // else it takes the whole.
-                                 const cloud::ListState follows = held ? state : cloud::ListState();
-                                 requestPage(sync, !follows.version.empty(), follows);
-                               });
+  const auto use = [=, this](const cloud::ListState& state, int code) {
+    if (code != 0) {
+      Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
+               << std::endl;
+      return finish(sync, xpZelvarDataFrom::database, code);
+    }
+    bool held = false;
+    {
+      const Lock lock(mutex_);
+      held = memory_.holds(sync->dirkey);
+    }
+    // Changes since a version are of use only to who knows the rest; else it takes the whole.
+    const cloud::ListState follows = held ? state : cloud::ListState();
+    requestPage(sync, !follows.version.empty(), follows);
+  };
+  cache().fetchCloudDirVersion(sync->login, sync->dirkey, use);
 }
 
 void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state) {
@@ -168,9 +167,10 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
       sync->login, sync->dirkey, state.version, upward,
       [=, this, question = cache().ask()](int code, const cloud::DirPage& page) {
         if (code != 0) {
-          if (sync->startedByWalk)
+          if (sync->startedByWalk) {
             Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
                      << std::endl;
+          }
           return finish(sync, xpZelvarDataFrom::network, code);
         }
         usePage(sync, upward, state, question, page);
@@ -220,14 +220,14 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
 }
 
 void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) {
-  cache().finishCloudDirLoad(sync->login, sync->dirkey, version,
-                             [=, this](const Entries& gone, int) {
-                               {
-                                 const Lock lock(mutex_);
-                                 if (runs(sync)) memory_.remove(gone);
-                               }
-                               finish(sync, xpZelvarDataFrom::network, 0);
-                             });
+  const auto takeOut = [=, this](const Entries& gone, int) {
+    {
+      const Lock lock(mutex_);
+      if (runs(sync)) memory_.remove(gone);
+    }
+    finish(sync, xpZelvarDataFrom::network, 0);
+  };
+  cache().finishCloudDirLoad(sync->login, sync->dirkey, version, takeOut);
 }
 
 void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
@@ -299,19 +299,19 @@ void xpCloudDirBiz::fetchDirFileListRecursively(const Dirkey& dirkey, WalkBlock 
 }
 
 void xpCloudDirBiz::refreshDue(const WalkPtr& walk) {
-  cache().fetchCloudDirkeyList(walk->login, [=, this](const cloud::DirkeySet& dirkeys, int code) {
+  const auto askForMore = [=, this](const cloud::ListState& state, int code) {
+    code == 0 ? requestChangedDirs(walk, state.version) : visit(walk, walk->start);
+  };
+  const auto use = [=, this](const cloud::DirkeySet& dirkeys, int code) {
     if (code != 0) return visit(walk, walk->start);
     {
       const Lock lock(mutex_);
       if (walk_ != walk) return;
       due_.insert(dirkeys.begin(), dirkeys.end());
     }
-    cache().fetchCloudFileVersion(walk->login, listChangedDirs.number,
-                                  [=, this](const cloud::ListState& state, int code) {
-                                    if (code != 0) return visit(walk, walk->start);
-                                    requestChangedDirs(walk, state.version);
-                                  });
-  });
+    cache().fetchCloudFileVersion(walk->login, listChangedDirs.number, askForMore);
+  };
+  cache().fetchCloudDirkeyList(walk->login, use);
 }
 
 void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& version) {

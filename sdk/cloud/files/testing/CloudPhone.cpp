@@ -1,5 +1,7 @@
 #include "sdk/cloud/files/testing/CloudPhone.h"
 
+#include <algorithm>
+
 #include "base/RandomSource.h"
 #include "sdk/cloud/protocol/Envelope.h"
 #include "sdk/cloud/protocol/directory.pb.h"
@@ -19,14 +21,17 @@ std::string withPageSize(const std::string& bytes, uint32_t command, int size) {
   return *zelvar::packRequest(nullptr, command, request);
 }
 
-base::Millis onTheWay() {
-  return base::Millis(1 + base::random().below(base::random().below(3) == 0 ? 2'000 : 60));
-}
-
 }  // namespace
 
 CloudPhone::CloudPhone(service::Cloud& cloud, std::filesystem::path cacheFolder)
     : cloud_(cloud), cacheFolder_(std::move(cacheFolder)) {}
+
+base::Millis CloudPhone::onTheWay() const {
+  const bool slow = base::random().below(3) == 0;
+  const base::Millis quick = std::min(slowest, base::Millis(60));
+  return base::Millis(
+      1 + base::random().below(static_cast<uint64_t>((slow ? slowest : quick).count())));
+}
 
 void CloudPhone::sendRequest(const std::string& command, std::string request,
                              Completion completion) {

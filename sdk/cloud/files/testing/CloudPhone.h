@@ -25,10 +25,14 @@ class CloudPhone final : public xpZelvarSDKContext {
   uint64_t uin = 0;
   /// Of a hundred requests, how many are lost on their way; and of a hundred answers.
   uint64_t lossPercent = 0;
+  /// One way in three takes up to this long, the others are quick.
+  base::Millis slowest{2'000};
   /// Lists come in pages of so many entries; 0 leaves it to the client.
   int pageSize = 0;
 
  private:
+  base::Millis onTheWay() const;
+
   service::Cloud& cloud_;
   const std::filesystem::path cacheFolder_;
   const base::ExecutorPtr network_ = base::makeExecutor("network");

@@ -152,8 +152,7 @@ const std::vector<Scene>& scenes() {
       {"files", [] { return tabs(0); }},
       {"pull-to-refresh", [] { return tabs(0); },
        [](const Driver& driver) {
-         driver.drag({200, 200}, {200, 420}, 0.3);
-         driver.wait(0.5);
+         driver.drag({200, 200}, {200, 420}, 0.3, true);
        }},
       {"swipe-row", [] { return tabs(0); },
        [](const Driver& driver) {

@@ -30,6 +30,8 @@ void save(const QDir& folder, const QStringList& names) {
     if (scene.play) scene.play(driver);
     driver.settle();
     const QString path = folder.filePath(scene.name + ".png");
+    driver.save(path);  // the first look makes large documents paint their parts
+    driver.wait(0.3);
     std::printf("%s %s\n", driver.save(path) ? "saved" : "failed", qPrintable(path));
     driver.run([&] {
       window->setHidden(true);

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "platform/events/Application.h"
 #include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -25,7 +26,7 @@ ui::TouchRouter& touches() {
 
 }  // namespace
 
-PhoneScreen::PhoneScreen(QSizeF points) : points_(points) {
+PhoneScreen::PhoneScreen(double zoom, QSizeF points) : points_(points), zoom_(zoom) {
   setFocusPolicy(Qt::StrongFocus);
   setAttribute(Qt::WA_OpaquePaintEvent);
   setAttribute(Qt::WA_AcceptTouchEvents);
@@ -33,8 +34,10 @@ PhoneScreen::PhoneScreen(QSizeF points) : points_(points) {
   QSizePolicy policy(QSizePolicy::Preferred, QSizePolicy::Preferred);
   policy.setHeightForWidth(true);
   setSizePolicy(policy);
-  ui::Screen::main().configure(points, devicePixelRatioF());
+  ui::Screen::main().configure(points, zoom * devicePixelRatioF());
   ui::Screen::main().setHost(this);
+  observer_.observe(platform::kApplicationDidReceiveMemoryWarning,
+                    [](const platform::Notification&) { ui::Screen::main().warnOfMemory(); });
 }
 
 PhoneScreen::~PhoneScreen() {
@@ -42,7 +45,7 @@ PhoneScreen::~PhoneScreen() {
 }
 
 QSize PhoneScreen::sizeHint() const {
-  return points_.toSize();
+  return (points_ * zoom_).toSize();
 }
 int PhoneScreen::heightForWidth(int width) const {
   return static_cast<int>(std::lround(width * points_.height() / points_.width()));

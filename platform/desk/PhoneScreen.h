@@ -4,6 +4,7 @@
 #include <QRegion>
 #include <QWidget>
 
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/view/Screen.h"
 
 namespace desk {
@@ -12,7 +13,7 @@ namespace desk {
 /// methods. Keeps its shape; a larger widget shows everything larger.
 class PhoneScreen : public QWidget, public ui::Host {
  public:
-  explicit PhoneScreen(QSizeF points = {375, 667});
+  explicit PhoneScreen(double zoom = 1, QSizeF points = {375, 667});
   ~PhoneScreen() override;
 
   QSize sizeHint() const override;
@@ -46,7 +47,8 @@ class PhoneScreen : public QWidget, public ui::Host {
   QImage image_;  // what the widget shows, in device pixels
   QRectF due_;    // what has changed of it, in points
   QPointF origin_;
-  double zoom_ = 1;
+  double zoom_;
+  platform::Observer observer_{this};
 };
 
 }  // namespace desk

@@ -15,15 +15,14 @@ namespace desk {
 
 using platform::Application;
 
-PhoneWindow::PhoneWindow(const QString& title)
-    : screen_(std::make_unique<PhoneScreen>().release()) {
+PhoneWindow::PhoneWindow(const QString& title) {
+  const QScreen* display = QGuiApplication::primaryScreen();
+  const double room = display ? display->availableGeometry().height() - 90 : 667;
+  // Known from the start, so that pictures are made as sharp as they will be shown.
+  screen_ = std::make_unique<PhoneScreen>(std::clamp(room / 667, 0.75, 1.5)).release();
   setWindowTitle(title);
   setCentralWidget(screen_);
   fillMenu();
-  const QScreen* display = QGuiApplication::primaryScreen();
-  const int room = display ? display->availableGeometry().height() - 80 : 667;
-  const int height = std::clamp(room, 500, 1000);
-  resize(height * 375 / 667, height + menuBar()->sizeHint().height());
 }
 
 PhoneWindow::~PhoneWindow() = default;

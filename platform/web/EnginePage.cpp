@@ -37,6 +37,11 @@ const char kHostScript[] = R"js((() => {
   if (window.navigation) {
     navigation.addEventListener('navigate', event => call('leave', event.destination.url));
   }
+  // Pages without an address of their own get no such events.
+  addEventListener('click', event => {
+    const link = event.target.closest && event.target.closest('a[href]');
+    if (link) call('leave', link.getAttribute('href'));
+  }, true);
   new QWebChannel(qt.webChannelTransport, channel => {
     host = channel.objects.host;
     waiting.splice(0).forEach(([name, values]) => host[name](...values));
@@ -111,7 +116,10 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   page_->settings()->setAttribute(QWebEngineSettings::FocusOnNavigationEnabled, false);
 
   host_.said = [this](const QString& name, const QVariant& value) { events_.said(name, value); };
-  host_.leaving = [this](const QString& url) { askAbout(url); };
+  host_.leaving = [this](const QString& url) {
+    exactText_ = url;
+    if (ownTimer_.isActive()) leaveForOwn();
+  };
   channel_.registerObject(QStringLiteral("host"), &host_);
   page_->setWebChannel(&channel_);
   QFile library(QStringLiteral(":/qtwebchannel/qwebchannel.js"));
@@ -120,7 +128,7 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   }
 
   ownTimer_.setSingleShot(true);
-  connect(&ownTimer_, &QTimer::timeout, this, [this] { askAbout(ownJump_.toString()); });
+  connect(&ownTimer_, &QTimer::timeout, this, &EnginePage::leaveForOwn);
   connect(page_, &QWebEnginePage::loadingChanged, this, &EnginePage::loadChanged);
   connect(page_, &QWebEnginePage::loadProgress, this,
           [this](int percent) { events_.progressed(percent / 100.0); });
@@ -181,10 +189,10 @@ QString EnginePage::url() const {
 
 bool EnginePage::accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame) {
   if (isOwnScheme(url.scheme())) {
-    // Never loaded. The script tells the exact text; should it keep silent, this one has to do.
+    // Never loaded. The script tells the exact text, sooner or later; else this one has to do.
     ownJump_ = url;
     ownKind_ = kindOf(type);
-    ownTimer_.start(100);
+    ownTimer_.start(isExact() ? 0 : 150);
     return false;
   }
   if (!isMainFrame) return true;
@@ -193,12 +201,16 @@ bool EnginePage::accept(const QUrl& url, QWebEnginePage::NavigationType type, bo
   return accepted;
 }
 
-void EnginePage::askAbout(const QString& url) {
-  if (!isOwnScheme(url.section(':', 0, 0))) return;
+bool EnginePage::isExact() const {
+  const auto plain = [](const QUrl& url) { return url.toString().toLower(); };
+  return plain(QUrl(exactText_)) == plain(ownJump_);
+}
+
+void EnginePage::leaveForOwn() {
   ownTimer_.stop();
-  ownJump_ = QUrl();
+  const QString url = isExact() ? exactText_ : ownJump_.toString(QUrl::FullyEncoded);
+  exactText_.clear();
   events_.mayStart(url, ownKind_);
-  ownKind_ = WebNavigation::other;
 }
 
 void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {

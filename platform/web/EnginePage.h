@@ -60,7 +60,8 @@ class EnginePage : public QObject, public desk::WebPage {
 
   bool eventFilter(QObject* object, QEvent* event) override;
   bool accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame);
-  void askAbout(const QString& url);
+  bool isExact() const;
+  void leaveForOwn();
   void loadChanged(const QWebEngineLoadingInfo& info);
   void addScript(const QString& source);
   QQuickWidget* surface() const;
@@ -77,7 +78,8 @@ class EnginePage : public QObject, public desk::WebPage {
   bool scrolling_ = false;
   bool refused_ = false;
   bool stopped_ = false;
-  QUrl ownJump_;  // to a scheme of the client, whose exact text is still to come
+  QUrl ownJump_;       // to a scheme of the client
+  QString exactText_;  // where the page last went, as it wrote it
   desk::WebNavigation ownKind_ = desk::WebNavigation::other;
   QTimer ownTimer_;
 };

@@ -77,18 +77,6 @@ void Button::setContentInsets(const QMarginsF& insets) {
   setNeedsLayout();
   intrinsicSizeChanged();
 }
-void Button::setImageInsets(const QMarginsF& insets) {
-  imageInsets_ = insets;
-  setNeedsLayout();
-}
-void Button::setTitleInsets(const QMarginsF& insets) {
-  titleInsets_ = insets;
-  setNeedsLayout();
-}
-void Button::setAlignment(Qt::Alignment alignment) {
-  alignment_ = alignment;
-  setNeedsLayout();
-}
 void Button::setStacked(bool stacked, double gap) {
   stacked_ = stacked;
   gap_ = gap;

@@ -32,9 +32,9 @@ class Button : public Control {
   const std::shared_ptr<ImageView>& imageView() const { return imageView_; }
   void setFont(const QFont& font);
   void setContentInsets(const QMarginsF& insets);
-  void setImageInsets(const QMarginsF& insets);
-  void setTitleInsets(const QMarginsF& insets);
-  void setAlignment(Qt::Alignment alignment);
+  void setImageInsets(const QMarginsF& insets) { relayout(imageInsets_, insets); }
+  void setTitleInsets(const QMarginsF& insets) { relayout(titleInsets_, insets); }
+  void setAlignment(Qt::Alignment alignment) { relayout(alignment_, alignment); }
   /// The picture above the title.
   void setStacked(bool stacked, double gap = 4);
   /// Its picture gets darker while pressed, unless told not to.

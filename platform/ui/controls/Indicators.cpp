@@ -69,14 +69,6 @@ void Spinner::stop() {
   refresh();
 }
 
-void Spinner::setImage(const Image& image) {
-  image_ = image;
-  setNeedsDisplay();
-}
-void Spinner::setColor(const QColor& color) {
-  color_ = color;
-  setNeedsDisplay();
-}
 void Spinner::setHidesWhenStopped(bool hides) {
   hides_ = hides;
   setHidden(hides && !turning_);

@@ -14,8 +14,8 @@ class Spinner : public View {
   void stop();
   bool isTurning() const { return turning_; }
   /// Turns this picture instead of the spokes.
-  void setImage(const Image& image);
-  void setColor(const QColor& color);
+  void setImage(const Image& image) { repaint(image_, image); }
+  void setColor(const QColor& color) { repaint(color_, color); }
   void setHidesWhenStopped(bool hides);
 
   void paint(QPainter& painter, const QRectF& rect) override;

@@ -49,11 +49,6 @@ void TableCell::setAccessoryView(ViewPtr view) {
   setNeedsLayout();
 }
 
-void TableCell::setSeparatorInset(double inset) {
-  separatorInset_ = inset;
-  setNeedsDisplay();
-}
-
 void TableCell::layout() {
   const double left = deleteMark_ && !deleteMark_->isHidden() ? 38 : 0;
   contentView()->setFrame(QRectF(left - actionWidth_, 0, width() - left, height()));

@@ -34,7 +34,7 @@ class TableCell : public CollectionCell {
   /// No grey while it is pressed or selected.
   void setShowsSelection(bool shows);
   /// Where the line below begins; negative for none.
-  void setSeparatorInset(double inset);
+  void setSeparatorInset(double inset) { repaint(separatorInset_, inset); }
 
   void layout() override;
   void paint(QPainter& painter, const QRectF& rect) override;

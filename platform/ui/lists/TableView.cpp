@@ -226,14 +226,6 @@ void TableView::setDelegate(Weak<TableDelegate> delegate) {
   rows_->invalidate();
 }
 
-void TableView::setRowHeight(double height) {
-  rowHeight_ = height;
-  setNeedsLayout();
-}
-void TableView::setShowsSeparators(bool shows) {
-  separators_ = shows;
-  setNeedsDisplay();
-}
 void TableView::setHeaderView(ViewPtr view) {
   if (header_) header_->removeFromParent();
   header_ = std::move(view);

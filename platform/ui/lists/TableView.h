@@ -49,12 +49,12 @@ class TableView : public CollectionView, public GestureDelegate {
   void setDataSource(Weak<TableDataSource> source);
   void setDelegate(Weak<TableDelegate> delegate);
   double rowHeight() const { return rowHeight_; }
-  void setRowHeight(double height);
+  void setRowHeight(double height) { relayout(rowHeight_, height); }
   void setHeaderView(ViewPtr view);
   void setFooterView(ViewPtr view);
   const ViewPtr& headerView() const { return header_; }
   const ViewPtr& footerView() const { return footer_; }
-  void setShowsSeparators(bool shows);
+  void setShowsSeparators(bool shows) { repaint(separators_, shows); }
   bool showsSeparators() const { return separators_; }
 
   void reloadRow(IndexPath path) { reloadItems({path}); }

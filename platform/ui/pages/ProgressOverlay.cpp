@@ -47,11 +47,6 @@ void ProgressOverlay::setDetailsFont(const QFont& font) {
   details_->setFont(font);
   setNeedsLayout();
 }
-void ProgressOverlay::setVerticalShift(double shift) {
-  shift_ = shift;
-  setNeedsLayout();
-}
-
 void ProgressOverlay::layout() {
   const double room = std::max(width() * 0.75 - 2 * kMargin, 40.0);
   double widest = 0;

@@ -20,7 +20,7 @@ class ProgressOverlay : public View {
   void setTitle(const QString& title);
   void setDetails(const QString& details);
   void setDetailsFont(const QFont& font);
-  void setVerticalShift(double shift);
+  void setVerticalShift(double shift) { relayout(shift_, shift); }
 
   void show(bool animated);
   void hide(bool animated, double afterSeconds = 0);

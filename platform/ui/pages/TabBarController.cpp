@@ -76,11 +76,6 @@ void TabBar::setColors(const QColor& normal, const QColor& selected) {
   refresh();
 }
 
-void TabBar::setBackgroundImage(const Image& image) {
-  background_ = image;
-  setNeedsDisplay();
-}
-
 void TabBar::setDot(int index, bool on) {
   if (index < 0 || index >= static_cast<int>(tabs_.size())) return;
   tabs_[index]->badge->setText(QString());

@@ -47,7 +47,7 @@ class TabBar : public View {
   void select(int index);
   void setTapped(std::function<void(int index)> tapped) { tapped_ = std::move(tapped); }
   void setColors(const QColor& normal, const QColor& selected);
-  void setBackgroundImage(const Image& image);
+  void setBackgroundImage(const Image& image) { repaint(background_, image); }
 
   /// A red dot, or a number (0 hides it), at the tab's one badge place.
   void setDot(int index, bool on);

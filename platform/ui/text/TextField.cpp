@@ -55,11 +55,6 @@ void TextField::setAlignment(Qt::Alignment alignment) {
   setNeedsDisplay();
 }
 
-void TextField::setInsets(const QMarginsF& insets) {
-  insets_ = insets;
-  setNeedsLayout();
-}
-
 // --- Views at the sides ---
 
 void TextField::setClearButton(Showing showing) {

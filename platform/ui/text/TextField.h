@@ -39,7 +39,7 @@ class TextField : public Control, public TextInput {
   void setTextColor(const QColor& color) { editor().setColor(color); }
   void setSecure(bool secure) { editor().setSecure(secure); }
   void setAlignment(Qt::Alignment alignment);
-  void setInsets(const QMarginsF& insets);
+  void setInsets(const QMarginsF& insets) { relayout(insets_, insets); }
 
   void setClearButton(Showing showing);
   void setLeftView(ViewPtr view, Showing showing = Showing::always);

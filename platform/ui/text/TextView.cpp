@@ -32,11 +32,6 @@ void TextView::setPlaceholder(const QString& text) {
   placeholder_.setRuns({{text, editor().font(), rgb(0xB4BAC4)}});
   setNeedsDisplay();
 }
-void TextView::setTextInsets(const QMarginsF& insets) {
-  insets_ = insets;
-  setNeedsLayout();
-}
-
 void TextView::layout() {
   editor().setWidth(width() - insets_.left() - insets_.right());
   const double height = editor().size().height() + insets_.top() + insets_.bottom();

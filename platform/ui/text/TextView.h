@@ -34,7 +34,7 @@ class TextView : public ScrollView, public TextInput {
   void setTextColor(const QColor& color) { editor().setColor(color); }
   void setPlaceholder(const QString& text);
   void setEditable(bool editable) { editable_ = editable; }
-  void setTextInsets(const QMarginsF& insets);
+  void setTextInsets(const QMarginsF& insets) { relayout(insets_, insets); }
 
   View& inputView() override { return *this; }
   bool isEditable() const override { return editable_; }

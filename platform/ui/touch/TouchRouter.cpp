@@ -24,6 +24,7 @@ struct TouchRouter::Wheel {
   QPointF left;  // still to be moved
   double factorLeft = 1;
   double lastNotch = 0;
+  QPointF speed;  // of the last notches, for pads that are flicked
   std::shared_ptr<void> clock;
 };
 
@@ -228,12 +229,17 @@ void TouchRouter::wheel(QPointF at, QPointF delta) {
     });
     if (!pan->wheelBegan(at, delta)) return wheel_.reset();
   }
+  const double now = FrameClock::shared().now();
+  const double passed = std::clamp(now - wheel_->lastNotch, 0.008, 0.1);
+  wheel_->speed = wheel_->speed * 0.4 + delta / passed * 0.6;
   wheel_->left += delta;
-  wheel_->lastNotch = FrameClock::shared().now();
+  wheel_->lastNotch = now;
 }
 
 void TouchRouter::wheelEnd() {
-  if (wheel_) wheel_->lastNotch = 0;
+  if (!wheel_) return;
+  const bool rested = FrameClock::shared().now() - wheel_->lastNotch > 0.05;
+  endWheel(rested ? QPointF() : wheel_->speed);
 }
 
 void TouchRouter::pinchWheel(QPointF at, double factor) {

@@ -44,16 +44,6 @@ void ImageView::setImage(const Image& image, double fadeSeconds) {
   }));
 }
 
-void ImageView::setContentMode(ContentMode mode) {
-  mode_ = mode;
-  setNeedsDisplay();
-}
-
-void ImageView::setTemplate(bool isTemplate) {
-  template_ = isTemplate;
-  setNeedsDisplay();
-}
-
 void ImageView::setHighlighted(bool highlighted) {
   if (highlighted == highlighted_) return;
   highlighted_ = highlighted;

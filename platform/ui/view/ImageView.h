@@ -18,9 +18,9 @@ class ImageView : public View {
   /// Fades over from what is shown.
   void setImage(const Image& image, double fadeSeconds);
   ContentMode contentMode() const { return mode_; }
-  void setContentMode(ContentMode mode);
+  void setContentMode(ContentMode mode) { repaint(mode_, mode); }
   /// Shown in the tint colour, whatever colours it has.
-  void setTemplate(bool isTemplate);
+  void setTemplate(bool isTemplate) { repaint(template_, isTemplate); }
   /// Takes over while highlighted.
   void setHighlightedImage(const Image& image) { highlightedImage_ = image; }
   void setHighlighted(bool highlighted);

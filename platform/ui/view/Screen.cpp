@@ -4,6 +4,7 @@
 
 #include "base/Process.h"
 #include "platform/ui/motion/FrameClock.h"
+#include "platform/ui/pages/ViewController.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/PaintArea.h"
 #include "platform/ui/view/Window.h"
@@ -73,6 +74,18 @@ void Screen::requestFrame() {
 void Screen::layoutNow() {
   const auto windows = windows_;
   for (const auto& window : windows) window->layoutNow();
+}
+
+void Screen::warnOfMemory() {
+  const std::function<void(const PagePtr&)> warn = [&](const PagePtr& page) {
+    if (!page) return;
+    page->didReceiveMemoryWarning();
+    const auto children = page->children();
+    for (const PagePtr& child : children) warn(child);
+    if (ViewController* presented = page->presented()) warn(strong(presented));
+  };
+  const auto windows = windows_;
+  for (const auto& window : windows) warn(window->rootController());
 }
 
 void Screen::frameEnd() {

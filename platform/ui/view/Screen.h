@@ -65,6 +65,8 @@ class Screen : public std::enable_shared_from_this<Screen> {
   TouchRouter& touches() { return *touches_; }
   /// The view that has the keyboard: a TextInput or a KeyTarget.
   View* focus() const;
+  /// Tells all pages that the phone runs out of memory.
+  void warnOfMemory();
   /// Ends what is being typed.
   void endEditing();
 

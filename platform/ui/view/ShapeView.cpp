@@ -4,24 +4,11 @@
 
 namespace ui {
 
-void ShapeView::setPath(const QPainterPath& path) {
-  path_ = path;
-  setNeedsDisplay();
-}
 void ShapeView::setStroke(const QColor& color, double width) {
   stroke_ = color;
   width_ = width;
   setNeedsDisplay();
 }
-void ShapeView::setFill(const QColor& color) {
-  fill_ = color;
-  setNeedsDisplay();
-}
-void ShapeView::setStrokeEnd(double share) {
-  end_ = std::clamp(share, 0.0, 1.0);
-  setNeedsDisplay();
-}
-
 void ShapeView::paint(QPainter& painter, const QRectF&) {
   painter.setRenderHint(QPainter::Antialiasing);
   if (fill_.isValid()) painter.fillPath(path_, fill_);

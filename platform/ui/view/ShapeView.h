@@ -9,10 +9,10 @@ namespace ui {
 /// Strokes and fills a path. The stroke may end part of the way, as a ring of progress does.
 class ShapeView : public View {
  public:
-  void setPath(const QPainterPath& path);
+  void setPath(const QPainterPath& path) { repaint(path_, path); }
   void setStroke(const QColor& color, double width);
-  void setFill(const QColor& color);
-  void setStrokeEnd(double share);
+  void setFill(const QColor& color) { repaint(fill_, color); }
+  void setStrokeEnd(double share) { repaint(end_, share); }
 
   void paint(QPainter& painter, const QRectF& rect) override;
 

@@ -32,17 +32,6 @@ TiledView::TiledView(Paint paint) : tiles_(std::make_shared<Tiles>()) {
 
 TiledView::~TiledView() = default;
 
-void TiledView::setThumbnail(const Image& thumbnail) {
-  thumbnail_ = thumbnail;
-  setNeedsDisplay();
-}
-
-void TiledView::setZoom(double zoom) {
-  if (zoom == zoom_) return;
-  zoom_ = zoom;
-  setNeedsDisplay();
-}
-
 void TiledView::reset() {
   ++tiles_->round;
   tiles_->ready.clear();

@@ -18,8 +18,8 @@ class TiledView : public View {
   explicit TiledView(Paint paint);
   ~TiledView() override;
 
-  void setThumbnail(const Image& thumbnail);
-  void setZoom(double zoom);
+  void setThumbnail(const Image& thumbnail) { repaint(thumbnail_, thumbnail); }
+  void setZoom(double zoom) { repaint(zoom_, zoom); }
   /// Forgets all tiles.
   void reset();
 

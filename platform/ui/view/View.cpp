@@ -182,11 +182,6 @@ void View::setCenter(QPointF center) {
   dirty();
 }
 
-void View::setAnchorPoint(QPointF anchor) {
-  anchor_ = anchor;
-  dirty();
-}
-
 void View::setTransform(const QTransform& transform) {
   if (transform == this->transform()) return;
   willChange(Property::transform);
@@ -269,16 +264,6 @@ void View::setBackgroundColor(const QColor& color) {
 
 void View::setBackgroundPattern(const Image& image) {
   pattern_ = image ? std::make_unique<Image>(image) : nullptr;
-  dirty();
-}
-
-void View::setClips(bool clips) {
-  clips_ = clips;
-  dirty();
-}
-
-void View::setCornerRadius(double radius) {
-  radius_ = radius;
   dirty();
 }
 

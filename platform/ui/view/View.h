@@ -75,7 +75,7 @@ class View : public Object {
   QPointF center() const { return position_; }
   void setCenter(QPointF center);
   QPointF anchorPoint() const { return anchor_; }
-  void setAnchorPoint(QPointF anchor);
+  void setAnchorPoint(QPointF anchor) { repaint(anchor_, anchor); }
   QTransform transform() const { return transform_ ? *transform_ : QTransform(); }
   void setTransform(const QTransform& transform);
   QSizeF size() const { return bounds_.size(); }
@@ -102,9 +102,9 @@ class View : public Object {
   /// Repeated over the whole view, above the colour.
   void setBackgroundPattern(const Image& image);
   bool clips() const { return clips_; }
-  void setClips(bool clips);
+  void setClips(bool clips) { repaint(clips_, clips); }
   double cornerRadius() const { return radius_; }
-  void setCornerRadius(double radius);
+  void setCornerRadius(double radius) { repaint(radius_, radius); }
   void setBorder(double width, const QColor& color);
   /// Own colour, or the parent's.
   QColor tintColor() const;
@@ -165,6 +165,21 @@ class View : public Object {
   virtual bool roundsItself() const { return false; }
   /// The text that a person reads on it; null when it shows none of its own.
   virtual QString shownText() const { return {}; }
+
+ protected:
+  /// Takes over another value and has the view painted or laid out anew.
+  template <class T>
+  void repaint(T& field, const std::type_identity_t<T>& value) {
+    if (field == value) return;
+    field = value;
+    setNeedsDisplay();
+  }
+  template <class T>
+  void relayout(T& field, const std::type_identity_t<T>& value) {
+    if (field == value) return;
+    field = value;
+    setNeedsLayout();
+  }
 
  private:
   friend class ViewController;

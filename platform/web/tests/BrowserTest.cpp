@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QTcpServer>
+
 #include "platform/desk/WebView.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -73,7 +75,11 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
 
   view->evaluate("location.href = 'https://refused.invalid/'");
   EXPECT_TRUE(driver.waitUntil([&] { return delegate->asked.size() == 2; }));
-  view->loadUrl("http://127.0.0.1:1/");
+  QTcpServer closed;  // a port where nobody listens
+  ASSERT_TRUE(closed.listen(QHostAddress::LocalHost));
+  const auto port = closed.serverPort();
+  closed.close();
+  view->loadUrl(QString("http://127.0.0.1:%1/").arg(port));
   EXPECT_TRUE(driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);
   window->setHidden(true);

@@ -8,10 +8,13 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
-QelWifiAuthManager::QelWifiAuthManager(QelContext* context) : context_(context) {}
+QelWifiAuthManager::QelWifiAuthManager(QelContext* context)
+    : context_(context), client_(context->task) {}
 
 void QelWifiAuthManager::init() {
   context_->notificationCenter->addObserver(shared_from_this(), QelReachabilityChanged);
+  client_.SetRequestTimeout(base::Millis(20'000), base::Millis(10'000), 1);
+  client_.SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
 }
 
 void QelWifiAuthManager::setCallback(std::weak_ptr<QelWifiAuthCallback> callback) {
@@ -33,15 +36,12 @@ void QelWifiAuthManager::start() {
 void QelWifiAuthManager::probe() {
   const std::string& url = context_->configManager->commParameter.wifiAuthURL;
   const bool onWifi = context_->dataSource->getCurrentReachabilityStatus() == 2;
-  client_ = nullptr;  // what still runs belongs to another network, or to the probe before
+  client_.CancelDownload();  // it belongs to another network, or to the probe before
   if (!onWifi || url.empty()) return;
-  client_ = std::make_unique<CXPHttpClient>(context_->task);
-  client_->SetRequestTimeout(base::Millis(20'000), base::Millis(10'000), 1);
-  client_->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
-  client_->SetUseProxy(context_->useHttpProxy);
+  client_.SetUseProxy(context_->useHttpProxy);
   // No cache has seen this address.
   const char join = url.find('?') == std::string::npos ? '?' : '&';
-  client_->DownloadToBuffer(url + join + "id=" + std::to_string(base::random().below(10'000)));
+  client_.DownloadToBuffer(url + join + "id=" + std::to_string(base::random().below(10'000)));
 }
 
 void QelWifiAuthManager::OnRedirected(IHttpClient&, std::string& url) {
@@ -72,7 +72,7 @@ void QelWifiAuthManager::intercepted(const std::string& how) {
 
 void QelWifiAuthManager::reportPortal() {
   hits_ = 0;
-  client_ = nullptr;
+  client_.CancelDownload();
   reportSessionEvent(*context_, &QelCommandNames::wifiAuthLogCmd,
                      {.detail = "bssid=" + context_->dataSource->getWifiBssid()});
   if (const auto callback = callback_.lock()) callback->didWifiNeedAuth();

@@ -42,6 +42,6 @@ class QelWifiAuthManager final : public Observer,
 
   QelContext* const context_;
   std::weak_ptr<QelWifiAuthCallback> callback_;
-  std::unique_ptr<CXPHttpClient> client_;
+  CXPHttpClient client_;
   int hits_ = 0;
 };

@@ -36,11 +36,17 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
        std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
       : server_(server), speaks_(speaks), peer_(std::move(peer)) {}
 
+  bool isOpen() const { return peer_ != nullptr; }
+
   void start() {
-    // The connection keeps itself until it ends.
-    peer_->onReceive = [self = shared_from_this()](std::string_view bytes) { self->take(bytes); };
-    peer_->onClose = [self = shared_from_this()] { self->end(); };
-    client_->push = [weak = weak_from_this()](const std::string& bytes) {
+    const std::weak_ptr<Line> weak = weak_from_this();
+    peer_->onReceive = [weak](std::string_view bytes) {
+      if (const auto self = weak.lock()) self->take(bytes);
+    };
+    peer_->onClose = [weak] {
+      if (const auto self = weak.lock()) self->end();
+    };
+    client_->push = [weak](const std::string& bytes) {
       if (const auto self = weak.lock(); self && self->peer_) self->peer_->send(bytes);
     };
   }
@@ -110,10 +116,14 @@ AccessNetwork::AccessNetwork(std::shared_ptr<runtime::SimulatedNetwork> network)
       server_(std::make_unique<service::AccessServer>(
           cloud(), service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {}
 
+AccessNetwork::~AccessNetwork() = default;
+
 void AccessNetwork::open(const std::string& address, Speaks speaks) {
   network_->listen(address, kPort, [this, address, speaks](auto peer) {
     ++connections_[address];
-    std::make_shared<Line>(*server_, speaks, std::move(peer))->start();
+    std::erase_if(lines_, [](const auto& line) { return !line->isOpen(); });
+    lines_.push_back(std::make_shared<Line>(*server_, speaks, std::move(peer)));
+    lines_.back()->start();
   });
 }
 

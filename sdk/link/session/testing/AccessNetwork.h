@@ -3,6 +3,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "base/Deployment.h"
 #include "base/testing/TempFolder.h"
@@ -18,6 +19,7 @@ class AccessNetwork {
   static constexpr uint64_t kUser = 700123;
 
   explicit AccessNetwork(std::shared_ptr<runtime::SimulatedNetwork> network);
+  ~AccessNetwork();
 
   /// Which protocols an address speaks; others are refused.
   enum class Speaks { all, tcp, http };
@@ -41,4 +43,5 @@ class AccessNetwork {
   const std::shared_ptr<runtime::SimulatedNetwork> network_;
   std::unique_ptr<service::AccessServer> server_;
   std::map<std::string, int> connections_;
+  std::vector<std::shared_ptr<Line>> lines_;
 };

@@ -186,9 +186,11 @@ TEST_F(Care, AWifiPortalIsNoticedAfterTwoForeignAnswers) {
   machine.start();
   std::vector<std::string> answers;
   size_t asked = 0;
+  std::vector<std::shared_ptr<runtime::SimulatedNetwork::Peer>> peers;
   machine.onCloud([&](AccessNetwork&) {
     machine.network->listen("10.3.0.1", 80, [&](auto peer) {
-      peer->onReceive = [&, peer](std::string_view request) {
+      peers.push_back(peer);
+      peer->onReceive = [&, peer = peer.get()](std::string_view request) {
         EXPECT_TRUE(request.starts_with("GET /detect.txt?a=1&id=")) << request;
         if (asked < answers.size()) peer->send(answers[asked]);
         ++asked;

@@ -120,11 +120,12 @@ void store(base::Database& database, int category, const cloud::ListState& state
       .exec();
 }
 
-/// The state to go on from; a list without a version begins its first load now.
+/// The state to go on from. A list without a version begins its first load now: whatever is written
+/// from here on is younger. Reads only, so that a full disk keeps no folder from showing.
 template <class Key>
 cloud::ListState stateToFollow(base::Database& database, const Key& key) {
   cloud::ListState state = stateOf(database, key);
-  if (state.version.empty()) state.loadSince = cloud::CacheTables::tick(database);
+  if (state.version.empty()) state.loadSince = cloud::CacheTables::now(database) + 1;
   return state;
 }
 

@@ -44,15 +44,23 @@ struct OperationQueue::State : std::enable_shared_from_this<State> {
       while (started.size() < width && !waiting.empty()) {
         next.push_back(std::move(waiting.front()));
         waiting.pop_front();
-        next.back()->stage = Entry::running;
         started.push_back(next.back());
       }
     }
     for (const auto& entry : next) {
       base::globalExecutor()->post([place = std::make_shared<Running>(shared_from_this(), entry)] {
-        place->entry->operation.start([place] { place->end(); });
+        if (place->queue->begin(*place->entry)) {
+          place->entry->operation.start([place] { place->end(); });
+        }
       });
     }
+  }
+
+  /// False when it was cancelled on its way to the worker thread.
+  bool begin(Entry& entry) {
+    std::lock_guard lock(mutex);
+    if (entry.stage == Entry::waiting) entry.stage = Entry::running;
+    return entry.stage == Entry::running;
   }
 
   void end(const std::shared_ptr<Entry>& entry) {
@@ -81,7 +89,7 @@ struct OperationQueue::State : std::enable_shared_from_this<State> {
   const size_t width;
   std::mutex mutex;
   std::deque<std::shared_ptr<Entry>> waiting;
-  std::vector<std::shared_ptr<Entry>> started;
+  std::vector<std::shared_ptr<Entry>> started;  // those that hold a place
 };
 
 void OperationQueue::Handle::cancel() const {

@@ -18,7 +18,8 @@ class OperationQueue {
     /// Runs on a worker thread that may block.
     std::function<void(Done done)> start;
     /// Told once, on the thread that cancels, unless the operation has already ended. When it had
-    /// not started it never will; else it has to end by itself, soon.
+    /// not started it never will; else it has to end by itself, soon. That may be asked of it while
+    /// `start` is still running.
     std::function<void(bool hadStarted)> cancelled;
   };
 

@@ -115,5 +115,29 @@ TEST(OperationQueue, TellsACancelBeforeAndAfterTheStartOnce) {
   EXPECT_EQ(told, "waiting running ");
 }
 
+/// Whatever the order of threads, each operation either starts or is told that it never will.
+TEST(OperationQueue, ACancelNeverMissesAStart) {
+  for (uint64_t seed = 1; seed <= 300; ++seed) {
+    base::Simulation machine(seed);
+    std::string told(4, '-');
+    machine.call(machine.start("phone"), [&] {
+      const auto queue = std::make_shared<OperationQueue>(2);
+      for (char& mark : told) {
+        const auto handle = queue->add({[&mark](const auto&) {
+                                          EXPECT_EQ(mark, '-');
+                                          mark = 's';
+                                        },
+                                        [&mark](bool hadStarted) {
+                                          EXPECT_EQ(mark, hadStarted ? 's' : '-');
+                                          mark = 'c';
+                                        }});
+        Queue("canceller").async([handle] { handle.cancel(); });
+      }
+      base::wait([&] { return queue->count() == 0; });
+    });
+    EXPECT_EQ(told.find('-'), std::string::npos) << "seed " << seed;
+  }
+}
+
 }  // namespace
 }  // namespace platform

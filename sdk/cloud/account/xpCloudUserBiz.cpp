@@ -20,7 +20,7 @@ constexpr cloud::Command<DiskFileCopyToOtherBidMsgReq, DiskFileCopyToOtherBidMsg
 
 bool xpCloudUserBiz::enter(const cloud::Login& login) {
   if (login_ == login) return true;
-  if (cloud::currentLogin() != login) return false;
+  if (login.number < login_.number) return false;
   login_ = login;
   clear();
   return true;

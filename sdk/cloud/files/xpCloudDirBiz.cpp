@@ -61,7 +61,7 @@ struct xpCloudDirBiz::Walk {
 
 bool xpCloudDirBiz::enter(const cloud::Login& login) {
   if (login_ == login) return true;
-  if (cloud::currentLogin() != login) return false;
+  if (login.number < login_.number) return false;
   login_ = login;
   clear();
   return true;

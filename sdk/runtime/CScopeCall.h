@@ -9,9 +9,29 @@
 template <class T>
 using CScopePtr = std::shared_ptr<T>;
 
-/// Tells whether an object still lives without keeping it alive: a std::weak_ptr to it, or what its
-/// CScopeSource gives out.
-using CScopeHolder = std::weak_ptr<void>;
+/// Tells whether the target of a call still lives, without keeping it alive: made of a shared or
+/// weak pointer to it, or given out by its CScopeSource.
+class CScopeHolder {
+ public:
+  template <class T>
+  CScopeHolder(const std::weak_ptr<T>& target) : target_(target) {}
+  template <class T>
+  CScopeHolder(const std::shared_ptr<T>& target) : target_(target) {}
+
+  bool expired() const { return target_.expired(); }
+  /// What to hold while a call of the target runs, perhaps nothing; none when it has gone.
+  std::optional<std::shared_ptr<void>> Enter() const {
+    std::shared_ptr<void> target = target_.lock();
+    if (!target) return std::nullopt;
+    return isToken_ ? nullptr : std::move(target);
+  }
+
+ private:
+  friend class CScopeSource;
+  std::weak_ptr<void> target_;
+  /// Holding a token would not keep the target, only hide that it has gone.
+  bool isToken_ = false;
+};
 
 /// Makes an object that nobody shares a safe target of queued calls: a last member, whose end turns
 /// the calls still queued for the object into nothing. Such an object is destroyed on the task that
@@ -22,7 +42,11 @@ class CScopeSource {
   CScopeSource(const CScopeSource&) {}  // a copied object is a target of its own
   CScopeSource& operator=(const CScopeSource&) { return *this; }
 
-  CScopeHolder Holder() const { return alive_; }
+  CScopeHolder Holder() const {
+    CScopeHolder holder(alive_);
+    holder.isToken_ = true;
+    return holder;
+  }
   /// From now on no queued call runs any more.
   void Invalidate() { alive_ = nullptr; }
 
@@ -46,8 +70,8 @@ class CScopeCall {
 
   /// 0, or kTargetGone when nothing was run.
   int operator()() const {
-    const std::shared_ptr<void> alive = target_ ? target_->lock() : nullptr;
-    if (target_ && !alive) return kTargetGone;
+    const auto alive = target_ ? target_->Enter() : std::shared_ptr<void>();
+    if (!alive) return kTargetGone;
     body_();
     return 0;
   }

@@ -32,6 +32,7 @@ class Listener final : public IHttpClientSink {
   std::vector<HttpResult> results;
   std::function<void(IHttpClient&)> then = [](IHttpClient&) {};
   std::string leadTo;
+  std::function<void()> onRedirect = [] {};
 
   void OnConnecting(IHttpClient&, const std::string& host) override {
     events.push_back("connecting " + host);
@@ -46,6 +47,7 @@ class Listener final : public IHttpClientSink {
   void OnRedirected(IHttpClient&, std::string& url) override {
     events.push_back("redirected " + url.substr(url.find('/', 7)));
     if (!leadTo.empty()) url = leadTo;
+    onRedirect();
   }
   void OnDownloadComplete(IHttpClient& client, HttpResult result) override {
     results.push_back(result);
@@ -464,6 +466,10 @@ TEST_P(HttpClient, FollowsRedirectsAndLetsTheSinkLeadThem) {
   EXPECT_EQ(seenSoFar().size(), 2u + 6u);
   listener->leadTo = server.url("/end");
   EXPECT_EQ(get("/1"), HttpResult::success);
+
+  listener->onRedirect = [&] { client = nullptr; };
+  on([&] { EXPECT_TRUE(client->DownloadToBuffer(server.url("/1"))); });
+  EXPECT_TRUE(eventually([&] { return !client; }));
 }
 
 TEST_P(HttpClient, TellsWhatWasAskedFor) {

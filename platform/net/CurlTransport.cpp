@@ -18,6 +18,8 @@ constexpr int64_t kMostWaiting = 4 << 20;
 /// Pieces are collected up to this size; the library itself hands out 16 KB at a time.
 constexpr qsizetype kPiece = 256 << 10;
 
+const Error kCancelled{kHttpErrorDomain, httpCancelled, {}, {}};
+
 HttpError errorOf(CURLcode code) {
   switch (code) {
     case CURLE_UNSUPPORTED_PROTOCOL:
@@ -250,18 +252,22 @@ class CurlTransport::Transfer {
       response_.serverAddress = QString::fromUtf8(text);
     }
     delivery->response(response_);
+    isRefused_ = request_.sink && !request_.sink->begin(response_);
   }
 
   static size_t onHeader(char* bytes, size_t one, size_t count, void* self) {
     auto& transfer = *static_cast<Transfer*>(self);
     transfer.moved();
     transfer.takeHeader(QByteArray(bytes, static_cast<qsizetype>(one * count)));
-    return one * count;
+    return transfer.isRefused_ ? 0 : one * count;
   }
 
   static size_t onData(char* bytes, size_t one, size_t count, void* self) {
     auto& transfer = *static_cast<Transfer*>(self);
     transfer.moved();
+    if (HttpSink* const sink = transfer.request_.sink.get()) {
+      return sink->take(bytes, one * count) ? one * count : 0;
+    }
     if (transfer.delivery->waitingBytes() >= kMostWaiting) {
       transfer.paused_ = true;
       transfer.whenPaused();
@@ -303,6 +309,7 @@ class CurlTransport::Transfer {
   Error refusal_;
   HttpResponse response_;
   bool answered_ = false;
+  bool isRefused_ = false;  // by the sink
   bool paused_ = false;
   QByteArray piece_;
   int64_t received_ = 0;
@@ -435,11 +442,12 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
 
 class CurlTransport::Call final : public HttpCall {
  public:
-  Call(std::weak_ptr<Engine> engine, std::shared_ptr<HttpDelivery> delivery)
-      : engine_(std::move(engine)), delivery_(std::move(delivery)) {}
+  Call(std::weak_ptr<Engine> engine, std::shared_ptr<HttpDelivery> delivery, bool hasSink)
+      : engine_(std::move(engine)), delivery_(std::move(delivery)), hasSink_(hasSink) {}
 
   void cancel() override {
-    delivery_->end({kHttpErrorDomain, httpCancelled, {}, {}});
+    // A sink may be at work; the end waits for that.
+    if (!hasSink_) delivery_->end(kCancelled);
     drop();
   }
   void abandon() override {
@@ -451,12 +459,15 @@ class CurlTransport::Call final : public HttpCall {
   void drop() {
     const auto engine = engine_.lock();
     if (!engine) return;
-    engine->tell(
-        [engine = engine.get(), delivery = delivery_] { engine->drop(delivery.get(), {}); });
+    engine->tell([engine = engine.get(), delivery = delivery_] {
+      delivery->end(kCancelled);
+      engine->drop(delivery.get(), kCancelled);
+    });
   }
 
   const std::weak_ptr<Engine> engine_;
   const std::shared_ptr<HttpDelivery> delivery_;
+  const bool hasSink_;
 };
 
 CurlTransport::CurlTransport(const Options& options) : engine_(std::make_shared<Engine>(options)) {
@@ -466,14 +477,14 @@ CurlTransport::CurlTransport(const Options& options) : engine_(std::make_shared<
 }
 
 CurlTransport::~CurlTransport() {
-  engine_->breakAll({kHttpErrorDomain, httpCancelled, {}, {}});
+  engine_->breakAll(kCancelled);
 }
 
 std::shared_ptr<HttpCall> CurlTransport::start(const HttpRequest& request, HttpEvents events,
                                                const Queue& queue) {
   auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
   engine_->tell([engine = engine_.get(), request, delivery] { engine->begin(request, delivery); });
-  return std::make_shared<Call>(engine_, delivery);
+  return std::make_shared<Call>(engine_, delivery, request.sink != nullptr);
 }
 
 }  // namespace platform

@@ -13,16 +13,20 @@
 namespace platform {
 namespace {
 
-struct SharedTransport {
+using TransportPtr = std::shared_ptr<HttpTransport>;
+
+struct SharedTransports {
   std::mutex mutex;
-  std::shared_ptr<HttpTransport> transport;
+  TransportPtr general;
+  TransportPtr files;
 };
 
-std::shared_ptr<HttpTransport> sharedTransport() {
-  const auto& place = base::shared<SharedTransport>();
-  std::lock_guard lock(place->mutex);
-  if (!place->transport) place->transport = std::make_shared<CurlTransport>();
-  return place->transport;
+TransportPtr sharedTransport(TransportPtr SharedTransports::*which) {
+  const auto& all = base::shared<SharedTransports>();
+  std::lock_guard lock(all->mutex);
+  TransportPtr& transport = (*all).*which;
+  if (!transport) transport = std::make_shared<CurlTransport>();
+  return transport;
 }
 
 /// A call that was over before it began.
@@ -96,14 +100,19 @@ QByteArray headerValue(const HttpHeaders& headers, const QByteArray& name) {
   return {};
 }
 
-HttpClient::HttpClient() : HttpClient(sharedTransport()) {}
+HttpClient::HttpClient() : HttpClient(sharedTransport(&SharedTransports::general)) {}
 HttpClient::HttpClient(std::shared_ptr<HttpTransport> transport)
     : transport_(std::move(transport)) {}
 
+HttpClient HttpClient::forFiles() {
+  return HttpClient(sharedTransport(&SharedTransports::files));
+}
+
 void HttpClient::setSharedTransport(std::shared_ptr<HttpTransport> transport) {
-  const auto& place = base::shared<SharedTransport>();
-  std::lock_guard lock(place->mutex);
-  place->transport.swap(transport);
+  const auto& all = base::shared<SharedTransports>();
+  std::lock_guard lock(all->mutex);
+  all->files = transport;
+  all->general.swap(transport);
 }
 
 std::shared_ptr<HttpCall> HttpClient::start(const HttpRequest& request, HttpEvents events,

@@ -19,6 +19,18 @@ using HttpHeaders = QList<std::pair<QByteArray, QByteArray>>;
 /// The first value of the name, whatever its case; null when missing.
 QByteArray headerValue(const HttpHeaders& headers, const QByteArray& name);
 
+struct HttpResponse;
+
+/// Takes the body of an answer where it arrives, on the transport's own thread, so that large files
+/// are not handed from thread to thread. Must wait for nobody but the disk. Returning false ends
+/// the request with httpUnknown.
+class HttpSink {
+ public:
+  virtual ~HttpSink() = default;
+  virtual bool begin(const HttpResponse& response) = 0;
+  virtual bool take(const char* bytes, size_t size) = 0;
+};
+
 struct HttpRequest {
   QByteArray method = "GET";
   QString url;          // sent as it stands
@@ -31,6 +43,8 @@ struct HttpRequest {
   /// Connect to this address, "10.0.0.1" or "10.0.0.1:8080", instead of asking for the host's.
   /// Name, Host and certificate check stay.
   QString connectTo;
+  /// Gets the body instead of HttpEvents::data. It is told no more once `end` is.
+  std::shared_ptr<HttpSink> sink;
 };
 
 struct HttpResponse {
@@ -93,6 +107,8 @@ class HttpClient {
   /// Over the transport that all of this program share.
   HttpClient();
   explicit HttpClient(std::shared_ptr<HttpTransport> transport);
+  /// Over a second one that may wait for the disk, for downloads into files.
+  static HttpClient forFiles();
   /// For simulations, before anybody asks. Without it requests travel over libcurl.
   static void setSharedTransport(std::shared_ptr<HttpTransport> transport);
 

@@ -11,6 +11,9 @@ using platform::headerValue;
 namespace {
 
 constexpr base::Millis kSilence(90'000);
+/// Progress is told for pieces of this size, or so often.
+constexpr qsizetype kPiece = 256 << 10;
+constexpr int64_t kProgressMs = 100;
 
 /// "bytes 200-999/1000" as its three numbers; none for anything else.
 struct ContentRange {
@@ -39,12 +42,13 @@ QString describe(const platform::HttpHeaders& headers) {
 
 }  // namespace
 
-platform::HttpRequest DownloadRequestOperation::makeRequest() const {
+platform::HttpRequest DownloadRequestOperation::makeRequest() {
   platform::HttpRequest request;
   request.url = attempt_.url;
   request.silence = kSilence;
   // The name stays in the address, so that its certificate counts and the server knows its host.
   if (attempt_.strategy) request.connectTo = attempt_.strategy->address();
+  request.sink = shared_from_this();
   if (!attempt_.header) return request;
   const QMap<QString, QString> headers = attempt_.header();
   for (auto header = headers.begin(); header != headers.end(); ++header) {
@@ -57,15 +61,13 @@ void DownloadRequestOperation::start(Progress progress, End end) {
   progress_ = std::move(progress);
   end_ = std::move(end);
   const platform::HttpRequest request = makeRequest();
-  const auto self = shared_from_this();
   platform::HttpEvents events;
-  events.response = [self](const auto& response) { self->takeResponse(response); };
-  events.data = [self](const QByteArray& piece) { self->takeData(piece); };
-  events.end = [self](const platform::Error& error) { self->finish(error); };
+  events.end = [self = shared_from_this()](const platform::Error& error) { self->finish(error); };
   {
     std::lock_guard lock(mutex_);
     if (!cancelled_) {
-      call_ = platform::HttpClient().start(request, std::move(events), platform::Queue::global());
+      call_ = platform::HttpClient::forFiles().start(request, std::move(events),
+                                                     platform::Queue::global());
       return;
     }
   }
@@ -82,23 +84,19 @@ void DownloadRequestOperation::cancel() {
   if (call) call->cancel();
 }
 
-/// Ends the request for a reason of our own.
-void DownloadRequestOperation::fail(const platform::Error& error) {
-  if (failure_) return;
-  failure_ = error;
-  target_.reset();
-  std::lock_guard lock(mutex_);
-  if (call_) call_->cancel();
+bool DownloadRequestOperation::begin(const platform::HttpResponse& response) {
+  failure_ = judge(response);
+  return !failure_;
 }
 
-void DownloadRequestOperation::takeResponse(const platform::HttpResponse& response) {
+/// Prepares the file for what is coming.
+platform::Error DownloadRequestOperation::judge(const platform::HttpResponse& response) {
   if (response.status >= 300) {
     platform::log(base::LogLevel::info, QStringLiteral("Download"),
                   QStringLiteral("downloadSDK receive response, statues code: %1 header:%2")
                       .arg(response.status)
                       .arg(describe(response.headers)));
-    if (const platform::Error refusal = refusalOf(response)) fail(refusal);
-    return;
+    return refusalOf(response);
   }
   int64_t offset = 0;
   bool ok = false;
@@ -109,12 +107,12 @@ void DownloadRequestOperation::takeResponse(const platform::HttpResponse& respon
     if (!range || range->first > platform::files::size(attempt_.targetFile)) {
       // What comes does not join what is there. From an empty file the next attempt begins anew.
       openTarget(0);
-      return fail(downloadError(kDownloadBadAnswer, QStringLiteral("the range does not fit")));
+      return downloadError(kDownloadBadAnswer, QStringLiteral("the range does not fit"));
     }
     offset = range->first;
     total_ = range->total;
   }
-  if (const platform::Error error = openTarget(offset)) fail(error);
+  return openTarget(offset);
 }
 
 platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse& response) {
@@ -140,13 +138,25 @@ platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
   return downloadError(kDownloadNotStored, QStringLiteral("the file cannot be opened"));
 }
 
-void DownloadRequestOperation::takeData(const QByteArray& piece) {
-  if (!target_) return;
-  if (!target_->write({piece.constData(), static_cast<size_t>(piece.size())})) {
-    return fail(downloadError(kDownloadNotStored, QStringLiteral("the disk takes no more")));
+bool DownloadRequestOperation::take(const char* bytes, size_t size) {
+  if (isWholeAlready_) return true;  // a page that explains it
+  if (!target_->write({bytes, size})) {
+    failure_ = downloadError(kDownloadNotStored, QStringLiteral("the disk takes no more"));
+    return false;
   }
-  offset_ += piece.size();
-  if (progress_) progress_(offset_, total_, piece);
+  offset_ += static_cast<int64_t>(size);
+  if (!tellsProgress_) return true;
+  piece_.append(bytes, static_cast<qsizetype>(size));
+  const int64_t now = base::clock().monotonicMs();
+  if (piece_.size() >= kPiece || now - lastProgressMs_ >= kProgressMs) {
+    lastProgressMs_ = now;
+    flushProgress();
+  }
+  return true;
+}
+
+void DownloadRequestOperation::flushProgress() {
+  if (!piece_.isEmpty()) progress_(offset_, total_, std::exchange(piece_, {}));
 }
 
 void DownloadRequestOperation::finish(const platform::Error& error) {
@@ -155,6 +165,7 @@ void DownloadRequestOperation::finish(const platform::Error& error) {
     why = {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}};
   }
   target_.reset();
+  flushProgress();
   {
     std::lock_guard lock(mutex_);
     call_.reset();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QMap>
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <optional>
@@ -15,7 +16,9 @@ using DownloadHeaderProvider = std::function<QMap<QString, QString>()>;
 /// One attempt to fetch a URL into its partial file. Goes on where the server's answer says, and
 /// leaves the file such that a later attempt can go on with it. Any thread; tells on threads of its
 /// own, one word at a time.
-class DownloadRequestOperation : public std::enable_shared_from_this<DownloadRequestOperation> {
+class DownloadRequestOperation final
+    : public platform::HttpSink,
+      public std::enable_shared_from_this<DownloadRequestOperation> {
  public:
   struct Attempt {
     QString url;
@@ -32,6 +35,8 @@ class DownloadRequestOperation : public std::enable_shared_from_this<DownloadReq
 
   /// `end` is called once; without an error the file is whole.
   void start(Progress progress, End end);
+  /// Progress costs time and memory, so it is told from when somebody wants it.
+  void tellProgress() { tellsProgress_ = true; }
   /// Ends it with platform::httpCancelled, also before its start.
   void cancel();
 
@@ -39,23 +44,29 @@ class DownloadRequestOperation : public std::enable_shared_from_this<DownloadReq
   const QString& key() const { return attempt_.key; }
 
  private:
-  platform::HttpRequest makeRequest() const;
-  void takeResponse(const platform::HttpResponse& response);
+  bool begin(const platform::HttpResponse& response) override;
+  bool take(const char* bytes, size_t size) override;
+
+  platform::HttpRequest makeRequest();
+  platform::Error judge(const platform::HttpResponse& response);
   platform::Error refusalOf(const platform::HttpResponse& response);
   platform::Error openTarget(int64_t offset);
-  void takeData(const QByteArray& piece);
+  void flushProgress();
   void finish(const platform::Error& error);
-  void fail(const platform::Error& error);
 
   const Attempt attempt_;
   Progress progress_;
   End end_;
-  // Touched by the events of the request alone.
+  std::atomic<bool> tellsProgress_ = false;
+
+  // Touched by the request's thread, and when that is done by its end.
   std::optional<base::File> target_;
   int64_t offset_ = 0;
   int64_t total_ = -1;
   platform::Error failure_;
   bool isWholeAlready_ = false;
+  QByteArray piece_;  // not told yet
+  int64_t lastProgressMs_ = 0;
 
   std::mutex mutex_;
   std::shared_ptr<platform::HttpCall> call_;

@@ -88,6 +88,7 @@ void DownloadSDK::start(Request request, QList<Completion> completions,
   if (const auto running = requestDict_.value(name)) {
     running->completions << completions;
     running->progresses << progresses;
+    if (running->operation && !progresses.isEmpty()) running->operation->tellProgress();
     return;
   }
   const auto download = std::make_shared<Download>();
@@ -132,6 +133,7 @@ void DownloadSDK::begin(const DownloadPtr& download,
           .header = request.header,
           .strategy = request.strategy ? addresses->getStrategyWithPrevResult(request.strategy)
                                        : addresses->getStrategyWithUrl(request.url)});
+  if (!download->progresses.isEmpty()) operation->tellProgress();
   download->operation = operation;
   const auto self = shared_from_this();
   download->handle = downloadQueue_.add(

@@ -43,8 +43,9 @@ service::ContentFault drawFault() {
 /// One answer on its way, piece by piece.
 class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfer> {
  public:
-  Transfer(InProcessDownloads& owner, std::shared_ptr<HttpDelivery> delivery)
-      : owner_(owner), delivery_(std::move(delivery)) {}
+  Transfer(InProcessDownloads& owner, std::shared_ptr<HttpDelivery> delivery,
+           std::shared_ptr<platform::HttpSink> sink)
+      : owner_(owner), delivery_(std::move(delivery)), sink_(std::move(sink)) {}
 
   void later(base::Block next) {
     const auto most = static_cast<uint64_t>(owner_.weather_.slowest.count()) + 1;
@@ -67,12 +68,11 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
     std::optional<service::ContentFault> fault;
     if (base::random().below(100) < owner_.weather_.faults) fault = drawFault();
     if (fault && fault->kind == Kind::status) {
-      delivery_->response({.status = 502});
-      delivery_->data("<html>Bad gateway</html>");
+      if (begin({.status = 502})) take("<html>Bad gateway</html>");
       return end(0);
     }
     served_ = owner_.content_.downloads().answer(toHttp(request), fault);
-    delivery_->response(toPhone(served_.head));
+    if (!begin(toPhone(served_.head))) return end(platform::httpUnknown);
     left_ = served_.file ? served_.length : 0;
     if (fault && fault->kind == Kind::cutOff && fault->value < left_) {
       left_ = fault->value;
@@ -82,18 +82,29 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
   }
 
  private:
+  bool begin(const platform::HttpResponse& response) {
+    delivery_->response(response);
+    return !sink_ || sink_->begin(response);
+  }
+  bool take(const QByteArray& piece) {
+    if (sink_) return sink_->take(piece.constData(), static_cast<size_t>(piece.size()));
+    delivery_->data(piece);
+    return true;
+  }
+
   void sendPiece() {
     if (left_ == 0) return end(isCutOff_ ? platform::httpConnectionLost : 0);
     QByteArray piece(static_cast<qsizetype>(std::min<int64_t>(left_, kPiece)), '\0');
     served_.file->readAt(served_.from, piece.data(), static_cast<size_t>(piece.size()));
     served_.from += piece.size();
     left_ -= piece.size();
-    delivery_->data(piece);
+    if (!take(piece)) return end(platform::httpUnknown);
     later([this] { sendPiece(); });
   }
 
   InProcessDownloads& owner_;
   const std::shared_ptr<HttpDelivery> delivery_;
+  const std::shared_ptr<platform::HttpSink> sink_;
   service::ServedFile served_;
   int64_t left_ = 0;
   bool isCutOff_ = false;
@@ -104,17 +115,22 @@ std::shared_ptr<platform::HttpCall> InProcessDownloads::start(const platform::Ht
                                                               const platform::Queue& queue) {
   class Call final : public platform::HttpCall {
    public:
-    explicit Call(std::shared_ptr<HttpDelivery> delivery) : delivery_(std::move(delivery)) {}
+    Call(std::shared_ptr<HttpDelivery> delivery, base::ExecutorPtr network)
+        : delivery_(std::move(delivery)), network_(std::move(network)) {}
     void cancel() override {
-      delivery_->end({platform::kHttpErrorDomain, platform::httpCancelled, {}, {}});
+      // Where the sink works, so that it is told nothing after the end.
+      network_->post([delivery = delivery_] {
+        delivery->end({platform::kHttpErrorDomain, platform::httpCancelled, {}, {}});
+      });
     }
     void abandon() override { delivery_->abandon(); }
 
    private:
     const std::shared_ptr<HttpDelivery> delivery_;
+    const base::ExecutorPtr network_;
   };
   const auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
-  const auto transfer = std::make_shared<Transfer>(*this, delivery);
+  const auto transfer = std::make_shared<Transfer>(*this, delivery, request.sink);
   transfer->later([transfer = transfer.get(), request] { transfer->answer(request); });
-  return std::make_shared<Call>(delivery);
+  return std::make_shared<Call>(delivery, network_);
 }

@@ -12,6 +12,7 @@
 #include "sdk/link/request/testing/TestReports.h"
 #include "sdk/link/request/testing/TransferRecorder.h"
 #include "sdk/link/session/QelSessionManager.h"
+#include "sdk/link/universal/LinkAssembly.h"
 
 /// How often a business request has ended.
 inline int ends(const TransferRecorder& request) {
@@ -54,14 +55,12 @@ class WholeLink {
   std::shared_ptr<LoginOutcome> signIn(const std::string& code);
   /// Takes up the account of an earlier start.
   void signInAgain(const std::string& uin);
+  /// From now on the link signs in this way.
   template <class Manager>
   std::shared_ptr<Manager> useLogin(QelLoginType type) {
-    const auto login = std::make_shared<Manager>(&context);
-    login->loginType = type;
-    login->init();
-    context.setLogin(login);
-    loginManager = login;
-    return login;
+    loginManager = makeLoginManager(context, type);
+    context.setLogin(loginManager);
+    return std::static_pointer_cast<Manager>(loginManager);
   }
 
   std::shared_ptr<TransferRecorder> ask(const std::string& command, const std::string& data,

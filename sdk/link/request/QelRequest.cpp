@@ -312,6 +312,12 @@ void QelRequest::handleAnswer(Answer&) {
   reportSuccess();
 }
 
+void QelRequest::awaitPieces() {
+  nextPiece_ = 1;
+  autoRetryCount = 0;
+  forceRetryCount = 0;
+}
+
 void QelRequest::unpackBusinessData(Answer& answer) const {
   if (answer.Extra.empty()) return;
   try {

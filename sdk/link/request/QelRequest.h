@@ -91,8 +91,8 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void onSendFail(const QelData& data);
   /// The answer is null only for a ping. It is lent for the call.
   void onReceive(Answer* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
-  /// One piece of the answer, already decoded.
-  virtual void onReceiveTLVData(const QelDataPtr&) {}
+  /// The next piece of the answer, already decoded.
+  virtual void onReceiveTLVData(const QelDataPtr&) { ++nextPiece_; }
   virtual void onTimeout();
   void NotifySessionBroken();
   void NotifyOpenSessionError();
@@ -103,6 +103,8 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void cancel();
 
   bool isFinished() const { return isFinished_; }
+  /// 0 until a good answer has announced pieces: others belong to one that was refused or damaged.
+  int nextPiece() const { return nextPiece_; }
   const QelPacketWrapper& packetWrapper() const { return packetWrapper_; }
   QelRequestTrace trace;
   QelErrorInfos errorInfo;
@@ -124,6 +126,9 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   /// Under which name the statistics know the command.
   virtual std::string reportName() const { return command; }
 
+  /// The rest of the answer comes in pieces. From now on nothing is sent again: the receiver has
+  /// part of the answer, and another one would repeat it.
+  void awaitPieces();
   void reportSuccess();
   void reportTimeout();
   void reportRequestResult(const std::string& name);
@@ -191,6 +196,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   bool isExecuted_ = false;
   bool sendSuccess_ = false;
   bool awaitsCredentials_ = false;
+  int nextPiece_ = 0;
   bool timerRearmed_ = false;
   bool isFinished_ = false;
   /// The server's codes that were answered by sending again; each is, but once.

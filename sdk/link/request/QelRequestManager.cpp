@@ -225,9 +225,9 @@ void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answe
 
 void QelRequestManager::handlePiece(const QelDataPtr& data) {
   const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
-  if (!request) return;  // it has ended meanwhile
+  if (!request || request->nextPiece() == 0) return;
   std::string piece = unpackTlv(*data, context_, request->packetWrapper());
-  if (piece.empty()) {
+  if (piece.empty() || data->tlvIndex != request->nextPiece()) {
     // The rest would be an answer with a hole in it.
     request->fail(QelErrorCode::UnpackError);
   } else {

@@ -32,6 +32,7 @@ void QelTransferRequest::handleAnswer(Answer& answer) {
     return;
   }
   const bool piecesFollow = received_->isTlvMode;
+  if (piecesFollow) awaitPieces();
   if (answer.BusiBuff.empty()) {
     if (!piecesFollow) fail(QelErrorCode::NoBusinessData);
     return;
@@ -43,6 +44,7 @@ void QelTransferRequest::handleAnswer(Answer& answer) {
 }
 
 void QelTransferRequest::onReceiveTLVData(const QelDataPtr& piece) {
+  QelRequest::onReceiveTLVData(piece);
   trace.traceFormat("TLV(No.%d, size = %u)", piece->tlvIndex, piece->dataLen);
   const bool isLast = piece->isFinish;
   const int index = piece->tlvIndex;

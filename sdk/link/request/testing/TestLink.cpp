@@ -95,26 +95,32 @@ void TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t
   });
 }
 
-void TestSessions::deliver(const TestAccessServer::Response& response, int64_t seqNo) {
-  int index = 0;
-  for (const auto& frame : response.frames) {
-    const auto data = std::make_shared<QelData>();
-    data->data = frame.bytes;
-    damage(data->data);
-    data->dataLen = static_cast<uint32_t>(data->data.size());
-    data->seqNo = frame.isPiece ? seqNo : QelPacketUtil::getSeqNo(data->data);
-    data->isCurrentSession = true;
-    data->isTlvMode = frame.isPiece || QelPacketUtil::isTlvMode(data->data);
-    data->isTlvBody = frame.isPiece;
-    data->isFinish = frame.isLast;
-    data->tlvIndex = frame.isPiece ? ++index : 0;
-    if (frame.isPiece) {
-      context_.requestManager->receivedTLV(data);
-    } else {
-      context_.requestManager->responseReceived(data);
-    }
+void TestSessions::deliver(const TestAccessServer::Response& response, int64_t seqNo,
+                           size_t index) {
+  if (index == response.frames.size()) {
+    if (response.close) reInitSession();
+    return;
   }
-  if (response.close) reInitSession();
+  const TestAccessServer::Frame& frame = response.frames[index];
+  const auto data = std::make_shared<QelData>();
+  data->data = frame.bytes;
+  damage(data->data);
+  data->dataLen = static_cast<uint32_t>(data->data.size());
+  data->seqNo = frame.isPiece ? seqNo : QelPacketUtil::getSeqNo(data->data);
+  data->isCurrentSession = true;
+  data->isTlvMode = frame.isPiece || QelPacketUtil::isTlvMode(data->data);
+  data->isTlvBody = frame.isPiece;
+  data->isFinish = frame.isLast;
+  data->tlvIndex = static_cast<int32_t>(index);
+  if (frame.isPiece) {
+    context_.requestManager->receivedTLV(data);
+  } else {
+    context_.requestManager->responseReceived(data);
+  }
+  if (index + 1 == response.frames.size()) return deliver(response, seqNo, index + 1);
+  later(betweenPieces, [this, response, seqNo, index, mine = connection_] {
+    if (mine == connection_) deliver(response, seqNo, index + 1);
+  });
 }
 
 void TestSessions::receive(const std::string& packet) {

@@ -93,6 +93,7 @@ class TestSessions final : public QelSessions, public std::enable_shared_from_th
   std::function<void(std::string&)> damage = [](std::string&) {};
   /// None: only connect() does.
   std::optional<base::Millis> reconnectsAfter;
+  base::Millis betweenPieces{5};
   std::shared_ptr<QelWatchedSession> watched;
   std::vector<int64_t> cancelled;
   std::vector<bool> reachability;
@@ -101,7 +102,7 @@ class TestSessions final : public QelSessions, public std::enable_shared_from_th
 
  private:
   void later(base::Millis delay, std::function<void()> step);
-  void deliver(const TestAccessServer::Response& response, int64_t seqNo);
+  void deliver(const TestAccessServer::Response& response, int64_t seqNo, size_t index = 0);
 
   QelContext& context_;
   TestAccessServer& server_;

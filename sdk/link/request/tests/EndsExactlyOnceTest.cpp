@@ -28,6 +28,7 @@ struct Sent {
 void makeUnreliable(TestLink& link, base::RandomSource& random) {
   const auto oneIn = [&random](uint64_t count) { return random.below(count) == 0; };
   link.sessions->reconnectsAfter = 700ms;
+  link.sessions->betweenPieces = 400ms;
   link.sessions->fate = [=] {
     return oneIn(10)   ? Fate::writeFails
            : oneIn(20) ? Fate::breaksBeforeWrite
@@ -47,9 +48,12 @@ void makeUnreliable(TestLink& link, base::RandomSource& random) {
     if (oneIn(8)) reply.answer.QelCode = kCodes[random.below(std::size(kCodes))];
     if (oneIn(12)) reply.silent = true;
     if (oneIn(15)) reply.close = true;
-    if (oneIn(4)) {
-      const size_t half = request.BusiBuff.size() / 2;
-      reply.pieces = {request.BusiBuff.substr(0, half), request.BusiBuff.substr(half)};
+    if (oneIn(4) && reply.answer.QelCode == 0) {
+      for (std::string_view rest = request.BusiBuff; !rest.empty();) {
+        const size_t size = oneIn(3) ? rest.size() : 1 + random.below(rest.size());
+        reply.pieces.emplace_back(rest.substr(0, size));
+        rest.remove_prefix(size);
+      }
       reply.answer.BusiBuff.clear();
     }
   });

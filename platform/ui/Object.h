@@ -19,15 +19,15 @@ class Object : public std::enable_shared_from_this<Object> {
   /// The class without its namespaces, for log lines and crash reports.
   std::string className() const;
 
-  /// The callable, made safe to keep: it does nothing once this object is gone, and holds the
-  /// object while it runs. Also usable in constructors.
+  /// The callable, made safe to keep: it does nothing once this object is gone or going, and holds
+  /// the object while it runs. Can be made in constructors, to be called after them.
   template <class Call>
   auto weakly(Call call) const {
     return [life = std::weak_ptr(life_), call = std::move(call)](auto&&... values) {
       using Answer = std::invoke_result_t<const Call&, decltype(values)...>;
       const auto alive = life.lock();
-      if (!alive) return Answer();
-      const std::shared_ptr<Object> kept = (*alive)->weak_from_this().lock();
+      const auto kept = alive ? (*alive)->weak_from_this().lock() : nullptr;
+      if (!kept) return Answer();
       return call(std::forward<decltype(values)>(values)...);
     };
   }

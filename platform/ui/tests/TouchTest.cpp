@@ -118,6 +118,19 @@ TEST_F(Touching, HiddenCoveredAndOutsideViewsGetNothing) {
   EXPECT_EQ(log, "press press ");
 }
 
+TEST_F(Touching, AListMayGoWhileAFingerIsOnIt) {
+  phone.driver.drag({150, 400}, {150, 300}, 0.1, true);
+  phone.run([this] {
+    list->removeFromParent();
+    button.reset();
+    list = std::make_shared<ScrollView>();
+    phone.window().add(list);
+  });
+  phone.driver.drop();
+  phone.driver.tap(QPointF(150, 300));
+  EXPECT_EQ(log, "");
+}
+
 TEST(Alert, TellsWhatWasPressedAndOnceThatItIsGone) {
   std::string log;
   Phone phone;

@@ -82,6 +82,12 @@ void Gesture::fail() {
   Screen::main().touches().failed(*this);
 }
 
+void Gesture::loseView() {
+  view_ = nullptr;
+  targets_.clear();
+  state_ = GestureState::failed;
+}
+
 void Gesture::keepTouches() {
   auto& fingers = Screen::main().touches().fingers_;
   for (const Touch& touch : touches_) {

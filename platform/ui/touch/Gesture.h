@@ -72,6 +72,8 @@ class Gesture : public Object {
   friend class View;
 
   void tell();
+  /// A finger may still hold it: from now on it is silent.
+  void loseView();
 
   View* view_ = nullptr;
   GestureState state_ = GestureState::possible;

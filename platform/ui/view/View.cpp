@@ -19,6 +19,7 @@ View::View(const QRectF& frame) {
 }
 
 View::~View() {
+  for (const auto& gesture : gestures_) gesture->loseView();
   for (const auto& child : children_) {
     child->parent_ = nullptr;
     if (child->window_) child->announceWindow(nullptr);

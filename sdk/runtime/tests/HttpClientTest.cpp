@@ -472,6 +472,12 @@ TEST_P(HttpClient, FollowsRedirectsAndLetsTheSinkLeadThem) {
   EXPECT_TRUE(eventually([&] { return !client; }));
 }
 
+TEST_P(HttpClient, AsksForNewsSinceADate) {
+  EXPECT_EQ(run([&] { return client->DownloadToBuffer(server.url("/"), 784'111'777); }),
+            HttpResult::success);
+  EXPECT_EQ(seenSoFar().at(0).request.header("If-Modified-Since"), "Sun, 06 Nov 1994 08:49:37 GMT");
+}
+
 TEST_P(HttpClient, TellsWhatWasAskedFor) {
   on([&] { client->SetEventMask(1 | 2 | 4 | 16); });
   EXPECT_EQ(get("/"), HttpResult::success);

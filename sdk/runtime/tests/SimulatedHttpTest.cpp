@@ -209,6 +209,21 @@ TEST_F(SimulatedHttp, AProxysAnswerDecides) {
     machine.runFor(30s);
     EXPECT_EQ(report.results, std::vector{each.ok}) << each.what;
     EXPECT_EQ(asked.size(), each.questions) << each.what;
+    if (each.proxy.type == XPProxyType::http) {
+      const std::string end =
+          "Accept: */*\r\nContent-Type: text/html\r\nProxy-Connection: Keep-Alive\r\n"
+          "Content-length: 0\r\n\r\n";
+      const std::string start = "CONNECT 10.1.2.3:80 HTTP/1.1\r\nHost: 10.1.2.3:80\r\n";
+      EXPECT_EQ(asked.front(), start + end);
+      EXPECT_EQ(asked.back(), each.questions == 1
+                                  ? start + end
+                                  : start + "Proxy-Authorization: Basic bWU6eA==\r\n" + end);
+    }
+    if (std::string(each.what) == "SOCKS, accepts") {
+      EXPECT_EQ(base::toHex(asked[0] + asked[1]),
+                "050100"
+                "050100010a0102030050");
+    }
     on([&] { CXPTaskBase::PushTask(io, CScopeCall([&] { socket = nullptr; })); });
     machine.runFor(1s);
   }

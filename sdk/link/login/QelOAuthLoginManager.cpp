@@ -145,7 +145,7 @@ bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
 bool QelOAuthLoginManager::isAuthReady() {
   if (info(Key::OpenId).empty() || info(Key::RefreshToken).empty()) {
     qelInfo()("openid (%zu bytes) or refresh token (%zu bytes) missing", info(Key::OpenId).size(),
-               info(Key::RefreshToken).size());
+              info(Key::RefreshToken).size());
     return false;
   }
   const int64_t end = Util::str2Int(info(Key::AccessTokenExpireTime));

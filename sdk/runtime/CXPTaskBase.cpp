@@ -26,7 +26,9 @@ class Tasks {
   CScopePtr<CXPTaskBase> of(const base::Executor* executor) {
     std::lock_guard lock(mutex_);
     const auto found = tasks_.find(executor);
-    return found == tasks_.end() ? nullptr : found->second.task.lock();
+    // Another executor may have taken the place of one that has gone.
+    const bool known = found != tasks_.end() && !found->second.executor.expired();
+    return known ? found->second.task.lock() : nullptr;
   }
 
  private:

@@ -154,9 +154,10 @@ int PumpThread::fallAsleep() {
   if (blocks_.hasReady() || stopping_) return 0;
   asleep_ = true;
   if (const auto next = blocks_.nextDueUs(); next && (!dueUs || *next < *dueUs)) dueUs = next;
-  if (!dueUs) return -1;
-  constexpr int64_t kLongestMs = 60'000;
-  const int64_t leftUs = *dueUs - base::clock().monotonicUs();
+  if (!dueUs && wake_ >= 0) return -1;
+  // Nobody can wake a thread that found no descriptor left for that; so it looks often.
+  const int64_t kLongestMs = wake_ >= 0 ? 60'000 : 10;
+  const int64_t leftUs = dueUs ? *dueUs - base::clock().monotonicUs() : kLongestMs * 1000;
   return static_cast<int>(std::clamp<int64_t>((leftUs + 999) / 1000, 0, kLongestMs));
 }
 

@@ -1,8 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <sys/resource.h>
+
 #include <atomic>
 #include <thread>
 
+#include "base/Files.h"
 #include "base/Simulation.h"
 #include "base/Wait.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -120,6 +123,22 @@ TEST_P(Task, MayBeDroppedByItsOwnCall) {
                           dropped.raise();
                         }));
   EXPECT_TRUE(dropped.wait(10s));
+}
+
+TEST_P(Task, RunsWhenNoDescriptorIsFree) {
+  rlimit limit{};
+  getrlimit(RLIMIT_NOFILE, &limit);
+  const rlimit few{64, limit.rlim_max};
+  setrlimit(RLIMIT_NOFILE, &few);
+  std::vector<base::File> taken;
+  while (auto file = base::File::open("/dev/null", base::FileMode::read)) {
+    taken.push_back(std::move(*file));
+  }
+  const auto task = make();
+  task->Start();
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(CXPTaskBase::RunAndWait(task, task, [] {}));
+  task->Stop();
+  setrlimit(RLIMIT_NOFILE, &limit);
 }
 
 TEST_P(Task, ReleasesAWaiterWhoseTargetHasGone) {

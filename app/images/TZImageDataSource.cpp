@@ -1,0 +1,142 @@
+#include "app/images/TZImageDataSource.h"
+
+#include <QBuffer>
+#include <QImageReader>
+
+#include "app/common/CommonSources.h"
+#include "app/images/ImageServices.h"
+#include "app/images/TZImageUtil.h"
+#include "base/Clock.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Queue.h"
+#include "platform/foundation/Settable.h"
+#include "platform/foundation/Url.h"
+#include "platform/ui/view/Screen.h"
+#include "sdk/transfer/download/DownloadSDK.h"
+
+using platform::Error;
+using platform::Queue;
+using ui::Image;
+
+void ImageServices::set(ImageServices services) {
+  base::shared<platform::Settable<ImageServices>>()->set(std::move(services));
+}
+ImageServices ImageServices::current() {
+  return base::shared<platform::Settable<ImageServices>>()->get();
+}
+
+namespace {
+
+const QString kPhotoScheme = QStringLiteral("phasset://");
+const QString kFileNotFound = QStringLiteral("file not found");
+const QString kFileInvalid = QStringLiteral("filedata is invalid");
+
+/// Tells the caller of a picture, or that it could not be made.
+void answer(const TZImageRequest& request, const Image& image, const QString& ifNone,
+            const TZImageCallback& callback) {
+  if (image) return callback(request, image, {}, 1);
+  callback(request, {}, TZImageUtil::error(ifNone), 0);
+}
+
+void download(const TZImageRequest& request, QSizeF size, const TZImageCallback& callback) {
+  const int64_t start = base::clock().monotonicMs();
+  DownloadSDK::sharedInstance()->requestWithURL(
+      request.url(), request.key(), {}, {},
+      [request, size, callback, start](const QVariant& result, const QString& url,
+                                       const Error& error, const QString& serverIp) {
+        const int64_t milliseconds = base::clock().monotonicMs() - start;
+        Queue::global().async([=] {
+          const QString path = result.toString();
+          if (error) {
+            callback(request, {}, error, 1);
+          } else {
+            const QByteArray file = platform::files::read(path).value_or(QByteArray());
+            answer(request, decodePicture(file, size), kFileInvalid, callback);
+          }
+          const auto report = ImageServices::current().report;
+          if (!report) return;
+          report(
+              {CommonSources::currentUin(), error.code, serverIp, url, path, milliseconds, size});
+        });
+      });
+}
+
+}  // namespace
+
+Image decodePicture(const QByteArray& file, QSizeF size) {
+  QBuffer buffer;
+  buffer.setData(file);
+  if (!buffer.open(QIODevice::ReadOnly)) return {};
+  QImageReader reader(&buffer);
+  reader.setAutoTransform(true);
+  const QSize full = reader.size();
+  int share = 1;  // every second, fourth or eighth pixel: decoders leave them out for nothing
+  if (full.isValid() && !size.isEmpty()) {
+    QSizeF needed = size * ui::Screen::main().scale();
+    if (reader.transformation() & QImageIOHandler::TransformationRotate90) needed.transpose();
+    const auto suffices = [&](int part) {
+      return full.width() / part >= needed.width() && full.height() / part >= needed.height();
+    };
+    while (share < 8 && suffices(share * 2)) share *= 2;
+    if (share > 1) reader.setScaledSize(full / share);
+  }
+  return Image(reader.read(), 1.0 / share);
+}
+
+bool TZImageDataSourceForDownloadSDK::isValidRequest(const TZImageRequest& request) const {
+  return request.url().startsWith("http://") || request.url().startsWith("https://");
+}
+
+void TZImageDataSourceForDownloadSDK::imageWithRequest(const TZImageRequest& request, QSizeF size,
+                                                       TZImageCallback callback) const {
+  Queue::global().async([request, size, callback = std::move(callback)] {
+    const QByteArray stored = DownloadKeyCache::sharedInstance().cacheForURL(request.key());
+    if (const Image image = decodePicture(stored, size)) return callback(request, image, {}, 1);
+    const DownloadCache& cache = DownloadCache::sharedInstance();
+    if (cache.hasCachedForURL(request.url())) {
+      const Image image = decodePicture(cache.cacheForURL(request.url()), size);
+      return answer(request, image, kFileInvalid, callback);
+    }
+    download(request, size, callback);
+  });
+}
+
+bool TZImageDataSourceForPhotoKit::isValidRequest(const TZImageRequest& request) const {
+  return request.url().contains(kPhotoScheme);
+}
+
+void TZImageDataSourceForPhotoKit::imageWithRequest(const TZImageRequest& request, QSizeF size,
+                                                    TZImageCallback callback) const {
+  const qsizetype scheme = request.url().lastIndexOf(kPhotoScheme);
+  const QString identifier = request.url().mid(scheme + kPhotoScheme.size());
+  const auto photo = ImageServices::current().photo;
+  const bool found = photo && !identifier.isEmpty() &&
+                     photo(identifier, size * 2, [request, callback](const Image& image) {
+                       answer(request, image, kFileInvalid, callback);
+                     });
+  if (!found) callback(request, {}, TZImageUtil::error(kFileNotFound), 0);
+}
+
+bool TZImageDataSourceForFile::isValidRequest(const TZImageRequest& request) const {
+  return request.url().startsWith("file://");
+}
+
+void TZImageDataSourceForFile::imageWithRequest(const TZImageRequest& request, QSizeF size,
+                                                TZImageCallback callback) const {
+  // Not here: that would be the main thread, which has a screen to paint.
+  Queue::global().async([request, size, callback = std::move(callback)] {
+    const auto file = platform::files::read(platform::Url(request.url()).path());
+    const Image image = decodePicture(file.value_or(QByteArray()), size);
+    answer(request, image, file ? kFileInvalid : kFileNotFound, callback);
+  });
+}
+
+bool TZImageDataSourceDefault::isValidRequest(const TZImageRequest& request) const {
+  return !request.url().isEmpty();
+}
+
+void TZImageDataSourceDefault::imageWithRequest(const TZImageRequest& request, QSizeF,
+                                                TZImageCallback callback) const {
+  answer(request, Image::named(request.url()), QStringLiteral("can't find image"), callback);
+}

@@ -1,0 +1,159 @@
+#include "app/images/TZImageView.h"
+
+#include <cmath>
+
+using platform::Error;
+using ui::Image;
+
+namespace {
+
+constexpr double kFadeSeconds = 0.3;
+
+}  // namespace
+
+/// How the picture of one load came. Shared with the callback, which may run before or after the
+/// request returns.
+struct TZImageView::Arrival {
+  bool fromCache = true;
+  bool fades = false;
+};
+
+TZImageView::TZImageView(const QRectF& frame)
+    : View(frame), imageView_(add(std::make_shared<ui::ImageView>())) {
+  imageView_->setClips(true);
+  imageView_->setContentMode(ui::ContentMode::fill);
+  setClips(true);
+}
+
+void TZImageView::setRequest(const std::optional<TZImageRequest>& request) {
+  state_ = TZImageState::notStarted;
+  if (request_ && request_ == request) return;
+  request_ = request;
+  show({});
+  setNeedsLayout();
+}
+
+void TZImageView::setUrl(const QString& url) {
+  if (url.isEmpty()) {
+    key_ = QString();
+    return setRequest({});
+  }
+  setRequest(TZImageRequest::requestWithUrl(url, key_));
+}
+
+void TZImageView::setImage(const Image& image) {
+  setRequest({});
+  show(image);
+}
+
+void TZImageView::setCustomOperationList(const TZImageOperations& operations) {
+  customOperationList_ = operations;
+  show({});
+  state_ = TZImageState::notStarted;
+  setNeedsLayout();
+  layoutNow();
+}
+
+void TZImageView::setMaskView(ui::ViewPtr view) {
+  if (maskView_) maskView_->removeFromParent();
+  maskView_ = std::move(view);
+  if (maskView_) add(maskView_);
+  setNeedsLayout();
+}
+
+void TZImageView::setMaskImage(const Image& image) {
+  auto view = std::make_shared<ui::ImageView>(image);
+  view->setFrame(bounds());
+  view->setResizing(ui::kFills);
+  setMaskView(std::move(view));
+}
+
+Image TZImageView::maskImage() const {
+  const auto view = std::dynamic_pointer_cast<ui::ImageView>(maskView_);
+  return view ? view->image() : Image();
+}
+
+void TZImageView::layout() {
+  placeImage();
+  if (state_ == TZImageState::notStarted && request_ && isReadyToLoad()) load();
+  if (maskView_) maskView_->setFrame(bounds());
+}
+
+bool TZImageView::isReadyToLoad() const {
+  // A picture that is to be drawn at the view's size waits until there is one.
+  const bool predraws = usePredraw && !resizableCenter && resizableCapInsets.isNull();
+  return !predraws || !customOperationList_.empty() || !bounds().isEmpty();
+}
+
+void TZImageView::load() {
+  state_ = TZImageState::loading;
+  const auto arrival = std::make_shared<Arrival>();
+  arrival->fades = fadeMode == TZImageFade::always;
+  show(loadingImage);
+  if (image() && !reloadIfBoundsChange) return;
+  TZImageManager::shareInstance()->imageWithRequest(
+      *request_, requestedSize(), operationList(), cacheFiter,
+      weakly(
+          [this, arrival](const TZImageRequest& request, const Image& image, const Error& error,
+                          float progress) { arrived(*arrival, request, image, error, progress); }));
+  arrival->fromCache = false;
+  if (fadeMode == TZImageFade::unlessCached) arrival->fades = true;
+}
+
+void TZImageView::arrived(const Arrival& arrival, const TZImageRequest& request, const Image& image,
+                          const Error& error, float progress) {
+  if (request_ != request) return;  // the view shows something else by now
+  const auto delegate = delegate_.lock();
+  if (!image && !error) {
+    if (delegate) delegate->TZImageViewImageLoading(*this, progress);
+    return;
+  }
+  state_ = error ? TZImageState::failed : TZImageState::loaded;
+  show(error ? failureImage : image, !error && arrival.fades);
+  if (delegate) delegate->TZImageViewImageDidLoad(*this, arrival.fromCache, error);
+}
+
+void TZImageView::show(const Image& image, bool fades) {
+  imageView_->setImage(image, fades ? kFadeSeconds : 0);
+  placeImage();
+}
+
+void TZImageView::placeImage() {
+  if (usePredraw) return imageView_->setFrame(bounds());
+  if (!image()) return;
+  imageView_->setFrame(
+      TZImageUtil::resultRectFromInteralSize(image().size(), size(), scaleMode, focus));
+}
+
+QSizeF TZImageView::sizeThatFits(QSizeF) const {
+  return image() ? image().size() : imageView_->size();
+}
+
+QSizeF TZImageView::requestedSize() const {
+  return {std::ceil(width()), std::ceil(height())};
+}
+
+TZImageOperations TZImageView::operationList() const {
+  return customOperationList_.empty() ? defaultOperationList() : customOperationList_;
+}
+
+TZImageOperations TZImageView::defaultOperationList() const {
+  TZImageOperations list;
+  if (isBlur) list.push_back(std::make_shared<TZImageBlurOperation>(blurRadius, blurTintColor));
+  if (isGray) list.push_back(std::make_shared<TZImageGrayOperation>());
+  if (resizableCenter) {
+    list.push_back(std::make_shared<TZImageAutoResizableImageOperation>());
+  } else if (!resizableCapInsets.isNull()) {
+    list.insert(list.begin(), std::make_shared<TZImageResizableImageOperation>(resizableCapInsets));
+  } else if (usePredraw) {
+    list.push_back(std::make_shared<TZImagePredrawOperation>(requestedSize(), scaleMode, focus));
+  }
+  return list;
+}
+
+QString TZImageView::keyForUrl(const QString& url) {
+  const qsizetype slash = url.lastIndexOf('/');
+  const QString end = url.mid(slash + 1);
+  const bool isSize = slash >= 0 && QString::number(end.toInt()) == end;
+  return MD5String(isSize ? url.left(slash) : url);
+}

@@ -12,8 +12,9 @@ int TestPhone::save(const std::map<std::string, std::string>& values) {
   return 0;
 }
 
-void TestPhone::postNotification(const std::string& name, const BridgeObject&) {
+void TestPhone::postNotification(const std::string& name, const BridgeObject& object) {
   notifications.push_back(name);
+  lastObject = object;
 }
 
 void TestPhone::postNotification(const std::string& name,

@@ -24,5 +24,7 @@ class TestPhone final : public QelLocalSystem {
   /// Who has signed in, by account.
   std::map<QelLoginType, std::map<std::string, QelLoginInfo>> accounts;
   std::vector<std::string> notifications;
+  /// What came with the last notification, if it was one number or text.
+  BridgeObject lastObject;
   std::map<std::string, BridgeObject> lastPayload;
 };

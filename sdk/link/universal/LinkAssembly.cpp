@@ -6,6 +6,10 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelTaskManager.h"
+#include "sdk/link/log/QelKeyLogCollector.h"
+#include "sdk/link/log/QelLogReportManager.h"
+#include "sdk/link/log/QelLogger.h"
+#include "sdk/link/log/QelStatisticsReportManager.h"
 #include "sdk/link/login/QelAnonymLoginManager.h"
 #include "sdk/link/login/QelOAuthLoginManager.h"
 #include "sdk/link/login/QelTicketLoginManager.h"
@@ -28,6 +32,9 @@
 #include "sdk/runtime/CXPTaskIO.h"
 
 namespace {
+
+/// Under which the statistics know what happens in web pages.
+constexpr int32_t kAppIdOfWebPages = 1000294;
 
 std::shared_ptr<QelLoginManager> newLoginManager(QelContext* context, QelLoginType type) {
   switch (type) {
@@ -80,9 +87,21 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.notificationCenter = std::make_shared<NotificationCenter>();
   makeConfiguration(context, appInfo, deployment);
 
+  const CommonParameter& settings = context.configManager->commParameter;
+  QelLogger::getInstance()->setMaxDayNum(settings.logCacheTime);
+  QelLogger::getInstance()->setMaxDayFileSize(settings.maxLogFileSize << 20);
+
   // All are made before the first is started: each may look for the others from then on.
   const auto requests = std::make_shared<QelRequestManager>(all);
   const auto sessions = std::make_shared<QelSessionManager>(all);
+  const auto logUploads = std::make_shared<QelLogReportManager>(all);
+  const auto reports = std::make_shared<QelStatisticsReportManager>(all, "report.data", 0);
+  const auto h5Reports =
+      std::make_shared<QelStatisticsReportManager>(all, "report4h5.data", kAppIdOfWebPages);
+  context.logReportManager = logUploads;
+  context.statisticsReportManager = reports;
+  context.h5StatisticsReportManager = h5Reports;
+  context.keyLogCollector = std::make_shared<QelKeyLogCollector>(all);
   context.requestManager = requests;
   context.sessionManager = sessions;
   context.mmsManager = std::make_shared<QelMMSManager>(all);
@@ -106,6 +125,9 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   const auto pings = std::make_shared<QelPingSender>(all);
   CXPTaskBase::RunAndWait(context.task, context.task, [&] {
     context.configHandler->init();
+    logUploads->init();
+    reports->init();
+    h5Reports->init();
     requests->init();
     sessions->init();
     context.horseRaceManager->init();

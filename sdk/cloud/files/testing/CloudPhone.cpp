@@ -42,6 +42,7 @@ void CloudPhone::sendRequest(const std::string& command, std::string request,
   }
   const bool requestLost = base::random().below(100) < lossPercent;
   const bool answerLost = base::random().below(100) < lossPercent;
+  const bool answerDamaged = base::random().below(100) < lossPercent;
   if (requestLost) {
     answers_->postAfter(timeout, [=] { completion(timedOut, {}); });
     return;
@@ -49,7 +50,8 @@ void CloudPhone::sendRequest(const std::string& command, std::string request,
   network_->postAfter(onTheWay(), [=, this, user = uin] {
     const service::Answer reply = cloud_.answer(user, command, request);
     answers_->postAfter(answerLost ? timeout : onTheWay(), [=] {
-      answerLost ? completion(timedOut, {}) : completion(reply.code, reply.body);
+      if (answerLost) return completion(timedOut, {});
+      completion(reply.code, answerDamaged ? "\xff" : std::string_view(reply.body));
     });
   });
 }

@@ -6,10 +6,12 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <cstdlib>
 
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
 #include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
 #include "service/access/AccessPort.h"
 
@@ -25,6 +27,19 @@ double bestMs(const Work& work) {
   double result = 1e9;
   for (int round = 0; round < kRounds; ++round) result = std::min(result, work());
   return result;
+}
+
+/// Wakes whoever waits for the answer.
+struct Arrival final : QelTransferCallback {
+  const base::Signal signal;
+  void didReceviedData(const QelDataPtr&, const QelErrorInfos&) override { signal.raise(); }
+  void didSendDataFail(int64_t, const QelErrorInfos&) override { std::abort(); }
+};
+
+/// As if nothing were known of the network.
+void forgetAddresses(WholeLink& link) {
+  link.context.configManager->ipInfoCenter.latestIp.clear();
+  link.context.ipStrategyManager->reload();
 }
 
 /// What the socket alone needs: a connection, and bytes there and back.
@@ -49,13 +64,12 @@ void measureLoopback() {
 
   const auto start = [&](bool isKnown) {
     WholeLink link(phone, folder / "phone", deployment);
-    link.onTask([&] {
-      if (!isKnown) link.context.configManager->ipInfoCenter.latestIp.clear();
-    });
+    if (!isKnown) link.onTask([&] { forgetAddresses(link); });
     const int64_t begin = base::clock().monotonicUs();
     link.signInAgain(kUser);
-    const auto answer = link.ask("qeltest/echo", "x");
-    base::wait([&] { return ends(*answer) > 0; });
+    const auto arrival = std::make_shared<Arrival>();
+    link.send("qeltest/echo", "x", arrival);
+    arrival->signal.wait();
     return static_cast<double>(base::clock().monotonicUs() - begin) / 1000;
   };
   {
@@ -82,7 +96,7 @@ void countRoundTrips() {
     machine.stop();
     machine.start();
     machine.onTask([&](WholeLink& link) {
-      if (!isKnown) link.context.configManager->ipInfoCenter.latestIp.clear();
+      if (!isKnown) forgetAddresses(link);
       link.signInAgain(kUser);
     });
     const int64_t begin = machine.machine.clock().monotonicMs();
@@ -101,6 +115,8 @@ void measureIdleWeek() {
   std::printf("heap of an idle link with its server, KiB after each day:");
   for (int day = 1; day <= 7; ++day) {
     machine.pass(24h);
+    machine.link->reports->reports = {};
+    machine.servers->server().faults().clear();
     std::printf(" %zu", mallinfo2().uordblks / 1024);
   }
   std::printf("\n");

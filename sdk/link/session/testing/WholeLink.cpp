@@ -44,9 +44,16 @@ std::shared_ptr<TransferRecorder> WholeLink::ask(const std::string& command,
                                                  const std::string& data, base::Millis timeout,
                                                  int retries) {
   const auto outcome = std::make_shared<TransferRecorder>();
+  send(command, data, outcome, timeout, retries);
+  return outcome;
+}
+
+void WholeLink::send(const std::string& command, const std::string& data,
+                     std::shared_ptr<QelTransferCallback> callback, base::Millis timeout,
+                     int retries) {
   QelRequestData request;
   request.seqNo = context.requestManager->generateSeqNo();
-  request.callback = outcome;
+  request.callback = std::move(callback);
   request.command = command;
   request.data = data;
   request.timeout = timeout;
@@ -54,7 +61,6 @@ std::shared_ptr<TransferRecorder> WholeLink::ask(const std::string& command,
   CXPTaskBase::Run(context.task, context.task, [this, request] {
     context.requestManager->send(QelRequestFactory::buildRequest(request, &context));
   });
-  return outcome;
 }
 
 void WholeLink::setNetwork(const std::string& status, const std::string& apn,

@@ -66,6 +66,9 @@ class WholeLink {
   std::shared_ptr<TransferRecorder> ask(const std::string& command, const std::string& data,
                                         base::Millis timeout = std::chrono::seconds(30),
                                         int retries = 1);
+  void send(const std::string& command, const std::string& data,
+            std::shared_ptr<QelTransferCallback> callback,
+            base::Millis timeout = std::chrono::seconds(30), int retries = 1);
   /// "networkstatus" and "apn" as the phone tells them; the change is announced.
   void setNetwork(const std::string& status, const std::string& apn, const std::string& bssid);
   void onTask(const std::function<void()>& step);

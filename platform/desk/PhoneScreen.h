@@ -18,6 +18,7 @@ class PhoneScreen : public QWidget, public ui::Host {
 
   QSize sizeHint() const override;
   int heightForWidth(int width) const override;
+  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
   void needsPaint(const QRectF& part) override;
   QString clipboardText() override;
@@ -36,7 +37,6 @@ class PhoneScreen : public QWidget, public ui::Host {
   void keyPressEvent(QKeyEvent* event) override;
   void keyReleaseEvent(QKeyEvent* event) override;
   void inputMethodEvent(QInputMethodEvent* event) override;
-  QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
   void focusOutEvent(QFocusEvent* event) override;
 
  private:

@@ -47,6 +47,7 @@ void Presentation::show(bool animated, std::function<void()> completion) {
   const ViewPtr view = page_->view();
   view->setFrame(host->bounds());
   view->setResizing(kFills);
+  if (!isOverPage()) page_->setBarInsets(QMarginsF(0, Screen::main().statusBarHeight(), 0, 0));
   host->add(view);
   slide(animated, true, [self, completion = std::move(completion)] {
     if (!self->leaving_) {

@@ -57,6 +57,7 @@ void Window::setRootController(std::shared_ptr<ViewController> root) {
     const ViewPtr view = root_->view();
     view->setFrame(bounds());
     view->setResizing(kFills);
+    root_->setBarInsets(QMarginsF(0, Screen::main().statusBarHeight(), 0, 0));
     insert(view, 0);
   };
   if (root_ && root_->presented()) {

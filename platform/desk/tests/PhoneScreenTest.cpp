@@ -1,0 +1,96 @@
+#include "platform/desk/PhoneScreen.h"
+
+#include <gtest/gtest.h>
+
+#include <QApplication>
+#include <QInputMethodEvent>
+#include <QMouseEvent>
+#include <QWheelEvent>
+
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Window.h"
+
+namespace desk {
+namespace {
+
+/// The widget with a field and a long list on it, shown one and a half times as large.
+struct Desk : ::testing::Test {
+  PhoneScreen widget{1.5};
+  const ui::Driver driver;
+  std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  std::shared_ptr<ui::TextField> field = window->add(std::make_shared<ui::TextField>());
+  std::shared_ptr<ui::ScrollView> list = window->add(std::make_shared<ui::ScrollView>());
+
+  void SetUp() override {
+    field->setFrame(QRectF(20, 40, 300, 40));
+    list->setFrame(QRectF(0, 200, 375, 400));
+    list->setContentSize({375, 4000});
+    window->setBackgroundColor(Qt::white);
+    window->makeKeyAndVisible();
+    widget.resize(widget.sizeHint());
+    widget.show();
+    driver.settle();
+  }
+  void TearDown() override { window->setHidden(true); }
+
+  void mouse(QEvent::Type type, QPointF points) {
+    const QPointF at = points * 1.5;
+    QMouseEvent event(type, at, at, Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(&widget, &event);
+  }
+  void key(int code, Qt::KeyboardModifiers modifiers = {}, const QString& text = {}) {
+    QKeyEvent event(QEvent::KeyPress, code, modifiers, text);
+    QApplication::sendEvent(&widget, &event);
+  }
+};
+
+TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
+  mouse(QEvent::MouseButtonPress, {100, 60});
+  mouse(QEvent::MouseButtonRelease, {100, 60});
+  ASSERT_TRUE(field->isFocused());
+  EXPECT_TRUE(widget.testAttribute(Qt::WA_InputMethodEnabled));
+  key(Qt::Key_A, {}, "a");
+  QInputMethodEvent composing("ni", {{QInputMethodEvent::Cursor, 1, 1, {}}});
+  QApplication::sendEvent(&widget, &composing);
+  EXPECT_EQ(field->text(), "ani");
+  EXPECT_TRUE(field->editor().isComposing());
+  QInputMethodEvent commit;
+  commit.setCommitString("你");
+  QApplication::sendEvent(&widget, &commit);
+  EXPECT_EQ(field->text(), "a你");
+  EXPECT_EQ(widget.inputMethodQuery(Qt::ImSurroundingText).toString(), "a你");
+  const QRectF caret = widget.inputMethodQuery(Qt::ImCursorRectangle).toRectF();
+  EXPECT_TRUE(QRectF(30, 60, 450, 60).contains(caret)) << "where the field is in the widget";
+  key(Qt::Key_A, Qt::ControlModifier);
+  key(Qt::Key_X, Qt::ControlModifier);
+  EXPECT_EQ(field->text(), "");
+  key(Qt::Key_V, Qt::ControlModifier);
+  key(Qt::Key_Backspace);
+  EXPECT_EQ(field->text(), "a");
+}
+
+TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {
+  const auto turn = [&](int angle, Qt::KeyboardModifiers modifiers) {
+    QWheelEvent event(QPointF(150, 600), QPointF(150, 600), QPoint(), QPoint(0, angle),
+                      Qt::NoButton, modifiers, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&widget, &event);
+    driver.settle();
+  };
+  turn(-240, {});
+  EXPECT_NEAR(list->offset().y(), 120, 1);
+  turn(-240, Qt::ControlModifier);
+  EXPECT_NEAR(list->offset().y(), 120, 1);
+}
+
+TEST_F(Desk, ShowsWhatChanges) {
+  field->setBackgroundColor(Qt::red);
+  driver.settle();
+  const QImage shown = widget.grab().toImage();
+  EXPECT_EQ(shown.pixelColor(450, 90), QColor(Qt::red));
+  EXPECT_EQ(shown.pixelColor(450, 30), QColor(Qt::white));
+}
+
+}  // namespace
+}  // namespace desk

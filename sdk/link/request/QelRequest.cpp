@@ -286,7 +286,8 @@ void QelRequest::retryReq() {
 
 void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
                            const QelPacketWrapper& wrapper) {
-  if (isFinished_) return;
+  // An earlier attempt may be answered as well, while the pieces of another answer still come.
+  if (isFinished_ || nextPiece_ != 0) return;
   packetWrapper_ = wrapper;
   trace.recvTime = now();
   trace.rspSize = data->dataLen;

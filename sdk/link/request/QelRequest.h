@@ -98,7 +98,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void NotifyOpenSessionError();
   /// Ends it with a code, unless a resend helps.
   void onRequestFail(int sdkCode);
-  /// Ends it with a code.
+  /// Ends it with a code; 0 when the server's code says it all.
   void fail(int sdkCode);
   void cancel();
 

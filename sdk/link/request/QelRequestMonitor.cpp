@@ -23,6 +23,7 @@ int64_t now() {
 void QelRequestMonitor::incReqTimeoutCnt(int64_t seqNo) {
   if (firstTimeoutTime_ == 0) firstTimeoutTime_ = now();
   lastTimeoutTime_ = now();
+  tolerated_ = int64_t{context_->configManager->commParameter.failTolerantMaxTime} * 60;
   if (!context_->sessionManager) return;
   const auto session = context_->sessionManager->watchedSession(seqNo);
   if (!session) {
@@ -97,11 +98,7 @@ void QelRequestMonitor::reportTimeoutState(int answers) {
 }
 
 bool QelRequestMonitor::needDisableQel() const {
-  const int64_t tolerated =
-      context_->configManager
-          ? int64_t{context_->configManager->commParameter.failTolerantMaxTime} * 60
-          : 180;
   const int64_t first = firstTimeoutTime_;
   const int64_t last = lastTimeoutTime_;
-  return last != 0 && now() - last < tolerated && now() - first > tolerated;
+  return last != 0 && now() - last < tolerated_ && now() - first > tolerated_;
 }

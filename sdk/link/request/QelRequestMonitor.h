@@ -31,6 +31,9 @@ class QelRequestMonitor {
   QelContext* const context_;
   int answersSinceHook_ = 0;
   Hook hook_ = Hook::none;
+  /// How long requests may keep timing out, in seconds, as the settings had it at the last
+  /// time-out.
+  std::atomic<int64_t> tolerated_ = 0;
   /// Seconds on the monotonic clock; 0 for none.
   std::atomic<int64_t> firstTimeoutTime_ = 0;
   std::atomic<int64_t> lastTimeoutTime_ = 0;

@@ -63,13 +63,12 @@ void QelTransferRequest::deliver(const QelDataPtr& data) {
 }
 
 void QelTransferRequest::onTimeout() {
-  if (!sendSuccess()) {
-    onRequestFail(QelErrorCode::SendTimeout);
-    return;
-  }
+  const bool wasSent = sendSuccess();
+  // First the end: the monitor may close the session, and that must not count as the reason.
+  onRequestFail(wasSent ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout);
+  if (!wasSent) return;
   if (context()->requestMonitor) context()->requestMonitor->incReqTimeoutCnt(seqNo);
   if (context()->mmsManager) context()->mmsManager->fail();
-  onRequestFail(QelErrorCode::ReceiveTimeout);
 }
 
 void QelTransferRequest::dispatchSuccess() {

@@ -353,6 +353,14 @@ TEST_F(Transfer, AsksForAnotherSessionWhenRequestsTimeOutOnThisOne) {
     if (report.ret == -10) details.push_back(report.detail);
   }
   EXPECT_THAT(details, ElementsAre("reConnect reqOk:3"));
+
+  // When they time out on the new one too, all begins anew; the request still ends as timed out.
+  std::static_pointer_cast<Watched>(link->sessions->watched)->type = QelSessionType::Renew;
+  link->sessions->reconnectsAfter = 100ms;
+  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.silent = true; });
+  const auto recorder = send("data", [](auto& request) { request.retryCnt = 1; });
+  link.pass(31s);
+  expectFailure(*recorder, -622);
 }
 
 TEST_F(Transfer, TellsWhenTheLinkHasKeptFailing) {

@@ -4,17 +4,15 @@
 // from the same service in the same run.
 #include <signal.h>
 #include <sys/prctl.h>
-#include <sys/resource.h>
 #include <unistd.h>
 
 #include <QCoreApplication>
-#include <cstdio>
-#include <cstdlib>
 
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "sdk/transfer/download/DownloadSDK.h"
@@ -24,24 +22,6 @@ namespace {
 
 constexpr int64_t kFilm = 1 << 30;
 constexpr int kFiles = 1000;
-constexpr int kRounds = 5;
-
-template <class Work>
-double seconds(const Work& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
-}
-
-double megabytes() {
-  rusage usage{};
-  getrusage(RUSAGE_SELF, &usage);
-  return static_cast<double>(usage.ru_maxrss) / 1024;
-}
-
-void run(const std::string& command) {
-  if (std::system(command.c_str()) != 0) std::abort();
-}
 
 /// Fetches all at once, as a full transfer list does, and waits for the last.
 void download(const std::string& url, int first, int count) {
@@ -98,23 +78,13 @@ int main(int argc, char** argv) {
   platform::setRootFolder(QString::fromStdString((folder / "phone").string()));
   const std::string target = (folder / "curl").string();
 
-  double best = 1e9;
-  double plain = 1e9;
-  for (int round = 0; round < kRounds; ++round) {
-    plain = std::min(plain, seconds([&] { run("curl -s -o " + target + " " + url + "0"); }));
-    best = std::min(best, seconds([&] { download(url, 0, 1); }));
-  }
-  std::printf("download of 1 GB         %.2f s  curl %.2f s  ratio %.2f  memory %.0f MB\n", best,
-              plain, plain / best, megabytes());
-
-  best = plain = 1e9;
-  for (int round = 0; round < kRounds; ++round) {
-    plain = std::min(
-        plain, seconds([&] {
-          run("curl -s '" + url + "[1-" + std::to_string(kFiles) + "]' -o '" + target + "-#1'");
-        }));
-    best = std::min(best, seconds([&] { download(url, 1, kFiles); }));
-  }
-  std::printf("1,000 files of 10 KB     %.2f s  curl %.2f s  ratio %.2f\n", best, plain,
-              plain / best);
+  compare(
+      "download of 1 GB", "curl", [&] { download(url, 0, 1); },
+      [&] { run("curl -s -o " + target + " " + url + "0"); });
+  compare(
+      "1,000 files of 10 KB", "curl", [&] { download(url, 1, kFiles); },
+      [&] {
+        run("curl -s '" + url + "[1-" + std::to_string(kFiles) + "]' -o '" + target + "-#1'");
+      });
+  std::printf("memory %.0f MB\n", megabytes());
 }

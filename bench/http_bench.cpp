@@ -2,11 +2,10 @@
 //
 // A download of 1 GB over loopback through the HTTP client, beside curl from the same server.
 #include <QCoreApplication>
-#include <cstdio>
-#include <cstdlib>
 
 #include "base/Wait.h"
 #include "base/net/HttpServer.h"
+#include "bench/Measure.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/net/HttpClient.h"
 
@@ -23,14 +22,6 @@ std::optional<base::HttpResponse> serve(const base::HttpRequest&, base::Connecti
   return std::nullopt;
 }
 
-template <class Work>
-double gigabytesPerSecond(const Work& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return static_cast<double>(kSize) / 1e3 /
-         static_cast<double>(base::clock().monotonicUs() - begin);
-}
-
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -41,26 +32,19 @@ int main(int argc, char** argv) {
   const platform::HttpClient client;
   const platform::Queue queue(QStringLiteral("receiver"));
 
-  double best = 0;
-  double bestCurl = 0;
-  for (int round = 0; round < 5; ++round) {
-    bestCurl = std::max(bestCurl, gigabytesPerSecond([&] {
-                          if (std::system(("curl -s -o /dev/null " + url).c_str()) != 0)
-                            std::abort();
-                        }));
-    best = std::max(best, gigabytesPerSecond([&] {
-                      int64_t received = 0;
-                      const base::Signal ended;
-                      platform::HttpRequest request;
-                      request.url = QString::fromStdString(url);
-                      platform::HttpEvents events;
-                      events.data = [&](const QByteArray& piece) { received += piece.size(); };
-                      events.end = [&](const platform::Error&) { ended.raise(); };
-                      client.start(request, events, queue);
-                      ended.wait();
-                      if (received != kSize) std::abort();
-                    }));
-  }
-  std::printf("HTTP download of 1 GB  client %.2f GB/s  curl %.2f GB/s  ratio %.2f\n", best,
-              bestCurl, best / bestCurl);
+  compare(
+      "HTTP download of 1 GB", "curl",
+      [&] {
+        int64_t received = 0;
+        const base::Signal ended;
+        platform::HttpRequest request;
+        request.url = QString::fromStdString(url);
+        platform::HttpEvents events;
+        events.data = [&](const QByteArray& piece) { received += piece.size(); };
+        events.end = [&](const platform::Error&) { ended.raise(); };
+        client.start(request, events, queue);
+        ended.wait();
+        if (received != kSize) std::abort();
+      },
+      [&] { run("curl -s -o /dev/null " + url); });
 }

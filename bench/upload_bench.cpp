@@ -2,11 +2,7 @@
 //
 // Uploads of 1 GB and of 1,000 small files over loopback, and the digests of 1 GB, each beside what
 // curl and the digest alone need for the same bytes in the same run.
-#include <sys/resource.h>
 #include <sys/socket.h>
-
-#include <cstdio>
-#include <cstdlib>
 
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -15,6 +11,7 @@
 #include "base/Text.h"
 #include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "sdk/transfer/upload/testing/FakeApplication.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
 
@@ -91,23 +88,6 @@ class Disk final : public FakeApplication {
   };
 };
 
-template <class Work>
-double seconds(const Work& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
-}
-
-double megabytes() {
-  rusage usage{};
-  getrusage(RUSAGE_SELF, &usage);
-  return static_cast<double>(usage.ru_maxrss) / 1024;
-}
-
-void run(const std::string& command) {
-  if (std::system(command.c_str()) != 0) std::abort();
-}
-
 }  // namespace
 
 int main() {
@@ -121,43 +101,35 @@ int main() {
   const auto disk = std::make_shared<Disk>();
   xpRESTfulSDK::init({}, disk);
 
-  std::vector<std::string> digests;
-  double best = 1e9;
-  double plain = 1e9;
-  for (int round = 0; round < 5; ++round) {
-    plain = std::min(plain, seconds([&] {
-                       static const std::string piece(kBlock, 'x');
-                       base::Sha1 sha1;
-                       for (int64_t i = 0; i < kBlocks; ++i) sha1.add(piece);
-                       sha1.finish();
-                     }));
-    best = std::min(best, seconds([&] { digests = xpRESTfulSDK::calcSHA(film); }));
-  }
-  std::printf("block digests of 1 GB    %.2f s  SHA-1 alone %.2f s  ratio %.2f\n", best, plain,
-              plain / best);
+  compare(
+      "block digests of 1 GB", "SHA-1 alone", [&] { xpRESTfulSDK::calcSHA(film); },
+      [] {
+        static const std::string piece(kBlock, 'x');
+        base::Sha1 sha1;
+        for (int64_t i = 0; i < kBlocks; ++i) sha1.add(piece);
+        sha1.finish();
+      });
 
   const base::LoopbackServer server(serve);
   const std::string host = "127.0.0.1:" + std::to_string(server.port());
   xpRESTfulSDK::setHosts(host, "");
-  const auto upload = [&](const std::string& path) {
+  const auto digestsOf = [](const std::string& path) {
     std::vector<std::string> hex;
     for (const auto& digest : xpRESTfulSDK::calcSHA(path)) hex.push_back(base::toHex(digest));
+    return hex;
+  };
+  const auto upload = [&](const std::string& path, const std::vector<std::string>& sha) {
     const std::string id =
-        xpRESTfulSDK::createXpUploadTask({.uin = 1, .descriptor = path, .sha = std::move(hex)});
-    return [=] {
-      xpRESTfulSDK::startTask(id);
-      base::wait([&] { return disk->end(id).has_value(); });
-      if (disk->end(id)->code != 0) std::abort();
-    };
+        xpRESTfulSDK::createXpUploadTask({.uin = 1, .descriptor = path, .sha = sha});
+    xpRESTfulSDK::startTask(id);
+    base::wait([&] { return disk->end(id).has_value(); });
+    if (disk->end(id)->code != 0) std::abort();
   };
   const std::string curl = "curl -s -o /dev/null -H 'Expect:' ";
-  best = plain = 1e9;
-  for (int round = 0; round < 5; ++round) {
-    plain = std::min(plain, seconds([&] { run(curl + "-F data=@" + film + " " + host + "/"); }));
-    best = std::min(best, seconds(upload(film)));
-  }
-  std::printf("upload of 1 GB           %.2f s  curl %.2f s  ratio %.2f  memory %.0f MB\n", best,
-              plain, plain / best, megabytes());
+  const auto digests = digestsOf(film);
+  compare(
+      "upload of 1 GB", "curl", [&] { upload(film, digests); },
+      [&] { run(curl + "-F data=@" + film + " " + host + "/"); });
 
   constexpr int kFiles = 1000;
   std::string list;
@@ -167,10 +139,14 @@ int main() {
     list += "url=" + host + "/\nform=\"data=@" + path + "\"\noutput=/dev/null\nnext\n";
   }
   base::replaceFile(folder / "list", list.substr(0, list.size() - 5));
-  plain = seconds([&] { run("curl -s -K " + (folder / "list").string()); });
-  best = seconds([&] {
-    for (int i = 0; i < kFiles; ++i) upload((folder / std::to_string(i)).string())();
-  });
-  std::printf("1,000 files of 10 KB     %.2f s  curl %.2f s  ratio %.2f\n", best, plain,
-              plain / best);
+  compare(
+      "1,000 files of 10 KB", "curl",
+      [&] {
+        for (int i = 0; i < kFiles; ++i) {
+          const std::string path = (folder / std::to_string(i)).string();
+          upload(path, digestsOf(path));
+        }
+      },
+      [&] { run("curl -s -K " + (folder / "list").string()); });
+  std::printf("memory %.0f MB\n", megabytes());
 }

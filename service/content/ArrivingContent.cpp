@@ -82,6 +82,8 @@ bool ArrivingContent::finish() {
   if (!store_.acceptArrived(name_, sha1())) return false;
   std::error_code ignored;
   std::filesystem::remove(journalPath(), ignored);
+  data_.reset();
+  journal_.reset();
   return true;
 }
 

@@ -15,7 +15,7 @@ namespace service {
 namespace {
 
 constexpr int kMostChannels = 3;
-constexpr size_t kMostSessions = 1000;
+constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 
 enum Refusal {

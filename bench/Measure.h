@@ -1,0 +1,43 @@
+#pragma once
+
+#include <sys/resource.h>
+
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <string>
+
+#include "base/Clock.h"
+
+/// What the benchmarks share: how long something takes, and how that compares with the plain limit.
+
+template <class Work>
+double seconds(const Work& work) {
+  const int64_t begin = base::clock().monotonicUs();
+  work();
+  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
+}
+
+/// The most memory that this program has had.
+inline double megabytes() {
+  rusage usage{};
+  getrusage(RUSAGE_SELF, &usage);
+  return static_cast<double>(usage.ru_maxrss) / 1024;
+}
+
+inline void run(const std::string& command) {
+  if (std::system(command.c_str()) != 0) std::abort();
+}
+
+/// Runs both in turns, so that a busy machine slows both, and prints the best time of each.
+template <class Ours, class Limit>
+void compare(const char* what, const char* limitName, const Ours& ours, const Limit& limit,
+             int rounds = 5) {
+  double best = 1e9;
+  double plain = 1e9;
+  for (int round = 0; round < rounds; ++round) {
+    plain = std::min(plain, seconds(limit));
+    best = std::min(best, seconds(ours));
+  }
+  std::printf("%-26s %.2f s  %s %.2f s  ratio %.2f\n", what, best, limitName, plain, plain / best);
+}

@@ -1,8 +1,10 @@
 #include "sdk/runtime/Tea.h"
 
-#include <algorithm>
+#include <endian.h>
 
-#include "base/Bytes.h"
+#include <algorithm>
+#include <cstring>
+
 #include "sdk/runtime/XpSystem.h"
 
 namespace {
@@ -15,7 +17,14 @@ constexpr uint32_t kDelta = 0x9E3779B9;
 constexpr int kCycles = 16;
 
 uint32_t wordAt(const char* bytes) {
-  return base::ByteReader::numberAt<uint32_t>(bytes, base::ByteOrder::big);
+  uint32_t word;
+  std::memcpy(&word, bytes, sizeof word);
+  return be32toh(word);
+}
+
+void storeWord(uint32_t word, char* to) {
+  word = htobe32(word);
+  std::memcpy(to, &word, sizeof word);
 }
 
 struct Block {
@@ -24,10 +33,8 @@ struct Block {
 
   static Block at(const char* bytes) { return {wordAt(bytes), wordAt(bytes + 4)}; }
   void store(char* to) const {
-    for (int i = 0; i < 4; ++i) {
-      to[i] = static_cast<char>(y >> (24 - 8 * i));
-      to[4 + i] = static_cast<char>(z >> (24 - 8 * i));
-    }
+    storeWord(y, to);
+    storeWord(z, to + 4);
   }
   Block operator^(const Block& other) const { return {y ^ other.y, z ^ other.z}; }
 };

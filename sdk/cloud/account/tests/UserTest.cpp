@@ -82,6 +82,14 @@ TEST_F(User, AsksAnewAfterAFailure) {
   EXPECT_EQ(context->count(command), 2u);
 }
 
+TEST_F(User, AnswersAtOnceWhenNobodyIsSignedIn) {
+  machine.call(phone, [&] {
+    context->uin = 0;
+    ask("caller");
+    EXPECT_EQ(heard, std::vector<std::string>{"caller: nobody -2"});
+  });
+}
+
 TEST_F(User, TellsTheNextUserNothingOfTheLast) {
   machine.call(phone, [&] {
     context->holding = true;

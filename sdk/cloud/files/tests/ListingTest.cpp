@@ -119,6 +119,26 @@ TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
   EXPECT_THAT(listed(), ElementsAre("memory", "cache a c d", "service a c d end"));
 }
 
+TEST_F(Listing, LeavesATraceThatSupportCanFollow) {
+  context->logging = true;
+  serve({{{"a"}, "v1", true}});
+  listed();
+  context->logging = false;
+  for (const char* line : {
+           "xpCloudDirBiz::fetchDirFileList - dirkey:726F6F74,memory_dir_list_count:0,"
+           "memory_file_list_count:0",
+           "xpCloudDirBiz::fetchDirFileList - dirkey:726F6F74,database_dir_list_count:0,"
+           "database_file_list_count:0",
+           "xpCloudDirBiz::fetchDirFileList - dirkey:726F6F74,upward:0,finished:0,local_version:",
+           "xpCloudDirNetService::sendRecv - dirkey:726F6F74,load_type:1,local_version:",
+           "xpCloudDirNetService::sendRecv - add_file_id:a",
+           "xpCloudDirBiz::fetchDirFileList - dirkey:726F6F74,next_upward:0,next_finished:1,"
+           "server_version:v1",
+       }) {
+    EXPECT_THAT(context->log, ::testing::Contains(line));
+  }
+}
+
 TEST_F(Listing, GoesOnWhereItWasCutOff) {
   serve({{{"a"}, "v1"}, {{}, "", false, {}, 1013}});
   EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a", "service error 1013 end"));

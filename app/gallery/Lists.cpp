@@ -9,10 +9,13 @@
 #include "base/Executor.h"
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/controls/Switch.h"
+#include "platform/ui/layout/Pin.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/lists/TransitionLayout.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/PageController.h"
+#include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
@@ -79,6 +82,71 @@ class DayHeader final : public CollectionCell {
   }
 };
 
+/// One photo that can be made larger with two fingers or two taps.
+class PhotoPage final : public ViewController, public ScrollDelegate {
+ public:
+  explicit PhotoPage(int number) : number(number) {}
+  const int number;
+
+  void viewDidLoad() override {
+    view()->setBackgroundColor(Qt::black);
+    setAdjustsScrollInsets(false);
+    scroll_ = view()->add(std::make_shared<ScrollView>());
+    scroll_->setDelegate(this);
+    scroll_->setZoomRange(1, 4);
+    picture_ = scroll_->add(std::make_shared<ImageView>(photo(number, 375)));
+    const auto twice = std::make_shared<TapGesture>(2);
+    twice->addTarget(weakly([this](Gesture& tap) {
+      const QPointF at = tap.location(picture_.get());
+      if (scroll_->zoom() > 1) return scroll_->setZoom(1, true);
+      scroll_->zoomTo(QRectF(at - QPointF(70, 70), QSizeF(140, 140)), true);
+    }));
+    scroll_->addGesture(twice);
+  }
+  void viewDidLayoutSubviews() override {
+    if (scroll_->frame() == view()->bounds()) return;
+    scroll_->setFrame(view()->bounds());
+    scroll_->setZoom(1);
+  }
+  View* viewForZooming(ScrollView&) override { return picture_.get(); }
+
+ private:
+  std::shared_ptr<ScrollView> scroll_;
+  std::shared_ptr<ImageView> picture_;
+};
+
+class PhotoSource final : public Object, public PageSource {
+ public:
+  static PagePtr page(int number) {
+    return number < 0 ? nullptr : std::make_shared<PhotoPage>(number);
+  }
+  PagePtr pageBefore(PageController&, ViewController& page) override {
+    return PhotoSource::page(static_cast<PhotoPage&>(page).number - 1);
+  }
+  PagePtr pageAfter(PageController&, ViewController& page) override {
+    return PhotoSource::page(static_cast<PhotoPage&>(page).number + 1);
+  }
+};
+
+/// Photos to turn over, as the preview shows them.
+class PreviewPage final : public PageController {
+ public:
+  explicit PreviewPage(int number)
+      : PageController(false, 20), source_(std::make_shared<PhotoSource>()) {
+    setTitle("预览");
+    setHidesBottomBarWhenPushed(true);
+    setSource(source_.get());
+    setPage(PhotoSource::page(number));
+  }
+  void viewDidLoad() override {
+    PageController::viewDidLoad();
+    view()->setBackgroundColor(Qt::black);
+  }
+
+ private:
+  std::shared_ptr<PhotoSource> source_;
+};
+
 /// A grid of photos by day that a pinch or the button makes denser.
 class PhotosPage final : public ViewController,
                          public CollectionDataSource,
@@ -127,10 +195,12 @@ class PhotosPage final : public ViewController,
   }
   CellPtr cellForItemAtIndexPath(CollectionView& list, IndexPath path) override {
     const auto cell = list.dequeue<PhotoCell>("photo");
-    const double side = static_cast<FlowLayout&>(*list.layoutPointer()).itemSize().width();
-    cell->picture->setImage(photos(93)[(path.section * 7 + path.item * 5) % 42]);
-    static_cast<void>(side);
+    cell->picture->setImage(photos(93)[numberOf(path)]);
     return cell;
+  }
+  static int numberOf(IndexPath path) { return (path.section * 7 + path.item * 5) % 42; }
+  void didSelectItemAtIndexPath(CollectionView&, IndexPath path) override {
+    navigationController()->push(std::make_shared<PreviewPage>(numberOf(path)), true);
   }
   CellPtr viewForElement(CollectionView& list, ElementKind, IndexPath path) override {
     const auto header = list.dequeue<DayHeader>("day");
@@ -160,6 +230,22 @@ class PhotosPage final : public ViewController,
   std::shared_ptr<CollectionView> list_;
   std::shared_ptr<TransitionLayout> transition_;
   int columns_;
+};
+
+/// A place without content yet.
+class EmptyPage final : public ViewController {
+ public:
+  explicit EmptyPage(const QString& title) {
+    setTitle(title);
+    setHidesBottomBarWhenPushed(true);
+  }
+  void viewDidLoad() override {
+    auto picture = view()->add(std::make_shared<ImageView>(Image::named("img_empty_trash")));
+    auto text =
+        view()->add(std::make_shared<Label>("这里还没有内容", systemFont(15), rgb(0x8A919C)));
+    Pin(picture).centerX().centerY(-40);
+    Pin(text).centerX().below(picture.get(), 16);
+  }
 };
 
 /// Settings, as a phone shows them.
@@ -226,10 +312,7 @@ class SettingsPage final : public ViewController, public TableDataSource, public
   void didSelectRowAtIndexPath(TableView& table, IndexPath path) override {
     table.deselect(true);
     const Row& row = rows()[path.section][path.item];
-    auto page = std::make_shared<ViewController>();
-    page->setTitle(row.title);
-    page->setHidesBottomBarWhenPushed(true);
-    navigationController()->push(page, true);
+    navigationController()->push(std::make_shared<EmptyPage>(row.title), true);
   }
 
  private:

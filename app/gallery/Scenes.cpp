@@ -176,6 +176,20 @@ const std::vector<Scene>& scenes() {
        [](const Driver& driver) {
          driver.pinch({187, 330}, 300, 100);
        }},
+      {"preview", [] { return tabs(1); },
+       [](const Driver& driver) { driver.tap(QPointF(140, 250)); }},
+      {"preview-zoomed", [] { return tabs(1); },
+       [](const Driver& driver) {
+         driver.tap(QPointF(140, 250));
+         driver.settle();
+         driver.tap(QPointF(200, 350), 2);
+       }},
+      {"between-photos", [] { return tabs(1); },
+       [](const Driver& driver) {
+         driver.tap(QPointF(140, 250));
+         driver.settle();
+         driver.drag({300, 350}, {140, 350}, 0.2, true);
+       }},
       {"settings", [] { return tabs(2); }},
       {"pushed", [] { return tabs(2); }, [](const Driver& driver) { driver.tap("回收站"); }},
       {"half-way-back", [] { return tabs(2); },

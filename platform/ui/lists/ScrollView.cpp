@@ -22,7 +22,7 @@ QPointF onPixels(QPointF point) {
 class ScrollView::Pan final : public PanGesture {
  public:
   explicit Pan(ScrollView& owner) : owner_(owner) {}
-  bool follows(QPointF direction) const override { return owner_.canMove(direction); }
+  bool follows(QPointF direction) const override { return owner_.takesDrag(direction); }
   bool takesWheel() const override { return true; }
 
  protected:
@@ -141,13 +141,39 @@ bool ScrollView::canMove(QPointF direction) const {
   return room.x() > 0.5 || (alwaysBounceX_ && bounces_);
 }
 
+/// Whether a finger that moves this way would only stretch it.
+bool ScrollView::isAtEnd(QPointF direction) const {
+  const QPointF low = smallestOffset();
+  const QPointF high = largestOffset();
+  const bool upright = std::abs(direction.y()) >= std::abs(direction.x());
+  const double way = upright ? direction.y() : direction.x();
+  const double at = upright ? offset().y() : offset().x();
+  const double end = way > 0 ? (upright ? low.y() : low.x()) : (upright ? high.y() : high.x());
+  return way > 0 ? at <= end + 0.5 : at >= end - 0.5;
+}
+
+/// At its end it leaves the drag to a scroll view around it that can go on.
+bool ScrollView::takesDrag(QPointF direction) const {
+  if (!canMove(direction)) return false;
+  if (!isAtEnd(direction)) return true;
+  for (const View* view = parent(); view; view = view->parent()) {
+    const auto* outer = dynamic_cast<const ScrollView*>(view);
+    if (outer && outer->isScrollEnabled() && outer->canMove(direction) &&
+        !outer->isAtEnd(direction)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 void ScrollView::touchedDown() {
   if (way_) endWay();
 }
 
 void ScrollView::letGo() {
   if (dragging_ || way_) return;
-  if (restingPlace(offset()) != offset()) endDrag();  // it was held while it swung back
+  // It was held while it swung back.
+  if ((restingPlace(offset()) - offset()).manhattanLength() > 1) endDrag();
 }
 
 void ScrollView::drag() {

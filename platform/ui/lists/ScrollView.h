@@ -98,6 +98,8 @@ class ScrollView : public View {
   };
 
   bool canMove(QPointF direction) const;
+  bool isAtEnd(QPointF direction) const;
+  bool takesDrag(QPointF direction) const;
   void touchedDown();
   void drag();
   void endDrag();

@@ -225,6 +225,47 @@ TEST_F(Grid, APinchMovesBetweenTwoLayouts) {
   EXPECT_EQ(ends, "-+");
 }
 
+struct Zooming final : Object, ScrollDelegate {
+  ViewPtr picture = std::make_shared<View>(QRectF(0, 0, 300, 200));
+  View* viewForZooming(ScrollView&) override { return picture.get(); }
+};
+
+TEST(Zoom, KeepsThePlaceUnderTheFingersAndGivesTheEdgeToThePageAround) {
+  const auto zooming = std::make_shared<Zooming>();
+  Phone phone;
+  std::shared_ptr<ScrollView> pages;
+  std::shared_ptr<ScrollView> inner;
+  phone.run([&] {
+    pages = phone.window().add(std::make_shared<ScrollView>(QRectF(0, 0, 300, 400)));
+    pages->setPaging(true);
+    pages->setContentSize({900, 400});
+    inner = pages->add(std::make_shared<ScrollView>(QRectF(0, 0, 300, 400)));
+    inner->setDelegate(zooming.get());
+    inner->add(zooming->picture);
+    inner->setZoomRange(1, 4);
+    inner->setZoom(1);
+    EXPECT_EQ(zooming->picture->frame(), QRectF(0, 100, 300, 200)) << "in the middle while small";
+  });
+  phone.driver.pinch({100, 200}, 100, 200);
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_NEAR(inner->zoom(), 2, 0.2);
+    EXPECT_NEAR(zooming->picture->fromScreen({100, 200}).x(), 100, 8);
+  });
+  phone.driver.drag({200, 200}, {20, 200}, 0.3);
+  phone.driver.settle();
+  phone.driver.drag({200, 200}, {20, 200}, 0.3);
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_NEAR(inner->offset().x(), inner->largestOffset().x(), 0.5);
+    EXPECT_EQ(pages->offset().x(), 300) << "at the edge the next drag turns the page";
+    pages->removeFromParent();
+    pages.reset();
+    inner.reset();
+    zooming->picture.reset();
+  });
+}
+
 class Rows final : public ViewController, public TableDataSource, public TableDelegate {
  public:
   std::vector<QString> names{"一", "二", "三", "四"};

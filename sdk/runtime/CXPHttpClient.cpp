@@ -321,6 +321,14 @@ bool CXPHttpClient::UploadFormFile(const std::string& url, const std::string& fi
   return impl_->start(HttpUrl::parse(url), std::move(request));
 }
 
+bool CXPHttpClient::Post(const std::string& ip, uint16_t port, std::string head, std::string body) {
+  if (ip.empty() || head.empty()) return false;
+  HttpRequest request = impl_->settings;
+  request.rawHead = std::move(head);
+  request.body = std::move(body);
+  return impl_->start(HttpUrl::parse("/", port, {ip}), std::move(request));
+}
+
 bool CXPHttpClient::IsRunning() const {
   return impl_->running;
 }

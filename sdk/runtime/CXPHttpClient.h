@@ -70,6 +70,9 @@ class CXPHttpClient {
   bool UploadFormFile(const std::string& url, const std::string& fieldName,
                       const std::filesystem::path& file);
 
+  /// Sends the head as it stands, with the empty line at its end, and the body behind it.
+  bool Post(const std::string& ip, uint16_t port, std::string head, std::string body);
+
   bool IsRunning() const;
   /// Ends the running request; no call of the sink follows.
   void CancelDownload();

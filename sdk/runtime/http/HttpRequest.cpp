@@ -31,6 +31,7 @@ std::string rangeFrom(uint64_t start) {
 }  // namespace
 
 std::string HttpRequest::head(uint64_t bodyLength, uint64_t sent, uint64_t held) const {
+  if (!rawHead.empty()) return rawHead;
   const auto overridable = [&](const char* name, const std::string& usual) {
     const auto own = overrides.find(name);
     return own == overrides.end() ? usual + "\r\n" : own->first + ": " + own->second + "\r\n";

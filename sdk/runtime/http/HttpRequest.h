@@ -22,6 +22,8 @@ struct HttpRequest {
   HttpUrl url;
   bool post = false;
 
+  /// In place of the head that would be made.
+  std::string rawHead;
   std::string body;
   std::filesystem::path upload;  // instead of the body
   uint64_t uploadOffset = 0;

@@ -472,6 +472,17 @@ TEST_P(HttpClient, FollowsRedirectsAndLetsTheSinkLeadThem) {
   EXPECT_TRUE(eventually([&] { return !client; }));
 }
 
+TEST_P(HttpClient, SendsAHeadAsItStands) {
+  EXPECT_EQ(run([&] {
+              return client->Post("127.0.0.1", server.port(),
+                                  "PUT /raw HTTP/1.1\r\ncontent-length: 3\r\n\r\n", "abc");
+            }),
+            HttpResult::success);
+  const HttpRequest request = seenSoFar().at(0).request;
+  EXPECT_EQ(request.method + request.target + request.body, "PUT/rawabc");
+  EXPECT_EQ(request.headers.size(), 1u);
+}
+
 TEST_P(HttpClient, AsksForNewsSinceADate) {
   EXPECT_EQ(run([&] { return client->DownloadToBuffer(server.url("/"), 784'111'777); }),
             HttpResult::success);

@@ -1,8 +1,8 @@
 // links: service_home service_account
 //
 // The cloud at home with eight clients at once that have many files each: pages of listings and
-// blocks of content served per second, beside SQLite reading the same rows and the disk reading the
-// same bytes.
+// blocks of content served per second, beside SQLite reading the same rows and bare sockets
+// carrying the same bytes.
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -13,6 +13,7 @@
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
+#include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
 
@@ -43,15 +44,28 @@ double together(const std::function<void(int client)>& work) {
   });
 }
 
-void fill(service::Cloud& cloud, int client, int files) {
+/// Gives the folder that they are in.
+std::string addFiles(service::Cloud& cloud, int client, int files) {
+  service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
+  const std::string folder = caller.makeFolder(caller.root(), "folder");
+  for (int file = 0; file < files; ++file) {
+    caller.addFile(folder, "picture " + std::to_string(file) + ".jpg", std::to_string(file));
+  }
+  return folder;
+}
+
+/// Has the cloud copy the folder until there are enough of them.
+void copyFolder(service::Cloud& cloud, int client, const std::string& folder) {
   service::CloudCaller caller(cloud, static_cast<uint64_t>(client) + 1);
   const std::string root = caller.root();
-  for (int folder = 0; folder < kFolders; ++folder) {
-    const std::string key = caller.makeFolder(root, "folder " + std::to_string(folder));
-    for (int file = 0; file < files / kFolders; ++file) {
-      caller.addFile(key, "picture " + std::to_string(file) + ".jpg",
-                     std::to_string(folder * 100'000 + file));
-    }
+  zelvar::ZelvarShareAddV2MsgReq share;
+  share.add_dirs()->set_dirkey(folder);
+  const std::string link = caller.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+  zelvar::ZelvarShareSaveDataMsgReq save;
+  save.set_share_key(link.substr(link.rfind('/') + 1));
+  save.set_dst_dirkey(root);
+  for (int copy = 1; copy < kFolders; ++copy) {
+    caller.ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
   }
 }
 
@@ -95,6 +109,21 @@ void readBlocks(uint16_t port, const std::string& head, int count) {
   }
 }
 
+/// The same bytes from memory, for each line that comes.
+void serveBlocks(base::Connection& connection) {
+  static const std::string block(kBlock, 'x');
+  while (connection.readUntil("\n") && connection.write(block)) {
+  }
+}
+
+void readBareBlocks(uint16_t port, int count) {
+  const auto line = base::Connection::open("127.0.0.1", port);
+  for (int block = 0; block < count; ++block) {
+    line->write("\n");
+    if (!line->read(kBlock)) std::abort();
+  }
+}
+
 }  // namespace
 
 int main(int count, char** arguments) {
@@ -103,9 +132,13 @@ int main(int count, char** arguments) {
   service::HomeCloud home(folder.path());
   service::Cloud& cloud = home.cloud();
 
-  const double filling = together([&](int client) { fill(cloud, client, files); });
-  std::printf("%d clients with %d files each: %.0f files added per second\n", kClients, files,
-              kClients * files / filling);
+  const int first = files / kFolders;
+  std::string folders[kClients];
+  const double adding =
+      together([&](int client) { folders[client] = addFiles(cloud, client, first); });
+  together([&](int client) { copyFolder(cloud, client, folders[client]); });
+  std::printf("%d clients with %d files each: %.0f files added one by one per second\n", kClients,
+              files, kClients * first / adding);
 
   std::atomic<int> pages = 0;
   const double listing = together([&](int client) { pages += readPictures(cloud, client); });
@@ -116,7 +149,7 @@ int main(int count, char** arguments) {
 
   constexpr int blocks = 200;
   const std::string film = base::random().bytes(blocks * kBlock);
-  const std::string sha = home.content().add(film);
+  home.content().add(film);
   service::CloudCaller caller(cloud, 1);
   zelvar::DiskFileBatchDownloadMsgReq request;
   request.add_files()->set_file_id(caller.addFile(caller.root(), "film.mp4", film));
@@ -125,7 +158,8 @@ int main(int count, char** arguments) {
                            " HTTP/1.1\r\nHost: cloud\r\nCookie: " + item.cookie_name() + "=" +
                            item.cookie_value() + "\r\n";
   const double serving = together([&](int) { readBlocks(home.port(), head, blocks); });
-  const double reading = together([&](int) { home.content().read(sha); });
-  std::printf("blocks of 512 KiB: %.0f blocks/s  the file alone %.0f blocks/s  ratio %.2f\n",
-              kClients * blocks / serving, kClients * blocks / reading, reading / serving);
+  const base::LoopbackServer bare(serveBlocks);
+  const double carrying = together([&](int) { readBareBlocks(bare.port(), blocks); });
+  std::printf("blocks of 512 KiB: %.0f blocks/s  bare sockets %.0f blocks/s  ratio %.2f\n",
+              kClients * blocks / serving, kClients * blocks / carrying, carrying / serving);
 }

@@ -7,20 +7,23 @@
 #include "base/Process.h"
 #include "base/Text.h"
 #include "base/Wait.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 #include "sdk/cloud/account/xpCloudUserBiz.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/files/xpCloudDownloadBiz.h"
 #include "sdk/cloud/files/xpCloudUploadBiz.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 #include "sdk/link/login/QelLoginManager.h"
-#include "sdk/runtime/CXPHttpClient.h"
-#include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/transfer/download/DownloadCache.h"
+#include "sdk/transfer/download/DownloadSDK.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
 
 namespace journey {
 namespace {
 
 using namespace std::chrono_literals;
+namespace fs = std::filesystem;
 
 constexpr int kNameTaken = 1051;
 /// Trying again does not help against these.
@@ -93,6 +96,7 @@ Phone::Phone(const base::Deployment& deployment, const std::filesystem::path& fo
     : memory_(std::make_shared<PhoneMemory>(folder)),
       context_(std::make_shared<LinkContext>(link_, (folder / "cache").string())) {
   std::filesystem::create_directories(folder / "cache");
+  platform::setRootFolder(QString::fromStdString(folder.string()));
   cloud::registerContext(context_);
   xpRESTfulSDK::init({.localPath = folder.string()}, files_);
   xpRESTfulSDK::setHosts(
@@ -247,44 +251,37 @@ void Phone::download(const zelvar::FileItem& file, const std::filesystem::path& 
     const auto got = answer.get();
     if (!got || got->second != 0) return got ? got->second : kLost;
     const zelvar::DiskFileDownloadRspItem& item = got->first;
-    // Half a file stays for the next try, also for that of a later start.
-    const std::filesystem::path part = to.string() + ".part";
-    if (!fetch(item.download_url(), item.cookie_name() + "=" + item.cookie_value(), part)) {
-      return kLost;
-    }
-    const auto digests = base::digestFile(part);
+    const std::optional<fs::path> fetched =
+        fetch(item.download_url(), item.cookie_name() + "=" + item.cookie_value(),
+              base::toHex(file.sha()));
+    if (!fetched) return kLost;
     std::error_code failure;
+    const auto digests = base::digestFile(*fetched);
     if (digests && digests->sha1 == file.sha()) {
-      std::filesystem::rename(part, to, failure);
+      fs::rename(*fetched, to, failure);
       return failure ? kLost : 0;
     }
-    std::filesystem::remove(part, failure);
+    fs::remove(*fetched, failure);
     return kLost;
   });
 }
 
-bool Phone::fetch(const std::string& url, const std::string& cookie,
-                  const std::filesystem::path& to) {
-  struct Sink final : IHttpClientSink {
-    void OnDownloadComplete(IHttpClient&, HttpResult result) override {
-      outcome.set(result == HttpResult::success);
-    }
-    Pending<bool> outcome;
+/// Named after its content, so that half a file of an earlier start is gone on with.
+std::optional<fs::path> Phone::fetch(const std::string& url, const std::string& cookie,
+                                     const std::string& name) {
+  const QString key = QString::fromStdString(name);
+  const auto header = [key, cookie = QString::fromStdString(cookie)] {
+    const int64_t have = platform::files::size(DownloadKeyCache::sharedInstance().tempFile(key));
+    return QMap<QString, QString>{{"Range", QStringLiteral("bytes=%1-").arg(have)},
+                                  {"Cookie", cookie}};
   };
-  const auto task = std::make_shared<CXPTaskIO>("fetch");
-  task->Start();
-  const auto sink = std::make_shared<Sink>();
-  std::unique_ptr<CXPHttpClient> client;
-  CXPTaskBase::RunAndWait(task, sink, [&] {
-    client = std::make_unique<CXPHttpClient>(task);
-    client->SetSink(sink);
-    client->AddInfo("Cookie", cookie);
-    if (!client->Download(url, to, true)) sink->outcome.set(false);
-  });
-  const bool isFetched = sink->outcome.get().value_or(false);
-  CXPTaskBase::RunAndWait(task, sink, [&] { client = nullptr; });
-  task->Stop();
-  return isFetched;
+  const Pending<std::optional<fs::path>> answer;
+  DownloadSDK::sharedInstance()->requestWithURL(
+      QString::fromStdString(url), key, header, nullptr,
+      [answer](const QVariant& path, const QString&, const platform::Error& error, const QString&) {
+        answer.set(error ? std::nullopt : std::optional(fs::path(path.toString().toStdString())));
+      });
+  return answer.get().value_or(std::nullopt);
 }
 
 }  // namespace journey

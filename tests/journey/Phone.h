@@ -3,6 +3,7 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <stdexcept>
 #include <string>
 
@@ -24,8 +25,8 @@ struct StepFailed : std::runtime_error {
   const int code;
 };
 
-/// A whole client without screens: the long connection, the cloud SDK and the upload engine, each
-/// step as one call that returns when it is done. What fails on the way is tried again, as a
+/// A whole client without screens: the long connection, the cloud SDK and both transfer engines,
+/// each step as one call that returns when it is done. What fails on the way is tried again, as a
 /// patient user would. One for a program; its folder holds everything that outlives a kill.
 class Phone {
  public:
@@ -55,7 +56,8 @@ class Phone {
  private:
   bool takeUpAccount();
   bool obtainAccount(const std::string& code);
-  bool fetch(const std::string& url, const std::string& cookie, const std::filesystem::path& to);
+  std::optional<std::filesystem::path> fetch(const std::string& url, const std::string& cookie,
+                                             const std::string& name);
 
   const std::shared_ptr<PhoneMemory> memory_;
   const std::shared_ptr<QelUniversalSDK> link_ = std::make_shared<QelUniversalSDK>();

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/Executor.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
@@ -42,14 +43,20 @@ class World {
     machine.post(phone, [this] {
       network->join();
       UploadTransport::setShared(home.uploads(10));
-      Phone traveller(SimulatedHome::deployment(), folder / "phone");
-      traveller.signIn([this] { return home.authorise(); });
-      const auto account = traveller.account();
-      const Progress nobody = [](const std::string&, int64_t, bool) {};
-      const cloud::Dirkey sent = sendFolder(traveller, folder / "trip", account->mainkey, nobody);
-      fetchFolder(traveller, sent, folder / "back", nobody);
-      hasArrived = true;
+      platform::HttpClient::setSharedTransport(home.downloads(10));
+      // The main queue has to stay free for those who answer there.
+      base::globalExecutor()->post([this] { travel(); });
     });
+  }
+
+  void travel() {
+    Phone traveller(SimulatedHome::deployment(), folder / "phone");
+    traveller.signIn([this] { return home.authorise(); });
+    const auto account = traveller.account();
+    const Progress nobody = [](const std::string&, int64_t, bool) {};
+    const cloud::Dirkey sent = sendFolder(traveller, folder / "trip", account->mainkey, nobody);
+    fetchFolder(traveller, sent, folder / "back", nobody);
+    hasArrived = true;
   }
 
   void disturb() {

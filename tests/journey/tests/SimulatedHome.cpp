@@ -3,8 +3,8 @@
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Text.h"
+#include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
-#include "service/content/DownloadEnd.h"
 
 namespace journey {
 namespace {
@@ -40,7 +40,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
   cloud->addUser(kUser, "Ada");
 }
 
-/// One connection: packets of the long connection, packets in posts, and downloads.
+/// One connection: packets of the long connection, or packets in posts.
 class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
  public:
   Line(std::shared_ptr<Life> life, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
@@ -74,12 +74,8 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     const size_t size = base::toNumber<size_t>(request.header("Content-Length")).value_or(0);
     if (arrived_.size() < headSize + size) return false;
     request.body = take(headSize + size).substr(headSize);
-    if (request.method == "GET") {
-      answerDownload(request);
-    } else {
-      client_->isHttp = true;
-      answerPacket(request.body);
-    }
+    client_->isHttp = true;
+    answerPacket(request.body);
     return true;
   }
   std::string take(size_t size) {
@@ -95,14 +91,6 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
                                   : reply.bytes);
       if (reply.closes) return end();
     }
-  }
-  void answerDownload(const base::HttpRequest& request) {
-    service::ServedFile served = life_->content->downloads().answer(request, std::nullopt);
-    if (served.file) {
-      served.head.body.resize(static_cast<size_t>(served.length));
-      served.file->readAt(served.from, served.head.body.data(), served.head.body.size());
-    }
-    peer_->send(toBytes(served.head));
   }
   void end() {
     const auto self = shared_from_this();
@@ -151,6 +139,38 @@ class SimulatedHome::Uploads final : public UploadTransport {
   std::map<std::shared_ptr<Life>, std::unique_ptr<InProcessUploads>> runs_;
 };
 
+/// The same for downloads.
+class SimulatedHome::Downloads final : public platform::HttpTransport {
+ public:
+  Downloads(const SimulatedHome& home, unsigned faults) : home_(home), faults_(faults) { follow(); }
+
+  std::shared_ptr<platform::HttpCall> start(const platform::HttpRequest& request,
+                                            platform::HttpEvents events,
+                                            const platform::Queue& queue) override {
+    platform::HttpRequest sent = request;
+    if (home_.life_) {
+      follow();
+    } else {
+      sent.connectTo = kNobody;
+    }
+    return runs_.back().second->start(sent, std::move(events), queue);
+  }
+
+ private:
+  void follow() {
+    if (!runs_.empty() && runs_.back().first == home_.life_) return;
+    runs_.emplace_back(home_.life_,
+                       std::make_unique<InProcessDownloads>(
+                           *home_.life_->content,
+                           InProcessDownloads::Weather{.faults = faults_, .deadAddress = kNobody}));
+  }
+
+  inline static const QString kNobody = QStringLiteral("10.0.0.9");
+  const SimulatedHome& home_;
+  const unsigned faults_;
+  std::vector<std::pair<std::shared_ptr<Life>, std::unique_ptr<InProcessDownloads>>> runs_;
+};
+
 SimulatedHome::SimulatedHome(base::Simulation& machine,
                              std::shared_ptr<runtime::SimulatedNetwork> network)
     : machine_(machine), network_(std::move(network)) {
@@ -196,6 +216,10 @@ std::string SimulatedHome::authorise() const {
 
 std::shared_ptr<UploadTransport> SimulatedHome::uploads(unsigned faults) {
   return std::make_shared<Uploads>(*this, faults);
+}
+
+std::shared_ptr<platform::HttpTransport> SimulatedHome::downloads(unsigned faults) {
+  return std::make_shared<Downloads>(*this, faults);
 }
 
 }  // namespace journey

@@ -6,6 +6,7 @@
 #include "base/Deployment.h"
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
+#include "platform/net/HttpClient.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
 #include "sdk/transfer/upload/UploadTransport.h"
 #include "service/access/AccessServer.h"
@@ -29,8 +30,9 @@ class SimulatedHome {
   static base::Deployment deployment();
   /// A new authorisation of the chat app; empty while the cloud is down.
   std::string authorise() const;
-  /// Carries the uploads of the program that calls; of a hundred so many meet a fault.
+  /// Carry the transfers of the program that calls; of a hundred so many meet a fault.
   std::shared_ptr<UploadTransport> uploads(unsigned faults);
+  std::shared_ptr<platform::HttpTransport> downloads(unsigned faults);
   /// What the cloud knows, told by itself.
   service::Cloud& cloud() { return *life_->cloud; }
 
@@ -44,6 +46,7 @@ class SimulatedHome {
   };
   class Line;
   class Uploads;
+  class Downloads;
 
   base::Simulation& machine_;
   const std::shared_ptr<runtime::SimulatedNetwork> network_;

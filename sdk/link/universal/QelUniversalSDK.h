@@ -88,6 +88,7 @@ class QelUniversalSDK final : public Observer,
   /// Returns when it is done.
   void setLoginType(QelLoginType type);
   QelLoginType getLoginType() const;
+  /// For the moment only: it ends with the link.
   std::shared_ptr<QelLoginManager> getLoginManager() const;
   void bind(const std::string& account, std::shared_ptr<QelBindCallback> callback);
   void unbind(const std::string& account, std::shared_ptr<QelUnbindCallback> callback);

@@ -23,7 +23,6 @@ class CurlTransport final : public HttpTransport {
 
  private:
   class Engine;
-  class Transfer;
   class Call;
   const std::shared_ptr<Engine> engine_;
 };

@@ -86,7 +86,7 @@ struct Collector {
     const HttpClient::Completion tell = std::exchange(completion, nullptr);
     if (!tell) return;
     if (!tooLarge) return tell(response, error);
-    tell(response, {kHttpErrorDomain, httpUnknown, QStringLiteral("the answer is too large"), {}});
+    tell(response, {kHttpErrorDomain, httpUnknown, {}, {{"reason", "the answer is too large"}}});
   }
 };
 

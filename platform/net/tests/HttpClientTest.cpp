@@ -154,8 +154,8 @@ TEST_F(HttpClientTest, EveryFailureHasItsNumberAndIsToldOnce) {
   for (const auto& [request, code] : cases) {
     const auto told = run(request);
     EXPECT_EQ(told->error.domain, kHttpErrorDomain);
-    EXPECT_EQ(told->error.code, code)
-        << request.url.toStdString() << ": " << told->error.text.toStdString();
+    EXPECT_EQ(told->error.code, code) << request.url.toStdString() << ": "
+                                      << told->error.details["reason"].toString().toStdString();
   }
   EXPECT_EQ(run(to("/cut"))->body, "only this");
 }
@@ -340,7 +340,7 @@ TEST(HttpClientTls, AChosenAddressKeepsNameAndCertificate) {
   };
   const QString authority = QString::fromStdString(server.authorityFile().string());
   const auto [response, error] = fetch(QStringLiteral("files.zelvar.test"), authority);
-  EXPECT_FALSE(error) << error.text.toStdString();
+  EXPECT_FALSE(error) << error.details["reason"].toString().toStdString();
   EXPECT_EQ(response.body, "Host: files.zelvar.test");
   EXPECT_EQ(fetch(QStringLiteral("other.zelvar.test"), authority).second.code, httpBadCertificate);
   EXPECT_EQ(fetch(QStringLiteral("files.zelvar.test"), {}).second.code, httpBadCertificate);

@@ -18,8 +18,7 @@ enum DownloadErrorCode {
   kDownloadBadAnswer = -1018,
 };
 
-inline platform::Error downloadError(int code, const QString& text, const QString& reason = {}) {
-  platform::Error error{kDownloadErrorDomain, code, text, {}};
-  if (!reason.isNull()) error.details[QStringLiteral("reason")] = reason;
-  return error;
+/// The text is for people; the reason is for the log.
+inline platform::Error downloadError(int code, const QString& reason, const QString& text = {}) {
+  return {kDownloadErrorDomain, code, text, {{QStringLiteral("reason"), reason}}};
 }

@@ -65,10 +65,10 @@ DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperat
                                                      DownloadResult result) const {
   if (isImage(result.value)) return result;
   if (!isBytes(result.value) && !isPath(result.value)) {
-    return {{}, downloadError(kDownloadUnknownClass, kNotDecoded, QStringLiteral("Unknow class"))};
+    return {{}, downloadError(kDownloadUnknownClass, QStringLiteral("Unknow class"), kNotDecoded)};
   }
   const QImage image = isBytes(result.value) ? QImage::fromData(result.value.toByteArray())
                                              : QImage(result.value.toString());
   if (!image.isNull()) return {image, {}};
-  return {{}, downloadError(kDownloadNotDecoded, kNotDecoded, QStringLiteral("Return nil"))};
+  return {{}, downloadError(kDownloadNotDecoded, QStringLiteral("Return nil"), kNotDecoded)};
 }

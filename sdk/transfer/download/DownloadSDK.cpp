@@ -22,8 +22,11 @@ void logLine(base::LogLevel level, const QString& text,
   platform::log(level, QStringLiteral("Download"), text, place);
 }
 
-bool isCancel(const Error& error) {
-  return error.domain == platform::kHttpErrorDomain && error.code == platform::httpCancelled;
+QString describe(const Error& error) {
+  return QStringLiteral("%1 %2 %3")
+      .arg(error.domain)
+      .arg(error.code)
+      .arg(error.details.value(QStringLiteral("reason")).toString());
 }
 
 }  // namespace
@@ -68,7 +71,7 @@ void DownloadSDK::requestWithURL(Request request) {
     logLine(base::LogLevel::error, reason);
     if (!request.completion) return;
     return Queue::main().async([request, reason] {
-      request.completion({}, request.url, downloadError(kDownloadBadUrl, {}, reason),
+      request.completion({}, request.url, downloadError(kDownloadBadUrl, reason),
                          QStringLiteral("invalid IP"));
     });
   }
@@ -103,9 +106,9 @@ void DownloadSDK::start(Request request, QList<Completion> completions,
     logLine(
         base::LogLevel::info,
         QStringLiteral("同时下载任务已经超出了最大并发队列! count:%1").arg(requestDict_.size()));
-    logLine(base::LogLevel::info, QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
-                                      .arg(request.url, request.key)
-                                      .arg(request.retryTimes));
+    logLine(base::LogLevel::info,
+            QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
+                .arg(request.url, request.key, QString::number(request.retryTimes)));
   }
   download->request = std::move(request);
   PartialFiles::shared()->enter(
@@ -122,7 +125,8 @@ void DownloadSDK::begin(const DownloadPtr& download,
                        request.operation->isLike(*finished->operation);
   if (isThere || download->isCancelled) {
     PartialFiles::shared()->leave(download->path, finished);
-    return tellEnd(download, isThere ? finished->result : DownloadResult{{}, kCancelled});
+    if (!download->isCancelled) tellEnd(download, finished->result);
+    return;
   }
   const auto& addresses = TZDownloadStrategyManager::shareInstance();
   const auto operation =
@@ -171,6 +175,8 @@ void DownloadSDK::tellProgress(const DownloadPtr& download, int64_t soFar, int64
 
 void DownloadSDK::ended(const DownloadPtr& download, const Error& error) {
   serialQueue_.async([=, self = shared_from_this()] {
+    // Those who cancelled it have heard so already. The next download goes on with the file.
+    if (download->isCancelled) return PartialFiles::shared()->leave(download->path);
     error ? self->failed(download, error) : self->succeeded(download);
   });
 }
@@ -182,7 +188,7 @@ void DownloadSDK::succeeded(const DownloadPtr& download) {
   if (operation) result = operation->processRequest(*download->operation, download->path);
   if (result.error) {
     logLine(base::LogLevel::error, QStringLiteral("URL处理失败 url:%1, error:%2")
-                                       .arg(download->request.url, result.error.text));
+                                       .arg(download->request.url, describe(result.error)));
   }
   PartialFiles::shared()->leave(download->path,
                                 result.error ? nullptr
@@ -194,24 +200,22 @@ void DownloadSDK::succeeded(const DownloadPtr& download) {
 void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
   PartialFiles::shared()->leave(download->path);
   const bool isDiskFull = error.domain == kDownloadErrorDomain && error.code == kDownloadNotStored;
-  if (isCancel(error) || isDiskFull) return tellEnd(download, {{}, error});
+  if (isDiskFull) return tellEnd(download, {{}, error});
 
   Request& request = download->request;
-  logLine(base::LogLevel::error, QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3 %4 %5")
-                                     .arg(request.url)
-                                     .arg((base::clock().monotonicMs() - download->beginMs) / 1000)
-                                     .arg(error.domain)
-                                     .arg(error.code)
-                                     .arg(error.text));
+  logLine(base::LogLevel::error,
+          QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3")
+              .arg(request.url,
+                   QString::number((base::clock().monotonicMs() - download->beginMs) / 1000),
+                   describe(error)));
   TZDownloadStrategyManager::shareInstance()->updateInvalidStrategy(download->strategy());
   if (request.retryTimes >= kMostRetries) {
     logLine(base::LogLevel::error,
             QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + request.url);
     return tellEnd(download, {{}, error});
   }
-  logLine(
-      base::LogLevel::error,
-      QStringLiteral("URL下载重试 url:%1 retryTimes:%2").arg(request.url).arg(request.retryTimes));
+  logLine(base::LogLevel::error, QStringLiteral("URL下载重试 url:%1 retryTimes:%2")
+                                     .arg(request.url, QString::number(request.retryTimes)));
   // In the same step, so that a cancel finds the one or the other attempt.
   requestDict_.remove(download->name);
   request.strategy = download->strategy();
@@ -221,8 +225,9 @@ void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
 
 void DownloadSDK::tellEnd(const DownloadPtr& download, const DownloadResult& result) {
   requestDict_.remove(download->name);
+  download->progresses.clear();
   const QString ip = download->strategy() ? download->strategy()->ip() : QString();
-  for (const Completion& completion : download->completions) {
+  for (const Completion& completion : std::exchange(download->completions, {})) {
     Queue::main().async(
         [=, url = download->request.url] { completion(result.value, url, result.error, ip); });
   }
@@ -233,9 +238,10 @@ void DownloadSDK::cancelRequestWithKey(const QString& key) {
   serialQueue_.async([self = shared_from_this(), key] {
     const auto download = self->requestDict_.value(key);
     if (!download || download->completions.size() > 1) return;
-    if (download->operation) return download->handle.cancel();
+    // Told and forgotten at once: who asks for the key again must not join what is ending.
     download->isCancelled = true;
-    const bool waits = PartialFiles::shared()->withdraw(download->path, download.get());
-    if (waits) self->tellEnd(download, {{}, kCancelled});
+    self->tellEnd(download, {{}, kCancelled});
+    if (download->operation) return download->handle.cancel();
+    PartialFiles::shared()->withdraw(download->path, download.get());
   });
 }

@@ -24,11 +24,8 @@ void logLine(base::LogLevel level, const QString& text,
 
 QString describe(const TZDownloadStrategyResult& result) {
   return QStringLiteral("strategyType:%1 useHost:%2 host:%3 hostRegx:%4 apn:%5 address:%6")
-      .arg(result.selStrategyType)
-      .arg(result.useHost)
-      .arg(result.host, result.hostRegx)
-      .arg(result.apn)
-      .arg(result.address());
+      .arg(QString::number(result.selStrategyType), QString::number(result.useHost), result.host,
+           result.hostRegx, QString::number(result.apn), result.address());
 }
 
 /// Walks { pattern: [ {...}, ... ] }; false when the text is anything else.

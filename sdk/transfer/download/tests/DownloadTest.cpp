@@ -160,7 +160,27 @@ class DownloadTest : public PhoneFolder {
     ASSERT_TRUE(files::replace(DownloadKeyCache::sharedInstance().tempFile("film"), bytes));
   }
 
-  std::function<std::optional<base::HttpResponse>(int request)> answer_;
+  /// May be replaced while the server still works on an older one.
+  class Answer {
+   public:
+    using Function = std::function<std::optional<base::HttpResponse>(int request)>;
+    void operator=(Function function) {
+      std::lock_guard lock(mutex_);
+      function_.swap(function);
+    }
+    std::optional<base::HttpResponse> operator()(int request) const {
+      std::unique_lock lock(mutex_);
+      const Function function = function_;
+      lock.unlock();
+      return function(request);
+    }
+
+   private:
+    mutable std::mutex mutex_;
+    Function function_;
+  };
+
+  Answer answer_;
   std::atomic<int> requests_ = 0;
   const base::HttpServer server_{
       [this](const base::HttpRequest&, Connection&) { return answer_(requests_++); }};
@@ -268,6 +288,17 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   EXPECT_TRUE(runUntil([&] { return cancelled.count > 0; }));
   EXPECT_EQ(cancelled.error.code, platform::httpCancelled);
   EXPECT_EQ(requests_, 2) << "a cancelled download is not tried again";
+
+  answer_ = [&](int) { return base::HttpResponse{200, {}, "again"}; };
+  sdk_->cancelRequestWithKey("film");
+  End again;
+  sdk_->requestWithURL(url(), "film", nullptr, nullptr, into(again));
+  sdk_->cancelRequestWithKey("film");
+  End restarted;
+  sdk_->requestWithURL(url(), "film", nullptr, nullptr, into(restarted));
+  EXPECT_TRUE(runUntil([&] { return again.count && restarted.count; }));
+  EXPECT_EQ(again.error.code, platform::httpCancelled);
+  EXPECT_EQ(files::read(restarted.result.toString()), "again") << "it joined what was ending";
   never.raise();
 }
 

@@ -93,7 +93,7 @@ TEST(Phone, DISABLED_Downloads) {
         error = why;
       });
   ASSERT_TRUE(runUntil([&] { return !path.isNull() || error; }, base::Millis(60'000)));
-  EXPECT_FALSE(error) << error.text.toStdString();
+  EXPECT_FALSE(error) << error.domain.toStdString() << ' ' << error.code;
   EXPECT_EQ(files::read(path), files::read(setting("JOURNEY_FILM")));
 }
 

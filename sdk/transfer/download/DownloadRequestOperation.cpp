@@ -121,10 +121,11 @@ platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse
     if (code != 0) return {QString::fromLatin1(name), code, {}, {}};
   }
   if (response.status == 416) {
-    const QByteArray all =
-        "bytes */" + QByteArray::number(platform::files::size(attempt_.targetFile));
-    isWholeAlready_ = headerValue(response.headers, "Content-Range") == all;
-    if (isWholeAlready_) return {};
+    const int64_t have = platform::files::size(attempt_.targetFile);
+    isWholeAlready_ =
+        headerValue(response.headers, "Content-Range") == "bytes */" + QByteArray::number(have);
+    // Makes the file when the whole of it is nothing.
+    if (isWholeAlready_) return openTarget(have);
     openTarget(0);
   }
   return downloadError(kDownloadBadAnswer, QStringLiteral("HTTP status %1").arg(response.status));

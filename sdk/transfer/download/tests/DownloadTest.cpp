@@ -223,6 +223,15 @@ TEST_F(DownloadTest, ContinuesAPartialFileOnlyWhereTheAnswerFits) {
   }
 }
 
+TEST_F(DownloadTest, AFileWithoutContentArrivesThoughItHasNoRange) {
+  answer_ = [](int) {
+    return base::HttpResponse{416, base::HttpHeaders{{"Content-Range", "bytes */0"}}, "no"};
+  };
+  const End end = fetch();
+  EXPECT_FALSE(end.error);
+  EXPECT_EQ(files::read(end.result.toString()), "");
+}
+
 TEST_F(DownloadTest, ServersRefuseInTheirHeaders) {
   const struct {
     base::HttpHeaders headers;

@@ -48,6 +48,10 @@ void BarItem::setTitle(const QString& title) {
   title_ = title;
   refresh();
 }
+void BarItem::setSelectedTitle(const QString& title) {
+  selectedTitle_ = title;
+  refresh();
+}
 void BarItem::setImage(const Image& image) {
   image_ = image;
   refresh();
@@ -93,7 +97,7 @@ ViewPtr BarItem::view() {
 void BarItem::refresh() {
   if (!button_) return;
   button_->setFont(bold_ ? mediumFont(16) : systemFont(16));
-  button_->setTitle(title_);
+  button_->setTitle(selected_ && !selectedTitle_.isNull() ? selectedTitle_ : title_);
   button_->imageView()->setTemplate(true);
   button_->setImage(image_);
   button_->setEnabled(enabled_);

@@ -23,6 +23,8 @@ class BarItem : public Object {
 
   const QString& title() const { return title_; }
   void setTitle(const QString& title);
+  /// Takes over while it is selected.
+  void setSelectedTitle(const QString& title);
   const Image& image() const { return image_; }
   void setImage(const Image& image);
   const ViewPtr& customView() const { return custom_; }
@@ -50,6 +52,7 @@ class BarItem : public Object {
   void refresh();
 
   QString title_;
+  QString selectedTitle_;
   Image image_;
   ViewPtr custom_;
   std::shared_ptr<Button> button_;

@@ -19,7 +19,7 @@ static void loadPictures() {
 namespace ui {
 namespace {
 
-enum class Shape { line, solid, disc, tile, plate, ring, empty };
+enum class Shape { line, solid, disc, tile, plate, ring, empty, bubble, shade };
 
 /// One line of pictures/pictures.txt, which explains the shapes.
 struct Recipe {
@@ -34,7 +34,8 @@ using Recipes = QHash<QString, Recipe>;
 Recipes readRecipes() {
   loadPictures();
   Recipes recipes;
-  const QStringList shapes{"line", "solid", "disc", "tile", "plate", "ring", "empty"};
+  const QStringList shapes{"line", "solid", "disc",   "tile", "plate",
+                           "ring", "empty", "bubble", "shade"};
   QFile file(QStringLiteral(":/pictures/pictures.txt"));
   if (!file.open(QIODevice::ReadOnly)) return recipes;
   for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
@@ -118,6 +119,20 @@ Image drawn(const Recipe& recipe) {
             pale.setAlphaF(0.16f);
             fillRounded(painter, rect, rect.width() / 2, pale);
             return drawIcon(painter, inner(rect, 0.5), icon, color, 1.5, false);
+          }
+          case Shape::bubble: {
+            fillRounded(painter, rect, rect.height() / 2, QColor(0, 0, 0, 50));
+            const double pixel = 1 / scale;
+            const QRectF inside = rect.adjusted(pixel, pixel, -pixel, -2 * pixel);
+            return fillRounded(painter, inside, inside.height() / 2, color);
+          }
+          case Shape::shade: {
+            QLinearGradient dark(rect.topLeft(), rect.bottomLeft());
+            QColor shade = color;
+            shade.setAlphaF(0.6f);
+            dark.setColorAt(0, Qt::transparent);
+            dark.setColorAt(1, shade);
+            return painter.fillRect(rect, dark);
           }
           case Shape::plate:
             return;

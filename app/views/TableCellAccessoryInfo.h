@@ -1,0 +1,11 @@
+#pragma once
+
+#include "platform/ui/lists/TableCell.h"
+#include "platform/ui/view/Label.h"
+
+/// A grey word at the right end of a row. Main thread.
+
+/// Made at the first call.
+std::shared_ptr<ui::Label> accessoryInfoView(ui::TableCell& cell);
+/// The margin stays free at the left, however long the text is.
+void setAccessoryInfo(ui::TableCell& cell, const QString& text, double leftMargin = 0);

@@ -104,7 +104,10 @@ void BarItem::refresh() {
   button_->setSelected(selected_);
   button_->setHitInsets(QMarginsF(-8, -8, -8, -8));
   if (tint_.isValid()) button_->setTintColor(tint_);
-  if (button_->parent()) button_->parent()->setNeedsLayout();
+  // Navigation bars lay out from one further up.
+  View* const row = button_->parent();
+  if (row) row->setNeedsLayout();
+  if (row && row->parent()) row->parent()->setNeedsLayout();
 }
 
 double BarItem::naturalWidth() {

@@ -146,8 +146,10 @@ PagePtr tabs(int selected) {
 
 }  // namespace
 
-const std::vector<Scene>& scenes() {
-  static const std::vector<Scene> all = {
+namespace {
+
+std::vector<Scene> basicScenes() {
+  return {
       {"controls", [] { return inNavigation(std::make_shared<ControlsPage>()); }},
       {"files", [] { return tabs(0); }},
       {"pull-to-refresh", [] { return tabs(0); },
@@ -216,6 +218,16 @@ const std::vector<Scene>& scenes() {
       {"pdf", [] { return inNavigation(pdfPage()); }, [](const Driver& driver) { driver.wait(1); }},
       {"pictures", [] { return inNavigation(std::make_shared<PicturesPage>()); }},
   };
+}
+
+}  // namespace
+
+const std::vector<Scene>& scenes() {
+  static const std::vector<Scene> all = [] {
+    auto scenes = basicScenes();
+    for (Scene& scene : sharedViewScenes()) scenes.push_back(std::move(scene));
+    return scenes;
+  }();
   return all;
 }
 

@@ -18,6 +18,7 @@ struct Scene {
 };
 
 const std::vector<Scene>& scenes();
+std::vector<Scene> sharedViewScenes();
 /// The page that the window begins with.
 ui::PagePtr makeScene(const QString& name);
 

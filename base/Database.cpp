@@ -16,8 +16,10 @@ std::filesystem::path prepared(std::filesystem::path path) {
 
 Database::Database(std::filesystem::path path)
     : path_(prepared(std::move(path))),
+      // One thread at a time, so SQLite need not lock for every value that is read.
       database_(std::make_unique<SQLite::Database>(
-          path_.string(), SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE, kBusyMs)) {
+          path_.string(), SQLite::OPEN_READWRITE | SQLite::OPEN_CREATE | SQLite::OPEN_NOMUTEX,
+          kBusyMs)) {
   database_->exec("PRAGMA journal_mode=WAL; PRAGMA synchronous=NORMAL; PRAGMA temp_store=MEMORY");
   struct stat facts {};
   if (::stat(path_.c_str(), &facts) == 0) {

@@ -14,7 +14,7 @@ constexpr int busyMs = 5000;
 
 BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
                    const std::function<void(const Prepare&)>& select)
-    : database_(path, SQLite::OPEN_READONLY, busyMs), table_(table) {
+    : database_(path, SQLite::OPEN_READONLY | SQLite::OPEN_NOMUTEX, busyMs), table_(table) {
   select([this](const std::string& sql) -> SQLite::Statement& {
     return rows_.emplace(database_, sql);
   });

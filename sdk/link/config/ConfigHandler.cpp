@@ -153,6 +153,7 @@ void ConfigHandler::handleConfigData(const Answer& answer) {
     changed = true;
   }
   if (changed) config_->saveConfigToFile();
+  if (appliedHook_) appliedHook_();
   if (!answer.config.empty()) tellApplication(answer, sections);
 }
 

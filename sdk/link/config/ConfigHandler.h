@@ -40,6 +40,8 @@ class ConfigHandler {
     callback_ = std::move(callback);
   }
   void handleConfigData(const Answer& answer);
+  /// Called after each answer, for settings that somebody has to be told of.
+  void setAppliedHook(std::function<void()> hook) { appliedHook_ = std::move(hook); }
 
   /// Everything that the server has ever set, by section.
   const std::map<std::string, Section>& allSections() const { return sections_; }
@@ -56,5 +58,6 @@ class ConfigHandler {
   const std::shared_ptr<ConfigManager> config_;
   const std::function<std::string()> wifiBssid_;
   std::shared_ptr<QelGetConfigCallback> callback_;
+  std::function<void()> appliedHook_;
   std::map<std::string, Section> sections_;
 };

@@ -1,5 +1,8 @@
 #include "sdk/link/universal/LinkAssembly.h"
 
+#include <algorithm>
+
+#include "base/Log.h"
 #include "sdk/link/config/ConfigHandler.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/NotificationCenter.h"
@@ -24,12 +27,14 @@
 #include "sdk/link/session/QelHeartbeatManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
 #include "sdk/link/session/QelHttpModeMonitor.h"
+#include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelSessionManager.h"
 #include "sdk/link/session/QelSessionMonitor.h"
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/XpLog.h"
 
 namespace {
 
@@ -57,6 +62,12 @@ std::shared_ptr<QelLoginManager> newLoginManager(QelContext* context, QelLoginTy
   return std::make_shared<QelLoginManager>(context);
 }
 
+void limitLogs(const CommonParameter& settings) {
+  QelLogger& logger = *QelLogger::getInstance();
+  logger.setMaxDayNum(static_cast<uint32_t>(std::max(settings.logCacheTime, 0)));
+  logger.setMaxDayFileSize(static_cast<uint32_t>(std::max(settings.maxLogFileSize, 0)) << 20);
+}
+
 void makeConfiguration(QelContext& context, const AppInfo& appInfo,
                        const base::Deployment& deployment) {
   const std::string path = context.dataSource->getDocumentPath() + "/config.xml";
@@ -66,6 +77,37 @@ void makeConfiguration(QelContext& context, const AppInfo& appInfo,
   context.configManager->appInfo = appInfo;
   context.configHandler = std::make_shared<ConfigHandler>(
       context.configManager, [&context] { return context.dataSource->getWifiBssid(); });
+  const auto limit = [&context] { limitLogs(context.configManager->commParameter); };
+  context.configHandler->setAppliedHook(limit);
+  limit();
+}
+
+/// The runtime's own lines go where all others go.
+void takeRuntimeLines() {
+  syslog_hook([](XPLogLevel level, std::string_view tag, int, std::string_view text, size_t start) {
+    using base::LogLevel;
+    constexpr LogLevel kLevels[] = {LogLevel::error, LogLevel::error, LogLevel::warning,
+                                    LogLevel::info, LogLevel::debug};
+    base::log(kLevels[static_cast<size_t>(level)], tag, text.substr(start));
+  });
+}
+
+/// Web pages have an application number of their own.
+constexpr int32_t kWebPages = 1'000'294;
+
+void makeReports(QelContext& context) {
+  const auto logs = std::make_shared<QelLogReportManager>(&context);
+  const auto web =
+      std::make_shared<QelStatisticsReportManager>(&context, "report4h5.data", kWebPages);
+  context.keyLogCollector = std::make_shared<QelKeyLogCollector>(&context);
+  context.logReportManager = logs;
+  context.h5StatisticsReportManager = web;
+  logs->init();
+  web->init();
+  if (context.statisticsReportManager) return;
+  const auto usual = std::make_shared<QelStatisticsReportManager>(&context, "report.data", 0);
+  context.statisticsReportManager = usual;
+  usual->init();
 }
 
 }  // namespace
@@ -85,6 +127,7 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.task->Start();
   context.taskManager = std::make_shared<QelTaskManager>();
   context.notificationCenter = std::make_shared<NotificationCenter>();
+  takeRuntimeLines();
   makeConfiguration(context, appInfo, deployment);
 
   const CommonParameter& settings = context.configManager->commParameter;
@@ -117,6 +160,7 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.dnsManager = std::make_shared<QelDNSManager>(all);
   context.wifiAuthManager = std::make_shared<QelWifiAuthManager>(all);
   context.baseLineTester = std::make_shared<QelBaseLineTester>(all);
+  context.ipSpeedTestManager = std::make_shared<QelIpSpeedTestManager>(all);
 
   constexpr int32_t kOnlyTheInstallation = 3;
   context.setLogin(makeLoginManager(context, appInfo.appType == kOnlyTheInstallation
@@ -124,6 +168,7 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
                                                  : QelLoginType::Nonlogin));
   const auto pings = std::make_shared<QelPingSender>(all);
   CXPTaskBase::RunAndWait(context.task, context.task, [&] {
+    makeReports(context);
     context.configHandler->init();
     logUploads->init();
     reports->init();

@@ -7,11 +7,13 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelSessions.h"
+#include "sdk/link/log/QelLogger.h"
 #include "sdk/link/login/QelLoginManager.h"
 #include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
+#include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/universal/LinkAssembly.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -48,11 +50,15 @@ QelUniversalSDK::QelUniversalSDK() = default;
 QelUniversalSDK::~QelUniversalSDK() {
   halfHourTimer_ = nullptr;
   if (!context_) return;
+  const auto end = [context = std::move(context_)] {
+    context->tearDown();
+    QelLogger::getInstance()->flush();
+  };
   if (CXPTaskBase::GetCurrentTask()) {
     // One of the link's own tasks let go of us last. It cannot wait for its own end.
-    base::globalExecutor()->post([context = std::move(context_)] { context->tearDown(); });
+    base::globalExecutor()->post(end);
   } else {
-    context_->tearDown();
+    end();
   }
 }
 
@@ -200,6 +206,8 @@ void QelUniversalSDK::notifyRunMode(QEL_RUNMODE mode) {
 
 void QelUniversalSDK::enterForeground() {
   context_->horseRaceManager->enterForeground();
+  if (context_->configManager->autoTestMode) context_->ipSpeedTestManager->startAutoTest();
+  QelLogger::getInstance()->willEnterForeground();
   if (context_->dataSource->isPCPlatform()) return;
   QelSessions& sessions = *context_->sessionManager;
   const int64_t now = base::clock().wallSeconds();
@@ -213,16 +221,21 @@ void QelUniversalSDK::enterForeground() {
 }
 
 void QelUniversalSDK::enterBackground() {
-  context_->horseRaceManager->enterBackground();
-  if (context_->statisticsReportManager) context_->statisticsReportManager->reportLocalData();
+  careWhileIdle();
+  context_->ipSpeedTestManager->stopAutoTest();
   if (!context_->dataSource->isPCPlatform()) {
     context_->sessionManager->lastTimeEnterBackground = base::clock().wallSeconds();
   }
 }
 
 void QelUniversalSDK::OnTimer(int64_t, QelTimer*) {
+  careWhileIdle();
+}
+
+void QelUniversalSDK::careWhileIdle() {
   context_->horseRaceManager->enterBackground();
-  if (context_->statisticsReportManager) context_->statisticsReportManager->reportLocalData();
+  context_->statisticsReportManager->reportLocalData();
+  context_->ipSpeedTestManager->getTestIpList({}, {});
 }
 
 // ---- Requests.

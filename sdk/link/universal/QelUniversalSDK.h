@@ -124,8 +124,11 @@ class QelUniversalSDK final : public Observer,
   /// An empty host or port 0 ends it.
   void setHttpProxy(const std::string& host, uint16_t port, const std::string& user,
                     const std::string& password);
-  /// Business requests are refused meanwhile.
+  /// Sends small test commands again and again. Business requests are refused meanwhile.
   void setAutoTestMode(bool enable);
+  /// Measures the servers that are to be tested, unless that was done within the interval (the
+  /// other one after a failure); 0 keeps the intervals as they are.
+  void ipSpeedTest(base::Millis interval, base::Millis failInterval);
   void getDetectIPArray(std::vector<std::string>& addresses) const;
   std::string getWifiCarrier() const;
   std::string getWWANCarrierByClientInfo() const;
@@ -142,6 +145,11 @@ class QelUniversalSDK final : public Observer,
   void reportH5Data(const QelReport& report);
   void reportH5AllData(const QelReport& report);
   std::string keyLog() const;
+  /// The log is the whole program's: 0 errors to 4 everything.
+  static void setLogLevel(int level);
+  static int getLogLevel();
+  static void flushlog();
+  static void clearCurLog();
   /// Sends the logs of a time, in seconds since 1970, with a person's words. 0 stands for the last
   /// day (or only now, when there is a lot) and for now.
   void reportDebugLog(const std::string& title, const std::string& content, int64_t begin,
@@ -162,6 +170,8 @@ class QelUniversalSDK final : public Observer,
   void notifyQelStatus(int sessionState);
   void enterForeground();
   void enterBackground();
+  /// Looks for better servers and sends reports, when nobody is kept waiting by it.
+  void careWhileIdle();
   void uploadLog(LogUploadInfo info);
   void updateBinding(QelRequestKind kind, const std::string& stored, const std::string& account,
                      std::shared_ptr<QelRequestCallback> callback);

@@ -9,10 +9,12 @@
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelKeyLog.h"
 #include "sdk/link/core/QelLogUploads.h"
+#include "sdk/link/log/QelLogger.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
+#include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 #include "sdk/link/wire/QelLog.h"
@@ -188,7 +190,20 @@ void QelUniversalSDK::setHttpProxy(const std::string& host, uint16_t port, const
 
 void QelUniversalSDK::setAutoTestMode(bool enable) {
   inTestMode_ = enable;
-  run([this, enable] { context_->configManager->autoTestMode = enable; });
+  run([this, enable] {
+    if (std::exchange(context_->configManager->autoTestMode, enable) == enable) return;
+    if (enable) {
+      context_->ipSpeedTestManager->startAutoTest();
+    } else {
+      context_->ipSpeedTestManager->stopAutoTest();
+    }
+  });
+}
+
+void QelUniversalSDK::ipSpeedTest(base::Millis interval, base::Millis failInterval) {
+  run([this, interval, failInterval] {
+    context_->ipSpeedTestManager->getTestIpList(interval, failInterval);
+  });
 }
 
 void QelUniversalSDK::getDetectIPArray(std::vector<std::string>& addresses) const {
@@ -250,36 +265,45 @@ void QelUniversalSDK::stopTransferData() {
 // ---- Reports and logs.
 
 void QelUniversalSDK::reportData(const QelReport& report) {
-  if (context_ && context_->statisticsReportManager) {
-    context_->statisticsReportManager->reportData(report);
-  }
+  if (context_) context_->statisticsReportManager->reportData(report);
 }
 
 void QelUniversalSDK::reportAllData(const QelReport& report) {
-  if (context_ && context_->statisticsReportManager) {
-    context_->statisticsReportManager->reportAllData(report);
-  }
+  if (context_) context_->statisticsReportManager->reportAllData(report);
 }
 
 void QelUniversalSDK::reportH5Data(const QelReport& report) {
-  if (context_ && context_->h5StatisticsReportManager) {
-    context_->h5StatisticsReportManager->reportData(report);
-  }
+  if (context_) context_->h5StatisticsReportManager->reportData(report);
 }
 
 void QelUniversalSDK::reportH5AllData(const QelReport& report) {
-  if (context_ && context_->h5StatisticsReportManager) {
-    context_->h5StatisticsReportManager->reportAllData(report);
-  }
+  if (context_) context_->h5StatisticsReportManager->reportAllData(report);
 }
 
 std::string QelUniversalSDK::keyLog() const {
-  return context_ && context_->keyLogCollector ? context_->keyLogCollector->keyLog() : "";
+  return context_ ? context_->keyLogCollector->keyLog() : "";
+}
+
+void QelUniversalSDK::setLogLevel(int level) {
+  QelLogger::getInstance()->setLogLevel(level);
+  qelError()("setLogLevel:%d", level);
+}
+
+int QelUniversalSDK::getLogLevel() {
+  return QelLogger::getInstance()->getLogLevel();
+}
+
+void QelUniversalSDK::flushlog() {
+  QelLogger::getInstance()->flush();
+}
+
+void QelUniversalSDK::clearCurLog() {
+  QelLogger::getInstance()->clearCurLog();
 }
 
 void QelUniversalSDK::reportDebugLog(const std::string& title, const std::string& content,
                                      int64_t begin, int64_t end) {
-  if (!context_ || !context_->logReportManager) return;
+  if (!context_) return;
   const int64_t now = base::clock().wallSeconds();
   if (begin == 0) {
     const bool isSmall =
@@ -295,7 +319,7 @@ void QelUniversalSDK::reportDebugLog(const std::string& title, const std::string
 }
 
 void QelUniversalSDK::uploadFile(const std::string& path) {
-  if (!context_ || !context_->logReportManager) return;
+  if (!context_) return;
   LogUploadInfo info;
   info.fallbackToMail = true;
   info.filePath = path;
@@ -315,7 +339,5 @@ void QelUniversalSDK::uploadLog(LogUploadInfo info) {
 }
 
 void QelUniversalSDK::notifyReceiveSilentPush() {
-  run([this] {
-    if (context_->logReportManager) context_->logReportManager->notifyReceiveSilentPush();
-  });
+  run([this] { context_->logReportManager->notifyReceiveSilentPush(); });
 }

@@ -231,6 +231,23 @@ TEST_F(Universal, ChangesItsWayOnlyWhenItIsAnotherOne) {
   EXPECT_FALSE(reconnects([&] { sdk->setHttpProxy("", 0, "", ""); }));
 }
 
+TEST_F(Universal, KeepsEveryUploadThatHasToWait) {
+  phone->facts["networkstatus"] = "1";
+  machine.call(device, [&] {
+    sdk->uploadFile("/a");
+    sdk->uploadFile("/a");
+    sdk->reportDebugLog("title", "words", 0, 0);
+  });
+  machine.runFor(1s);
+  machine.call(device, [&] {
+    std::vector<std::string> waiting;
+    for (const LogUploadInfo& info : sdk->getConfig().lock()->logUploadList) {
+      waiting.push_back(info.filePath + info.feedbackTitle);
+    }
+    EXPECT_THAT(waiting, ElementsAre("/a", "/a", "title"));
+  });
+}
+
 TEST_F(Universal, MayEndInsideItsOwnCallback) {
   std::weak_ptr<QelUniversalSDK> gone = sdk;
   status->then = [this] { sdk = nullptr; };

@@ -6,7 +6,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <cstdlib>
 
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
@@ -28,13 +27,6 @@ double bestMs(const Work& work) {
   for (int round = 0; round < kRounds; ++round) result = std::min(result, work());
   return result;
 }
-
-/// Wakes whoever waits for the answer.
-struct Arrival final : QelTransferCallback {
-  const base::Signal signal;
-  void didReceviedData(const QelDataPtr&, const QelErrorInfos&) override { signal.raise(); }
-  void didSendDataFail(int64_t, const QelErrorInfos&) override { std::abort(); }
-};
 
 /// As if nothing were known of the network.
 void forgetAddresses(WholeLink& link) {
@@ -69,7 +61,7 @@ void measureLoopback() {
     link.signInAgain(kUser);
     const auto arrival = std::make_shared<Arrival>();
     link.send("qeltest/echo", "x", arrival);
-    arrival->signal.wait();
+    arrival->ended.wait();
     return static_cast<double>(base::clock().monotonicUs() - begin) / 1000;
   };
   {

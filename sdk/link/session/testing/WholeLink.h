@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/Deployment.h"
+#include "base/Wait.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/login/QelLoginManager.h"
 #include "sdk/link/request/testing/TestPhone.h"
@@ -18,6 +19,21 @@
 inline int ends(const TransferRecorder& request) {
   return request.successes + request.failures;
 }
+
+/// The answer to a business request, for a thread that waits for it.
+struct Arrival final : QelTransferCallback {
+  const base::Signal ended;
+  /// These may be read once it has ended.
+  std::string data;
+  bool succeeded = false;
+
+  void didReceviedData(const QelDataPtr& answer, const QelErrorInfos&) override {
+    data = answer->data;
+    succeeded = true;
+    ended.raise();
+  }
+  void didSendDataFail(int64_t, const QelErrorInfos&) override { ended.raise(); }
+};
 
 /// How a sign-in has ended.
 struct LoginOutcome : QelLoginCallback {

@@ -27,24 +27,26 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   phone->facts = {{"networkstatus", "5"}, {"apn", "4"}, {"wifibssid", "home"}};
   WholeLink link(phone, folder / "phone", deployment);
   const auto login = link.signIn(server.authorise(AccessNetwork::kUser));
-  const auto answered = [&](const TransferRecorder& request) {
-    return base::wait([&] { return ends(request) > 0; }, 20s) && request.successes == 1;
+  const auto ask = [&](const std::string& command, const std::string& data) {
+    const auto arrival = std::make_shared<Arrival>();
+    link.send(command, data, arrival);
+    return arrival;
   };
 
-  const auto who = link.ask("zelvar.disk_get.2201",
-                            *zelvar::packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()));
-  ASSERT_TRUE(answered(*who));
-  EXPECT_EQ(login->successes, 1);
+  const auto who = ask("zelvar.disk_get.2201",
+                       *zelvar::packRequest(nullptr, 2201, zelvar::DiskUserInfoGetMsgReq()));
+  ASSERT_TRUE(who->ended.wait(20s));
   zelvar::DiskUserInfoGetMsgRsp user;
-  EXPECT_TRUE(zelvar::unpackAnswer(who->received, 2201, user));
+  EXPECT_TRUE(zelvar::unpackAnswer(who->data, 2201, user));
   EXPECT_EQ(user.nickname(), "Ada");
+  link.onTask([&] { EXPECT_EQ(login->successes, 1); });
 
   port = nullptr;
-  const auto waiting = link.ask("qeltest/echo", "held");
+  const auto waiting = ask("qeltest/echo", "held");
   base::pause(300ms);
   port = std::make_unique<service::AccessPort>(server, notFound, number);
-  EXPECT_TRUE(answered(*waiting));
-  EXPECT_EQ(waiting->received, "held");
+  ASSERT_TRUE(waiting->ended.wait(20s));
+  EXPECT_EQ(waiting->data, "held");
 }
 
 }  // namespace

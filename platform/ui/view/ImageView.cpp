@@ -19,6 +19,7 @@ ImageView::ImageView(const Image& image) : ImageView() {
 
 void ImageView::setImage(const Image& image) {
   fade_.reset();
+  fadeSeconds_ = 0;
   before_ = Image();
   if (image == image_) return;
   const bool otherSize = image.size() != image_.size();

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "app/images/TZImageCache.h"
+
 using platform::Error;
 using ui::Image;
 
@@ -109,6 +111,11 @@ void TZImageView::arrived(const Arrival& arrival, const TZImageRequest& request,
     return;
   }
   state_ = error ? TZImageState::failed : TZImageState::loaded;
+  // Somebody looks at it: that keeps it in memory when many come that nobody has seen.
+  if (!error && !arrival.fromCache) {
+    TZImageCache::sharedInstance().hasCacheWithUrl(
+        TZImageManager::keyForRequest(request, operationList()));
+  }
   show(error ? failureImage : image, !error && arrival.fades);
   if (delegate) delegate->TZImageViewImageDidLoad(*this, arrival.fromCache, error);
 }

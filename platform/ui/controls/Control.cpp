@@ -9,22 +9,6 @@ constexpr double kForgiven = 40;  // how far a finger may stray from a button an
 
 }  // namespace
 
-void Control::setEnabled(bool enabled) {
-  if (enabled == enabled_) return;
-  enabled_ = enabled;
-  stateChanged();
-}
-void Control::setSelected(bool selected) {
-  if (selected == selected_) return;
-  selected_ = selected;
-  stateChanged();
-}
-void Control::setHighlighted(bool highlighted) {
-  if (highlighted == highlighted_) return;
-  highlighted_ = highlighted;
-  stateChanged();
-}
-
 int Control::on(ControlEvent event, Handler handler) {
   handlers_.emplace(++lastHandler_, std::pair(event, std::move(handler)));
   return lastHandler_;

@@ -16,11 +16,11 @@ class Control : public View {
   using Handler = std::function<void(Control&)>;
 
   bool isEnabled() const { return enabled_; }
-  virtual void setEnabled(bool enabled);
+  virtual void setEnabled(bool enabled) { change(enabled_, enabled); }
   bool isSelected() const { return selected_; }
-  virtual void setSelected(bool selected);
+  virtual void setSelected(bool selected) { change(selected_, selected); }
   bool isHighlighted() const { return highlighted_; }
-  virtual void setHighlighted(bool highlighted);
+  virtual void setHighlighted(bool highlighted) { change(highlighted_, highlighted); }
   bool isTracking() const { return tracking_; }
 
   /// The number takes the handler away again.
@@ -46,6 +46,9 @@ class Control : public View {
 
  private:
   bool isNear(const Touch& touch) const;
+  void change(bool& state, bool value) {
+    if (std::exchange(state, value) != value) stateChanged();
+  }
 
   std::map<int, std::pair<ControlEvent, Handler>> handlers_;
   int lastHandler_ = 0;

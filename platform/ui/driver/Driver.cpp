@@ -70,19 +70,12 @@ std::vector<Driver::Found> Driver::find() const {
   std::vector<Found> all;
   Screen& screen = Screen::main();
   screen.layoutNow();
-  const auto hit = [&](QPointF point) -> const View* {
-    const auto& windows = screen.windows();
-    for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
-      if (const View* view = (*window)->hitTest((*window)->fromScreen(point))) return view;
-    }
-    return nullptr;
-  };
   const std::function<void(const View&)> look = [&](const View& view) {
     if (view.isHidden() || view.alpha() < 0.01) return;
     const QString text = view.shownText();
     if (!text.isEmpty()) {
       const QRectF frame = view.convert(view.bounds(), nullptr) & screen.bounds();
-      const View* top = frame.isEmpty() ? nullptr : hit(frame.center());
+      const View* top = frame.isEmpty() ? nullptr : screen.viewAt(frame.center());
       if (top && (view.isInside(top) || top->isInside(&view))) all.push_back({text, frame});
     }
     for (const auto& child : view.children()) look(*child);

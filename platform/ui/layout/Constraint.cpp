@@ -64,7 +64,7 @@ ConstraintPtr Constraint::activate() {
   owner->constraints().add(shared_from_this());
   owner_ = owner->weak_from_this();
   ownerView_ = owner;
-  owner->setNeedsLayout();
+  owner->constraintsChanged();
   return shared_from_this();
 }
 
@@ -73,12 +73,12 @@ void Constraint::remove() {
     const auto self = shared_from_this();
     owner_.reset();
     ownerView_->constraints().remove(this);
-    ownerView_->setNeedsLayout();
+    ownerView_->constraintsChanged();
   }
 }
 
 void Constraint::changed() {
-  if (const auto owner = owner_.lock()) ownerView_->setNeedsLayout();
+  if (const auto owner = owner_.lock()) ownerView_->constraintsChanged();
 }
 
 void Constraint::setConstant(double constant) {

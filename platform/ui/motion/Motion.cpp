@@ -68,7 +68,7 @@ Numbers matrixBetween(const Numbers& from, const Numbers& to, double share) {
 
 MotionGroup::MotionGroup(const Movement& movement, std::shared_ptr<HandClock> hand,
                          Finished finished)
-    : movement_(movement), hand_(std::move(hand)), finished_(std::move(finished)) {}
+    : movement_(movement), hand_(hand), byHand_(hand != nullptr), finished_(std::move(finished)) {}
 
 const std::shared_ptr<MotionGroup>& MotionGroup::current() {
   return currentGroup();
@@ -81,9 +81,9 @@ MotionGroup::Scope::~Scope() {
 }
 
 void MotionGroup::begin() {
-  if (hand_) {
+  if (const auto hand = hand_.lock()) {
     startTime_ = movement_.delay;
-    return hand_->take(shared_from_this(), movement_.delay + movement_.seconds);
+    return hand->take(shared_from_this(), movement_.delay + movement_.seconds);
   }
   startTime_ = FrameClock::shared().now() + movement_.delay;
   const double total = movement_.delay + movement_.seconds;
@@ -104,7 +104,9 @@ void MotionGroup::begin() {
 
 double MotionGroup::share() const {
   if (over_) return 1;
-  const double now = hand_ ? hand_->time() : FrameClock::shared().now();
+  const auto hand = hand_.lock();
+  if (byHand_ && !hand) return 1;  // nobody will ever move it
+  const double now = hand ? hand->time() : FrameClock::shared().now();
   double passed = (now - startTime_) / std::max(movement_.seconds, 1e-6);
   if (movement_.repeats && passed > 0) {
     const double rounds = std::floor(passed);

@@ -57,7 +57,8 @@ class MotionGroup : public std::enable_shared_from_this<MotionGroup> {
   void touchViews();
 
   Movement movement_;
-  std::shared_ptr<HandClock> hand_;
+  std::weak_ptr<HandClock> hand_;  // holds us
+  bool byHand_;
   Finished finished_;
   std::vector<Member> members_;
   double startTime_ = 0;

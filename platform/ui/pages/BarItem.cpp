@@ -44,29 +44,9 @@ std::shared_ptr<BarItem> BarItem::flexibleSpace() {
   return item;
 }
 
-void BarItem::setTitle(const QString& title) {
-  title_ = title;
-  refresh();
-}
-void BarItem::setSelectedTitle(const QString& title) {
-  selectedTitle_ = title;
-  refresh();
-}
-void BarItem::setImage(const Image& image) {
-  image_ = image;
-  refresh();
-}
-void BarItem::setWidth(double width) {
-  width_ = width;
-  refresh();
-}
 void BarItem::setEnabled(bool enabled) {
   enabled_ = enabled;
   if (auto* control = dynamic_cast<Control*>(custom_.get())) control->setEnabled(enabled);
-  refresh();
-}
-void BarItem::setTintColor(const QColor& color) {
-  tint_ = color;
   refresh();
 }
 
@@ -190,46 +170,6 @@ std::shared_ptr<NavigationItem> NavigationItem::make() {
 }
 void NavigationItem::setMaker(std::function<std::shared_ptr<NavigationItem>()> maker) {
   base::shared<ItemMaker>()->make = std::move(maker);
-}
-
-void NavigationItem::tell(bool animated) {
-  if (const auto changed = changed_) changed(animated);
-}
-void NavigationItem::setTitle(const QString& title) {
-  title_ = title;
-  tell();
-}
-void NavigationItem::setTitleView(ViewPtr view) {
-  titleView_ = std::move(view);
-  tell();
-}
-void NavigationItem::setBackTitle(const QString& title) {
-  backTitle_ = title;
-  tell();
-}
-void NavigationItem::setHidesBackButton(bool hides) {
-  hidesBack_ = hides;
-  tell();
-}
-void NavigationItem::setLeftItems(const BarItems& items, bool animated) {
-  left_ = items;
-  tell(animated);
-}
-void NavigationItem::setRightItems(const BarItems& items, bool animated) {
-  right_ = items;
-  tell(animated);
-}
-std::shared_ptr<BarItem> NavigationItem::leftItem() const {
-  return left_.empty() ? nullptr : left_.front();
-}
-std::shared_ptr<BarItem> NavigationItem::rightItem() const {
-  return right_.empty() ? nullptr : right_.front();
-}
-void NavigationItem::setLeftItem(const std::shared_ptr<BarItem>& item, bool animated) {
-  setLeftItems(item ? BarItems{item} : BarItems(), animated);
-}
-void NavigationItem::setRightItem(const std::shared_ptr<BarItem>& item, bool animated) {
-  setRightItems(item ? BarItems{item} : BarItems(), animated);
 }
 
 }  // namespace ui

@@ -22,24 +22,24 @@ class BarItem : public Object {
   static std::shared_ptr<BarItem> flexibleSpace();
 
   const QString& title() const { return title_; }
-  void setTitle(const QString& title);
+  void setTitle(const QString& title) { change(title_, title); }
   /// Takes over while it is selected.
-  void setSelectedTitle(const QString& title);
+  void setSelectedTitle(const QString& title) { change(selectedTitle_, title); }
   const Image& image() const { return image_; }
-  void setImage(const Image& image);
+  void setImage(const Image& image) { change(image_, image); }
   const ViewPtr& customView() const { return custom_; }
   bool isSpace() const { return space_; }
   bool isFlexible() const { return flexible_; }
   /// 0 for its natural width; spaces may be negative.
   double width() const { return width_; }
-  void setWidth(double width);
+  void setWidth(double width) { change(width_, width); }
   bool isEnabled() const { return enabled_; }
   void setEnabled(bool enabled);
   /// Of a custom button, else its own.
   bool isSelected() const;
   void setSelected(bool selected);
   void setAction(Action action) { action_ = std::move(action); }
-  void setTintColor(const QColor& color);
+  void setTintColor(const QColor& color) { change(tint_, color); }
   void setBold(bool bold) { bold_ = bold; }
   int tag() const { return tag_; }
   void setTag(int tag) { tag_ = tag; }
@@ -49,6 +49,11 @@ class BarItem : public Object {
   double naturalWidth();
 
  private:
+  template <class T>
+  void change(T& field, const T& value) {
+    field = value;
+    refresh();
+  }
   void refresh();
 
   QString title_;

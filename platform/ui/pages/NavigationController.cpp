@@ -197,35 +197,28 @@ void NavigationController::showItem(ViewController& page, bool animated, bool fo
              forward);
 }
 
-void NavigationController::setBarHidden(bool hidden, bool animated) {
-  if (hidden == barHidden_) return;
-  barHidden_ = hidden;
+void NavigationController::moveBars(bool animated) {
   if (!isViewLoaded()) return;
   const auto move = [this] {
     placeBars();
-    if (topPage()) place(*topPage());
+    if (!topPage()) return;
+    place(*topPage());
+    topPage()->view()->layoutNow();
   };
-  if (!animated) return move();
-  animate(0.25, [&] {
-    move();
-    if (topPage() && topPage()->isViewLoaded()) topPage()->view()->layoutNow();
-  });
+  animated ? animate(0.25, move) : move();
+}
+
+void NavigationController::setBarHidden(bool hidden, bool animated) {
+  if (std::exchange(barHidden_, hidden) != hidden) moveBars(animated);
 }
 
 void NavigationController::setToolBarHidden(bool hidden, bool animated) {
-  if (hidden == toolBarHidden_) return;
-  toolBarHidden_ = hidden;
-  if (!isViewLoaded()) return;
-  ToolBar& bar = toolBar();
-  if (!hidden && !bar.parent()) {
+  if (std::exchange(toolBarHidden_, hidden) == hidden) return;
+  if (isViewLoaded() && !toolBar().parent()) {
     view()->insertBelow(toolBar_, bar_.get());
-    bar.setFrame(QRectF(0, view()->height(), view()->width(), kBarHeight));
+    toolBar_->setFrame(QRectF(0, view()->height(), view()->width(), kBarHeight));
   }
-  const auto move = [this] {
-    placeBars();
-    if (topPage()) place(*topPage());
-  };
-  animated ? animate(0.25, move) : move();
+  moveBars(animated);
 }
 
 void NavigationController::placeBars() {

@@ -77,6 +77,7 @@ class NavigationController : public ViewController, public GestureDelegate {
   bool hidesBottomBar(const ViewController* page) const;
   void place(ViewController& page);
   void placeBars();
+  void moveBars(bool animated);
   void showItem(ViewController& page, bool animated, bool forward);
   void dragBack();
   bool gestureShouldBegin(Gesture& gesture) override;

@@ -76,17 +76,10 @@ void TabBar::setColors(const QColor& normal, const QColor& selected) {
   refresh();
 }
 
-void TabBar::setDot(int index, bool on) {
-  if (index < 0 || index >= static_cast<int>(tabs_.size())) return;
-  tabs_[index]->badge->setText(QString());
-  tabs_[index]->badge->setHidden(!on);
-  tabs_[index]->setNeedsLayout();
-}
-
-void TabBar::setBadge(int index, const QString& text) {
+void TabBar::showBadge(int index, const QString& text, bool shown) {
   if (index < 0 || index >= static_cast<int>(tabs_.size())) return;
   tabs_[index]->badge->setText(text);
-  tabs_[index]->badge->setHidden(text.isEmpty());
+  tabs_[index]->badge->setHidden(!shown);
   tabs_[index]->setNeedsLayout();
 }
 

@@ -49,9 +49,9 @@ class TabBar : public View {
   void setColors(const QColor& normal, const QColor& selected);
   void setBackgroundImage(const Image& image) { repaint(background_, image); }
 
-  /// A red dot, or a number (0 hides it), at the tab's one badge place.
-  void setDot(int index, bool on);
-  void setBadge(int index, const QString& text);
+  /// A red dot, or a short text (an empty one hides it), at the tab's one badge place.
+  void setDot(int index, bool on) { showBadge(index, {}, on); }
+  void setBadge(int index, const QString& text) { showBadge(index, text, !text.isEmpty()); }
 
   void layout() override;
   void paint(QPainter& painter, const QRectF& rect) override;
@@ -59,6 +59,7 @@ class TabBar : public View {
  private:
   struct Tab;
   void refresh();
+  void showBadge(int index, const QString& text, bool shown);
 
   std::vector<std::shared_ptr<TabBarItem>> items_;
   std::vector<std::shared_ptr<Tab>> tabs_;

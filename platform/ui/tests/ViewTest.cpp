@@ -162,6 +162,26 @@ TEST(Constraints, PlaceByRulesLimitsAndPriorities) {
   });
 }
 
+TEST(Constraints, ReachThroughViewsInViews) {
+  Phone phone;
+  phone.run([&] {
+    auto box = phone.window().add(std::make_shared<View>(QRectF(0, 0, 300, 100)));
+    auto card = box->add(std::make_shared<View>());
+    auto label = card->add(std::make_shared<Label>("一二", systemFont(20)));
+    auto after = box->add(std::make_shared<View>());
+    Pin(label).left(5).top(5).right(5).bottom(5);
+    Pin(card).left(10).top(10);
+    Pin(after).after(label.get(), 3).top().size({10, 10});
+    box->layoutNow();
+    EXPECT_EQ(card->frame(), QRectF(10, 10, 50, 36)) << "as large as what is in it";
+    EXPECT_EQ(after->frame().left(), 58);
+    label->setText("一二三");
+    box->layoutNow();
+    EXPECT_EQ(after->frame().left(), 78);
+    box->removeFromParent();
+  });
+}
+
 TEST(Image, NamedPicturesWithAndWithoutEnding) {
   EXPECT_EQ(Image::named("btn_blue.png"), Image::named("btn_blue"));
   EXPECT_EQ(Image::named("tab_ic_file@2x.png").size(), QSizeF(25, 25));

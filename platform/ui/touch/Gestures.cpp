@@ -269,7 +269,6 @@ bool PinchGesture::wheelBegan(QPointF onScreen) {
   reset();
   center_ = onScreen;
   lastTime_ = FrameClock::shared().now();
-  byWheel_ = true;
   return begin();
 }
 

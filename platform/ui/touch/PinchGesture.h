@@ -32,7 +32,6 @@ class PinchGesture : public Gesture {
   double velocity_ = 0;
   double lastTime_ = 0;
   QPointF center_;
-  bool byWheel_ = false;
 };
 
 }  // namespace ui

@@ -36,11 +36,7 @@ void TouchRouter::down(int id, QPointF at) {
   if (wheel_ && wheel_->pan) endWheel({});
   screen_.layoutNow();
   Finger finger;
-  View* hit = nullptr;
-  const auto& windows = screen_.windows();
-  for (auto window = windows.rbegin(); window != windows.rend() && !hit; ++window) {
-    hit = (*window)->hitTest((*window)->fromScreen(at));
-  }
+  View* const hit = screen_.viewAt(at);
   if (!hit) return;
   const double now = FrameClock::shared().now();
   finger.touch = {id, at, at, now, 1, hit};
@@ -194,39 +190,39 @@ void TouchRouter::failed(Gesture& gesture) {
 
 // --- Wheel ---
 
-std::shared_ptr<PanGesture> TouchRouter::panFor(QPointF at, QPointF delta) {
-  const auto& windows = screen_.windows();
-  for (auto window = windows.rbegin(); window != windows.rend(); ++window) {
-    View* hit = (*window)->hitTest((*window)->fromScreen(at));
-    if (!hit) continue;
-    for (View* view = hit; view; view = view->parent()) {
-      for (const auto& gesture : view->gestures()) {
-        auto pan = std::dynamic_pointer_cast<PanGesture>(gesture);
-        if (pan && pan->takesWheel() && pan->isEnabled() && pan->follows(delta)) return pan;
-      }
+/// The innermost gesture there that wants the wheel.
+template <class G, class Wants>
+std::shared_ptr<G> TouchRouter::gestureAt(QPointF at, const Wants& wants) const {
+  screen_.layoutNow();
+  for (View* view = screen_.viewAt(at); view; view = view->parent()) {
+    for (const auto& gesture : view->gestures()) {
+      auto found = std::dynamic_pointer_cast<G>(gesture);
+      if (found && found->isEnabled() && wants(*found)) return found;
     }
-    return nullptr;
   }
   return nullptr;
 }
 
+void TouchRouter::startWheel(Wheel wheel) {
+  wheel_ = std::make_unique<Wheel>(std::move(wheel));
+  wheel_->clock = FrameClock::shared().start([this, alive = std::weak_ptr(alive_)](double now) {
+    if (alive.expired()) return false;
+    stepWheel(now);
+    return wheel_ != nullptr;
+  });
+}
+
 void TouchRouter::wheel(QPointF at, QPointF delta) {
   if (!fingers_.empty() || delta.isNull()) return;
-  screen_.layoutNow();
   // One drag moves along one axis, as a finger does.
   delta = std::abs(delta.x()) > std::abs(delta.y()) ? QPointF(delta.x(), 0) : QPointF(0, delta.y());
   if (wheel_ && !wheel_->pan) endWheel({});
-  if (wheel_ && wheel_->pan && !wheel_->pan->isRunning()) wheel_.reset();
+  if (wheel_ && !wheel_->pan->isRunning()) wheel_.reset();
   if (!wheel_) {
-    const auto pan = panFor(at, delta);
+    const auto pan = gestureAt<PanGesture>(
+        at, [&](const PanGesture& pan) { return pan.takesWheel() && pan.follows(delta); });
     if (!pan) return;
-    wheel_ = std::make_unique<Wheel>();
-    wheel_->pan = pan;
-    wheel_->clock = FrameClock::shared().start([this, alive = std::weak_ptr(alive_)](double now) {
-      if (alive.expired()) return false;
-      stepWheel(now);
-      return wheel_ != nullptr;
-    });
+    startWheel({.pan = pan});
     if (!pan->wheelBegan(at, delta)) return wheel_.reset();
   }
   const double now = FrameClock::shared().now();
@@ -245,27 +241,9 @@ void TouchRouter::wheelEnd() {
 void TouchRouter::pinchWheel(QPointF at, double factor) {
   if (wheel_ && wheel_->pan) endWheel({});
   if (!wheel_) {
-    screen_.layoutNow();
-    View* hit = nullptr;
-    const auto& windows = screen_.windows();
-    for (auto window = windows.rbegin(); window != windows.rend() && !hit; ++window) {
-      hit = (*window)->hitTest((*window)->fromScreen(at));
-    }
-    std::shared_ptr<PinchGesture> pinch;
-    for (View* view = hit; view && !pinch; view = view->parent()) {
-      for (const auto& gesture : view->gestures()) {
-        if (!pinch && gesture->isEnabled())
-          pinch = std::dynamic_pointer_cast<PinchGesture>(gesture);
-      }
-    }
+    const auto pinch = gestureAt<PinchGesture>(at, [](const PinchGesture&) { return true; });
     if (!pinch || !pinch->wheelBegan(at)) return;
-    wheel_ = std::make_unique<Wheel>();
-    wheel_->pinch = pinch;
-    wheel_->clock = FrameClock::shared().start([this, alive = std::weak_ptr(alive_)](double now) {
-      if (alive.expired()) return false;
-      stepWheel(now);
-      return wheel_ != nullptr;
-    });
+    startWheel({.pinch = pinch});
   }
   wheel_->factorLeft *= factor;
   wheel_->lastNotch = FrameClock::shared().now();

@@ -50,7 +50,9 @@ class TouchRouter {
   void failed(Gesture& gesture);
   void cancelTarget(Finger& finger);
   void finish(Finger finger);
-  std::shared_ptr<PanGesture> panFor(QPointF at, QPointF delta);
+  template <class G, class Wants>
+  std::shared_ptr<G> gestureAt(QPointF at, const Wants& wants) const;
+  void startWheel(Wheel wheel);
   void stepWheel(double now);
   void endWheel(QPointF velocity);
 

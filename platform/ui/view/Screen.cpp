@@ -67,6 +67,13 @@ void Screen::sort() {
                    [](const auto& a, const auto& b) { return a->level() < b->level(); });
 }
 
+View* Screen::viewAt(QPointF point) const {
+  for (auto window = windows_.rbegin(); window != windows_.rend(); ++window) {
+    if (View* view = (*window)->hitTest((*window)->fromScreen(point))) return view;
+  }
+  return nullptr;
+}
+
 void Screen::requestFrame() {
   FrameClock::shared().request();
 }

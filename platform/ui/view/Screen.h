@@ -61,6 +61,8 @@ class Screen : public std::enable_shared_from_this<Screen> {
   /// The whole screen as it is seen now.
   QImage picture();
 
+  /// What a finger at this point touches; none where nothing takes it.
+  View* viewAt(QPointF point) const;
   // Input from the host, in points.
   TouchRouter& touches() { return *touches_; }
   /// The view that has the keyboard: a TextInput or a KeyTarget.

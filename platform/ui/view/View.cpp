@@ -49,6 +49,7 @@ void View::place(ViewPtr child, int index) {
     auto& siblings = child->parent_->children_;
     siblings.erase(child->parent_->find(child.get()));
     child->parent_->dirty();
+    child->parent_->setNeedsLayout();
   }
   index = std::clamp(index, 0, static_cast<int>(children_.size()));
   child->parent_ = this;
@@ -357,8 +358,12 @@ Constraints& View::constraints() {
 }
 
 void View::intrinsicSizeChanged() {
-  if (!constrained_) return;
-  for (View* view = parent_; view; view = view->parent_) {
+  if (constrained_ && parent_) parent_->constraintsChanged();
+}
+
+/// The topmost holder of rules solves for all below it.
+void View::constraintsChanged() {
+  for (View* view = this; view; view = view->parent_) {
     if (view->constraints_) view->setNeedsLayout();
     if (!view->constrained_) break;
   }

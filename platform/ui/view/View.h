@@ -125,6 +125,8 @@ class View : public Object {
   Constraints& constraints();
   /// Its content has another natural size now.
   void intrinsicSizeChanged();
+  /// Its own rules, or what they count with, have changed.
+  void constraintsChanged();
 
   // Touches
   bool takesTouches() const { return takesTouches_; }

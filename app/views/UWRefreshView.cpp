@@ -69,7 +69,10 @@ ui::ScrollView* UWRefreshView::scrollView() const {
 }
 
 void UWRefreshView::willMoveToParent(View*) {
-  if (ui::ScrollView* list = scrollView()) list->pan().removeTarget(panTarget_);
+  ui::ScrollView* list = scrollView();
+  if (!list) return;
+  list->pan().removeTarget(panTarget_);
+  setRoom(false);
 }
 
 void UWRefreshView::didMoveToParent() {

@@ -171,7 +171,10 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
       faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
   if (fault && fault->kind == Kind::close) return {hangUp};
   Result result = handle(*client, head, *request, fault);
-  if (client->push && holder && holder->user) listen(client, head, *key, holder->user);
+  // A ticket is no secret; its key is.
+  const bool isProven =
+      head.encryptType == QelEncryptTypeB2 && holder && holder->user && !holder->expired;
+  if (client->push && isProven) listen(client, head, *key, holder->user);
   if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
   if (fault && fault->kind == Kind::closeAfter) return {hangUp};
   return pack({*client, head, *request}, std::move(result), *key, fault);

@@ -46,7 +46,7 @@ class AccessServerTest : public ::testing::Test {
     head.encryptType = encryptType;
     head.flags = flags;
     head.seqNo = static_cast<uint32_t>(body.Seq);
-    head.ticket = encryptType == QelEncryptTypeB2 ? login.B2 : qelkel::Bytes();
+    head.ticket = login.B2;
     return QelPacketUtil::qel_pack(
         head, encryptType == QelEncryptTypeB2 ? std::string(login.GTKEY_B2) : kFixedKey, body);
   }
@@ -233,10 +233,13 @@ TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) 
   EXPECT_TRUE(next->BusiBuff.empty());
   EXPECT_TRUE(next->Extra.empty());
 
+  // Anybody may have seen the ticket and has the fixed key: with these two alone nobody listens.
+  EXPECT_TRUE(ask(request("qel.speed4test"), QelEncryptTypeFixedKey));
   access.push(kUser, "news", "two");
   const auto pushed = open(receive());
   ASSERT_TRUE(pushed);
   EXPECT_TRUE(wrapper.flags & QelPacketFlag::Push);
+  EXPECT_EQ(wrapper.encryptType, QelEncryptTypeB2);
   ASSERT_EQ(UnpackGask(pushed->BusiBuff, batch), Gask::Ok);
   ASSERT_EQ(batch.msgs.size(), 1u);
   EXPECT_EQ(batch.msgs[0].data, "two");

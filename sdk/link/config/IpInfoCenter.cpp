@@ -30,6 +30,11 @@ std::vector<uint16_t> IpInfoCenter::defaultPorts(const base::Deployment& deploym
   return ports.empty() ? std::vector<uint16_t>{80, 443, 8080, 14000} : ports;
 }
 
+std::vector<uint16_t> IpInfoCenter::accessPorts() const {
+  const bool usable = std::ranges::any_of(portList, [](uint16_t port) { return port != 0; });
+  return usable ? portList : defaultPorts(deployment_);
+}
+
 std::string IpInfoCenter::defaultDomain() const {
   return deployment_.text("access.domain." + std::to_string(deploymentGroup(appInfo_.appType)));
 }

@@ -40,6 +40,9 @@ class IpInfoCenter {
 
   /// The ports on which access servers listen.
   static std::vector<uint16_t> defaultPorts(const base::Deployment& deployment);
+  /// Those of `portList`; the usual ones when it names none, or no connection could ever bring a
+  /// better list.
+  std::vector<uint16_t> accessPorts() const;
   /// The host under which the application type's access servers are found.
   std::string defaultDomain() const;
 

@@ -59,14 +59,16 @@ void IPStrategyManager::loadAll() {
   if (!isValidIp(domain)) context_->dnsManager->getIPByDomain(domain, currentApn_, currentBssid_);
   if (mode_ == Mode::Foreground) loadLatest();
   loadOptimum();
-  load(domain, center().portList, QelIpType::Dns, kAllNetworks);
+  load(domain, center().accessPorts(), QelIpType::Dns, kAllNetworks);
   loadBackup();
   const std::string cdn = context_->configManager->deployment.text("access.cdn");
   if (context_->configManager->appInfo.appType != 3 && !cdn.empty()) {
     http_.loadIP(cdn, center().cdnPortList, QelIpType::CDN, kAllNetworks);
   }
+  // With nothing to try, the client could never learn of better settings.
+  const uint32_t http = center().httpParallelConnectionCount;
   tcp_.setMaxTryNum(center().tcpParallelConnectionCount);
-  http_.setMaxTryNum(center().httpParallelConnectionCount);
+  http_.setMaxTryNum(http == 0 && center().tcpParallelConnectionCount == 0 ? 1 : http);
 }
 
 void IPStrategyManager::load(const std::string& address, const std::vector<uint16_t>& ports,
@@ -92,7 +94,7 @@ void IPStrategyManager::loadLatest() {
 
 void IPStrategyManager::loadOptimum() {
   if (currentApn_ != wifi) {
-    load(pickOptimum(currentApn_), center().portList, QelIpType::Optimum, {currentApn_});
+    load(pickOptimum(currentApn_), center().accessPorts(), QelIpType::Optimum, {currentApn_});
     return;
   }
   const auto address = center().wifiOptimumIpMap.find(currentBssid_);
@@ -116,7 +118,7 @@ void IPStrategyManager::loadBackup() {
   std::set<std::pair<std::string, QelAPNType>> backups;
   for (const IpInfo& info : center().installedIpList()) backups.emplace(info.ip, info.apnType);
   for (const auto& [address, apn] : backups) {
-    load(address, center().portList, QelIpType::Backup, {apn});
+    load(address, center().accessPorts(), QelIpType::Backup, {apn});
   }
 }
 

@@ -41,6 +41,7 @@ class Candidates : public testing::Test {
       if (batch.empty()) return names;
       for (const IPInfoModel& model : batch) {
         names.push_back(name(model));
+        EXPECT_NE(model.port, 0) << names.back();
         strategy.update(model, QelIpStatus::Fail, "");
       }
     }
@@ -106,6 +107,12 @@ TEST_F(Candidates, BelongToTheNetwork) {
          center.setFreeIp(QelAPNType::unicom, {{.ip = "10.8.0.1", .port = 1}});
        },
        "Tcp Free 10.8.0.1"},
+      {"settings that leave nothing to try", "2",
+       [](auto&, auto& center) {
+         center.portList = {0};
+         center.tcpParallelConnectionCount = center.httpParallelConnectionCount = 0;
+       },
+       "Http Backup 10.0.0.3"},
       {"HTTP only", "2", [](auto& strategy, auto&) { strategy.isHttpOnly = true; },
        "Http Backup 10.0.0.3"},
       {"a test server", "2",

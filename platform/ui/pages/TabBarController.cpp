@@ -33,12 +33,15 @@ struct TabBar::Tab final : public Control {
   void layout() override {
     picture->setFrame(QRectF(0, 4, width(), 28));
     title->setFrame(QRectF(0, 33, width(), 13));
-    const bool dot = badge->text().isEmpty();
-    const QSizeF size =
-        dot ? QSizeF(9, 9) : QSizeF(std::max(badge->sizeThatFits({}).width() + 8, 16.0), 16);
+    const auto length = badge->text().size();
+    const QSizeF size = length == 0 ? QSizeF(10, 10) : QSizeF(length == 1 ? 14 : 20, 14);
     badge->setCornerRadius(size.height() / 2);
-    badge->setFrame(QRectF(QPointF(width() / 2 + (dot ? 10 : 6), dot ? 6 : 3), size));
+    // Texts grow to the right from where the picture ends.
+    const double left = width() / 2 + place.x() - (length == 0 ? 5 : 10);
+    badge->setFrame(QRectF(QPointF(left, place.y() - size.height() / 2), size));
   }
+
+  QPointF place;  // of the badge, from the middle of the top edge
 };
 
 TabBar::TabBar()
@@ -98,7 +101,15 @@ void TabBar::layout() {
   const double each = width() / static_cast<double>(tabs_.size());
   for (size_t i = 0; i < tabs_.size(); ++i) {
     tabs_[i]->setFrame(QRectF(std::round(each * i), 0, std::round(each), height()));
+    tabs_[i]->place = {iconWidth_ / 2, badgeMiddle_};
   }
+}
+
+void TabBar::setBadgePlace(double iconWidth, double middle) {
+  iconWidth_ = iconWidth;
+  badgeMiddle_ = middle;
+  for (const auto& tab : tabs_) tab->setNeedsLayout();
+  setNeedsLayout();
 }
 
 void TabBar::paint(QPainter& painter, const QRectF& rect) {

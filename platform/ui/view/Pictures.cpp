@@ -19,7 +19,7 @@ static void loadPictures() {
 namespace ui {
 namespace {
 
-enum class Shape { line, solid, disc, tile, plate, ring, empty, bubble, shade };
+enum class Shape { line, solid, disc, tile, plate, ring, empty, bubble, shade, frame };
 
 /// One line of pictures/pictures.txt, which explains the shapes.
 struct Recipe {
@@ -34,8 +34,8 @@ using Recipes = QHash<QString, Recipe>;
 Recipes readRecipes() {
   loadPictures();
   Recipes recipes;
-  const QStringList shapes{"line", "solid", "disc",   "tile", "plate",
-                           "ring", "empty", "bubble", "shade"};
+  const QStringList shapes{"line", "solid", "disc",   "tile",  "plate",
+                           "ring", "empty", "bubble", "shade", "frame"};
   QFile file(QStringLiteral(":/pictures/pictures.txt"));
   if (!file.open(QIODevice::ReadOnly)) return recipes;
   for (const QString& line : QString::fromUtf8(file.readAll()).split('\n')) {
@@ -80,12 +80,18 @@ QRectF inner(const QRectF& rect, double share) {
 Image drawn(const Recipe& recipe) {
   const QColor& color = recipe.color;
   const double scale = Screen::main().scale();
-  if (recipe.shape == Shape::plate) {
+  if (recipe.shape == Shape::plate || recipe.shape == Shape::frame) {
     if (recipe.size == 0) return Image::ofColor(color, {4, 4});
     const double side = recipe.size * 2 + 2;
     return drawImage({side, side}, scale, false,
                      [&](QPainter& painter, const QRectF& rect) {
-                       fillRounded(painter, rect, recipe.size, color);
+                       if (recipe.shape == Shape::plate) {
+                         return fillRounded(painter, rect, recipe.size, color);
+                       }
+                       const double half = 0.5 / scale;
+                       painter.setPen(QPen(color, 1 / scale));
+                       painter.drawRoundedRect(rect.adjusted(half, half, -half, -half), recipe.size,
+                                               recipe.size);
                      })
         .withCapInsets({recipe.size, recipe.size, recipe.size, recipe.size});
   }
@@ -135,6 +141,7 @@ Image drawn(const Recipe& recipe) {
             return painter.fillRect(rect, dark);
           }
           case Shape::plate:
+          case Shape::frame:
             return;
         }
       });

@@ -1,0 +1,19 @@
+#include "app/common/ShortTexts.h"
+
+#include <cmath>
+
+#include "app/common/CloudDateFormatUtils.h"
+
+QString formatedShowTime(double time) {
+  const QDateTime date = QDateTime::fromMSecsSinceEpoch(std::llround(time * 1000), Qt::UTC);
+  return CloudDateFormatUtils::getDateString(
+      date, CloudDateFormatUtils::isThisYearDate(date) ? "MM/dd HH:mm" : "yyyy/MM/dd HH:mm");
+}
+
+QString formatFileSize(int64_t bytes) {
+  constexpr const char* kUnits[] = {"B", "KB", "MB", "GB", "TB", "PB"};
+  double size = static_cast<double>(bytes);
+  size_t unit = 0;
+  for (; std::abs(size) >= 1024 && unit + 1 < std::size(kUnits); ++unit) size /= 1024;
+  return QString::number(size, 'f', 1) + kUnits[unit];
+}

@@ -1,0 +1,10 @@
+#pragma once
+
+#include <QString>
+
+/// Times and sizes as lists show them. Any thread.
+
+/// "12/26 09:30", with the year when it is not this one. Unix time in seconds.
+QString formatedShowTime(double time);
+/// "1.5MB"; petabytes are the largest unit.
+QString formatFileSize(int64_t bytes);

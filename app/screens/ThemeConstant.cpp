@@ -1,0 +1,58 @@
+#include "app/screens/ThemeConstant.h"
+
+#include "app/screens/HexColor.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
+
+using ui::Image;
+
+QColor ThemeConstant::colorForButtonText() {
+  return colorWithHexString("#1985F3");
+}
+QColor ThemeConstant::colorForTabBarTitle() {
+  return colorWithHexString("#6C737B");
+}
+QColor ThemeConstant::colorForTabBarTitleHighlighted() {
+  return colorWithHexString("#1985F3");
+}
+QColor ThemeConstant::colorForTabBarBackground() {
+  return colorWithHexString("#F8F8F8");
+}
+QColor ThemeConstant::colorForNavigationBarBackground() {
+  return colorWithHexString("#3b97f5");
+}
+QColor ThemeConstant::colorForTabBarBorderColor() {
+  return colorWithHexString("#C1C8CE");
+}
+QColor ThemeConstant::colorForNavigationBarBorderColor() {
+  return colorWithHexString("#C1C8CE");
+}
+QColor ThemeConstant::colorForNavigationBarTitle() {
+  return Qt::white;
+}
+Image ThemeConstant::imageForNavigationBarBackground() {
+  const Image image = Image::named("navbar_bg");
+  return image.withCapInsets({0, 0, 0, image.size().height() - 1});
+}
+
+void applyAppearance() {
+  ui::Theme& theme = ui::Theme::shared();
+  theme.tabFont = ui::systemFont(10);
+  theme.tabTitle = ThemeConstant::colorForTabBarTitle();
+  theme.selectedTabTitle = ThemeConstant::colorForTabBarTitleHighlighted();
+  theme.backIndicator = Image::named("navbar_ic_back");
+  ui::BarLook& bar = theme.navigationBar;
+  bar.tint = Qt::white;
+  bar.background = ui::rgb(0x367BE7);
+  bar.backgroundImage = ThemeConstant::imageForNavigationBarBackground();
+  bar.shadow = false;
+  bar.titleColor = ThemeConstant::colorForNavigationBarTitle();
+  bar.titleFont = ui::systemFont(17);
+}
+
+void setBadgeStyle(ui::TabBar& bar, BadgeStyle style, int value, int index) {
+  if (style == BadgeStyle::dot) return bar.setDot(index, true);
+  const QString number = value < 100 ? QString::number(value) : QStringLiteral("...");
+  bar.setBadge(index, style == BadgeStyle::number ? number : QString());
+}

@@ -1,0 +1,68 @@
+#include "app/screens/ZVBaseFileGridCollectionCell.h"
+
+#include "app/common/ZVFileUtils.h"
+#include "app/views/ImageResize.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Screen.h"
+
+namespace {
+
+constexpr double kNameHeight = 18;
+constexpr double kIconSide = 14;
+
+/// Grows with the screen.
+double edge() {
+  return ui::Screen::main().size().width() / 375 * 3.5;
+}
+
+}  // namespace
+
+ZVBaseFileGridCollectionCell::ZVBaseFileGridCollectionCell()
+    : smallIconImageView_(contentView()->add(std::make_shared<TZImageView>())),
+      textLabel_(contentView()->add(
+          std::make_shared<ui::Label>(QString(), ui::systemFont(16), Qt::black))),
+      maskImageView_(contentView()->add(std::make_shared<ui::ImageView>(
+          autoResizableImage(ui::Image::named("dir_grid_photo"))))) {
+  setBackgroundColor(Qt::transparent);
+  imageView()->setBackgroundColor(Qt::transparent);
+  textLabel_->setAlignment(Qt::AlignHCenter);
+  textLabel_->setTruncation(ui::Truncation::middle);
+}
+
+void ZVBaseFileGridCollectionCell::styleCheckedButton(ui::Button& button) {
+  ZVCollectionViewCell::styleCheckedButton(button);
+  button.setImageInsets({0, 4, 4, 0});
+}
+
+void ZVBaseFileGridCollectionCell::styleTimeView(ZVVideoTimeView& view) {
+  view.setLeftSpace(6);
+  view.textLabel()->setFont(ui::systemFont(11));
+}
+
+void ZVBaseFileGridCollectionCell::setCurrentCellItem(const ListItem& item) {
+  ZVCollectionViewCell::setCurrentCellItem(item);
+  if (look().isFile()) textLabel_->setText(look().name);
+}
+
+void ZVBaseFileGridCollectionCell::reloadThumbImageView() {
+  ItemServices::show(*imageView(), currentCellItem().model(), sizeMode(), ItemPicture::gridIcon);
+  if (!look().isFile()) return;
+  smallIconImageView_->setHidden(true);
+  if (look().isThumbType) return;
+  const bool isNote = look().kind == ItemLook::Kind::note;
+  smallIconImageView_->setImage(ZVFileUtils::fileSmallIconWithFileName(
+      look().name,
+      isNote ? QStringLiteral("note") : ZVFileUtils::getFileExtensionByName(look().name)));
+}
+
+void ZVBaseFileGridCollectionCell::layout() {
+  ZVCollectionViewCell::layout();
+  const double margin = edge();
+  const QRectF picture = contentView()->bounds().adjusted(0, 0, 0, -bottomMargin_);
+  imageView()->setFrame(picture);
+  maskImageView_->setFrame(picture);
+  smallIconImageView_->setFrame(
+      QRectF(margin, height() - kIconSide - kNameHeight - margin, kIconSide, kIconSide));
+  textLabel_->setFrame(QRectF(margin, height() - kNameHeight, width() - margin - 4, kNameHeight));
+  placeTimeView();
+}

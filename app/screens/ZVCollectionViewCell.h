@@ -1,0 +1,89 @@
+#pragma once
+
+#include "app/screens/ItemServices.h"
+#include "app/screens/ListItem.h"
+#include "app/screens/ZVThumbImageView.h"
+#include "app/views/ZVVideoTimeView.h"
+#include "platform/foundation/DelayedCalls.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/lists/CollectionCell.h"
+#include "platform/ui/touch/LongPressGesture.h"
+
+class ZVCollectionViewCell;
+
+class ZVCollectionViewCellDelegate {
+ public:
+  virtual ~ZVCollectionViewCellDelegate() = default;
+  /// The check mark was tapped.
+  virtual void didCheckedWithButton(ZVCollectionViewCell&, ui::Button&) {}
+  virtual void didLongPressedCollectionViewCell(ZVCollectionViewCell&) {}
+};
+
+/// One item in a list or grid: its thumbnail, and a check mark in edit mode. What few cells show is
+/// made when it is first needed. Main thread.
+class ZVCollectionViewCell : public ui::CollectionCell {
+ public:
+  ZVCollectionViewCell();
+
+  const std::shared_ptr<ZVThumbImageView>& imageView() const { return imageView_; }
+  const std::shared_ptr<ui::Button>& checkedButton();
+  const std::shared_ptr<ui::ImageView>& redDotView();
+  const std::shared_ptr<ZVVideoTimeView>& timeView();
+
+  void setDelegate(ui::Weak<ZVCollectionViewCellDelegate> delegate);
+  virtual void setCurrentCellItem(const ListItem& item);
+  const ListItem& currentCellItem() const { return currentCellItem_; }
+  /// Of the thumbnail that it asks for, in pixels.
+  void setSizeMode(int size) { sizeMode_ = size; }
+  int sizeMode() const { return sizeMode_; }
+  /// The list flies past: only who stays a moment loads its thumbnail.
+  void setLoadImageDelay(bool delay) { loadImageDelay_ = delay; }
+
+  bool isEditing() const { return editing_; }
+  void setEditing(bool editing) { setEditing(editing, false); }
+  virtual void setEditing(bool editing, bool animated, ui::Finished completion = {});
+  /// The mark follows in edit mode only, so set that first.
+  bool isChecked() const { return checked_; }
+  void setChecked(bool checked) { setChecked(checked, false); }
+  void setChecked(bool checked, bool animated);
+  /// Off: a tap on the mark is a tap on the cell.
+  void setCheckTakesTouches(bool takes);
+  void setLongPressGestureEnabled(bool enabled);
+
+  // The list calls these as the cell comes and goes.
+  virtual void willDisplay();
+  virtual void didEndDisplay();
+  virtual void reloadThumbImageView();
+
+  void prepareForReuse() override;
+  void layout() override;
+
+ protected:
+  const ItemLook& look() const { return look_; }
+  virtual void styleCheckedButton(ui::Button& button);
+  virtual void styleTimeView(ZVVideoTimeView& view);
+  /// Where they lie, once they are there.
+  virtual QRectF checkedButtonFrame() const;
+  virtual double timeViewHeight() const { return 16; }
+  /// At the lower edge of the thumbnail, wherever that lies now.
+  void placeTimeView();
+  void cancelDelayedLoad() { calls_.cancel("thumbnail"); }
+  platform::DelayedCalls calls_;
+
+ private:
+  void longPressTouched();
+
+  const std::shared_ptr<ZVThumbImageView> imageView_;
+  std::shared_ptr<ui::Button> checkedButton_;
+  std::shared_ptr<ui::ImageView> redDotView_;
+  std::shared_ptr<ZVVideoTimeView> timeView_;
+  std::shared_ptr<ui::LongPressGesture> longPressGesture_;
+  ui::Weak<ZVCollectionViewCellDelegate> delegate_;
+  ListItem currentCellItem_;
+  ItemLook look_;
+  int sizeMode_ = 256;
+  bool loadImageDelay_ = false;
+  bool editing_ = false;
+  bool checked_ = false;
+  bool checkTakesTouches_ = false;
+};

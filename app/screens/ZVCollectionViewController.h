@@ -1,0 +1,190 @@
+#pragma once
+
+#include "app/screens/SlideSelection.h"
+#include "app/screens/ZVCollectionResuableFooterView.h"
+#include "app/screens/ZVCollectionResuableHeaderView.h"
+#include "app/screens/ZVCollectionViewCell.h"
+#include "app/screens/ZVCollectionViewFlowLayout.h"
+#include "app/views/ZVReusableSearchHeader.h"
+#include "platform/foundation/Error.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/lists/CollectionView.h"
+#include "platform/ui/pages/ToolBar.h"
+#include "platform/ui/pages/ViewController.h"
+
+class LoadingTitleView;
+
+/// A class of cells or section views, and the name under which a list knows it.
+struct ListViewClass {
+  std::string name;
+  ui::CollectionView::Maker make;
+
+  template <class T>
+  static ListViewClass of() {
+    return {typeid(T).name(), [] { return std::make_shared<T>(); }};
+  }
+};
+
+/// What the list can reload by itself.
+enum ListRefresh : unsigned { kRefreshNone = 0, kRefreshTop = 1, kRefreshBottom = 2 };
+
+/// Every list and grid of the client: sections of items under headers, loaded page by page, with an
+/// edit mode for choosing items. A screen sets its switches in its constructor, names its cell
+/// class, loads in beginLoadData() and ends with endLoadData(). Main thread.
+class ZVCollectionViewController : public ui::ViewController,
+                                   public ui::CollectionDataSource,
+                                   public ui::CollectionDelegate,
+                                   public ZVReusableSearchHeaderDelegate,
+                                   public ZVCollectionResuableHeaderViewDelegate,
+                                   public ZVCollectionViewCellDelegate {
+ public:
+  ZVCollectionViewController();
+  ~ZVCollectionViewController() override;
+
+  const std::shared_ptr<ui::CollectionView>& collectionView() const { return collectionView_; }
+  /// None before the view is there, or when a screen has put in a layout of another kind.
+  ZVCollectionViewFlowLayout* currentLayout() const;
+
+  // The data. Screens hand over theirs; empty sections for what lies on top come in by themselves.
+  void setSectionArray(ListSections sections);
+  void setHeadersArray(std::vector<ListHeader> headers);
+  const ListSections& sectionArray() const { return sectionArray_; }
+  const std::vector<ListHeader>& headersArray() const { return headersArray_; }
+  /// All items in order.
+  ListSection itemArray() const;
+  /// Invalid paths give an empty item.
+  ListItem itemAt(ui::IndexPath path) const;
+  bool hasData() const { return sectionCount() > topEmptySectionCount; }
+  void removeSectionDatas(const std::set<int>& sections);
+  /// Leaves the selection alone.
+  void deleteItemInSet(const ItemSet& items, bool animated);
+
+  // Loading
+  /// Everything anew, or the next page. Screens ask for their data here and call the base.
+  virtual void beginLoadData(bool refresh);
+  virtual void endLoadData(bool hasMore, const platform::Error& error);
+  bool hasMore() const { return hasMore_; }
+  virtual void reloadThumbData();
+  /// Another layout class, or another screen size.
+  virtual void refreshLayout();
+
+  // Edit mode
+  bool isEditing() const { return editing_; }
+  void setEditing(bool editing) { setEditing(editing, false); }
+  virtual void setEditing(bool editing, bool animated, ui::Finished completion = {});
+  /// Change it, then call thumbReloadSelectedStyleAnimated().
+  ItemSet& selectedSet() { return selectedSet_; }
+  bool isSelectAll() const { return selectAll_; }
+  void setSelectAll(bool all) { selectAll_ = all; }
+  /// Selects the item, or takes it out.
+  virtual void thumbSelectItemWithIndexPath(ui::IndexPath path);
+  /// Brings marks, headers and title up to date with the selection.
+  virtual void thumbReloadSelectedStyleAnimated(bool animated);
+  bool isCurrentSectionAllSelected(int section) const;
+
+  // Bars
+  void setTitle(const QString& title) override;
+  const QString& originalTitle() const { return originalTitle_; }
+  virtual void refreshTitle();
+  /// None unless the screen wants the title with a spinner.
+  const std::shared_ptr<LoadingTitleView>& loadingTitleView() const { return loadingTitleView_; }
+  /// Turns edit mode on and off.
+  std::shared_ptr<ui::BarItem> defaultEditButtonItem();
+  const std::shared_ptr<ui::ToolBar>& bottomToolBar();
+  void setBottomToolBarItems(const ui::BarItems& items);
+  const ui::BarItems& bottomToolBarItems() const { return bottomToolBarItems_; }
+
+  void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
+  void viewDidAppear(bool animated) override;
+  void viewDidLayoutSubviews() override;
+
+ protected:
+  // Switches, for constructors. The first group is read when the view is made.
+  int topEmptySectionCount = 0;  // sections on top that only carry a header
+  double topIndent = 0;          // their height: scrolled away at first, never left half in sight
+  bool shouldUseLoadingTitleView = false;
+  bool shouldUseSearchHeader = false;
+  bool shouldUseSlideSelect = false;
+  unsigned refreshType = kRefreshNone;
+  bool selectedUseCheckButton = false;  // a tap beside the mark is left to the screen
+  bool longPressToEditingEnabled = false;
+
+  // The classes of the screen
+  virtual ListViewClass cellClass() const { return ListViewClass::of<ZVCollectionViewCell>(); }
+  virtual ListViewClass headerClass() const {
+    return ListViewClass::of<ZVCollectionResuableHeaderView>();
+  }
+  virtual std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const {
+    return std::make_shared<ZVCollectionViewFlowLayout>();
+  }
+
+  // Hooks
+  virtual void reloadThumbDataToViewWillAppear() {}
+  virtual void reloadThumbDataToViewDidAppear();
+  virtual void orientationRotated() {}
+  virtual void makeToolBarItems() {}
+  /// While a finger slides over the cells, about ten times a second.
+  virtual void sliderMutableSelectDidReloadData();
+  /// The list flies past under a fast-scroll handle.
+  virtual bool isScrolledFast() const { return false; }
+  /// Takes a cell of this class and sets it up.
+  std::shared_ptr<ZVCollectionViewCell> cellForItemAtIndexPath(ui::IndexPath path,
+                                                               const std::string& className);
+  bool isLastSectionAndHaveBottomRefresh(int section) const;
+  /// The height of navigation bar and status bar.
+  double contentPostionY() const;
+
+  // The list asks and tells
+  int numberOfSections(ui::CollectionView&) override;
+  int numberOfItemsInSection(ui::CollectionView&, int section) override;
+  ui::CellPtr cellForItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
+  ui::CellPtr viewForElement(ui::CollectionView&, ui::ElementKind kind,
+                             ui::IndexPath path) override;
+  std::optional<QSizeF> headerSizeForSection(ui::CollectionView&, int section) override;
+  std::optional<QSizeF> footerSizeForSection(ui::CollectionView&, int section) override;
+  std::optional<QMarginsF> insetForSection(ui::CollectionView&, int section) override;
+  void willDisplayCell(ui::CollectionView&, ui::CollectionCell&, ui::IndexPath) override;
+  void didEndDisplayingCell(ui::CollectionView&, ui::CollectionCell&, ui::IndexPath) override;
+  void didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
+  void willBeginDragging(ui::ScrollView&) override;
+  void willEndDragging(ui::ScrollView&, QPointF velocity, QPointF& target) override;
+  void didCheckedWithButton(ZVCollectionViewCell& cell, ui::Button&) override;
+  void didLongPressedCollectionViewCell(ZVCollectionViewCell& cell) override;
+  void didSelectedWithSectionIndex(ZVCollectionResuableHeaderView&, int section,
+                                   bool isSelected) override;
+
+ private:
+  int sectionCount() const { return static_cast<int>(sectionArray_.size()); }
+  void configThumbViewController();
+  void addSlideSelection();
+  void slid(const ui::PanGesture& pan);
+  void markCells(bool animated);
+  void loadNextPageIfShort();
+  void scrollPastTop();
+  ui::CellPtr searchHeader();
+  ui::CellPtr footer();
+
+  std::shared_ptr<ui::CollectionView> collectionView_;
+  ListSections sectionArray_;
+  std::vector<ListHeader> headersArray_;
+  ItemSet selectedSet_;
+  std::shared_ptr<SlideSelection> slideSelection_;
+  std::shared_ptr<ui::PanGesture> thumbSliderPanGesture_;
+
+  std::shared_ptr<LoadingTitleView> loadingTitleView_;
+  std::shared_ptr<ui::ToolBar> bottomToolBar_;
+  ui::BarItems bottomToolBarItems_;
+  std::weak_ptr<ui::BarItem> editItemDefault_;
+  std::weak_ptr<ZVCollectionResuableFooterView> bottomRefreshReusableView_;
+  std::shared_ptr<ZVReusableSearchHeader> searchHeader_;
+  QString originalTitle_;
+
+  QPointF beginDraggingOffSet_;
+  bool hasMore_ = true;
+  bool editing_ = false;
+  bool selectAll_ = false;
+  bool isPastTop_ = false;
+  platform::DelayedCalls calls_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,38 @@
+#pragma once
+
+#include <QString>
+
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/pages/ProgressOverlay.h"
+#include "platform/ui/view/Window.h"
+
+/// The short messages over whatever screen is visible. There is one at a time: a new one takes the
+/// place of the old one. Any thread; shown in the order of the calls, after the current work of the
+/// main thread.
+class ZVMessageTip {
+ public:
+  static void success(const QString& text);
+  static void error(const QString& text);
+  static void warnning(const QString& text);
+  /// Without a picture.
+  static void tip(const QString& text);
+  /// Stays until it is hidden or another message comes. The screen below can be used meanwhile,
+  /// unless told otherwise.
+  static void loading(const QString& text = {}, bool userInteractionEnabled = true);
+  static void hide(bool animated);
+  /// Quarter turns, for all messages from now on.
+  static void rotate(int quarters);
+
+  ZVMessageTip();
+
+ private:
+  static void onMain(std::function<void(ZVMessageTip&)> call);
+
+  void showHUD(const QString& text, const ui::ViewPtr& picture, bool takesTouches);
+  void showForAWhile(const QString& text, const char* imageName);
+  void appDidBecomeActive();
+
+  const std::shared_ptr<ui::Window> hudWindow_;
+  const std::shared_ptr<ui::ProgressOverlay> hud_;
+  platform::Observer observer_{this};
+};

@@ -60,11 +60,16 @@ std::string Connection::readSome(size_t most) {
 }
 
 std::optional<std::string> Connection::read(size_t size) {
-  std::string bytes;
-  while (bytes.size() < size) {
-    const std::string more = readSome(std::min<size_t>(size - bytes.size(), 1 << 20));
-    if (more.empty()) return std::nullopt;
-    bytes += more;
+  std::string bytes = buffered_.substr(0, size);
+  buffered_.erase(0, bytes.size());
+  size_t have = bytes.size();
+  while (have < size) {
+    // The size may be a stranger's word: room grows with what has really come.
+    if (have == bytes.size()) bytes.resize(std::min(size, std::max<size_t>(2 * have, 1 << 20)));
+    const ssize_t count = ::recv(descriptor_, bytes.data() + have, bytes.size() - have, 0);
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return std::nullopt;
+    have += static_cast<size_t>(count);
   }
   return bytes;
 }

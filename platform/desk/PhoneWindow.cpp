@@ -23,6 +23,7 @@ PhoneWindow::PhoneWindow(const QString& title) {
   setWindowTitle(title);
   setCentralWidget(screen_);
   fillMenu();
+  resize(screen_->sizeHint() + QSize(0, menuBar()->sizeHint().height()));
 }
 
 PhoneWindow::~PhoneWindow() = default;

@@ -50,6 +50,8 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   void evaluate(const QString& script, std::function<void(const QVariant&)> answer = {});
   void addStartScript(const QString& script);
   void addHandler(const QString& name);
+  /// For pages to write in: a drag selects text, the wheel scrolls.
+  void setDragsSelect(bool select) { scroll_->setDragScrolls(!select); }
   /// Without a tap of the user, as an editor wants it.
   void becomeFocus();
 

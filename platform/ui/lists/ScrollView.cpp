@@ -32,6 +32,7 @@ class ScrollView::Pan final : public PanGesture {
     if (moved) keepTouches();  // the touch that stops a list does not press what lies there
   }
   void letGo() override { owner_.letGo(); }
+  bool startsOn(const Touch&) const override { return owner_.dragScrolls_; }
 
  private:
   ScrollView& owner_;

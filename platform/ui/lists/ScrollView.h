@@ -53,6 +53,9 @@ class ScrollView : public View {
 
   bool isScrollEnabled() const { return pan_->isEnabled(); }
   void setScrollEnabled(bool enabled) { pan_->setEnabled(enabled); }
+  /// Off: only the wheel moves it, and drags are left to what lies there, as where text is
+  /// selected.
+  void setDragScrolls(bool scrolls) { dragScrolls_ = scrolls; }
   bool isPaging() const { return paging_; }
   void setPaging(bool paging) { paging_ = paging; }
   void setBounces(bool bounces) { bounces_ = bounces; }
@@ -128,6 +131,7 @@ class ScrollView : public View {
   double largestZoom_ = 1;
   double zoom_ = 1;
   double pinchStart_ = 1;
+  bool dragScrolls_ = true;
   bool paging_ = false;
   bool bounces_ = true;
   bool alwaysBounceX_ = false;

@@ -130,6 +130,12 @@ TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
     EXPECT_TRUE(view->isFocused()) << "the wish was remembered";
     EXPECT_EQ(view->text().count('\n'), 8);
     EXPECT_GT(view->offset().y(), 80);
+    view->setOffset({0, 0});
+  });
+  phone.driver.drag({8, 20}, {190, 20}, 0.1);
+  phone.run([&] {
+    EXPECT_EQ(view->editor().selectedText(), "行") << "a drag selects while it is typed into";
+    EXPECT_EQ(view->offset().y(), 0);
     view->removeFromParent();
     view.reset();
   });

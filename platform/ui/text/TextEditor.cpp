@@ -147,6 +147,11 @@ void TextEditor::tap(QPointF point, int taps) {
   select({start, std::max(end, start) - start});
 }
 
+void TextEditor::dragTo(QPointF point) {
+  caret_ = indexAt(point);
+  if (moved) moved();
+}
+
 // --- Look ---
 
 QString TextEditor::shown() const {

@@ -47,6 +47,8 @@ class TextEditor {
   QString selectedText() const { return text_.mid(selection().start, selection().length); }
   void press(Key key, bool extends, bool byWord = false);
   void tap(QPointF point, int taps);
+  /// Selects from where the last tap was.
+  void dragTo(QPointF point);
 
   // Look
   void setFont(const QFont& font) { change(font_, font); }

@@ -177,12 +177,7 @@ bool TextField::beginTracking(const Touch& touch) {
 }
 
 bool TextField::continueTracking(const Touch& touch) {
-  if (!isFocused()) return true;
-  const TextRange chosen = editor().selection();
-  const int anchor = chosen.start;
-  editor().tap(touch.in(this) - textOrigin(), 1);
-  const int now = editor().selection().start;
-  editor().select({std::min(anchor, now), std::abs(now - anchor)});
+  if (isFocused()) editor().dragTo(touch.in(this) - textOrigin());
   return true;
 }
 

@@ -64,10 +64,16 @@ void TextView::caretMoved() {
   scrollToRect(editor().caretRect().translated(textOrigin()).adjusted(0, -4, 0, 4), false);
 }
 
+/// While it is typed into, a drag selects, as in any text on a desk.
+void TextView::touchesBegan(const Touch& touch) {
+  if (isFocused()) editor().tap(touch.in(this) - textOrigin(), touch.taps);
+}
+void TextView::touchesMoved(const Touch& touch) {
+  if (isFocused()) editor().dragTo(touch.in(this) - textOrigin());
+}
 void TextView::touchesEnded(const Touch& touch) {
   if (!editable_) return View::touchesEnded(touch);
-  if (!isFocused() && !becomeFocus()) return;
-  editor().tap(touch.in(this) - textOrigin(), touch.taps);
+  if (!isFocused() && becomeFocus()) editor().tap(touch.in(this) - textOrigin(), touch.taps);
 }
 
 bool TextView::mayBegin() {
@@ -75,9 +81,11 @@ bool TextView::mayBegin() {
   return !delegate || delegate->shouldBeginEditing(*this);
 }
 void TextView::began() {
+  setDragScrolls(false);
   if (const auto delegate = delegate_.lock()) delegate->didBeginEditing(*this);
 }
 void TextView::ended() {
+  setDragScrolls(true);
   if (const auto delegate = delegate_.lock()) delegate->didEndEditing(*this);
 }
 

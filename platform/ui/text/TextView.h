@@ -42,7 +42,8 @@ class TextView : public ScrollView, public TextInput {
   void paint(QPainter& painter, const QRectF& rect) override;
   void didMoveToWindow() override { movedToWindow(); }
   QSizeF sizeThatFits(QSizeF available) const override;
-  void touchesBegan(const Touch&) override {}
+  void touchesBegan(const Touch& touch) override;
+  void touchesMoved(const Touch& touch) override;
   void touchesEnded(const Touch& touch) override;
   QString shownText() const override { return text().isEmpty() ? placeholder_.text() : text(); }
 

@@ -273,12 +273,17 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   const auto other = std::make_shared<DownloadSDK>();
   EXPECT_TRUE(runUntil([&] { return requests_ == 1; }));
   other->requestWithURL(url(), "film", nullptr, nullptr, into(ends[2]));
+  // An engine takes its requests in their order: when the second is under way, the first waits.
+  End behind;
+  other->requestWithURL(url(), "behind", nullptr, nullptr, into(behind));
+  EXPECT_TRUE(runUntil([&] { return requests_ == 2; }));
   sdk_->cancelRequestWithKey("film");
   go.raise();
-  EXPECT_TRUE(runUntil([&] { return ends[0].count && ends[1].count && ends[2].count; }));
+  EXPECT_TRUE(
+      runUntil([&] { return ends[0].count && ends[1].count && ends[2].count && behind.count; }));
   for (const End& end : ends) EXPECT_EQ(files::read(end.result.toString()), "shared");
   EXPECT_EQ(progress, 6);
-  EXPECT_EQ(requests_, 1);
+  EXPECT_EQ(requests_, 2);
 
   const base::Signal never;
   answer_ = [&](int) {
@@ -287,7 +292,7 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   };
   End cancelled;
   sdk_->requestWithURL(url(), "film", nullptr, nullptr, into(cancelled));
-  EXPECT_TRUE(runUntil([&] { return requests_ == 2; }));
+  EXPECT_TRUE(runUntil([&] { return requests_ == 3; }));
   End waiting;
   other->requestWithURL(url(), "film", nullptr, nullptr, into(waiting));
   other->cancelRequestWithKey("film");
@@ -296,15 +301,19 @@ TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   sdk_->cancelRequestWithKey("film");
   EXPECT_TRUE(runUntil([&] { return cancelled.count > 0; }));
   EXPECT_EQ(cancelled.error.code, platform::httpCancelled);
-  EXPECT_EQ(requests_, 2) << "a cancelled download is not tried again";
+  EXPECT_EQ(requests_, 3) << "a cancelled download is not tried again";
 
-  answer_ = [&](int) { return base::HttpResponse{200, {}, "again"}; };
-  sdk_->cancelRequestWithKey("film");
+  const base::Signal late;
+  answer_ = [&](int) {
+    late.wait();
+    return base::HttpResponse{200, {}, "again"};
+  };
   End again;
   sdk_->requestWithURL(url(), "film", nullptr, nullptr, into(again));
   sdk_->cancelRequestWithKey("film");
   End restarted;
   sdk_->requestWithURL(url(), "film", nullptr, nullptr, into(restarted));
+  late.raise();
   EXPECT_TRUE(runUntil([&] { return again.count && restarted.count; }));
   EXPECT_EQ(again.error.code, platform::httpCancelled);
   EXPECT_EQ(files::read(restarted.result.toString()), "again") << "it joined what was ending";
@@ -349,7 +358,8 @@ TEST_F(DownloadTest, AChosenAddressKeepsTheCertificateOfTheName) {
       platform::CurlTransport::Options{QString::fromStdString(server.authorityFile().string())}));
   const auto& addresses = TZDownloadStrategyManager::shareInstance();
   addresses->setDownloadDirectIP(
-      QStringLiteral(R"({"zelvar": [{"ip": "127.0.0.1", "port": "%1"}]})").arg(server.port()));
+      // The pattern is new in each round, so that nothing is remembered of it.
+      QStringLiteral(R"({"zelvar|%1": [{"ip": "127.0.0.1", "port": "%1"}]})").arg(server.port()));
   End good;
   End bad;
   sdk_->requestWithURL("https://files.zelvar.test/film", "a", nullptr, nullptr, into(good));

@@ -1,7 +1,9 @@
 #include "sdk/cloud/files/DirMemory.h"
 
 #include <algorithm>
+#include <unordered_map>
 #include <unordered_set>
+#include <utility>
 
 namespace cloud {
 namespace {
@@ -36,25 +38,38 @@ ListOf<Item> applied(const ListOf<Item>& old, const ListOf<Item>& added,
   return makeList<Item>(std::move(items));
 }
 
-/// Takes the entry with the id out of the list; none when it is not there.
+/// Takes the entries with the ids of these items out of the list, in the order of the items. What
+/// the list does not hold is passed over.
 template <class Item>
-std::shared_ptr<const Item> take(ListOf<Item>& list, const std::string& id) {
-  const auto found =
-      std::find_if(list->begin(), list->end(), [&](const auto& item) { return idOf(*item) == id; });
-  if (found == list->end()) return nullptr;
-  std::shared_ptr<const Item> item = *found;
-  Items<Item> rest(list->begin(), found);
-  rest.insert(rest.end(), found + 1, list->end());
+Items<Item> take(ListOf<Item>& list, const Items<Item>& items) {
+  std::unordered_map<std::string_view, std::shared_ptr<const Item>> found;
+  for (const auto& item : items) found.emplace(idOf(*item), nullptr);
+  Items<Item> rest;
+  for (const auto& entry : *list) {
+    const auto wanted = found.find(idOf(*entry));
+    if (wanted == found.end()) {
+      rest.push_back(entry);
+    } else {
+      wanted->second = entry;
+    }
+  }
+  if (rest.size() == list->size()) return {};
   list = makeList<Item>(std::move(rest));
-  return item;
+  Items<Item> taken;
+  for (const auto& item : items) {
+    if (auto& entry = found[idOf(*item)]) taken.push_back(std::exchange(entry, nullptr));
+  }
+  return taken;
 }
 
 template <class Item>
-void append(ListOf<Item>& list, const Item& item, const Dirkey& parent) {
-  auto moved = std::make_shared<Item>(item);
-  moved->set_parent_dirkey(parent.bytes);
+void append(ListOf<Item>& list, const Items<Item>& moved, const Dirkey& parent) {
   Items<Item> items = *list;
-  items.push_back(std::move(moved));
+  for (const auto& each : moved) {
+    auto item = std::make_shared<Item>(*each);
+    item->set_parent_dirkey(parent.bytes);
+    items.push_back(std::move(item));
+  }
   list = makeList<Item>(std::move(items));
 }
 
@@ -73,9 +88,11 @@ void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
 
 void DirMemory::remove(const Entries& entries) {
   const auto removeAll = [this](const auto& items, auto member) {
-    for (const auto& item : *items) {
-      const auto parent = lists_.find(parentOf(*item));
-      if (parent != lists_.end()) take(parent->second.*member, idOf(*item));
+    std::map<Dirkey, std::decay_t<decltype(*items)>> byParent;
+    for (const auto& item : *items) byParent[parentOf(*item)].push_back(item);
+    for (const auto& [parent, children] : byParent) {
+      const auto list = lists_.find(parent);
+      if (list != lists_.end()) take(list->second.*member, children);
     }
   };
   removeAll(entries.dirs, &Entries::dirs);
@@ -87,10 +104,8 @@ void DirMemory::move(const Dirkey& source, const Dirkey& destination, const Entr
   if (from == lists_.end()) return;
   const auto to = lists_.find(destination);
   const auto moveAll = [&](const auto& items, auto member) {
-    for (const auto& item : *items) {
-      const auto moved = take(from->second.*member, idOf(*item));
-      if (moved && to != lists_.end()) append(to->second.*member, *moved, destination);
-    }
+    const auto moved = take(from->second.*member, *items);
+    if (to != lists_.end()) append(to->second.*member, moved, destination);
   };
   moveAll(entries.dirs, &Entries::dirs);
   moveAll(entries.files, &Entries::files);

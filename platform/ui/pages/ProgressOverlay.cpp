@@ -22,7 +22,7 @@ ProgressOverlay::ProgressOverlay(const QRectF& frame)
       details_(box_->add(std::make_shared<Label>(QString(), boldFont(16), Qt::white))) {
   setTakesTouches(false);
   setAlpha(0);
-  box_->setBackgroundColor(QColor(0, 0, 0, 190));
+  box_->setBackgroundColor(QColor(20, 22, 26, 230));
   box_->setCornerRadius(10);
   title_->setAlignment(Qt::AlignHCenter);
   details_->setAlignment(Qt::AlignHCenter);

@@ -141,7 +141,7 @@ void TextBlock::layOut(double width) const {
     breakLines();
     widest = std::min(widest, limit);
   }
-  size_ = text.isEmpty() ? QSizeF() : QSizeF(roundedUp(widest), roundedUp(y));
+  size_ = text.isEmpty() ? QSizeF(0, 0) : QSizeF(roundedUp(widest), roundedUp(y));
 }
 
 QSizeF TextBlock::size(double width) const {

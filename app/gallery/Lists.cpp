@@ -24,11 +24,10 @@
 #include "platform/ui/view/Theme.h"
 
 namespace gallery {
-namespace {
 
 using namespace ui;
 
-/// Pictures that look like somebody's photos from afar: sky, land, a sun.
+/// Sky, land, a sun.
 Image photo(int number, double side) {
   const uint32_t skies[] = {0x8EC5FC, 0xF6D365, 0xFBC2EB, 0xA1C4FD, 0x84FAB0, 0xFFB199, 0xC2E9FB};
   const uint32_t lands[] = {0x3C6E47, 0x7A5C3E, 0x2C5364, 0x556B2F, 0x8E6C88, 0x4A6FA5};
@@ -54,6 +53,8 @@ Image photo(int number, double side) {
     }
   });
 }
+
+namespace {
 
 const std::vector<Image>& photos(double side) {
   static std::map<double, std::vector<Image>> all;

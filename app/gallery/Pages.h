@@ -6,6 +6,9 @@
 /// The pages that the gallery's scenes are put together from.
 namespace gallery {
 
+/// Looks like somebody's photo from afar.
+ui::Image photo(int number, double side);
+
 ui::PagePtr photosPage(int columns);
 ui::PagePtr settingsPage();
 ui::PagePtr filesPage();

@@ -226,6 +226,7 @@ const std::vector<Scene>& scenes() {
   static const std::vector<Scene> all = [] {
     auto scenes = basicScenes();
     for (Scene& scene : sharedViewScenes()) scenes.push_back(std::move(scene));
+    for (Scene& scene : listScreenScenes()) scenes.push_back(std::move(scene));
     return scenes;
   }();
   return all;

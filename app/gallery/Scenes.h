@@ -19,6 +19,7 @@ struct Scene {
 
 const std::vector<Scene>& scenes();
 std::vector<Scene> sharedViewScenes();
+std::vector<Scene> listScreenScenes();
 /// The page that the window begins with.
 ui::PagePtr makeScene(const QString& name);
 

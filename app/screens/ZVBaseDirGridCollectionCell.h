@@ -10,7 +10,7 @@ class ZVBaseDirGridCollectionCell : public ZVBaseFileGridCollectionCell {
   void setCurrentCellItem(const ListItem& item) override;
   /// Its pictures come with the item.
   void reloadThumbImageView() override {}
-  void setEditing(bool editing, bool animated, ui::Finished completion = {}) override;
+  void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void layout() override;
 
  protected:

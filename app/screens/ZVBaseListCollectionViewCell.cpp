@@ -17,6 +17,7 @@ constexpr double kMoreSide = 45;
 constexpr double kMargin = 7.5;  // above and below the thumbnail
 constexpr double kGap = 10;
 constexpr double kRight = 40;
+constexpr double kNameHeight = 20.5;
 
 }  // namespace
 
@@ -55,6 +56,7 @@ void ZVBaseListCollectionViewCell::setCurrentCellItem(const ListItem& item) {
   ZVCollectionViewCell::setCurrentCellItem(item);
   if (look().kind == ItemLook::Kind::other) return;
   textLabel_->setText(look().name);
+  setNeedsLayout();
   if (!look().isFile()) return detailTextLabel_->setText(QString());
   const QString time = formatedShowTime(static_cast<double>(look().mtime / 1000));
   const bool isNote = look().kind == ItemLook::Kind::note;
@@ -195,7 +197,9 @@ void ZVBaseListCollectionViewCell::layout() {
   placeTimeView();
   const double left = picture.right() + kGap;
   const double room = std::max(width() - kRight - left, 0.0);
-  textLabel_->setFrame(QRectF(left, textLabelTop_, room, 20.5));
+  const bool isAlone = detailTextLabel_->text().isEmpty();
+  const double top = isAlone ? (height() - kNameHeight) / 2 : textLabelTop_;
+  textLabel_->setFrame(QRectF(left, top, room, kNameHeight));
   detailTextLabel_->setFrame(QRectF(left, picture.bottom() - 16, room, 16));
   const double line = ui::Screen::main().pixel();
   bottomLineView_->setFrame(

@@ -33,7 +33,7 @@ class ZVBaseListCollectionViewCell : public ZVCollectionViewCell, public ui::Ges
   void setActionView(std::shared_ptr<ZVBaseListActionView> view) { actionView_ = std::move(view); }
   void setActionViewVisible(bool visible, bool animated, bool always = false);
 
-  void setEditing(bool editing, bool animated, ui::Finished completion = {}) override;
+  void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void setCurrentCellItem(const ListItem& item) override;
   void reloadThumbImageView() override;
   void setHighlighted(bool highlighted, bool animated) override;

@@ -34,8 +34,7 @@ class ZVCollectionResuableHeaderView : public ui::CollectionCell {
   int sectionIndex() const { return sectionIndex_; }
 
   bool isEditing() const { return editing_; }
-  void setEditing(bool editing) { setEditing(editing, false); }
-  virtual void setEditing(bool editing, bool animated, ui::Finished completion = {});
+  virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
   /// Selected: every item of the section is.
   void setSelected(bool selected) { setSelected(selected, false); }
   void setSelected(bool selected, bool animated) override;

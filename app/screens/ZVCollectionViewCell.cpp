@@ -73,6 +73,9 @@ void ZVCollectionViewCell::styleTimeView(ZVVideoTimeView& view) {
 void ZVCollectionViewCell::setCurrentCellItem(const ListItem& item) {
   currentCellItem_ = item;
   look_ = ItemServices::lookOf(item.model());
+  // Icons have corners of their own; only thumbnails need a ground while they load.
+  const bool showsIcon = look_.kind != ItemLook::Kind::other && !look_.isThumbType;
+  if (showsIcon) imageView_->setBackgroundColor(Qt::transparent);
   if (!look_.isFile()) return;
   const bool isFilm = ZVFileUtils::isVideoFile(look_.name);
   if (isFilm) {

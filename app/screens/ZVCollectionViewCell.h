@@ -40,8 +40,7 @@ class ZVCollectionViewCell : public ui::CollectionCell {
   void setLoadImageDelay(bool delay) { loadImageDelay_ = delay; }
 
   bool isEditing() const { return editing_; }
-  void setEditing(bool editing) { setEditing(editing, false); }
-  virtual void setEditing(bool editing, bool animated, ui::Finished completion = {});
+  virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
   /// The mark follows in edit mode only, so set that first.
   bool isChecked() const { return checked_; }
   void setChecked(bool checked) { setChecked(checked, false); }

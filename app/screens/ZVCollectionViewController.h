@@ -70,8 +70,7 @@ class ZVCollectionViewController : public ui::ViewController,
 
   // Edit mode
   bool isEditing() const { return editing_; }
-  void setEditing(bool editing) { setEditing(editing, false); }
-  virtual void setEditing(bool editing, bool animated, ui::Finished completion = {});
+  virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
   /// Change it, then call thumbReloadSelectedStyleAnimated().
   ItemSet& selectedSet() { return selectedSet_; }
   bool isSelectAll() const { return selectAll_; }

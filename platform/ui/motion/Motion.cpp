@@ -156,7 +156,7 @@ void MotionGroup::end(bool finished) {
 
 void MotionGroup::putBack(const std::vector<Member>& members) const {
   for (auto at = members.rbegin(); at != members.rend(); ++at) {
-    if (!at->view.expired()) at->raw->setNumbers(at->property, at->from);
+    at->raw->setNumbers(at->property, at->from);
   }
 }
 
@@ -218,7 +218,13 @@ void HandClock::finish(bool forwards, double seconds, Finished finished) {
     self->play_.reset();
     self->progress_ = forwards ? 1 : 0;
     for (const auto& group : std::exchange(self->groups_, {})) {
-      const auto members = group->members_;
+      auto members = group->members_;
+      // What somebody else has moved meanwhile stays where it is.
+      std::erase_if(members, [&](const MotionGroup::Member& member) {
+        if (member.view.expired()) return true;
+        const auto& motion = member.raw->motion_;
+        return !motion || !motion->holds(*group);
+      });
       const Finished told = std::exchange(group->finished_, nullptr);
       group->end(true);
       if (!forwards) withoutAnimation([&] { group->putBack(members); });

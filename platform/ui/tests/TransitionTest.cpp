@@ -85,6 +85,29 @@ TEST(Transition, AnInteractivePopFollowsThePercentage) {
   EXPECT_EQ(pull->log, "push cancelled done ");
 }
 
+TEST(Transition, APushDuringASwipeBackLeavesEverythingInPlace) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  phone.show([&] {
+    return stack = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+  });
+  phone.run([&] { stack->push(std::make_shared<ViewController>(), false); });
+  phone.driver.drag({5, 300}, {100, 300}, 0.2, true);
+  const PagePtr urgent = std::make_shared<ViewController>();
+  phone.run([&] { stack->push(urgent, false); });
+  phone.driver.drop();
+  phone.driver.settle();
+  phone.run([&] {
+    EXPECT_EQ(stack->topPage(), urgent.get());
+    EXPECT_EQ(urgent->view()->frame(), stack->view()->bounds());
+    EXPECT_TRUE(urgent->isVisible());
+    stack->pop(false);
+    EXPECT_EQ(stack->topPage()->view()->frame(), stack->view()->bounds());
+    EXPECT_EQ(stack->topPage()->view()->seenFrame(), stack->view()->bounds());
+    stack.reset();
+  });
+}
+
 struct Numbers final : Object, PageSource {
   struct Page final : ViewController {
     explicit Page(int number, std::string& log) : number(number), log(log) {}

@@ -187,6 +187,7 @@ class View : public Object {
   friend class ViewController;
   friend class Window;
   friend class Screen;
+  friend class HandClock;
   friend class MotionGroup;
   friend class Constraints;
   friend void play(View&, const std::string&, KeyAnimation);

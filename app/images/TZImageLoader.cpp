@@ -1,7 +1,6 @@
 #include "app/images/TZImageLoader.h"
 
 #include <algorithm>
-#include <atomic>
 
 #include "app/images/TZImageUtil.h"
 #include "base/Process.h"
@@ -51,47 +50,55 @@ void TZImageLoader::setFIFO(bool isFIFO) {
   isFIFO_ = isFIFO;
 }
 
-void TZImageLoader::imageWithRequest(const TZImageRequest& request, QSizeF size,
-                                     TZImageCallback callback) {
+int64_t TZImageLoader::imageWithRequest(const TZImageRequest& request, QSizeF size,
+                                        Callback callback) {
   const auto source = dataSouceForRequest(request);
   if (!source) {
-    return callback(request, {}, TZImageUtil::error(QStringLiteral("url is invalid")), 0);
+    callback({}, TZImageUtil::error(QStringLiteral("url is invalid")), 0, nullptr);
+    return 0;
   }
-  Task task = [self = shared_from_this(), source, request, size, callback = std::move(callback)] {
-    const auto ended = std::make_shared<std::atomic<bool>>(false);
-    source->imageWithRequest(
-        request, size,
-        [self, callback, ended](const TZImageRequest& request, const ui::Image& image,
-                                const Error& error, float progress) {
-          const bool isLast = image || error;
-          if (isLast && ended->exchange(true)) return;
-          callback(request, image, error, progress);
-          if (isLast) self->taskEnded();
-        });
-  };
+  Task task{source, request, size, std::move(callback)};
+  int64_t number = 0;
   {
     std::lock_guard lock(mutex_);
+    number = ++lastNumber_;
     if (taskCountLimit_ > 0 && runningTaskCount_ >= taskCountLimit_) {
-      pendingTaskList_.push_back(std::move(task));
-      return;
+      pendingTaskList_.emplace(number, std::move(task));
+      return number;
     }
     ++runningTaskCount_;
   }
-  task();
+  start(task);
+  return number;
+}
+
+void TZImageLoader::start(const Task& task) {
+  std::shared_ptr<void> load(nullptr, [self = shared_from_this()](void*) { self->taskEnded(); });
+  task.source->imageWithRequest(
+      task.request, task.size,
+      [callback = task.callback, load = std::make_shared<std::shared_ptr<void>>(std::move(load))](
+          const TZImageRequest&, const ui::Image& image, const Error& error, float progress) {
+        // Handed over with the last word, in case the data source keeps its callback.
+        const bool isLast = image || error;
+        callback(image, error, progress, isLast ? std::exchange(*load, nullptr) : *load);
+      });
+}
+
+bool TZImageLoader::callOff(int64_t number) {
+  std::lock_guard lock(mutex_);
+  return pendingTaskList_.erase(number) > 0;
 }
 
 void TZImageLoader::taskEnded() {
-  Task next;
-  {
-    std::lock_guard lock(mutex_);
-    if (pendingTaskList_.empty()) {
-      --runningTaskCount_;
-      return;
-    }
-    const auto chosen = isFIFO_ ? pendingTaskList_.begin() : std::prev(pendingTaskList_.end());
-    next = std::move(*chosen);
-    pendingTaskList_.erase(chosen);
+  std::unique_lock lock(mutex_);
+  if (pendingTaskList_.empty()) {
+    --runningTaskCount_;
+    return;
   }
+  const auto chosen = isFIFO_ ? pendingTaskList_.begin() : std::prev(pendingTaskList_.end());
+  auto next = pendingTaskList_.extract(chosen);
+  lock.unlock();
   // Not here: a long row of sources that answer at once would nest without end.
-  platform::Queue::global().async(std::move(next));
+  platform::Queue::global().async(
+      [self = shared_from_this(), task = std::move(next.mapped())] { self->start(task); });
 }

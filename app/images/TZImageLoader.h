@@ -1,5 +1,6 @@
 #pragma once
 
+#include <map>
 #include <memory>
 #include <mutex>
 #include <vector>
@@ -21,16 +22,30 @@ class TZImageLoader : public std::enable_shared_from_this<TZImageLoader> {
   /// Serves the oldest first instead.
   void setFIFO(bool isFIFO);
 
-  /// Answers on the data source's thread.
-  void imageWithRequest(const TZImageRequest& request, QSizeF size, TZImageCallback callback);
+  /// Answers on the data source's thread. The load counts as running until the last copy of `load`
+  /// is gone: whoever goes on working with the picture keeps it, so that no more pile up than can
+  /// be worked on.
+  using Callback = std::function<void(const ui::Image& image, const platform::Error& error,
+                                      float progress, const std::shared_ptr<void>& load)>;
+  /// The number calls a load off that has not begun.
+  int64_t imageWithRequest(const TZImageRequest& request, QSizeF size, Callback callback);
+  /// False when it had begun: then it goes on.
+  bool callOff(int64_t number);
 
  private:
-  using Task = std::function<void()>;
+  struct Task {
+    std::shared_ptr<const TZImageDataSource> source;
+    TZImageRequest request;
+    QSizeF size;
+    Callback callback;
+  };
+  void start(const Task& task);
   void taskEnded();
 
   mutable std::mutex mutex_;
   std::vector<std::shared_ptr<const TZImageDataSource>> dataSouceList_;
-  std::vector<Task> pendingTaskList_;
+  std::map<int64_t, Task> pendingTaskList_;  // the oldest first
+  int64_t lastNumber_ = 0;
   int64_t taskCountLimit_ = 0;
   int64_t runningTaskCount_ = 0;
   bool isFIFO_ = false;

@@ -27,9 +27,14 @@ TZImageView::TZImageView(const QRectF& frame)
   setClips(true);
 }
 
+TZImageView::~TZImageView() {
+  stopWaiting();
+}
+
 void TZImageView::setRequest(const std::optional<TZImageRequest>& request) {
   state_ = TZImageState::notStarted;
   if (request_ && request_ == request) return;
+  stopWaiting();
   request_ = request;
   show({});
   setNeedsLayout();
@@ -93,13 +98,21 @@ void TZImageView::load() {
   arrival->fades = fadeMode == TZImageFade::always;
   show(loadingImage);
   if (image() && !reloadIfBoundsChange) return;
-  TZImageManager::shareInstance()->imageWithRequest(
+  stopWaiting();
+  manager_ = TZImageManager::shareInstance();
+  waiter_ = manager_.lock()->imageWithRequest(
       *request_, requestedSize(), operationList(), cacheFiter,
       weakly(
           [this, arrival](const TZImageRequest& request, const Image& image, const Error& error,
                           float progress) { arrived(*arrival, request, image, error, progress); }));
   arrival->fromCache = false;
   if (fadeMode == TZImageFade::unlessCached) arrival->fades = true;
+}
+
+void TZImageView::stopWaiting() {
+  const auto manager = manager_.lock();
+  if (manager && waiter_.number != 0) manager->forget(waiter_);
+  waiter_ = {};
 }
 
 void TZImageView::arrived(const Arrival& arrival, const TZImageRequest& request, const Image& image,

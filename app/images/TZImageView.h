@@ -28,6 +28,7 @@ enum class TZImageFade {
 class TZImageView : public ui::View {
  public:
   explicit TZImageView(const QRectF& frame = {});
+  ~TZImageView() override;
 
   // What to show. A key, if any, is set before the URL.
   void setRequest(const std::optional<TZImageRequest>& request);
@@ -88,6 +89,7 @@ class TZImageView : public ui::View {
 
   bool isReadyToLoad() const;
   void load();
+  void stopWaiting();
   void arrived(const Arrival& arrival, const TZImageRequest& request, const ui::Image& image,
                const platform::Error& error, float progress);
   void show(const ui::Image& image, bool fades = false);
@@ -101,5 +103,7 @@ class TZImageView : public ui::View {
   std::optional<TZImageRequest> request_;
   QString key_;
   TZImageState state_ = TZImageState::notStarted;
+  std::weak_ptr<TZImageManager> manager_;
+  TZImageManager::Waiter waiter_;
   TZImageOperations customOperationList_;
 };

@@ -117,6 +117,24 @@ TEST_F(Pictures, AReusedViewNeverShowsWhatItNoLongerWants) {
   EXPECT_FALSE(view->image());
 }
 
+TEST_F(Pictures, WhatHasScrolledByBeforeItsTurnIsNotLoaded) {
+  phone.run([] { TZImageLoader::shareInstance()->setTaskCountLimit(1); });
+  const auto view = show("running");
+  const auto other = show("shared");
+  phone.run([&] {
+    for (const char* url : {"gone 1", "gone 2", "shared"}) {
+      view->setUrl(url);
+      view->layoutNow();
+    }
+    other->setUrl({});
+  });
+  answer("running", Qt::red);
+  EXPECT_EQ(source->started, QStringList({"running", "shared"}));
+  answer("shared", Qt::green);
+  EXPECT_EQ(colorOf(*view), QColor(Qt::green));
+  EXPECT_EQ(source->started.size(), 2);
+}
+
 TEST_F(Pictures, EqualRequestsShareOneLoadAndAViewMayGoMeanwhile) {
   const auto first = show("u", "k");
   const auto second = show("u", "k");

@@ -106,6 +106,10 @@ int xpsocket_getmaxseg(int64_t descriptor) {
 bool xpsocket_setmaxseg(int64_t descriptor, int size) {
   return Network::current().setOption(descriptor, Network::Option::maxSegment, size);
 }
+bool xpsocket_setacktimeout(int64_t descriptor, int milliseconds) {
+  return Network::current().setOption(descriptor, Network::Option::acknowledgeTimeout,
+                                      milliseconds);
+}
 
 XPAddress xpsocket_getpeername6(int64_t descriptor) {
   return xpsocket_isvalid(descriptor) ? Network::current().peerName(descriptor) : XPAddress();

@@ -52,6 +52,8 @@ bool xpsocket_setnodelay(int64_t descriptor, bool on);
 /// The largest piece that TCP sends at once; -1 when unknown.
 int xpsocket_getmaxseg(int64_t descriptor);
 bool xpsocket_setmaxseg(int64_t descriptor, int size);
+/// The connection breaks off when the peer has not taken what was sent for so many milliseconds.
+bool xpsocket_setacktimeout(int64_t descriptor, int milliseconds);
 
 /// Empty when there is none.
 XPAddress xpsocket_getpeername6(int64_t descriptor);

@@ -14,6 +14,10 @@ constexpr int kNoAddress = 49;
 
 constexpr uint32_t kFirstBuffer = 2048;
 
+/// Routers forget idle connections without a word. Whoever asks next would wait for the whole time
+/// of the request; this way it goes out again over a new connection.
+constexpr int kAcknowledgeTimeoutMs = 10'000;
+
 }  // namespace
 
 QelTcpConnection::QelTcpConnection(QelContext* context)
@@ -118,7 +122,10 @@ void QelTcpConnection::OnSend(CXPCombineTCPSocket&) {
   const auto self = shared_from_this();
   const bool first = state() != QelConnectionState::Connected;
   connected();
-  if (first) adaptSegmentSize(socket_->NativeSocket());
+  if (first) {
+    adaptSegmentSize(socket_->NativeSocket());
+    xpsocket_setacktimeout(socket_->NativeSocket(), kAcknowledgeTimeoutMs);
+  }
   realSend();
 }
 

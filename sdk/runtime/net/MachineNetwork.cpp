@@ -53,6 +53,8 @@ std::pair<int, int> nameOf(Network::Option option) {
       return {IPPROTO_TCP, TCP_NODELAY};
     case Network::Option::maxSegment:
       return {IPPROTO_TCP, TCP_MAXSEG};
+    case Network::Option::acknowledgeTimeout:
+      return {IPPROTO_TCP, TCP_USER_TIMEOUT};
   }
   return {};
 }

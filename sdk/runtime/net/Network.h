@@ -29,7 +29,7 @@ class Network {
   virtual XPAddress peerName(int64_t descriptor) = 0;
   virtual XPAddress socketName(int64_t descriptor) = 0;
 
-  enum class Option { sendBuffer, receiveBuffer, noDelay, maxSegment };
+  enum class Option { sendBuffer, receiveBuffer, noDelay, maxSegment, acknowledgeTimeout };
   virtual bool setOption(int64_t descriptor, Option option, int value) = 0;
   /// -1 when unknown.
   virtual int option(int64_t descriptor, Option option) = 0;

@@ -66,6 +66,9 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
   virtual void setWeather(Weather weather) = 0;
   /// Breaks off all connections to the address; to every one when it is empty.
   virtual void cut(const std::string& address = "") = 0;
+  /// All open connections carry nothing any more and nobody is told, as when a router on the way
+  /// has forgotten them. New ones fare as the weather is.
+  virtual void forget() = 0;
 };
 
 }  // namespace runtime

@@ -14,6 +14,7 @@ constexpr int kAgain = 35;
 constexpr int kNoNetwork = 51;
 constexpr int kReset = 54;
 constexpr int kNotConnected = 57;
+constexpr int kTimedOut = 60;
 
 }  // namespace
 
@@ -80,8 +81,31 @@ XPTransfer SimulatedProgram::send(int64_t descriptor, std::string_view bytes) {
   if (!socket || socket->state == SimulatedSocket::State::fresh) return {0, kNotConnected};
   if (socket->state == SimulatedSocket::State::connecting) return {0, kAgain};
   if (!socket->connection) return {0, kReset};
-  socket->connection->up->put(SimulatedWire::Kind::bytes, std::string(bytes));
+  const auto number = socket->connection->up->put(SimulatedWire::Kind::bytes, std::string(bytes));
+  if (socket->acknowledgeTimeout.count() > 0) expectArrival(socket, number);
   return {bytes.size(), 0};
+}
+
+void SimulatedProgram::expectArrival(const std::shared_ptr<SimulatedSocket>& socket,
+                                     uint64_t number) {
+  const auto executor = socket->executor.lock();
+  if (!executor) return;
+  executor->postAfter(socket->acknowledgeTimeout,
+                      [member = weak_from_this(), weak = std::weak_ptr(socket), number] {
+                        const auto self = member.lock();
+                        const auto end = weak.lock();
+                        if (!self || !end || !end->connection) return;
+                        if (!end->connection->up->hasDelivered(number))
+                          self->settle(end, kTimedOut);
+                      });
+}
+
+bool SimulatedProgram::setOption(int64_t descriptor, Option option, int value) {
+  const auto socket = find(descriptor);
+  if (socket && option == Option::acknowledgeTimeout) {
+    socket->acknowledgeTimeout = base::Millis(value);
+  }
+  return socket != nullptr;
 }
 
 XPTransfer SimulatedProgram::peek(int64_t descriptor, char* buffer, size_t size) {

@@ -21,6 +21,7 @@ struct SimulatedSocket {
   std::weak_ptr<base::Executor> executor;
   std::string inbox;
   bool ended = false;
+  base::Millis acknowledgeTimeout{0};
   int error = 0;
 };
 
@@ -42,7 +43,8 @@ class SimulatedProgram final : public Network,
   size_t unread(int64_t descriptor) override;
   XPAddress peerName(int64_t descriptor) override;
   XPAddress socketName(int64_t descriptor) override;
-  bool setOption(int64_t, Option, int) override { return true; }
+  /// All but the time-out do nothing here.
+  bool setOption(int64_t descriptor, Option option, int value) override;
   int option(int64_t, Option) override { return -1; }
   std::vector<XPAddress> lookUp(const std::string& host, int family) override;
   XPIpStack ipStack() override { return XPIpStack::ipv4; }
@@ -56,6 +58,8 @@ class SimulatedProgram final : public Network,
  private:
   std::shared_ptr<SimulatedSocket> find(int64_t descriptor) const;
   int readyOf(int64_t descriptor) const;
+  /// Breaks the connection off unless this has arrived by then.
+  void expectArrival(const std::shared_ptr<SimulatedSocket>& socket, uint64_t number);
 
   const std::shared_ptr<SimulatedWorld> world_;
   std::map<int64_t, std::shared_ptr<SimulatedSocket>> sockets_;

@@ -23,18 +23,24 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
 
   Receiver receiver;
 
-  void put(Kind kind, std::string bytes = "") {
+  /// The number of what was put.
+  uint64_t put(Kind kind, std::string bytes = "") {
     if (kind == Kind::reset) items_.clear();
     items_.emplace_back(kind, std::move(bytes));
     deliverLater();
+    return ++count_;
   }
+  bool hasDelivered(uint64_t number) const { return number + items_.size() <= count_; }
   /// Goes on after the weather has changed.
   void resume() {
     for (size_t i = 0; i < items_.size(); ++i) deliverLater();
   }
+  /// From now on nothing arrives.
+  void forget() { forgotten_ = true; }
 
  private:
   bool carries() const {
+    if (forgotten_) return false;
     const SimulatedNetwork::Answer answer = weather_().answer;
     return answer != SimulatedNetwork::Answer::silent &&
            answer != SimulatedNetwork::Answer::offline;
@@ -54,6 +60,8 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
   const std::weak_ptr<base::Executor> executor_;
   const WeatherNow weather_;
   std::deque<std::pair<Kind, std::string>> items_;
+  uint64_t count_ = 0;
+  bool forgotten_ = false;
 };
 
 struct SimulatedConnection {

@@ -125,4 +125,13 @@ void SimulatedWorld::cut(const std::string& address) {
   }
 }
 
+void SimulatedWorld::forget() {
+  for (const auto& each : connections_) {
+    const auto connection = each.lock();
+    if (!connection) continue;
+    connection->up->forget();
+    connection->down->forget();
+  }
+}
+
 }  // namespace runtime

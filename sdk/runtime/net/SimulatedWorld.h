@@ -36,6 +36,7 @@ class SimulatedWorld final : public SimulatedNetwork {
     weatherChanged();
   }
   void cut(const std::string& address) override;
+  void forget() override;
 
   Weather weatherOf(const std::string& address) const {
     const auto own = weathers_.find(address);

@@ -185,6 +185,22 @@ TEST_F(RealSockets, TellsTheEndOnceWithThePhonesNumber) {
   }
 }
 
+TEST_F(RealSockets, BreaksOffWhenThePeerTakesNothing) {
+  base::Signal over;
+  base::LoopbackServer server([&](base::Connection&) { over.wait(60s); });
+  on([&] {
+    line->connect("127.0.0.1", server.port());
+    EXPECT_TRUE(xpsocket_setacktimeout(line->socket->NativeSocket(), 200));
+    line->then = [this] {
+      while (line->closed.empty() && line->socket->Send(std::string(1 << 18, 'x')) != 0) {
+      }
+    };
+  });
+  EXPECT_TRUE(eventually([&] { return !line->closed.empty(); }));
+  on([&] { EXPECT_EQ(line->closed, std::vector{60}); });
+  over.raise();
+}
+
 TEST_F(RealSockets, FindsALocalNameOfBothFamilies) {
   base::LoopbackServer server([](base::Connection& connection) { connection.readSome(); });
   on([&] { line->connect("localhost", server.port()); });

@@ -97,7 +97,14 @@ TEST_F(Link, ComesBackByItself) {
       {"the connection breaks", [](auto& m) { m.network->cut(); }, 1s},
       {"the server is killed",
        [](auto& m) { m.onCloud([](auto& servers) { servers.close("10.0.0.1"); }); }, 1s},
-      {"the server falls silent", [&](auto& m) { m.network->setWeather("10.0.0.1", silent); }, 70s},
+      {"a router forgets the connection", [](auto& m) { m.network->forget(); }, 11s},
+      {"the server falls silent",
+       [&](auto& m) {
+         m.onCloud([](auto& servers) { servers.open("10.0.0.1", AccessNetwork::Speaks::all); });
+         const std::string server = m.current();
+         m.network->setWeather(server.substr(0, server.find(' ')), silent);
+       },
+       21s},
       {"Wi-Fi gives way to a mobile network", [](auto& m) { m.setNetwork("4", "2"); }, 1s},
       {"and back", [](auto& m) { m.setNetwork("5", "4", "home"); }, 1s},
       {"the network is gone for an hour",

@@ -69,7 +69,7 @@ class Storm {
       case 0:
         return machine_.network->cut(server());
       case 1:
-        return machine_.network->cut();
+        return pick(2) ? machine_.network->cut() : machine_.network->forget();
       case 2:
       case 3: {
         constexpr Answer answers[] = {Answer::accept, Answer::refuse, Answer::silent,

@@ -124,18 +124,18 @@ void ZVCollectionViewController::addSlideSelection() {
     }
   });
   // The list takes drags along its own way, so this one begins across it.
-  thumbSliderPanGesture_ = std::make_shared<ui::PanGesture>();
+  thumbSliderPanGesture_ = std::make_shared<SlideGesture>();
   thumbSliderPanGesture_->setEnabled(isEditing());
   thumbSliderPanGesture_->addTarget([this](ui::Gesture&) { slid(*thumbSliderPanGesture_); });
   view()->addGesture(thumbSliderPanGesture_);
 }
 
-void ZVCollectionViewController::slid(const ui::PanGesture& pan) {
+void ZVCollectionViewController::slid(const SlideGesture& pan) {
   if (!isEditing()) return;
   const QPointF finger = pan.location(nullptr);
   switch (pan.state()) {
     case ui::GestureState::began:
-      slideSelection_->begin(finger);
+      if (slideSelection_->begin(pan.start())) slideSelection_->move(finger, 0);
       return;
     case ui::GestureState::changed: {
       const double y = pan.location(view().get()).y();

@@ -5,6 +5,18 @@
 #include "app/screens/ItemSet.h"
 #include "platform/ui/lists/CollectionView.h"
 
+/// A drag that knows where the finger went down: it has left that cell when the drag begins.
+class SlideGesture final : public ui::PanGesture {
+ public:
+  QPointF start() const { return start_; }
+
+ protected:
+  void touchedDown() override { start_ = location(nullptr); }
+
+ private:
+  QPointF start_;
+};
+
 /// Selects, or takes out of the selection, all items between the one where a finger went down and
 /// the one where it is now, and scrolls the list while it rests near an edge. Each step touches
 /// only what came into the range or left it. Main thread.

@@ -13,8 +13,8 @@ constexpr double kGap = 4;
 }  // namespace
 
 ZVCollectionResuableFooterView::ZVCollectionResuableFooterView()
-    : label_(add(std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x8B8B8B)))),
-      spinner_(add(std::make_shared<XKActivityIndicatorView>())) {
+    : label_(contentView()->add(std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x8B8B8B)))),
+      spinner_(contentView()->add(std::make_shared<XKActivityIndicatorView>())) {
   label_->setAlignment(Qt::AlignHCenter);
   // The picture is white, made for dark ground.
   spinner_->setImage(ui::Image::named("loading_content.png").tinted(label_->textColor()));

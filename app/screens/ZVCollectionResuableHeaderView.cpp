@@ -16,8 +16,8 @@ constexpr double kLineHeight = 24;
 }  // namespace
 
 ZVCollectionResuableHeaderView::ZVCollectionResuableHeaderView()
-    : checkedButton_(add(std::make_shared<ui::Button>(ui::Image::named("checkbox_off.png")))),
-      textLabel_(add(std::make_shared<ui::Label>(QString(), ui::systemFont(15), Qt::black))) {
+    : checkedButton_(contentView()->add(std::make_shared<ui::Button>(ui::Image::named("checkbox_off.png")))),
+      textLabel_(contentView()->add(std::make_shared<ui::Label>(QString(), ui::systemFont(15), Qt::black))) {
   setBackgroundColor(Qt::white);
   setClips(true);
   checkedButton_->setImage(ui::Image::named("checkbox_on.png"), ui::ButtonState::selected);
@@ -62,7 +62,7 @@ void ZVCollectionResuableHeaderView::sectionCheckBoxClick() {
 
 void ZVCollectionResuableHeaderView::setShowSeparatorLine(bool shows) {
   if (!separatorLine_) {
-    separatorLine_ = add(std::make_shared<ui::View>());
+    separatorLine_ = contentView()->add(std::make_shared<ui::View>());
     separatorLine_->setBackgroundColor(ui::rgb(0xBFBFBF));
     setNeedsLayout();
   }

@@ -157,7 +157,7 @@ class ZVCollectionViewController : public ui::ViewController,
   int sectionCount() const { return static_cast<int>(sectionArray_.size()); }
   void configThumbViewController();
   void addSlideSelection();
-  void slid(const ui::PanGesture& pan);
+  void slid(const SlideGesture& pan);
   void markCells(bool animated);
   void loadNextPageIfShort();
   void scrollPastTop();
@@ -169,7 +169,7 @@ class ZVCollectionViewController : public ui::ViewController,
   std::vector<ListHeader> headersArray_;
   ItemSet selectedSet_;
   std::shared_ptr<SlideSelection> slideSelection_;
-  std::shared_ptr<ui::PanGesture> thumbSliderPanGesture_;
+  std::shared_ptr<SlideGesture> thumbSliderPanGesture_;
 
   std::shared_ptr<LoadingTitleView> loadingTitleView_;
   std::shared_ptr<ui::ToolBar> bottomToolBar_;

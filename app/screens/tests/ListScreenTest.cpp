@@ -1,0 +1,248 @@
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
+#include "app/screens/LoadingTitleView.h"
+#include "app/screens/ZVMessageTip.h"
+#include "app/screens/tests/TestScreen.h"
+#include "app/views/ScrollViewRefresh.h"
+#include "app/views/ViewServices.h"
+#include "platform/net/NetworkFacts.h"
+
+namespace {
+
+class ListScreen : public ::testing::Test, public OnScreen {
+ protected:
+  void answer(bool hasMore, bool fails = false) {
+    phone.run([&] {
+      screen->endLoadData(hasMore, fails ? platform::Error{"Test", 1, {}, {}} : platform::Error());
+    });
+    phone.driver.wait(0.1);
+  }
+};
+
+// --- Loading ---
+
+TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
+  show({3}, [](TestScreen& screen) { screen.refreshType = kRefreshBottom; });
+  EXPECT_TRUE(phone.driver.sees("加载中"));
+  answer(true, true);
+  EXPECT_EQ(screen->loads, "") << "not after an error";
+  answer(true);
+  EXPECT_EQ(screen->loads, "more ");
+  phone.run([&] { screen->show(sectionsOf({60})); });
+  answer(true);
+  EXPECT_EQ(screen->loads, "more ") << "now there is something to scroll";
+  phone.driver.drag({200, 500}, {200, 400});
+  EXPECT_EQ(screen->loads, "more ");
+  while (screen->loads == "more ") phone.driver.drag({200, 600}, {200, 300});
+  EXPECT_EQ(screen->loads, "more more ");
+  answer(false);
+  EXPECT_FALSE(phone.driver.sees("加载中") && phone.driver.sees("第1组"));
+  for (int i = 0; i < 3; ++i) phone.driver.drag({200, 600}, {200, 100});
+  EXPECT_EQ(screen->loads, "more more ") << "nothing is left";
+}
+
+TEST_F(ListScreen, PulledDownItLoadsAnew) {
+  QStringList tips;
+  phone.run([&] {
+    ViewServices::set({.errorTip = [&](const QString& text) { tips << text; }});
+    CloudDeviceManager::sharedManager();
+  });
+  show({60}, [](TestScreen& screen) {
+    screen.refreshType = kRefreshTop;
+    screen.shouldUseLoadingTitleView = true;
+  });
+  const auto isTurning = [&] {
+    bool turning = false;
+    phone.run([&] { turning = screen->loadingTitleView()->titleLoadingView()->isAnimating(); });
+    return turning;
+  };
+  phone.driver.drag({200, 200}, {200, 450});
+  phone.driver.settle();
+  EXPECT_EQ(screen->loads, "all ");
+  EXPECT_TRUE(isTurning());
+  answer(false);
+  EXPECT_FALSE(isTurning());
+  phone.driver.settle();
+  EXPECT_EQ(offset(), -64);
+
+  phone.run([] { platform::NetworkFacts::set({.status = platform::NetworkFacts::none}); });
+  phone.driver.drag({200, 200}, {200, 450});
+  phone.driver.settle();
+  answer(false, true);
+  EXPECT_TRUE(phone.driver.sees("加载中...")) << "a moment, so that it can be seen to end";
+  phone.driver.wait(1.2);
+  EXPECT_EQ(tips, QStringList("网络未连接，请检查网络后再试"));
+  phone.driver.settle();
+  EXPECT_EQ(offset(), -64);
+}
+
+// --- Data ---
+
+TEST_F(ListScreen, TheTopIsScrolledAwayAndNeverLeftHalfInSight) {
+  show({200}, [](TestScreen& screen) { screen.shouldUseSearchHeader = true; });
+  EXPECT_EQ(offset(), -20) << "the search field is out of sight";
+  EXPECT_EQ(screen->sectionArray().size(), 2u);
+  EXPECT_EQ(screen->itemArray().size(), 200u);
+  const struct {
+    double from;
+    double to;
+    double rest;
+  } cases[] = {{200, 235, -64}, {300, 275, -20}, {300, 335, -64}, {300, 200, 36}};
+  for (const auto& [from, to, rest] : cases) {
+    phone.driver.drag({200, from}, {200, to}, 0.3, true);
+    phone.driver.wait(0.3);  // no speed
+    phone.driver.drop();
+    phone.driver.settle();
+    EXPECT_NEAR(offset(), rest, 11) << from;
+    if (rest < 0) {
+      EXPECT_EQ(offset(), rest);
+    }
+  }
+}
+
+TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
+  for (int seed = 1; seed <= 12; ++seed) {
+    std::mt19937 random(seed);
+    show({5, 1, 4, 3});
+    ItemSet gone;
+    QStringList left;
+    phone.run([&] {
+      for (const ListItem& item : screen->itemArray()) {
+        if (random() % 4 < seed % 4u) {
+          gone.add(item);
+        } else {
+          left << item.as<Entry>()->name;
+        }
+      }
+      screen->deleteItemInSet(gone, seed % 2 == 0);
+    });
+    phone.driver.settle();
+    phone.run([&] {
+      QStringList shown;
+      for (const ui::CellPtr& cell : screen->collectionView()->visibleCells()) {
+        const auto& item = static_cast<const ZVCollectionViewCell&>(*cell).currentCellItem();
+        shown << item.as<Entry>()->name;
+      }
+      EXPECT_EQ(shown, left) << seed;
+      EXPECT_EQ(screen->sectionArray().size(), screen->headersArray().size());
+    });
+  }
+}
+
+TEST_F(ListScreen, ALinkFromOutsideEndsEditing) {
+  show({3});
+  edit();
+  phone.run([] { ZVNotification::postNotificationName(kZVWillOpenUrlPage, {}); });
+  phone.driver.settle();
+  EXPECT_FALSE(screen->isEditing());
+}
+
+TEST_F(ListScreen, CellsThatFlyPastLoadNothing) {
+  int loads = 0;
+  phone.run([&] {
+    ItemServices::set(
+        {.look = {},
+         .showPicture = [&](TZImageView&, const platform::Model&, int, ItemPicture) { ++loads; }});
+  });
+  show({5000});
+  EXPECT_GT(loads, 20);
+  size_t cells = 0;
+  phone.run([&] {
+    loads = 0;
+    screen->fast = true;
+    for (int y = 0; y < 50'000; y += 500) {
+      screen->collectionView()->setOffset({0, double(y)});
+      screen->collectionView()->layoutNow();
+    }
+    cells = screen->collectionView()->visibleCells().size();
+  });
+  EXPECT_EQ(loads, 0);
+  phone.driver.wait(0.2);
+  EXPECT_EQ(loads, static_cast<int>(cells)) << "who stays, loads";
+}
+
+// --- Rows ---
+
+class SwipedRow : public ListScreen {
+ protected:
+  SwipedRow() {
+    show({40}, [](TestScreen& screen) { screen.hasRows = true; });
+  }
+  void swipe(int row) {
+    const double y = middleOf({0, row}).y();
+    phone.driver.drag({250, y}, {150, y + 3});
+    phone.driver.settle();
+  }
+  bool isOpen() { return phone.driver.sees("删除"); }
+};
+
+TEST_F(SwipedRow, ItsButtonsTellTheRowAndOtherTouchesOnlyCloseIt) {
+  swipe(2);
+  EXPECT_TRUE(phone.driver.tap("重命名"));
+  EXPECT_EQ(screen->pressed, "4 0/2");
+  EXPECT_TRUE(isOpen()) << "its owner closes it";
+  phone.driver.tap(QPointF(100, 500));
+  phone.driver.settle();
+  EXPECT_FALSE(isOpen());
+  phone.driver.drag({150, 300}, {250, 300});
+  phone.driver.settle();
+  EXPECT_FALSE(isOpen()) << "there is nothing on the other side";
+  swipe(4);
+  EXPECT_TRUE(phone.driver.tap("删除"));
+  EXPECT_EQ(screen->pressed, "2 0/4");
+}
+
+TEST_F(SwipedRow, NeverGoesOnToAnotherItem) {
+  swipe(1);
+  EXPECT_TRUE(isOpen());
+  phone.run([&] {
+    ListSections sections = sectionsOf({40});
+    sections[0].erase(sections[0].begin());
+    screen->show(sections);
+  });
+  phone.driver.settle();
+  EXPECT_FALSE(isOpen());
+  swipe(1);
+  EXPECT_TRUE(isOpen());
+  edit();
+  EXPECT_FALSE(isOpen());
+  swipe(1);
+  EXPECT_FALSE(isOpen());
+}
+
+// --- Messages ---
+
+TEST_F(ListScreen, MessagesReplaceEachOtherInOrder) {
+  show({40});
+  const auto sees = [&](const QString& text) { return phone.driver.sees(text); };
+  phone.run([] {
+    ZVMessageTip::loading("正在删除", false);
+    ZVMessageTip::loading("还在删除", false);
+  });
+  phone.driver.wait(10);
+  EXPECT_TRUE(sees("还在删除"));
+  EXPECT_FALSE(sees("正在删除"));
+  EXPECT_FALSE(sees("第0组")) << "the screen below waits";
+
+  phone.run([] { ZVMessageTip::success("删除成功"); });
+  phone.driver.wait(1.5);
+  EXPECT_TRUE(sees("第0组"));
+  phone.run([] { ZVMessageTip::error("删除失败"); });
+  phone.driver.wait(1.5);
+  phone.run([] { EXPECT_EQ(ui::Screen::main().windows().size(), 2u); });
+  phone.driver.wait(1);
+  phone.run([] {
+    EXPECT_EQ(ui::Screen::main().windows().size(), 1u) << "two seconds after the last one";
+    ZVMessageTip::loading();
+    ZVMessageTip::hide(true);
+  });
+  phone.driver.wait(1);
+  phone.run([] { EXPECT_EQ(ui::Screen::main().windows().size(), 1u); });
+}
+
+}  // namespace

@@ -64,6 +64,7 @@ TEST(CookieJar, RequestsCarryThemUnlessTheyBringTheirOwn) {
     Queue(QStringLiteral("worker")).sync([&] { body = client.fetchAndWait(request).first.body; });
     return body;
   };
+  for (const QNetworkCookie& old : CookieJar::shared()->all()) CookieJar::shared()->remove(old);
   EXPECT_EQ(fetch({}), "");
   EXPECT_EQ(fetch({}), "seen=yes");
   EXPECT_EQ(fetch({{"cookie", "own=1"}}), "own=1");

@@ -65,15 +65,25 @@ struct Wire final : UploadTransport {
   }
   void Stop(const std::string&) override {}
   int postReport(const std::string&, const std::string& json) override {
-    report = json;
-    reported.raise();
+    {
+      std::lock_guard lock(mutex);
+      reports.push_back(json);
+    }
+    base::wakeWaiters();
     return 200;
+  }
+  /// The report about the file; empty until it comes.
+  std::string reportOf(const std::string& file) {
+    std::lock_guard lock(mutex);
+    for (const std::string& report : reports) {
+      if (report.find("\"t_file_name\": \"" + file) != std::string::npos) return report;
+    }
+    return {};
   }
 
   std::mutex mutex;
   std::vector<UploadRequest> requests;
-  std::string report;
-  base::Signal reported;
+  std::vector<std::string> reports;
 };
 
 class UploadWireTest : public ::testing::Test {
@@ -142,8 +152,8 @@ TEST_F(UploadWireTest, ASmallFileTravelsInItsAnnouncement) {
   got.completion(0, "trace", R"({"retcode": 0, "uploadstate": 2})");
   EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
   EXPECT_EQ(application_->end(id)->code, 0);
-  ASSERT_TRUE(wire_->reported.wait(base::Millis(10'000)));
-  const JsonReader report(wire_->report);
+  ASSERT_TRUE(base::wait([&] { return !wire_->reportOf("small").empty(); }, base::Millis(10'000)));
+  const JsonReader report(wire_->reportOf("small"));
   const auto record = report["data"].elements().at(0);
   EXPECT_EQ(record["t_err_code"].number(), 0);
   EXPECT_EQ(record["t_err_msg"].text(), "");

@@ -45,14 +45,14 @@ std::string QEL_SDK_PUV(QelPlatform platform, const std::string& buildType) {
                                        : "CLOUD");
 }
 
-QelUniversalSDK::QelUniversalSDK() = default;
+QelUniversalSDK::QelUniversalSDK() : logger_(QelLogger::getInstance()) {}
 
 QelUniversalSDK::~QelUniversalSDK() {
   halfHourTimer_ = nullptr;
   if (!context_) return;
-  const auto end = [context = std::move(context_)] {
+  const auto end = [context = std::move(context_), logger = logger_] {
     context->tearDown();
-    QelLogger::getInstance()->flush();
+    logger->flush();
   };
   if (CXPTaskBase::GetCurrentTask()) {
     // One of the link's own tasks let go of us last. It cannot wait for its own end.

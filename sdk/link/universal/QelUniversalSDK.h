@@ -25,6 +25,7 @@
 class ConfigManager;
 class QelContext;
 class QelGetConfigCallback;
+class QelLogger;
 class QelLoginManager;
 class QelPushListener;
 class QelWifiAuthCallback;
@@ -176,6 +177,8 @@ class QelUniversalSDK final : public Observer,
   void updateBinding(QelRequestKind kind, const std::string& stored, const std::string& account,
                      std::shared_ptr<QelRequestCallback> callback);
 
+  /// Takes our last lines, also when the program ends and drops what it shared in any order.
+  const std::shared_ptr<QelLogger> logger_;
   /// Null before init().
   std::shared_ptr<QelContext> context_;
   std::atomic<QelStatus> status_ = QelStatus::NoSession;

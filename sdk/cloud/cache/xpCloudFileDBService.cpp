@@ -200,6 +200,7 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
+  if (stateOf(database, dirkey).version != follows.version) return;
   const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
   for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);
@@ -208,7 +209,6 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  if (stateOf(database, dirkey).version != follows.version) return;
   store(database, dirkey, {.version = page.version, .loadSince = follows.loadSince});
 }
 
@@ -442,6 +442,8 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
   if (!order_.accept(question, std::move(sightings))) return false;
   worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", page.removed->size(), page.added->size());
+    const cloud::ListState known = stateOf(database, category);
+    if (known.version != follows.version) return;
     const auto [first, second] = membersOf(category);
     for (const auto& file : *page.removed) {
       prepared(database, "DELETE FROM table_file WHERE id = ? and (type = ? or type = ?)",
@@ -450,8 +452,6 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Questio
     }
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
-    const cloud::ListState known = stateOf(database, category);
-    if (known.version != follows.version) return;
     store(database, category,
           {.version = page.version,
            .finished = upward ? known.finished : page.finished(),

@@ -79,9 +79,9 @@ class xpCloudFileDBService {
   void fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
                             std::function<void(cloud::ListState state, int code)> answer);
   /// Stores a page of changes with its version, and the directories that it names as due for a
-  /// sync. The version takes the place of the one that the page follows, and of no other: when an
-  /// earlier page was lost, the next sync asks for it again. False, and nothing is stored, when the
-  /// answer may be out of date: then ask once more.
+  /// sync; but only behind the page that it follows. So whatever is cached came with a version that
+  /// is no younger, and the service will tell when it changes or goes. False, and nothing is
+  /// stored, when the answer may be out of date: then ask once more.
   bool updateCloudDirFileList(const Login& login, const Question& question, const Dirkey& dirkey,
                               const cloud::DirPage& page, const cloud::ListState& follows);
   /// After the last page of a first load: takes out what is gone, and hands it back.

@@ -40,14 +40,14 @@ class FileCache : public ::testing::Test {
     return file;
   }
   static void storeCategory(int category, std::vector<FilePtr> files) {
-    const CategoryPage page{.version = "v",
+    const CategoryPage page{.version = "",
                             .finishFlag = 1,
                             .added = makeList<FileItem>(std::move(files)),
                             .removed = makeList<FileItem>()};
     cache().updateCloudFileList(currentLogin(), cache().ask(), category, page, {}, false);
   }
   static void storeListing(std::vector<FilePtr> files, std::vector<DirPtr> dirs = {}) {
-    DirPage page{.version = "v", .finished = true};
+    DirPage page{.finished = true};
     page.filesAdded = makeList<FileItem>(std::move(files));
     page.dirsAdded = makeList<DirItem>(std::move(dirs));
     cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"root"}, page, {});

@@ -381,7 +381,8 @@ class Story {
             if (finished) done();
           });
     });
-    for (const int category : {1, 2, 3, 4, 5}) {
+    // All lists that the phone keeps: each answers for the files that it has brought.
+    for (const int category : {1, 2, 3, 4, 5, 24}) {
       await([&](auto done) {
         base::shared<xpCloudFileBiz>()->fetchFileListRecursively(
             category, 0,

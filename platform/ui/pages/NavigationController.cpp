@@ -67,10 +67,14 @@ ViewController* NavigationController::visiblePage() const {
 
 // --- The stack ---
 
+/// What may go on finds the stack at rest.
 bool NavigationController::guard(const char* what, bool animated) {
-  if (!animated || !topPage() || !topPage()->isAnimating()) return true;
-  base::logError("UI", topPage()->className() + " is animating when " + what);
-  return false;
+  if (animated && topPage() && topPage()->isAnimating()) {
+    base::logError("UI", topPage()->className() + " is animating when " + what);
+    return false;
+  }
+  if (const auto running = transition_) running->hurry();
+  return true;
 }
 
 void NavigationController::push(PagePtr page, bool animated) {
@@ -89,9 +93,10 @@ PagePtr NavigationController::pop(bool animated) {
 }
 
 std::vector<PagePtr> NavigationController::popTo(const ViewController* page, bool animated) {
+  if (page == topPage() || !guard("pop", animated)) return {};
   const auto at = std::find_if(pages_.begin(), pages_.end(),
                                [&](const PagePtr& other) { return other.get() == page; });
-  if (at == pages_.end() || at + 1 == pages_.end() || !guard("pop", animated)) return {};
+  if (at == pages_.end() || at + 1 == pages_.end()) return {};
   const std::vector<PagePtr> leaving(at + 1, pages_.end());
   change({pages_.begin(), at + 1}, NavigationOperation::pop, animated);
   return leaving;
@@ -103,6 +108,7 @@ std::vector<PagePtr> NavigationController::popToRoot(bool animated) {
 
 void NavigationController::setPages(std::vector<PagePtr> pages, bool animated) {
   std::erase(pages, nullptr);
+  if (const auto running = transition_) running->hurry();
   if (pages == pages_) return;
   const bool known =
       !pages.empty() && std::find(pages_.begin(), pages_.end(), pages.back()) != pages_.end();
@@ -113,7 +119,6 @@ void NavigationController::setPages(std::vector<PagePtr> pages, bool animated) {
 void NavigationController::change(std::vector<PagePtr> pages, NavigationOperation operation,
                                   bool animated) {
   const auto self = weak_from_this().expired() ? nullptr : strong(this);
-  if (const auto running = transition_) running->hurry();
   const PagePtr from = pages_.empty() ? nullptr : pages_.back();
   const PagePtr to = pages.empty() ? nullptr : pages.back();
   std::vector<PagePtr> leaving;
@@ -148,7 +153,7 @@ void NavigationController::change(std::vector<PagePtr> pages, NavigationOperatio
     if (to) content_->add(to->view());
     if (to) showItem(*to, false, true);
     placeBars();
-    return settle(from, to, leaving);
+    return settle(from, to, leaving, false);
   }
   std::shared_ptr<Animator> animator;
   if (delegate) animator = delegate->animatorFor(*this, operation, *from, *to);
@@ -164,14 +169,14 @@ void NavigationController::change(std::vector<PagePtr> pages, NavigationOperatio
 
 /// The new page lies where it should; the others go and everybody hears of it.
 void NavigationController::settle(const PagePtr& from, const PagePtr& to,
-                                  const std::vector<PagePtr>& leaving) {
+                                  const std::vector<PagePtr>& leaving, bool animated) {
   if (from && from->isViewLoaded()) from->view()->removeFromParent();
   if (from) from->endAppearance();
   for (const PagePtr& page : leaving) page->removeFromParent();
   placeBars();
   if (to) to->endAppearance();
   const auto delegate = delegate_.lock();
-  if (delegate && to) delegate->didShowPage(*this, *to, false);
+  if (delegate && to) delegate->didShowPage(*this, *to, animated);
 }
 
 // --- Bars ---

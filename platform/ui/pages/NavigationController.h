@@ -73,7 +73,8 @@ class NavigationController : public ViewController, public GestureDelegate {
 
   bool guard(const char* what, bool animated);
   void change(std::vector<PagePtr> pages, NavigationOperation operation, bool animated);
-  void settle(const PagePtr& from, const PagePtr& to, const std::vector<PagePtr>& leaving);
+  void settle(const PagePtr& from, const PagePtr& to, const std::vector<PagePtr>& leaving,
+              bool animated);
   bool hidesBottomBar(const ViewController* page) const;
   void place(ViewController& page);
   void placeBars();

@@ -142,7 +142,7 @@ void PageTransition::complete(bool finished) {
   if (finished) {
     to->setFrame(finalFrame_);
     if (!to->parent()) container_->add(to);
-    navigation->settle(from_, to_, leaving_);
+    navigation->settle(from_, to_, leaving_, true);
     return;
   }
   for (const PagePtr& page : leaving_) page->movingOut_ = false;

@@ -42,10 +42,6 @@ std::string Content::add(std::string_view bytes) {
   return sha1;
 }
 
-void Content::remove(std::string_view sha1) {
-  store_->remove(sha1);
-}
-
 std::vector<std::string> Content::reports() const {
   std::lock_guard lock(mutex_);
   return reports_;

@@ -48,7 +48,6 @@ class Content {
   std::optional<std::string> read(std::string_view sha1) const;
   /// Keeps what did not come over HTTP; gives its SHA-1.
   std::string add(std::string_view bytes);
-  void remove(std::string_view sha1);
 
   /// The statistics records that clients have sent, as JSON texts.
   std::vector<std::string> reports() const;

@@ -34,11 +34,6 @@ bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
   return size(sha1) || base::replaceFile(path(sha1), bytes, base::Durable::process);
 }
 
-void ContentStore::remove(std::string_view sha1) {
-  std::error_code ignored;
-  fs::remove(path(sha1), ignored);
-}
-
 bool ContentStore::acceptArrived(std::string_view name, std::string_view sha1) {
   std::error_code error;
   fs::create_directories(path(sha1).parent_path(), error);

@@ -22,7 +22,6 @@ class ContentStore {
 
   /// False when the disk refuses.
   bool add(std::string_view sha1, std::string_view bytes);
-  void remove(std::string_view sha1);
 
   /// Where a content grows until it is whole, and what makes it one.
   std::filesystem::path arrivingPath(std::string_view name) const;

@@ -26,7 +26,6 @@ enum UploadError {
   kUploadNoChannel = 10007,
   kUploadBadChannel = 10008,
   kUploadBadChannelId = 10009,
-  kUploadTaskGone = 10010,
   kTransferError = 20000,
 };
 

@@ -3,6 +3,7 @@
 #include <QBuffer>
 #include <QPainterPath>
 #include <cmath>
+#include <vector>
 
 namespace ui {
 
@@ -30,9 +31,13 @@ void drawPixels(QPainter& painter, const QRectF& target, const QImage& pixels,
     const bool same = std::abs(device.width() - part.width()) < 0.75 &&
                       std::abs(device.height() - part.height()) < 0.75;
     if (same) {
+      // Smoothing changes nothing here, but would make half transparent pictures slow.
+      const bool smooth = painter.testRenderHint(QPainter::SmoothPixmapTransform);
+      painter.setRenderHint(QPainter::SmoothPixmapTransform, false);
       painter.setWorldMatrixEnabled(false);
       painter.drawImage(device.topLeft().toPoint(), pixels, part.toRect());
       painter.setWorldMatrixEnabled(true);
+      painter.setRenderHint(QPainter::SmoothPixmapTransform, smooth);
       return;
     }
   }
@@ -117,22 +122,43 @@ Image grey(const Image& image) {
 
 namespace {
 
-/// Running sums along one row or column; the edge pixel continues outwards.
-void blurLine(const QRgb* from, QRgb* to, int count, int step, int box) {
+/// Writes the averages of the sums and moves the box on by a row. Single colours and no overlap let
+/// the compiler handle many at once, which wants O3.
+__attribute__((optimize("O3"))) void blurRow(uchar* __restrict target, int* __restrict sums,
+                                             const uchar* __restrict coming,
+                                             const uchar* __restrict going, int length,
+                                             float share) {
+  for (int i = 0; i < length; ++i) {
+    target[i] = static_cast<uchar>(static_cast<int>(static_cast<float>(sums[i]) * share + 0.5f));
+    sums[i] += coming[i] - going[i];
+  }
+}
+
+/// Makes each row the average of a box of rows; the outer ones continue outwards.
+void blurDown(const QImage& from, QImage& to, int box) {
+  const uchar* const source = from.constBits();
+  uchar* const target = to.bits();
+  const qsizetype stride = from.bytesPerLine();
+  const int last = from.height() - 1;
+  const auto row = [&](int y) { return source + std::clamp(y, 0, last) * stride; };
+  const int length = from.width() * 4;
   const int before = box / 2;
-  const int after = box - before - 1;
-  const auto at = [&](int i) { return from[std::clamp(i, 0, count - 1) * step]; };
-  int sum[4] = {};
-  const auto add = [&sum](QRgb pixel, int sign) {
-    for (int c = 0; c < 4; ++c) sum[c] += sign * static_cast<int>((pixel >> (8 * c)) & 255);
-  };
-  for (int i = -before; i <= after; ++i) add(at(i), 1);
-  for (int i = 0; i < count; ++i) {
-    QRgb pixel = 0;
-    for (int c = 0; c < 4; ++c) pixel |= static_cast<QRgb>((sum[c] + box / 2) / box) << (8 * c);
-    to[i * step] = pixel;
-    add(at(i + after + 1), 1);
-    add(at(i - before), -1);
+  std::vector<int> sums(static_cast<size_t>(length));
+  for (int y = -before; y < box - before; ++y) {
+    const uchar* const coming = row(y);
+    for (int i = 0; i < length; ++i) sums[static_cast<size_t>(i)] += coming[i];
+  }
+  for (int y = 0; y <= last; ++y) {
+    blurRow(target + y * stride, sums.data(), row(y + box - before), row(y - before), length,
+            1.0f / static_cast<float>(box));
+  }
+}
+
+void blurDown(QImage& image, int box, int passes) {
+  QImage other(image.size(), image.format());
+  for (int pass = 0; pass < passes; ++pass) {
+    blurDown(image, other, box);
+    image.swap(other);
   }
 }
 
@@ -140,18 +166,12 @@ void blurLine(const QRgb* from, QRgb* to, int count, int step, int box) {
 
 Image boxBlurred(const Image& image, int box, int passes) {
   if (image.isNull() || box < 2) return image;
-  QImage a = image.pixels().convertToFormat(QImage::Format_ARGB32_Premultiplied);
-  QImage b(a.size(), a.format());
-  const int stride = static_cast<int>(a.bytesPerLine() / 4);
-  auto* first = reinterpret_cast<QRgb*>(a.bits());
-  auto* second = reinterpret_cast<QRgb*>(b.bits());
-  for (int pass = 0; pass < passes; ++pass) {
-    for (int y = 0; y < a.height(); ++y) {
-      blurLine(first + y * stride, second + y * stride, a.width(), 1, box);
-    }
-    for (int x = 0; x < a.width(); ++x) blurLine(second + x, first + x, a.height(), stride, box);
-  }
-  return Image(std::move(a), image.scale());
+  QImage pixels = image.pixels().convertToFormat(QImage::Format_ARGB32_Premultiplied);
+  blurDown(pixels, box, passes);
+  // Across is down on its side, and turning is cheap.
+  pixels = pixels.transformed(QTransform().rotate(90));
+  blurDown(pixels, box, passes);
+  return Image(pixels.transformed(QTransform().rotate(-90)), image.scale());
 }
 
 namespace {

@@ -36,10 +36,11 @@ TZImageResult TZImagePredrawOperation::processOperation(const Image& image) cons
   const bool covers = place.width() >= size_.width() && place.height() >= size_.height();
   const bool opaque = !image.pixels().hasAlphaChannel() && covers;
   // Made smaller by averaging first: drawing alone would skip pixels and flicker.
+  const bool shrinks = !pixels.isEmpty() && pixels.width() < image.pixels().width();
   const Image fitted =
-      pixels.isEmpty() || pixels == image.pixels().size()
-          ? image
-          : Image(image.pixels().scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+      shrinks
+          ? Image(image.pixels().scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation))
+          : image;
   return {ui::drawImage(
               size_, scale, opaque,
               [&](QPainter& painter, const QRectF&) {

@@ -72,7 +72,7 @@ class WebPage {
   virtual void evaluate(const QString& script, std::function<void(const QVariant&)> answer) = 0;
   /// Runs in every page before its own scripts.
   virtual void addStartScript(const QString& script) = 0;
-  /// Pages call window.webkit.messageHandlers.NAME.postMessage(value).
+  /// Pages call zelvarHandlers.NAME.postMessage(value).
   virtual void addHandler(const QString& name) = 0;
   virtual void setUserAgent(const QString& agent) = 0;
 

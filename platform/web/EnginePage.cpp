@@ -15,6 +15,7 @@
 #include <QWebEngineSettings>
 #include <cmath>
 
+#include "platform/net/HttpClient.h"
 #include "platform/web/Schemes.h"
 
 namespace web {
@@ -22,15 +23,14 @@ namespace {
 
 using desk::WebNavigation;
 
-/// What partner pages expect to find, and the exact text of where a page goes: the engine itself
-/// tells it in lower case.
+/// Lets pages speak to the client, and tells the exact text of where a page goes: the engine itself
+/// has it in lower case.
 const char kHostScript[] = R"js((() => {
   const waiting = [];
   let host = null;
   const call = (name, ...values) =>
       host ? host[name](...values) : waiting.push([name, values]);
-  window.webkit = window.webkit || {};
-  const handlers = window.webkit.messageHandlers = window.webkit.messageHandlers || {};
+  const handlers = window.zelvarHandlers = {};
   Object.defineProperty(handlers, '__add', {value: name => {
     handlers[name] = {postMessage: value => call('say', name, value)};
   }});
@@ -66,26 +66,25 @@ WebNavigation kindOf(QWebEnginePage::NavigationType type) {
 /// The engine's network errors in the phone's numbers.
 int phoneCode(int code) {
   switch (code) {
-    case -3:
-      return -999;  // cancelled
+    case -3:  // aborted
+      return platform::httpCancelled;
     case -7:
     case -118:
-      return -1001;  // took too long
+      return platform::httpTimedOut;
     case -300:
     case -302:
-      return -1002;  // an address that nobody understands
+      return platform::httpBadScheme;
     case -105:
     case -137:
-      return -1003;  // no such host
+      return platform::httpHostNotFound;
     case -102:
     case -104:
-      return -1004;  // nobody answers
+      return platform::httpRefused;
     case -106:
-      return -1009;  // offline
-    case -6:
-      return -1100;  // no such file
+      return platform::httpOffline;
     default:
-      return code <= -200 && code > -300 ? -1202 : -1005;
+      return code <= -200 && code > -300 ? platform::httpBadCertificate
+                                         : platform::httpConnectionLost;
   }
 }
 
@@ -214,8 +213,8 @@ void EnginePage::leaveForOwn() {
 }
 
 void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
-  const auto fail = [&](const char* domain, int code) {
-    events_.failed({QString::fromLatin1(domain), code, info.errorString(), {}});
+  const auto fail = [&](const QString& domain, int code) {
+    events_.failed({domain, code, info.errorString(), {}});
   };
   switch (info.status()) {
     case QWebEngineLoadingInfo::LoadStartedStatus:
@@ -224,9 +223,9 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
       return events_.finished();
     case QWebEngineLoadingInfo::LoadStoppedStatus:
     case QWebEngineLoadingInfo::LoadFailedStatus:
-      if (std::exchange(refused_, false)) return fail("WebKitErrorDomain", 102);
-      if (std::exchange(stopped_, false)) return fail("NSURLErrorDomain", -999);
-      return fail("NSURLErrorDomain", phoneCode(info.errorCode()));
+      if (std::exchange(refused_, false)) return fail(QStringLiteral("WebKitErrorDomain"), 102);
+      if (std::exchange(stopped_, false)) return fail(platform::kHttpErrorDomain, platform::httpCancelled);
+      return fail(platform::kHttpErrorDomain, phoneCode(info.errorCode()));
   }
 }
 
@@ -252,7 +251,7 @@ void EnginePage::addStartScript(const QString& script) {
 
 void EnginePage::addHandler(const QString& name) {
   const QByteArray quoted = QJsonDocument(QJsonArray{name}).toJson(QJsonDocument::Compact);
-  addScript(QStringLiteral("webkit.messageHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));
+  addScript(QStringLiteral("zelvarHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));
 }
 
 void EnginePage::setUserAgent(const QString& agent) {

@@ -47,7 +47,7 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
     <input id=t style="position:absolute;left:0;top:0;width:200px;height:40px">
     <a href="ZelvarTest://Open?Page=Mixed%20Case" style="position:absolute;top:100px;left:0">去</a>
     <div style="height:3000px"></div>
-    <script>webkit.messageHandlers.editor.postMessage('ready')</script>)");
+    <script>zelvarHandlers.editor.postMessage('ready')</script>)");
   ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished && !delegate->said.isEmpty(); }, 60));
   EXPECT_EQ(delegate->said, QStringList("editor:ready"));
   EXPECT_EQ(view->title(), "题目");

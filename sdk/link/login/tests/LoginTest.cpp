@@ -91,6 +91,16 @@ TEST_F(Login, AnExpiredTicketIsRenewedOnceAndWaitingRequestsGoOut) {
   EXPECT_EQ(outcomes.size(), 0u);
 }
 
+TEST_F(Login, ARenewalThatFailsHalfwayIsRepeated) {
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  fault({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
+  fault({.kind = AccessFault::Kind::code, .value = 2450, .command = "qel.getuid"});
+  machine.ask("meets both");
+  machine.pass(40s);
+  EXPECT_TRUE(answered("afterwards"));
+  EXPECT_EQ(asked("qel.getuid"), 3u);
+}
+
 TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
   const auto outcome = machine.signIn();
   ASSERT_TRUE(succeeds(outcome));

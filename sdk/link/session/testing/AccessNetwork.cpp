@@ -1,5 +1,7 @@
 #include "sdk/link/session/testing/AccessNetwork.h"
 
+#include <algorithm>
+
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Text.h"
@@ -130,6 +132,11 @@ void AccessNetwork::open(const std::string& address, Speaks speaks) {
 void AccessNetwork::close(const std::string& address) {
   network_->stopListening(address, kPort);
   network_->cut(address);
+}
+
+int AccessNetwork::openConnections() const {
+  return static_cast<int>(
+      std::ranges::count_if(lines_, [](const auto& line) { return line->isOpen(); }));
 }
 
 base::Deployment AccessNetwork::deployment(const std::string& address, const std::string& backups) {

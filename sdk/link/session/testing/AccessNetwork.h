@@ -35,6 +35,9 @@ class AccessNetwork {
     return std::exchange(connections_[address], 0);
   }
 
+  /// Connections that stand.
+  int openConnections() const;
+
   service::AccessServer& server() { return *server_; }
 
  private:

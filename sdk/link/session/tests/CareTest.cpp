@@ -3,6 +3,7 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
 #include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/session/QelMMSManager.h"
@@ -69,6 +70,7 @@ TEST_F(Care, HeartbeatsTellWhyTheyComeAndBringSettings) {
   EXPECT_EQ(heartbeats(), (std::vector<int>{3}));
   machine.onTask([](WholeLink& link) {
     EXPECT_EQ(link.context.configManager->commParameter.heartbeatInterval, 600);
+    EXPECT_EQ(link.context.configManager->ipInfoCenter.bssid2carrier["home"], "home");
   });
   setRunMode(2);
   machine.pass(11min);
@@ -79,6 +81,40 @@ TEST_F(Care, HeartbeatsTellWhyTheyComeAndBringSettings) {
   const auto scenes = heartbeats();
   ASSERT_FALSE(scenes.empty());
   EXPECT_EQ(scenes.back(), 2) << "a session is there again";
+}
+
+struct Pushes final : QelPushListener {
+  int count = 0;
+  void pushArrived(const std::string&) override { ++count; }
+};
+
+TEST_F(Care, PushesFollowTheSession) {
+  const struct {
+    const char* what;
+    std::function<void()> happens;
+  } cases[] = {
+      {"nothing", [] {}},
+      {"the connection breaks", [&] { machine.network->cut(); }},
+      {"another network", [&] { machine.setNetwork("4", "2"); }},
+      {"the session is renewed after a time-out",
+       [&] {
+         machine.network->forget();
+         machine.ask("lost", 3s);
+         machine.pass(4s);
+       }},
+  };
+  const auto pushes = std::make_shared<Pushes>();
+  machine.onTask([&](WholeLink& link) { link.context.pushManager->addListener(pushes); });
+  signIn();
+  for (const auto& each : cases) {
+    each.happens();
+    machine.pass(2s);
+    pushes->count = 0;
+    machine.onCloud(
+        [](AccessNetwork& servers) { servers.server().push(AccessNetwork::kUser, "note", "new"); });
+    machine.pass(1s);
+    EXPECT_EQ(pushes->count, 1) << each.what;
+  }
 }
 
 TEST_F(Care, NobodyIsKnownToTheServerBeforeTheSignIn) {

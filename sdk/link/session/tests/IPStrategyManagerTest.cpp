@@ -136,6 +136,18 @@ TEST_F(Candidates, BelongToTheNetwork) {
   }
 }
 
+TEST_F(Candidates, ATestServerIsNotRemembered) {
+  inLink([](IPStrategyManager& strategy, ConfigManager& config) {
+    strategy.isDevMode = true;
+    strategy.devIp = "10.9.0.1";
+    strategy.reload();
+    std::vector<IPInfoModel> batch;
+    strategy.getCandidateIPs(batch, false, false);
+    strategy.update(batch.front(), QelIpStatus::Success, "10.9.0.1");
+    EXPECT_TRUE(config.ipInfoCenter.latestIp.empty());
+  });
+}
+
 TEST_F(Candidates, NamesAreLookedUpOnceForEachNetwork) {
   int asked = 0;
   machine.onTask([&](WholeLink& link) {

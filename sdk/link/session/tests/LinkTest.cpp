@@ -79,6 +79,8 @@ TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
   EXPECT_GE(answered("at the new server"), 0);
   EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
   machine.pass(3min);
+  EXPECT_EQ(connections().back(), 1) << "although it names itself";
+  EXPECT_EQ(machine.servers->openConnections(), 1);
   machine.network->cut("10.0.0.1");
   EXPECT_GE(answered("still there"), 0);
   EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
@@ -136,6 +138,17 @@ TEST_F(Link, ComesBackByItself) {
         << trouble.name << ", now " << machine.current();
     machine.pass(1min);
   }
+}
+
+TEST_F(Link, AnUnknownHostNameDoesNotEndTheSearch) {
+  machine.stop();
+  machine.deployment = AccessNetwork::deployment("nowhere.home", "10.0.0.3");
+  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.start();
+  const auto login = machine.signIn();
+  machine.pass(10s);
+  machine.network->setWeather({Answer::accept, 20ms});
+  EXPECT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 10s));
 }
 
 TEST_F(Link, LeavesAnOverloadedServerAloneForAWhile) {

@@ -1,7 +1,5 @@
 #include "service/account/FileKind.h"
 
-#include <string>
-
 #include "sdk/cloud/net/xpToolkit.h"
 
 namespace service {

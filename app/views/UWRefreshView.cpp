@@ -131,12 +131,11 @@ void UWRefreshView::setStatus(Status status) {
 }
 
 void UWRefreshView::showRefreshing() {
-  const bool byCode = status_ == idle;
   calls_.cancel(kReset);
   look(iconImage, triggeredText);
   playRotateAnimation();
   status_ = refreshing;
-  ui::animate(byCode ? 0 : 0.25, [this] { setRoom(true); });
+  ui::animate(0.25, [this] { setRoom(true); });
   if (ui::ScrollView* list = scrollView()) {
     const double top = -list->inset().top();
     if (list->offset().y() < triggerOffset && list->offset().y() != top) {

@@ -7,6 +7,7 @@
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/controls/Switch.h"
 #include "platform/ui/layout/Pin.h"
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/text/TextField.h"
@@ -166,6 +167,20 @@ std::vector<Scene> basicScenes() {
          driver.tap("预算表.xlsx");
          driver.settle();
          driver.tap("删除");
+       }},
+      {"sheet-over-alert", [] { return tabs(0); },
+       [](const Driver& driver) {
+         const auto show = [&](AlertStyle style, const QString& title, const QString& choice) {
+           driver.run([&] {
+             const auto alert = Alert::make(title, {}, style);
+             alert->addButton(choice);
+             alert->addCancel("取消");
+             alert->show();
+           });
+           driver.settle();
+         };
+         show(AlertStyle::alert, "网络已断开，上传已暂停", "设置");
+         show(AlertStyle::sheet, "用移动网络继续上传？", "继续上传");
        }},
       {"photos", [] { return tabs(1); }},
       {"photos-scrolled", [] { return tabs(1); },

@@ -3,6 +3,20 @@
 #include <algorithm>
 #include <bit>
 
+namespace {
+
+/// The models lie all over the memory: those ahead are fetched while one is at work.
+template <class Call>
+void forEach(const ListSection& items, const Call& call) {
+  constexpr size_t kAhead = 16;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (i + kAhead < items.size()) __builtin_prefetch(items[i + kAhead].model(), 1);
+    call(items[i]);
+  }
+}
+
+}  // namespace
+
 /// Hashes may be bare addresses, whose low bits are all alike.
 size_t ItemSet::slotOf(size_t hash) const {
   return (hash * 0x9E3779B97F4A7C15u >> 32) & (slots_.size() - 1);
@@ -38,6 +52,15 @@ bool ItemSet::remove(const ListItem& item) {
   return true;
 }
 
+void ItemSet::addAll(const ListSection& items) {
+  reserve(items.size());
+  forEach(items, [this](const ListItem& item) { add(item); });
+}
+
+void ItemSet::removeAll(const ListSection& items) {
+  forEach(items, [this](const ListItem& item) { remove(item); });
+}
+
 void ItemSet::clear() {
   entries_.clear();
   std::fill(slots_.begin(), slots_.end(), kNone);
@@ -46,6 +69,10 @@ void ItemSet::clear() {
 
 /// At most two thirds of the slots are taken, also by removed items, so that searches end soon.
 void ItemSet::reserve(size_t more) {
+  if (const size_t size = entries_.size(); size + more > entries_.capacity()) {
+    entries_.resize(size + std::max(more, size));
+    entries_.resize(size);
+  }
   if ((entries_.size() + more) * 3 <= slots_.size() * 2) return;
   std::erase_if(entries_, [](const ListItem& item) { return !item; });
   slots_.assign(std::bit_ceil(std::max<size_t>((size_ + more) * 2, 16)), kNone);

@@ -12,8 +12,11 @@ class ItemSet {
   /// False when an equal one is in it; that one stays.
   bool add(const ListItem& item);
   bool remove(const ListItem& item);
+  void addAll(const ListSection& items);
+  void removeAll(const ListSection& items);
+  /// Keeps the room that it has.
   void clear();
-  /// Makes room for so many more.
+  /// Makes room for so many more, ready to be written to.
   void reserve(size_t more);
 
   size_t size() const { return size_; }

@@ -17,7 +17,9 @@ constexpr double kRefreshSeconds = 0.1;
 void ZVCollectionViewController::setEditing(bool editing, bool animated, ui::Finished completion) {
   editing_ = editing;
   if (thumbSliderPanGesture_) thumbSliderPanGesture_->setEnabled(editing);
-  if (!editing) {
+  if (editing) {
+    selectedSet_.reserve(itemCount());  // choosing all of them is one quick step then
+  } else {
     if (slideSelection_) slideSelection_->end();
     selectedSet_.clear();
     selectAll_ = false;
@@ -57,12 +59,12 @@ void ZVCollectionViewController::thumbSelectItemWithIndexPath(IndexPath path) {
 void ZVCollectionViewController::didSelectedWithSectionIndex(ZVCollectionResuableHeaderView&,
                                                              int section, bool isSelected) {
   if (!isEditing() || section < 0 || section >= sectionCount()) return;
-  const ListSection& items = sectionArray_[section];
-  if (isSelected) selectedSet_.reserve(items.size());
-  for (const ListItem& item : items) {
-    isSelected ? selectedSet_.add(item) : selectedSet_.remove(item);
+  if (isSelected) {
+    selectedSet_.addAll(sectionArray_[section]);
+  } else {
+    selectedSet_.removeAll(sectionArray_[section]);
+    selectAll_ = false;
   }
-  if (!isSelected) selectAll_ = false;
   thumbReloadSelectedStyleAnimated(true);
 }
 

@@ -16,12 +16,13 @@ bool SlideSelection::begin(QPointF onScreen) {
   const IndexPath path = list_.pathAt(list_.fromScreen(onScreen));
   end();
   if (!path.isValid()) return false;
-  first_ = path;
+  first_ = last_ = path;
   firstTop_ = list_.frameOf(path).top();
   finger_ = onScreen;
   selects_ = !selected_.contains(sections_[path.section][path.item]);
   range_ = {path, path};
-  change(path, path, true);
+  const ListItem& item = sections_[path.section][path.item];
+  selects_ ? selected_.add(item) : selected_.remove(item);
   changed_();
   return true;
 }
@@ -41,8 +42,6 @@ void SlideSelection::end() {
   clock_.reset();
   direction_ = 0;
   first_ = {};
-  inRange_.clear();
-  again_.clear();
 }
 
 bool SlideSelection::scroll(double now) {
@@ -101,51 +100,45 @@ IndexPath SlideSelection::itemAt(QPointF point, bool goesUp) const {
 void SlideSelection::resolve() {
   const QPointF point = list_.fromScreen(finger_);
   const IndexPath to = itemAt(point, point.y() <= firstTop_);
-  if (to.isValid()) apply(to);
+  if (to.isValid() && to != std::exchange(last_, to)) apply(to);
 }
 
 // --- The range ---
 
-void SlideSelection::apply(IndexPath to) {
-  const Range before = range_;
-  range_ = {std::min(first_, to), std::max(first_, to)};
-  if (range_.first == before.first && range_.last == before.last) return;
-  // What leaves goes first, so that an item that the list shows twice ends as it should. Both
-  // ranges hold the first item: they differ at their ends only.
-  const auto between = [](IndexPath path, int items) {
-    return IndexPath{path.section, path.item + items};
-  };
-  if (before.first < range_.first) change(before.first, between(range_.first, -1), false);
-  if (before.last > range_.last) change(between(range_.last, 1), before.last, false);
-  if (range_.first < before.first) change(range_.first, between(before.first, -1), true);
-  if (range_.last > before.last) change(between(before.last, 1), range_.last, true);
-  changed_();
-}
-
-/// From the one path to the other, both included. They may point beside the items of their section.
-void SlideSelection::change(IndexPath from, IndexPath to, bool enters) {
-  for (int section = from.section; section <= to.section; ++section) {
+template <class Call>
+void SlideSelection::forEach(const Range& range, const Call& call) const {
+  for (int section = range.first.section; section <= range.last.section; ++section) {
     const ListSection& items = sections_[section];
-    const int begin = section == from.section ? from.item : 0;
-    const int end = section == to.section ? to.item + 1 : static_cast<int>(items.size());
-    if (enters && end > begin) inRange_.reserve(end - begin);
-    for (int item = begin; item < end; ++item) enters ? take(items[item]) : giveBack(items[item]);
+    const int begin = section == range.first.section ? range.first.item : 0;
+    const int end =
+        section == range.last.section ? range.last.item + 1 : static_cast<int>(items.size());
+    for (int item = begin; item < end; ++item) call(items[item]);
   }
 }
 
-void SlideSelection::take(const ListItem& item) {
-  if (!inRange_.add(item)) {
-    again_.insert(item);
-    return;
+/// Both ranges hold the first item, so they differ at their ends only.
+void SlideSelection::apply(IndexPath to) {
+  const Range old = range_;
+  range_ = {std::min(first_, to), std::max(first_, to)};
+  const auto before = [](IndexPath path) { return IndexPath{path.section, path.item - 1}; };
+  const auto after = [](IndexPath path) { return IndexPath{path.section, path.item + 1}; };
+  ItemSet gone;
+  const auto leave = [&](const ListItem& item) {
+    gone.add(item);
+    selected_.remove(item);
+  };
+  if (old.first < range_.first) forEach({old.first, before(range_.first)}, leave);
+  if (old.last > range_.last) forEach({after(range_.last), old.last}, leave);
+  if (selects_ && !gone.isEmpty()) {
+    // What the list shows twice may still be in the range.
+    forEach(range_, [&](const ListItem& item) {
+      if (gone.contains(item)) selected_.add(item);
+    });
   }
-  selects_ ? selected_.add(item) : selected_.remove(item);
-}
-
-void SlideSelection::giveBack(const ListItem& item) {
-  if (const auto again = again_.find(item); again != again_.end()) {
-    again_.erase(again);
-    return;
-  }
-  inRange_.remove(item);
-  selected_.remove(item);
+  const auto enter = [&](const ListItem& item) {
+    selects_ ? selected_.add(item) : selected_.remove(item);
+  };
+  if (range_.first < old.first) forEach({range_.first, before(old.first)}, enter);
+  if (range_.last > old.last) forEach({after(old.last), range_.last}, enter);
+  changed_();
 }

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <unordered_set>
-
 #include "app/screens/ItemSet.h"
 #include "platform/ui/lists/CollectionView.h"
 
@@ -22,11 +20,6 @@ class SlideGesture final : public ui::PanGesture {
 /// only what came into the range or left it. Main thread.
 class SlideSelection : public ui::Object {
  public:
-  struct Range {
-    ui::IndexPath first;
-    ui::IndexPath last;
-  };
-
   SlideSelection(ui::CollectionView& list, const ListSections& sections, ItemSet& selected)
       : list_(list), sections_(sections), selected_(selected) {}
 
@@ -45,12 +38,17 @@ class SlideSelection : public ui::Object {
   ui::IndexPath itemAt(QPointF point, bool goesUp) const;
 
  private:
+  /// Both ends are in it. They may point beside the items of their section.
+  struct Range {
+    ui::IndexPath first;
+    ui::IndexPath last;
+  };
+
   ui::IndexPath itemOnLine(QPointF point, bool goesUp) const;
   void resolve();
   void apply(ui::IndexPath to);
-  void change(ui::IndexPath from, ui::IndexPath to, bool enters);
-  void take(const ListItem& item);
-  void giveBack(const ListItem& item);
+  template <class Call>
+  void forEach(const Range& range, const Call& call) const;
   bool scroll(double now);
 
   ui::CollectionView& list_;
@@ -59,12 +57,8 @@ class SlideSelection : public ui::Object {
   std::function<void()> changed_;
 
   ui::IndexPath first_;
+  ui::IndexPath last_;  // under the finger now
   Range range_;
-  ItemSet inRange_;
-  struct Hash {
-    size_t operator()(const ListItem& item) const { return item.hash(); }
-  };
-  std::unordered_multiset<ListItem, Hash> again_;  // items that the range shows once more
   bool selects_ = true;
   double firstTop_ = 0;
   QPointF finger_;

@@ -13,7 +13,8 @@ constexpr double kGap = 4;
 }  // namespace
 
 ZVCollectionResuableFooterView::ZVCollectionResuableFooterView()
-    : label_(contentView()->add(std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x8B8B8B)))),
+    : label_(contentView()->add(
+          std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x8B8B8B)))),
       spinner_(contentView()->add(std::make_shared<XKActivityIndicatorView>())) {
   label_->setAlignment(Qt::AlignHCenter);
   // The picture is white, made for dark ground.

@@ -16,8 +16,10 @@ constexpr double kLineHeight = 24;
 }  // namespace
 
 ZVCollectionResuableHeaderView::ZVCollectionResuableHeaderView()
-    : checkedButton_(contentView()->add(std::make_shared<ui::Button>(ui::Image::named("checkbox_off.png")))),
-      textLabel_(contentView()->add(std::make_shared<ui::Label>(QString(), ui::systemFont(15), Qt::black))) {
+    : checkedButton_(
+          contentView()->add(std::make_shared<ui::Button>(ui::Image::named("checkbox_off.png")))),
+      textLabel_(contentView()->add(
+          std::make_shared<ui::Label>(QString(), ui::systemFont(15), Qt::black))) {
   setBackgroundColor(Qt::white);
   setClips(true);
   checkedButton_->setImage(ui::Image::named("checkbox_on.png"), ui::ButtonState::selected);

@@ -133,11 +133,15 @@ void ZVCollectionViewController::setHeadersArray(std::vector<ListHeader> headers
   headersArray_ = std::move(headers);
 }
 
-ListSection ZVCollectionViewController::itemArray() const {
+size_t ZVCollectionViewController::itemCount() const {
   size_t count = 0;
   for (const ListSection& section : sectionArray_) count += section.size();
+  return count;
+}
+
+ListSection ZVCollectionViewController::itemArray() const {
   ListSection items;
-  items.reserve(count);
+  items.reserve(itemCount());
   for (const ListSection& section : sectionArray_) {
     items.insert(items.end(), section.begin(), section.end());
   }

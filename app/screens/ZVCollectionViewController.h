@@ -155,6 +155,7 @@ class ZVCollectionViewController : public ui::ViewController,
 
  private:
   int sectionCount() const { return static_cast<int>(sectionArray_.size()); }
+  size_t itemCount() const;
   void configThumbViewController();
   void addSlideSelection();
   void slid(const SlideGesture& pan);

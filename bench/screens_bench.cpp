@@ -1,0 +1,195 @@
+// links: app_screens platform_ui platform_foundation
+#include <benchmark/benchmark.h>
+#include <time.h>
+
+#include <QFile>
+#include <QGuiApplication>
+#include <algorithm>
+#include <cstdio>
+#include <random>
+
+#include "app/images/TZImageCache.h"
+#include "app/images/TZImageLoader.h"
+#include "app/screens/ZVCollectionViewController.h"
+#include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/MainQueue.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Window.h"
+
+/// A list of 100,000 photos as the client shows it, on a screen of 750 × 1334 pixels and one core:
+/// the time that single frames and single steps of a selection take.
+namespace {
+
+constexpr int kPhotos = 100'000;
+constexpr int kFiles = 2'000;  // pictures on the disk, each shown by many photos
+
+struct Photo final : platform::Model {
+  explicit Photo(int number) : id(QString("d41d8cd98f00b204e9800998ecf8427e%1").arg(number)) {}
+  bool isEqual(const Model& other) const override {
+    const auto* photo = dynamic_cast<const Photo*>(&other);
+    return photo && photo->id == id;
+  }
+  size_t hash() const override { return qHash(id); }
+  QString id;
+};
+
+class Photos final : public ZVCollectionViewController {
+ public:
+  explicit Photos(int sections) : sections_(sections) { shouldUseSlideSelect = true; }
+  void viewDidLoad() override {
+    ZVCollectionViewController::viewDidLoad();
+    ListSections data(sections_);
+    for (int i = 0; i < kPhotos; ++i) {
+      data[static_cast<int64_t>(i) * sections_ / kPhotos].push_back(std::make_shared<Photo>(i));
+    }
+    std::vector<ListHeader> titles(sections_, QStringLiteral("2026年12月26日"));
+    setSectionArray(std::move(data));
+    setHeadersArray(std::move(titles));
+    reloadThumbData();
+  }
+  using ZVCollectionViewController::didSelectedWithSectionIndex;
+
+ private:
+  const int sections_;
+};
+
+/// Of this thread alone, so that a busy machine does not count.
+double milliseconds() {
+  timespec time{};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+/// Thumbnails as the cloud sends them, in files.
+void makeFiles(const QString& folder) {
+  std::mt19937 random(1);
+  for (int i = 0; i < kFiles; ++i) {
+    const auto picture = ui::drawImage({256, 256}, 1, true, [&](QPainter& painter, QRectF rect) {
+      painter.fillRect(rect, QColor::fromHsv(i * 37 % 360, 120, 220));
+      for (int spot = 0; spot < 40; ++spot) {
+        painter.fillRect(QRectF(random() % 256, random() % 256, random() % 60, random() % 60),
+                         QColor::fromHsv(random() % 360, 90, 180));
+      }
+    });
+    QFile file(QString("%1/%2.jpg").arg(folder).arg(i));
+    if (file.open(QIODevice::WriteOnly)) file.write(ui::jpegFile(picture, 0.85));
+  }
+}
+
+void report(const char* what, std::vector<double> steps) {
+  std::sort(steps.begin(), steps.end());
+  std::printf("%-30s %6zu steps  median %.2f  95%% under %.2f  worst %.2f ms\n", what, steps.size(),
+              steps[steps.size() / 2], steps[steps.size() * 95 / 100], steps.back());
+}
+
+struct Page {
+  explicit Page(int sections) : photos(std::make_shared<Photos>(sections)) {
+    window->setRootController(std::make_shared<ui::NavigationController>(photos));
+    window->makeKeyAndVisible();
+    frame();
+  }
+  ~Page() { window->setHidden(true); }
+
+  /// Lays out and paints what changed, as the phone does it for each frame.
+  double frame(const std::function<void()>& change = {}) {
+    const double begin = milliseconds();
+    QCoreApplication::processEvents();  // pictures that have come
+    if (change) change();
+    ui::Screen::main().layoutNow();
+    QPainter painter(&screen);
+    ui::Screen::main().paint(painter, ui::Screen::main().bounds());
+    return milliseconds() - begin;
+  }
+
+  const std::shared_ptr<Photos> photos;
+  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  QImage screen{750, 1334, QImage::Format_RGB32};
+};
+
+void flick() {
+  Page page(2'500);
+  ui::CollectionView& list = *page.photos->collectionView();
+  std::vector<double> frames;
+  double y = 0;
+  for (int i = 0; i < 3'000; ++i) {
+    y += i % 1'000 < 800 ? 37.5 : 500;  // 2,300 points a second, and now and then far faster
+    frames.push_back(page.frame([&] { list.setOffset({0, y}); }));
+  }
+  report("flick", frames);
+  std::printf("%-30s %.0f MiB of pictures, %.0f MiB in all\n", "memory",
+              static_cast<double>(TZImageCache::sharedInstance().cacheSize()) / 1048576,
+              megabytes());
+}
+
+void choose() {
+  Page page(1);
+  Photos& photos = *page.photos;
+  report("begin to choose", {page.frame([&] { photos.setEditing(true); })});
+  const double begin = milliseconds();
+  benchmark::DoNotOptimize(ListSection(kPhotos).data());
+  report("  of which for new memory", {milliseconds() - begin});
+  std::vector<double> all;
+  ZVCollectionResuableHeaderView header;
+  for (int i = 0; i < 10; ++i) {
+    const double begin = milliseconds();
+    photos.didSelectedWithSectionIndex(header, 0, i % 2 == 0);
+    all.push_back(milliseconds() - begin);
+    page.frame();
+  }
+  report("select all, and none", all);
+
+  // A finger that rests at the edge while the list scrolls from the first photo to the last.
+  ui::CollectionView& list = *photos.collectionView();
+  ui::TouchRouter& finger = ui::Screen::main().touches();
+  finger.down(0, {20, 130});
+  finger.move(0, {60, 130});
+  std::vector<double> steps;
+  const double end = list.largestOffset().y();
+  double x = 100;
+  const auto slideTo = [&](double y) {
+    list.setOffset({0, y});
+    x = x == 100 ? 300 : 100;
+    const double begin = milliseconds();
+    finger.move(0, {x, 400});
+    steps.push_back(milliseconds() - begin);
+    page.frame();
+  };
+  for (int i = 0; i <= 500; ++i) slideTo(end * i / 500);
+  report("slide over all", std::exchange(steps, {}));
+  std::printf("%-30s %zu\n", "selected", photos.selectedSet().size());
+  for (int i = 500; i >= 0; --i) slideTo(end * i / 500);
+  report("and back", steps);
+  finger.up(0, {x, 400});
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QGuiApplication application(argc, argv);
+  const platform::MainQueue main;
+  const base::testing::TempFolder folder;
+  const QString path = QString::fromStdString(folder.path().string());
+  platform::setRootFolder(path);
+  const ui::ImageHost host;
+  makeFiles(path);
+  TZImageConfig::config();
+  ItemServices::set(
+      {.look =
+           [](const platform::Model&) {
+             return ItemLook{
+                 .kind = ItemLook::Kind::file, .name = "photo.jpg", .isThumbType = true};
+           },
+       .showPicture =
+           [&](TZImageView& view, const platform::Model& model, int, ItemPicture) {
+             const auto& id = static_cast<const Photo&>(model).id;
+             view.setUrl(QString("file://%1/%2.jpg").arg(path).arg(id.mid(32).toInt() % kFiles));
+           }});
+  flick();
+  choose();
+}

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 #include "base/Wait.h"
 
 namespace base {
@@ -46,9 +48,10 @@ TEST(Simulation, FindsAPlantedRaceAndTheSameSeedFindsItAgain) {
 }
 
 TEST(Simulation, RunsTenThousandSeedsInSeconds) {
-  const auto begin = clock().monotonicMs();
+  // Processor time: a busy machine does not make the simulation slow.
+  const std::clock_t begin = std::clock();
   for (uint64_t seed = 0; seed < 10'000; ++seed) losesMoney(seed);
-  EXPECT_LT(clock().monotonicMs() - begin, 60'000);
+  EXPECT_LT((std::clock() - begin) / CLOCKS_PER_SEC, 60);
 }
 
 TEST(Simulation, JumpsThroughAWeekAndWaitsNestInAnyOrder) {

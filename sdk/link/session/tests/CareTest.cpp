@@ -138,9 +138,16 @@ TEST_F(Care, TheBestAddressIsLookedForOnceAWeekInTheBackground) {
     return connections();
   };
   EXPECT_EQ(backgroundFor(6 * 24h), 0);
+  EXPECT_EQ(machine.current(), "10.0.0.1 Tcp");
+  machine.network->setWeather("10.0.0.1", {.delay = 200ms});
   EXPECT_GE(backgroundFor(26h), 2);
   EXPECT_EQ(backgroundFor(1h), 0);
   EXPECT_TRUE(machine.isAvailable());
+  machine.stop();
+  machine.start();
+  machine.onTask([](WholeLink& link) { link.sessions->start(); });
+  machine.pass(1s);
+  EXPECT_EQ(machine.current(), "10.0.0.3 Tcp") << "the quickest";
 }
 
 TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {

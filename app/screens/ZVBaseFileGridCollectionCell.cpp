@@ -55,14 +55,15 @@ void ZVBaseFileGridCollectionCell::reloadThumbImageView() {
       isNote ? QStringLiteral("note") : ZVFileUtils::getFileExtensionByName(look().name)));
 }
 
+QRectF ZVBaseFileGridCollectionCell::imageViewFrame() const {
+  return contentView()->bounds().adjusted(0, 0, 0, -bottomMargin_);
+}
+
 void ZVBaseFileGridCollectionCell::layout() {
   ZVCollectionViewCell::layout();
   const double margin = edge();
-  const QRectF picture = contentView()->bounds().adjusted(0, 0, 0, -bottomMargin_);
-  imageView()->setFrame(picture);
-  maskImageView_->setFrame(picture);
+  maskImageView_->setFrame(imageViewFrame());
   smallIconImageView_->setFrame(
       QRectF(margin, height() - kIconSide - kNameHeight - margin, kIconSide, kIconSide));
   textLabel_->setFrame(QRectF(margin, height() - kNameHeight, width() - margin - 4, kNameHeight));
-  placeTimeView();
 }

@@ -20,6 +20,7 @@ class ZVBaseFileGridCollectionCell : public ZVCollectionViewCell {
  protected:
   void styleCheckedButton(ui::Button& button) override;
   void styleTimeView(ZVVideoTimeView& view) override;
+  QRectF imageViewFrame() const override;
   double timeViewHeight() const override { return 24; }
 
  private:

@@ -148,17 +148,11 @@ bool ZVBaseListCollectionViewCell::gestureShouldBegin(ui::Gesture& gesture) {
 void ZVBaseListCollectionViewCell::cellPanAction() {
   if (!actionView_) return;
   switch (panGestureRecognizer_->state()) {
-    case ui::GestureState::began: {
+    case ui::GestureState::began:
       ++move_;
-      const QSizeF strip = actionView_->size();
-      actionView_->setFrame(QRectF(width() - strip.width(), 0, strip.width(), height()));
-      insertBelow(actionView_, contentView().get());
-      return;
-    }
+      return placeStrip();
     case ui::GestureState::changed:
-      moved_ = std::max(-panGestureRecognizer_->translation(this).x(), 0.0);
-      setNeedsLayout();
-      return;
+      return moveContent(panGestureRecognizer_->translation(this).x());
     case ui::GestureState::ended:
       return setActionViewVisible(panGestureRecognizer_->velocity(this).x() < 0, true, true);
     default:
@@ -168,33 +162,45 @@ void ZVBaseListCollectionViewCell::cellPanAction() {
 
 void ZVBaseListCollectionViewCell::setActionViewVisible(bool visible, bool animated, bool always) {
   if (!actionView_ || (actionView_->isVisible() == visible && !always)) return;
-  const bool isClosing = !visible && moved_ == 0;
+  if (visible) placeStrip();
+  const bool isClosing = !visible && contentView()->transform().isIdentity();
   if (!holdsStrip() || (isClosing && animated && !always)) return;
-  moved_ = visible ? actionView_->width() : 0;
-  setNeedsLayout();
+  const double x = visible ? -actionView_->width() : 0;
   const auto end = [this, visible, move = ++move_] {
     if (move != move_ || !actionView_) return;
     actionView_->setVisible(visible);
     if (!visible) actionView_->removeFromParent();
   };
   if (!animated) {
-    layoutNow();
+    moveContent(x);
     return end();
   }
   ui::animate(
-      kMoveSeconds, [this] { layoutNow(); }, weakly([end](bool) { end(); }));
+      kMoveSeconds, [=, this] { moveContent(x); }, weakly([end](bool) { end(); }));
+}
+
+void ZVBaseListCollectionViewCell::placeStrip() {
+  const double strip = actionView_->width();
+  actionView_->setFrame(QRectF(width() - strip, 0, strip, height()));
+  insertBelow(actionView_, contentView().get());
+}
+
+/// Only to the left: there is nothing on the other side.
+void ZVBaseListCollectionViewCell::moveContent(double x) {
+  contentView()->setTransform(QTransform::fromTranslate(std::min(x, 0.0), 0));
 }
 
 // --- Layout ---
 
+/// A square as high as the row allows.
+QRectF ZVBaseListCollectionViewCell::imageViewFrame() const {
+  const double side = height() - 2 * kMargin;
+  return {gutter_ + kGap, kMargin, side, side};
+}
+
 void ZVBaseListCollectionViewCell::layout() {
   ZVCollectionViewCell::layout();
-  const QRectF content = bounds().translated(-moved_, 0);
-  contentView()->setFrame(content);
-  const double side = height() - 2 * kMargin;
-  const QRectF picture(gutter_ + kGap, kMargin, side, side);
-  imageView()->setFrame(picture);
-  placeTimeView();
+  const QRectF picture = imageViewFrame();
   const double left = picture.right() + kGap;
   const double room = std::max(width() - kRight - left, 0.0);
   const bool isAlone = detailTextLabel_->text().isEmpty();

@@ -43,12 +43,15 @@ class ZVBaseListCollectionViewCell : public ZVCollectionViewCell, public ui::Ges
 
  protected:
   void styleCheckedButton(ui::Button& button) override;
+  QRectF imageViewFrame() const override;
   QRectF checkedButtonFrame() const override;
 
  private:
   bool gestureShouldBegin(ui::Gesture& gesture) override;
   void cellPanAction();
   bool holdsStrip() const;
+  void placeStrip();
+  void moveContent(double x);
   void dropDownMenuAction();
 
   const std::shared_ptr<ui::Label> textLabel_;
@@ -62,6 +65,5 @@ class ZVBaseListCollectionViewCell : public ZVCollectionViewCell, public ui::Ges
   QColor selectedBackgroundColor_;
   double textLabelTop_ = 6.5;
   double gutter_ = 0;  // at the left, for the check mark
-  double moved_ = 0;   // how far the content lies to the left
   int move_ = 0;       // counts the movements, so that a late end of one finds out that it is late
 };

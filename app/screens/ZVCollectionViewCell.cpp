@@ -158,15 +158,11 @@ QRectF ZVCollectionViewCell::checkedButtonFrame() const {
 
 void ZVCollectionViewCell::layout() {
   CollectionCell::layout();
-  imageView_->setFrame(contentView()->bounds());
+  const QRectF picture = imageViewFrame();
+  imageView_->setFrame(picture);
   if (checkedButton_) checkedButton_->setFrame(checkedButtonFrame());
   if (redDotView_) redDotView_->setFrame(QRectF(width() - 36, (height() - 10) / 2, 10, 10));
-  placeTimeView();
-}
-
-void ZVCollectionViewCell::placeTimeView() {
   if (!timeView_) return;
-  const QRectF picture = imageView_->frame();
   const double strip = timeViewHeight();
   timeView_->setFrame(QRectF(picture.left(), picture.bottom() - strip, picture.width(), strip));
 }

@@ -61,11 +61,10 @@ class ZVCollectionViewCell : public ui::CollectionCell {
   const ItemLook& look() const { return look_; }
   virtual void styleCheckedButton(ui::Button& button);
   virtual void styleTimeView(ZVVideoTimeView& view);
-  /// Where they lie, once they are there.
+  // Where the parts lie.
+  virtual QRectF imageViewFrame() const { return contentView()->bounds(); }
   virtual QRectF checkedButtonFrame() const;
   virtual double timeViewHeight() const { return 16; }
-  /// At the lower edge of the thumbnail, wherever that lies now.
-  void placeTimeView();
   void cancelDelayedLoad() { calls_.cancel("thumbnail"); }
   platform::DelayedCalls calls_;
 

@@ -15,13 +15,13 @@ constexpr double kPointsPerSecond = 1500;
 bool SlideSelection::begin(QPointF onScreen) {
   const IndexPath path = list_.pathAt(list_.fromScreen(onScreen));
   end();
-  if (!path.isValid()) return false;
+  if (!exists(path)) return false;
   first_ = last_ = path;
   firstTop_ = list_.frameOf(path).top();
   finger_ = onScreen;
-  selects_ = !selected_.contains(sections_[path.section][path.item]);
   range_ = {path, path};
   const ListItem& item = sections_[path.section][path.item];
+  selects_ = !selected_.contains(item);
   selects_ ? selected_.add(item) : selected_.remove(item);
   changed_();
   return true;
@@ -60,6 +60,12 @@ bool SlideSelection::scroll(double now) {
 }
 
 // --- Which item ---
+
+/// The list may not have heard of new data yet.
+bool SlideSelection::exists(IndexPath path) const {
+  return path.isValid() && path.section < static_cast<int>(sections_.size()) &&
+         path.item < static_cast<int>(sections_[path.section].size());
+}
 
 /// On lines with items there is always one: gaps belong to the cell that the slide passed last, and
 /// what lies right of an incomplete line to its last cell.
@@ -100,7 +106,7 @@ IndexPath SlideSelection::itemAt(QPointF point, bool goesUp) const {
 void SlideSelection::resolve() {
   const QPointF point = list_.fromScreen(finger_);
   const IndexPath to = itemAt(point, point.y() <= firstTop_);
-  if (to.isValid() && to != std::exchange(last_, to)) apply(to);
+  if (exists(to) && to != std::exchange(last_, to)) apply(to);
 }
 
 // --- The range ---

@@ -44,6 +44,7 @@ class SlideSelection : public ui::Object {
     ui::IndexPath last;
   };
 
+  bool exists(ui::IndexPath path) const;
   ui::IndexPath itemOnLine(QPointF point, bool goesUp) const;
   void resolve();
   void apply(ui::IndexPath to);

@@ -104,5 +104,6 @@ ui::View* ZVBaseListMaskView::hitTest(QPointF point) {
 }
 
 void ZVBaseListMaskView::touchesBegan(const ui::Touch&) {
-  if (const auto row = strip_.cell()) row->setActionViewVisible(false, true);
+  if (const auto row = strip_.cell()) return row->setActionViewVisible(false, true);
+  removeFromParent();
 }

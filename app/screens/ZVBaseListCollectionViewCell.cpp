@@ -48,8 +48,6 @@ ZVBaseListCollectionViewCell::ZVBaseListCollectionViewCell()
   addGesture(panGestureRecognizer_);
 }
 
-ZVBaseListCollectionViewCell::~ZVBaseListCollectionViewCell() = default;
-
 // --- The item ---
 
 void ZVBaseListCollectionViewCell::setCurrentCellItem(const ListItem& item) {
@@ -180,6 +178,8 @@ void ZVBaseListCollectionViewCell::setActionViewVisible(bool visible, bool anima
 }
 
 void ZVBaseListCollectionViewCell::placeStrip() {
+  const auto other = actionView_->cell();  // on its way to open or closed
+  if (other && other.get() != this) other->setActionViewVisible(false, false, true);
   const double strip = actionView_->width();
   actionView_->setFrame(QRectF(width() - strip, 0, strip, height()));
   insertBelow(actionView_, contentView().get());

@@ -16,7 +16,6 @@ class ZVTypeListDropDownMenuDelegate {
 class ZVBaseListCollectionViewCell : public ZVCollectionViewCell, public ui::GestureDelegate {
  public:
   ZVBaseListCollectionViewCell();
-  ~ZVBaseListCollectionViewCell() override;
 
   const std::shared_ptr<ui::Label>& textLabel() const { return textLabel_; }
   const std::shared_ptr<ui::Label>& detailTextLabel() const { return detailTextLabel_; }

@@ -155,6 +155,7 @@ ListItem ZVCollectionViewController::itemAt(IndexPath path) const {
 }
 
 void ZVCollectionViewController::removeSectionDatas(const std::set<int>& sections) {
+  if (slideSelection_) slideSelection_->end();
   for (auto section = sections.rbegin(); section != sections.rend(); ++section) {
     if (*section < 0) continue;
     if (*section < sectionCount()) sectionArray_.erase(sectionArray_.begin() + *section);

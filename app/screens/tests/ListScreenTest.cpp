@@ -197,6 +197,21 @@ TEST_F(SwipedRow, ItsButtonsTellTheRowAndOtherTouchesOnlyCloseIt) {
   EXPECT_EQ(screen->pressed, "2 0/4");
 }
 
+TEST_F(SwipedRow, OneAtMostIsOpen) {
+  const QPointF first = middleOf({0, 1});
+  const QPointF second = middleOf({0, 3});
+  phone.driver.drag(first, first - QPointF(100, 0));
+  phone.driver.drag(second, second - QPointF(100, 0), 0.05);  // the first one still moves
+  phone.driver.settle();
+  phone.run([&] {
+    for (int row : {1, 3}) {
+      const ui::CellPtr cell = screen->collectionView()->cellAt({0, row});
+      EXPECT_EQ(cell->contentView()->transform().isIdentity(), row == 1);
+    }
+    EXPECT_EQ(screen->strip->indexPath(), (ui::IndexPath{0, 3}));
+  });
+}
+
 TEST_F(SwipedRow, NeverGoesOnToAnotherItem) {
   swipe(1);
   EXPECT_TRUE(isOpen());

@@ -93,9 +93,10 @@ void ZVBaseListCollectionViewCell::prepareForReuse() {
   contentView()->setBackgroundColor(normalBackgroundColor_);
 }
 
-/// The strip never goes on to another item.
+/// Neither the strip nor a swipe goes on to another item.
 void ZVBaseListCollectionViewCell::didEndDisplay() {
   ZVCollectionViewCell::didEndDisplay();
+  panGestureRecognizer_->cancel();
   if (holdsStrip()) setActionViewVisible(false, false, true);
 }
 

@@ -267,7 +267,9 @@ void CollectionView::update(const Batch& batch, Finished finished) {
 
 /// What was on screen moves to its new place, also when that lies off screen.
 void CollectionView::moveCells(const std::unordered_map<Key, Shown>& before, Finished finished) {
+  placing_ = true;  // a shorter list may move its offset; the old cells are not back in place yet
   prepare();
+  placing_ = false;
   const auto looks = layout_->elementsIn(bounds());
   std::vector<Shown> leaving;
   shown_.clear();

@@ -194,6 +194,26 @@ TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {
   });
 }
 
+TEST_F(Grid, DeletingAtTheEndLeavesNoCellBehind) {
+  begin({200});
+  phone.run([&] {
+    page->grid->setOffset(page->grid->largestOffset());
+    page->grid->layoutNow();
+    CollectionView::Batch batch;
+    for (int item = 100; item < 200; ++item) batch.deletedItems.insert({0, item});
+    page->counts = {100};
+    page->grid->update(batch);
+  });
+  phone.driver.settle();
+  phone.run([&] {
+    const auto& children = page->grid->children();
+    const auto cells = std::count_if(children.begin(), children.end(), [](const ViewPtr& child) {
+      return !child->isHidden() && dynamic_cast<NumberCell*>(child.get());
+    });
+    EXPECT_EQ(cells, std::ssize(page->grid->visibleCells()));
+  });
+}
+
 TEST_F(Grid, APinchMovesBetweenTwoLayouts) {
   begin({1000});
   std::shared_ptr<TransitionLayout> transition;

@@ -19,6 +19,11 @@ void expectInOrder(TestScreen& screen, unsigned seed) {
       ASSERT_EQ(screen.strip->cell(), shown) << seed;
     }
   }
+  const auto& children = screen.collectionView()->children();
+  const auto cells = std::count_if(children.begin(), children.end(), [](const ui::ViewPtr& child) {
+    return !child->isHidden() && dynamic_cast<ZVCollectionViewCell*>(child.get());
+  });
+  ASSERT_EQ(cells, std::ssize(screen.collectionView()->visibleCells())) << "left behind " << seed;
   ASSERT_EQ(open, screen.strip->isVisible() ? 1 : 0) << seed;
   if (!screen.isEditing()) {
     ASSERT_TRUE(screen.selectedSet().isEmpty()) << seed;

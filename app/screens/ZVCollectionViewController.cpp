@@ -1,4 +1,5 @@
-// The data, the list's questions, loading and bars. Edit mode is in ListEditing.cpp.
+// The data, the list's questions, loading and bars. Edit mode is in
+// ZVCollectionViewControllerEditing.cpp.
 #include "app/screens/ZVCollectionViewController.h"
 
 #include <algorithm>
@@ -24,6 +25,7 @@ constexpr double kSearchHeaderHeight = 44;
 constexpr double kToolBarHeight = 44;
 constexpr double kLoadMoreAhead = 10;
 constexpr double kErrorShownSeconds = 1;
+const ListHeader kNoHeader = QStringLiteral(" ");
 constexpr uint32_t kPlaceholderColors[] = {0xDEE2E9, 0xD4DAE5, 0xCAD2E2, 0xBEC5D5};
 
 /// Runs through the colours along one line and back along the next.
@@ -71,12 +73,17 @@ void ZVCollectionViewController::viewDidLoad() {
 }
 
 void ZVCollectionViewController::configThumbViewController() {
+  const int known = topEmptySectionCount;
   if (shouldUseSearchHeader) {
     topEmptySectionCount = std::max(topEmptySectionCount, 1);
     topIndent += kSearchHeaderHeight;
   }
-  if (sectionArray_.empty()) setSectionArray({});
-  if (headersArray_.empty()) setHeadersArray({});
+  // Data that came before the view was made has no room for the search field yet.
+  const auto missing = [&](bool isEmpty) {
+    return isEmpty ? topEmptySectionCount : topEmptySectionCount - known;
+  };
+  sectionArray_.insert(sectionArray_.begin(), missing(sectionArray_.empty()), ListSection());
+  headersArray_.insert(headersArray_.begin(), missing(headersArray_.empty()), kNoHeader);
   if (shouldUseSlideSelect) addSlideSelection();
   if (!shouldUseLoadingTitleView) return;
   loadingTitleView_ = std::make_shared<LoadingTitleView>(title());
@@ -114,10 +121,8 @@ void ZVCollectionViewController::refreshLayout() {
 }
 
 double ZVCollectionViewController::contentPostionY() const {
-  const ui::NavigationController* navigation = navigationController();
-  const double bar =
-      navigation ? const_cast<ui::NavigationController*>(navigation)->bar().height() : 0;
-  return bar + ui::Screen::main().statusBarHeight();
+  ui::NavigationController* navigation = navigationController();
+  return (navigation ? navigation->bar().height() : 0) + ui::Screen::main().statusBarHeight();
 }
 
 // --- The data ---
@@ -129,7 +134,7 @@ void ZVCollectionViewController::setSectionArray(ListSections sections) {
 }
 
 void ZVCollectionViewController::setHeadersArray(std::vector<ListHeader> headers) {
-  headers.insert(headers.begin(), topEmptySectionCount, ListHeader(QStringLiteral(" ")));
+  headers.insert(headers.begin(), topEmptySectionCount, kNoHeader);
   headersArray_ = std::move(headers);
 }
 

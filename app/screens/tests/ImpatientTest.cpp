@@ -31,7 +31,7 @@ void expectInOrder(TestScreen& screen, unsigned seed) {
 }
 
 /// Somebody swipes, slides and taps without waiting, while the list changes under his fingers.
-TEST(ListScreen, SurvivesAnImpatientUser) {
+TEST(ImpatientUser, LeavesListsInOrder) {
   const char* wanted = std::getenv("ZELVAR_SEEDS");
   const unsigned seeds = wanted ? std::atoi(wanted) : 20;
   for (unsigned seed = 1; seed <= seeds; ++seed) {

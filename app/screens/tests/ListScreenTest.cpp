@@ -105,6 +105,19 @@ TEST_F(ListScreen, TheTopIsScrolledAwayAndNeverLeftHalfInSight) {
   }
 }
 
+TEST_F(ListScreen, DataMayComeBeforeTheView) {
+  phone.run([] {
+    const auto early = std::make_shared<TestScreen>(std::vector<int>());
+    early->shouldUseSearchHeader = true;
+    early->show(sectionsOf({3}));
+    early->view();
+    EXPECT_TRUE(early->hasData());
+    EXPECT_EQ(early->sectionArray().size(), 2u);
+    EXPECT_EQ(early->headersArray().size(), 2u);
+    EXPECT_EQ(early->itemArray().size(), 3u);
+  });
+}
+
 TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
   for (int seed = 1; seed <= 12; ++seed) {
     std::mt19937 random(seed);

@@ -60,7 +60,7 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
   void viewDidLoad() override {
     ZVCollectionViewController::viewDidLoad();
     strip->setDelegate(this);
-    show(sectionsOf(counts));
+    if (!counts.empty()) show(sectionsOf(counts));
   }
   void show(ListSections sections) {
     std::vector<ListHeader> headers;

@@ -27,7 +27,10 @@ void ZVCollectionViewController::setEditing(bool editing, bool animated, ui::Fin
   thumbReloadSelectedStyleAnimated(animated);
   if (const auto item = editItemDefault_.lock()) item->setSelected(editing);
   if (editing) makeToolBarItems();
-  if (bottomToolBar_) view()->bringToFront(bottomToolBar_.get());
+  if (bottomToolBar_) {
+    view()->bringToFront(bottomToolBar_.get());
+    bottomToolBar_->setHidden(!editing);
+  }
   if (completion) completion(true);
 }
 

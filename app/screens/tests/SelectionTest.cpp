@@ -26,8 +26,11 @@ TEST_F(Selection, TapsMarksAndHeaders) {
   phone.driver.tap(middleOf({0, 1}));
   EXPECT_EQ(selected(), QStringList("2/0"));
 
+  phone.run([&] { screen->setBottomToolBarItems({ui::BarItem::text("下载")}); });
+  EXPECT_TRUE(phone.driver.sees("下载"));
   EXPECT_TRUE(phone.driver.tap("取消"));
   EXPECT_EQ(selected(), QStringList());
+  EXPECT_FALSE(phone.driver.sees("下载"));
   EXPECT_TRUE(phone.driver.sees("全部"));
 }
 

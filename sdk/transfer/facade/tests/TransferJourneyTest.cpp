@@ -72,7 +72,8 @@ TEST(Phone, DISABLED_Uploads) {
   task->start();
   ASSERT_TRUE(owner->ended.wait(base::Millis(60'000)));
   EXPECT_EQ(owner->code, 0);
-  EXPECT_FALSE(sdk->getUploadTask(task->taskID));
+  // It is forgotten once its owner has been told.
+  EXPECT_TRUE(base::wait([&] { return !sdk->getUploadTask(task->taskID); }, base::Millis(20'000)));
 }
 
 TEST(Phone, DISABLED_Downloads) {

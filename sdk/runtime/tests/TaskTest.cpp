@@ -126,6 +126,9 @@ TEST_P(Task, MayBeDroppedByItsOwnCall) {
 }
 
 TEST_P(Task, RunsWhenNoDescriptorIsFree) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "this sanitizer needs descriptors itself to look at an object";
+#endif
   rlimit limit{};
   getrlimit(RLIMIT_NOFILE, &limit);
   const rlimit few{64, limit.rlim_max};

@@ -131,7 +131,8 @@ void ZVCollectionViewController::addSlideSelection() {
   // The list takes drags along its own way, so this one begins across it.
   thumbSliderPanGesture_ = std::make_shared<SlideGesture>();
   thumbSliderPanGesture_->setEnabled(isEditing());
-  thumbSliderPanGesture_->addTarget([this](ui::Gesture&) { slid(*thumbSliderPanGesture_); });
+  thumbSliderPanGesture_->addTarget(
+      weakly([this](ui::Gesture&) { slid(*thumbSliderPanGesture_); }));
   view()->addGesture(thumbSliderPanGesture_);
 }
 

@@ -11,6 +11,7 @@
 #include "app/images/TZImageCache.h"
 #include "app/images/TZImageLoader.h"
 #include "app/screens/ZVCollectionViewController.h"
+#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "platform/foundation/Folders.h"
@@ -116,11 +117,19 @@ void flick() {
   ui::CollectionView& list = *page.photos->collectionView();
   std::vector<double> frames;
   double y = 0;
-  for (int i = 0; i < 3'000; ++i) {
-    y += i % 1'000 < 800 ? 37.5 : 500;  // 2,300 points a second, and now and then far faster
+  size_t cells = 0;
+  size_t pictures = 0;
+  for (int i = 0; i < 1'000; ++i) {
+    y += i % 250 < 200 ? 37.5 : 500;  // 2,300 points a second, and now and then far faster
     frames.push_back(page.frame([&] { list.setOffset({0, y}); }));
+    for (const ui::CellPtr& cell : list.visibleCells()) {
+      ++cells;
+      pictures += static_cast<ZVCollectionViewCell&>(*cell).imageView()->image() ? 1 : 0;
+    }
+    base::pause(base::Millis(12));  // as long as the phone rests between frames
   }
   report("flick", frames);
+  std::printf("%-30s %zu%%\n", "cells with their picture", 100 * pictures / cells);
   std::printf("%-30s %.0f MiB of pictures, %.0f MiB in all\n", "memory",
               static_cast<double>(TZImageCache::sharedInstance().cacheSize()) / 1048576,
               megabytes());

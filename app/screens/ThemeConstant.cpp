@@ -1,36 +1,11 @@
 #include "app/screens/ThemeConstant.h"
 
-#include "app/screens/HexColor.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Theme.h"
 
 using ui::Image;
 
-QColor ThemeConstant::colorForButtonText() {
-  return colorWithHexString("#1985F3");
-}
-QColor ThemeConstant::colorForTabBarTitle() {
-  return colorWithHexString("#6C737B");
-}
-QColor ThemeConstant::colorForTabBarTitleHighlighted() {
-  return colorWithHexString("#1985F3");
-}
-QColor ThemeConstant::colorForTabBarBackground() {
-  return colorWithHexString("#F8F8F8");
-}
-QColor ThemeConstant::colorForNavigationBarBackground() {
-  return colorWithHexString("#3b97f5");
-}
-QColor ThemeConstant::colorForTabBarBorderColor() {
-  return colorWithHexString("#C1C8CE");
-}
-QColor ThemeConstant::colorForNavigationBarBorderColor() {
-  return colorWithHexString("#C1C8CE");
-}
-QColor ThemeConstant::colorForNavigationBarTitle() {
-  return Qt::white;
-}
 Image ThemeConstant::imageForNavigationBarBackground() {
   const Image image = Image::named("navbar_bg");
   return image.withCapInsets({0, 0, 0, image.size().height() - 1});

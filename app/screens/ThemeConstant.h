@@ -3,18 +3,19 @@
 #include <QColor>
 
 #include "platform/ui/pages/TabBarController.h"
+#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Image.h"
 
 /// The client's colours. Any thread.
 struct ThemeConstant {
-  static QColor colorForButtonText();
-  static QColor colorForTabBarTitle();
-  static QColor colorForTabBarTitleHighlighted();
-  static QColor colorForTabBarBackground();
-  static QColor colorForNavigationBarBackground();
-  static QColor colorForTabBarBorderColor();
-  static QColor colorForNavigationBarBorderColor();
-  static QColor colorForNavigationBarTitle();
+  static QColor colorForButtonText() { return ui::rgb(0x1985F3); }
+  static QColor colorForTabBarTitle() { return ui::rgb(0x6C737B); }
+  static QColor colorForTabBarTitleHighlighted() { return ui::rgb(0x1985F3); }
+  static QColor colorForTabBarBackground() { return ui::rgb(0xF8F8F8); }
+  static QColor colorForNavigationBarBackground() { return ui::rgb(0x3B97F5); }
+  static QColor colorForTabBarBorderColor() { return ui::rgb(0xC1C8CE); }
+  static QColor colorForNavigationBarBorderColor() { return ui::rgb(0xC1C8CE); }
+  static QColor colorForNavigationBarTitle() { return Qt::white; }
   /// Only its first row stretches.
   static ui::Image imageForNavigationBarBackground();
 };

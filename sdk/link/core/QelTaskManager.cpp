@@ -34,7 +34,7 @@ std::shared_ptr<CXPTaskIO> QelTaskManager::alloc(const std::string& name, QelTas
     worker = &workers.emplace_back(Worker{std::make_shared<CXPTaskIO>(taskName)});
   }
   ++worker->users;
-  worker->task->Start();
+  if (!worker->task->IsStarted()) worker->task->Start();
   qelDebug()("retain task. name:%s, taskname:%s, count:%d", name.c_str(),
              worker->task->GetName().c_str(), worker->users);
   return worker->task;

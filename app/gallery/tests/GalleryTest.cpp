@@ -4,6 +4,7 @@
 #include <random>
 
 #include "app/gallery/Scenes.h"
+#include "base/testing/Seeds.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
@@ -35,9 +36,8 @@ struct Order final : ui::PageWatcher {
 /// Somebody plays with the phone: taps, flicks, swipes back half-way, pinches and turns the wheel
 /// without waiting for anything. Afterwards everything must stand as if he had been patient.
 TEST(Gallery, SurvivesAnImpatientUser) {
-  const char* wanted = std::getenv("ZELVAR_SEEDS");
-  const unsigned seeds = wanted ? std::atoi(wanted) : 6;
-  for (unsigned seed = 1; seed <= seeds; ++seed) {
+  const int seeds = base::testing::seeds(6);
+  for (int seed = 1; seed <= seeds; ++seed) {
     const auto order = std::make_shared<Order>();
     ui::testing::Phone phone(seed);
     phone.run([&] { ViewController::setWatcher(order); });

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "app/screens/tests/TestScreen.h"
+#include "base/testing/Seeds.h"
 
 namespace {
 
@@ -32,9 +33,8 @@ void expectInOrder(TestScreen& screen, unsigned seed) {
 
 /// Somebody swipes, slides and taps without waiting, while the list changes under his fingers.
 TEST(ImpatientUser, LeavesListsInOrder) {
-  const char* wanted = std::getenv("ZELVAR_SEEDS");
-  const unsigned seeds = wanted ? std::atoi(wanted) : 20;
-  for (unsigned seed = 1; seed <= seeds; ++seed) {
+  const int seeds = base::testing::seeds(20);
+  for (int seed = 1; seed <= seeds; ++seed) {
     std::mt19937 random(seed);
     const auto pick = [&](int most) { return static_cast<int>(random() % most); };
     OnScreen on;

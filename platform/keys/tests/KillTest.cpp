@@ -10,6 +10,7 @@
 #include "base/RandomSource.h"
 #include "base/RunContext.h"
 #include "base/Wait.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Archive.h"
 #include "platform/foundation/Files.h"
@@ -96,7 +97,7 @@ TEST(Kill, LosesAndTearsNothingThatWasConfirmed) {
   if (qEnvironmentVariableIsSet("ZELVAR_KILL_FROM")) return writeUntilKilled();
   const base::testing::TempFolder folder;
   const QString root = QString::fromStdString(folder.path().string());
-  const int runs = std::max(qEnvironmentVariableIntValue("ZELVAR_SEEDS"), 12);
+  const int runs = base::testing::seeds(12);
   std::map<QString, int64_t> confirmed;
   for (int run = 0; run < runs; ++run) {
     QProcess writer;

@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
+#include "base/testing/Seeds.h"
 #include "sdk/runtime/CXPHttpClient.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
@@ -272,10 +273,6 @@ TEST_P(HttpHistory, EveryRequestEndsOnceAndWithItsOwnAnswer) {
   EXPECT_EQ(post("http://10.0.0.1/", "at last"), HttpResult::success);
 }
 
-int seeds() {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  return wanted ? std::atoi(wanted) : 20;
-}
-INSTANTIATE_TEST_SUITE_P(Seeds, HttpHistory, testing::Range(0, seeds()));
+INSTANTIATE_TEST_SUITE_P(Seeds, HttpHistory, testing::Range(0, base::testing::seeds(20)));
 
 }  // namespace

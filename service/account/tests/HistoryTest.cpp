@@ -6,6 +6,7 @@
 
 #include "base/RandomSource.h"
 #include "base/Simulation.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
@@ -13,11 +14,6 @@
 
 namespace service {
 namespace {
-
-int seeds(int usual) {
-  const char* const asked = std::getenv("ZELVAR_SEEDS");
-  return asked ? std::atoi(asked) : usual;
-}
 
 /// What a client knows of one list: names by key, and the version that goes with them.
 struct KnownList {
@@ -229,7 +225,7 @@ void playHistory(Cloud& cloud, uint64_t user) {
 
 TEST(History, ClientsEndInTheStateOfTheCloudHoweverTheirSyncsAreCutOff) {
   const base::testing::TempFolder folder;
-  const int count = seeds(60);
+  const int count = base::testing::seeds(60);
   for (int seed = 0; seed < count && !::testing::Test::HasFailure(); ++seed) {
     SCOPED_TRACE(seed);
     base::Simulation machine(static_cast<uint64_t>(seed));

@@ -6,6 +6,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
+#include "base/testing/Seeds.h"
 #include "service/account/CloudCaller.h"
 #include "tests/journey/Folders.h"
 #include "tests/journey/tests/SimulatedHome.h"
@@ -15,11 +16,6 @@ namespace {
 
 using namespace std::chrono_literals;
 namespace fs = std::filesystem;
-
-int seeds(int usual) {
-  const char* const asked = std::getenv("ZELVAR_SEEDS");
-  return asked ? std::atoi(asked) : usual;
-}
 
 /// One machine with a phone that travels while everything around it fails.
 class World {
@@ -104,7 +100,7 @@ class World {
 TEST(JourneySimulation, NothingIsLostAndNothingDoubledWhateverFails) {
   // Broken connections are what this is about; nobody has to read of each.
   base::setLogHook([](const base::LogLine&) {});
-  const int count = seeds(25);
+  const int count = base::testing::seeds(25);
   const char* const first = std::getenv("ZELVAR_FIRST_SEED");
   const int from = first ? std::atoi(first) : 0;
   for (int seed = from; seed < from + count && !HasFailure(); ++seed) {

@@ -10,6 +10,7 @@
 #include "base/RandomSource.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/files/testing/CloudPhone.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
@@ -462,15 +463,11 @@ class Story {
   int number_ = 0;
 };
 
-uint64_t seeds(uint64_t usual) {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  return wanted ? base::toNumber<uint64_t>(wanted).value_or(usual) : usual;
-}
-
 TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
   const char* const first = std::getenv("ZELVAR_FIRST_SEED");
   const uint64_t begin = first ? base::toNumber<uint64_t>(first).value_or(0) : 0;
-  for (uint64_t seed = begin; seed < begin + seeds(20); ++seed) {
+  for (uint64_t seed = begin; seed < begin + static_cast<uint64_t>(base::testing::seeds(20));
+       ++seed) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Story story(seed);
     story.run(60);

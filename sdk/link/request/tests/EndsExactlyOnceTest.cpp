@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "base/Text.h"
+#include "base/testing/Seeds.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/testing/SimulatedLink.h"
@@ -12,11 +13,6 @@ using Fate = TestSessions::Fate;
 namespace {
 
 const std::string kCommand = "zelvar.clip_board.13001";
-
-uint64_t seeds() {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  return wanted ? base::toNumber<uint64_t>(wanted).value_or(20) : 20;
-}
 
 struct Sent {
   std::string data;
@@ -63,7 +59,7 @@ void makeUnreliable(TestLink& link, base::RandomSource& random) {
 
 TEST(Requests, EndExactlyOnceWhateverHappens) {
   const QuietLog quiet;
-  for (uint64_t seed = 1; seed <= seeds(); ++seed) {
+  for (uint64_t seed = 1; seed <= static_cast<uint64_t>(base::testing::seeds(20)); ++seed) {
     SimulatedLink link(seed);
     base::RandomSource& random = link.machine.random();
     link->login->needsKey = seed % 2 == 0;

@@ -2,6 +2,7 @@
 
 #include <cstdlib>
 
+#include "base/testing/Seeds.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
@@ -13,11 +14,6 @@ using namespace std::chrono_literals;
 using Weather = runtime::SimulatedNetwork::Weather;
 using Answer = runtime::SimulatedNetwork::Answer;
 using Kind = service::AccessFault::Kind;
-
-uint64_t seeds() {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  return wanted ? std::strtoull(wanted, nullptr, 10) : 25;
-}
 
 /// An hour in which everything goes wrong that networks, servers and phones can do, drawn from a
 /// seed, while the application keeps asking.
@@ -128,7 +124,8 @@ class Storm {
 TEST(Storm, EveryRequestEndsOnceAndTheLinkComesBack) {
   const char* const only = std::getenv("ZELVAR_SEED");
   const uint64_t first = only ? std::strtoull(only, nullptr, 10) : 0;
-  for (uint64_t seed = first; seed < (only ? first + 1 : seeds()); ++seed) {
+  for (uint64_t seed = first;
+       seed < (only ? first + 1 : static_cast<uint64_t>(base::testing::seeds(25))); ++seed) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Storm(seed).run();
     if (HasFatalFailure()) break;

@@ -6,6 +6,7 @@
 #include "base/RandomSource.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -122,8 +123,7 @@ class Storm {
 };
 
 TEST(DownloadSimulation, AFinishedFileIsTheServersByteForByte) {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  const int seeds = wanted ? std::atoi(wanted) : 20;
+  const int seeds = base::testing::seeds(20);
   base::setLogHook([](const base::LogLine&) {});
   for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);

@@ -5,6 +5,7 @@
 
 #include "base/Simulation.h"
 #include "base/Text.h"
+#include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/transfer/upload/testing/FakeApplication.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
@@ -147,8 +148,7 @@ class Storm {
 };
 
 TEST(UploadSimulation, WhatIsReportedAsUploadedLiesWholeAtTheService) {
-  const char* const wanted = std::getenv("ZELVAR_SEEDS");
-  const int seeds = wanted ? std::atoi(wanted) : 40;
+  const int seeds = base::testing::seeds(40);
   testFiles();
   for (int seed = 0; seed < seeds && !HasFailure(); ++seed) {
     SCOPED_TRACE(seed);

@@ -101,15 +101,6 @@ int main() {
   const auto disk = std::make_shared<Disk>();
   xpRESTfulSDK::init({}, disk);
 
-  compare(
-      "block digests of 1 GB", "SHA-1 alone", [&] { xpRESTfulSDK::calcSHA(film); },
-      [] {
-        static const std::string piece(kBlock, 'x');
-        base::Sha1 sha1;
-        for (int64_t i = 0; i < kBlocks; ++i) sha1.add(piece);
-        sha1.finish();
-      });
-
   const base::LoopbackServer server(serve);
   const std::string host = "127.0.0.1:" + std::to_string(server.port());
   xpRESTfulSDK::setHosts(host, "");
@@ -149,4 +140,10 @@ int main() {
       },
       [&] { run("curl -s -K " + (folder / "list").string()); });
   std::printf("memory %.0f MB\n", megabytes());
+
+  // Last, because the limit needs all of the film in memory.
+  const std::string bytes = base::readFile(film, kSize).value();
+  compare(
+      "block digests of 1 GB", "SHA-1 alone", [&] { xpRESTfulSDK::calcSHA(film); },
+      [&] { base::sha1(bytes); });
 }

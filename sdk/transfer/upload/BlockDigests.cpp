@@ -29,7 +29,10 @@ class BlockReader {
 
   /// None when the file gives less than it promised. Holds until the next call.
   std::optional<std::string_view> next() {
-    if (taken_ > 0) readAhead();
+    // Several at once: waking the reader costs as much as a good part of a block.
+    if (taken_ > 0 && taken_ % kBatch == 0) {
+      for (size_t i = 0; i < kBatch; ++i) readAhead();
+    }
     Slot& slot = slots_[taken_++ % std::size(slots_)];
     slot.read.wait();
     if (slot.delivered != slot.bytes.size()) return std::nullopt;
@@ -57,10 +60,12 @@ class BlockReader {
     reader_ ? reader_->post(read) : read();
   }
 
+  static constexpr size_t kBatch = 4;
+
   xpRESTfulFile& file_;
   const int64_t size_;
   int64_t offset_ = 0;  // of the block to be asked for next
-  Slot slots_[4];
+  Slot slots_[2 * kBatch];
   size_t asked_ = 0;
   size_t taken_ = 0;
   base::ExecutorPtr reader_;

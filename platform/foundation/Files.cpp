@@ -105,6 +105,21 @@ QString cutBytes(const QString& text, qsizetype bytes) {
   return result;
 }
 
+/// To where nothing lies, or a file that another file replaces.
+bool moveInto(const QString& from, const QString& to, const struct stat& source) {
+  std::error_code failed;
+  fs::rename(toPath(from), toPath(to), failed);
+  if (failed != std::errc::cross_device_link) return !failed;
+  if (S_ISREG(source.st_mode)) return copy(from, to) && remove(from);
+  fs::copy(toPath(from), toPath(to), fs::copy_options::recursive | fs::copy_options::copy_symlinks,
+           failed);
+  if (failed) {
+    remove(to);
+    return false;
+  }
+  return remove(from);
+}
+
 }  // namespace
 
 bool exists(const QString& path) {
@@ -180,20 +195,19 @@ bool move(const QString& from, const QString& to) {
     // Two names of one file, which the system would both keep; or the same name.
     return realPath(from, Links::asThemselves) == realPath(to, Links::asThemselves) || remove(from);
   }
-  // A file takes the place of a file in one step; a folder in the way has to go first.
-  const bool inOneStep = !target || (!S_ISDIR(target->st_mode) && !S_ISDIR(source->st_mode));
-  if (!inOneStep && !remove(to)) return false;
-  std::error_code failed;
-  fs::rename(toPath(from), toPath(to), failed);
-  if (failed != std::errc::cross_device_link) return !failed;
-  if (S_ISREG(source->st_mode)) return copy(from, to) && remove(from);
-  fs::copy(toPath(from), toPath(to), fs::copy_options::recursive | fs::copy_options::copy_symlinks,
-           failed);
-  if (failed) {
-    remove(to);
-    return false;
+  // A file takes the place of a file in one step.
+  if (!target || (!S_ISDIR(target->st_mode) && !S_ISDIR(source->st_mode))) {
+    return moveInto(from, to, *source);
   }
-  return remove(from);
+  // Anything else steps aside, and comes back when the move fails: the source may lie in it.
+  const fs::path place = realPath(to, Links::asThemselves);
+  const fs::path aside = base::unusedNameBeside(place);
+  std::error_code failed;
+  fs::rename(place, aside, failed);
+  if (failed) return false;
+  const bool moved = moveInto(from, to, *source);
+  moved ? void(fs::remove_all(aside, failed)) : fs::rename(aside, place, failed);
+  return moved;
 }
 
 bool copy(const QString& from, const QString& to) {

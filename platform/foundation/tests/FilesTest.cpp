@@ -52,6 +52,20 @@ TEST_F(FilesTest, MovesAndCopiesOverATarget) {
   EXPECT_EQ(files::list(home_), QStringList({"full", "to"}));
 }
 
+TEST_F(FilesTest, AMoveThatFailsLosesNothing) {
+  const QString inner = put("outer/inner/file");
+  EXPECT_FALSE(files::move(inner, home_ + "/outer")) << "onto the folder that holds it";
+  EXPECT_FALSE(files::move(home_ + "/outer", home_ + "/outer/inner")) << "into itself";
+  EXPECT_EQ(files::read(inner), "content");
+  EXPECT_EQ(files::list(home_), QStringList("outer"));
+  EXPECT_EQ(files::list(home_ + "/outer"), QStringList("inner"));
+
+  put("other/old");
+  EXPECT_TRUE(files::move(home_ + "/outer", home_ + "/other/"));
+  EXPECT_EQ(files::list(home_), QStringList("other"));
+  EXPECT_EQ(files::list(home_ + "/other"), QStringList("inner"));
+}
+
 TEST_F(FilesTest, PhotoOriginalsSurviveEverything) {
   const QString photo = photosFolder() + "/a.jpg";
   ASSERT_TRUE(base::replaceFile(photo.toStdString(), "original"));

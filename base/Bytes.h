@@ -94,12 +94,6 @@ class ByteWriter {
     write<Length>(static_cast<Length>(bytes.size()));
     return write(bytes);
   }
-  /// Overwrites a number written earlier, such as a length that was not known yet.
-  template <class T>
-  void patch(size_t place, std::type_identity_t<T> number) {
-    const T ordered = ByteReader::numberAt<T>(reinterpret_cast<const char*>(&number), order_);
-    std::memcpy(bytes_.data() + place, &ordered, sizeof(T));
-  }
 
   size_t size() const { return bytes_.size(); }
   const std::string& bytes() const& { return bytes_; }

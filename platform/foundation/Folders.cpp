@@ -48,9 +48,6 @@ QString rootFolder() {
 void setRootFolder(const QString& path) {
   base::shared<Root>()->setPath(path);
 }
-QString homeFolder() {
-  return rootFolder() + "/home";
-}
 QString documentsFolder() {
   return rootFolder() + "/home/Documents";
 }

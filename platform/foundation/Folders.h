@@ -13,7 +13,6 @@ QString rootFolder();
 void setRootFolder(const QString& path);
 
 /// All of these exist.
-QString homeFolder();
 QString documentsFolder();
 QString libraryFolder();
 QString cachesFolder();

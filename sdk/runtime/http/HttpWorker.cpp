@@ -143,8 +143,10 @@ bool HttpWorker::canReuseConnection() const {
          std::find(hosts.begin(), hosts.end(), shown_.named.ip) != hosts.end();
 }
 
+/// The server of a new connection has nothing of the request yet.
 void HttpWorker::connect() {
   closeConnection();
+  if (body_) body_->Reset(request_.uploadOffset);
   throughProxy_ = request_.useProxy && XPGetGlobalProxyInfo().type != XPProxyType::none;
   connector_ = std::make_unique<CHttpTCPConnector>(static_cast<CHttpTCPConnectorSink*>(this),
                                                    request_.logId, throughProxy_);
@@ -288,7 +290,6 @@ void HttpWorker::redirect(const std::string& url) {
   }
   request_.url = std::move(*target);
   failures_ = 0;
-  if (body_) body_->Reset(request_.uploadOffset);
   connect();
 }
 
@@ -302,7 +303,6 @@ void HttpWorker::retry() {
     return complete(HttpResult::noConnection);
   }
   log(XPLogLevel::notice, base::format("RetryConnect URL[%s]", request_.url.text.c_str()));
-  if (body_) body_->Reset(request_.uploadOffset);
   connect();
 }
 
@@ -310,7 +310,6 @@ void HttpWorker::retry() {
 void HttpWorker::startOver() {
   if (std::exchange(startedOver_, true)) return complete(HttpResult::failed);
   KillTimer(kSilence);
-  if (body_) body_->Reset(request_.uploadOffset);
   connect();
 }
 
@@ -318,10 +317,7 @@ void HttpWorker::OnClose(CXPTCPSocket&) {
   closeConnection();
   if (!running_ || !answer_) return;
   // A kept connection may have been closed while the request was on its way.
-  if (std::exchange(reused_, false) && answer_->isUntouched()) {
-    if (body_) body_->Reset(request_.uploadOffset);
-    return connect();
-  }
+  if (std::exchange(reused_, false) && answer_->isUntouched()) return connect();
   act(answer_->ended());
 }
 

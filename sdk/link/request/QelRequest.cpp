@@ -46,9 +46,9 @@ int64_t now() {
 }
 
 base::Millis defaultTimeout(const QelContext* context) {
-  const CommonParameter settings =
-      context && context->configManager ? context->configManager->commParameter : CommonParameter();
-  return settings.seconds(&CommonParameter::requestTimeout);
+  constexpr auto setting = &CommonParameter::requestTimeout;
+  return context && context->configManager ? context->configManager->commParameter.seconds(setting)
+                                           : CommonParameter().seconds(setting);
 }
 
 }  // namespace

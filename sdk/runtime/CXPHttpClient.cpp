@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "base/Text.h"
+#include "sdk/runtime/XpFile.h"
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/XpSystem.h"
 #include "sdk/runtime/XpText.h"
@@ -16,6 +17,7 @@ using runtime::HttpForm;
 using runtime::HttpRequest;
 using runtime::HttpUrl;
 using runtime::HttpWorker;
+using xp::io::CFile;
 
 namespace {
 
@@ -45,15 +47,11 @@ std::string quotable(std::string_view name) {
   return text;
 }
 
-std::string withoutFolders(std::string_view path) {
-  return std::string(path.substr(path.find_last_of("/\\") + 1));
-}
-
 /// The head of a form's file part.
 std::string filePart(const HttpForm& form, const std::string& field, const std::string& fileName) {
   std::string text = "--" + form.boundary + "\r\nContent-Disposition: form-data; name=\"" +
                      quotable(field) + "\"; ";
-  if (!fileName.empty()) text += "filename=\"" + quotable(withoutFolders(fileName)) + "\"\r\n";
+  if (!fileName.empty()) text += "filename=\"" + quotable(CFile::GetFileName(fileName)) + "\"\r\n";
   return text +
          "Content-Type: application/octet-stream\r\nContent-Transfer-Encoding: binary\r\n\r\n";
 }
@@ -355,10 +353,10 @@ std::string CXPHttpClient::GetResponseFileName(const std::string& header) const 
   if (const size_t at = value.find(mark); at != std::string::npos) {
     std::string_view name = std::string_view(value).substr(at + mark.size());
     if (name.size() > 2 && name.front() == '"') name = name.substr(1, name.find('"', 1) - 1);
-    return withoutFolders(name);
+    return CFile::GetFileName(name);
   }
   const std::string& url = impl_->answer.url;
-  return withoutFolders(std::string_view(url).substr(0, url.find('?')));
+  return CFile::GetFileName(std::string_view(url).substr(0, url.find('?')));
 }
 
 CXPHttpClient::Server CXPHttpClient::GetIpAndPort() const {

@@ -92,24 +92,6 @@ void takeRuntimeLines() {
   });
 }
 
-/// Web pages have an application number of their own.
-constexpr int32_t kWebPages = 1'000'294;
-
-void makeReports(QelContext& context) {
-  const auto logs = std::make_shared<QelLogReportManager>(&context);
-  const auto web =
-      std::make_shared<QelStatisticsReportManager>(&context, "report4h5.data", kWebPages);
-  context.keyLogCollector = std::make_shared<QelKeyLogCollector>(&context);
-  context.logReportManager = logs;
-  context.h5StatisticsReportManager = web;
-  logs->init();
-  web->init();
-  if (context.statisticsReportManager) return;
-  const auto usual = std::make_shared<QelStatisticsReportManager>(&context, "report.data", 0);
-  context.statisticsReportManager = usual;
-  usual->init();
-}
-
 }  // namespace
 
 std::shared_ptr<QelLoginManager> makeLoginManager(QelContext& context, QelLoginType type) {
@@ -129,10 +111,6 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.notificationCenter = std::make_shared<NotificationCenter>();
   takeRuntimeLines();
   makeConfiguration(context, appInfo, deployment);
-
-  const CommonParameter& settings = context.configManager->commParameter;
-  QelLogger::getInstance()->setMaxDayNum(settings.logCacheTime);
-  QelLogger::getInstance()->setMaxDayFileSize(settings.maxLogFileSize << 20);
 
   // All are made before the first is started: each may look for the others from then on.
   const auto requests = std::make_shared<QelRequestManager>(all);
@@ -168,7 +146,6 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
                                                  : QelLoginType::Nonlogin));
   const auto pings = std::make_shared<QelPingSender>(all);
   CXPTaskBase::RunAndWait(context.task, context.task, [&] {
-    makeReports(context);
     context.configHandler->init();
     logUploads->init();
     reports->init();

@@ -192,6 +192,9 @@ fs::path LogFiles::mergeDay(const std::string& date) const {
 std::optional<LogFiles::Merged> LogFiles::mergeTime(int64_t begin, int64_t end) const {
   // Lines reach the disk some time after they were written.
   constexpr int64_t kSlack = 600;
+  // The disk tells when a file was last written to, not when it was begun; it holds one hour at
+  // most.
+  constexpr int64_t kLongestFile = 3600;
   std::vector<fs::path> all;
   std::vector<fs::path> logs;
   for (const fs::path& day : entries(root_)) {
@@ -201,7 +204,7 @@ std::optional<LogFiles::Merged> LogFiles::mergeTime(int64_t begin, int64_t end) 
       if (path.filename().string().find(".log") == std::string::npos) continue;
       if (::stat(path.c_str(), &facts) != 0) continue;
       all.push_back(path);
-      const int64_t early = std::min(facts.st_ctime, facts.st_mtime);
+      const int64_t early = facts.st_mtime - kLongestFile;
       if (facts.st_mtime + kSlack >= begin && early <= end + kSlack) logs.push_back(path);
     }
   }

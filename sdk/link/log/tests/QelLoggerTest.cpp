@@ -139,8 +139,9 @@ TEST_F(QelLoggerTest, MergesWhatWasWrittenInATimeAndElseTheNewest) {
   };
   const std::string root = folder_.path().string();
   const std::string second = "read file:" + root + "/2024-04-30/18.log, size:17\n2024-04-30/18.log";
-  EXPECT_EQ(merged(noon, noon + 7 * 3600),
-            "read file:" + root + "/2024-04-30/11.log, size:17\n2024-04-30/11.log" + second);
+  const std::string first = "read file:" + root + "/2024-04-30/11.log, size:17\n2024-04-30/11.log";
+  EXPECT_EQ(merged(noon, noon + 7 * 3600), first + second);
+  EXPECT_EQ(merged(noon - 3000, noon - 2400), first) << "minutes in the middle of a file";
   EXPECT_EQ(merged(noon + 3600, noon + 7 * 3600), second);
   EXPECT_EQ(merged(noon + 24 * 3600, noon + 25 * 3600), second) << "better an old log than none";
 }

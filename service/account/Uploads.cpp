@@ -45,16 +45,18 @@ Uploads::Expected Uploads::expect(const Entry& folder, const Entry& file) {
     added.name = tree_.freeName(folder, file.name);
     return {tree_.addFile(folder, std::move(added)).key, {}};
   }
+  const int64_t now = base::clock().wallMs();
+  // Asked for again, it counts as new: it must not be forgotten while its blocks arrive.
   SQLite::Statement& asked =
       query(database_,
-            "SELECT id, key FROM upload WHERE folder = ? AND name = ? AND sha = ? AND done = 0",
-            Bytes{folder.key}, file.name, Bytes{file.sha});
+            "UPDATE upload SET asked = ? WHERE folder = ? AND name = ? AND sha = ? AND done = 0 "
+            "RETURNING id, key",
+            now, Bytes{folder.key}, file.name, Bytes{file.sha});
   if (asked.executeStep()) {
     Expected before{asked.getColumn(0).getString(), asked.getColumn(1).getString()};
     asked.reset();
     return before;
   }
-  const int64_t now = base::clock().wallMs();
   run(database_, "DELETE FROM upload WHERE asked < ?", now - kForgottenAfterMs);
   Expected expected{base::random().uuid(), base::random().bytes(20)};
   run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0)",

@@ -119,6 +119,23 @@ TEST_F(CloudTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
   });
 }
 
+TEST_F(CloudTest, AnUploadThatGoesOnAfterWeeksIsNotForgotten) {
+  const auto ask = [this](const std::string& name) {
+    return ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), name, name))
+        .check_key();
+  };
+  steps([&] { ask("film.mp4"); });
+  machine.runFor(29 * 24h);
+  std::string again;
+  steps([&] { again = ask("film.mp4"); });
+  machine.runFor(2 * 24h);
+  steps([&] {
+    ask("another.mp4");
+    EXPECT_TRUE(cloud->finishUpload(again));
+    EXPECT_EQ(namesIn(*ada, ada->root()), Names{"film.mp4"});
+  });
+}
+
 TEST_F(CloudTest, AnUploadIntoAFolderThatIsGoneEndsInTheRoot) {
   steps([this] {
     const std::string root = ada->root();

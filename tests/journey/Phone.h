@@ -55,7 +55,6 @@ class Phone {
 
  private:
   bool takeUpAccount();
-  bool obtainAccount(const std::string& code);
   std::optional<std::filesystem::path> fetch(const std::string& url, const std::string& cookie,
                                              const std::string& name);
 

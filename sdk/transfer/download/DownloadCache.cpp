@@ -80,7 +80,6 @@ bool DownloadCache::hasCachedForURL(const QString& url) const {
 }
 
 QByteArray DownloadCache::cacheForURL(const QString& url) const {
-  std::lock_guard lock(mutex_);
   return files::read(cacheFile(url)).value_or(QByteArray());
 }
 

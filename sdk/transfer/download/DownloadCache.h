@@ -49,7 +49,8 @@ class DownloadCache {
   bool isNamed(const QString& url) const { return !cacheKey(url).isEmpty(); }
 
   const QString subPath_;
-  mutable std::mutex mutex_;
+  /// For changes only. Each takes place in one step, so that pictures are read side by side.
+  std::mutex mutex_;
 };
 
 /// The same folders with files named after the callers' keys.

@@ -1,15 +1,14 @@
 #include "app/images/TZImageUtil.h"
 
+#include "app/common/Coding.h"
 #include "app/images/TZImageRequest.h"
-#include "base/Digest.h"
-#include "base/Text.h"
 
 TZImageRequest TZImageRequest::requestWithUrl(const QString& url, const QString& key) {
   return {url, key.isNull() ? TZImageUtil::MD5(url) : key};
 }
 
 QString TZImageUtil::MD5(const QString& text) {
-  return QString::fromStdString(base::toHex(base::md5(text.toStdString())));
+  return md5Hash(text);
 }
 
 const TZImageCacheFiter& TZImageUtil::intelligentFiter() {

@@ -14,13 +14,13 @@ namespace base {
 /// is "name = value"; names are dotted, such as "access.port". Bytes stand in base64.
 class Deployment {
  public:
-  /// None when there is no such file: then say so to the user.
+  /// nullopt when there is no such file: then say so to the user.
   static std::optional<Deployment> load(const std::filesystem::path& path = defaultPath());
   /// The file that ZELVAR_DEPLOYMENT names, else one in the user's data folder.
   static std::filesystem::path defaultPath();
-  bool save(const std::filesystem::path& path = defaultPath()) const;
+  [[nodiscard]] bool save(const std::filesystem::path& path = defaultPath()) const;
 
-  /// Empty, 0 or none when missing.
+  /// Empty or 0 when missing.
   std::string text(std::string_view name) const;
   int64_t number(std::string_view name) const;
   std::string bytes(std::string_view name) const;

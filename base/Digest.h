@@ -58,7 +58,7 @@ struct FileDigests {
 /// How much of a file is read at once. The cloud cuts files into blocks of this size.
 constexpr size_t kDigestPiece = 524'288;
 
-/// Both digests in one pass; none when the file cannot be read to its end. `cancelled` is asked
+/// Both digests in one pass; nullopt when the file cannot be read to its end. `cancelled` is asked
 /// between pieces.
 std::optional<FileDigests> digestFile(const std::filesystem::path& path,
                                       const std::function<bool()>& cancelled = nullptr);

@@ -19,8 +19,8 @@ struct Delayed {
 };
 
 /// Runs blocks. A serial executor runs one at a time in the order of posting; the global one runs
-/// many side by side and never lacks a thread. Any thread may post. When the last reference goes,
-/// what was posted still runs and delayed blocks are dropped.
+/// many side by side and starts a thread when all are busy. Any thread may post. When the last
+/// reference goes, what was posted still runs and delayed blocks are dropped.
 class Executor : public std::enable_shared_from_this<Executor> {
  public:
   virtual ~Executor() = default;
@@ -37,7 +37,7 @@ class Executor : public std::enable_shared_from_this<Executor> {
   virtual const std::string& name() const = 0;
 
   bool isCurrent() const { return current().get() == this; }
-  /// The executor whose block is running; none on a plain thread.
+  /// The executor whose block is running; null on a plain thread.
   static std::shared_ptr<Executor> current();
 };
 

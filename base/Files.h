@@ -27,17 +27,17 @@ class File {
   }
   ~File();
 
-  /// Fills as much as there is; 0 at the end, none on an error.
+  /// Fills as much as there is; 0 at the end, nullopt on an error.
   std::optional<size_t> read(char* to, size_t size) const;
   std::optional<size_t> readAt(int64_t offset, char* to, size_t size) const;
-  bool write(std::string_view bytes) const;
-  bool writeAt(int64_t offset, std::string_view bytes) const;
-  bool truncate(int64_t size) const;
+  [[nodiscard]] bool write(std::string_view bytes) const;
+  [[nodiscard]] bool writeAt(int64_t offset, std::string_view bytes) const;
+  [[nodiscard]] bool truncate(int64_t size) const;
   bool seek(int64_t offset) const;
   /// -1 on an error.
   int64_t size() const;
   /// Until the bytes lie on the disk.
-  bool sync() const;
+  [[nodiscard]] bool sync() const;
   int descriptor() const { return descriptor_; }
 
  private:
@@ -45,7 +45,7 @@ class File {
   int descriptor_ = -1;
 };
 
-/// None when the file is missing, unreadable or larger than the cap.
+/// nullopt when the file is missing, unreadable or larger than the cap.
 std::optional<std::string> readFile(const std::filesystem::path& path, size_t cap = 1 << 30);
 
 /// For content that will take the place of the file when it is complete. Short, because the file's
@@ -57,7 +57,7 @@ enum class Durable { process, machine };
 
 /// Puts the bytes in place of the whole file in one step: whoever reads sees the old or the new
 /// content, never a mixture. Missing folders are made. Only this user can read the result.
-bool replaceFile(const std::filesystem::path& path, std::string_view bytes,
-                 Durable durable = Durable::machine);
+[[nodiscard]] bool replaceFile(const std::filesystem::path& path, std::string_view bytes,
+                               Durable durable = Durable::machine);
 
 }  // namespace base

@@ -8,7 +8,7 @@ namespace base {
 
 enum class Packing { zlib, gzip, raw, detect };
 
-/// Unpacked bytes; none when the data is damaged, cut off or would grow beyond the cap. Outside
+/// Unpacked bytes; nullopt when the data is damaged, cut off or would grow beyond the cap. Outside
 /// data never makes us allocate more than it can really hold.
 std::optional<std::string> inflate(std::string_view packed, size_t cap,
                                    Packing packing = Packing::detect);

@@ -69,7 +69,7 @@ class Process {
   std::vector<std::type_index> order_;
 };
 
-/// The one T of this program, made on first use. Where a class has a sharedInstance, this is it.
+/// The process-wide instance of T, made on first use.
 template <class T>
 const std::shared_ptr<T>& shared() {
   return Process::current().shared<T>();

@@ -6,8 +6,8 @@
 
 namespace base {
 
-/// Where all chance comes from, so that a simulation can draw it from a seed. Any thread. In a real
-/// run it is fit for keys.
+/// Where all randomness comes from, so that a simulation can draw it from a seed. Any thread. In a
+/// real run it is fit for keys.
 class RandomSource {
  public:
   virtual ~RandomSource() = default;

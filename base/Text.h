@@ -11,16 +11,16 @@ namespace base {
 
 std::string toHex(std::string_view bytes);
 std::string toUpperHex(std::string_view bytes);
-/// None for an odd length or a digit that is none.
+/// nullopt for an odd length or an invalid digit.
 std::optional<std::string> fromHex(std::string_view text);
 
 std::string toBase64(std::string_view bytes);
-/// Line ends and blanks are skipped; anything else out of place gives none.
+/// Line ends and blanks are skipped; anything else out of place gives nullopt.
 std::optional<std::string> fromBase64(std::string_view text);
 
 /// Escapes every byte but ASCII letters, digits, "-._~" and those given.
 std::string percentEncode(std::string_view text, std::string_view alsoSafe = "");
-/// None when a percent sign lacks its two digits.
+/// nullopt when a percent sign lacks its two digits.
 std::optional<std::string> percentDecode(std::string_view text);
 
 std::vector<std::string_view> split(std::string_view text, char separator);
@@ -29,7 +29,7 @@ std::string_view trim(std::string_view text);
 std::string toLower(std::string_view text);
 bool equalIgnoringCase(std::string_view a, std::string_view b);
 
-/// The whole text as a number of the type, else none: toNumber<int64_t>("42").
+/// The whole text as a number of the type, else nullopt: toNumber<int64_t>("42").
 template <class T>
 std::optional<T> toNumber(std::string_view text);
 

@@ -123,7 +123,7 @@ void measureDefaults(const base::testing::TempFolder& folder) {
       "files replaced",
       [&] {
         for (int i = 0; i < kSettings; ++i) {
-          base::replaceFile(folder / "plain", bytes, base::Durable::process);
+          if (!base::replaceFile(folder / "plain", bytes, base::Durable::process)) std::abort();
         }
       });
 }
@@ -143,7 +143,8 @@ void measureArchives(const base::testing::TempFolder& folder) {
       "texts of a set archived to a file", kTexts,
       [&] {
         const QByteArray archive = platform::Archive::write(value);
-        base::replaceFile(folder / "ids", archive.toStdString(), base::Durable::process);
+        if (!base::replaceFile(folder / "ids", archive.toStdString(), base::Durable::process))
+          std::abort();
       },
       "copied", copy);
   compare(

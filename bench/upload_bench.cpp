@@ -126,10 +126,11 @@ int main() {
   std::string list;
   for (int i = 0; i < kFiles; ++i) {
     const std::string path = (folder / std::to_string(i)).string();
-    base::replaceFile(path, base::random().bytes(10'000), base::Durable::process);
+    if (!base::replaceFile(path, base::random().bytes(10'000), base::Durable::process))
+      std::abort();
     list += "url=" + host + "/\nform=\"data=@" + path + "\"\noutput=/dev/null\nnext\n";
   }
-  base::replaceFile(folder / "list", list.substr(0, list.size() - 5));
+  if (!base::replaceFile(folder / "list", list.substr(0, list.size() - 5))) std::abort();
   compare(
       "1,000 files of 10 KB", "curl",
       [&] {

@@ -1,25 +1,43 @@
 include(GoogleTest)
+include(PrecompiledHeaders)
 
-# zelvar_component(NAME [DEPENDS targets...] [TEST_DEPENDS targets...])
+# zelvar_component(NAME [DEPENDS targets...] [TEST_DEPENDS targets...]
+#                       [TESTING_NAME name] [TESTING_DEPENDS targets...])
 #
 # Makes a library of the folder that calls it: every .cpp beside its CMakeLists.txt and in folders
-# below, apart from tests/, testing/ and files named main.cpp. The files of tests/ become the program
-# NAME_tests, whose cases ctest knows one by one. Headers are included by their path from the root.
+# below, apart from tests/, testing/ and files named main.cpp. The files of testing/, fixtures that
+# other folders' tests use too, become the library NAME_testing. The files of tests/ become the
+# program NAME_tests, whose cases ctest knows one by one. Headers are included by their path from
+# the root.
 function(zelvar_component name)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "DEPENDS;TEST_DEPENDS")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "TESTING_NAME" "DEPENDS;TEST_DEPENDS;TESTING_DEPENDS")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
   set(tests ${sources})
+  set(testing ${sources})
   list(FILTER tests INCLUDE REGEX "^tests/")
+  list(FILTER testing INCLUDE REGEX "^testing/")
   list(FILTER sources EXCLUDE REGEX "(^|/)tests/|(^|/)testing/|(^|/)main\\.cpp$")
 
   if(sources)
     add_library(${name} STATIC ${sources})
     target_link_libraries(${name} PUBLIC ${arg_DEPENDS} PRIVATE zelvar_warnings)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+    zelvar_precompile(${name})
   else()
     add_library(${name} INTERFACE)
     target_link_libraries(${name} INTERFACE ${arg_DEPENDS})
     target_include_directories(${name} INTERFACE ${CMAKE_SOURCE_DIR})
+  endif()
+
+  if(testing)
+    if(NOT arg_TESTING_NAME)
+      set(arg_TESTING_NAME ${name}_testing)
+    endif()
+    add_library(${arg_TESTING_NAME} STATIC ${testing})
+    target_link_libraries(${arg_TESTING_NAME} PUBLIC ${name} ${arg_TESTING_DEPENDS}
+                                              PRIVATE zelvar_warnings)
+    zelvar_precompile(${arg_TESTING_NAME} TESTS)
+    list(APPEND arg_TEST_DEPENDS ${arg_TESTING_NAME})
   endif()
 
   if(tests)
@@ -34,6 +52,9 @@ function(zelvar_tests name)
   # A dependency may bring a main() of its own; the plain one is only taken when none did.
   target_link_libraries(${name} PRIVATE ${arg_DEPENDS} base_testing zelvar_warnings
                                         GTest::gmock_main GTest::gmock GTest::gtest)
+  zelvar_precompile(${name} TESTS)
+  # Test bodies are long and run once: optimising them further costs more than it saves.
+  target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O1>)
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
                        PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()

@@ -2,8 +2,11 @@
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
-set(CMAKE_POSITION_INDEPENDENT_CODE ON)
 set(CMAKE_CXX_VISIBILITY_PRESET hidden)
+
+# One code model for libraries and programs, because they share precompiled headers.
+add_compile_options(-fPIC -pipe)
+add_link_options(-fuse-ld=lld)
 
 set(ZELVAR_SANITIZE "" CACHE STRING "Sanitizers, comma separated: address,undefined or thread")
 
@@ -15,21 +18,28 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1 -DNDEBUG")
 
 find_program(ZELVAR_CCACHE ccache)
 if(ZELVAR_CCACHE)
-  # Relative paths let two checkouts share their objects.
+  # Relative paths let two checkouts share their objects. The sloppiness is what ccache asks for
+  # before it accepts precompiled headers.
   set(CMAKE_CXX_COMPILER_LAUNCHER
-      ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
       ${ZELVAR_CCACHE})
+  add_compile_options(-fpch-preprocess)
 endif()
 
 # What our own code must satisfy; generated and foreign code is not held to it.
+# The last line's warnings are false alarms of GCC 12 inside a precompiled std::string.
 add_library(zelvar_warnings INTERFACE)
 target_compile_options(zelvar_warnings INTERFACE
-    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wnon-virtual-dtor)
+    -Wall -Wextra -Werror -Wno-missing-field-initializers -Wnon-virtual-dtor
+    -Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
 
 if(ZELVAR_SANITIZE)
   add_compile_options(-fsanitize=${ZELVAR_SANITIZE} -fno-omit-frame-pointer)
   add_link_options(-fsanitize=${ZELVAR_SANITIZE})
   if(ZELVAR_SANITIZE MATCHES undefined)
     add_compile_options(-fno-sanitize-recover=undefined)
+    # Instrumented code is slow to optimise; the sanitizers find more in code that isn't.
+    set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
   endif()
 endif()

@@ -98,7 +98,7 @@ TEST(ReplaceFile, ASurvivorOfKillsReadsTheOldOrTheNewContent) {
     const pid_t child = ::fork();
     if (child == 0) {
       for (char letter = 'b';; letter = letter == 'z' ? 'b' : static_cast<char>(letter + 1)) {
-        replaceFile(path, std::string(100'000, letter), Durable::process);
+        EXPECT_TRUE(replaceFile(path, std::string(100'000, letter), Durable::process));
       }
     }
     ::usleep(static_cast<useconds_t>(1000 + random().below(9000)));

@@ -13,19 +13,20 @@ namespace platform {
 /// and never throws. Any thread.
 class Archive {
  public:
-  /// Null when something in the value cannot be archived. None is left out of maps and records.
+  /// Null when something in the value cannot be archived. Null values are left out of maps and
+  /// records.
   static QByteArray write(const QVariant& value);
   static QByteArray write(const Record& record);
 
   /// Invalid, and logged, when the bytes are damaged or foreign. Makes records only of the given
   /// classes and those that their fields name; another class becomes its nearest known ancestor,
-  /// or none.
+  /// or an invalid value.
   template <class... Records>
   static QVariant read(const QByteArray& bytes) {
     const std::vector<const RecordTable*> known{&Records::fields()...};
     return read(bytes, known);
   }
-  /// None also when the bytes hold something else.
+  /// Null also when the bytes hold something else.
   template <class T, class... MoreRecords>
   static std::shared_ptr<T> readRecord(const QByteArray& bytes) {
     const QVariant value = read<T, MoreRecords...>(bytes);

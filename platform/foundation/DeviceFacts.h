@@ -33,7 +33,7 @@ struct DeviceFacts {
   static void set(const DeviceFacts& facts);
 };
 
-/// Free physical memory, and what this program takes; none when the system does not tell.
+/// Free physical memory, and what this program takes; nullopt when the system does not tell.
 std::optional<uint64_t> freeMemoryBytes();
 std::optional<uint64_t> usedMemoryBytes();
 

@@ -17,7 +17,7 @@ namespace platform {
 class Record;
 using RecordPtr = std::shared_ptr<Record>;
 
-/// How a member of a record turns into a mixed value and back. Containers count as none when they
+/// How a member of a record turns into a mixed value and back. Containers count as null when they
 /// are empty; where that makes a difference, the member is a std::optional.
 template <class T>
 struct FieldValue {

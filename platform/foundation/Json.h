@@ -14,7 +14,7 @@ namespace platform {
 /// Empty when the bytes are damaged or hold no object.
 QJsonObject jsonObject(const QByteArray& bytes);
 
-/// A number, or a text that is one, as servers send both; none for anything else.
+/// A number, or a text that is one, as servers send both; nullopt for anything else.
 std::optional<int64_t> jsonInteger(const QJsonValue& value);
 /// Null when the value is no text.
 QString jsonText(const QJsonValue& value);

@@ -25,7 +25,7 @@ class Subject {
   template <class T>
   Subject(T* object) : Subject(std::shared_ptr<T>(std::shared_ptr<void>(), object)) {}
 
-  /// The object, when it was posted as exactly this type; else none.
+  /// The object, when it was posted as exactly this type; else null.
   template <class T>
   std::shared_ptr<T> as() const {
     return type_ == typeid(T) ? std::static_pointer_cast<T>(object_) : nullptr;
@@ -38,7 +38,7 @@ class Subject {
   std::type_index type_ = typeid(void);
 };
 
-/// None, or values under texts or numbers.
+/// Empty, or values under texts or numbers.
 using UserInfo = std::variant<std::monostate, QVariantMap, QHash<int, QVariant>>;
 
 struct Notification {

@@ -23,7 +23,7 @@ class PropertyList {
   static QVariant plain(const QVariant& value);
 };
 
-/// Qt's variants keep null texts and bytes as values; for us they are none.
+/// Qt's variants keep null texts and bytes as values; for us they are absent.
 bool isNone(const QVariant& value);
 
 }  // namespace platform

@@ -18,9 +18,9 @@ struct Field {
   int number = 0;
   bool required = false;
   size_t width = 0;
-  /// Invalid when the field holds none. Numbers always hold a value.
+  /// Invalid when the field is null. Numbers always hold a value.
   QVariant (*get)(const Record&) = nullptr;
-  /// None, or a value of another kind, sets 0 or none.
+  /// Null, or a value of another kind, sets 0 or null.
   void (*set)(Record&, const QVariant&) = nullptr;
   /// The class of a field that holds records.
   const RecordTable* (*nested)() = nullptr;
@@ -46,7 +46,7 @@ class Record {
   virtual ~Record() = default;
   virtual const RecordTable& recordTable() const = 0;
 
-  /// Invalid when none or unknown. A leading underscore may be left out of the name.
+  /// Invalid when null or unknown. A leading underscore may be left out of the name.
   QVariant value(QStringView name) const;
   /// Does nothing when the record has no such field.
   void setValue(QStringView name, const QVariant& value);
@@ -70,7 +70,7 @@ class RecordTable {
   /// The most derived class first; within a class the narrow fields first, then as declared.
   const std::vector<const Field*>& fields() const { return all_; }
   const Field* find(QStringView name) const;
-  /// None for an abstract class.
+  /// Empty for an abstract class.
   RecordPtr make() const { return make_ ? make_() : nullptr; }
 
   RecordTable(const RecordTable&) = delete;

@@ -12,8 +12,8 @@
 
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelPacketHead.h"
-#include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/ZmfPacket.h"
+#include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessFaults.h"
 #include "service/access/Tickets.h"
 #include "service/account/Cloud.h"

@@ -26,7 +26,7 @@ ArrivingContent::ArrivingContent(ContentStore& store, std::vector<std::string> d
   if (accepted_.size() != digests_.size()) accepted_.assign(digests_.size(), '\0');
   data_ = base::File::open(file, base::FileMode::readWrite);
   journal_ = base::File::open(journalPath(), base::FileMode::readWrite);
-  if (journal_) journal_->writeAt(0, accepted_);
+  if (journal_ && !journal_->writeAt(0, accepted_)) journal_.reset();
 }
 
 size_t ArrivingContent::blockCount(int64_t size) {

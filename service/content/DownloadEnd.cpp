@@ -83,7 +83,8 @@ ServedFile DownloadEnd::thumbnail(const Download& download) {
   if (!picture) {
     picture = makeThumbnail(store_.path(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
-    base::replaceFile(kept, *picture, base::Durable::process);
+    // A thumbnail that cannot be kept is made again.
+    (void)base::replaceFile(kept, *picture, base::Durable::process);
   }
   return {{200, {{"Content-Type", "image/jpeg"}}, std::move(*picture)}};
 }

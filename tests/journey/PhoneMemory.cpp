@@ -2,6 +2,7 @@
 
 #include "base/Bytes.h"
 #include "base/Files.h"
+#include "base/Log.h"
 
 namespace journey {
 namespace {
@@ -61,7 +62,9 @@ void PhoneMemory::write() const {
       }
     }
   }
-  base::replaceFile(folder_ / "phone", writer.bytes(), base::Durable::process);
+  if (!base::replaceFile(folder_ / "phone", writer.bytes(), base::Durable::process)) {
+    base::logError("journey", "the login cannot be stored");
+  }
 }
 
 std::string PhoneMemory::lastAccount(QelLoginType type) {

@@ -67,11 +67,12 @@ fs::path madeUpFolder(const fs::path& phone) {
   fs::remove_all(draft);
   for (const char* const day : {"第一天", "第二天", "第三天"}) {
     for (int file = 1; file <= 12; ++file) {
-      base::replaceFile(draft / day / ("照片" + std::to_string(file) + ".jpg"),
-                        base::random().bytes(20'000 + 30'000 * file), base::Durable::process);
+      (void)base::replaceFile(draft / day / ("照片" + std::to_string(file) + ".jpg"),
+                              base::random().bytes(20'000 + 30'000 * file), base::Durable::process);
     }
   }
-  base::replaceFile(draft / "电影.mp4", base::random().bytes(12'000'000), base::Durable::process);
+  (void)base::replaceFile(draft / "电影.mp4", base::random().bytes(12'000'000),
+                          base::Durable::process);
   fs::rename(draft, folder);
   return folder;
 }

@@ -57,21 +57,21 @@ TEST_F(KeychainTest, NeverTakesUnreadableForEmptyNorWritesOverIt) {
     EXPECT_FALSE(next.replace("ticket", "new")) << what;
     EXPECT_FALSE(next.remove("ticket")) << what;
   };
-  base::replaceFile(folder_ / "keychain", good.substr(0, good.size() - 1));
+  EXPECT_TRUE(base::replaceFile(folder_ / "keychain", good.substr(0, good.size() - 1)));
   expectUnreadable("cut off");
-  base::replaceFile(folder_ / "keychain", good);
+  EXPECT_TRUE(base::replaceFile(folder_ / "keychain", good));
   std::filesystem::remove(folder_ / "keychain.key");
   expectUnreadable("without its key");
   std::filesystem::create_directory(folder_ / "keychain.key");
   expectUnreadable("with a key that cannot be read");
 
   std::filesystem::remove(folder_ / "keychain.key");
-  base::replaceFile(folder_ / "keychain.key", key);
+  EXPECT_TRUE(base::replaceFile(folder_ / "keychain.key", key));
   Keychain next(folder_.path());
   EXPECT_EQ(next.load("ticket").bytes, "secret") << "readable again, nothing lost";
   EXPECT_FALSE(next.startOver()) << "only for an unreadable one";
 
-  base::replaceFile(folder_ / "keychain", "damaged");
+  EXPECT_TRUE(base::replaceFile(folder_ / "keychain", "damaged"));
   Keychain last(folder_.path());
   EXPECT_TRUE(last.startOver());
   EXPECT_TRUE(last.replace("ticket", "new"));

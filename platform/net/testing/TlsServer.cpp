@@ -66,7 +66,7 @@ struct TlsServer::Keys {
 TlsServer::TlsServer(const std::string& hostName, Handler handler)
     : handler_(std::move(handler)), keys_(std::make_unique<Keys>(hostName)) {
   authority_ = keys_->folder / "authority.pem";
-  base::replaceFile(authority_, keys_->pem());
+  if (!base::replaceFile(authority_, keys_->pem())) std::abort();
   server_ = std::make_unique<base::LoopbackServer>([this](base::Connection& peer) { serve(peer); });
 }
 

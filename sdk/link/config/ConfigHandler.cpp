@@ -8,7 +8,7 @@
 #include "sdk/link/config/ServerLists.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelLog.h"
-#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace {
 

@@ -140,7 +140,9 @@ void LogFiles::clear() {
     }
     if (day != currentPath_.parent_path()) removeLogged(day);
   }
-  if (current_) current_->truncate(0);
+  if (current_ && !current_->truncate(0)) {
+    qelError()("remove file error. file:%s, errno:%d", currentPath_.c_str(), errno);
+  }
 }
 
 std::optional<int64_t> LogFiles::currentSize() const {

@@ -7,7 +7,7 @@
 
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/core/QelLoginTypes.h"
-#include "sdk/link/wire/DromFields.h"
+#include "sdk/tagged/DromFields.h"
 
 /// How the application speaks of accounts: texts, bytes, and numbers for flags and times.
 using QelLoginValue = std::variant<std::string, qelkel::Bytes, int64_t>;

@@ -4,7 +4,7 @@
 #include <string_view>
 
 #include "sdk/link/request/OpenSSLECDHWrapper.h"
-#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/tagged/UniAttribute.h"
 
 /// Lets the server encrypt one answer so that only we can read it, before there is any ticket: we
 /// send a public key, it answers with its own.

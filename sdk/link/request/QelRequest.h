@@ -17,8 +17,8 @@
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelData.h"
 #include "sdk/link/wire/QelPacketUtil.h"
-#include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/ZmfPacket.h"
+#include "sdk/tagged/UniAttribute.h"
 
 class QelContext;
 class QelLogin;

@@ -14,10 +14,10 @@
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelLog.h"
-#include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/link/wire/ZmfPacket.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace {
 

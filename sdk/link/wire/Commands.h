@@ -7,7 +7,7 @@
 #include <tuple>
 #include <vector>
 
-#include "sdk/link/wire/DromFields.h"
+#include "sdk/tagged/DromFields.h"
 
 /// The business data of the link's own commands. "reserved" fields travel but mean nothing to us.
 /// The table of each struct rules both directions; all fields may be absent unless it says

@@ -3,9 +3,9 @@
 #include <string>
 #include <string_view>
 
-#include "sdk/link/wire/DromErrors.h"
-#include "sdk/link/wire/DromInputStream.h"
-#include "sdk/link/wire/DromOutputStream.h"
+#include "sdk/tagged/DromErrors.h"
+#include "sdk/tagged/DromInputStream.h"
+#include "sdk/tagged/DromOutputStream.h"
 
 /// Whole messages in the tagged format, with codes in place of exceptions.
 

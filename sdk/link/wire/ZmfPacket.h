@@ -6,7 +6,7 @@
 #include <string_view>
 #include <tuple>
 
-#include "sdk/link/wire/DromFields.h"
+#include "sdk/tagged/DromFields.h"
 
 /// The body of every packet: what a request and an answer say beside their business data.
 namespace NEWZMF_PROTOCAL {

@@ -43,7 +43,7 @@ TEST(RuntimeFolder, IsMadeWithItsParentsAndListed) {
   EXPECT_TRUE(CDirectory::Create(root + "/a/b/c/"));
   EXPECT_FALSE(CDirectory::Create(root + "/a/b")) << "it exists";
   for (const char* name : {"x.log", ".hidden", "a/deep.log", "a/b/c/deeper.log"}) {
-    base::replaceFile(root + "/" + name, "text");
+    ASSERT_TRUE(base::replaceFile(root + "/" + name, "text"));
   }
   std::filesystem::create_directory_symlink(root + "/a", root + "/link");
 

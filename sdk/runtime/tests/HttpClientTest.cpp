@@ -380,7 +380,7 @@ TEST_P(HttpClient, NeverJoinsTwoVersionsOfAFile) {
 TEST_P(HttpClient, ResumesOnlyWhereTheServersPartBegins) {
   CutFile file{.bytes = "0123456789"};
   const std::string path = folder / "file";
-  const auto hold = [&](const std::string& bytes) { base::replaceFile(path, bytes); };
+  const auto hold = [&](const std::string& bytes) { ASSERT_TRUE(base::replaceFile(path, bytes)); };
   const auto download = [&](bool resume) {
     return run([&] { return client->Download(server.url("/"), path, resume); });
   };

@@ -73,7 +73,9 @@ void xpRESTfulSDKPrv::setIPConfig(const std::string& optimumIP, const std::strin
     backupIP_ = backupIP;
   }
   if (localPath.empty()) return uploadError("exception!! no file path");
-  base::replaceFile(configFile(localPath), optimumIP, base::Durable::process);
+  if (!base::replaceFile(configFile(localPath), optimumIP, base::Durable::process)) {
+    uploadError("the best address cannot be stored");
+  }
 }
 
 std::string xpRESTfulSDKPrv::getOptimumIP() {

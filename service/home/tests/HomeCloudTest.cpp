@@ -43,7 +43,7 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   HomeCloud other(folder / "other");
   base::Deployment taken = other.deployment();
   taken.setNumber("upload.port", home.port());
-  taken.save(HomeCloud::deploymentPath(folder / "third"));
+  EXPECT_TRUE(taken.save(HomeCloud::deploymentPath(folder / "third")));
   HomeCloud third(folder / "third");
   EXPECT_NE(third.port(), home.port());
   EXPECT_EQ(third.deployment().number("access.ports"), third.port());

@@ -23,15 +23,15 @@ class World {
   explicit World(uint64_t seed) : machine(seed) {
     for (const char* const day : {"one", "two"}) {
       for (uint64_t file = machine.random().below(4); file > 0; --file) {
-        base::replaceFile(folder / "trip" / day / (std::to_string(file) + ".jpg"),
-                          machine.random().bytes(machine.random().below(3000)),
-                          base::Durable::process);
+        EXPECT_TRUE(base::replaceFile(folder / "trip" / day / (std::to_string(file) + ".jpg"),
+                                      machine.random().bytes(machine.random().below(3000)),
+                                      base::Durable::process));
       }
     }
-    base::replaceFile(folder / "trip" / "empty.txt", "", base::Durable::process);
+    EXPECT_TRUE(base::replaceFile(folder / "trip" / "empty.txt", "", base::Durable::process));
     // Several blocks, so that channels and half-done uploads are part of it.
-    base::replaceFile(folder / "trip" / "film.mp4", machine.random().bytes(1'300'000),
-                      base::Durable::process);
+    EXPECT_TRUE(base::replaceFile(folder / "trip" / "film.mp4", machine.random().bytes(1'300'000),
+                                  base::Durable::process));
   }
 
   void startPhone() {

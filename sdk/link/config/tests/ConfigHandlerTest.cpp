@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/testing/TempFolder.h"
-#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "sdk/link/request/testing/TestAccessServer.h"
 
-#include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/ZmfCompress.h"
+#include "sdk/tagged/UniAttribute.h"
 
 using NEWZMF_PROTOCAL::ZmfBusiControl;
 

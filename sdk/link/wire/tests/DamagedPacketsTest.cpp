@@ -6,9 +6,9 @@
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ServerPackets.h"
-#include "sdk/link/wire/UniAttribute.h"
 #include "sdk/link/wire/tests/GoldenPackets.h"
 #include "sdk/link/wire/tests/LargestAllocation.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "base/Text.h"
 #include "sdk/link/wire/Gask.h"
-#include "sdk/link/wire/UniPacket.h"
+#include "sdk/tagged/UniPacket.h"
 
 using namespace qelkel;
 

@@ -101,13 +101,13 @@ TEST(Phone, DISABLED_Downloads) {
 class TransferJourney : public ::testing::Test {
  protected:
   TransferJourney() {
-    base::replaceFile(folder_ / "film", film_);
+    EXPECT_TRUE(base::replaceFile(folder_ / "film", film_));
     base::Deployment settings;
     for (const char* name : {"upload", "statistics"}) {
       settings.setText(std::string(name) + ".host", "127.0.0.1");
       settings.setNumber(std::string(name) + ".port", server_.port());
     }
-    settings.save(folder_ / "deployment");
+    EXPECT_TRUE(settings.save(folder_ / "deployment"));
     set("ZELVAR_DEPLOYMENT", path("deployment"));
     set("ZELVAR_PHONE", path("phone"));
     set("JOURNEY_FILM", path("film"));

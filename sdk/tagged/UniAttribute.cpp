@@ -1,4 +1,4 @@
-#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace qelgask {
 

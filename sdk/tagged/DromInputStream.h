@@ -9,7 +9,7 @@
 #include <type_traits>
 #include <vector>
 
-#include "sdk/link/wire/DromFields.h"
+#include "sdk/tagged/DromFields.h"
 
 namespace qelkel {
 

@@ -1,8 +1,8 @@
-#include "sdk/link/wire/DromInputStream.h"
+#include "sdk/tagged/DromInputStream.h"
 
 #include "base/Bytes.h"
 #include "base/Log.h"
-#include "sdk/link/wire/DromErrors.h"
+#include "sdk/tagged/DromErrors.h"
 
 namespace qelkel {
 namespace {

@@ -1,4 +1,4 @@
-#include "sdk/link/wire/UniPacket.h"
+#include "sdk/tagged/UniPacket.h"
 
 #include "base/Bytes.h"
 

@@ -6,8 +6,8 @@
 #include <string_view>
 #include <tuple>
 
-#include "sdk/link/wire/DromFields.h"
-#include "sdk/link/wire/UniAttribute.h"
+#include "sdk/tagged/DromFields.h"
+#include "sdk/tagged/UniAttribute.h"
 
 namespace qelgask {
 

@@ -7,8 +7,8 @@
 #include <type_traits>
 #include <vector>
 
-#include "sdk/link/wire/DromInputStream.h"
-#include "sdk/link/wire/DromOutputStream.h"
+#include "sdk/tagged/DromInputStream.h"
+#include "sdk/tagged/DromOutputStream.h"
 
 namespace qelgask {
 

@@ -27,10 +27,11 @@ struct LogIds {
 };
 
 std::string newBoundary() {
-  constexpr std::string_view letters =
+  constexpr std::string_view kLetters =
       "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ";
   std::string boundary;
-  for (int i = 0; i < 6; ++i) boundary += letters[static_cast<size_t>(xp_rand()) % letters.size()];
+  for (int i = 0; i < 6; ++i)
+    boundary += kLetters[static_cast<size_t>(xp_rand()) % kLetters.size()];
   return boundary;
 }
 
@@ -348,10 +349,10 @@ std::optional<std::string> CXPHttpClient::QueryInfo(const std::string& name) con
 }
 
 std::string CXPHttpClient::GetResponseFileName(const std::string& header) const {
-  constexpr std::string_view mark = "filename=";
+  constexpr std::string_view kMark = "filename=";
   const std::string value = QueryInfo(header).value_or("");
-  if (const size_t at = value.find(mark); at != std::string::npos) {
-    std::string_view name = std::string_view(value).substr(at + mark.size());
+  if (const size_t at = value.find(kMark); at != std::string::npos) {
+    std::string_view name = std::string_view(value).substr(at + kMark.size());
     if (name.size() > 2 && name.front() == '"') name = name.substr(1, name.find('"', 1) - 1);
     return CFile::GetFileName(name);
   }

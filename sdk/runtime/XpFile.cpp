@@ -111,8 +111,8 @@ int64_t CFile::GetSize() const {
 }
 
 bool CFile::Seek(int64_t offset, eSeekWhence whence) {
-  constexpr int origins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
-  return file_ && fseeko(file_.get(), offset, origins[static_cast<int>(whence)]) == 0;
+  constexpr int kOrigins[] = {SEEK_SET, SEEK_CUR, SEEK_END};
+  return file_ && fseeko(file_.get(), offset, kOrigins[static_cast<int>(whence)]) == 0;
 }
 
 bool CFile::SetSize(int64_t size) {

@@ -27,20 +27,20 @@ using Kind = AccessFault::Kind;
 
 /// Codes of the server that the client acts upon.
 namespace code {
-constexpr int16_t unknownCommand = 1001;
-constexpr int16_t notKept = 1002;
-constexpr int16_t identifyAgain = 1053;
-constexpr int16_t ticketExpired = 1065;
-constexpr int16_t signInAgain = 1903;
-constexpr int16_t tokenExpired = 1950;
+constexpr int16_t kUnknownCommand = 1001;
+constexpr int16_t kNotKept = 1002;
+constexpr int16_t kIdentifyAgain = 1053;
+constexpr int16_t kTicketExpired = 1065;
+constexpr int16_t kSignInAgain = 1903;
+constexpr int16_t kTokenExpired = 1950;
 }  // namespace code
 
 /// How a login proves itself in its packets.
 namespace token {
-constexpr int32_t refresh = 192;
-constexpr int32_t access = 193;
-constexpr int32_t messenger = 224;
-constexpr int32_t openIdKey = 1;
+constexpr int32_t kRefresh = 192;
+constexpr int32_t kAccess = 193;
+constexpr int32_t kMessenger = 224;
+constexpr int32_t kOpenIdKey = 1;
 }  // namespace token
 
 constexpr base::Millis kCodeLife = 10min;
@@ -201,7 +201,7 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
     return {.businessCode = static_cast<int16_t>(fault->value),
             .message = std::to_string(fault->value) + "|"};
   }
-  if (!identify(client, request)) return {.code = code::identifyAgain};
+  if (!identify(client, request)) return {.code = code::kIdentifyAgain};
 
   const bool isBusiness = request.ServiceCmd.starts_with("zelvar.");
   const auto found = commands().find(request.ServiceCmd);
@@ -209,12 +209,12 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
     // A probe wants nothing but to know how long it takes.
     if (request.ServiceCmd.starts_with("qeltest/")) return {.data = businessData(request)};
     base::logWarning("access", "nobody answers " + request.ServiceCmd);
-    return {.code = code::unknownCommand};
+    return {.code = code::kUnknownCommand};
   }
   Call call{client, head, request};
   if (const int16_t refused = authenticate(call)) return {.code = refused};
   if (!isBusiness) return (this->*found->second)(call);
-  return call.user ? business(call) : Result{.code = code::signInAgain};
+  return call.user ? business(call) : Result{.code = code::kSignInAgain};
 }
 
 bool AccessServer::identify(AccessClient& client, Upstream& request) {
@@ -234,21 +234,22 @@ bool AccessServer::identify(AccessClient& client, Upstream& request) {
 int16_t AccessServer::authenticate(Call& call) const {
   if (call.head.encryptType != QelEncryptTypeB2) return 0;
   const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
-  if (!holder) return code::signInAgain;
-  if (holder->expired) return code::ticketExpired;
+  if (!holder) return code::kSignInAgain;
+  if (holder->expired) return code::kTicketExpired;
   call.user = holder->user;
 
   const ZmfTokenInfo& shown = call.request.Token;
-  if (shown.Type != token::access && shown.Type != token::refresh &&
-      shown.Type != token::messenger) {
+  if (shown.Type != token::kAccess && shown.Type != token::kRefresh &&
+      shown.Type != token::kMessenger) {
     return 0;
   }
   const auto owner = ownerOf(shown.Token);
   // On the way to the first account there is a ticket, but no token yet.
-  if (!owner) return call.user || !shown.Token.empty() ? code::signInAgain : 0;
-  if (call.user && owner->user != call.user) return code::signInAgain;
+  if (!owner) return call.user || !shown.Token.empty() ? code::kSignInAgain : 0;
+  if (call.user && owner->user != call.user) return code::kSignInAgain;
   // An access token is renewed without the user; the end of the other one is the end of the login.
-  if (owner->expired) return shown.Type == token::access ? code::tokenExpired : code::signInAgain;
+  if (owner->expired)
+    return shown.Type == token::kAccess ? code::kTokenExpired : code::kSignInAgain;
   return 0;
 }
 
@@ -365,7 +366,7 @@ QelCmdLoginRsp AccessServer::newB2(uint64_t user) const {
 AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {
   const auto request = opened<QelCmdLoginNoUinReq>(call.request.BusiBuff);
   const auto agreement = agreeOnKey(request.pubKey);
-  if (!agreement) return {.code = code::signInAgain};
+  if (!agreement) return {.code = code::kSignInAgain};
   QelCmdLoginNoUinRsp key;
   key.public_serverkey = agreement->publicKey;
   Result result{.data = ulvo_symmetry_encrypt2(packed(newB2(0)), agreement->key)};
@@ -384,11 +385,11 @@ AccessServer::Result AccessServer::getUid(const Call& call) {
   const auto holder = request.idType == 0 ? tickets_.open(TicketKind::authorisation, request.busiId)
                                           : ownerOf(call.request.Token.Token);
   if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
-    return {.code = code::signInAgain};
+    return {.code = code::kSignInAgain};
   }
   const uint64_t user = holder->user;
   if (request.idType != 0 && request.busiId != tickets_.openId(user)) {
-    return {.code = code::signInAgain};
+    return {.code = code::kSignInAgain};
   }
   QelCmdGetUidByBusiIdRsp reply;
   reply.isRegister = 1;
@@ -405,7 +406,7 @@ AccessServer::Result AccessServer::getUid(const Call& call) {
 AccessServer::Result AccessServer::getAnonymousUid(const Call& call) {
   const auto request = opened<QelCmdGetAnonymousUidBusiReq>(call.request.BusiBuff);
   const auto agreement = agreeOnKey(request.pubKey);
-  if (!agreement) return {.code = code::signInAgain};
+  if (!agreement) return {.code = code::kSignInAgain};
   QelCmdGetAnonymousUidBusiRsp reply;
   reply.uid = base::toHex(base::random().bytes(8));
   reply.b2Rsp = newB2(0);
@@ -419,7 +420,7 @@ AccessServer::Result AccessServer::getAnonymousUid(const Call& call) {
 AccessServer::Result AccessServer::getWid(const Call& call) {
   const auto request = opened<QelCloudCmdGetWidReq>(call.request.BusiBuff);
   const auto agreement = agreeOnKey(request.pubKey);
-  if (!agreement) return {.code = code::signInAgain};
+  if (!agreement) return {.code = code::kSignInAgain};
   const QelCmdLoginRsp login = newB2(0);
   QelCloudCmdGetB2Rsp ticket;
   ticket.B2 = login.B2;
@@ -433,9 +434,9 @@ AccessServer::Result AccessServer::getWid(const Call& call) {
 
 AccessServer::Result AccessServer::getToken(const Call& call) {
   const auto holder = tickets_.open(TicketKind::refreshToken, call.request.Token.Token);
-  if (!holder || holder->expired) return {.code = code::signInAgain};
+  if (!holder || holder->expired) return {.code = code::kSignInAgain};
   TokenInfo fresh;
-  fresh.type = token::access;
+  fresh.type = token::kAccess;
   fresh.token = tickets_.issue(TicketKind::accessToken, holder->user, kAccessLife);
   fresh.expiresIn = static_cast<uint32_t>(seconds(kAccessLife));
   QelCmdGetTokenRsp reply;
@@ -457,7 +458,7 @@ AccessServer::Result AccessServer::listTestServers(const Call&) {
 
 AccessServer::Result AccessServer::keepLog(const Call& call) {
   const auto piece = opened<NEWZMF_LOG::QelCmdReportLog>(businessData(call.request));
-  if (logFolder_.empty() || piece.logInfos.empty()) return {.code = code::notKept};
+  if (logFolder_.empty() || piece.logInfos.empty()) return {.code = code::kNotKept};
   const NEWZMF_LOG::LogInfo& part = piece.logInfos.front();
   std::error_code ignored;
   std::filesystem::create_directories(logFolder_, ignored);
@@ -465,7 +466,7 @@ AccessServer::Result AccessServer::keepLog(const Call& call) {
                                      base::FileMode::readWrite);
   const bool isKept = part.offset >= 0 && part.offset <= piece.totalSize && file &&
                       file->writeAt(part.offset, part.data);
-  return {.code = isKept ? int16_t{0} : code::notKept};
+  return {.code = isKept ? int16_t{0} : code::kNotKept};
 }
 
 // Business.

@@ -26,10 +26,10 @@ constexpr Place kPlaces[] = {
 
 /// The cosine of the angle between two points of the globe: greater is nearer.
 double nearness(const Place& place, double longitude, double latitude) {
-  constexpr double degree = std::numbers::pi / 180;
-  return std::sin(place.latitude * degree) * std::sin(latitude * degree) +
-         std::cos(place.latitude * degree) * std::cos(latitude * degree) *
-             std::cos((place.longitude - longitude) * degree);
+  constexpr double kDegree = std::numbers::pi / 180;
+  return std::sin(place.latitude * kDegree) * std::sin(latitude * kDegree) +
+         std::cos(place.latitude * kDegree) * std::cos(latitude * kDegree) *
+             std::cos((place.longitude - longitude) * kDegree);
 }
 
 template <class Test>

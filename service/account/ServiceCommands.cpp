@@ -47,7 +47,7 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
 
 void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
                   zelvar::DiskConfigGetMsgRsp& reply) {
-  static constexpr std::pair<const char*, const char*> values[] = {
+  static constexpr std::pair<const char*, const char*> kValues[] = {
       {"FilePreview_support_ext", "doc|docx|xls|xlsx|ppt|pptx|pdf|txt"},
       {"VideoPreview_support_ext", "mp4|mov|m4v|3gp|avi|mkv|flv|wmv"},
       {"CloudDecompress_support_ext", "zip,100"},
@@ -58,7 +58,7 @@ void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
   reply.mutable_share_path()->set_share_to_kx(true);
   reply.mutable_share_path()->set_share_to_gx(true);
   reply.mutable_share_path()->set_share_to_other(true);
-  for (const auto& [key, value] : values) {
+  for (const auto& [key, value] : kValues) {
     auto& item = *reply.mutable_key_value_info()->add_items();
     item.set_key(key);
     item.set_value(value);
@@ -71,11 +71,11 @@ void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request
   if (request.get_sync_disk_info()) reply.mutable_sync_disk_info()->set_sync_enable(false);
   if (request.get_group_30()) reply.mutable_group_30();
   if (request.get_day_flow_info()) {
-    constexpr int64_t dayMs = 24LL * 3600 * 1000;
+    constexpr int64_t kDayMs = 24LL * 3600 * 1000;
     const int64_t now = base::clock().wallMs();
     reply.mutable_day_flow_info()->set_max_upload_flow_per_day(kDayFlow);
     reply.mutable_day_flow_info()->set_uploaded_flow_today(
-        account.tree.addedSince(account.user, now - now % dayMs));
+        account.tree.addedSince(account.user, now - now % kDayMs));
   }
   if (request.get_group_50()) reply.mutable_group_50();
   if (request.get_group_60()) reply.mutable_group_60();

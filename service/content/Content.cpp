@@ -4,8 +4,8 @@
 #include "base/Wait.h"
 #include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
-#include "service/content/DownloadEnd.h"
-#include "service/content/UploadEnd.h"
+#include "service/content/DownloadEndpoint.h"
+#include "service/content/UploadEndpoint.h"
 
 namespace service {
 namespace {
@@ -20,8 +20,8 @@ Content::Content(const std::filesystem::path& folder, ContentRights rights)
     : rights_(std::move(rights)),
       store_(std::make_unique<ContentStore>(folder)),
       faults_(std::make_unique<ContentFaults>()),
-      uploads_(std::make_unique<UploadEnd>(*store_, rights_)),
-      downloads_(std::make_unique<DownloadEnd>(*store_, rights_)) {
+      uploads_(std::make_unique<UploadEndpoint>(*store_, rights_)),
+      downloads_(std::make_unique<DownloadEndpoint>(*store_, rights_)) {
   // Clients cannot bring an empty file, but they may have one, and fetch it.
   add("");
 }

@@ -17,8 +17,8 @@ namespace service {
 
 class ContentFaults;
 class ContentStore;
-class DownloadEnd;
-class UploadEnd;
+class DownloadEndpoint;
+class UploadEndpoint;
 
 /// Who may bring and fetch what: the questions that the accounts answer (see Cloud).
 struct ContentRights {
@@ -60,15 +60,15 @@ class Content {
                                            base::Connection& connection);
 
   /// The two ends without the network, for clients in the same process.
-  UploadEnd& uploads() { return *uploads_; }
-  DownloadEnd& downloads() { return *downloads_; }
+  UploadEndpoint& uploads() { return *uploads_; }
+  DownloadEndpoint& downloads() { return *downloads_; }
 
  private:
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
   const std::unique_ptr<ContentFaults> faults_;
-  const std::unique_ptr<UploadEnd> uploads_;
-  const std::unique_ptr<DownloadEnd> downloads_;
+  const std::unique_ptr<UploadEndpoint> uploads_;
+  const std::unique_ptr<DownloadEndpoint> downloads_;
   mutable std::mutex mutex_;
   std::vector<std::string> reports_;
 };

@@ -3,7 +3,7 @@
 #include <QBuffer>
 #include <QImageReader>
 
-#include "service/content/FilmFrame.h"
+#include "service/content/VideoFrame.h"
 
 namespace service {
 
@@ -24,7 +24,7 @@ QImage readPicture(const std::filesystem::path& file, int side) {
 
 std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side) {
   QImage image = readPicture(file, side);
-  if (image.isNull()) image = filmFrame(file);
+  if (image.isNull()) image = videoFrame(file);
   if (image.isNull()) return std::nullopt;
   if (image.width() > side || image.height() > side) {
     image = image.scaled(side, side, Qt::KeepAspectRatio, Qt::SmoothTransformation);

@@ -7,9 +7,9 @@ namespace {
 
 using namespace zelvar;
 
-constexpr cloud::Command<ClipBoardUploadMsgReq, ClipBoardUploadMsgRsp> add{"clip_board", 13001};
-constexpr cloud::Command<ClipBoardDownloadMsgReq, ClipBoardDownloadMsgRsp> fetch{"clip_board",
-                                                                                 13002};
+constexpr cloud::Command<ClipBoardUploadMsgReq, ClipBoardUploadMsgRsp> kAdd{"clip_board", 13001};
+constexpr cloud::Command<ClipBoardDownloadMsgReq, ClipBoardDownloadMsgRsp> kFetch{"clip_board",
+                                                                                  13002};
 
 }  // namespace
 
@@ -20,7 +20,7 @@ void xpClipBoardBiz::fetchClipBoard(
   request->set_device_id(cloud::context()->getDeviceId());
   request->set_local_version(version);
   xpNetService::sendRecv(
-      fetch, std::move(request),
+      kFetch, std::move(request),
       [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
 }
 
@@ -29,7 +29,7 @@ void xpClipBoardBiz::addClipBoard(std::unique_ptr<ClipBoardMsgInfo> message,
   message->set_device_id(cloud::context()->getDeviceId());
   auto request = std::make_unique<ClipBoardUploadMsgReq>();
   request->set_allocated_msg(message.release());
-  xpNetService::sendRecv(add, std::move(request),
+  xpNetService::sendRecv(kAdd, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            block(code == 0 ? answer->server_version() : 0, code);
                          });

@@ -12,35 +12,35 @@ using cloud::Command;
 
 // clang-format off
 namespace command {
-constexpr Command<GetPoiInfoByLongLatMsgReq, GetPoiInfoByLongLatMsgRsp> fetchPOI{"map_proxy", 243600};
-constexpr Command<PoiSearchByWordMsgReq, PoiSearchByWordMsgRsp> searchPOI{"map_proxy", 243602};
-constexpr Command<LibBatchModEventIDMsgReq, LibBatchModEventIDMsgRsp> modifyPOI{"lib3_get", 26500};
-constexpr Command<GetTagListMsgReq, GetTagListMsgRsp> fetchTagList{"search_proxy", 243403};
-constexpr Command<SearchMsgReq, SearchMsgRsp> searchImage{"search_proxy", 243430};
-constexpr Command<PwdQueryMsgReq, PwdQueryMsgRsp> queryPassword{"zv_pwd", 11001};
-constexpr Command<PwdAddMsgReq, PwdAddMsgRsp> addPassword{"zv_pwd", 11002};
-constexpr Command<PwdDeleteMsgReq, PwdDeleteMsgRsp> deletePassword{"zv_pwd", 11003};
-constexpr Command<PwdModifyMsgReq, PwdModifyMsgRsp> modifyPassword{"zv_pwd", 11004};
-constexpr Command<PwdVerifyMsgReq, PwdVerifyMsgRsp> verifyPassword{"zv_pwd", 11005};
-constexpr Command<DiskConfigGetMsgReq, DiskConfigGetMsgRsp> fetchCloudConfig{"disk_config", 207000};
-constexpr Command<DiskUserConfigGetMsgReq, DiskUserConfigGetMsgRsp> fetchUserConfig{"disk_get", 2225};
-constexpr Command<CloudConfigGetMsgReq, CloudConfigGetMsgRsp> fetchCloudStorage{"disk_config", 207001};
-constexpr Command<CloudConfigSetMsgReq, CloudConfigSetMsgRsp> setCloudStorage{"disk_config", 207002};
-constexpr Command<WopiGrantAuthCodeMsgReq, WopiGrantAuthCodeMsgRsp> officeAuthCode{"wopi", 218001};
-constexpr Command<WopiGetUpdateInfoMsgReq, WopiGetUpdateInfoMsgRsp> officeFileInfo{"wopi", 218047};
-constexpr Command<GxLoginTicketGetMsgReq, GxLoginTicketGetMsgRsp> loginTicket{"gx_openid_proxy", 243102};
-constexpr Command<ZelvarActGetActivityMsgReq, ZelvarActGetActivityMsgRsp> fetchActivity{"zv_act", 17001};
-constexpr Command<ZelvarActFeedBackMsgReq, ZelvarActFeedBackMsgRsp> feedBack{"zv_act", 17003};
-constexpr Command<ZelvarActGetRedDotMsgReq, ZelvarActGetRedDotMsgRsp> fetchRedDot{"zv_act", 17010};
-constexpr Command<ZelvarActSetRedDotMsgReq, ZelvarActSetRedDotMsgRsp> setRedDot{"zv_act", 17011};
-constexpr Command<DiskRecycleListMsgReq, DiskRecycleListMsgRsp> fetchRecycleList{"disk_recycle", 2702};
-constexpr Command<DiskRecycleDirFileBatchRestoreMsgReq, DiskRecycleDirFileBatchRestoreMsgRsp> restoreRecycleItem{"disk_recycle", 2708};
-constexpr Command<DiskRecycleOverdueDirFileNumGetMsgReq, DiskRecycleOverdueDirFileNumGetMsgRsp> fetchRecycleNum{"disk_recycle", 2709};
-constexpr Command<DiskRecycleDirFileClearMsgReq, DiskRecycleDirFileClearMsgRsp> clearRecycleItem{"disk_recycle", 2710};
-constexpr Command<DiskFileDecompressMsgReq, DiskFileDecompressMsgRsp> decompressFile{"disk_manage", 2626};
-constexpr Command<DiskFileDecompressQueryMsgReq, DiskFileDecompressQueryMsgRsp> queryDecompress{"disk_get", 2224};
-constexpr Command<AutoUpdateGetUpdateVersionReqMsg, AutoUpdateGetUpdateVersionRspMsg> checkUpdate{"auto_update", 203002};
-constexpr Command<KzxProxyClientReq, KzxProxyClientRsp> statisticsReport{"kzx_report", 15012};
+constexpr Command<GetPoiInfoByLongLatMsgReq, GetPoiInfoByLongLatMsgRsp> kFetchPOI{"map_proxy", 243600};
+constexpr Command<PoiSearchByWordMsgReq, PoiSearchByWordMsgRsp> kSearchPOI{"map_proxy", 243602};
+constexpr Command<LibBatchModEventIDMsgReq, LibBatchModEventIDMsgRsp> kModifyPOI{"lib3_get", 26500};
+constexpr Command<GetTagListMsgReq, GetTagListMsgRsp> kFetchTagList{"search_proxy", 243403};
+constexpr Command<SearchMsgReq, SearchMsgRsp> kSearchImage{"search_proxy", 243430};
+constexpr Command<PwdQueryMsgReq, PwdQueryMsgRsp> kQueryPassword{"zv_pwd", 11001};
+constexpr Command<PwdAddMsgReq, PwdAddMsgRsp> kAddPassword{"zv_pwd", 11002};
+constexpr Command<PwdDeleteMsgReq, PwdDeleteMsgRsp> kDeletePassword{"zv_pwd", 11003};
+constexpr Command<PwdModifyMsgReq, PwdModifyMsgRsp> kModifyPassword{"zv_pwd", 11004};
+constexpr Command<PwdVerifyMsgReq, PwdVerifyMsgRsp> kVerifyPassword{"zv_pwd", 11005};
+constexpr Command<DiskConfigGetMsgReq, DiskConfigGetMsgRsp> kFetchCloudConfig{"disk_config", 207000};
+constexpr Command<DiskUserConfigGetMsgReq, DiskUserConfigGetMsgRsp> kFetchUserConfig{"disk_get", 2225};
+constexpr Command<CloudConfigGetMsgReq, CloudConfigGetMsgRsp> kFetchCloudStorage{"disk_config", 207001};
+constexpr Command<CloudConfigSetMsgReq, CloudConfigSetMsgRsp> kSetCloudStorage{"disk_config", 207002};
+constexpr Command<WopiGrantAuthCodeMsgReq, WopiGrantAuthCodeMsgRsp> kOfficeAuthCode{"wopi", 218001};
+constexpr Command<WopiGetUpdateInfoMsgReq, WopiGetUpdateInfoMsgRsp> kOfficeFileInfo{"wopi", 218047};
+constexpr Command<GxLoginTicketGetMsgReq, GxLoginTicketGetMsgRsp> kLoginTicket{"gx_openid_proxy", 243102};
+constexpr Command<ZelvarActGetActivityMsgReq, ZelvarActGetActivityMsgRsp> kFetchActivity{"zv_act", 17001};
+constexpr Command<ZelvarActFeedBackMsgReq, ZelvarActFeedBackMsgRsp> kFeedBack{"zv_act", 17003};
+constexpr Command<ZelvarActGetRedDotMsgReq, ZelvarActGetRedDotMsgRsp> kFetchRedDot{"zv_act", 17010};
+constexpr Command<ZelvarActSetRedDotMsgReq, ZelvarActSetRedDotMsgRsp> kSetRedDot{"zv_act", 17011};
+constexpr Command<DiskRecycleListMsgReq, DiskRecycleListMsgRsp> kFetchRecycleList{"disk_recycle", 2702};
+constexpr Command<DiskRecycleDirFileBatchRestoreMsgReq, DiskRecycleDirFileBatchRestoreMsgRsp> kRestoreRecycleItem{"disk_recycle", 2708};
+constexpr Command<DiskRecycleOverdueDirFileNumGetMsgReq, DiskRecycleOverdueDirFileNumGetMsgRsp> kFetchRecycleNum{"disk_recycle", 2709};
+constexpr Command<DiskRecycleDirFileClearMsgReq, DiskRecycleDirFileClearMsgRsp> kClearRecycleItem{"disk_recycle", 2710};
+constexpr Command<DiskFileDecompressMsgReq, DiskFileDecompressMsgRsp> kDecompressFile{"disk_manage", 2626};
+constexpr Command<DiskFileDecompressQueryMsgReq, DiskFileDecompressQueryMsgRsp> kQueryDecompress{"disk_get", 2224};
+constexpr Command<AutoUpdateGetUpdateVersionReqMsg, AutoUpdateGetUpdateVersionRspMsg> kCheckUpdate{"auto_update", 203002};
+constexpr Command<KzxProxyClientReq, KzxProxyClientRsp> kStatisticsReport{"kzx_report", 15012};
 }  // namespace command
 // clang-format on
 
@@ -83,52 +83,52 @@ auto value(Block block, Getter get) {
 
 void xpCloudOtherBiz::fetchPOI(std::unique_ptr<GetPoiInfoByLongLatMsgReq> request,
                                AnswerBlock<GetPoiInfoByLongLatMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchPOI, std::move(request), reference(std::move(block)));
+  xpNetService::sendRecv(command::kFetchPOI, std::move(request), reference(std::move(block)));
 }
 
 void xpCloudOtherBiz::searchPOI(const std::string& text, ValueBlock<PoiInfoMsg> block) {
   auto request = std::make_unique<PoiSearchByWordMsgReq>();
   request->set_text(text);
-  xpNetService::sendRecv(command::searchPOI, std::move(request),
+  xpNetService::sendRecv(command::kSearchPOI, std::move(request),
                          pointer(std::move(block), &PoiSearchByWordMsgRsp::poi));
 }
 
 void xpCloudOtherBiz::modifyPOI(std::unique_ptr<LibBatchModEventIDMsgReq> request,
                                 ResultBlock block) {
-  xpNetService::sendRecv(command::modifyPOI, std::move(request), code(std::move(block)));
+  xpNetService::sendRecv(command::kModifyPOI, std::move(request), code(std::move(block)));
 }
 
 void xpCloudOtherBiz::fetchTagList(SharedBlock<GetTagListMsgRsp> block) {
   auto request = std::make_unique<GetTagListMsgReq>();
   request->set_extra_1(0);
-  xpNetService::sendRecv(command::fetchTagList, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kFetchTagList, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::searchImageByFeature(const std::string& text, int page,
                                            SharedBlock<SearchMsgRsp> block) {
-  constexpr int pageSize = 40;
+  constexpr int kPageSize = 40;
   auto request = std::make_unique<SearchMsgReq>();
   request->set_text(text);
   request->set_kind(SEARCH_KIND_PICTURE);
   request->set_mode(SEARCH_MODE_FEATURE);
   request->set_order(SEARCH_ORDER_DEFAULT);
   request->set_page_num(page);
-  request->set_page_size(pageSize);
+  request->set_page_size(kPageSize);
   request->set_request_time(base::clock().wallMs());
-  xpNetService::sendRecv(command::searchImage, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kSearchImage, std::move(request), shared(std::move(block)));
 }
 
 // The separate access password.
 
 void xpCloudOtherBiz::queryPassword(FlagBlock block) {
-  xpNetService::sendRecv(command::queryPassword, std::make_unique<PwdQueryMsgReq>(),
+  xpNetService::sendRecv(command::kQueryPassword, std::make_unique<PwdQueryMsgReq>(),
                          value(std::move(block), &PwdQueryMsgRsp::pwd_open));
 }
 
 void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block) {
   auto request = std::make_unique<PwdAddMsgReq>();
   request->set_pwd(password);
-  xpNetService::sendRecv(command::addPassword, std::move(request),
+  xpNetService::sendRecv(command::kAddPassword, std::move(request),
                          value(std::move(block), &PwdAddMsgRsp::signature));
 }
 
@@ -136,7 +136,7 @@ void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, Re
   auto request = std::make_unique<PwdDeleteMsgReq>();
   request->set_pwd(password);
   request->set_force(force);
-  xpNetService::sendRecv(command::deletePassword, std::move(request), code(std::move(block)));
+  xpNetService::sendRecv(command::kDeletePassword, std::move(request), code(std::move(block)));
 }
 
 void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string& to,
@@ -144,7 +144,7 @@ void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string&
   auto request = std::make_unique<PwdModifyMsgReq>();
   request->set_old_pwd(from);
   request->set_new_pwd(to);
-  xpNetService::sendRecv(command::modifyPassword, std::move(request),
+  xpNetService::sendRecv(command::kModifyPassword, std::move(request),
                          value(std::move(block), &PwdModifyMsgRsp::signature));
 }
 
@@ -153,30 +153,31 @@ void xpCloudOtherBiz::verifyPassword(const std::string& password, const std::str
   auto request = std::make_unique<PwdVerifyMsgReq>();
   request->set_pwd(password);
   request->set_signature(signature);
-  xpNetService::sendRecv(command::verifyPassword, std::move(request),
+  xpNetService::sendRecv(command::kVerifyPassword, std::move(request),
                          value(std::move(block), &PwdVerifyMsgRsp::signature));
 }
 
 // Settings that the service keeps.
 
 void xpCloudOtherBiz::fetchCloudConfig(AnswerBlock<DiskConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchCloudConfig, std::make_unique<DiskConfigGetMsgReq>(),
+  xpNetService::sendRecv(command::kFetchCloudConfig, std::make_unique<DiskConfigGetMsgReq>(),
                          reference(std::move(block)));
 }
 
 void xpCloudOtherBiz::fetchUserConfig(std::unique_ptr<DiskUserConfigGetMsgReq> request,
                                       AnswerBlock<DiskUserConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchUserConfig, std::move(request), reference(std::move(block)));
+  xpNetService::sendRecv(command::kFetchUserConfig, std::move(request),
+                         reference(std::move(block)));
 }
 
 void xpCloudOtherBiz::fetchCloudStorage(std::unique_ptr<CloudConfigGetMsgReq> request,
                                         SharedBlock<CloudConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchCloudStorage, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kFetchCloudStorage, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::setCloudStorage(std::unique_ptr<CloudConfigSetMsgReq> request,
                                       SharedBlock<CloudConfigSetMsgRsp> block) {
-  xpNetService::sendRecv(command::setCloudStorage, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kSetCloudStorage, std::move(request), shared(std::move(block)));
 }
 
 // Documents that are edited in a web page.
@@ -184,7 +185,7 @@ void xpCloudOtherBiz::setCloudStorage(std::unique_ptr<CloudConfigSetMsgReq> requ
 void xpCloudOtherBiz::fetchOfficeAuthCode(const std::string& text, ValueBlock<std::string> block) {
   auto request = std::make_unique<WopiGrantAuthCodeMsgReq>();
   request->set_text(text);
-  xpNetService::sendRecv(command::officeAuthCode, std::move(request),
+  xpNetService::sendRecv(command::kOfficeAuthCode, std::move(request),
                          pointer(std::move(block), &WopiGrantAuthCodeMsgRsp::auth_code));
 }
 
@@ -195,7 +196,7 @@ void xpCloudOtherBiz::fetchNewOfficeFileInfo(
   request->set_parent_dirkey(file.parent_dirkey());
   request->set_file_id(file.file_id());
   request->set_app_id(appId);
-  xpNetService::sendRecv(command::officeFileInfo, std::move(request),
+  xpNetService::sendRecv(command::kOfficeFileInfo, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, false, 0, code);
                            block(&answer->file(), answer->updated(), answer->delay(), 0);
@@ -208,7 +209,7 @@ void xpCloudOtherBiz::fetchGxLoginTicket(
   auto request = std::make_unique<GxLoginTicketGetMsgReq>();
   request->set_open_id(openId);
   request->set_uin(uin);
-  xpNetService::sendRecv(command::loginTicket, std::move(request),
+  xpNetService::sendRecv(command::kLoginTicket, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, 0, code);
                            block(&answer->ticket(), answer->key_type(), 0);
@@ -221,7 +222,7 @@ void xpCloudOtherBiz::userFeedBack(const std::string& text, ValueBlock<std::stri
   auto request = std::make_unique<ZelvarActFeedBackMsgReq>();
   request->set_text(text);
   request->set_device_info(cloud::context()->getDeviceInfo());
-  xpNetService::sendRecv(command::feedBack, std::move(request),
+  xpNetService::sendRecv(command::kFeedBack, std::move(request),
                          pointer(std::move(block), &ZelvarActFeedBackMsgRsp::text));
 }
 
@@ -231,41 +232,42 @@ void xpCloudOtherBiz::fetchActivity(SharedBlock<ZelvarActGetActivityMsgRsp> bloc
   request->set_extra_2(true);
   request->set_extra_3(true);
   request->set_extra_6(true);
-  xpNetService::sendRecv(command::fetchActivity, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kFetchActivity, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::fetchActivityRedDot(FlagBlock block) {
-  xpNetService::sendRecv(command::fetchRedDot, std::make_unique<ZelvarActGetRedDotMsgReq>(),
+  xpNetService::sendRecv(command::kFetchRedDot, std::make_unique<ZelvarActGetRedDotMsgReq>(),
                          value(std::move(block), &ZelvarActGetRedDotMsgRsp::red_dot));
 }
 
 void xpCloudOtherBiz::setActivityRedDot(ResultBlock block) {
-  constexpr uint64_t activityEntry = 300'141'223;
+  constexpr uint64_t kActivityEntry = 300'141'223;
   auto request = std::make_unique<ZelvarActSetRedDotMsgReq>();
-  request->add_red_dot_ids(activityEntry);
-  xpNetService::sendRecv(command::setRedDot, std::move(request), code(std::move(block)));
+  request->add_red_dot_ids(kActivityEntry);
+  xpNetService::sendRecv(command::kSetRedDot, std::move(request), code(std::move(block)));
 }
 
 // The recycle bin.
 
 void xpCloudOtherBiz::fetchRecycleList(std::unique_ptr<DiskRecycleListMsgReq> request,
                                        SharedBlock<DiskRecycleListMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchRecycleList, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kFetchRecycleList, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::restoreRecycleItem(
     std::unique_ptr<DiskRecycleDirFileBatchRestoreMsgReq> request,
     SharedBlock<DiskRecycleDirFileBatchRestoreMsgRsp> block) {
-  xpNetService::sendRecv(command::restoreRecycleItem, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kRestoreRecycleItem, std::move(request),
+                         shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::clearRecycleItem(std::unique_ptr<DiskRecycleDirFileClearMsgReq> request,
                                        SharedBlock<DiskRecycleDirFileClearMsgRsp> block) {
-  xpNetService::sendRecv(command::clearRecycleItem, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kClearRecycleItem, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::fetchRecycleNum(SharedBlock<DiskRecycleOverdueDirFileNumGetMsgRsp> block) {
-  xpNetService::sendRecv(command::fetchRecycleNum,
+  xpNetService::sendRecv(command::kFetchRecycleNum,
                          std::make_unique<DiskRecycleOverdueDirFileNumGetMsgReq>(),
                          shared(std::move(block)));
 }
@@ -279,7 +281,7 @@ void xpCloudOtherBiz::decompressFile(const FileItem& archive, const DirItem& des
   request->set_file_id(archive.file_id());
   request->set_dst_dirkey(destination.dirkey());
   request->set_dst_parent_dirkey(destination.parent_dirkey());
-  xpNetService::sendRecv(command::decompressFile, std::move(request), code(std::move(block)));
+  xpNetService::sendRecv(command::kDecompressFile, std::move(request), code(std::move(block)));
 }
 
 void xpCloudOtherBiz::queryDecompress(const FileItem& archive,
@@ -287,7 +289,7 @@ void xpCloudOtherBiz::queryDecompress(const FileItem& archive,
   auto request = std::make_unique<DiskFileDecompressQueryMsgReq>();
   request->set_parent_dirkey(archive.parent_dirkey());
   request->set_file_id(archive.file_id());
-  xpNetService::sendRecv(command::queryDecompress, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kQueryDecompress, std::move(request), shared(std::move(block)));
 }
 
 // The app itself.
@@ -298,10 +300,10 @@ void xpCloudOtherBiz::checkUpdate(bool flag, bool deviceFlag, const std::string&
   request->set_extra_1(flag);
   request->set_jail_break(deviceFlag);
   request->set_system_version(systemVersion);
-  xpNetService::sendRecv(command::checkUpdate, std::move(request), shared(std::move(block)));
+  xpNetService::sendRecv(command::kCheckUpdate, std::move(request), shared(std::move(block)));
 }
 
 void xpCloudOtherBiz::statisticsReport(std::unique_ptr<KzxProxyClientReq> request,
                                        ResultBlock block) {
-  xpNetService::sendRecv(command::statisticsReport, std::move(request), code(std::move(block)));
+  xpNetService::sendRecv(command::kStatisticsReport, std::move(request), code(std::move(block)));
 }

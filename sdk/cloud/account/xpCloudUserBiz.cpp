@@ -11,9 +11,9 @@ namespace {
 using namespace zelvar;
 using Lock = std::lock_guard<std::mutex>;
 
-constexpr cloud::Command<DiskFileCopyFromOtherBidMsgReq, DiskFileCopyFromOtherBidMsgRsp> copyFrom{
+constexpr cloud::Command<DiskFileCopyFromOtherBidMsgReq, DiskFileCopyFromOtherBidMsgRsp> kCopyFrom{
     "disk_get", 2609};
-constexpr cloud::Command<DiskFileCopyToOtherBidMsgReq, DiskFileCopyToOtherBidMsgRsp> copyTo{
+constexpr cloud::Command<DiskFileCopyToOtherBidMsgReq, DiskFileCopyToOtherBidMsgRsp> kCopyTo{
     "disk_get", 2611};
 
 }  // namespace
@@ -129,13 +129,13 @@ void xpCloudUserBiz::fetchGroupInfo(uint64_t groupId, GroupBlock block) {
 void xpCloudUserBiz::copyFromOtherCloud(std::unique_ptr<DiskFileCopyFromOtherBidMsgReq> request,
                                         CopyBlock<DiskFileCopyFromOtherBidMsgRsp> block) {
   xpNetService::sendRecv(
-      copyFrom, std::move(request),
+      kCopyFrom, std::move(request),
       [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
 }
 
 void xpCloudUserBiz::copyToOtherCloud(std::unique_ptr<DiskFileCopyToOtherBidMsgReq> request,
                                       CopyBlock<DiskFileCopyToOtherBidMsgRsp> block) {
   xpNetService::sendRecv(
-      copyTo, std::move(request),
+      kCopyTo, std::move(request),
       [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
 }

@@ -8,13 +8,13 @@
 namespace cloud {
 namespace {
 
-constexpr int busyMs = 5000;
+constexpr int kBusyMs = 5000;
 
 }  // namespace
 
 BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
                    const std::function<void(const Prepare&)>& select)
-    : database_(path, SQLite::OPEN_READONLY | SQLite::OPEN_NOMUTEX, busyMs), table_(table) {
+    : database_(path, SQLite::OPEN_READONLY | SQLite::OPEN_NOMUTEX, kBusyMs), table_(table) {
   select([this](const std::string& sql) -> SQLite::Statement& {
     return rows_.emplace(database_, sql);
   });

@@ -86,14 +86,14 @@ constexpr auto detailNumber = numberColumn<FileItem, Details, has, get, set>;
 using F = FileItem;
 using E = FileExtInfo;
 
-constexpr Column<FileItem> categoryColumn{
+constexpr Column<FileItem> kCategoryColumn{
     "type", [](const FileItem& file) { return categoryOf(file) != 0; },
     [](SQLite::Statement& statement, int place, const FileItem& file) {
       statement.bind(place, categoryOf(file));
     },
     [](const SQLite::Column& value, FileItem& file) { file.set_file_type(value.getInt()); }};
 
-constexpr Column<FileItem> groupColumn{
+constexpr Column<FileItem> kGroupColumn{
     "group_id", [](const FileItem& file) { return file.ext_info().pic_group_id() > 0; },
     [](SQLite::Statement& statement, int place, const FileItem& file) {
       statement.bind(place, file.ext_info().pic_group_id());
@@ -102,7 +102,7 @@ constexpr Column<FileItem> groupColumn{
       file.mutable_ext_info()->set_pic_group_id(value.getInt());
     }};
 
-constexpr Column<FileItem> musicColumn{
+constexpr Column<FileItem> kMusicColumn{
     "music_info", [](const FileItem& file) { return file.ext_info().has_music_info(); },
     [](SQLite::Statement& statement, int place, const FileItem& file) {
       const std::string bytes = file.ext_info().music_info().SerializeAsString();
@@ -112,7 +112,7 @@ constexpr Column<FileItem> musicColumn{
       file.mutable_ext_info()->mutable_music_info()->ParseFromString(bytesOf(value));
     }};
 
-constexpr Column<FileItem> fileColumns[] = {
+constexpr Column<FileItem> kFileColumns[] = {
     fileText<&F::has_file_id, &F::file_id, &F::mutable_file_id>("id"),
     fileText<&F::has_file_name, &F::file_name, &F::mutable_file_name>("name"),
     fileNumber<&F::has_file_size, &F::file_size, &F::set_file_size>("size"),
@@ -121,17 +121,17 @@ constexpr Column<FileItem> fileColumns[] = {
     fileBytes<&F::has_md5, &F::md5, &F::mutable_md5>("md5"),
     fileNumber<&F::has_create_time, &F::create_time, &F::set_create_time>("ctime"),
     fileNumber<&F::has_modify_time, &F::modify_time, &F::set_modify_time>("mtime"),
-    categoryColumn,
+    kCategoryColumn,
     detailNumber<&E::has_taken_time, &E::taken_time, &E::set_taken_time>("ttime"),
     detailNumber<&E::has_duration, &E::duration, &E::set_duration>("duration"),
     detailText<&E::has_thumb_url, &E::thumb_url, &E::mutable_thumb_url>("url"),
     detailNumber<&E::has_latitude, &E::latitude, &E::set_latitude>("latitude"),
     detailNumber<&E::has_longitude, &E::longitude, &E::set_longitude>("longitude"),
-    groupColumn,
+    kGroupColumn,
     detailNumber<&E::has_orig_size, &E::orig_size, &E::set_orig_size>("orig_size"),
     detailBytes<&E::has_orig_sha, &E::orig_sha, &E::mutable_orig_sha>("orig_sha"),
     detailText<&E::has_event_id, &E::event_id, &E::mutable_event_id>("event_id"),
-    musicColumn,
+    kMusicColumn,
     fileText<&F::has_parent_dir_name, &F::parent_dir_name, &F::mutable_parent_dir_name>("pdir_name"),
     fileNumber<&F::has_star_flag, &F::star_flag, &F::set_star_flag>("star_flag"),
 };
@@ -147,7 +147,7 @@ constexpr Column<DirItem> kindColumn{
       dir.mutable_ext_info()->set_album_flag(value.getUInt());
     }};
 
-constexpr Column<DirItem> dirColumns[] = {
+constexpr Column<DirItem> kDirColumns[] = {
     bytesColumn<D, Itself, &D::has_dirkey, &D::dirkey, &D::mutable_dirkey, writeBlob>("dirkey"),
     bytesColumn<D, Itself, &D::has_parent_dirkey, &D::parent_dirkey, &D::mutable_parent_dirkey,
                 writeBlob>("pdirkey"),
@@ -167,7 +167,7 @@ int categoryOf(const FileItem& file) {
   return file.file_name().empty() ? 0 : xpToolkit::file_type(file.file_name());
 }
 
-CacheTables::CacheTables() : dirs("table_dir", dirColumns), files("table_file", fileColumns) {}
+CacheTables::CacheTables() : dirs("table_dir", kDirColumns), files("table_file", kFileColumns) {}
 
 void CacheTables::create(base::Database& database) const {
   dirs.create(database);

@@ -11,7 +11,7 @@ namespace cloud {
 namespace {
 
 /// To be raised when the tables change: older files are left behind and fetched anew.
-constexpr int schemaVersion = 1;
+constexpr int kSchemaVersion = 1;
 
 bool isDamage(const SQLite::Exception& error) {
   return error.getErrorCode() == SQLITE_CORRUPT || error.getErrorCode() == SQLITE_NOTADB;
@@ -54,7 +54,7 @@ int CacheWorker::attempt(const Login& login, const std::string& operation, const
 
 std::string CacheWorker::pathOf(const Login& login) const {
   return context()->getCachePath() + "/" + name_ + "_" + std::to_string(login.uin) + "_v" +
-         std::to_string(schemaVersion) + ".db";
+         std::to_string(kSchemaVersion) + ".db";
 }
 
 base::Database& CacheWorker::databaseOf(const Login& login) {

@@ -27,8 +27,8 @@ template <class Item>
 class ItemPool {
  public:
   std::shared_ptr<Item> make() {
-    constexpr int shared = 256;
-    if (made_++ % shared == 0) arena_ = std::make_shared<google::protobuf::Arena>();
+    constexpr int kItemsPerArena = 256;
+    if (made_++ % kItemsPerArena == 0) arena_ = std::make_shared<google::protobuf::Arena>();
     return {arena_, google::protobuf::Arena::CreateMessage<Item>(arena_.get())};
   }
 

@@ -10,10 +10,10 @@ namespace {
 
 using cloud::Dirkey;
 using cloud::Entries;
+using cloud::EntryState;
 using cloud::FileId;
 using cloud::pattern;
 using cloud::prepared;
-using cloud::Sighting;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
@@ -42,8 +42,8 @@ std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer
 
 /// The stored categories that a category joins.
 std::pair<int, int> membersOf(int category) {
-  constexpr int picturesAndVideos = 24;
-  return category == picturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
+  constexpr int kPicturesAndVideos = 24;
+  return category == kPicturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
 }
 
 SQLite::Statement& categoryRows(
@@ -62,20 +62,20 @@ SQLite::Statement& categoryRows(
   return rows;
 }
 
-std::vector<Sighting> sightingsOf(const cloud::DirPage& page) {
-  std::vector<Sighting> sightings;
-  for (const auto& dir : *page.dirsAdded) sightings.push_back(Sighting::of(*dir));
-  for (const auto& dir : *page.dirsDeleted) sightings.push_back(Sighting::goneFromParent(*dir));
-  for (const auto& file : *page.filesAdded) sightings.push_back(Sighting::of(*file));
-  for (const auto& file : *page.filesDeleted) sightings.push_back(Sighting::goneFromParent(*file));
-  return sightings;
+std::vector<EntryState> sightingsOf(const cloud::DirPage& page) {
+  std::vector<EntryState> states;
+  for (const auto& dir : *page.dirsAdded) states.push_back(EntryState::of(*dir));
+  for (const auto& dir : *page.dirsDeleted) states.push_back(EntryState::goneFromParent(*dir));
+  for (const auto& file : *page.filesAdded) states.push_back(EntryState::of(*file));
+  for (const auto& file : *page.filesDeleted) states.push_back(EntryState::goneFromParent(*file));
+  return states;
 }
 
-std::vector<Sighting> sightingsOf(const cloud::CategoryPage& page) {
-  std::vector<Sighting> sightings;
-  for (const auto& file : *page.added) sightings.push_back(Sighting::of(*file));
-  for (const auto& file : *page.removed) sightings.push_back(Sighting::goneFromEverywhere(*file));
-  return sightings;
+std::vector<EntryState> sightingsOf(const cloud::CategoryPage& page) {
+  std::vector<EntryState> states;
+  for (const auto& file : *page.added) states.push_back(EntryState::of(*file));
+  for (const auto& file : *page.removed) states.push_back(EntryState::goneFromEverywhere(*file));
+  return states;
 }
 
 void deleteDir(base::Database& database, const DirItem& dir) {
@@ -149,7 +149,7 @@ xpCloudFileDBService::xpCloudFileDBService()
               }),
       bulkReader_(base::makeExecutor("xpCloudFileDB.bulk")) {}
 
-xpCloudFileDBService::Question xpCloudFileDBService::ask() {
+xpCloudFileDBService::RequestToken xpCloudFileDBService::ask() {
   const std::lock_guard lock(orderMutex_);
   return order_.ask();
 }
@@ -181,12 +181,12 @@ void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey
       std::move(answer));
 }
 
-bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Question& question,
+bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const RequestToken& token,
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
                                                   const cloud::ListState& follows) {
-  std::vector<Sighting> sightings = sightingsOf(page);
+  std::vector<EntryState> states = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
-  if (!order_.accept(question, std::move(sightings))) return false;
+  if (!order_.accept(token, std::move(states))) return false;
   worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
     storePage(database, dirkey, page, follows);
   });
@@ -307,21 +307,21 @@ void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirke
 // What the user did.
 
 template <class Item>
-cloud::ListOf<Item> xpCloudFileDBService::untouched(const Question& question,
+cloud::ListOf<Item> xpCloudFileDBService::untouched(const RequestToken& token,
                                                     const cloud::ListOf<Item>& items) {
   std::vector<std::shared_ptr<const Item>> left;
   std::copy_if(items->begin(), items->end(), std::back_inserter(left), [&](const auto& item) {
-    return !order_.answeredSince(question, Sighting::of(*item));
+    return !order_.answeredSince(token, EntryState::of(*item));
   });
   return left.size() == items->size() ? items : cloud::makeList<Item>(std::move(left));
 }
 
-Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const Question& question,
+Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const RequestToken& token,
                                                      const Entries& entries) {
   const std::lock_guard lock(orderMutex_);
-  const Entries deleted = {untouched(question, entries.dirs), untouched(question, entries.files)};
-  for (const auto& dir : *deleted.dirs) order_.changed(Sighting::goneFromParent(*dir));
-  for (const auto& file : *deleted.files) order_.changed(Sighting::goneFromEverywhere(*file));
+  const Entries deleted = {untouched(token, entries.dirs), untouched(token, entries.files)};
+  for (const auto& dir : *deleted.dirs) order_.changed(EntryState::goneFromParent(*dir));
+  for (const auto& file : *deleted.files) order_.changed(EntryState::goneFromEverywhere(*file));
   worker_.write(login, service + "deleteCloudDirFileList", [deleted](base::Database& database) {
     for (const auto& dir : *deleted.dirs) deleteDir(database, *dir);
     for (const auto& file : *deleted.files) deleteFile(database, *file);
@@ -329,17 +329,17 @@ Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const Q
   return deleted;
 }
 
-Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Question& question,
+Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const RequestToken& token,
                                                    const Dirkey& source, const Dirkey& destination,
                                                    const Entries& entries) {
   const std::lock_guard lock(orderMutex_);
-  const Entries moved = {untouched(question, entries.dirs), untouched(question, entries.files)};
-  const auto changed = [&](Sighting sighting) {
-    sighting.parent = destination.bytes;
-    order_.changed(std::move(sighting));
+  const Entries moved = {untouched(token, entries.dirs), untouched(token, entries.files)};
+  const auto changed = [&](EntryState entry) {
+    entry.parent = destination.bytes;
+    order_.changed(std::move(entry));
   };
-  for (const auto& dir : *moved.dirs) changed(Sighting::of(*dir));
-  for (const auto& file : *moved.files) changed(Sighting::of(*file));
+  for (const auto& dir : *moved.dirs) changed(EntryState::of(*dir));
+  for (const auto& file : *moved.files) changed(EntryState::of(*file));
   worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
@@ -358,11 +358,11 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Que
   return moved;
 }
 
-void xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
+void xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
                                                const cloud::FileList& files) {
   const std::lock_guard lock(orderMutex_);
-  const cloud::FileList changed = untouched(question, files);
-  for (const auto& file : *changed) order_.changed(Sighting::of(*file));
+  const cloud::FileList changed = untouched(token, files);
+  for (const auto& file : *changed) order_.changed(EntryState::of(*file));
   worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", 0, changed->size());
     const int64_t now = cloud::CacheTables::tick(database);
@@ -434,12 +434,12 @@ void xpCloudFileDBService::storeVersion(base::Database& database, int listNumber
   store(database, listNumber, state);
 }
 
-bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Question& question,
+bool xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
                                                int category, const cloud::CategoryPage& page,
                                                const cloud::ListState& follows, bool upward) {
-  std::vector<Sighting> sightings = sightingsOf(page);
+  std::vector<EntryState> states = sightingsOf(page);
   const std::lock_guard lock(orderMutex_);
-  if (!order_.accept(question, std::move(sightings))) return false;
+  if (!order_.accept(token, std::move(states))) return false;
   worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", page.removed->size(), page.added->size());
     const cloud::ListState known = stateOf(database, category);

@@ -5,9 +5,9 @@
 #include <set>
 #include <string>
 
-#include "sdk/cloud/cache/AnswerOrder.h"
 #include "sdk/cloud/cache/CacheTables.h"
 #include "sdk/cloud/cache/CacheWorker.h"
+#include "sdk/cloud/cache/ResponseOrder.h"
 #include "sdk/cloud/net/Items.h"
 #include "sdk/cloud/net/xpCloudDirNetService.h"
 #include "sdk/cloud/net/xpCloudFileNetService.h"
@@ -62,7 +62,7 @@ class xpCloudFileDBService {
  public:
   using Login = cloud::Login;
   using Dirkey = cloud::Dirkey;
-  using Question = cloud::AnswerOrder::Question;
+  using RequestToken = cloud::ResponseOrder::RequestToken;
   using DirsBlock = std::function<void(cloud::DirList dirs, int code)>;
   using FilesBlock = std::function<void(cloud::FileList files, int code)>;
   using NotesBlock = std::function<void(cloud::NoteList notes, int code)>;
@@ -70,7 +70,7 @@ class xpCloudFileDBService {
   xpCloudFileDBService();
 
   /// Taken before a question to the service whose answer changes the cache.
-  Question ask();
+  RequestToken ask();
 
   // Directories.
 
@@ -82,7 +82,7 @@ class xpCloudFileDBService {
   /// sync; but only behind the page that it follows. So whatever is cached came with a version that
   /// is no younger, and the service will tell when it changes or goes. False, and nothing is
   /// stored, when the answer may be out of date: then ask once more.
-  bool updateCloudDirFileList(const Login& login, const Question& question, const Dirkey& dirkey,
+  bool updateCloudDirFileList(const Login& login, const RequestToken& token, const Dirkey& dirkey,
                               const cloud::DirPage& page, const cloud::ListState& follows);
   /// After the last page of a first load: takes out what is gone, and hands it back.
   void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
@@ -106,13 +106,13 @@ class xpCloudFileDBService {
   // What the user did, once the service has agreed. Entries that another answer has brought since
   // the question stay as that one shows them. The entries that were changed come back.
 
-  cloud::Entries deleteCloudDirFileList(const Login& login, const Question& question,
+  cloud::Entries deleteCloudDirFileList(const Login& login, const RequestToken& token,
                                         const cloud::Entries& entries);
-  cloud::Entries moveCloudDirFileList(const Login& login, const Question& question,
+  cloud::Entries moveCloudDirFileList(const Login& login, const RequestToken& token,
                                       const Dirkey& source, const Dirkey& destination,
                                       const cloud::Entries& entries);
   /// Sets the fields that the files carry, in the rows that there are.
-  void updateCloudFileList(const Login& login, const Question& question,
+  void updateCloudFileList(const Login& login, const RequestToken& token,
                            const cloud::FileList& files);
 
   // Categories of files; 24 joins pictures and videos. The newest file comes first.
@@ -126,7 +126,7 @@ class xpCloudFileDBService {
                              std::function<void(cloud::ListState state, int code)> answer);
   void updateCloudFileVersion(const Login& login, int category, const std::string& version);
   /// As for directories. Upward pages leave the finish flag as it is.
-  bool updateCloudFileList(const Login& login, const Question& question, int category,
+  bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
@@ -142,7 +142,7 @@ class xpCloudFileDBService {
 
   void fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer);
   /// Those that the service has moved.
-  void movePicToGroup(const Login& login, const Question& question, uint64_t groupId,
+  void movePicToGroup(const Login& login, const RequestToken& token, uint64_t groupId,
                       const zelvar::DiskPicGroupIDMoveMsgRsp& moved);
 
   // Recent activity: the list, and the items of one entry. Each is stored with its version, under
@@ -178,7 +178,7 @@ class xpCloudFileDBService {
 
  private:
   template <class Item>
-  cloud::ListOf<Item> untouched(const Question& question, const cloud::ListOf<Item>& items);
+  cloud::ListOf<Item> untouched(const RequestToken& token, const cloud::ListOf<Item>& items);
   static void createFeedsAndNotes(base::Database& database);
   /// Of a list whose finish flag nobody reads.
   static void storeVersion(base::Database& database, int listNumber, const std::string& version);
@@ -191,5 +191,5 @@ class xpCloudFileDBService {
 
   // Held while an answer is judged and queued: rows change in the order of judgement.
   std::mutex orderMutex_;
-  cloud::AnswerOrder order_;
+  cloud::ResponseOrder order_;
 };

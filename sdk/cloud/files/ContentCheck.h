@@ -10,15 +10,15 @@ namespace cloud {
 
 /// What the questions before an upload and before a backup share.
 
-constexpr uint32_t contentCheckKind = 6;
+constexpr uint32_t kContentCheckKind = 6;
 
 /// What is told of a picture or video; every value is sent, also an empty one.
 inline void fillMedia(const zelvar::FileExtInfo& from, zelvar::FileExtInfo& to) {
-  constexpr int newFilesGroup = 1;
+  constexpr int kNewFilesGroup = 1;
   to.set_taken_time(from.taken_time());
   to.set_longitude(from.longitude());
   to.set_latitude(from.latitude());
-  to.set_pic_group_id(newFilesGroup);
+  to.set_pic_group_id(kNewFilesGroup);
   to.set_orig_size(from.orig_size());
   to.set_orig_sha(from.orig_sha());
   to.set_duration(from.duration());

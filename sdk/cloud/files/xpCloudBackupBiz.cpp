@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr cloud::Command<zelvar::DiskPicBackupReq, zelvar::DiskPicBackupRsp> command{"disk_photo",
-                                                                                     2803};
+constexpr cloud::Command<zelvar::DiskPicBackupReq, zelvar::DiskPicBackupRsp> kCommand{"disk_photo",
+                                                                                      2803};
 
 }  // namespace
 
@@ -17,10 +17,10 @@ void xpCloudBackupBiz::checkBackupFile(
   request->set_file_name(file.file_name());
   request->set_sha(file.sha());
   request->set_file_size(static_cast<uint64_t>(file.file_size()));
-  request->set_extra_7(cloud::contentCheckKind);
+  request->set_extra_7(cloud::kContentCheckKind);
   request->set_device_name(cloud::context()->getDeviceName().c_str());  // up to its first zero
   request->set_auto_backup(automatic);
   cloud::fillMedia(file.ext_info(), *request->mutable_ext_info());
-  cloud::checkContent(command, "xpCloudBackupBiz::checkBackupFile", std::move(request),
+  cloud::checkContent(kCommand, "xpCloudBackupBiz::checkBackupFile", std::move(request),
                       std::move(block));
 }

@@ -19,7 +19,7 @@ constexpr cloud::Command<zelvar::DiskDirChangedTimeStampGetMsgReq,
     listChangedDirs{"disk_get", 2223};
 
 /// What the service says of a directory that is not there.
-constexpr int directoryMissing = 1019;
+constexpr int kDirectoryMissing = 1019;
 
 const std::string listing = "xpCloudDirBiz::fetchDirFileList - ";
 const std::string walking = "xpCloudDirBiz::fetchDirFileListRecursively - ";
@@ -165,7 +165,7 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
            << ",finished:" << false << ",local_version:" << state.version << std::endl;
   xpCloudDirNetService::sendRecv(
       sync->login, sync->dirkey, state.version, upward,
-      [=, this, question = cache().ask()](int code, const cloud::DirPage& page) {
+      [=, this, token = cache().ask()](int code, const cloud::DirPage& page) {
         if (code != 0) {
           if (sync->startedByWalk) {
             Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
@@ -173,19 +173,19 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
           }
           return finish(sync, xpZelvarDataFrom::network, code);
         }
-        usePage(sync, upward, state, question, page);
+        usePage(sync, upward, state, token, page);
       });
 }
 
 void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-                            const xpCloudFileDBService::Question& question,
+                            const xpCloudFileDBService::RequestToken& token,
                             const cloud::DirPage& page) {
   // A page that leads nowhere is no progress, and its version would undo what there is.
   const bool leadsNowhere = !page.finished && !page.hasEntries() &&
                             (page.version.empty() || page.version == state.version);
   if (leadsNowhere) {
-    constexpr int patience = 3;
-    if (++sync->emptyPages < patience) return requestPage(sync, upward, state);
+    constexpr int kMaxEmptyPages = 3;
+    if (++sync->emptyPages < kMaxEmptyPages) return requestPage(sync, upward, state);
     return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
   }
   sync->emptyPages = 0;
@@ -194,7 +194,7 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   {
     const Lock lock(mutex_);
     if (!runs(sync)) return;
-    accepted = cache().updateCloudDirFileList(sync->login, question, sync->dirkey, page, state);
+    accepted = cache().updateCloudDirFileList(sync->login, token, sync->dirkey, page, state);
     if (accepted) {
       memory_.apply(sync->dirkey, page, upward);
       for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
@@ -251,7 +251,7 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
     const Lock lock(mutex_);
     if (!runs(sync)) return;
     syncs_.erase(sync->dirkey);
-    if (code == directoryMissing) forget(sync->dirkey);
+    if (code == kDirectoryMissing) forget(sync->dirkey);
     if (code == 0) known = memory_.of(sync->dirkey);
     epoch = epoch_;
   }
@@ -292,8 +292,8 @@ void xpCloudDirBiz::fetchDirFileListRecursively(const Dirkey& dirkey, WalkBlock 
     }
   }
   if (!started) {
-    constexpr int refused = -1;
-    return block(dirkey, nullptr, nullptr, true, xpZelvarDataFrom::memory, refused);
+    constexpr int kRefused = -1;
+    return block(dirkey, nullptr, nullptr, true, xpZelvarDataFrom::memory, kRefused);
   }
   refreshDue(started);
 }

@@ -78,7 +78,7 @@ class xpCloudDirBiz {
   void readVersion(const SyncPtr& sync);
   void requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state);
   void usePage(const SyncPtr& sync, bool upward, const cloud::ListState& state,
-               const xpCloudFileDBService::Question& question, const cloud::DirPage& page);
+               const xpCloudFileDBService::RequestToken& token, const cloud::DirPage& page);
   void finishLoad(const SyncPtr& sync, const std::string& version);
   void deliver(const SyncPtr& sync, xpZelvarDataFrom source);
   void finish(const SyncPtr& sync, xpZelvarDataFrom source, int code);

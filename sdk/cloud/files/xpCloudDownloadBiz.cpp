@@ -10,11 +10,11 @@ using cloud::Command;
 using cloud::Logger;
 using namespace zelvar;
 
-constexpr Command<DiskFileBatchDownloadMsgReq, DiskFileBatchDownloadMsgRsp> download{
+constexpr Command<DiskFileBatchDownloadMsgReq, DiskFileBatchDownloadMsgRsp> kDownload{
     "disk_download", 2402};
-constexpr Command<ZelvarSharePartDownloadMsgReq, ZelvarSharePartDownloadMsgRsp> downloadShared{
+constexpr Command<ZelvarSharePartDownloadMsgReq, ZelvarSharePartDownloadMsgRsp> kDownloadShared{
     "zv_share", 12023};
-constexpr Command<DiskFileDocDownloadAbsMsgReq, DiskFileDocDownloadAbsMsgRsp> preview{
+constexpr Command<DiskFileDocDownloadAbsMsgReq, DiskFileDocDownloadAbsMsgRsp> kPreview{
     "disk_download", 2414};
 
 }  // namespace
@@ -30,7 +30,7 @@ void xpCloudDownloadBiz::checkDownloadFile(
   entry.set_parent_dirkey(file.parent_dirkey());
   Logger() << "xpCloudDownloadBiz::checkDownloadFile - "
            << "file_id" << file.file_id() << ",file_name:" << file.file_name() << std::endl;
-  xpNetService::sendRecv(download, std::move(request),
+  xpNetService::sendRecv(kDownload, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block({}, code);
                            // Whoever asks waits for an address.
@@ -55,7 +55,7 @@ void xpCloudDownloadBiz::checkDownloadShareFile(
   entry.set_file_name(file.file_name());
   entry.set_file_size(static_cast<uint64_t>(file.file_size()));
   entry.set_parent_dirkey(file.parent_dirkey());
-  xpNetService::sendRecv(downloadShared, std::move(request),
+  xpNetService::sendRecv(kDownloadShared, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            block(code == 0 ? answer->download_url() : std::string(), code);
                          });
@@ -68,7 +68,7 @@ void xpCloudDownloadBiz::checkPreviewFile(
   auto request = std::make_unique<DiskFileDocDownloadAbsMsgReq>();
   request->set_parent_dirkey(file.parent_dirkey());
   request->set_file_id(file.file_id());
-  xpNetService::sendRecv(preview, std::move(request),
+  xpNetService::sendRecv(kPreview, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            block(code == 0 ? answer : nullptr, code);
                          });

@@ -13,13 +13,13 @@ using zelvar::FileItem;
 
 constexpr Command<zelvar::LibPicVideoInfoListGetMsgReq, zelvar::LibPicVideoInfoListGetMsgRsp>
     listTimes{"lib3_get", 26114};
-constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> queryFiles{
+constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> kQueryFiles{
     "disk_get", 2206};
-constexpr int starredFiles = 101;
-constexpr int timesInPage = 1000;
+constexpr int kStarredFiles = 101;
+constexpr int kTimesInPage = 1000;
 
 // Pages in a row that bring nothing and lead nowhere, before a list is given up.
-constexpr int patience = 3;
+constexpr int kMaxEmptyPages = 3;
 
 xpCloudFileDBService& cache() {
   return *base::shared<xpCloudFileDBService>();
@@ -61,17 +61,17 @@ Next nextOf(const Chain& chain, bool upward, bool serverFinished) {
 void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state);
 
 void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
-             const xpCloudFileDBService::Question& question, const cloud::CategoryPage& page) {
+             const xpCloudFileDBService::RequestToken& token, const cloud::CategoryPage& page) {
   const Next next = nextOf(*chain, upward, page.finished());
   const bool leadsNowhere = !page.finished() && page.added->empty() && page.removed->empty() &&
                             (page.version.empty() || page.version == state.version);
   if (leadsNowhere && !next.finished) {
-    if (++chain->emptyPages < patience) return requestPage(chain, upward, state);
+    if (++chain->emptyPages < kMaxEmptyPages) return requestPage(chain, upward, state);
     return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
   }
   chain->emptyPages = 0;
   if (!leadsNowhere &&
-      !cache().updateCloudFileList(chain->login, question, chain->category, page, state, upward)) {
+      !cache().updateCloudFileList(chain->login, token, chain->category, page, state, upward)) {
     return requestPage(chain, upward, state);
   }
   Logger outcome;
@@ -105,12 +105,12 @@ void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& sta
   chain->beginLine(line) << ",upward:" << upward << ",local_version:" << state.version << std::endl;
   xpCloudFileNetService::sendRecv(
       chain->login, chain->category, state.version, upward,
-      [=, question = cache().ask()](int code, const cloud::CategoryPage& page) {
+      [=, token = cache().ask()](int code, const cloud::CategoryPage& page) {
         if (code != 0) return fail(chain->block, xpZelvarDataFrom::network, code);
         Logger line;
         chain->beginLine(line) << ",addList:" << page.added->size()
                                << ",deleteList:" << page.removed->size() << std::endl;
-        usePage(chain, upward, state, question, page);
+        usePage(chain, upward, state, token, page);
       });
 }
 
@@ -136,7 +136,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
                   const TimesBlock& block) {
   auto request = std::make_unique<zelvar::LibPicVideoInfoListGetMsgReq>();
   request->set_local_version(version);
-  request->set_page_size(timesInPage);
+  request->set_page_size(kTimesInPage);
   xpNetService::sendRecv(
       listTimes, std::move(request),
       [=](int code, const auto& page) {
@@ -144,7 +144,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
         const std::string& reached = page->server_version();
         const bool finished = page->finish_flag() != 0;
         if (!finished && page->items().empty() && (reached.empty() || reached == version)) {
-          if (emptyPages + 1 == patience) return block(nullptr, cloud::answerNotRead);
+          if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::answerNotRead);
           return requestTimes(login, version, emptyPages + 1, block);
         }
         cache().updateCloudFileVersion(login, listTimes.number, reached);
@@ -184,7 +184,7 @@ void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, Categ
 
 void xpCloudFileBiz::fetchStarFileList(CategoryBlock block) {
   xpCloudFileNetService::sendRecv(
-      cloud::currentLogin(), starredFiles, "", true,
+      cloud::currentLogin(), kStarredFiles, "", true,
       [block = std::move(block)](int code, const cloud::CategoryPage& page) {
         if (code != 0) return fail(block, xpZelvarDataFrom::network, code);
         block(page.added, nullptr, false, true, xpZelvarDataFrom::network, 0);
@@ -223,7 +223,7 @@ void xpCloudFileBiz::fetchFileInfo(
     entry.set_file_id(file->file_id());
     entry.set_parent_dirkey(file->parent_dirkey());
   }
-  xpNetService::sendRecv(queryFiles, std::move(request),
+  xpNetService::sendRecv(kQueryFiles, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            block(code == 0 ? answer : nullptr, code);
                          });

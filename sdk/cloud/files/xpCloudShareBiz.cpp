@@ -7,9 +7,10 @@ namespace {
 
 using namespace zelvar;
 
-constexpr cloud::Command<ZelvarShareAddV2MsgReq, ZelvarShareAddV2MsgRsp> addLink{"zv_share", 12100};
-constexpr cloud::Command<ZelvarShareSaveDataMsgReq, ZelvarShareSaveDataMsgRsp> saveLink{"zv_share",
-                                                                                        12005};
+constexpr cloud::Command<ZelvarShareAddV2MsgReq, ZelvarShareAddV2MsgRsp> kAddLink{"zv_share",
+                                                                                  12100};
+constexpr cloud::Command<ZelvarShareSaveDataMsgReq, ZelvarShareSaveDataMsgRsp> kSaveLink{"zv_share",
+                                                                                         12005};
 
 }  // namespace
 
@@ -30,7 +31,7 @@ void xpCloudShareBiz::checkShareFile(const cloud::DirList& dirs, const cloud::Fi
     entry.set_file_id(file->file_id());
   }
   for (const std::string& id : noteIds) request->add_note_ids(id);
-  xpNetService::sendRecv(addLink, std::move(request),
+  xpNetService::sendRecv(kAddLink, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            block(code == 0 ? answer->share_link() : std::string(), code);
                          });
@@ -41,6 +42,6 @@ void xpCloudShareBiz::saveShareData(const std::string& shareKey, const cloud::Di
   auto request = std::make_unique<ZelvarShareSaveDataMsgReq>();
   request->set_share_key(shareKey);
   request->set_dst_dirkey(destination.bytes);
-  xpNetService::sendRecv(saveLink, std::move(request),
+  xpNetService::sendRecv(kSaveLink, std::move(request),
                          [block = std::move(block)](int code, const auto&) { block(code); });
 }

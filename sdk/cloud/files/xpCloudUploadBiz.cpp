@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr cloud::Command<zelvar::DiskFileUploadMsgReq, zelvar::DiskFileUploadMsgRsp> command{
+constexpr cloud::Command<zelvar::DiskFileUploadMsgReq, zelvar::DiskFileUploadMsgRsp> kCommand{
     "disk_photo", 2301};
 
 }  // namespace
@@ -20,8 +20,8 @@ void xpCloudUploadBiz::checkUploadFile(
   request->set_sha(file.sha());
   request->set_md5(file.md5());
   request->set_file_size(static_cast<uint64_t>(file.file_size()));
-  request->set_extra_12(cloud::contentCheckKind);
+  request->set_extra_12(cloud::kContentCheckKind);
   cloud::fillMedia(file.ext_info(), *request->mutable_ext_info());
-  cloud::checkContent(command, "xpCloudUploadBiz::checkUploadFile", std::move(request),
+  cloud::checkContent(kCommand, "xpCloudUploadBiz::checkUploadFile", std::move(request),
                       std::move(block));
 }

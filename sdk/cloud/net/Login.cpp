@@ -16,8 +16,8 @@ class NoContext final : public xpZelvarSDKContext {
   void traceLog(const std::string&, xpZelvarLogLevel) override {}
   bool wantsLog(xpZelvarLogLevel) const override { return false; }
   void sendRequest(const std::string&, std::string, Completion completion) override {
-    constexpr int notSent = -1;
-    completion(notSent, {});
+    constexpr int kNotSent = -1;
+    completion(kNotSent, {});
   }
 };
 

@@ -13,12 +13,12 @@ using zelvar::FileItem;
 
 constexpr cloud::Command<zelvar::DiskDirFileInfoListMsgReq, zelvar::DiskDirFileInfoListMsgRsp>
     listDirectory{"disk_get", 2222};
-constexpr int pageSize = 500;
+constexpr int kPageSize = 500;
 
 const std::string logName = "xpCloudDirNetService::sendRecv - ";
 
-// A listing tells some fields only. The others stay absent, whatever the service sends in them: what
-// the cache knows of them from elsewhere (star, place, original) would be overwritten.
+// A listing tells some fields only. The others stay absent, whatever the service sends in them:
+// what the cache knows of them from elsewhere (star, place, original) would be overwritten.
 
 std::shared_ptr<const DirItem> added(const DirItem& from, const Dirkey& parent) {
   auto item = std::make_shared<DirItem>(from);
@@ -94,7 +94,7 @@ void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dir
   request->set_dirkey(dirkey.bytes);
   request->set_load_type(loadType);
   request->set_local_version(localVersion);
-  request->set_page_size(pageSize);
+  request->set_page_size(kPageSize);
   request->set_extra_6(true);
   Logger() << logName << "dirkey:" << dirkey << ",load_type:" << loadType
            << ",local_version:" << localVersion << std::endl;

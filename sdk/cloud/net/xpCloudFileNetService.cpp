@@ -8,9 +8,9 @@ namespace {
 
 using cloud::Logger;
 
-constexpr cloud::Command<zelvar::LibInfoListGetMsgReq, zelvar::LibInfoListGetMsgRsp> listCategory{
+constexpr cloud::Command<zelvar::LibInfoListGetMsgReq, zelvar::LibInfoListGetMsgRsp> kListCategory{
     "lib3_get", 26113};
-constexpr int pageSize = 1000;
+constexpr int kPageSize = 1000;
 
 }  // namespace
 
@@ -22,12 +22,12 @@ void xpCloudFileNetService::sendRecv(
   request->set_file_type(category);
   request->set_load_type(loadType);
   request->set_local_version(localVersion);
-  request->set_page_size(pageSize);
+  request->set_page_size(kPageSize);
   Logger() << "xpCloudFileNetService::sendRecv - "
            << "load_type:" << loadType << ",local_version:" << localVersion << std::endl;
 
   xpNetService::sendRecv(
-      listCategory, std::move(request),
+      kListCategory, std::move(request),
       [answer = std::move(answer)](int code, const auto& reply) {
         if (code != 0) return answer(code, {});
         Logger() << "xpCloudFileNetService::sendRecv - "

@@ -11,7 +11,7 @@ struct Category {
   const char* extensions;
 };
 
-constexpr Category categories[] = {
+constexpr Category kCategories[] = {
     {1, "doc xls txt pdf docx ppt xlsx pptx wps et dps numbers pages key vsd msg rp keynotes"},
     {2, "jpg jpeg bmp gif png tif tiff webp"},
     {3, "mp3 wav m4a wave midi wma ogg ape aac aiff mid xmf rtttl flac amr"},
@@ -20,7 +20,7 @@ constexpr Category categories[] = {
 
 std::unordered_map<std::string_view, int> numbersByExtension() {
   std::unordered_map<std::string_view, int> numbers;
-  for (const Category& category : categories) {
+  for (const Category& category : kCategories) {
     for (const std::string_view extension : base::split(category.extensions, ' ')) {
       numbers.emplace(extension, category.number);
     }
@@ -36,9 +36,9 @@ std::string xpToolkit::hex(std::string_view bytes) {
 
 int xpToolkit::file_type(std::string_view name) {
   static const std::unordered_map<std::string_view, int> numbers = numbersByExtension();
-  constexpr int other = 5;
+  constexpr int kOther = 5;
   const size_t dot = name.rfind('.');
-  if (dot == std::string_view::npos) return other;
+  if (dot == std::string_view::npos) return kOther;
   const auto found = numbers.find(base::toLower(name.substr(dot + 1)));
-  return found == numbers.end() ? other : found->second;
+  return found == numbers.end() ? kOther : found->second;
 }

@@ -15,9 +15,9 @@ using google::protobuf::io::CodedInputStream;
 using google::protobuf::io::CodedOutputStream;
 
 // Fields of the outermost message, and of the request in it.
-constexpr int requestField = 1;
-constexpr int answerField = 2;
-constexpr int headField = 1;
+constexpr int kRequestField = 1;
+constexpr int kAnswerField = 2;
+constexpr int kHeadField = 1;
 
 CodedInputStream streamOver(std::string_view bytes) {
   return CodedInputStream(reinterpret_cast<const uint8_t*>(bytes.data()),
@@ -71,26 +71,26 @@ std::string embed(int field, std::string_view bytes) {
 std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
                                        const MessageLite& request) {
   // What a phone sends is small; anything near this size is a fault of the caller.
-  constexpr size_t largest = 64 << 20;
-  if (request.ByteSizeLong() > largest) return std::nullopt;
+  constexpr size_t kLargest = 64 << 20;
+  if (request.ByteSizeLong() > kLargest) return std::nullopt;
   std::string body;
-  if (head) body = embed(headField, head->SerializeAsString());
+  if (head) body = embed(kHeadField, head->SerializeAsString());
   body += embed(static_cast<int>(command), request.SerializeAsString());
-  return embed(requestField, body);
+  return embed(kRequestField, body);
 }
 
 bool unpackAnswer(std::string_view bytes, uint32_t command, MessageLite& answer) {
-  return unpack(bytes, answerField, static_cast<int>(command), answer);
+  return unpack(bytes, kAnswerField, static_cast<int>(command), answer);
 }
 
 bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
                    MessageLite& request) {
-  if (head && !unpack(bytes, requestField, headField, *head)) return false;
-  return unpack(bytes, requestField, static_cast<int>(command), request);
+  if (head && !unpack(bytes, kRequestField, kHeadField, *head)) return false;
+  return unpack(bytes, kRequestField, static_cast<int>(command), request);
 }
 
 std::string packAnswer(uint32_t command, const MessageLite& answer) {
-  return embed(answerField, embed(static_cast<int>(command), answer.SerializeAsString()));
+  return embed(kAnswerField, embed(static_cast<int>(command), answer.SerializeAsString()));
 }
 
 }  // namespace zelvar

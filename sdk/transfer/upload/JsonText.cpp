@@ -94,9 +94,9 @@ std::string JsonReader::Value::text() const {
 }
 
 int64_t JsonReader::Value::number() const {
-  constexpr double most = 9.2e18;
+  constexpr double kMost = 9.2e18;
   const double value = cJSON_IsNumber(json_) ? json_->valuedouble : 0;
-  return static_cast<int64_t>(std::clamp(std::isnan(value) ? 0 : value, -most, most));
+  return static_cast<int64_t>(std::clamp(std::isnan(value) ? 0 : value, -kMost, kMost));
 }
 
 int32_t JsonReader::Value::number32() const {

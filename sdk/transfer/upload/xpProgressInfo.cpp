@@ -61,9 +61,9 @@ std::optional<int64_t> xpProgressInfo::takeSample() {
 }
 
 int64_t xpProgressInfo::exSpeed(int64_t speed) const {
-  constexpr double halfway = 2'097'152;
+  constexpr double kHalfway = 2'097'152;
   const auto h = static_cast<double>(speed);
-  double extra = h - h * halfway / (0.6 * h + halfway);
+  double extra = h - h * kHalfway / (0.6 * h + kHalfway);
   if (speedLimit_ != 0) extra = std::max(extra, h - static_cast<double>(speedLimit_));
   const auto percent = static_cast<int64_t>(96 + base::random().below(4));
   return static_cast<int64_t>(extra) * percent / 100;

@@ -248,17 +248,17 @@ TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) 
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
   access.keepLogs(folder / "logs");
   const std::string log = base::random().bytes(7'000'000);
-  constexpr size_t pieceSize = 3 << 20;
+  constexpr size_t kPieceSize = 3 << 20;
   // The pieces may come in any order, and twice.
   for (const size_t piece : {1, 0, 2, 1}) {
     NEWZMF_LOG::QelCmdReportLog body;
     body.batchId = 5;
     body.totalSize = static_cast<int32_t>(log.size());
     NEWZMF_LOG::LogInfo& part = body.logInfos.emplace_back();
-    part.offset = static_cast<int32_t>(piece * pieceSize);
-    part.data = log.substr(piece * pieceSize, pieceSize);
+    part.offset = static_cast<int32_t>(piece * kPieceSize);
+    part.data = log.substr(piece * kPieceSize, kPieceSize);
     std::string bytes;
-    ASSERT_EQ(PackGask(body, bytes, pieceSize + 4096), Gask::Ok);
+    ASSERT_EQ(PackGask(body, bytes, kPieceSize + 4096), Gask::Ok);
     EXPECT_EQ(ask(request("qel.reportlog", bytes), QelEncryptTypeFixedKey)->QelCode, 0);
   }
   EXPECT_TRUE(base::readFile(folder / "logs" / "5.log") == log);

@@ -8,8 +8,8 @@
 #include "base/Digest.h"
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"
-#include "service/content/DownloadEnd.h"
-#include "service/content/UploadEnd.h"
+#include "service/content/DownloadEndpoint.h"
+#include "service/content/UploadEndpoint.h"
 
 namespace service {
 namespace {

@@ -12,7 +12,7 @@ namespace {
 using zelvar::DiskUserInfoGetMsgReq;
 using zelvar::DiskUserInfoGetMsgRsp;
 
-constexpr const char* command = "zelvar.disk_get.2201";
+constexpr const char* kCommand = "zelvar.disk_get.2201";
 
 class User : public ::testing::Test {
  protected:
@@ -60,7 +60,7 @@ TEST_F(User, TellsTenCallersWithOneRequest) {
   ASSERT_EQ(heard.size(), 11u);
   EXPECT_EQ(heard.front(), "0: user 10001 0");
   EXPECT_EQ(heard.back(), "late: user 10001 0");
-  ASSERT_EQ(context->count(command), 1u);
+  ASSERT_EQ(context->count(kCommand), 1u);
   const auto request = ScriptedContext::bodyOf<DiskUserInfoGetMsgReq>(context->sent[0], 2201);
   EXPECT_EQ(request.screen_width(), 750u);
   EXPECT_EQ(request.screen_height(), 1334u);
@@ -79,7 +79,7 @@ TEST_F(User, AsksAnewAfterAFailure) {
   machine.run();
   EXPECT_EQ(heard, (std::vector<std::string>{"first: nobody 1013", "second: nobody 1013",
                                              "again: user 10001 0"}));
-  EXPECT_EQ(context->count(command), 2u);
+  EXPECT_EQ(context->count(kCommand), 2u);
 }
 
 TEST_F(User, AnswersAtOnceWhenNobodyIsSignedIn) {
@@ -125,7 +125,7 @@ TEST_F(User, WorksInAGroupUntilItIsLeft) {
   });
   machine.run();
   EXPECT_EQ(groups, (std::vector<std::string>{"5 main", "5 main", "refused 1013"}));
-  EXPECT_EQ(context->count(command), 2u);
+  EXPECT_EQ(context->count(kCommand), 2u);
 
   zelvar::ExtReqHead head;
   DiskUserInfoGetMsgReq request;

@@ -10,7 +10,7 @@
 namespace cloud::testing {
 namespace {
 
-constexpr int timedOut = 90'000'200;
+constexpr int kTimedOut = 90'000'200;
 constexpr base::Millis timeout(30'000);
 
 template <class Request>
@@ -44,13 +44,13 @@ void CloudPhone::sendRequest(const std::string& command, std::string request,
   const bool answerLost = base::random().below(100) < lossPercent;
   const bool answerDamaged = base::random().below(100) < lossPercent;
   if (requestLost) {
-    answers_->postAfter(timeout, [=] { completion(timedOut, {}); });
+    answers_->postAfter(timeout, [=] { completion(kTimedOut, {}); });
     return;
   }
   network_->postAfter(onTheWay(), [=, this, user = uin] {
     const service::Answer reply = cloud_.answer(user, command, request);
     answers_->postAfter(answerLost ? timeout : onTheWay(), [=] {
-      if (answerLost) return completion(timedOut, {});
+      if (answerLost) return completion(kTimedOut, {});
       completion(reply.code, answerDamaged ? "\xff" : std::string_view(reply.body));
     });
   });

@@ -18,7 +18,7 @@ using zelvar::FileItem;
 using Request = zelvar::DiskDirFileInfoListMsgReq;
 using Answer = zelvar::DiskDirFileInfoListMsgRsp;
 
-constexpr const char* listCommand = "zelvar.disk_get.2222";
+constexpr const char* kListCommand = "zelvar.disk_get.2222";
 
 class Listing : public ::testing::Test {
  protected:
@@ -65,7 +65,7 @@ class Listing : public ::testing::Test {
   std::vector<std::string> asked() const {
     std::vector<std::string> all;
     for (const auto& sent : context->sent) {
-      if (sent.command != listCommand) continue;
+      if (sent.command != kListCommand) continue;
       const auto request = ScriptedContext::bodyOf<Request>(sent, 2222);
       all.push_back(std::to_string(request.load_type()) + " " + request.local_version());
     }

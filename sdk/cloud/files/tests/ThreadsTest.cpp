@@ -36,7 +36,7 @@ TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
                2201, account);
   const Dirkey root = {account.root_dirkey()};
 
-  constexpr int callers = 8;
+  constexpr int kCallers = 8;
   std::atomic<int> finished = 0;
   const auto list = [&](const std::function<void()>& then) {
     tree->fetchDirFileList(
@@ -46,7 +46,7 @@ TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
           then();
         });
   };
-  for (int i = 0; i < callers; ++i) {
+  for (int i = 0; i < kCallers; ++i) {
     base::globalExecutor()->post([&, i] {
       tree->createDir(root, "dir " + std::to_string(i),
                       [&](const DirPtr&, int) { list([&] { list([&] { ++finished; }); }); });
@@ -56,7 +56,7 @@ TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
           24, 0, [&](auto&&, auto&&, bool, bool last, auto&&...) { finished += last ? 1 : 0; });
     });
   }
-  EXPECT_TRUE(base::wait([&] { return finished == 3 * callers; }, 60s));
+  EXPECT_TRUE(base::wait([&] { return finished == 3 * kCallers; }, 60s));
 
   std::atomic<size_t> dirs = 0;
   std::atomic<bool> ended = false;
@@ -68,7 +68,7 @@ TEST(Threads, AskAllAtOnceWithoutMeetingInADeadlock) {
         }
       });
   EXPECT_TRUE(base::wait([&] { return ended.load(); }, 60s));
-  EXPECT_EQ(dirs, callers);
+  EXPECT_EQ(dirs, kCallers);
   registerContext(nullptr);
 }
 

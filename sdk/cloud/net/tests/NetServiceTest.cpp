@@ -13,7 +13,7 @@ using cloud::testing::ScriptedContext;
 using Request = zelvar::ClipBoardDownloadMsgReq;
 using Reply = zelvar::ClipBoardDownloadMsgRsp;
 
-constexpr cloud::Command<Request, Reply> fetch{"clip_board", 13002};
+constexpr cloud::Command<Request, Reply> kFetch{"clip_board", 13002};
 
 class NetService : public testing::Test {
  protected:
@@ -31,7 +31,7 @@ class NetService : public testing::Test {
   }
 
   void send(Outcome& outcome) {
-    xpNetService::sendRecv(fetch, std::make_unique<Request>(), [&](int code, const auto& reply) {
+    xpNetService::sendRecv(kFetch, std::make_unique<Request>(), [&](int code, const auto& reply) {
       outcome = {.code = code, .reply = reply, .calls = outcome.calls + 1};
     });
   }

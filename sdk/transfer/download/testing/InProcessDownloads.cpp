@@ -3,7 +3,7 @@
 #include "base/RandomSource.h"
 #include "platform/foundation/Url.h"
 #include "platform/net/HttpDelivery.h"
-#include "service/content/DownloadEnd.h"
+#include "service/content/DownloadEndpoint.h"
 
 using platform::HttpDelivery;
 

@@ -4,7 +4,7 @@
 
 #include "base/RandomSource.h"
 #include "service/content/ContentFaults.h"
-#include "service/content/UploadEnd.h"
+#include "service/content/UploadEndpoint.h"
 
 struct InProcessUploads::Running {
   UploadRequest request;

@@ -12,49 +12,49 @@ namespace cloud {
 
 /// What is known of one file or directory at some moment: it lies in a directory, or is gone from
 /// there.
-struct Sighting {
+struct EntryState {
   std::string key;     // the id, behind a letter that tells files from directories
   std::string parent;  // empty when it is gone from everywhere
   bool present = true;
   uint64_t state = 1;  // what an answer shows of it, in a number; 0 when this device changed it
 
-  static Sighting of(const zelvar::FileItem& file);
-  static Sighting of(const zelvar::DirItem& dir);
-  static Sighting goneFromParent(const zelvar::FileItem& file);
-  static Sighting goneFromParent(const zelvar::DirItem& dir);
-  static Sighting goneFromEverywhere(const zelvar::FileItem& file);
+  static EntryState of(const zelvar::FileItem& file);
+  static EntryState of(const zelvar::DirItem& dir);
+  static EntryState goneFromParent(const zelvar::FileItem& file);
+  static EntryState goneFromParent(const zelvar::DirItem& dir);
+  static EntryState goneFromEverywhere(const zelvar::FileItem& file);
 };
 
 /// Several questions to the service are under way at any time, and their answers may come in
 /// another order than the states that they show. They all write the same rows: an old answer could
 /// bring back a deleted file, or lose one that was moved, and nobody would ever ask again. So
-/// whoever asks takes a Question first; an answer that contradicts what was learnt since then is
-/// not used, but asked for once more. Not for two threads at once.
-class AnswerOrder {
+/// whoever asks takes a RequestToken first; an answer that contradicts what was learnt since then
+/// is not used, but asked for once more. Not for two threads at once.
+class ResponseOrder {
  public:
   /// To be held until the answer has been used.
-  using Question = std::shared_ptr<const uint64_t>;
-  Question ask();
+  using RequestToken = std::shared_ptr<const uint64_t>;
+  RequestToken ask();
 
   /// False when the answer may be older than something that it contradicts. Else it is remembered
   /// for the questions that are still open.
-  bool accept(const Question& question, std::vector<Sighting> sightings);
+  bool accept(const RequestToken& token, std::vector<EntryState> states);
 
   /// What this device itself has changed: older answers that show it otherwise are wrong.
-  void changed(Sighting sighting);
+  void changed(EntryState entry);
   /// True when an answer has brought the entry since the question. It may show more than the change
   /// that was asked for, so it stands.
-  bool answeredSince(const Question& question, const Sighting& sighting) const;
+  bool answeredSince(const RequestToken& token, const EntryState& entry) const;
 
  private:
   struct Mark {
     uint64_t time = 0;
     uint64_t answerTime = 0;
-    Sighting seen;
+    EntryState seen;
   };
-  void remember(Sighting sighting);
+  void remember(EntryState entry);
   /// Forgets what no open question can contradict. Tells whether any but this one is open.
-  bool othersOpen(const Question* mine);
+  bool othersOpen(const RequestToken* mine);
 
   std::vector<std::weak_ptr<const uint64_t>> open_;
   uint64_t now_ = 0;

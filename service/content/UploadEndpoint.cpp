@@ -1,4 +1,4 @@
-#include "service/content/UploadEnd.h"
+#include "service/content/UploadEndpoint.h"
 
 #include <cjson/cJSON.h>
 
@@ -68,7 +68,7 @@ std::optional<std::vector<std::string>> readBlocks(const cJSON* blocks, int64_t 
 }  // namespace
 
 /// What one answer says, before it becomes text.
-struct UploadEnd::Reply {
+struct UploadEndpoint::Reply {
   struct Channel {
     int64_t id = 0;
     int64_t offset = 0;
@@ -87,7 +87,7 @@ struct UploadEnd::Reply {
   std::string toJson(const std::optional<ContentFault>& fault) const;
 };
 
-std::string UploadEnd::Reply::toJson(const std::optional<ContentFault>& fault) const {
+std::string UploadEndpoint::Reply::toJson(const std::optional<ContentFault>& fault) const {
   const auto faulty = [&](ContentFault::Kind kind) { return fault && fault->kind == kind; };
   const char* const tail = faulty(ContentFault::Kind::fractions) ? ".0" : "";
   const auto write = [&](const Channel& channel) {
@@ -110,7 +110,7 @@ std::string UploadEnd::Reply::toJson(const std::optional<ContentFault>& fault) c
 }
 
 /// One announced file with its open channels.
-struct UploadEnd::Session {
+struct UploadEndpoint::Session {
   struct Channel {
     size_t next = 0;  // the block that was asked for
     bool ended = false;
@@ -141,12 +141,12 @@ struct UploadEnd::Session {
   size_t from = 0;  // all blocks before it are there
 };
 
-UploadEnd::UploadEnd(ContentStore& store, const ContentRights& rights)
+UploadEndpoint::UploadEndpoint(ContentStore& store, const ContentRights& rights)
     : store_(store), rights_(rights) {}
-UploadEnd::~UploadEnd() = default;
+UploadEndpoint::~UploadEndpoint() = default;
 
-base::HttpResponse UploadEnd::answer(const base::HttpRequest& request,
-                                     const std::optional<ContentFault>& fault) {
+base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
+                                          const std::optional<ContentFault>& fault) {
   const auto form = readForm(request);
   const auto field = [&](const char* name) -> std::optional<std::string_view> {
     const auto found = form ? form->find(name) : decltype(form->end()){};
@@ -167,8 +167,9 @@ base::HttpResponse UploadEnd::answer(const base::HttpRequest& request,
   return {200, {{"Content-Type", "application/json"}}, reply.toJson(fault)};
 }
 
-UploadEnd::Reply UploadEnd::create(const base::HttpRequest& request, std::string_view json,
-                                   std::optional<std::string_view> data) {
+UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
+                                             std::string_view json,
+                                             std::optional<std::string_view> data) {
   const Json root = parse(json);
   const auto checkKey = base::fromHex(text(root.get(), "uploadkey"));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
@@ -189,8 +190,8 @@ UploadEnd::Reply UploadEnd::create(const base::HttpRequest& request, std::string
   return begin(*checkKey, *upload, std::move(*digests), text(root.get(), "vlttoken"));
 }
 
-UploadEnd::Reply UploadEnd::begin(const std::string& checkKey, const Upload& upload,
-                                  std::vector<std::string> digests, std::string token) {
+UploadEndpoint::Reply UploadEndpoint::begin(const std::string& checkKey, const Upload& upload,
+                                            std::vector<std::string> digests, std::string token) {
   auto session = std::make_shared<Session>(
       checkKey, std::move(token), ArrivingContent(store_, std::move(digests), upload.size));
   if (session->content.isWhole()) {
@@ -215,7 +216,7 @@ UploadEnd::Reply UploadEnd::begin(const std::string& checkKey, const Upload& upl
   return reply;
 }
 
-std::shared_ptr<UploadEnd::Session> UploadEnd::find(const std::string& key) {
+std::shared_ptr<UploadEndpoint::Session> UploadEndpoint::find(const std::string& key) {
   std::lock_guard lock(mutex_);
   const auto found = sessions_.find(key);
   if (found == sessions_.end()) return nullptr;
@@ -223,7 +224,7 @@ std::shared_ptr<UploadEnd::Session> UploadEnd::find(const std::string& key) {
   return found->second;
 }
 
-UploadEnd::Reply UploadEnd::accept(std::string_view json, std::string_view data) {
+UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_view data) {
   const Json root = parse(json);
   const auto session = find(text(root.get(), "ukeyid"));
   if (!session) return Reply::refuse(unknownUpload);
@@ -265,7 +266,7 @@ UploadEnd::Reply UploadEnd::accept(std::string_view json, std::string_view data)
 }
 
 /// The account hears before the client, so that a file reported as uploaded is in its folder.
-UploadEnd::Reply UploadEnd::done(const std::string& checkKey) const {
+UploadEndpoint::Reply UploadEndpoint::done(const std::string& checkKey) const {
   if (!rights_.finishUpload(checkKey)) return Reply::refuse(refusedByAccount);
   return {.state = kWhole};
 }

@@ -15,20 +15,20 @@ using cloud::Dirkey;
 using cloud::Logger;
 using namespace zelvar;
 
-constexpr Command<DiskDirCreateMsgReq, DiskDirCreateMsgRsp> createCommand{"disk_manage", 2614};
-constexpr Command<DiskDirFileBatchDeleteExMsgReq, DiskDirFileBatchDeleteExMsgRsp> deleteCommand{
+constexpr Command<DiskDirCreateMsgReq, DiskDirCreateMsgRsp> kCreateCommand{"disk_manage", 2614};
+constexpr Command<DiskDirFileBatchDeleteExMsgReq, DiskDirFileBatchDeleteExMsgRsp> kDeleteCommand{
     "disk_delete", 2509};
-constexpr Command<DiskDirFileBatchMoveMsgReq, DiskDirFileBatchMoveMsgRsp> moveCommand{"disk_manage",
-                                                                                      2618};
-constexpr Command<DiskDirAttrModifyMsgReq, DiskDirAttrModifyMsgRsp> renameDirCommand{"disk_manage",
-                                                                                     2615};
-constexpr Command<DiskFileRenameMsgReq, DiskFileRenameMsgRsp> renameFileCommand{"disk_manage",
-                                                                                2605};
-constexpr Command<DiskFileStarSetMsgReq, DiskFileStarSetMsgRsp> starCommand{"disk_manage", 2625};
-constexpr Command<LibBatchQueryGroupStarMsgReq, LibBatchQueryGroupStarMsgRsp> starInfoCommand{
+constexpr Command<DiskDirFileBatchMoveMsgReq, DiskDirFileBatchMoveMsgRsp> kMoveCommand{
+    "disk_manage", 2618};
+constexpr Command<DiskDirAttrModifyMsgReq, DiskDirAttrModifyMsgRsp> kRenameDirCommand{"disk_manage",
+                                                                                      2615};
+constexpr Command<DiskFileRenameMsgReq, DiskFileRenameMsgRsp> kRenameFileCommand{"disk_manage",
+                                                                                 2605};
+constexpr Command<DiskFileStarSetMsgReq, DiskFileStarSetMsgRsp> kStarCommand{"disk_manage", 2625};
+constexpr Command<LibBatchQueryGroupStarMsgReq, LibBatchQueryGroupStarMsgRsp> kStarInfoCommand{
     "lib3_get", 26251};
-constexpr Command<FileDetailPictureMsgReq, FileDetailPictureMsgRsp> detailsCommand{"common",
-                                                                                   245810};
+constexpr Command<FileDetailPictureMsgReq, FileDetailPictureMsgRsp> kDetailsCommand{"common",
+                                                                                    245810};
 
 xpCloudFileDBService& cache() {
   return *base::shared<xpCloudFileDBService>();
@@ -51,7 +51,7 @@ void xpCloudDirBiz::createDir(const Dirkey& parent, const std::string& name, Dir
   request->set_dir_name(name);
   Logger() << "xpCloudDirBiz::createDir - "
            << "dirkey:" << parent << ",file_name:" << name << std::endl;
-  xpNetService::sendRecv(createCommand, std::move(request),
+  xpNetService::sendRecv(kCreateCommand, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, code);
                            Logger() << "xpCloudDirBiz::createDir - "
@@ -82,7 +82,7 @@ void xpCloudDirBiz::deleteDirFile(const cloud::DirList& dirs, const cloud::FileL
   }
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
-      deleteCommand, std::move(request),
+      kDeleteCommand, std::move(request),
       [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
@@ -118,7 +118,7 @@ void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileLis
   }
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
-      moveCommand, std::move(request),
+      kMoveCommand, std::move(request),
       [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
@@ -143,7 +143,7 @@ void xpCloudDirBiz::modifyDir(const cloud::DirPtr& from, const cloud::DirPtr& to
   Logger() << "xpCloudDirBiz::modifyDir - "
            << "dirkey:" << cloud::keyOf(*from) << ",from:" << from->dir_name()
            << ",to:" << to->dir_name() << std::endl;
-  xpNetService::sendRecv(renameDirCommand, std::move(request),
+  xpNetService::sendRecv(kRenameDirCommand, std::move(request),
                          [block = std::move(block)](int code, const auto&) { block(code); });
 }
 
@@ -160,7 +160,7 @@ void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr&
            << ",to:" << to->file_name() << std::endl;
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
-      renameFileCommand, std::move(request),
+      kRenameFileCommand, std::move(request),
       [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           auto renamed = std::make_shared<FileItem>();
@@ -187,7 +187,7 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
            << "starStatus:" << star << ",fileCount:" << files->size() << std::endl;
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
-      starCommand, std::move(request),
+      kStarCommand, std::move(request),
       [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) cache().updateCloudFileList(login, question, files);
         block(code);
@@ -205,7 +205,7 @@ void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,
     entry.set_file_id(file->file_id());
     entry.set_file_name(file->file_name());
   }
-  xpNetService::sendRecv(starInfoCommand, std::move(request),
+  xpNetService::sendRecv(kStarInfoCommand, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, code);
                            block(listOf(answer, answer->files()), 0);
@@ -224,7 +224,7 @@ void xpCloudDirBiz::fetchEXIFInfo(
       entry.mutable_ext_info()->set_event_id(file->ext_info().event_id());
     }
   }
-  xpNetService::sendRecv(detailsCommand, std::move(request),
+  xpNetService::sendRecv(kDetailsCommand, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, code);
                            block(listOf(answer, answer->details()), 0);

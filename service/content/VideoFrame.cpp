@@ -1,4 +1,4 @@
-#include "service/content/FilmFrame.h"
+#include "service/content/VideoFrame.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -72,7 +72,7 @@ double rotationOf(const AVStream& stream) {
 
 }  // namespace
 
-QImage filmFrame(const std::filesystem::path& path) {
+QImage videoFrame(const std::filesystem::path& path) {
   const File film = openFilm(path);
   if (!film) return {};
   const AVCodec* codec = nullptr;

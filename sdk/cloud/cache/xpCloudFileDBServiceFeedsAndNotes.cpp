@@ -16,7 +16,7 @@ using namespace zelvar;
 
 const std::string service = "xpCloudFileDBService::";
 const std::string wholeList = "0";  // the key of the list's own version
-constexpr int feedPageSize = 10;
+constexpr int kFeedPageSize = 10;
 
 const cloud::MessageTable<RecentFeedItem> feedTable("table_feed");
 
@@ -106,7 +106,7 @@ void xpCloudFileDBService::createFeedsAndNotes(base::Database& database) {
 // Groups of pictures.
 
 void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, FilesBlock answer) {
-  constexpr int pictures = 2;
+  constexpr int kPictures = 2;
   using Files = std::vector<cloud::FilePtr>;
   worker_.read<Files>(
       login, service + "fetchGroupImage",
@@ -114,14 +114,14 @@ void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, 
         SQLite::Statement& rows =
             prepared(database,
                      "SELECT * FROM table_file WHERE group_id = ? AND type = ? ORDER BY mtime DESC",
-                     groupId, pictures);
+                     groupId, kPictures);
         cloud::ItemPool<FileItem> pool;
         while (rows.executeStep()) files.push_back(tables_.files.read(rows, pool));
       },
       asList<FileItem>(std::move(answer)));
 }
 
-void xpCloudFileDBService::movePicToGroup(const Login& login, const Question& question,
+void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken& token,
                                           uint64_t groupId, const DiskPicGroupIDMoveMsgRsp& moved) {
   std::vector<cloud::FilePtr> files;
   for (const DiskModFileInfoRsp& each : moved.files()) {
@@ -131,7 +131,7 @@ void xpCloudFileDBService::movePicToGroup(const Login& login, const Question& qu
     file->mutable_ext_info()->set_pic_group_id(static_cast<int>(groupId));
     files.push_back(std::move(file));
   }
-  updateCloudFileList(login, question, cloud::makeList<FileItem>(std::move(files)));
+  updateCloudFileList(login, token, cloud::makeList<FileItem>(std::move(files)));
 }
 
 // Recent activity.
@@ -158,14 +158,14 @@ void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
   worker_.read<Found>(
       login, service + "fetchFeedList",
       [=](base::Database& database, Found& found) {
-        for (const auto& entry : feedTable.list(database, {}, feedPageSize, offset)) {
+        for (const auto& entry : feedTable.list(database, {}, kFeedPageSize, offset)) {
           auto whole = std::make_shared<RecentFeedItem>(*entry);
           readItems(database, entry->feed_id(), Part::preview, *whole->mutable_preview());
           found.push_back(std::move(whole));
         }
       },
       [answer = std::move(answer)](Found found, int code) {
-        const bool more = found.size() == feedPageSize;
+        const bool more = found.size() == kFeedPageSize;
         answer(cloud::makeList<RecentFeedItem>(std::move(found)), more, code);
       });
 }

@@ -1,4 +1,4 @@
-#include "sdk/cloud/cache/AnswerOrder.h"
+#include "sdk/cloud/cache/ResponseOrder.h"
 
 #include <algorithm>
 #include <functional>
@@ -15,7 +15,7 @@ uint64_t stateOf(std::initializer_list<std::string_view> texts,
   return state | 1;
 }
 
-bool contradict(const Sighting& a, const Sighting& b) {
+bool contradict(const EntryState& a, const EntryState& b) {
   if (a.present && b.present) return a.state == 0 || a.state != b.state;
   if (!a.present && !b.present) return false;
   // Gone from one directory says nothing about another.
@@ -24,80 +24,80 @@ bool contradict(const Sighting& a, const Sighting& b) {
 
 }  // namespace
 
-Sighting Sighting::of(const zelvar::FileItem& file) {
+EntryState EntryState::of(const zelvar::FileItem& file) {
   return {.key = 'f' + file.file_id(),
           .parent = file.parent_dirkey(),
           .state = stateOf({file.parent_dirkey(), file.file_name()},
                            {file.file_size(), file.modify_time()})};
 }
 
-Sighting Sighting::of(const zelvar::DirItem& dir) {
+EntryState EntryState::of(const zelvar::DirItem& dir) {
   return {.key = 'd' + dir.dirkey(),
           .parent = dir.parent_dirkey(),
           .state = stateOf({dir.parent_dirkey(), dir.dir_name()}, {dir.modify_time()})};
 }
 
-Sighting Sighting::goneFromParent(const zelvar::FileItem& file) {
+EntryState EntryState::goneFromParent(const zelvar::FileItem& file) {
   return {.key = 'f' + file.file_id(), .parent = file.parent_dirkey(), .present = false};
 }
 
-Sighting Sighting::goneFromParent(const zelvar::DirItem& dir) {
+EntryState EntryState::goneFromParent(const zelvar::DirItem& dir) {
   return {.key = 'd' + dir.dirkey(), .parent = dir.parent_dirkey(), .present = false};
 }
 
-Sighting Sighting::goneFromEverywhere(const zelvar::FileItem& file) {
+EntryState EntryState::goneFromEverywhere(const zelvar::FileItem& file) {
   return {.key = 'f' + file.file_id(), .parent = {}, .present = false};
 }
 
-AnswerOrder::Question AnswerOrder::ask() {
-  auto question = std::make_shared<const uint64_t>(now_);
-  open_.push_back(question);
-  return question;
+ResponseOrder::RequestToken ResponseOrder::ask() {
+  auto token = std::make_shared<const uint64_t>(now_);
+  open_.push_back(token);
+  return token;
 }
 
-bool AnswerOrder::accept(const Question& question, std::vector<Sighting> sightings) {
-  const bool remembered = othersOpen(&question);
-  for (const Sighting& sighting : sightings) {
-    const auto known = marks_.find(sighting.key);
-    if (known == marks_.end() || known->second.time <= *question) continue;
-    if (contradict(known->second.seen, sighting)) return false;
+bool ResponseOrder::accept(const RequestToken& token, std::vector<EntryState> states) {
+  const bool remembered = othersOpen(&token);
+  for (const EntryState& entry : states) {
+    const auto known = marks_.find(entry.key);
+    if (known == marks_.end() || known->second.time <= *token) continue;
+    if (contradict(known->second.seen, entry)) return false;
   }
   ++now_;
   if (!remembered) return true;
-  for (Sighting& sighting : sightings) remember(std::move(sighting));
+  for (EntryState& entry : states) remember(std::move(entry));
   return true;
 }
 
-void AnswerOrder::changed(Sighting sighting) {
+void ResponseOrder::changed(EntryState entry) {
   ++now_;
   if (!othersOpen(nullptr)) return;
-  sighting.state = 0;
-  remember(std::move(sighting));
+  entry.state = 0;
+  remember(std::move(entry));
 }
 
-bool AnswerOrder::answeredSince(const Question& question, const Sighting& sighting) const {
-  const auto known = marks_.find(sighting.key);
-  return known != marks_.end() && known->second.answerTime > *question;
+bool ResponseOrder::answeredSince(const RequestToken& token, const EntryState& entry) const {
+  const auto known = marks_.find(entry.key);
+  return known != marks_.end() && known->second.answerTime > *token;
 }
 
-void AnswerOrder::remember(Sighting sighting) {
-  Mark& mark = marks_[sighting.key];
+void ResponseOrder::remember(EntryState entry) {
+  Mark& mark = marks_[entry.key];
   mark.time = now_;
-  if (sighting.state != 0) mark.answerTime = now_;
+  if (entry.state != 0) mark.answerTime = now_;
   // That it has left one directory is no news when it is known to lie in another.
-  if (!sighting.present && mark.seen.present && !contradict(mark.seen, sighting)) return;
-  mark.seen = std::move(sighting);
+  if (!entry.present && mark.seen.present && !contradict(mark.seen, entry)) return;
+  mark.seen = std::move(entry);
 }
 
-bool AnswerOrder::othersOpen(const Question* mine) {
-  std::erase_if(open_, [](const auto& question) { return question.expired(); });
+bool ResponseOrder::othersOpen(const RequestToken* mine) {
+  std::erase_if(open_, [](const auto& token) { return token.expired(); });
   const size_t others = open_.size() - (mine ? 1 : 0);
   if (open_.empty()) {
     marks_.clear();
   } else if (marks_.size() > tidyAt_) {
     uint64_t oldest = now_;
     for (const auto& each : open_) {
-      if (const Question question = each.lock()) oldest = std::min(oldest, *question);
+      if (const RequestToken token = each.lock()) oldest = std::min(oldest, *token);
     }
     std::erase_if(marks_, [oldest](const auto& each) { return each.second.time <= oldest; });
     tidyAt_ = 2 * marks_.size() + 1000;

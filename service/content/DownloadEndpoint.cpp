@@ -1,4 +1,4 @@
-#include "service/content/DownloadEnd.h"
+#include "service/content/DownloadEndpoint.h"
 
 #include <algorithm>
 
@@ -44,8 +44,8 @@ std::optional<Range> readRange(std::string_view text, int64_t size) {
 
 }  // namespace
 
-ServedFile DownloadEnd::answer(const base::HttpRequest& request,
-                               const std::optional<ContentFault>& fault) {
+ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
+                                    const std::optional<ContentFault>& fault) {
   if (faulty(fault, Kind::errorHeader)) return refuse(403, fault->value);
   const auto download = rights_.download(request.target, request.header("Cookie"));
   if (!download) return refuse(403, noTicket);
@@ -74,7 +74,7 @@ ServedFile DownloadEnd::answer(const base::HttpRequest& request,
   return served;
 }
 
-ServedFile DownloadEnd::thumbnail(const Download& download) {
+ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   if (!store_.size(download.sha)) return refuse(404, noSuchFile);
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
   const auto kept =

@@ -6,6 +6,6 @@
 namespace service {
 
 /// An early picture of the film, upright; null when the file holds no film that we can read.
-QImage filmFrame(const std::filesystem::path& film);
+QImage videoFrame(const std::filesystem::path& film);
 
 }  // namespace service

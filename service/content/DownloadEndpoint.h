@@ -20,9 +20,10 @@ struct ServedFile {
 
 /// Gives whole files and parts of them to those who show the right cookie, and thumbnails of stored
 /// pictures. Any thread.
-class DownloadEnd {
+class DownloadEndpoint {
  public:
-  DownloadEnd(ContentStore& store, const ContentRights& rights) : store_(store), rights_(rights) {}
+  DownloadEndpoint(ContentStore& store, const ContentRights& rights)
+      : store_(store), rights_(rights) {}
 
   ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
 

@@ -15,10 +15,10 @@ namespace service {
 
 /// Takes files block by block. "createfile" announces a file and opens up to three channels;
 /// "upload" brings one block, and its answer names the next one of that channel. Any thread.
-class UploadEnd {
+class UploadEndpoint {
  public:
-  UploadEnd(ContentStore& store, const ContentRights& rights);
-  ~UploadEnd();
+  UploadEndpoint(ContentStore& store, const ContentRights& rights);
+  ~UploadEndpoint();
 
   base::HttpResponse answer(const base::HttpRequest& request,
                             const std::optional<ContentFault>& fault);

@@ -106,7 +106,7 @@ platform::Error DownloadRequestOperation::judge(const platform::HttpResponse& re
     const auto range = readContentRange(headerValue(response.headers, "Content-Range"));
     if (!range || range->first > platform::files::size(attempt_.targetFile)) {
       // What comes does not join what is there. From an empty file the next attempt begins anew.
-      openTarget(0);
+      if (const auto error = openTarget(0)) return error;
       return downloadError(kDownloadBadAnswer, QStringLiteral("the range does not fit"));
     }
     offset = range->first;
@@ -126,7 +126,7 @@ platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse
         headerValue(response.headers, "Content-Range") == "bytes */" + QByteArray::number(have);
     // Makes the file when the whole of it is nothing.
     if (isWholeAlready_) return openTarget(have);
-    openTarget(0);
+    if (const auto error = openTarget(0)) return error;
   }
   return downloadError(kDownloadBadAnswer, QStringLiteral("HTTP status %1").arg(response.status));
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-std::string quoted(std::string_view text) {
+std::string jsonString(std::string_view text) {
   std::string result = "\"";
   for (const char c : text) {
     switch (c) {
@@ -49,7 +49,7 @@ std::string quoted(std::string_view text) {
 }  // namespace
 
 JsonObject& JsonObject::set(const std::string& key, std::string_view text) {
-  return setJson(key, quoted(text));
+  return setJson(key, jsonString(text));
 }
 JsonObject& JsonObject::set(const std::string& key, int64_t number) {
   return setJson(key, std::to_string(number));
@@ -63,7 +63,7 @@ std::string JsonObject::text() const {
   std::string text = "{";
   for (const auto& [key, value] : members_) {
     if (text.size() > 1) text += ", ";
-    text += quoted(key) + ": " + value;
+    text += jsonString(key) + ": " + value;
   }
   return text + "}";
 }

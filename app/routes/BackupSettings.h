@@ -1,0 +1,8 @@
+#pragma once
+
+namespace route {
+
+/// Pushes the settings of the photo backup.
+struct BackupSettings {};
+
+}  // namespace route

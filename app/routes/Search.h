@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+namespace route {
+
+/// Presents the search over the screen.
+struct Search {
+  std::function<void()> didShow;
+};
+
+}  // namespace route

@@ -328,7 +328,7 @@ class FilesPage final : public ViewController, public TableDataSource, public Ta
     tabBarItem()->setImage(Image::named("tab_ic_file"));
     tabBarItem()->setSelectedImage(Image::named("tab_ic_file_selected"));
     const char* names[] = {"工作资料",      "旅行照片",       "2026年度总结.docx", "预算表.xlsx",
-                           "产品介绍.pptx", "合同扫描件.pdf", "早晨的海.mp3", "生日聚会.mov",
+                           "产品介绍.pptx", "合同扫描件.pdf", "早晨的海.mp3",      "生日聚会.mov",
                            "海边日落.jpg",  "项目备份.zip",   "读书笔记.txt",      "课程视频.mp4"};
     for (int i = 0; i < 60; ++i) files_.push_back(QString::fromUtf8(names[i % 12]));
   }

@@ -42,7 +42,8 @@ class SharedCookies final : public QObject {
     });
     connect(&store_, &QWebEngineCookieStore::cookieRemoved, this,
             [](const QNetworkCookie& cookie) { platform::CookieJar::shared()->remove(cookie); });
-    observer_.observe(platform::kCookiesChanged, [this](const platform::Notification&) { bring(); });
+    observer_.observe(platform::kCookiesChanged,
+                      [this](const platform::Notification&) { bring(); });
     bring();
   }
 
@@ -90,9 +91,8 @@ void install() {
                                      std::make_unique<NothingThere>(profile).release());
   }
   std::make_unique<SharedCookies>(*profile).release();  // the profile deletes it
-  desk::WebPage::setMaker([](desk::WebPageEvents& events) {
-    return std::make_unique<EnginePage>(events);
-  });
+  desk::WebPage::setMaker(
+      [](desk::WebPageEvents& events) { return std::make_unique<EnginePage>(events); });
 }
 
 }  // namespace web

@@ -224,7 +224,8 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
     case QWebEngineLoadingInfo::LoadStoppedStatus:
     case QWebEngineLoadingInfo::LoadFailedStatus:
       if (std::exchange(refused_, false)) return fail(QStringLiteral("WebKitErrorDomain"), 102);
-      if (std::exchange(stopped_, false)) return fail(platform::kHttpErrorDomain, platform::httpCancelled);
+      if (std::exchange(stopped_, false))
+        return fail(platform::kHttpErrorDomain, platform::httpCancelled);
       return fail(platform::kHttpErrorDomain, phoneCode(info.errorCode()));
   }
 }

@@ -25,8 +25,8 @@ class ScriptHost : public QObject {
   Q_INVOKABLE void leave(const QString& url) { leaving(url); }
 };
 
-/// A page of the engine in a widget that is never on screen: its picture is painted, events are sent
-/// to it.
+/// A page of the engine in a widget that is never on screen: its picture is painted, events are
+/// sent to it.
 class EnginePage : public QObject, public desk::WebPage {
  public:
   explicit EnginePage(desk::WebPageEvents& events);

@@ -43,16 +43,19 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   view->addHandler("editor");
   window->makeKeyAndVisible();
   driver.settle();
-  view->loadHtml(R"(<meta charset=utf-8><title>题目</title><body style="margin:0;background:#00ff00">
+  view->loadHtml(
+      R"(<meta charset=utf-8><title>题目</title><body style="margin:0;background:#00ff00">
     <input id=t style="position:absolute;left:0;top:0;width:200px;height:40px">
     <a href="ZelvarTest://Open?Page=Mixed%20Case" style="position:absolute;top:100px;left:0">去</a>
     <div style="height:3000px"></div>
     <script>zelvarHandlers.editor.postMessage('ready')</script>)");
-  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished && !delegate->said.isEmpty(); }, 60));
+  ASSERT_TRUE(
+      driver.waitUntil([&] { return delegate->finished && !delegate->said.isEmpty(); }, 60));
   EXPECT_EQ(delegate->said, QStringList("editor:ready"));
   EXPECT_EQ(view->title(), "题目");
-  EXPECT_TRUE(driver.waitUntil([&] { return host.picture().pixelColor(600, 600) == QColor(0, 255, 0); }))
-      << "it is painted like any other view";
+  EXPECT_TRUE(driver.waitUntil([&] {
+    return host.picture().pixelColor(600, 600) == QColor(0, 255, 0);
+  })) << "it is painted like any other view";
   EXPECT_TRUE(driver.waitUntil([&] { return view->scrollView().contentSize().height() >= 3000; }));
 
   driver.tap(QPointF(50, 120));
@@ -80,7 +83,8 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   const auto port = closed.serverPort();
   closed.close();
   view->loadUrl(QString("http://127.0.0.1:%1/").arg(port));
-  EXPECT_TRUE(driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
+  EXPECT_TRUE(
+      driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);
   window->setHidden(true);
 }

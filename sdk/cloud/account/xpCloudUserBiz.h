@@ -16,8 +16,8 @@ class DiskFileCopyToOtherBidMsgReq;
 class DiskFileCopyToOtherBidMsgRsp;
 }  // namespace zelvar
 
-/// The signed-in account, and the group space that the client works in. Part of xpZelvarSDK, one for
-/// the program. Any thread. Calls back without a lock; the records are null with a failure.
+/// The signed-in account, and the group space that the client works in. Part of xpZelvarSDK, one
+/// for the program. Any thread. Calls back without a lock; the records are null with a failure.
 class xpCloudUserBiz {
  public:
   using UserBlock = std::function<void(std::shared_ptr<const zelvar::xpUserInfo> user,

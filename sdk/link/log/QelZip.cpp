@@ -21,9 +21,9 @@ zip_fileinfo facts(const std::filesystem::path& source) {
   ::localtime_r(&time, &local);
   zip_fileinfo info{};
   const auto unsignedOf = [](int value) { return static_cast<uInt>(value); };
-  info.tmz_date = {unsignedOf(local.tm_sec),  unsignedOf(local.tm_min), unsignedOf(local.tm_hour),
-                   unsignedOf(local.tm_mday), unsignedOf(local.tm_mon),
-                   unsignedOf(local.tm_year + 1900)};
+  info.tmz_date = {unsignedOf(local.tm_sec),  unsignedOf(local.tm_min),
+                   unsignedOf(local.tm_hour), unsignedOf(local.tm_mday),
+                   unsignedOf(local.tm_mon),  unsignedOf(local.tm_year + 1900)};
   return info;
 }
 

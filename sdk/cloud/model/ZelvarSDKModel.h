@@ -1,0 +1,28 @@
+#pragma once
+
+// All models at once.
+
+#include "sdk/cloud/model/ShareAlbumComment.h"
+#include "sdk/cloud/model/ShareAlbumFeed.h"
+#include "sdk/cloud/model/ShareAlbumMessage.h"
+#include "sdk/cloud/model/ShareAlbumRecentOp.h"
+#include "sdk/cloud/model/ZelvarActivity.h"
+#include "sdk/cloud/model/ZelvarClipBoardMsg.h"
+#include "sdk/cloud/model/ZelvarCloudConfig.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+#include "sdk/cloud/model/ZelvarEXIF.h"
+#include "sdk/cloud/model/ZelvarFeed.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+#include "sdk/cloud/model/ZelvarGPS.h"
+#include "sdk/cloud/model/ZelvarGroup.h"
+#include "sdk/cloud/model/ZelvarHtml.h"
+#include "sdk/cloud/model/ZelvarItem.h"
+#include "sdk/cloud/model/ZelvarMusicInfo.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/cloud/model/ZelvarOrganization.h"
+#include "sdk/cloud/model/ZelvarPOI.h"
+#include "sdk/cloud/model/ZelvarReportItems.h"
+#include "sdk/cloud/model/ZelvarTag.h"
+#include "sdk/cloud/model/ZelvarUpdateInfo.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/cloud/model/ZelvarUserConfig.h"

@@ -117,7 +117,7 @@ void measureIdleWeek() {
 }  // namespace
 
 int main() {
-  const QuietLog quiet;
+  const base::testing::QuietLog quiet;
   measureLoopback();
   countRoundTrips();
   measureIdleWeek();

@@ -158,10 +158,10 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
     const auto fault = faults_.take({"ping", client->user, {}});
     if (fault && fault->kind == Kind::never) return {};
     if (fault && fault->kind == Kind::close) return {hangUp};
-    return {{ServerPackets::packAnswer(pong, "", {})}};
+    return {{qel::ServerPackets::packAnswer(pong, "", {})}};
   }
   const auto key = keyFor(head);
-  auto request = key ? ServerPackets::openRequest(*decoded, *key) : std::nullopt;
+  auto request = key ? qel::ServerPackets::openRequest(*decoded, *key) : std::nullopt;
   if (!request) {
     base::logWarning("access", "a packet that does not open");
     return {hangUp};
@@ -285,10 +285,10 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
   if (!result.extra.empty()) body.Extra = result.extra.encode();
   if (inPieces) head.flags |= QelPacketFlag::Tlv;
 
-  AccessReply reply{ServerPackets::packAnswer(head, key, body)};
+  AccessReply reply{qel::ServerPackets::packAnswer(head, key, body)};
   for (size_t at = 0; inPieces && at < result.data.size(); at += kPieceSize) {
     const bool isLast = at + kPieceSize >= result.data.size();
-    reply.bytes += ServerPackets::packTlvPiece(std::string_view(result.data).substr(at, kPieceSize),
+    reply.bytes += qel::ServerPackets::packTlvPiece(std::string_view(result.data).substr(at, kPieceSize),
                                                isLast, true, head.encryptType, key);
   }
   if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
@@ -513,7 +513,7 @@ void AccessServer::push(uint64_t user, const std::string& tag, const std::string
       const auto client = each.lock();
       if (!client || client->user != user) continue;
       packets.emplace_back(client,
-                           ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
+                           qel::ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
     }
   }
   for (const auto& [client, packet] : packets) client->push(packet);

@@ -56,7 +56,7 @@ struct CommonParameter {
   bool lastIpTime(const std::string& key, int32_t& time);
 
   /// A setting that stands for a span of time. The server may send a 0, which would end every
-  /// connection and with it the chance of a correction: then the default holds.
+  /// connection and with it any later correction: then the default holds.
   int32_t orDefault(int32_t CommonParameter::*span) const;
   base::Millis seconds(int32_t CommonParameter::*span) const {
     return std::chrono::seconds(orDefault(span));
@@ -65,35 +65,35 @@ struct CommonParameter {
   static constexpr auto fields() {
     using P = CommonParameter;
     return std::tuple(
-        Field{"connectionCount", &P::connectionCount}, Field{"connectTimeout", &P::connectTimeout},
-        Field{"sendTimeout", &P::sendTimeout}, Field{"recvTimeout", &P::recvTimeout},
-        Field{"heartbeatInterval", &P::heartbeatInterval}, Field{"pingInterval", &P::pingInterval},
-        Field{"requestTimeout", &P::requestTimeout}, Field{"maxPacketSize", &P::maxPacketSize},
-        Field{"maxLogFileSize", &P::maxLogFileSize}, Field{"logCacheTime", &P::logCacheTime},
-        Field{"accReportCount", &P::accReportCount},
-        Field{"accReportSamples", &P::accReportSamples},
-        Field{"accReportInterval", &P::accReportInterval},
-        Field{"accErrorReportSamples", &P::accErrorReportSamples},
-        Field{"dnsTimeout", &P::dnsTimeout}, Field{"heartbeatTimeout", &P::heartbeatTimeout},
-        Field{"handshakeTimeout", &P::handshakeTimeout},
-        Field{"timeoutRetryThreshold", &P::timeoutRetryThreshold},
-        Field{"updateLastIpInterval", &P::updateLastIpInterval},
-        Field{"noneTcpLastInterval", &P::noneTcpLastInterval},
-        Field{"reportSessoinFailSample", &P::reportSessoinFailSample},
-        Field{"testSpeedConnTimeout", &P::testSpeedConnTimeout},
-        Field{"testSpeedReqTimeout", &P::testSpeedReqTimeout},
-        Field{"lastGetTestIPTime", &P::lastGetTestIPTime},
-        Field{"lastGetTestIpResult", &P::lastGetTestIpResult},
-        Field{"openSessionTimeCost", &P::openSessionTimeCost},
-        Field{"socketMaxSeg1", &P::socketMaxSeg1}, Field{"socketMaxSeg2", &P::socketMaxSeg2},
-        Field{"socketMaxSeg3", &P::socketMaxSeg3}, Field{"reportLogServer", &P::reportLogServer},
-        Field{"wifiAuthDetectSwitch", &P::wifiAuthDetectSwitch},
-        Field{"wifiAuthURL", &P::wifiAuthURL},
-        Field{"testModeRequestInterval", &P::testModeRequestInterval},
-        Field{"testModeLastTime", &P::testModeLastTime}, Field{"lastIpTime", &P::lastIpTimes},
-        Field{"resetBackgroundInterval", &P::resetBackgroundInterval},
-        Field{"overloadInterval", &P::overloadInterval},
-        Field{"failTolerantMaxTime", &P::failTolerantMaxTime},
-        Field{"urlWhiteList", &P::urlWhiteList}, Field{"urlBlackList", &P::urlBlackList});
+        xml::Field{"connectionCount", &P::connectionCount}, xml::Field{"connectTimeout", &P::connectTimeout},
+        xml::Field{"sendTimeout", &P::sendTimeout}, xml::Field{"recvTimeout", &P::recvTimeout},
+        xml::Field{"heartbeatInterval", &P::heartbeatInterval}, xml::Field{"pingInterval", &P::pingInterval},
+        xml::Field{"requestTimeout", &P::requestTimeout}, xml::Field{"maxPacketSize", &P::maxPacketSize},
+        xml::Field{"maxLogFileSize", &P::maxLogFileSize}, xml::Field{"logCacheTime", &P::logCacheTime},
+        xml::Field{"accReportCount", &P::accReportCount},
+        xml::Field{"accReportSamples", &P::accReportSamples},
+        xml::Field{"accReportInterval", &P::accReportInterval},
+        xml::Field{"accErrorReportSamples", &P::accErrorReportSamples},
+        xml::Field{"dnsTimeout", &P::dnsTimeout}, xml::Field{"heartbeatTimeout", &P::heartbeatTimeout},
+        xml::Field{"handshakeTimeout", &P::handshakeTimeout},
+        xml::Field{"timeoutRetryThreshold", &P::timeoutRetryThreshold},
+        xml::Field{"updateLastIpInterval", &P::updateLastIpInterval},
+        xml::Field{"noneTcpLastInterval", &P::noneTcpLastInterval},
+        xml::Field{"reportSessoinFailSample", &P::reportSessoinFailSample},
+        xml::Field{"testSpeedConnTimeout", &P::testSpeedConnTimeout},
+        xml::Field{"testSpeedReqTimeout", &P::testSpeedReqTimeout},
+        xml::Field{"lastGetTestIPTime", &P::lastGetTestIPTime},
+        xml::Field{"lastGetTestIpResult", &P::lastGetTestIpResult},
+        xml::Field{"openSessionTimeCost", &P::openSessionTimeCost},
+        xml::Field{"socketMaxSeg1", &P::socketMaxSeg1}, xml::Field{"socketMaxSeg2", &P::socketMaxSeg2},
+        xml::Field{"socketMaxSeg3", &P::socketMaxSeg3}, xml::Field{"reportLogServer", &P::reportLogServer},
+        xml::Field{"wifiAuthDetectSwitch", &P::wifiAuthDetectSwitch},
+        xml::Field{"wifiAuthURL", &P::wifiAuthURL},
+        xml::Field{"testModeRequestInterval", &P::testModeRequestInterval},
+        xml::Field{"testModeLastTime", &P::testModeLastTime}, xml::Field{"lastIpTime", &P::lastIpTimes},
+        xml::Field{"resetBackgroundInterval", &P::resetBackgroundInterval},
+        xml::Field{"overloadInterval", &P::overloadInterval},
+        xml::Field{"failTolerantMaxTime", &P::failTolerantMaxTime},
+        xml::Field{"urlWhiteList", &P::urlWhiteList}, xml::Field{"urlBlackList", &P::urlBlackList});
   }
 };

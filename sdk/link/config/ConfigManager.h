@@ -22,10 +22,10 @@ struct LoginConfig {
 
   static constexpr auto fields() {
     using C = LoginConfig;
-    return std::tuple(Field{"stateExpireTimeForKX", &C::stateExpireTimeForKX},
-                      Field{"stateExpireTimeForGabblo", &C::stateExpireTimeForGabblo},
-                      Field{"expiredTimeMsg", &C::expiredTimeMsg},
-                      Field{"reLoginMsg", &C::reLoginMsg});
+    return std::tuple(xml::Field{"stateExpireTimeForKX", &C::stateExpireTimeForKX},
+                      xml::Field{"stateExpireTimeForGabblo", &C::stateExpireTimeForGabblo},
+                      xml::Field{"expiredTimeMsg", &C::expiredTimeMsg},
+                      xml::Field{"reLoginMsg", &C::reLoginMsg});
   }
 };
 
@@ -34,8 +34,8 @@ struct LogCtrlInfo {
   uint32_t logLevelEndTime = 0;
 
   static constexpr auto fields() {
-    return std::tuple(Field{"logLevel", &LogCtrlInfo::logLevel},
-                      Field{"logLevelEndTime", &LogCtrlInfo::logLevelEndTime});
+    return std::tuple(xml::Field{"logLevel", &LogCtrlInfo::logLevel},
+                      xml::Field{"logLevelEndTime", &LogCtrlInfo::logLevelEndTime});
   }
 };
 
@@ -88,15 +88,15 @@ class ConfigManager {
   static constexpr auto fields() {
     using C = ConfigManager;
     return std::tuple(
-        Field{"suid", &C::suid}, Field{"uin", &C::uin}, Field{"appInfo", &C::appInfo},
-        Field{"logCtrlInfo", &C::logCtrlInfo}, Field{"commParameter", &C::commParameter},
-        Field{"deviceToken", &C::deviceToken}, Field{"loginConfig", &C::loginConfig},
-        Field{"ipInfoCenter", &C::ipInfoCenter}, Field{"strategyCenter", &C::strategyCenter},
-        Field{"pushTime", &C::pushTime}, HexField{"configCookie", &C::configCookie},
-        HexField{"businessConfig", &C::businessConfig},
-        Field{"logUploadList", &C::logUploadList, "logUploadInfo"},
-        Field{"TZDataSafeModeState", &C::safeModeState},
-        Field{"TZDataSafeModeCfg", &C::safeModeCfg});
+        xml::Field{"suid", &C::suid}, xml::Field{"uin", &C::uin}, xml::Field{"appInfo", &C::appInfo},
+        xml::Field{"logCtrlInfo", &C::logCtrlInfo}, xml::Field{"commParameter", &C::commParameter},
+        xml::Field{"deviceToken", &C::deviceToken}, xml::Field{"loginConfig", &C::loginConfig},
+        xml::Field{"ipInfoCenter", &C::ipInfoCenter}, xml::Field{"strategyCenter", &C::strategyCenter},
+        xml::Field{"pushTime", &C::pushTime}, xml::HexField{"configCookie", &C::configCookie},
+        xml::HexField{"businessConfig", &C::businessConfig},
+        xml::Field{"logUploadList", &C::logUploadList, "logUploadInfo"},
+        xml::Field{"TZDataSafeModeState", &C::safeModeState},
+        xml::Field{"TZDataSafeModeCfg", &C::safeModeCfg});
   }
 
  private:

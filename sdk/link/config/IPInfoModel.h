@@ -25,7 +25,7 @@ struct IPInfoModel {
   /// Under which the last good address of a network is remembered.
   static std::string getIPInfoModelKey(QelProtocol protocol, QelAPNType apn,
                                        const std::string& bssid);
-  /// Reads such a key; false, and nothing set, when it is none.
+  /// Reads such a key; false, and nothing set, when it is malformed.
   static bool parseIPInfoModelKey(const std::string& key, QelProtocol& protocol, QelAPNType& apn,
                                   std::string& bssid);
   std::string getKey() const { return getIPInfoModelKey(protocol, apnInUse, apnInfo); }
@@ -45,9 +45,9 @@ struct IPInfoModel {
 
   static constexpr auto fields() {
     using M = IPInfoModel;
-    return std::tuple(Field{"ip", &M::ip}, Field{"port", &M::port}, Field{"domain", &M::domain},
-                      Field{"apnBitmap", &M::apnBitmap}, Field{"protocol", &M::protocol},
-                      Field{"type", &M::type}, Field{"apnInUse", &M::apnInUse},
-                      Field{"apnInfo", &M::apnInfo});
+    return std::tuple(xml::Field{"ip", &M::ip}, xml::Field{"port", &M::port}, xml::Field{"domain", &M::domain},
+                      xml::Field{"apnBitmap", &M::apnBitmap}, xml::Field{"protocol", &M::protocol},
+                      xml::Field{"type", &M::type}, xml::Field{"apnInUse", &M::apnInUse},
+                      xml::Field{"apnInfo", &M::apnInfo});
   }
 };

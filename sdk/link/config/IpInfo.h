@@ -17,8 +17,8 @@ struct IpInfo {
   std::string toString() const;
 
   static constexpr auto fields() {
-    return std::tuple(Field{"apnType", &IpInfo::apnType}, Field{"ip", &IpInfo::ip},
-                      Field{"port", &IpInfo::port}, Field{"remark", &IpInfo::remark},
-                      Field{"sourceType", &IpInfo::sourceType});
+    return std::tuple(xml::Field{"apnType", &IpInfo::apnType}, xml::Field{"ip", &IpInfo::ip},
+                      xml::Field{"port", &IpInfo::port}, xml::Field{"remark", &IpInfo::remark},
+                      xml::Field{"sourceType", &IpInfo::sourceType});
   }
 };

@@ -66,18 +66,18 @@ class IpInfoCenter {
   static constexpr auto fields() {
     using C = IpInfoCenter;
     return std::tuple(
-        Field{"portList", &C::portList, "port"}, Field{"cdnPortList", &C::cdnPortList, "port"},
-        Field{"detectIpList", &C::detectIpList, "ipInfo"},
-        Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
-        Field{"installedIpList", &C::installedIpList_, "ipInfo"},
-        Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
-        Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
-        Field{"freeIpList", &C::freeIpList, "ipInfo"}, Field{"latestIp", &C::latestIp},
-        Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap}, Field{"bssid2carrier", &C::bssid2carrier},
-        Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort}, Field{"isUseTestIp", &C::isUseTestIp},
-        Field{"testIp", &C::testIp}, Field{"wwanCarrierType", &C::wwanCarrierType},
-        Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
-        Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
+        xml::Field{"portList", &C::portList, "port"}, xml::Field{"cdnPortList", &C::cdnPortList, "port"},
+        xml::Field{"detectIpList", &C::detectIpList, "ipInfo"},
+        xml::Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
+        xml::Field{"installedIpList", &C::installedIpList_, "ipInfo"},
+        xml::Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
+        xml::Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
+        xml::Field{"freeIpList", &C::freeIpList, "ipInfo"}, xml::Field{"latestIp", &C::latestIp},
+        xml::Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap}, xml::Field{"bssid2carrier", &C::bssid2carrier},
+        xml::Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort}, xml::Field{"isUseTestIp", &C::isUseTestIp},
+        xml::Field{"testIp", &C::testIp}, xml::Field{"wwanCarrierType", &C::wwanCarrierType},
+        xml::Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
+        xml::Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
   }
 
  private:

@@ -38,13 +38,13 @@ struct LogUploadInfo {
   static constexpr auto fields() {
     using I = LogUploadInfo;
     return std::tuple(
-        Field{"time", &I::time}, Field{"reportLogLevel", &I::reportLogLevel},
-        Field{"reportBeginTime", &I::reportBeginTime}, Field{"reportEndTime", &I::reportEndTime},
-        Field{"ip", &I::ip}, Field{"port", &I::port}, Field{"priority", &I::priority},
-        Field{"isAlreadyReported", &I::isAlreadyReported}, Field{"maxLogLines", &I::maxLogLines},
-        Field{"feedbackTitle", &I::feedbackTitle}, Field{"feedbackContent", &I::feedbackContent},
-        Field{"fallbackToMail", &I::fallbackToMail}, Field{"logCategory", &I::logCategory},
-        Field{"batchId", &I::batchId}, Field{"attachInfo", &I::attachInfo},
-        Field{"filePath", &I::filePath});
+        xml::Field{"time", &I::time}, xml::Field{"reportLogLevel", &I::reportLogLevel},
+        xml::Field{"reportBeginTime", &I::reportBeginTime}, xml::Field{"reportEndTime", &I::reportEndTime},
+        xml::Field{"ip", &I::ip}, xml::Field{"port", &I::port}, xml::Field{"priority", &I::priority},
+        xml::Field{"isAlreadyReported", &I::isAlreadyReported}, xml::Field{"maxLogLines", &I::maxLogLines},
+        xml::Field{"feedbackTitle", &I::feedbackTitle}, xml::Field{"feedbackContent", &I::feedbackContent},
+        xml::Field{"fallbackToMail", &I::fallbackToMail}, xml::Field{"logCategory", &I::logCategory},
+        xml::Field{"batchId", &I::batchId}, xml::Field{"attachInfo", &I::attachInfo},
+        xml::Field{"filePath", &I::filePath});
   }
 };

@@ -6,7 +6,7 @@
 
 #include "sdk/link/config/Serializable.h"
 
-/// A way of doing things that the server tries out on some users: those whose number ends between
+/// A strategy that the server tries out on some users: those whose number ends between
 /// two texts of the same length.
 struct QelStrategy {
   std::string sid;
@@ -23,8 +23,8 @@ struct QelStrategy {
 
   static constexpr auto fields() {
     using S = QelStrategy;
-    return std::tuple(Field{"sid", &S::sid}, Field{"name", &S::name}, Field{"uinMin", &S::uinMin},
-                      Field{"uinMax", &S::uinMax});
+    return std::tuple(xml::Field{"sid", &S::sid}, xml::Field{"name", &S::name}, xml::Field{"uinMin", &S::uinMin},
+                      xml::Field{"uinMax", &S::uinMax});
   }
 };
 

@@ -26,14 +26,14 @@ struct QelDataSafeModeState {
   static constexpr auto fields() {
     using S = QelDataSafeModeState;
     return std::tuple(
-        Field{"crashCnt", &S::crashCnt}, Field{"loginFailCnt", &S::loginFailCnt},
-        Field{"forceSafeMode", &S::forceSafeMode},
-        Field{"disableActiveFeeds", &S::disableActiveFeeds}, Field{"disablePics", &S::disablePics},
-        Field{"disableWatermarkCamera", &S::disableWatermarkCamera},
-        Field{"disableMicroVideo", &S::disableMicroVideo}, Field{"recoverType", &S::recoverType},
-        Field{"disableLoadingImage", &S::disableLoadingImage},
-        Field{"disableCocos2d", &S::disableCocos2d}, Field{"isInSafeMode", &S::isInSafeMode},
-        Field{"recoverItems", &S::recoverItems}, Field{"filterFeedKey", &S::filterFeedKey});
+        xml::Field{"crashCnt", &S::crashCnt}, xml::Field{"loginFailCnt", &S::loginFailCnt},
+        xml::Field{"forceSafeMode", &S::forceSafeMode},
+        xml::Field{"disableActiveFeeds", &S::disableActiveFeeds}, xml::Field{"disablePics", &S::disablePics},
+        xml::Field{"disableWatermarkCamera", &S::disableWatermarkCamera},
+        xml::Field{"disableMicroVideo", &S::disableMicroVideo}, xml::Field{"recoverType", &S::recoverType},
+        xml::Field{"disableLoadingImage", &S::disableLoadingImage},
+        xml::Field{"disableCocos2d", &S::disableCocos2d}, xml::Field{"isInSafeMode", &S::isInSafeMode},
+        xml::Field{"recoverItems", &S::recoverItems}, xml::Field{"filterFeedKey", &S::filterFeedKey});
   }
 };
 
@@ -57,11 +57,11 @@ struct QelDataSafeModeCfg {
 
   static constexpr auto fields() {
     using C = QelDataSafeModeCfg;
-    return std::tuple(Field{"startDuration", &C::startDuration}, Field{"crashMax", &C::crashMax},
-                      Field{"loginFailMax", &C::loginFailMax},
-                      Field{"downloadURL", &C::downloadURL},
-                      Field{"crashClearItems", &C::crashClearItems},
-                      Field{"loginFailClearItems", &C::loginFailClearItems},
-                      Field{"repairItems", &C::repairItems});
+    return std::tuple(xml::Field{"startDuration", &C::startDuration}, xml::Field{"crashMax", &C::crashMax},
+                      xml::Field{"loginFailMax", &C::loginFailMax},
+                      xml::Field{"downloadURL", &C::downloadURL},
+                      xml::Field{"crashClearItems", &C::crashClearItems},
+                      xml::Field{"loginFailClearItems", &C::loginFailClearItems},
+                      xml::Field{"repairItems", &C::repairItems});
   }
 };

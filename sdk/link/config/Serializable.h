@@ -3,6 +3,8 @@
 #include <string>
 #include <tuple>
 
+namespace xml {
+
 /// One row of a record's field table: the element's name in config.xml, the member, and for lists
 /// the name of each entry's element.
 template <class Record, class Value>
@@ -26,3 +28,5 @@ template <class Record>
 concept Serializable = requires {
   Record::fields();
 };
+
+}  // namespace xml

@@ -45,7 +45,7 @@ class QelContext {
   std::shared_ptr<QelLogin> login() const;
   void setLogin(std::shared_ptr<QelLogin> login);
 
-  /// Stops the task and all workers, then lets the managers go. Not from the SDK task. The
+  /// Stops the task and all workers, then releases the managers. Not from the SDK task. The
   /// destructor does it too.
   void tearDown();
 

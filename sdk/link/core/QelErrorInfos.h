@@ -34,7 +34,7 @@ struct QelErrorInfos {
   int32_t qelCode = 0;
   int32_t bizCode = 0;
   std::string sdkMsg;
-  /// The server's own words, when it sent some.
+  /// The server's own message, when it sent some.
   std::string qelMsg;
   std::string bizMsg;
   /// The public code and the raw one behind it.
@@ -47,7 +47,7 @@ struct QelErrorInfos {
 };
 
 /// Fills the texts and public codes from the three codes. The server's code wins over the link's,
-/// and its words over ours.
+/// and its message over ours.
 void BuildErrorInfo(QelErrorInfos& infos);
 QelErrorInfos BuildErrorInfo(int sdkCode);
 

@@ -18,6 +18,6 @@ class QelLogUploads {
   /// The application asks for them.
   virtual void beginUploadLog(const LogUploadInfo& info) = 0;
   virtual void notifyReceiveSilentPush() = 0;
-  /// Bytes of the log file that is being written; none without one. Any thread.
+  /// Bytes of the log file that is being written; nullopt without one. Any thread.
   virtual std::optional<int64_t> currentLogSize() const { return std::nullopt; }
 };

@@ -62,7 +62,7 @@ class QelSessions {
   /// The client's address as the server saw it at the last handshake.
   virtual std::string clientIp() const = 0;
   virtual std::shared_ptr<QelWatchedSession> watchedSession() = 0;
-  /// The one that carries the frame; none once it is answered.
+  /// The one that carries the frame; null once it is answered.
   virtual std::shared_ptr<QelWatchedSession> watchedSession(int64_t seqNo) = 0;
 
   /// Asks the packer for a frame that suits the session and writes it.

@@ -20,7 +20,7 @@ class QelTaskManager {
  public:
   ~QelTaskManager();
 
-  /// The task runs until everybody who took it has released it. None for an empty name, and once
+  /// The task runs until everybody who took it has released it. Null for an empty name, and once
   /// stopAll() was called.
   std::shared_ptr<CXPTaskIO> alloc(const std::string& name, QelTaskType type = QelTaskType::Shared);
   void release(const std::string& name, const std::shared_ptr<CXPTaskIO>& task);

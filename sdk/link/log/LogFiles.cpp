@@ -10,6 +10,8 @@
 #include "base/Text.h"
 #include "sdk/link/wire/QelLog.h"
 
+namespace qel {
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -224,3 +226,5 @@ std::optional<LogFiles::Merged> LogFiles::mergeTime(int64_t begin, int64_t end) 
   }
   return Merged{target, sizeOf(target)};
 }
+
+}  // namespace qel

@@ -9,6 +9,8 @@
 
 #include "base/Files.h"
 
+namespace qel {
+
 /// The log on the disk: a folder for each day, in it a file for each hour, and further ones when
 /// that grows. Reading may happen beside writing; all else belongs to one thread.
 class LogFiles {
@@ -37,7 +39,7 @@ class LogFiles {
     int64_t size = 0;
   };
   /// The files that were written to in a time, in seconds since 1970; the newest one when none was.
-  /// None when there is no log at all or the disk refuses.
+  /// nullopt when there is no log at all or the disk refuses.
   std::optional<Merged> mergeTime(int64_t begin, int64_t end) const;
 
   /// The local date, some days ago.
@@ -53,3 +55,5 @@ class LogFiles {
   std::filesystem::path currentPath_;
   std::optional<base::File> current_;
 };
+
+}  // namespace qel

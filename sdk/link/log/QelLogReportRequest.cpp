@@ -85,10 +85,10 @@ void QelLogReportRequest::start() {
 void QelLogReportRequest::gatherLogs() {
   QelLogger::getInstance()->logData(
       job_.reportBeginTime, job_.reportEndTime,
-      [self = self()](std::optional<LogFiles::Merged> merged) {
-        auto source = std::make_shared<UploadSource>(
-            merged && merged->size > 0 ? UploadSource::ofFile(merged->path, merged->size, true)
-                                       : UploadSource::ofText(emptyLogText(self->job_)));
+      [self = self()](std::optional<qel::LogFiles::Merged> merged) {
+        auto source = std::make_shared<qel::UploadSource>(
+            merged && merged->size > 0 ? qel::UploadSource::ofFile(merged->path, merged->size, true)
+                                       : qel::UploadSource::ofText(emptyLogText(self->job_)));
         CXPTaskBase::Run(self->context()->task, self,
                          [self, source = std::move(source)] { self->begin(source); });
       });
@@ -101,14 +101,14 @@ void QelLogReportRequest::gatherPath() {
     path = std::filesystem::path(home.empty() ? "." : home) / path;
   }
   onWorker(
-      [path]() -> std::shared_ptr<UploadSource> {
-        auto source = UploadSource::ofPath(path);
-        return source ? std::make_shared<UploadSource>(std::move(*source)) : nullptr;
+      [path]() -> std::shared_ptr<qel::UploadSource> {
+        auto source = qel::UploadSource::ofPath(path);
+        return source ? std::make_shared<qel::UploadSource>(std::move(*source)) : nullptr;
       },
-      [this](std::shared_ptr<UploadSource> source) { begin(std::move(source)); });
+      [this](std::shared_ptr<qel::UploadSource> source) { begin(std::move(source)); });
 }
 
-void QelLogReportRequest::begin(std::shared_ptr<UploadSource> source) {
+void QelLogReportRequest::begin(std::shared_ptr<qel::UploadSource> source) {
   if (isFinished()) return;
   if (!source) return fail(QelErrorCode::InvalidParameter);
   source_ = std::move(source);

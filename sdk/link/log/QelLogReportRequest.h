@@ -39,7 +39,7 @@ class QelLogReportRequest final : public QelRequest,
 
   void gatherLogs();
   void gatherPath();
-  void begin(std::shared_ptr<UploadSource> source);
+  void begin(std::shared_ptr<qel::UploadSource> source);
   void sendNext();
   void sendPiece(std::string piece);
   void post(const QelDataPtr& packet);
@@ -56,7 +56,7 @@ class QelLogReportRequest final : public QelRequest,
   const uint32_t batchId_;
   std::shared_ptr<CXPTaskIO> worker_;
   CXPHttpClient client_;
-  std::shared_ptr<UploadSource> source_;
+  std::shared_ptr<qel::UploadSource> source_;
   std::string piece_;
   int64_t sent_ = 0;
   int piecesSent_ = 0;

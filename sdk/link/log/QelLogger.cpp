@@ -142,7 +142,7 @@ void QelLogger::setLogPath(const std::string& path) {
   base::runAndWait(task_, [&] {
     std::lock_guard lock(mutex_);
     if (files_ && files_->root() == path) return;
-    files_ = path.empty() ? nullptr : std::make_shared<LogFiles>(path);
+    files_ = path.empty() ? nullptr : std::make_shared<qel::LogFiles>(path);
   });
 }
 
@@ -184,27 +184,27 @@ void QelLogger::clearCurLog() {
   });
 }
 
-std::shared_ptr<LogFiles> QelLogger::files() const {
+std::shared_ptr<qel::LogFiles> QelLogger::files() const {
   std::lock_guard lock(mutex_);
   return files_;
 }
 
 std::string QelLogger::showLogFile(const std::string& date) {
   const auto all = files();
-  return all ? all->mergeDay(date.empty() ? LogFiles::date() : date).string() : std::string();
+  return all ? all->mergeDay(date.empty() ? qel::LogFiles::date() : date).string() : std::string();
 }
 
 std::vector<std::string> QelLogger::showAllLogFileName() {
   std::vector<std::string> merged;
   for (int day = 0; day < static_cast<int>(daysKept_); ++day) {
-    std::string path = showLogFile(LogFiles::date(day));
+    std::string path = showLogFile(qel::LogFiles::date(day));
     if (!path.empty()) merged.push_back(std::move(path));
   }
   return merged;
 }
 
 void QelLogger::logData(int64_t begin, int64_t end,
-                        std::function<void(std::optional<LogFiles::Merged>)> callback) {
+                        std::function<void(std::optional<qel::LogFiles::Merged>)> callback) {
   task_->post([self = weak_from_this(), begin, end, callback = std::move(callback)] {
     const auto logger = self.lock();
     if (!logger) return callback(std::nullopt);

@@ -55,10 +55,10 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   /// One file with all of a day, today when empty; empty when there is none. Blocks: not on main.
   std::string showLogFile(const std::string& date = {});
   std::vector<std::string> showAllLogFileName();
-  /// The log of a time in one file; none when there is no log. Called back on the log's own task;
+  /// The log of a time in one file; nullopt when there is no log. Called back on the log's own task;
   /// the file belongs to the caller.
   void logData(int64_t begin, int64_t end,
-               std::function<void(std::optional<LogFiles::Merged>)> callback);
+               std::function<void(std::optional<qel::LogFiles::Merged>)> callback);
 
   std::string getLogDirname() const;
   /// Of the file that is being written. Any thread.
@@ -69,7 +69,7 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   void scheduleWrite();
   void writeBatch(bool checksSize);
   std::string takeBatch();
-  std::shared_ptr<LogFiles> files() const;
+  std::shared_ptr<qel::LogFiles> files() const;
 
   const base::ExecutorPtr task_;
   std::atomic<QelLogLevel> level_{3};
@@ -84,5 +84,5 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   bool isScheduled_ = false;
   std::shared_ptr<const Callback> callback_;
   /// Replaced whole; written to on the task only.
-  std::shared_ptr<LogFiles> files_;
+  std::shared_ptr<qel::LogFiles> files_;
 };

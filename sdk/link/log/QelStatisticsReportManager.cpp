@@ -69,7 +69,7 @@ void QelStatisticsReportManager::init() {
     fresh_ = client(&QelStatisticsReportManager::sent);
     cached_ = client(&QelStatisticsReportManager::cachedSent);
     reportTask_ = context_->taskManager->alloc("report");
-    cache_ = std::make_shared<ReportCache>(
+    cache_ = std::make_shared<qel::ReportCache>(
         std::filesystem::path(context_->dataSource->getDocumentPath()) / "data" / cacheFileName_);
     CXPTaskBase::Run(reportTask_, weak_from_this(), [this] {
       cache_->load();

@@ -52,13 +52,13 @@ class QelStatisticsReportManager final
   int64_t lastReportTime_;
   std::vector<QelStatisticsReportModel> pending_;
 
-  /// The first one is on its way.
+  /// The first one is being sent.
   std::deque<std::string> sending_;
   bool retriesAtBackup_ = false;
   std::shared_ptr<Post> fresh_;
 
   std::shared_ptr<CXPTaskIO> reportTask_;
-  std::shared_ptr<ReportCache> cache_;  // the report task's
+  std::shared_ptr<qel::ReportCache> cache_;  // the report task's
   std::shared_ptr<Post> cached_;
   std::string cachedInFlight_;
 };

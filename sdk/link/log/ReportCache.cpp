@@ -7,6 +7,8 @@
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelLog.h"
 
+namespace qel {
+
 namespace {
 
 constexpr size_t kRoom = 524'288;
@@ -66,3 +68,5 @@ void ReportCache::save() const {
     qelError()("write file error. path:%s", file_.c_str());
   }
 }
+
+}  // namespace qel

@@ -4,6 +4,8 @@
 #include <filesystem>
 #include <string>
 
+namespace qel {
+
 /// The packed reports that could not be delivered, the oldest first, in one file of bounded size.
 /// Belongs to one thread.
 class ReportCache {
@@ -14,7 +16,7 @@ class ReportCache {
   void load();
   /// The oldest ones make room for it.
   void add(std::string body);
-  /// Takes out what was delivered; others may have made it give way meanwhile.
+  /// Takes out what was delivered; others may have evicted it meanwhile.
   void drop(const std::string& body);
   const std::deque<std::string>& bodies() const { return bodies_; }
 
@@ -24,3 +26,5 @@ class ReportCache {
   const std::filesystem::path file_;
   std::deque<std::string> bodies_;
 };
+
+}  // namespace qel

@@ -8,6 +8,8 @@
 #include "sdk/link/log/QelZip.h"
 #include "sdk/link/wire/QelLog.h"
 
+namespace qel {
+
 namespace fs = std::filesystem;
 
 namespace {
@@ -107,3 +109,5 @@ std::optional<std::string> UploadSource::read(int64_t offset, size_t size) const
   }
   return bytes;
 }
+
+}  // namespace qel

@@ -6,6 +6,8 @@
 #include "sdk/link/request/IdentityRequests.h"
 #include "sdk/link/request/LoginRequests.h"
 
+namespace qel {
+
 /// The ends of login requests, handed to callables. `ifCurrent` drops those that belong to an
 /// earlier login. On the SDK task.
 struct LoginAnswer {
@@ -62,3 +64,5 @@ struct TokenAnswer final : QelGetTokenCallback, LoginAnswer {
   }
   void didGetTokenFail(const QelErrorInfos& error) override { failed(error); }
 };
+
+}  // namespace qel

@@ -20,7 +20,7 @@ std::vector<Key> QelAnonymLoginManager::loadedKeys() const {
 }
 
 int QelAnonymLoginManager::requestKey() {
-  const auto answer = std::make_shared<UidAnswer>();
+  const auto answer = std::make_shared<qel::UidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
   answer->success = [this](const QelLoginInfo& given) {

@@ -16,7 +16,7 @@ class QelLoginCallback {
   virtual void loginFail(const QelErrorInfos& error, const QelLoginInfo& info) = 0;
   virtual void logoutSucceed() = 0;
   virtual void logoutFail(const QelErrorInfos& error) = 0;
-  /// The server does not accept the login any more; its words for the user.
+  /// The server does not accept the login any more; its message for the user.
   virtual void needReLogin(const std::string& message) = 0;
   virtual void accessTokenRenewed(const std::string& /*token*/, int64_t /*expireTime*/) {}
 };

@@ -143,7 +143,7 @@ int QelLoginManager::logout() {
   const uint64_t number = beginAttempt(QelLoginState::Logouting, callback());
   onTask([this, number] {
     if (number != attempt()) return;
-    const auto answer = std::make_shared<LogoutAnswer>();
+    const auto answer = std::make_shared<qel::LogoutAnswer>();
     answer->ifCurrent = ofThisAttempt();
     answer->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };
     answer->failure = [this](const QelErrorInfos& error) {

@@ -11,7 +11,7 @@
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/login/QelLoginCallback.h"
 #include "sdk/link/request/QelRequestFactory.h"
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 
 class QelContext;
 
@@ -123,5 +123,5 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   bool keyRequested_ = false;
 
   /// On the SDK task only.
-  Alarm limit_;
+  qel::Alarm limit_;
 };

@@ -66,7 +66,7 @@ int QelOAuthLoginManager::requestKey() {
   if (info(Key::OAuthCode).empty() && info(Key::OpenId).empty()) {
     return QelErrorCode::InvalidParameter;
   }
-  const auto answer = std::make_shared<B2Answer>();
+  const auto answer = std::make_shared<qel::B2Answer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
   answer->success = [this](const std::string&, const std::string& b2, const std::string& b2Key) {
@@ -80,7 +80,7 @@ int QelOAuthLoginManager::requestKey() {
 
 void QelOAuthLoginManager::requestUid() {
   showsRefreshToken_ = true;
-  const auto answer = std::make_shared<UidAnswer>();
+  const auto answer = std::make_shared<qel::UidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) {
     showsRefreshToken_ = false;
@@ -196,7 +196,7 @@ void QelOAuthLoginManager::getNewAccessToken() {
   }
   tokenRequested_ = attempt();
   lastTokenRequest_ = now();
-  const auto answer = std::make_shared<TokenAnswer>();
+  const auto answer = std::make_shared<qel::TokenAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
   answer->failure = [this](const QelErrorInfos& error) {

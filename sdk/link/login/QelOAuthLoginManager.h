@@ -52,5 +52,5 @@ class QelOAuthLoginManager final : public QelLoginManager {
   /// The attempt that has asked for a token; 0 when nobody waits for one.
   uint64_t tokenRequested_ = 0;
   int64_t lastTokenRequest_ = 0;
-  Alarm tokenTimer_;
+  qel::Alarm tokenTimer_;
 };

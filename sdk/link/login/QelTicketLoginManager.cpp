@@ -16,7 +16,7 @@ constexpr int32_t kA2Ticket = 64;
 
 int QelTicketLoginManager::requestKey() {
   if (!isAuthReady()) return QelErrorCode::AuthenticationFail;
-  const auto answer = std::make_shared<B2Answer>();
+  const auto answer = std::make_shared<qel::B2Answer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
   answer->success = [this](const std::string& suid, const std::string& b2,

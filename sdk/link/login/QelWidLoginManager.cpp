@@ -88,7 +88,7 @@ int QelWidLoginManager::requestKey() {
     return QelErrorCode::ServerRefused;
   }
   lastRequest_ = now;
-  const auto answer = std::make_shared<WidAnswer>();
+  const auto answer = std::make_shared<qel::WidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) {
     if (error.qelCode != kTicketExpired) isBackendOverload_ = error.qelCode == kOverloaded;

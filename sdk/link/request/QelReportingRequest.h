@@ -2,7 +2,7 @@
 
 #include "sdk/link/request/QelRequest.h"
 
-/// Somebody keeps waiting until the request's end is told, by whatever way it comes: time-outs go
+/// Somebody keeps waiting until the request's end is told, however it comes: time-outs go
 /// to didRequestTimeout() and a cancel counts as a failure. Else a time-out counts as a failure and
 /// a cancel is not told.
 enum class QelIsAwaited { no, yes };

@@ -46,7 +46,7 @@ struct QelRequestData {
   QelReqPriority priority = 5;
   /// The answer may come in pieces.
   bool canRecvTLV = false;
-  /// The business data is packed on the way up, or down.
+  /// The business data is compressed in the request, or the response.
   bool busiBufUpFlag = false;
   bool busiBufDownFlag = false;
   /// The application has sent this before, under this number and so often.

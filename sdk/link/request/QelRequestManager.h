@@ -23,7 +23,7 @@ class QelRequestProcessor {
 };
 
 /// The one queue of living requests. Numbers them, starts them, matches what the sessions report to
-/// them, and lets each go once it has ended. Any thread may call; the work is done on the SDK task.
+/// them, and releases each once it has ended. Any thread may call; the work is done on the SDK task.
 class QelRequestManager : public QelTimerCallback,
                           public Observer,
                           public std::enable_shared_from_this<QelRequestManager> {

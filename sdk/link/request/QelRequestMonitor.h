@@ -6,7 +6,7 @@
 class QelContext;
 
 /// Watches requests time out: has the session replaced on which they do, and tells when the link
-/// has kept failing for so long that requests should go another way. On the SDK task, but for
+/// has kept failing for so long that requests should go by another route. On the SDK task, but for
 /// needDisableQel().
 class QelRequestMonitor {
  public:

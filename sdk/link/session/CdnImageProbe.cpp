@@ -4,6 +4,8 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
+namespace qel {
+
 namespace {
 
 bool isPng(std::string_view data) {
@@ -31,3 +33,5 @@ void CdnImageProbe::OnDownloadComplete(IHttpClient& client, HttpResult result) {
   if (picture.empty()) return done_(kNoData);
   done_(isPng(picture) ? 0 : kNotAPicture);
 }
+
+}  // namespace qel

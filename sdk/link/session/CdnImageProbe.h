@@ -8,6 +8,8 @@
 
 class QelContext;
 
+namespace qel {
+
 /// Fetches a small picture over plain HTTP to learn whether the network reaches anything at all. On
 /// the SDK task; silent once it is gone.
 class CdnImageProbe : private IHttpClientSink, public std::enable_shared_from_this<CdnImageProbe> {
@@ -28,3 +30,5 @@ class CdnImageProbe : private IHttpClientSink, public std::enable_shared_from_th
   const Done done_;
   CXPHttpClient client_;
 };
+
+}  // namespace qel

@@ -8,7 +8,7 @@
 #include "base/Clock.h"
 #include "sdk/link/config/AddressTypes.h"
 #include "sdk/link/core/QelSessions.h"
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/wire/QelData.h"
 
 class QelConnectionBase;
@@ -43,7 +43,7 @@ struct QelWritePacket {
   QelDataPtr data;
   const int64_t seqNo;
   const QelReqPriority priority;
-  Alarm timer;
+  qel::Alarm timer;
 };
 using QelPacketPtr = std::shared_ptr<QelWritePacket>;
 
@@ -76,7 +76,7 @@ class QelConnectionBase : public std::enable_shared_from_this<QelConnectionBase>
 
   void setState(QelConnectionState state, int error);
   void insertToWriteQueueByPriority(QelPacketPtr packet);
-  /// The first with the number; none when there is none.
+  /// The first with the number; null when there is none.
   static QelPacketPtr takeFromQueue(Queue& queue, int64_t seqNo);
   /// On Wi-Fi, lowers the socket's segment size to the one that has worked there.
   void adaptSegmentSize(int64_t descriptor) const;

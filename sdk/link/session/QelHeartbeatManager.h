@@ -4,7 +4,7 @@
 #include <string>
 
 #include "sdk/link/core/QelHeartbeats.h"
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 
 class QelContext;
 
@@ -30,10 +30,10 @@ class QelHeartbeatManager final : public QelHeartbeats,
   void report(int result) const;
 
   QelContext* const context_;
-  Alarm interval_;
-  Alarm answerTimeout_;
+  qel::Alarm interval_;
+  qel::Alarm answerTimeout_;
   QELCLOUD_PROTOCAL::QEL_RUNMODE runMode_ = QELCLOUD_PROTOCAL::QEL_RUNMODE::Foreground;
-  /// None has gone out since the start.
+  /// No heartbeat has gone out since the start.
   bool isAppFirstLaunch_ = true;
   QelHeartBeatScene lastScene_ = QelHeartBeatScene::FirstLaunch;
   int64_t sentMs_ = 0;

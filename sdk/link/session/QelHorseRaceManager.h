@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "sdk/link/core/NotificationCenter.h"
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/session/QelSession.h"
 
 class QelContext;
@@ -46,7 +46,7 @@ class QelHorseRaceManager final : public Observer,
   std::string lastUpdateTimeKey() const;
 
   QelContext* const context_;
-  Alarm idleTimer_;
+  qel::Alarm idleTimer_;
   std::vector<QelSessionPtr> sessions_;
   int64_t lastSessionNo_ = 0;
   std::atomic<int> transferCount_ = 0;

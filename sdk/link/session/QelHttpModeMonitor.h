@@ -2,11 +2,11 @@
 
 #include <memory>
 
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 
 class QelContext;
 
-/// Looks for the way back to TCP while the link runs over HTTP. On the SDK task.
+/// Tries to return to TCP while the link runs over HTTP. On the SDK task.
 class QelHttpModeMonitor : public std::enable_shared_from_this<QelHttpModeMonitor> {
  public:
   explicit QelHttpModeMonitor(QelContext* context);
@@ -18,5 +18,5 @@ class QelHttpModeMonitor : public std::enable_shared_from_this<QelHttpModeMonito
   void tryTcp();
 
   QelContext* const context_;
-  Alarm timer_;
+  qel::Alarm timer_;
 };

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/session/QelConnectionBase.h"
 #include "sdk/link/session/SpeedTestRequests.h"
 
@@ -38,7 +38,7 @@ class QelIpSpeedTestManager final : private QelConnectionCallback,
   void testWithTcp();
   void testWithHttp();
   void sendProbe();
-  /// The way under test has failed: HTTP comes after TCP, the next address after HTTP.
+  /// The route under test has failed: HTTP comes after TCP, the next address after HTTP.
   void failed(const QelConnectionBase& connection, int error);
   void finishCurrent();
   bool isCurrent(const QelConnectionBase& connection) const {
@@ -54,5 +54,5 @@ class QelIpSpeedTestManager final : private QelConnectionCallback,
   std::shared_ptr<QelConnectionBase> connection_;
   /// Monotonic milliseconds of the last step.
   int64_t stepMs_ = 0;
-  Alarm autoTest_;
+  qel::Alarm autoTest_;
 };

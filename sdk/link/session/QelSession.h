@@ -7,7 +7,7 @@
 
 #include "sdk/link/config/IPInfoModel.h"
 #include "sdk/link/core/QelSessions.h"
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/session/QelConnectionBase.h"
 #include "sdk/link/session/QelSessionResult.h"
 #include "sdk/link/session/QelSessionTrace.h"
@@ -47,7 +47,7 @@ class QelSessionCallback {
 };
 
 /// One attempt to reach one address and, when it succeeds, what carries frames there. A second
-/// session may follow it, to another server or to replace it: then frames go the new way as soon as
+/// session may follow it, to another server or to replace it: then frames take the new route as soon as
 /// that stands, and this one drops its own connection some minutes later. Never started twice. On
 /// the SDK task.
 class QelSession final : public QelWatchedSession,
@@ -78,7 +78,7 @@ class QelSession final : public QelWatchedSession,
   // This session and those that follow it, one after the other.
   void setRedirectSession(const QelSessionPtr& session);
   const QelSessionPtr& redirectSession() const { return redirect_; }
-  /// The last one that satisfies the condition; none when there is none.
+  /// The last one that satisfies the condition; null when there is none.
   QelSessionPtr last(const std::function<bool(const QelSession&)>& condition);
 
   /// Over this very session. False when it cannot carry frames.
@@ -129,9 +129,9 @@ class QelSession final : public QelWatchedSession,
   std::shared_ptr<QelConnectionBase> connection_;
   /// 0 when no answer to a handshake is awaited.
   int64_t handshakeSeqNo_ = 0;
-  Alarm handshakeTimer_;
+  qel::Alarm handshakeTimer_;
   QelSessionPtr redirect_;
-  Alarm redirectTimer_;
+  qel::Alarm redirectTimer_;
   uint32_t sessionId_ = 0;
   std::vector<int64_t> seqList_;
   int requestTimeouts_ = 0;

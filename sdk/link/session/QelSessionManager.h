@@ -96,7 +96,7 @@ class QelSessionManager final : public QelSessions,
   /// By priority, each with what follows it.
   std::list<QelSessionPtr> sessions_;
   int64_t lastSessionNo_ = 0;
-  Alarm raceTimer_;
+  qel::Alarm raceTimer_;
   QelSessionManagerTrace trace_;
   std::string clientIp_;
   /// Races lost in a row while requests waited.

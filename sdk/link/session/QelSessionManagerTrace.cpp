@@ -96,7 +96,7 @@ void QelSessionManagerTrace::openSessionFail() {
   }
   ++consecutiveFailCount_;
   // Is it us or the whole network?
-  internetCheck_ = std::make_shared<CdnImageProbe>(
+  internetCheck_ = std::make_shared<qel::CdnImageProbe>(
       context_, base::Millis(10'000),
       [this](int result) { result == 0 ? reportFail() : reportNotReachable(-successCode()); });
   internetCheck_->start();

@@ -22,7 +22,7 @@ class QelSessionManagerTrace {
   void logSetting(QelSession& session);
   void logSessionSuccess(QelSession& session);
   void logSessionError(QelSession& session, const std::string& message);
-  /// The winner, or none. `cdnTestOk` goes into the report of a lost race.
+  /// The winner, or null. `cdnTestOk` goes into the report of a lost race.
   void sessionRunFinish(const QelSession* session, bool cdnTestOk);
   /// The network is another one.
   void resetAPNFirstReport();
@@ -54,5 +54,5 @@ class QelSessionManagerTrace {
   bool reported_ = false;
   bool timeReportDue_ = true;
   bool firstConnect_ = true;
-  std::shared_ptr<CdnImageProbe> internetCheck_;
+  std::shared_ptr<qel::CdnImageProbe> internetCheck_;
 };

@@ -63,7 +63,7 @@ void QelSessionMonitor::startCDNImgTest() {
   cdnTestOk_ = false;
   const int64_t begin = base::clock().monotonicMs();
   cdnTest_ =
-      std::make_shared<CdnImageProbe>(context_, base::Millis(20'000), [this, begin](int result) {
+      std::make_shared<qel::CdnImageProbe>(context_, base::Millis(20'000), [this, begin](int result) {
         cdnTestOk_ = result == 0;
         reportCdnTest(result, base::clock().monotonicMs() - begin);
       });

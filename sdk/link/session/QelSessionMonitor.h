@@ -4,7 +4,7 @@
 #include <memory>
 #include <string>
 
-#include "sdk/link/session/Alarm.h"
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/session/CdnImageProbe.h"
 
 class QelContext;
@@ -30,9 +30,9 @@ class QelSessionMonitor : public std::enable_shared_from_this<QelSessionMonitor>
   void reportCdnTest(int result, int64_t tookMs) const;
 
   QelContext* const context_;
-  Alarm timer_;
+  qel::Alarm timer_;
   /// Monotonic milliseconds.
   int64_t lastActiveMs_ = 0;
   bool cdnTestOk_ = false;
-  std::shared_ptr<CdnImageProbe> cdnTest_;
+  std::shared_ptr<qel::CdnImageProbe> cdnTest_;
 };

@@ -7,7 +7,7 @@
 #include "sdk/runtime/CXPCombineTCPSocket.h"
 
 /// Frames over one TCP socket. Connects once: after DisConnected its owner makes another one. What
-/// was under way then is dropped without a word for each frame.
+/// was under way then is dropped without an event for each frame.
 class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPSocketSink {
  public:
   explicit QelTcpConnection(QelContext* context);
@@ -26,7 +26,7 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   void OnSend(CXPCombineTCPSocket& socket) override;
   void OnClose(CXPCombineTCPSocket& socket) override;
 
-  /// Writes the first frame that waits, unless the one before is still on its way.
+  /// Writes the first frame that waits, unless the one before is still being written.
   void realSend();
   void connected();
   void disconnected(int error);
@@ -36,7 +36,7 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   void addAddresses(QelData& data) const;
 
   std::unique_ptr<CXPCombineTCPSocket> socket_;
-  Alarm connectTimer_;
+  qel::Alarm connectTimer_;
   /// Written, without an answer yet.
   Queue readQueue_;
   TlvHelper frames_;

@@ -12,7 +12,7 @@ class TlvHelper {
  public:
   /// That of the frame that comes next.
   uint32_t headLength() const { return inPieces_ ? kPieceHead : kFrameHead; }
-  /// The whole frame's length as its head tells it; none when the head is malformed.
+  /// The whole frame's length as its head tells it; nullopt when the head is malformed.
   std::optional<uint32_t> frameLength(std::string_view head) const;
 
   /// Takes a whole frame and marks it with its place in the stream.

@@ -221,7 +221,7 @@ void QelUniversalSDK::enterForeground() {
 }
 
 void QelUniversalSDK::enterBackground() {
-  careWhileIdle();
+  runIdleMaintenance();
   context_->ipSpeedTestManager->stopAutoTest();
   if (!context_->dataSource->isPCPlatform()) {
     context_->sessionManager->lastTimeEnterBackground = base::clock().wallSeconds();
@@ -229,10 +229,10 @@ void QelUniversalSDK::enterBackground() {
 }
 
 void QelUniversalSDK::OnTimer(int64_t, QelTimer*) {
-  careWhileIdle();
+  runIdleMaintenance();
 }
 
-void QelUniversalSDK::careWhileIdle() {
+void QelUniversalSDK::runIdleMaintenance() {
   context_->horseRaceManager->enterBackground();
   context_->statisticsReportManager->reportLocalData();
   context_->ipSpeedTestManager->getTestIpList({}, {});

@@ -70,7 +70,7 @@ class QelUniversalSDK final : public Observer,
   void reset(bool reconnect);
   QelStatus getStatus() const { return status_; }
   void setStatusChangeCallback(std::shared_ptr<QelStatusChangeCallback> callback);
-  /// The link has kept failing: send requests another way.
+  /// The link has kept failing: send requests by another route.
   bool needDisableQel() const;
   /// Facts of the phone that have changed, such as "runmode" and "networkstatus".
   void post(const std::map<std::string, std::string>& facts);
@@ -115,7 +115,7 @@ class QelUniversalSDK final : public Observer,
   int getSocketMaxSeg2() const;
   int getSocketMaxSeg3() const;
 
-  // ---- The way to the server.
+  // ---- The route to the server.
   /// One server for tests in place of all others; an empty address ends that.
   void setDevModeIp(const std::string& ip, uint16_t port);
   void setDevModeIp(const std::string& ip, uint16_t port, bool httpOnly);
@@ -136,7 +136,7 @@ class QelUniversalSDK final : public Observer,
   static QelAPNType code2Apn(int mobileCountryCode, int mobileNetworkCode);
   void setWifiAuthCallback(std::weak_ptr<QelWifiAuthCallback> callback);
   void startWifiAuth();
-  /// The application moves data by other ways.
+  /// The application transfers data over other connections.
   void startTransferData();
   void stopTransferData();
 
@@ -151,7 +151,7 @@ class QelUniversalSDK final : public Observer,
   static int getLogLevel();
   static void flushlog();
   static void clearCurLog();
-  /// Sends the logs of a time, in seconds since 1970, with a person's words. 0 stands for the last
+  /// Sends the logs of a time, in seconds since 1970, with the user's feedback. 0 stands for the last
   /// day (or only now, when there is a lot) and for now.
   void reportDebugLog(const std::string& title, const std::string& content, int64_t begin,
                       int64_t end);
@@ -172,7 +172,7 @@ class QelUniversalSDK final : public Observer,
   void enterForeground();
   void enterBackground();
   /// Looks for better servers and sends reports, when nobody is kept waiting by it.
-  void careWhileIdle();
+  void runIdleMaintenance();
   void uploadLog(LogUploadInfo info);
   void updateBinding(QelRequestKind kind, const std::string& stored, const std::string& account,
                      std::shared_ptr<QelRequestCallback> callback);

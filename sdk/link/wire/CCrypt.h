@@ -11,7 +11,7 @@ namespace QELXP {
 /// caller at a time.
 class CCrypt {
  public:
-  /// Codes of the ciphers used either way; 0 is the chained TEA, others do nothing.
+  /// Codes of the ciphers used in either direction; 0 is the chained TEA, others do nothing.
   void SetArith(uint8_t encryption, uint8_t decryption);
   /// Keeps the old key unless the new one has 16 bytes.
   void SetKey(std::string_view key);

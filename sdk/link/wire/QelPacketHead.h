@@ -51,7 +51,7 @@ struct QelPacketHead {
   std::string encode(size_t bodySize) const;
 
   struct Decoded;
-  /// None when the bytes are no whole packet.
+  /// nullopt when the bytes are no whole packet.
   static std::optional<Decoded> decode(std::string_view packet);
 };
 

@@ -42,7 +42,7 @@ class QelPacketUtil {
   static std::string qel_unpack_tlv(std::string_view piece, const QelPacketWrapper& wrapper,
                                     const QelPacketKeys& keys, int& error);
 
-  /// None, and a log line, when there is no such key. Empty for a body in plain.
+  /// nullopt, and a log line, when there is no such key. Empty for a body in plain.
   static std::optional<std::string> getDecodeKey(uint8_t encryptType, const QelPacketKeys& keys);
 
   static bool checkQelHeader(std::string_view packet);

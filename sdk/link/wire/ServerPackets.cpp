@@ -5,6 +5,8 @@
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/runtime/Tea.h"
 
+namespace qel {
+
 using NEWZMF_PROTOCAL::ZmfDownstream;
 using NEWZMF_PROTOCAL::ZmfUpstream;
 
@@ -72,3 +74,5 @@ std::string ServerPackets::packTlvPiece(std::string_view data, bool isLast, bool
   writer.write(body);
   return std::move(writer).bytes();
 }
+
+}  // namespace qel

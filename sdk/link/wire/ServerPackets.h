@@ -8,11 +8,13 @@
 #include "sdk/link/wire/QelPacketHead.h"
 #include "sdk/link/wire/ZmfPacket.h"
 
+namespace qel {
+
 /// Packets as an access server reads and writes them. Stateless; any thread.
 class ServerPackets {
  public:
   /// The body of a request whose head QelPacketHead::decode has read: the server finds the key by
-  /// the head's encrypt type and ticket. None when it does not decode. Pings have no body.
+  /// the head's encrypt type and ticket. nullopt when it does not decode. Pings have no body.
   static std::optional<NEWZMF_PROTOCAL::ZmfUpstream> openRequest(
       const QelPacketHead::Decoded& request, std::string_view key);
 
@@ -27,3 +29,5 @@ class ServerPackets {
   static std::string packTlvPiece(std::string_view data, bool isLast, bool compress,
                                   uint8_t encryptType, std::string_view key);
 };
+
+}  // namespace qel

@@ -129,7 +129,7 @@ TEST_F(QelLoggerTest, MergesWhatWasWrittenInATimeAndElseTheNewest) {
     std::string content;
     run([&](QelLogger& logger) {
       base::Signal done;
-      logger.logData(begin, end, [&](std::optional<LogFiles::Merged> file) {
+      logger.logData(begin, end, [&](std::optional<qel::LogFiles::Merged> file) {
         if (file) content = base::readFile(file->path).value_or("");
         done.raise();
       });

@@ -96,18 +96,18 @@ TEST_F(ReportsTest, WhatCannotBeDeliveredWaitsForTheNextStart) {
 TEST(ReportCache, TheOldestMakeRoomAndDamageIsForgotten) {
   const base::testing::TempFolder folder;
   {
-    ReportCache cache(folder / "report.data");
+    qel::ReportCache cache(folder / "report.data");
     for (const char letter : {'a', 'b', 'c'}) cache.add(std::string(200'000, letter));
     cache.drop("unknown");
   }
-  ReportCache cache(folder / "report.data");
+  qel::ReportCache cache(folder / "report.data");
   cache.load();
   ASSERT_EQ(cache.bodies().size(), 2u);
   EXPECT_EQ(cache.bodies().front().front(), 'b');
 
   const std::string whole = base::readFile(folder / "report.data").value();
   ASSERT_TRUE(base::replaceFile(folder / "damaged", whole.substr(0, whole.size() / 2)));
-  ReportCache damaged(folder / "damaged");
+  qel::ReportCache damaged(folder / "damaged");
   damaged.load();
   EXPECT_TRUE(damaged.bodies().empty());
   EXPECT_FALSE(std::filesystem::exists(folder / "damaged"));

@@ -2,10 +2,9 @@
 
 #include <gtest/gtest.h>
 
-#include <cstdlib>
 #include <memory>
 
-#include "base/Log.h"
+#include "base/testing/QuietLog.h"
 #include "base/Simulation.h"
 #include "sdk/link/request/testing/TestLink.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -40,13 +39,4 @@ class SimulatedLink {
  private:
   const std::shared_ptr<runtime::SimulatedNetwork> network_ = runtime::SimulatedNetwork::make();
   std::unique_ptr<TestLink> link_;
-};
-
-/// Keeps the expected complaints out of the test's output.
-class QuietLog {
- public:
-  QuietLog() {
-    base::setLogHook([](const base::LogLine&) {});
-  }
-  ~QuietLog() { base::setLogHook(nullptr); }
 };

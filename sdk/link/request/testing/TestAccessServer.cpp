@@ -62,7 +62,7 @@ TestAccessServer::Response TestAccessServer::receive(const std::string& frame) {
     return {framesOf(head, reply), false, reply.delay};
   }
 
-  auto request = ServerPackets::openRequest(*decoded, keyOf(head));
+  auto request = qel::ServerPackets::openRequest(*decoded, keyOf(head));
   if (!request) {
     reply.answer.QelCode = kKeyExpired;
     reply.encryptType = QelEncryptTypeFixedKey;
@@ -96,10 +96,10 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
   head.encryptType = reply.encryptType.value_or(head.encryptType);
   head.flags = reply.flags | (reply.pieces.empty() ? 0 : QelPacketFlag::Tlv);
   const std::string& answerKey = head.encryptType == QelEncryptTypeFixedKey ? fixedKey : key;
-  std::vector<Frame> frames = {{ServerPackets::packAnswer(head, answerKey, reply.answer)}};
+  std::vector<Frame> frames = {{qel::ServerPackets::packAnswer(head, answerKey, reply.answer)}};
   for (size_t i = 0; i < reply.pieces.size(); ++i) {
     const bool isLast = i + 1 == reply.pieces.size();
-    frames.push_back({ServerPackets::packTlvPiece(reply.pieces[i], isLast, i % 2 == 1,
+    frames.push_back({qel::ServerPackets::packTlvPiece(reply.pieces[i], isLast, i % 2 == 1,
                                                   head.encryptType, answerKey),
                       true, isLast});
   }
@@ -112,5 +112,5 @@ std::string TestAccessServer::push(const std::string& command, const std::string
   packet.BusiBuff = businessData;
   QelPacketHead head;
   head.flags = QelPacketFlag::Push;
-  return ServerPackets::packAnswer(head, "", packet);
+  return qel::ServerPackets::packAnswer(head, "", packet);
 }

@@ -102,7 +102,7 @@ class Commands : public testing::Test {
     return {publicKey, ulvo_symmetry_encrypt2(plain, keys.getSecretKey(clientKey).substr(0, 16))};
   }
 
-  QuietLog quiet;
+  base::testing::QuietLog quiet;
   SimulatedLink link;
   const std::shared_ptr<Ends> ends = std::make_shared<Ends>();
 };
@@ -239,7 +239,7 @@ TEST_F(Commands, TellTheServerHowAndWhyTheyCome) {
   });
   const auto packet = QelPacketHead::decode(handshake);
   ASSERT_TRUE(packet);
-  const auto body = ServerPackets::openRequest(*packet, link->server.fixedKey);
+  const auto body = qel::ServerPackets::openRequest(*packet, link->server.fixedKey);
   ASSERT_TRUE(body);
   EXPECT_EQ(body->ServiceCmd, "qel.handshake");
   const auto hello = decoded<QelCmdHandShakeReq>(body->BusiBuff);

@@ -58,7 +58,7 @@ void makeUnreliable(TestLink& link, base::RandomSource& random) {
 }  // namespace
 
 TEST(Requests, EndExactlyOnceWhateverHappens) {
-  const QuietLog quiet;
+  const base::testing::QuietLog quiet;
   for (uint64_t seed = 1; seed <= static_cast<uint64_t>(base::testing::seeds(20)); ++seed) {
     SimulatedLink link(seed);
     base::RandomSource& random = link.machine.random();

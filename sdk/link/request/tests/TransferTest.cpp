@@ -45,7 +45,7 @@ class Transfer : public testing::Test {
     EXPECT_EQ(living(), 0u);
   }
 
-  QuietLog quiet;
+  base::testing::QuietLog quiet;
   SimulatedLink link;
 };
 
@@ -315,12 +315,12 @@ TEST_F(Transfer, TakesNoPingAnswerAndNoStrangersAnswer) {
   QelPacketHead forged;
   forged.seqNo = 1;
   forged.flags = QelPacketFlag::Ping;
-  link.onTask([&] { link->sessions->receive(ServerPackets::packAnswer(forged, "", {})); });
+  link.onTask([&] { link->sessions->receive(qel::ServerPackets::packAnswer(forged, "", {})); });
   forged.flags = 0;
   TestAccessServer::Answer other;
   other.ServiceCmd = "zelvar.other.1";
   other.BusiBuff = "forged";
-  link.onTask([&] { link->sessions->receive(ServerPackets::packAnswer(forged, "", other)); });
+  link.onTask([&] { link->sessions->receive(qel::ServerPackets::packAnswer(forged, "", other)); });
   EXPECT_EQ(recorder->successes + recorder->failures, 0);
   link.pass(11s);
   EXPECT_EQ(recorder->received, "data");

@@ -30,7 +30,7 @@ class AccessNetwork {
   static base::Deployment deployment(const std::string& address,
                                      const std::string& backups = "10.0.0.2,10.0.0.3,10.0.0.4");
 
-  /// Connections that an address has taken since the last question.
+  /// Connections that an address has taken since the last call.
   int takeConnections(const std::string& address) {
     return std::exchange(connections_[address], 0);
   }

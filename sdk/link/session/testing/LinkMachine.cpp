@@ -1,21 +1,5 @@
 #include "sdk/link/session/testing/LinkMachine.h"
 
-#include <cstdlib>
-
-#include "base/Log.h"
-
-QuietLog::QuietLog() {
-  if (std::getenv("ZELVAR_LOUD")) {
-    base::setLogLevel(base::LogLevel::debug);
-  } else {
-    base::setLogHook([](const base::LogLine&) {});
-  }
-}
-
-QuietLog::~QuietLog() {
-  base::setLogHook(nullptr);
-}
-
 LinkMachine::LinkMachine(uint64_t seed, const std::string& domain)
     : machine(seed), deployment(AccessNetwork::deployment(domain)) {
   network->addHost("access.home", {"10.0.0.1"});

@@ -4,15 +4,9 @@
 #include <string>
 
 #include "base/Simulation.h"
+#include "base/testing/QuietLog.h"
 #include "sdk/link/session/testing/AccessNetwork.h"
 #include "sdk/link/session/testing/WholeLink.h"
-
-/// Keeps the expected complaints out of a test's output. With ZELVAR_LOUD set, shows all there is.
-class QuietLog {
- public:
-  QuietLog();
-  ~QuietLog();
-};
 
 /// A phone and four access servers on one simulated network. Drive it from the test's own thread.
 class LinkMachine {
@@ -43,7 +37,7 @@ class LinkMachine {
   /// The address and protocol of the current session, such as "10.0.0.1 Tcp"; empty without one.
   std::string current();
 
-  const QuietLog quiet;
+  const base::testing::QuietLog quiet;
   base::testing::TempFolder folder;
   base::Simulation machine;
   const std::shared_ptr<runtime::SimulatedNetwork> network = runtime::SimulatedNetwork::make();

@@ -12,7 +12,7 @@ using namespace std::chrono_literals;
 
 /// The same once without a simulation: real threads, sockets and time.
 TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
-  const QuietLog quiet;
+  const base::testing::QuietLog quiet;
   const base::testing::TempFolder folder;
   service::Cloud cloud(folder / "cloud");
   cloud.addUser(AccessNetwork::kUser, "Ada");

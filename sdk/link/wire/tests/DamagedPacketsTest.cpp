@@ -75,7 +75,7 @@ TEST(DamagedPackets, NeitherCrashNorTakeMemoryThatTheirBytesCannotFill) {
     QelPacketUtil::qel_unpack(bytes, keys, wrapper);
     QelPacketUtil::getSeqNo(bytes);
     if (const auto decoded = QelPacketHead::decode(bytes)) {
-      ServerPackets::openRequest(*decoded, golden::key);
+      qel::ServerPackets::openRequest(*decoded, golden::key);
     }
 
     NEWZMF_SERVICE::QelCmdHandShakeRsp answer;

@@ -79,7 +79,7 @@ TEST(QelPacketUtil, ServerReadsWhatTheClientSendsUnderEveryKey) {
       ASSERT_TRUE(decoded);
       EXPECT_EQ(decoded->head.ticket, type == QelEncryptTypeNone ? "" : "ticket");
       EXPECT_EQ(QelPacketUtil::getSeqNo(packet), 7u);
-      const auto body = ServerPackets::openRequest(*decoded, key);
+      const auto body = qel::ServerPackets::openRequest(*decoded, key);
       ASSERT_TRUE(body);
       EXPECT_EQ(body->BusiBuff, request().BusiBuff);
       EXPECT_EQ(body->Token.Ext, request().Token.Ext);
@@ -91,7 +91,7 @@ TEST(QelPacketUtil, ServerReadsWhatTheClientSendsUnderEveryKey) {
       back.flags = flags ? QELXP::kIsCompressed | QELXP::kMethodZlib : 0;
       QelPacketWrapper wrapper;
       const auto received =
-          QelPacketUtil::qel_unpack(ServerPackets::packAnswer(back, key, answer), kKeys, wrapper);
+          QelPacketUtil::qel_unpack(qel::ServerPackets::packAnswer(back, key, answer), kKeys, wrapper);
       ASSERT_TRUE(received);
       EXPECT_EQ(received->BusiBuff, answer.BusiBuff);
     }
@@ -107,7 +107,7 @@ TEST(QelPacketUtil, ReadsPieces) {
   EXPECT_EQ(error, 0);
   EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(golden::piece, wrapper, kKeys, error), "plain");
   EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(
-                ServerPackets::packTlvPiece("served", true, true, QelEncryptTypeB2, golden::key),
+                qel::ServerPackets::packTlvPiece("served", true, true, QelEncryptTypeB2, golden::key),
                 wrapper, kKeys, error),
             "served");
 
@@ -119,7 +119,7 @@ TEST(QelPacketUtil, ReadsPieces) {
       {golden::piece.substr(0, 20), -1},
       {golden::bytes("0000000502"), -1},          // compressed, but no room for the length
       {golden::bytes("0000000903000000ff"), -1},  // no data
-      {ServerPackets::packTlvPiece("not packed", true, false, QelEncryptTypeB2, golden::key), 0},
+      {qel::ServerPackets::packTlvPiece("not packed", true, false, QelEncryptTypeB2, golden::key), 0},
   };
   for (const auto& [piece, expected] : damaged) {
     const std::string data = QelPacketUtil::qel_unpack_tlv(piece, wrapper, kKeys, error);
@@ -144,7 +144,7 @@ TEST(QelPacketUtil, DropsWhatIsNoAnswer) {
   QelPacketWrapper wrapper;
   for (const std::string& packet :
        {std::string("qel"), std::string("GET / HTTP/1.1"), golden::answerV1.substr(0, 20), longer,
-        negative, greedy, ServerPackets::packAnswer(ping, "", {})}) {
+        negative, greedy, qel::ServerPackets::packAnswer(ping, "", {})}) {
     EXPECT_FALSE(QelPacketUtil::qel_unpack(packet, kKeys, wrapper));
   }
   EXPECT_EQ(wrapper.flags, QelPacketFlag::Ping);

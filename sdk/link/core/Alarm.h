@@ -5,6 +5,8 @@
 
 #include "sdk/runtime/CXPTaskBase.h"
 
+namespace qel {
+
 /// Does something on a task after a time, once or again and again. Setting it anew replaces what
 /// was set; it is off once it is gone. Belongs to that task.
 class Alarm {
@@ -35,3 +37,5 @@ class Alarm {
   const CScopePtr<CXPTaskBase> task_;
   uint32_t call_ = 0;
 };
+
+}  // namespace qel

@@ -21,9 +21,9 @@ template <class Value>
 bool readElementFromParentElement(const tinyxml2::XMLElement& parent, const char* name,
                                   Value& value, const char* item = "item");
 
-template <Serializable Record>
+template <xml::Serializable Record>
 void serializeToXml(const Record& record, tinyxml2::XMLElement& element);
-template <Serializable Record>
+template <xml::Serializable Record>
 void deserializeFromXml(Record& record, const tinyxml2::XMLElement& element);
 
 namespace xml {
@@ -159,13 +159,13 @@ bool readElementFromParentElement(const tinyxml2::XMLElement& parent, const char
   return false;
 }
 
-template <Serializable Record>
+template <xml::Serializable Record>
 void serializeToXml(const Record& record, tinyxml2::XMLElement& element) {
   std::apply([&](const auto&... field) { (xml::writeField(element, record, field), ...); },
              Record::fields());
 }
 
-template <Serializable Record>
+template <xml::Serializable Record>
 void deserializeFromXml(Record& record, const tinyxml2::XMLElement& element) {
   std::apply([&](const auto&... field) { (xml::readField(element, record, field), ...); },
              Record::fields());

@@ -12,8 +12,8 @@ class SafeSingleItemWrapper {
   QByteArray keyChainStoreForKey(const QString& key) const { return item_.objectForKey(key); }
   /// True when the value is in the file. It stays in memory either way.
   bool setFileStoreObject(const QByteArray& value, const QString& key);
-  /// Removes file and keychain item. The values stay in memory.
-  void resetSafeKeychainItem();
+  /// Removes the keychain item, and from the file everything but the value under this key.
+  void resetSafeKeychainItem(const QString& keptKey);
 
  private:
   const QString filePath_;

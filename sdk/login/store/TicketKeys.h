@@ -20,6 +20,7 @@ class TicketKeys {
 
   QByteArray ksidFromKeyChain() const;
   bool setKsidToKeyChain(const QByteArray& ksid);
+  /// Forgets the ksid. The key stays, or every stored ticket would be lost with it.
   void resetKeyChain();
 
  private:

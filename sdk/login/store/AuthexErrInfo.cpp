@@ -1,0 +1,8 @@
+#include "sdk/login/store/AuthexErrInfo.h"
+
+#include "sdk/login/store/AuthexLog.h"
+
+QString AuthexErrInfo::description() const {
+  return authexFormat("wErrorCode=%hu sErrorMsg=%@ sErrorAdd=%@ detailInfo=%@",
+                      {wErrorCode, sErrorMsg, sErrorAdd, detailInfo.keys().join(',')});
+}

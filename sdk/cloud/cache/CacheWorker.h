@@ -30,13 +30,15 @@ class CacheWorker {
   void read(const Login& login, std::string operation,
             std::function<void(base::Database&, Result&)> work,
             std::function<void(Result result, int code)> answer) {
-    worker_->post([this, login, operation = std::move(operation), work = std::move(work),
-                   answer = std::move(answer)] {
-      Result result{};
-      const int code =
-          readNow(login, operation, [&](base::Database& database) { work(database, result); });
-      answer(std::move(result), code);
-    });
+    post(reading(login, std::move(operation), std::move(work), std::move(answer)));
+  }
+  /// The same for reads that a caller waits for: on the worker it runs at once, ahead of the queue.
+  template <class Result>
+  void readHere(const Login& login, std::string operation,
+                std::function<void(base::Database&, Result&)> work,
+                std::function<void(Result result, int code)> answer) {
+    base::Block task = reading(login, std::move(operation), std::move(work), std::move(answer));
+    worker_->isCurrent() ? task() : post(std::move(task));
   }
 
   void post(base::Block block) { worker_->post(std::move(block)); }
@@ -45,6 +47,18 @@ class CacheWorker {
   std::string pathOf(const Login& login) const;
 
  private:
+  template <class Result>
+  base::Block reading(const Login& login, std::string operation,
+                      std::function<void(base::Database&, Result&)> work,
+                      std::function<void(Result, int)> answer) {
+    return [this, login, operation = std::move(operation), work = std::move(work),
+            answer = std::move(answer)] {
+      Result result{};
+      const int code =
+          readNow(login, operation, [&](base::Database& database) { work(database, result); });
+      answer(std::move(result), code);
+    };
+  }
   int attempt(const Login& login, const std::string& operation, const Work& work);
   base::Database& databaseOf(const Login& login);
   void discard(const Login& login);

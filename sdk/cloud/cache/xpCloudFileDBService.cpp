@@ -250,7 +250,7 @@ void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirk
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
                                          std::function<void(cloud::DirPtr, int)> answer) {
-  worker_.read<cloud::DirPtr>(
+  worker_.readHere<cloud::DirPtr>(
       login, service + "fetchCloudDir",
       [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
         SQLite::Statement& row =

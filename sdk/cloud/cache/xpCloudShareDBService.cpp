@@ -169,8 +169,8 @@ void xpCloudShareDBService::deleteDir(const Login& login, const Dirkey& dirkey) 
 
 void xpCloudShareDBService::fetchShareDir(const Login& login, const Dirkey& dirkey,
                                           ItemBlock<DirItem> answer) {
-  worker_.read<cloud::DirPtr>(login, service + "fetchShareDir", readItem(folders, dirkey.bytes),
-                              std::move(answer));
+  worker_.readHere<cloud::DirPtr>(login, service + "fetchShareDir", readItem(folders, dirkey.bytes),
+                                  std::move(answer));
 }
 
 void xpCloudShareDBService::fetchDirFileVersion(const Login& login, const Dirkey& dirkey,

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+#include <vector>
+
+#include "sdk/cloud/facade/FileSet.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+
+/// The facade's own memory of the lists that screens come back to: the files of each category, the
+/// recent activity and the items of its entries. It answers at once with the models that it has,
+/// asks the core for the rest, and hands out the whole list after each delivery. The methods are
+/// those of ZelvarSDK. Any thread; no lock is held while a block or the core runs.
+class ZelvarSDKBiz {
+ public:
+  using FilesBlock = ZelvarSDK::PageBlock<ZelvarFileList>;
+
+  ZelvarSDKBiz() { reset(); }
+  /// Running requests go on with the lists that they began with, which no new caller sees.
+  void reset() { lists_.set(std::make_shared<Lists>()); }
+
+  void fetchFileList(bool refresh, int fileType, FilesBlock block);
+  void fetchFileListRecursively(int fileType, FilesBlock block);
+  /// From every category.
+  void deleteFile(const ZelvarFileList& files);
+
+  void fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block);
+  void fetchFeedDetail(const QString& feedID, bool refresh,
+                       ZelvarSDK::PageBlock<ZelvarItemList> block);
+  /// These two only forget, once the service has agreed, and answer at once.
+  void deleteFeedList(const QStringList& feedIDs, const ZelvarSDK::Block<ZelvarFeedList>& block);
+  void deleteItemInFeed(const QString& feedID, const ZelvarFileList& files,
+                        const ZelvarDirList& dirs,
+                        const ZelvarSDK::Block<ZelvarFeedList, ZelvarItemList>& block);
+
+ private:
+  /// All that belongs to one sign-in.
+  struct Lists {
+    ZelvarFileList filesOf(int fileType);
+    template <class Items>
+    ZelvarFileList merge(int fileType, const Items& added, const Items& removed);
+    /// True for the first, who starts the request.
+    bool join(int fileType, FilesBlock block);
+    std::vector<FilesBlock> waitersOf(int fileType, bool ended);
+
+    std::mutex mutex;
+    std::map<int, facade::FileSet> files;
+    std::map<int, std::vector<FilesBlock>> waiters;
+    ZelvarFeedList feeds;
+    QHash<QString, std::shared_ptr<ZelvarItemList>> feedItems;
+  };
+
+  platform::Settable<std::shared_ptr<Lists>> lists_;
+};

@@ -92,7 +92,10 @@ std::optional<std::string> readFile(const std::filesystem::path& path, size_t ca
   for (;;) {
     const size_t had = bytes.size();
     const auto expected = static_cast<size_t>(std::max<int64_t>(file->size(), 0));
-    const size_t room = std::max<size_t>(expected > had ? expected - had + 1 : 0, 4096);
+    if (expected > cap) return std::nullopt;
+    // One byte more than expected shows the end. Some files do not know their size.
+    const size_t wanted = std::max<size_t>(expected > had ? expected - had : 0, 4095);
+    const size_t room = std::min(wanted, cap - had) + 1;
     bytes.resize(had + room);
     const auto count = file->read(bytes.data() + had, room);
     if (!count || had + *count > cap) return std::nullopt;

@@ -12,6 +12,9 @@
 #include <mutex>
 #include <set>
 #include <system_error>
+#include <utility>
+
+#include "base/Log.h"
 
 namespace base {
 namespace {
@@ -64,7 +67,7 @@ std::optional<std::string> Connection::read(size_t size) {
   buffered_.erase(0, bytes.size());
   size_t have = bytes.size();
   while (have < size) {
-    // The size may be a stranger's word: room grows with what has really come.
+    // The size is untrusted: grow the buffer as data arrives.
     if (have == bytes.size()) bytes.resize(std::min(size, std::max<size_t>(2 * have, 1 << 20)));
     const ssize_t count = ::recv(descriptor_, bytes.data() + have, bytes.size() - have, 0);
     if (count < 0 && errno == EINTR) continue;
@@ -166,24 +169,43 @@ LoopbackServer::~LoopbackServer() {
 }
 
 void LoopbackServer::accept() {
-  for (;;) {
+  for (bool failing = false;;) {
     const int descriptor = ::accept4(listener_, nullptr, nullptr, SOCK_CLOEXEC);
-    if (descriptor < 0 && (errno == EINTR || errno == ECONNABORTED)) continue;
-    if (descriptor < 0) return;
-    sendAtOnce(descriptor);
-    auto connection = std::make_unique<Connection>(descriptor);
-    {
-      std::lock_guard lock(peers_->mutex);
-      if (peers_->ending) return;
-      peers_->open.insert(connection.get());
+    const int error = errno;
+    std::unique_lock lock(peers_->mutex);
+    auto connection = descriptor < 0 ? nullptr : std::make_unique<Connection>(descriptor);
+    if (peers_->ending) return;
+    if (connection) {
+      failing = false;
+      sendAtOnce(descriptor);
+      serveOnNewThread(std::move(connection));
+    } else if (error != EINTR && error != ECONNABORTED) {
+      // Out of descriptors or memory: the peer waits in the backlog until some are free.
+      if (!std::exchange(failing, true)) {
+        logError("server", "cannot accept just now: " + std::generic_category().message(error));
+      }
+      peers_->changed.wait_for(lock, std::chrono::milliseconds(50));
     }
+  }
+}
+
+void LoopbackServer::serveOnNewThread(std::unique_ptr<Connection> connection) {
+  Connection* const peer = connection.get();
+  try {
     std::thread([this, peers = peers_, connection = std::move(connection)]() mutable {
-      handler_(*connection);
+      try {
+        handler_(*connection);
+      } catch (const std::exception& error) {
+        logError("server", std::string("a connection failed: ") + error.what());
+      }
       std::lock_guard lock(peers->mutex);
       peers->open.erase(connection.get());
       connection.reset();
       peers->changed.notify_all();
     }).detach();
+    peers_->open.insert(peer);
+  } catch (const std::system_error& error) {
+    logError("server", std::string("no thread for a connection: ") + error.what());
   }
 }
 

@@ -63,6 +63,8 @@ class LoopbackServer {
  private:
   struct Peers;
   void accept();
+  /// Call with the peers' lock held.
+  void serveOnNewThread(std::unique_ptr<Connection> connection);
 
   const Handler handler_;
   const std::string address_;

@@ -16,6 +16,10 @@ namespace {
 
 constexpr std::string_view kHeader = "bplist00";
 constexpr size_t kTrailerSize = 32;
+// A list without shared containers has fewer values than bytes. This much more is granted.
+constexpr size_t kSpareValues = 10'000;
+constexpr size_t kSpareContent = 1 << 20;
+constexpr size_t kMostContent = 64 << 20;
 
 enum Kind : uint8_t {
   kSimple = 0x0,  // 8 = false, 9 = true
@@ -179,7 +183,10 @@ class Writer {
 
 class Reader {
  public:
-  explicit Reader(const QByteArray& bytes) : bytes_(view(bytes)) {}
+  explicit Reader(const QByteArray& bytes)
+      : bytes_(view(bytes)),
+        valuesLeft_(kSpareValues + bytes_.size()),
+        budget_(std::min(kMostContent, kSpareContent + 16 * bytes_.size())) {}
 
   QVariant read() {
     if (bytes_.size() < kHeader.size() + kTrailerSize || !bytes_.starts_with(kHeader)) return {};
@@ -209,8 +216,8 @@ class Reader {
     return {};
   }
 
-  /// Objects may be named many times, so a small file can describe a giant value: everything that
-  /// is read counts against one budget.
+  /// Objects may be named many times, so a small file can describe a giant value: values and
+  /// their content both count against budgets that grow with the size of the input.
   std::string_view take(base::ByteReader& from, uint64_t size) {
     if (size > budget_) from.fail();
     const std::string_view bytes = from.take(size);
@@ -219,7 +226,8 @@ class Reader {
   }
 
   QVariant object(uint64_t index, int depth) {
-    if (failed_ || depth == 0 || index >= count_ || budget_ == 0) return fail();
+    if (failed_ || depth == 0 || index >= count_ || budget_ == 0 || valuesLeft_ == 0) return fail();
+    --valuesLeft_;
     const uint64_t place = number(bytes_.substr(table_ + index * placeWidth_, placeWidth_));
     if (place < kHeader.size() || place >= table_) return fail();
     base::ByteReader in(bytes_.substr(place, table_ - place));
@@ -318,11 +326,12 @@ class Reader {
   }
 
   const std::string_view bytes_;
+  uint64_t valuesLeft_;
+  uint64_t budget_;  // bytes of content
   uint8_t placeWidth_ = 0;
   uint8_t numberWidth_ = 0;
   uint64_t count_ = 0;
   uint64_t table_ = 0;
-  uint64_t budget_ = 64 << 20;
   bool failed_ = false;
 };
 

@@ -105,15 +105,29 @@ QString cutBytes(const QString& text, qsizetype bytes) {
   return result;
 }
 
+/// Flushes everything written to the disk that holds the path.
+bool syncDiskOf(const fs::path& path) {
+  const auto folder = base::File::open(fs::absolute(path).parent_path(), base::FileMode::read);
+  return folder && ::syncfs(folder->descriptor()) == 0;
+}
+
+/// Flushes one file and its entry in the folder.
+bool syncFile(const fs::path& path) {
+  const auto file = base::File::open(path, base::FileMode::read);
+  const auto folder = base::File::open(fs::absolute(path).parent_path(), base::FileMode::read);
+  return file && folder && file->sync() && folder->sync();
+}
+
 /// To where nothing lies, or a file that another file replaces.
 bool moveInto(const QString& from, const QString& to, const struct stat& source) {
   std::error_code failed;
   fs::rename(toPath(from), toPath(to), failed);
   if (failed != std::errc::cross_device_link) return !failed;
-  if (S_ISREG(source.st_mode)) return copy(from, to) && remove(from);
+  // The source goes only when its copy would survive a power cut.
+  if (S_ISREG(source.st_mode)) return copy(from, to) && syncFile(toPath(to)) && remove(from);
   fs::copy(toPath(from), toPath(to), fs::copy_options::recursive | fs::copy_options::copy_symlinks,
            failed);
-  if (failed) {
+  if (failed || !syncDiskOf(toPath(to))) {
     remove(to);
     return false;
   }

@@ -4,6 +4,7 @@
 #include <leveldb/write_batch.h>
 
 #include <QFile>
+#include <condition_variable>
 #include <map>
 #include <mutex>
 
@@ -48,9 +49,11 @@ QString pathOf(const QString& name) {
 
 }  // namespace
 
-/// A second handle on the same folder is refused, so opening and closing happen under one lock.
+/// A second handle on the same folder is refused, so an entry stays until its database is closed.
+/// An expired entry is a store that some thread is about to close.
 struct KeyValueStore::Registry {
   std::mutex mutex;
+  std::condition_variable closed;
   std::map<QString, std::weak_ptr<KeyValueStore>> open;
 };
 
@@ -62,27 +65,35 @@ KeyValueStore::~KeyValueStore() = default;
 std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
   const QString path = pathOf(name);
   const std::shared_ptr<Registry> registry = base::shared<Registry>();
-  std::lock_guard lock(registry->mutex);
-  std::weak_ptr<KeyValueStore>& place = registry->open[path];
-  if (auto store = place.lock()) return store;
+  std::unique_lock lock(registry->mutex);
+  while (registry->open.contains(path)) {
+    if (auto store = registry->open[path].lock()) return store;
+    registry->closed.wait(lock);
+  }
   files::createFolder(path);
   auto database = openDatabase(QFile::encodeName(path).toStdString());
   if (!database) return nullptr;
   const auto close = [weak = std::weak_ptr(registry)](KeyValueStore* last) {
     const std::shared_ptr<Registry> still = weak.lock();
-    const auto lock = still ? std::unique_lock(still->mutex) : std::unique_lock<std::mutex>();
+    if (!still) return delete last;
+    std::lock_guard closing(still->mutex);
+    still->open.erase(last->path_);
     delete last;
+    still->closed.notify_all();
   };
   const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path, std::move(database)), close);
-  place = store;
+  registry->open[path] = store;
   return store;
 }
 
 bool KeyValueStore::destroy(const QString& name) {
   const QString path = pathOf(name);
   const auto registry = base::shared<Registry>();
-  std::lock_guard lock(registry->mutex);
-  if (!registry->open[path].expired()) return false;
+  std::unique_lock lock(registry->mutex);
+  while (registry->open.contains(path)) {
+    if (!registry->open[path].expired()) return false;
+    registry->closed.wait(lock);
+  }
   return !files::exists(path) || files::remove(path);
 }
 
@@ -91,7 +102,7 @@ QStringList KeyValueStore::openNames() {
   std::lock_guard lock(registry->mutex);
   QStringList names;
   for (const auto& [path, store] : registry->open) {
-    if (!store.expired()) names << path.mid(libraryFolder().size() + 1);
+    names << path.mid(libraryFolder().size() + 1);
   }
   return names;
 }

@@ -18,14 +18,13 @@ struct MergingTrigger::State : std::enable_shared_from_this<State> {
   }
 
   void run() {
-    uint64_t merged = 0;
-    {
-      std::lock_guard lock(mutex);
-      posted = false;
-      if (suspended) return;
-      merged = std::exchange(pending, 0);
-    }
+    std::unique_lock lock(mutex);
+    const uint64_t merged = suspended ? 0 : std::exchange(pending, 0);
+    lock.unlock();
     if (merged != 0) handler(merged);
+    lock.lock();
+    posted = false;
+    postIfNeeded();
   }
 
   const Queue queue;
@@ -33,7 +32,7 @@ struct MergingTrigger::State : std::enable_shared_from_this<State> {
   const Handler handler;
   std::mutex mutex;
   uint64_t pending = 0;
-  bool posted = false;
+  bool posted = false;  // until the run has ended
   bool suspended = false;
 };
 

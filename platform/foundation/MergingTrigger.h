@@ -9,7 +9,7 @@
 namespace platform {
 
 /// Turns many requests into few runs: the handler gets, on its queue, all values merged since it
-/// last began. Requests during a run give one more run. Any thread.
+/// last began. One run at a time on any queue; requests during it give one more. Any thread.
 class MergingTrigger {
  public:
   enum class Merge { add, bitOr };

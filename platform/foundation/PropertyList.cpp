@@ -7,8 +7,6 @@
 namespace platform {
 namespace {
 
-constexpr qsizetype kMostBytes = 10 << 20;
-
 template <class Map>
 QVariant plainMap(const Map& map) {
   QVariantMap result;
@@ -95,7 +93,7 @@ QByteArray PropertyList::write(const QVariant& value, Form form) {
 }
 
 QVariant PropertyList::read(const QByteArray& bytes) {
-  if (bytes.size() > kMostBytes) return {};
+  if (bytes.size() > kLargestPropertyList) return {};
   return bytes.startsWith("bplist") ? readBinaryPropertyList(bytes) : readXmlPropertyList(bytes);
 }
 

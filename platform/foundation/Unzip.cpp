@@ -1,6 +1,7 @@
 #include "platform/foundation/Unzip.h"
 
 #include <sys/stat.h>
+#include <unicode/ucnv.h>
 #include <unzip.h>
 
 #include <QFile>
@@ -25,6 +26,20 @@ bool staysInside(const QString& name) {
   return !parts.contains("..") && !parts.contains(".");
 }
 
+/// Names are UTF-8, or GB 18030 from older programs. Null when they are neither.
+QString decodeName(const QByteArray& raw) {
+  const QString utf8 = QString::fromUtf8(raw);
+  if (utf8.toUtf8() == raw) return utf8;
+  UErrorCode status = U_ZERO_ERROR;
+  const icu::LocalUConverterPointer converter(ucnv_open("GB18030", &status));
+  ucnv_setToUCallBack(converter.getAlias(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr,
+                      &status);
+  std::u16string name(static_cast<size_t>(raw.size()) + 1, 0);
+  const int length = ucnv_toUChars(converter.getAlias(), name.data(), static_cast<int>(name.size()),
+                                   raw.constData(), static_cast<int>(raw.size()), &status);
+  return U_SUCCESS(status) ? QString::fromUtf16(name.data(), length) : QString();
+}
+
 /// The high half holds the mode that Unix programs give a file.
 bool isLink(const unz_file_info64& entry) {
   return S_ISLNK(entry.external_fa >> 16);
@@ -32,6 +47,7 @@ bool isLink(const unz_file_info64& entry) {
 
 /// Writes the current entry; false when it is damaged or larger than `left`, which it lowers.
 bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
+  if (files::exists(path)) return false;  // a second entry of this name would replace the first
   files::createFolder(path.left(path.lastIndexOf('/')));
   const auto file = files::open(path, base::FileMode::write);
   if (!file || unzOpenCurrentFile(archive) != UNZ_OK) return false;
@@ -56,7 +72,7 @@ bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
         entry.size_filename >= sizeof(rawName)) {
       return false;
     }
-    const QString name = QFile::decodeName(rawName);
+    const QString name = decodeName(rawName);
     if (isLink(entry) || !staysInside(name)) return false;
     const QString path = folder + '/' + name;
     if (!(name.endsWith('/') ? files::createFolder(path) : unpackFile(archive, path, left))) {

@@ -12,6 +12,15 @@
 #include "platform/foundation/Text.h"
 
 namespace platform {
+namespace {
+
+/// False also for a value that is nested more deeply than the reader follows.
+bool canBeReadBack(const QVariant& plain) {
+  return plain.isValid() &&
+         readBinaryPropertyList(writeBinaryPropertyList(QVariantMap{{"key", plain}})).isValid();
+}
+
+}  // namespace
 
 const std::shared_ptr<UserDefaults>& UserDefaults::standard() {
   return base::shared<UserDefaults>();
@@ -20,22 +29,35 @@ const std::shared_ptr<UserDefaults>& UserDefaults::standard() {
 UserDefaults::UserDefaults() : UserDefaults(rootFolder() + "/preferences") {}
 
 UserDefaults::UserDefaults(QString path) : path_(std::move(path)) {
-  if (!files::exists(path_)) return;
+  load();
+}
+
+bool UserDefaults::load() const {
+  if (loaded_) return true;
+  std::error_code failed;
+  if (!std::filesystem::exists(QFile::encodeName(path_).toStdString(), failed)) {
+    return loaded_ = !failed;
+  }
   const auto bytes = files::read(path_);
-  const QVariant values = bytes ? PropertyList::read(*bytes) : QVariant();
+  if (!bytes) {
+    base::logError("UserDefaults", "the settings cannot be read just now");
+    return false;
+  }
+  const QVariant values = PropertyList::read(*bytes);
   if (values.typeId() == QMetaType::QVariantMap) {
     values_ = values.toMap();
-    return;
+    return loaded_ = true;
   }
   // The next write would bury what is left of them.
   base::logError("UserDefaults", "the settings are damaged; they are kept aside");
-  files::move(path_, path_ + ".damaged");
+  return loaded_ = files::move(path_, path_ + ".damaged");
 }
 
 QVariant UserDefaults::value(const QString& key) const {
   std::lock_guard lock(mutex_);
-  const auto found = values_.find(key);
-  return found != values_.end() ? *found : fallback_.value(key);
+  load();
+  const auto found = values_.constFind(key);
+  return found != values_.constEnd() ? *found : fallback_.value(key);
 }
 
 int64_t UserDefaults::integer(const QString& key) const {
@@ -63,16 +85,18 @@ QString UserDefaults::text(const QString& key) const {
 
 QVariantMap UserDefaults::all() const {
   std::lock_guard lock(mutex_);
+  load();
   return values_;
 }
 
 bool UserDefaults::set(const QString& key, const QVariant& value) {
   const QVariant plain = PropertyList::plain(value);
-  if (!plain.isValid() && !isNone(value)) {
+  if (!isNone(value) && !canBeReadBack(plain)) {
     base::logError("UserDefaults", "not a setting: " + key.toStdString());
     return false;
   }
   std::lock_guard lock(mutex_);
+  if (!load()) return false;
   const auto found = values_.constFind(key);
   const bool isSame = found == values_.constEnd()
                           ? !plain.isValid()
@@ -85,7 +109,7 @@ bool UserDefaults::set(const QString& key, const QVariant& value) {
 
 bool UserDefaults::clear() {
   std::lock_guard lock(mutex_);
-  return store({});
+  return load() && store({});
 }
 
 void UserDefaults::setFallback(const QString& key, const QVariant& value) {
@@ -95,6 +119,10 @@ void UserDefaults::setFallback(const QString& key, const QVariant& value) {
 
 bool UserDefaults::store(QVariantMap values) {
   const QByteArray bytes = writeBinaryPropertyList(values);
+  if (bytes.size() > kLargestPropertyList) {
+    base::logError("UserDefaults", "the settings would become too large to read");
+    return false;
+  }
   if (!base::replaceFile(QFile::encodeName(path_).toStdString(),
                          {bytes.constData(), static_cast<size_t>(bytes.size())},
                          base::Durable::process)) {

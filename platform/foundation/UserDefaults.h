@@ -26,8 +26,8 @@ class UserDefaults {
   QString text(const QString& key) const;
   QVariantMap all() const;
 
-  /// None removes the key. False when the value fits no property list or the disk refuses; then the
-  /// old one stays.
+  /// A null value removes the key. False when the value fits no property list, is too large to be
+  /// read back, or the disk refuses; then the old one stays.
   bool set(const QString& key, const QVariant& value);
   bool remove(const QString& key) { return set(key, {}); }
   bool clear();
@@ -36,11 +36,14 @@ class UserDefaults {
   void setFallback(const QString& key, const QVariant& value);
 
  private:
+  /// False while the file exists but cannot be read. Call with the lock held.
+  bool load() const;
   bool store(QVariantMap values);
 
   const QString path_;
   mutable std::mutex mutex_;
-  QVariantMap values_;
+  mutable bool loaded_ = false;
+  mutable QVariantMap values_;
   QVariantMap fallback_;
 };
 

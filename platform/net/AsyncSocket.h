@@ -22,13 +22,14 @@ class AsyncSocketDelegate {
   virtual void didDisconnect(const Error& /*error*/) {}
 };
 
-/// A TCP connection whose reads and writes are queued, also before it stands. The delegate hears on
-/// the queue; it may go at any time. Any thread.
+/// A TCP connection whose reads and writes are queued, also before it is established. The delegate
+/// is called on the queue; once it is cleared or the socket destroyed, queued events are dropped
+/// too. Runs over base::StreamTransport, so it works in a simulation. Any thread.
 class AsyncSocket {
  public:
   explicit AsyncSocket(const std::weak_ptr<AsyncSocketDelegate>& delegate,
                        const Queue& queue = Queue::main());
-  /// Closes without a further word.
+  /// Closes without a further event.
   ~AsyncSocket();
 
   void setDelegate(const std::weak_ptr<AsyncSocketDelegate>& delegate);
@@ -40,12 +41,16 @@ class AsyncSocket {
   /// Tells exactly so many bytes, in the order of the calls.
   void readDataToLength(qsizetype length, double timeout, int64_t tag);
   bool isConnected() const;
+  /// Closes at once; a new connectToHost() may follow right away.
   void disconnect();
 
  private:
-  class Link;
+  struct Owner;
   class Connection;
-  const std::shared_ptr<Link> link_;
+  bool isOpen() const;
+
+  const std::shared_ptr<Owner> owner_;
+  std::shared_ptr<Connection> connection_;
 };
 
 }  // namespace platform

@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <thread>
+
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -56,6 +59,19 @@ TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
   const auto store = KeyValueStore::open(name_);
   ASSERT_TRUE(store);
   EXPECT_EQ(store->get("kept"), "value");
+}
+
+TEST_F(KeyValueStoreTest, OpensWhileAnotherThreadClosesIt) {
+  std::atomic<int> failed = 0;
+  {
+    std::vector<std::jthread> threads;
+    for (int i = 0; i < 3; ++i) {
+      threads.emplace_back([&] {
+        for (int round = 0; round < 100; ++round) failed += !KeyValueStore::open(name_);
+      });
+    }
+  }
+  EXPECT_EQ(failed, 0);
 }
 
 }  // namespace

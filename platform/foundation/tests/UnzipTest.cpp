@@ -49,6 +49,8 @@ TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
   const std::vector<Entry> bad{{"../out", "x"},
                                {"a/../../out", "x"},
                                {"/tmp/out", "x"},
+                               {"good", "again"},
+                               {"\xff\xff", "x"},
                                {"link", "/etc/passwd", S_IFLNK | 0777},
                                {"large", std::string(1000, 'x')}};
   for (const Entry& entry : bad) EXPECT_FALSE(unzipped({good, entry})) << entry.name;
@@ -57,6 +59,13 @@ TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
             QStringList({"a.zip", "target"}));
   files::replace(archive_, "no archive");
   EXPECT_FALSE(unzip(archive_, target_));
+}
+
+TEST_F(UnzipTest, DecodesNamesInGbk) {
+  ASSERT_TRUE(unzipped({{"\xb1\xb1\xbe\xa9.txt", "1"},
+                        {"\xba\xbc\xd6\xdd.txt", "2"},
+                        {"\xb3\xc9\xb6\xbc.txt", "3"}}));
+  EXPECT_EQ(files::list(target_), QStringList({"北京.txt", "成都.txt", "杭州.txt"}));
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Files.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 
 namespace platform {
@@ -51,6 +52,26 @@ TEST_F(UserDefaultsTest, KeepsADamagedFileAside) {
   EXPECT_TRUE(defaults.all().isEmpty());
   EXPECT_TRUE(defaults.set("a", 1));
   EXPECT_EQ(base::readFile(path_.toStdString() + ".damaged"), "garbage");
+}
+
+TEST_F(UserDefaultsTest, AFileThatCannotBeReadJustNowIsNeitherSetAsideNorOverwritten) {
+  ASSERT_TRUE(UserDefaults(path_).set("code", "1234"));
+  std::optional<base::testing::ResourceLimit> noDescriptors(std::in_place, RLIMIT_NOFILE, 0);
+  UserDefaults defaults(path_);
+  EXPECT_FALSE(defaults.set("other", 1));
+  noDescriptors.reset();
+  EXPECT_TRUE(defaults.set("other", 1));
+  EXPECT_EQ(UserDefaults(path_).text("code"), "1234");
+}
+
+TEST_F(UserDefaultsTest, RefusesWhatTheNextStartCouldNotRead) {
+  UserDefaults defaults(path_);
+  QVariant deep = 1;
+  for (int i = 0; i < 1000; ++i) deep = QVariant(QVariantList(1, deep));
+  EXPECT_TRUE(defaults.set("first", QByteArray(6 << 20, 'x')));
+  EXPECT_FALSE(defaults.set("second", QByteArray(6 << 20, 'x')));
+  EXPECT_FALSE(defaults.set("deep", deep));
+  EXPECT_EQ(UserDefaults(path_).all().keys(), QStringList{"first"});
 }
 
 }  // namespace

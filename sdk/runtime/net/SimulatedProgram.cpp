@@ -64,10 +64,15 @@ int SimulatedProgram::connect(int64_t descriptor, const XPAddress& address) {
   return 0;
 }
 
+void SimulatedProgram::watch(int64_t descriptor, base::Block onChange) {
+  if (const auto socket = find(descriptor)) socket->onChange = std::move(onChange);
+}
+
 void SimulatedProgram::settle(const std::shared_ptr<SimulatedSocket>& socket, int error) {
   socket->error = error;
   socket->state = error == 0 ? SimulatedSocket::State::connected : SimulatedSocket::State::failed;
   if (error != 0) socket->connection = nullptr;
+  if (socket->onChange) socket->onChange();
   wakePumps();
 }
 

@@ -23,6 +23,7 @@ struct SimulatedSocket {
   bool ended = false;
   base::Millis acknowledgeTimeout{0};
   int error = 0;
+  base::Block onChange;
 };
 
 /// What one program sees of the network. Goes with the program, and its connections with it.
@@ -50,6 +51,8 @@ class SimulatedProgram final : public Network,
   XPIpStack ipStack() override { return XPIpStack::ipv4; }
   base::ExecutorPtr makeExecutor(std::string name, std::shared_ptr<xpfe> pump) override;
 
+  /// For sockets without a pump: called when the state changes or bytes arrive.
+  void watch(int64_t descriptor, base::Block onChange);
   /// The attempt to connect has ended, or the connection has broken off.
   void settle(const std::shared_ptr<SimulatedSocket>& socket, int error);
   /// Something may be ready that was not.

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "sdk/runtime/net/SimulatedStreams.h"
+
 namespace runtime {
 namespace {
 
@@ -49,6 +51,13 @@ std::shared_ptr<SimulatedNetwork> SimulatedNetwork::make() {
   return std::make_shared<SimulatedWorld>();
 }
 
+void SimulatedWorld::join() {
+  const auto program = std::make_shared<SimulatedProgram>(
+      std::static_pointer_cast<SimulatedWorld>(shared_from_this()));
+  Network::use(program);
+  base::StreamTransport::use(std::make_shared<SimulatedStreams>(program));
+}
+
 std::string SimulatedWorld::nameOf(const std::string& address, uint16_t port) {
   return address + ":" + std::to_string(port);
 }
@@ -87,6 +96,7 @@ void SimulatedWorld::open(const Listener& listener, const std::shared_ptr<Simula
     end->inbox += bytes;
     if (kind == SimulatedWire::Kind::end) end->ended = true;
     if (kind == SimulatedWire::Kind::reset) return program->settle(end, kReset);
+    if (end->onChange) end->onChange();
     program->wakePumps();
   };
   const auto peer = std::make_shared<ServerEnd>(connection);

@@ -14,10 +14,7 @@ namespace runtime {
 /// Who listens where, and how each address fares today.
 class SimulatedWorld final : public SimulatedNetwork {
  public:
-  void join() override {
-    const auto self = std::static_pointer_cast<SimulatedWorld>(shared_from_this());
-    Network::use(std::make_shared<SimulatedProgram>(self));
-  }
+  void join() override;
   void listen(const std::string& address, uint16_t port, Accept accept) override {
     listeners_[nameOf(address, port)] = {base::Executor::current(), std::move(accept)};
   }

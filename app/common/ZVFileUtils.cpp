@@ -10,6 +10,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Text.h"
+#include "platform/ui/view/Pictures.h"
 
 // What names tell. The operations on the disk stand in ZVFileUtilsDisk.cpp.
 
@@ -211,8 +212,8 @@ ui::Image ZVFileUtils::getFileIcon(const QString& name, int size) {
 }
 
 ui::Image ZVFileUtils::listIconWithExtension(const QString& extension, int size) {
-  const auto icon = ui::Image::named(getIconNameWithExtension(extension, size));
-  return icon ? icon : defaultZelvarIcon(size);
+  const QString name = getIconNameWithExtension(extension, size);
+  return ui::hasPicture(name) ? ui::Image::named(name) : defaultZelvarIcon(size);
 }
 
 ui::Image ZVFileUtils::thumbIconWithExtension(const QString& extension) {
@@ -221,8 +222,8 @@ ui::Image ZVFileUtils::thumbIconWithExtension(const QString& extension) {
 
 ui::Image ZVFileUtils::fileSmallIconWithFileName(const QString& name, const QString& extension) {
   const QString kind = extension.isNull() ? getFileExtensionByName(name) : extension;
-  const auto icon = ui::Image::named(QString("dir_grid_small_%1.png").arg(realExtension(kind)));
-  return icon ? icon : ui::Image::named("dir_grid_small_normal.png");
+  const QString own = QString("dir_grid_small_%1.png").arg(realExtension(kind));
+  return ui::Image::named(ui::hasPicture(own) ? own : "dir_grid_small_normal.png");
 }
 
 ZVFileUtils::NameCheck ZVFileUtils::checkNameValid(const QString& name) {

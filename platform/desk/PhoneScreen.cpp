@@ -60,11 +60,9 @@ void PhoneScreen::resizeEvent(QResizeEvent*) {
   origin_ = QPointF(std::floor((width() - shown.width()) / 2),
                     std::floor((height() - shown.height()) / 2));
   const double scale = zoom_ * ratio;
-  image_ = QImage(QSize(static_cast<int>(std::ceil(points_.width() * scale)),
-                        static_cast<int>(std::ceil(points_.height() * scale))),
-                  QImage::Format_RGB32);
-  image_.setDevicePixelRatio(1);
   ui::Screen::main().configure(points_, scale);
+  frame_ =
+      ui::FrameScaler((points_ * ui::Screen::main().scale()).toSize(), (points_ * scale).toSize());
   due_ = QRectF(QPointF(), points_);
   update();
 }
@@ -72,7 +70,7 @@ void PhoneScreen::resizeEvent(QResizeEvent*) {
 void PhoneScreen::needsPaint(const QRectF& part) {
   due_ |= part;
   update(QRectF(part.topLeft() * zoom_ + origin_, part.size() * zoom_)
-             .adjusted(-1, -1, 1, 1)
+             .adjusted(-2, -2, 2, 2)
              .toAlignedRect());
 }
 
@@ -82,18 +80,19 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
     // Whole pixels, so that neighbouring parts fit together.
     const QRect pixels = QRectF(due_.topLeft() * scale, due_.size() * scale).toAlignedRect();
     due_ = QRectF();
-    QPainter painter(&image_);
+    QPainter painter(&frame_.canvas());
     ui::Screen::main().paint(
         painter, QRectF(QPointF(pixels.topLeft()) / scale, QSizeF(pixels.size()) / scale));
+    painter.end();
+    frame_.update(pixels);
   }
   QPainter painter(this);
-  const QRectF shown(origin_, points_ * zoom_);
+  const QRectF shown(origin_, QSizeF(frame_.output().size()) / devicePixelRatioF());
   if (!shown.contains(event->rect())) painter.fillRect(event->rect(), Qt::black);
-  const double ratio = devicePixelRatioF();
-  painter.drawImage(QRectF(origin_, QSizeF(image_.size()) / ratio), image_);
+  painter.drawImage(shown, frame_.output());
 }
 
-// --- Hands ---
+// --- Mouse and touch ---
 
 void PhoneScreen::mousePressEvent(QMouseEvent* event) {
   if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()));

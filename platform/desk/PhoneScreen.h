@@ -5,6 +5,7 @@
 #include <QWidget>
 
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/view/FrameScaler.h"
 #include "platform/ui/view/Screen.h"
 
 namespace desk {
@@ -44,8 +45,8 @@ class PhoneScreen : public QWidget, public ui::Host {
   void touched(const class QTouchEvent& event);
 
   QSizeF points_;
-  QImage image_;  // what the widget shows, in device pixels
-  QRectF due_;    // what has changed of it, in points
+  ui::FrameScaler frame_;
+  QRectF due_;  // what has changed of it, in points
   QPointF origin_;
   double zoom_;
   platform::Observer observer_{this};

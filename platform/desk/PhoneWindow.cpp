@@ -18,7 +18,6 @@ using platform::Application;
 PhoneWindow::PhoneWindow(const QString& title) {
   const QScreen* display = QGuiApplication::primaryScreen();
   const double room = display ? display->availableGeometry().height() - 90 : 667;
-  // Known from the start, so that pictures are made as sharp as they will be shown.
   screen_ = std::make_unique<PhoneScreen>(std::clamp(room / 667, 0.75, 1.5)).release();
   setWindowTitle(title);
   setCentralWidget(screen_);

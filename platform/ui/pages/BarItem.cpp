@@ -125,7 +125,7 @@ double arrangeItems(const BarItems& items, const QRectF& area, double gap, bool 
 // --- Tool bar ---
 
 ToolBar::ToolBar() {
-  setBackgroundColor(rgb(0xF9FAFB, 0.97));
+  setBackgroundColor(rgb(0xF9FAFB));
   setTintColor(Theme::shared().tint);
 }
 

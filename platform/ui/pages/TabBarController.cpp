@@ -48,7 +48,7 @@ TabBar::TabBar()
     : normal_(Theme::shared().tabTitle),
       selected_(Theme::shared().selectedTabTitle),
       background_(Theme::shared().tabBarBackground) {
-  setBackgroundColor(rgb(0xFAFBFC, 0.98));
+  setBackgroundColor(rgb(0xFAFBFC));
 }
 
 void TabBar::setItems(std::vector<std::shared_ptr<TabBarItem>> items) {

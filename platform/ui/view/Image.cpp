@@ -2,11 +2,48 @@
 
 #include <QBuffer>
 #include <QImageReader>
+#include <cmath>
+#include <map>
+#include <mutex>
 
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Pictures.h"
 
 namespace ui {
+namespace {
+
+/// The nearest pixel corner. Slices that meet inside a pixel leave a light seam.
+QPointF onPixel(const QPainter& painter, QPointF point) {
+  const QTransform& matrix = painter.worldTransform();
+  if (matrix.type() > QTransform::TxScale || !matrix.isInvertible()) return point;
+  return matrix.inverted().map(QPointF(matrix.map(point).toPoint()));
+}
+
+}  // namespace
+
+/// The renderings of one piece of vector art, by scale.
+class Image::Source {
+ public:
+  Source(QString name, std::function<Image(double)> render)
+      : name(std::move(name)), render_(std::move(render)) {}
+
+  Image at(double scale) {
+    {
+      const std::lock_guard lock(mutex_);
+      if (const auto found = images_.find(scale); found != images_.end()) return found->second;
+    }
+    const Image image = render_(scale);
+    const std::lock_guard lock(mutex_);
+    return images_.emplace(scale, image).first->second;
+  }
+
+  const QString name;
+
+ private:
+  const std::function<Image(double)> render_;
+  std::mutex mutex_;
+  std::map<double, Image> images_;
+};
 
 Image::Image(QImage pixels, double scale) : pixels_(std::move(pixels)), scale_(scale) {
   const auto format = pixels_.format();
@@ -45,6 +82,17 @@ Image Image::ofColor(const QColor& color, QSizeF size) {
   return image.withCapInsets({});
 }
 
+Image Image::scalable(const QString& name, double scale, std::function<Image(double)> render) {
+  const auto source = std::make_shared<Source>(name, std::move(render));
+  Image image = source->at(scale);
+  image.source_ = source;
+  return image;
+}
+
+QString Image::name() const {
+  return source_ ? source_->name : QString();
+}
+
 Image Image::withCapInsets(const QMarginsF& insets) const {
   Image image = *this;
   image.insets_ = insets;
@@ -53,6 +101,12 @@ Image Image::withCapInsets(const QMarginsF& insets) const {
 
 Image Image::tinted(const QColor& color) const {
   if (isNull()) return {};
+  if (source_) {
+    const auto render = [source = source_, color](double scale) {
+      return source->at(scale).tinted(color);
+    };
+    return scalable(name(), scale_, render).withCapInsets(insets_);
+  }
   Image image = *this;
   image.pixels_ = pixels_.convertToFormat(QImage::Format_ARGB32_Premultiplied);
   QPainter painter(&image.pixels_);
@@ -63,7 +117,15 @@ Image Image::tinted(const QColor& color) const {
 
 void Image::draw(QPainter& painter, const QRectF& target) const {
   if (isNull() || target.isEmpty()) return;
-  if (insets_.isNull()) return drawPixels(painter, target, pixels_);
+  // Only whole scales are the screen's; the others are frames of an animation.
+  const double scale = painter.worldTransform().m11();
+  if (source_ && scale != scale_ && scale == std::round(scale) && scale >= 1 && scale <= 8) {
+    return source_->at(scale).withCapInsets(insets_).draw(painter, target);
+  }
+  insets_.isNull() ? drawPixels(painter, target, pixels_) : drawSlices(painter, target);
+}
+
+void Image::drawSlices(QPainter& painter, const QRectF& target) const {
   const QSizeF full(pixels_.size());
   const double xs[] = {0, insets_.left() * scale_, full.width() - insets_.right() * scale_,
                        full.width()};
@@ -76,7 +138,8 @@ void Image::draw(QPainter& painter, const QRectF& target) const {
   for (int row = 0; row < 3; ++row) {
     for (int column = 0; column < 3; ++column) {
       const QRectF from(QPointF(xs[column], ys[row]), QPointF(xs[column + 1], ys[row + 1]));
-      const QRectF to(QPointF(xt[column], yt[row]), QPointF(xt[column + 1], yt[row + 1]));
+      const QRectF to(onPixel(painter, {xt[column], yt[row]}),
+                      onPixel(painter, {xt[column + 1], yt[row + 1]}));
       if (from.width() > 0 && from.height() > 0 && to.width() > 0 && to.height() > 0) {
         drawPixels(painter, to, pixels_, from);
       }

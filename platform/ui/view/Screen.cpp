@@ -1,15 +1,24 @@
 #include "platform/ui/view/Screen.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Process.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/FrameScaler.h"
 #include "platform/ui/view/PaintArea.h"
 #include "platform/ui/view/Window.h"
 
 namespace ui {
+namespace {
+
+double wholeScale(double displayScale) {
+  return displayScale == 1 ? 1 : std::max(std::ceil(displayScale), 2.0);
+}
+
+}  // namespace
 
 Screen::Screen() : touches_(std::make_unique<TouchRouter>(*this)) {
   FrameClock::shared().setFrameEnd([this] { frameEnd(); });
@@ -17,6 +26,12 @@ Screen::Screen() : touches_(std::make_unique<TouchRouter>(*this)) {
 Screen::~Screen() {
   host_ = nullptr;
   touches_.reset();
+  // The process has died: its pages get no chance to save anything as they disappear.
+  const std::function<void(View&)> silence = [&](View& view) {
+    view.controller_ = nullptr;
+    for (const ViewPtr& child : view.children()) silence(*child);
+  };
+  for (const auto& window : windows_) silence(*window);
   while (!windows_.empty()) windows_.pop_back();
 }
 
@@ -24,9 +39,9 @@ Screen& Screen::main() {
   return *base::shared<Screen>();
 }
 
-void Screen::configure(QSizeF size, double scale) {
+void Screen::configure(QSizeF size, double displayScale) {
   size_ = size;
-  scale_ = scale;
+  scale_ = wholeScale(displayScale);
   for (const auto& window : windows_) window->setFrame(bounds());
   addDirty(bounds());
   requestFrame();
@@ -109,22 +124,33 @@ void Screen::frameEnd() {
 }
 
 void Screen::paint(QPainter& painter, const QRectF& part) {
+  paint(painter, part, scale_);
+}
+
+void Screen::paint(QPainter& painter, const QRectF& part, double scale) {
   painter.save();
   painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
-  painter.scale(scale_, scale_);
+  painter.scale(scale, scale);
   painter.setClipRect(part, Qt::IntersectClip);
   painter.fillRect(part, Qt::black);
-  PaintArea area{painter, QPointF(), part, scale_, QTransform()};
+  PaintArea area{painter, QPointF(), part, scale, QTransform()};
   for (const auto& window : windows_) window->paintTree(area);
   painter.restore();
 }
 
 QImage Screen::picture() {
+  return picture(scale_);
+}
+
+QImage Screen::picture(double displayScale) {
   layoutNow();
-  QImage image((size_ * scale_).toSize(), QImage::Format_RGB32);
-  QPainter painter(&image);
-  paint(painter, bounds());
-  return image;
+  const double scale = wholeScale(displayScale);
+  FrameScaler frame((size_ * scale).toSize(), (size_ * displayScale).toSize());
+  QPainter painter(&frame.canvas());
+  paint(painter, bounds(), scale);
+  painter.end();
+  frame.update(frame.canvas().rect());
+  return frame.output();
 }
 
 }  // namespace ui

@@ -16,7 +16,7 @@ class TouchRouter;
 class View;
 class Window;
 
-/// Who shows a screen: a desk window, or nobody but tests.
+/// Displays a screen: a desktop window, or an image in tests.
 class Host {
  public:
   virtual ~Host() = default;
@@ -24,7 +24,7 @@ class Host {
   virtual void needsPaint(const QRectF& part) = 0;
   virtual QString clipboardText() = 0;
   virtual void setClipboardText(const QString& text) = 0;
-  /// The keyboard goes to a text view, or to none.
+  /// The keyboard focus moved to a text view, or away from all.
   virtual void focusChanged() {}
   /// The caret or the text around it moved.
   virtual void inputStateChanged() {}
@@ -39,11 +39,13 @@ class Screen : public std::enable_shared_from_this<Screen> {
   static Screen& main();
 
   QSizeF size() const { return size_; }
+  /// Pixels to a point. Always whole, so that edges, hairlines and pictures fall on pixels.
   double scale() const { return scale_; }
   QRectF bounds() const { return QRectF(QPointF(), size_); }
   /// The length of one device pixel.
   double pixel() const { return 1 / scale_; }
-  void configure(QSizeF size, double scale);
+  /// A fractional display scale is rounded up; the host shrinks each frame with a FrameScaler.
+  void configure(QSizeF size, double displayScale);
   double statusBarHeight() const { return 20; }
   void setHost(Host* host);
   Host* host() const { return host_; }
@@ -60,8 +62,10 @@ class Screen : public std::enable_shared_from_this<Screen> {
   void paint(QPainter& painter, const QRectF& part);
   /// The whole screen as it is seen now.
   QImage picture();
+  /// The same as a display with this scale shows it.
+  QImage picture(double displayScale);
 
-  /// What a finger at this point touches; none where nothing takes it.
+  /// What a finger at this point touches; null where nothing takes it.
   View* viewAt(QPointF point) const;
   // Input from the host, in points.
   TouchRouter& touches() { return *touches_; }
@@ -79,6 +83,7 @@ class Screen : public std::enable_shared_from_this<Screen> {
   friend class KeyTarget;
 
   void frameEnd();
+  void paint(QPainter& painter, const QRectF& part, double scale);
   void show(const std::shared_ptr<Window>& window);
   void hide(Window* window);
   void sort();

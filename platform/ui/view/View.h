@@ -162,6 +162,8 @@ class View : public Object {
   virtual void touchesMoved(const Touch& touch);
   virtual void touchesEnded(const Touch& touch);
   virtual void touchesCancelled(const Touch& touch);
+  /// The wheel starts to roll over this view or one below it, before anything scrolls.
+  virtual void wheelWillScroll() {}
   virtual void tintColorChanged() {}
   /// Whether paint() keeps out of rounded corners, so that no mask is needed.
   virtual bool roundsItself() const { return false; }

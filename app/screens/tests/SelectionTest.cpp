@@ -28,7 +28,7 @@ TEST_F(Selection, TapsMarksAndHeaders) {
 
   phone.run([&] { screen->setBottomToolBarItems({ui::BarItem::text("下载")}); });
   EXPECT_TRUE(phone.driver.sees("下载"));
-  EXPECT_TRUE(phone.driver.tap("取消"));
+  phone.driver.tap("取消");
   EXPECT_EQ(selected(), QStringList());
   EXPECT_FALSE(phone.driver.sees("下载"));
   EXPECT_TRUE(phone.driver.sees("全部"));

@@ -84,7 +84,7 @@ TEST_F(Views, AChooserKeepsOneChoiceInEachGroup) {
     return button && button->isSelected();
   };
   open();
-  phone.driver.tap("grid");
+  phone.driver.tap(phone.driver.frameOf("grid").center());
   EXPECT_TRUE(log.isEmpty()) << "it is disabled";
   phone.driver.tap("name");
   EXPECT_TRUE(!isChosen(0, 0) && isChosen(0, 1) && isChosen(1, 0));

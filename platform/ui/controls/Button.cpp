@@ -66,6 +66,9 @@ QString Button::currentTitle() const {
 Image Button::currentImage() const {
   return current(&Look::image);
 }
+Image Button::currentBackgroundImage() const {
+  return current(&Look::background);
+}
 
 void Button::setFont(const QFont& font) {
   label_->setFont(font);

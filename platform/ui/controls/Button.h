@@ -27,6 +27,7 @@ class Button : public Control {
   QString title(ButtonState state = ButtonState::normal) const;
   QString currentTitle() const;
   Image currentImage() const;
+  Image currentBackgroundImage() const;
 
   const std::shared_ptr<Label>& titleLabel() const { return label_; }
   const std::shared_ptr<ImageView>& imageView() const { return imageView_; }

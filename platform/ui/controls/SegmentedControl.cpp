@@ -21,6 +21,11 @@ void SegmentedControl::setSelectedIndex(int index) {
   setNeedsDisplay();
 }
 
+QRectF SegmentedControl::segmentFrame(int index) const {
+  const double each = width() / static_cast<double>(titles_.size());
+  return {index * each, 0, each, height()};
+}
+
 QSizeF SegmentedControl::intrinsicSize() const {
   double widest = 0;
   for (const QString& title : titles_) {

@@ -16,10 +16,10 @@ class SegmentedControl : public Control {
   int selectedIndex() const { return selected_; }
   /// By code, without an event; -1 for none.
   void setSelectedIndex(int index);
+  QRectF segmentFrame(int index) const;
 
   void paint(QPainter& painter, const QRectF& rect) override;
   QSizeF intrinsicSize() const override;
-  QString shownText() const override { return titles_.value(selected_); }
 
  protected:
   void endTracking(const Touch& touch) override;

@@ -7,16 +7,34 @@
 
 #include "base/Process.h"
 #include "base/Simulation.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/controls/SegmentedControl.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Window.h"
 
 namespace ui {
 namespace {
 
 constexpr double kStep = 0.016;
+
+bool isInDisabledControl(const View* view) {
+  for (; view; view = view->parent()) {
+    const auto* control = dynamic_cast<const Control*>(view);
+    if (control && !control->isEnabled()) return true;
+  }
+  return false;
+}
+
+bool matches(const Target& wanted, const Target& shown) {
+  if (wanted.kind != Target::Kind::partOfText) {
+    return shown.kind == wanted.kind && shown.value == wanted.value;
+  }
+  return shown.kind == Target::Kind::text && shown.value.contains(wanted.value);
+}
 
 }  // namespace
 
@@ -53,8 +71,12 @@ bool Driver::waitUntil(const std::function<bool()>& condition, double seconds) c
   }
 }
 
-bool Driver::waitForText(const QString& text, double seconds) const {
-  return waitUntil([&] { return find(text).has_value(); }, seconds);
+bool Driver::waitForText(const Target& target, double seconds) const {
+  return waitUntil([&] { return find(target).has_value(); }, seconds);
+}
+
+void Driver::waitFor(const Target& target, double seconds) const {
+  if (!waitForText(target, seconds)) miss('"' + target.value + "\" did not appear");
 }
 
 void Driver::settle(double seconds) const {
@@ -63,20 +85,39 @@ void Driver::settle(double seconds) const {
   wait(2 * kStep);
 }
 
-// --- Eyes ---
+// --- Looking ---
 
-/// What is covered, hidden or beyond the edge cannot be touched and so is not there.
-std::vector<Driver::Found> Driver::find() const {
+/// What the view itself shows, in its own coordinates.
+std::vector<Driver::Found> Driver::captionsOf(const View& view) {
+  std::vector<Found> captions{{view.shownText(), view.bounds()}};
+  if (const auto* segments = dynamic_cast<const SegmentedControl*>(&view)) {
+    for (int i = 0; i < segments->titles().size(); ++i) {
+      captions.push_back({segments->titles()[i], segments->segmentFrame(i)});
+    }
+  } else if (const auto* image = dynamic_cast<const ImageView*>(&view)) {
+    captions.push_back({picture(image->image().name()), view.bounds()});
+  } else if (const auto* button = dynamic_cast<const Button*>(&view)) {
+    captions.push_back({picture(button->currentBackgroundImage().name()), view.bounds()});
+  }
+  std::erase_if(captions, [](const Found& each) { return each.what.value.isEmpty(); });
+  return captions;
+}
+
+std::vector<Driver::Found> Driver::findAll() {
   std::vector<Found> all;
   Screen& screen = Screen::main();
   screen.layoutNow();
   const std::function<void(const View&)> look = [&](const View& view) {
     if (view.isHidden() || view.alpha() < 0.01) return;
-    const QString text = view.shownText();
-    if (!text.isEmpty()) {
-      const QRectF frame = view.convert(view.bounds(), nullptr) & screen.bounds();
+    for (const Found& caption : captionsOf(view)) {
+      const QRectF frame = view.convert(caption.frame, nullptr) & screen.bounds();
       const View* top = frame.isEmpty() ? nullptr : screen.viewAt(frame.center());
-      if (top && (view.isInside(top) || top->isInside(&view))) all.push_back({text, frame});
+      if (!top) continue;
+      // A window that lets touches through, such as that of a message, still shows its content.
+      const bool isOverlay = view.window() && !view.window()->takesTouches();
+      if (isOverlay || view.isInside(top) || top->isInside(&view)) {
+        all.push_back({caption.what, frame, !isInDisabledControl(&view)});
+      }
     }
     for (const auto& child : view.children()) look(*child);
   };
@@ -87,43 +128,70 @@ std::vector<Driver::Found> Driver::find() const {
   return all;
 }
 
-std::optional<Driver::Found> Driver::find(const QString& text) const {
-  const auto all = find();
-  const auto whole =
-      std::find_if(all.begin(), all.end(), [&](const Found& found) { return found.text == text; });
-  if (whole != all.end()) return *whole;
-  const auto part = std::find_if(all.begin(), all.end(),
-                                 [&](const Found& found) { return found.text.contains(text); });
-  return part == all.end() ? std::nullopt : std::optional(*part);
+std::optional<Driver::Found> Driver::find(const Target& target) {
+  int skipped = 0;
+  for (const Found& found : findAll()) {
+    if (matches(target, found.what) && skipped++ == target.index) return found;
+  }
+  return std::nullopt;
 }
 
-bool Driver::sees(const QString& text) const {
-  return !frameOf(text).isNull();
+Driver::Found Driver::require(const Target& target) const {
+  std::optional<Found> found;
+  run([&] { found = find(target); });
+  if (!found) miss('"' + target.value + "\" is not on the screen");
+  return *found;
 }
 
-QStringList Driver::texts() const {
-  QStringList texts;
-  run([&] {
-    for (const Found& found : find()) texts.push_back(found.text);
-  });
-  return texts;
+void Driver::miss(const QString& problem) const {
+  const QString report =
+      problem + "\n  texts: " + texts().join(" | ") + "\n  pictures: " + pictures().join(" | ");
+  throw Miss(report.toStdString());
 }
 
-QRectF Driver::frameOf(const QString& text) const {
+bool Driver::sees(const Target& target) const {
+  return !frameOf(target).isNull();
+}
+
+QRectF Driver::frameOf(const Target& target) const {
   QRectF frame;
   run([&] {
-    if (const auto found = find(text)) frame = found->frame;
+    if (const auto found = find(target)) frame = found->frame;
   });
   return frame;
 }
 
-// --- Hands ---
+bool Driver::isEnabled(const Target& target) const {
+  return require(target).isEnabled;
+}
 
-bool Driver::tap(const QString& text) const {
-  const QRectF frame = frameOf(text);
-  if (frame.isNull()) return false;
-  tap(frame.center());
-  return true;
+QStringList Driver::list(Target::Kind kind) const {
+  QStringList values;
+  run([&] {
+    for (const Found& found : findAll()) {
+      if (found.what.kind == kind) values << found.what.value;
+    }
+  });
+  return values;
+}
+
+QStringList Driver::texts() const {
+  return list(Target::Kind::text);
+}
+QStringList Driver::pictures() const {
+  return list(Target::Kind::picture);
+}
+
+// --- Touching ---
+
+QPointF Driver::touchPoint(const Target& target) const {
+  const Found found = require(target);
+  if (!found.isEnabled) miss('"' + target.value + "\" is disabled");
+  return found.frame.center();
+}
+
+void Driver::tap(const Target& target) const {
+  tap(touchPoint(target));
 }
 
 void Driver::tap(QPointF at, int times) const {
@@ -133,11 +201,8 @@ void Driver::tap(QPointF at, int times) const {
   }
 }
 
-bool Driver::press(const QString& text, double seconds) const {
-  const QRectF frame = frameOf(text);
-  if (frame.isNull()) return false;
-  press(frame.center(), seconds);
-  return true;
+void Driver::press(const Target& target, double seconds) const {
+  press(touchPoint(target), seconds);
 }
 
 void Driver::press(QPointF at, double seconds) const {
@@ -233,7 +298,7 @@ void Driver::paste(const QString& text) const {
   });
 }
 
-bool Driver::pressAlert(int index) const {
+void Driver::pressAlert(int index) const {
   bool pressed = false;
   run([&] {
     const auto open = Alert::open();
@@ -241,12 +306,12 @@ bool Driver::pressAlert(int index) const {
     open.back()->press(index);
     pressed = true;
   });
-  return pressed;
+  if (!pressed) miss(QString("no alert has a button %1").arg(index));
 }
 
-bool Driver::save(const QString& path) const {
+bool Driver::save(const QString& path, double scale) const {
   bool saved = false;
-  run([&] { saved = Screen::main().picture().save(path); });
+  run([&] { saved = Screen::main().picture(scale).save(path); });
   return saved;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
 #include <functional>
-#include <string>
+#include <optional>
+#include <stdexcept>
 
 #include "base/Executor.h"
+#include "platform/ui/driver/Target.h"
 #include "platform/ui/view/Screen.h"
 
 namespace base {
@@ -13,11 +15,18 @@ class Simulation;
 
 namespace ui {
 
-/// Uses the screen as a person does: looks for texts that can be read and touched, taps, drags,
-/// types. For tests and for people at a console. Works with the running event loop or inside a
-/// simulation, where no real time passes.
+/// Uses the screen as a person does: looks for texts and pictures that can be seen and touched,
+/// taps, drags, types. Works with the running event loop or inside a simulation, where no real time
+/// passes.
 class Driver {
  public:
+  /// Thrown when there is nothing to tap, which ends a test. The text lists what is on the screen.
+  struct Miss : std::runtime_error {
+    using runtime_error::runtime_error;
+  };
+  /// Of the phone's window on a display of 1920 × 1080.
+  static constexpr double kWindowScale = 1.484;
+
   /// The program with Qt's event loop on this thread.
   Driver();
   /// A program in a simulation; call from the test's own thread.
@@ -28,20 +37,26 @@ class Driver {
   /// Lets time pass.
   void wait(double seconds) const { pass_(seconds); }
   bool waitUntil(const std::function<bool()>& condition, double seconds = 10) const;
-  bool waitForText(const QString& text, double seconds = 10) const;
-  /// Until layout and movements have ended.
+  bool waitForText(const Target& target, double seconds = 10) const;
+  /// Like waitForText(), but throws Miss.
+  void waitFor(const Target& target, double seconds = 10) const;
+  /// Until layout and animations have ended.
   void settle(double seconds = 5) const;
 
-  // What can be seen. A text matches whole, else by a part of it.
-  bool sees(const QString& text) const;
-  /// The texts that a tap would reach, from the top of the screen down.
+  // Looking. What is covered, hidden or off the screen is not there.
+  bool sees(const Target& target) const;
+  /// Null when it is not there.
+  QRectF frameOf(const Target& target) const;
+  /// False inside a disabled control. Throws Miss when it is not there.
+  bool isEnabled(const Target& target) const;
+  /// From the top of the screen down.
   QStringList texts() const;
-  QRectF frameOf(const QString& text) const;
+  QStringList pictures() const;
 
-  // Hands. Each answers whether there was something to touch.
-  bool tap(const QString& text) const;
+  // Touching. A target that is missing or disabled throws Miss.
+  void tap(const Target& target) const;
   void tap(QPointF at, int times = 1) const;
-  bool press(const QString& text, double seconds = 1.2) const;
+  void press(const Target& target, double seconds = 1.2) const;
   void press(QPointF at, double seconds) const;
   void drag(QPointF from, QPointF to, double seconds = 0.25, bool holds = false) const;
   void drop() const;  // of a drag that holds
@@ -57,16 +72,23 @@ class Driver {
   void paste(const QString& text) const;
 
   /// The button of the alert on top.
-  bool pressAlert(int index) const;
-  bool save(const QString& path) const;
+  void pressAlert(int index) const;
+  /// A screenshot, as a display with this scale shows it.
+  bool save(const QString& path, double scale = kWindowScale) const;
 
  private:
   struct Found {
-    QString text;
+    Target what;
     QRectF frame;
+    bool isEnabled = true;
   };
-  std::vector<Found> find() const;
-  std::optional<Found> find(const QString& text) const;
+  static std::vector<Found> captionsOf(const View& view);
+  static std::vector<Found> findAll();
+  static std::optional<Found> find(const Target& target);
+  Found require(const Target& target) const;
+  QPointF touchPoint(const Target& target) const;
+  QStringList list(Target::Kind kind) const;
+  [[noreturn]] void miss(const QString& problem) const;
 
   std::function<void(const std::function<void()>&)> call_;
   std::function<void(double seconds)> pass_;

@@ -4,7 +4,7 @@
 
 namespace ui {
 
-/// Shows the screen to nobody: for tests and screenshots, without a display.
+/// Hosts the screen without a display, for tests and screenshots. Main thread.
 class ImageHost : public Host {
  public:
   explicit ImageHost(QSizeF size = {375, 667}, double scale = 2);

@@ -27,7 +27,7 @@ class ScrollView::Pan final : public PanGesture {
 
  protected:
   void touchedDown() override {
-    const bool moved = owner_.way_ && !owner_.way_->byCode;
+    const bool moved = owner_.glide_ && !owner_.glide_->byCode;
     owner_.touchedDown();
     if (moved) keepTouches();  // the touch that stops a list does not press what lies there
   }
@@ -77,17 +77,17 @@ void ScrollView::setBounds(const QRectF& bounds) {
 
 void ScrollView::setOffset(QPointF offset, bool animated) {
   if (!animated || !window()) {
-    if (way_) endWay();
+    if (glide_) endGlide();
     return setBounds(QRectF(offset, size()));
   }
   const QPointF from = this->offset();
   const double far = 1e9;
-  Way way{.x = Flight(from.x(), 0, offset.x(), -far, far, false),
-          .y = Flight(from.y(), 0, offset.y(), -far, far, false),
-          .start = 0,
-          .byCode = true,
-          .clock = nullptr};
-  start(std::move(way));
+  Glide glide{.x = Flight(from.x(), 0, offset.x(), -far, far, false),
+              .y = Flight(from.y(), 0, offset.y(), -far, far, false),
+              .start = 0,
+              .byCode = true,
+              .clock = nullptr};
+  start(std::move(glide));
 }
 
 void ScrollView::setContentSize(QSizeF size) {
@@ -95,7 +95,7 @@ void ScrollView::setContentSize(QSizeF size) {
   contentSize_ = size;
   centerContent();
   placeIndicators();
-  if (!dragging_ && !way_ && !isZooming()) {
+  if (!dragging_ && !glide_ && !isZooming()) {
     const QPointF rest = restingPlace(offset());
     // Only what would lie beyond the end moves.
     if (rest.y() < offset().y() || rest.x() < offset().x()) setOffset(rest);
@@ -147,10 +147,10 @@ bool ScrollView::isAtEnd(QPointF direction) const {
   const QPointF low = smallestOffset();
   const QPointF high = largestOffset();
   const bool upright = std::abs(direction.y()) >= std::abs(direction.x());
-  const double way = upright ? direction.y() : direction.x();
+  const double step = upright ? direction.y() : direction.x();
   const double at = upright ? offset().y() : offset().x();
-  const double end = way > 0 ? (upright ? low.y() : low.x()) : (upright ? high.y() : high.x());
-  return way > 0 ? at <= end + 0.5 : at >= end - 0.5;
+  const double end = step > 0 ? (upright ? low.y() : low.x()) : (upright ? high.y() : high.x());
+  return step > 0 ? at <= end + 0.5 : at >= end - 0.5;
 }
 
 /// At its end it leaves the drag to a scroll view around it that can go on.
@@ -168,11 +168,11 @@ bool ScrollView::takesDrag(QPointF direction) const {
 }
 
 void ScrollView::touchedDown() {
-  if (way_) endWay();
+  if (glide_) endGlide();
 }
 
 void ScrollView::letGo() {
-  if (dragging_ || way_) return;
+  if (dragging_ || glide_) return;
   // It was held while it swung back.
   if ((restingPlace(offset()) - offset()).manhattanLength() > 1) endDrag();
 }
@@ -184,12 +184,13 @@ void ScrollView::drag() {
     case GestureState::began:
       dragging_ = true;
       dragStart_ = offset();
+      beganAtTop_ = isAtEnd({0, 1});
       showIndicators();
       if (delegate) delegate->willBeginDragging(*this);
       return;
     case GestureState::changed: {
       if (!dragging_) return;
-      const QPointF wanted = dragStart_ - pan_->translation(this);
+      const QPointF wanted = dragTarget();
       const QPointF low = smallestOffset();
       const QPointF high = largestOffset();
       const auto axis = [this](double now, double to, double from, double low, double high,
@@ -213,6 +214,18 @@ void ScrollView::drag() {
     default:
       if (dragging_) endDrag();
   }
+}
+
+/// Where the drag wants the offset, before any stretching.
+QPointF ScrollView::dragTarget() {
+  const QPointF wanted = dragStart_ - pan_->translation(this);
+  if (!pan_->isByWheel() || paging_) return wanted;
+  beganAtTop_ = beganAtTop_ && wanted.y() <= smallestOffset().y() + 0.5;
+  if (beganAtTop_ && canMove({0, 1})) return {restingPlace(wanted).x(), wanted.y()};
+  // Notches beyond the edge are dropped, so that rolling back takes effect at once.
+  const QPointF inside = restingPlace(wanted);
+  dragStart_ += inside - wanted;
+  return inside;
 }
 
 void ScrollView::endDrag() {
@@ -243,45 +256,45 @@ void ScrollView::endDrag() {
   const bool chosen = paging_ || target != natural;
   const QPointF low = smallestOffset();
   const QPointF high = largestOffset();
-  Way way{.x = Flight(offset().x(), speed.x(), target.x(), low.x(), high.x(), !chosen),
-          .y = Flight(offset().y(), speed.y(), target.y(), low.y(), high.y(), !chosen),
-          .start = 0,
-          .byCode = false,
-          .clock = nullptr};
-  const bool decelerates = std::max(way.x.seconds(), way.y.seconds()) > 0;
+  Glide glide{.x = Flight(offset().x(), speed.x(), target.x(), low.x(), high.x(), !chosen),
+              .y = Flight(offset().y(), speed.y(), target.y(), low.y(), high.y(), !chosen),
+              .start = 0,
+              .byCode = false,
+              .clock = nullptr};
+  const bool decelerates = std::max(glide.x.seconds(), glide.y.seconds()) > 0;
   decelerating_ = decelerates;
   if (delegate && wasDragging) delegate->didEndDragging(*this, decelerates);
-  if (decelerates && decelerating_) start(std::move(way));
+  if (decelerates && decelerating_) start(std::move(glide));
 }
 
 // --- Without a finger ---
 
-void ScrollView::start(Way way) {
-  if (way_) endWay();
-  decelerating_ = !way.byCode;
-  way.start = FrameClock::shared().now();
-  way.clock = FrameClock::shared().start(weakly([this](double now) {
-    if (!way_) return false;
-    const double passed = now - way_->start;
-    const double seconds = std::max(way_->x.seconds(), way_->y.seconds());
-    const QPointF to = onPixels({way_->x.at(passed), way_->y.at(passed)});
+void ScrollView::start(Glide glide) {
+  if (glide_) endGlide();
+  decelerating_ = !glide.byCode;
+  glide.start = FrameClock::shared().now();
+  glide.clock = FrameClock::shared().start(weakly([this](double now) {
+    if (!glide_) return false;
+    const double passed = now - glide_->start;
+    const double seconds = std::max(glide_->x.seconds(), glide_->y.seconds());
+    const QPointF to = onPixels({glide_->x.at(passed), glide_->y.at(passed)});
     setBounds(QRectF(to, size()));
-    if (!way_) return false;
+    if (!glide_) return false;
     if (passed < seconds) return true;
-    endWay();
+    endGlide();
     return false;
   }));
-  way_ = std::make_unique<Way>(std::move(way));
+  glide_ = std::make_unique<Glide>(std::move(glide));
   showIndicators();
 }
 
-void ScrollView::endWay() {
-  const auto way = std::move(way_);
+void ScrollView::endGlide() {
+  const auto glide = std::move(glide_);
   const auto self = strong(this);
   const bool decelerated = std::exchange(decelerating_, false);
   const auto delegate = scrollDelegate_.lock();
-  if (!delegate || !way) return;
-  if (way->byCode) {
+  if (!delegate || !glide) return;
+  if (glide->byCode) {
     delegate->didEndScrollAnimation(*this);
   } else if (decelerated) {
     delegate->didEndDecelerating(*this);
@@ -289,7 +302,7 @@ void ScrollView::endWay() {
 }
 
 void ScrollView::stopScrolling() {
-  if (way_) endWay();
+  if (glide_) endGlide();
 }
 
 // --- Zoom ---
@@ -384,7 +397,7 @@ void ScrollView::showIndicators() {
   placeIndicators();
   if (indicatorClock_) return;
   indicatorClock_ = FrameClock::shared().start(weakly([this](double now) {
-    if (dragging_ || way_) indicatorUntil_ = now + kIndicatorSeconds;
+    if (dragging_ || glide_) indicatorUntil_ = now + kIndicatorSeconds;
     const double left = std::clamp((indicatorUntil_ - now) / 0.3, 0.0, 1.0);
     indicatorX_->setAlpha(left);
     indicatorY_->setAlpha(left);

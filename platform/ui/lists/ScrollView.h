@@ -31,7 +31,7 @@ class ScrollDelegate {
 
 /// Shows a part of something larger. The offset is the origin of its bounds; at rest it lies
 /// between −inset and the far end. The wheel plays a whole drag, so that whatever starts from drags
-/// works with it too.
+/// works with it too; but it stops at the edges, unless the roll began at the top.
 class ScrollView : public View {
  public:
   explicit ScrollView(const QRectF& frame = {});
@@ -92,7 +92,7 @@ class ScrollView : public View {
 
  private:
   class Pan;
-  struct Way {  // of a movement without a finger
+  struct Glide {  // of a movement without a finger
     Flight x;
     Flight y;
     double start;
@@ -105,10 +105,11 @@ class ScrollView : public View {
   bool takesDrag(QPointF direction) const;
   void touchedDown();
   void drag();
+  QPointF dragTarget();
   void endDrag();
   QPointF restingPlace(QPointF offset) const;
-  void start(Way way);
-  void endWay();
+  void start(Glide glide);
+  void endGlide();
   void pinched();
   void applyZoom(double zoom, QPointF anchor);
   void centerContent();
@@ -122,7 +123,7 @@ class ScrollView : public View {
   QSizeF contentSize_;
   QMarginsF inset_;
   QPointF dragStart_;
-  std::unique_ptr<Way> way_;
+  std::unique_ptr<Glide> glide_;
   std::shared_ptr<View> indicatorX_;
   std::shared_ptr<View> indicatorY_;
   double indicatorUntil_ = 0;
@@ -138,6 +139,7 @@ class ScrollView : public View {
   bool alwaysBounceY_ = false;
   bool showsIndicators_ = true;
   bool dragging_ = false;
+  bool beganAtTop_ = false;
   bool decelerating_ = false;
 };
 

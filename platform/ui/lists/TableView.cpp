@@ -217,6 +217,19 @@ TableView::TableView(TableStyle style, const QRectF& frame)
 
 TableView::~TableView() = default;
 
+/// The letters lie beside the table, in its parent, and must not stay behind there.
+void TableView::willMoveToParent(View* parent) {
+  CollectionView::willMoveToParent(parent);
+  if (!letters_ || parent == this->parent()) return;
+  letters_->removeFromParent();
+  setNeedsLayout();
+}
+
+void TableView::setHidden(bool hidden) {
+  CollectionView::setHidden(hidden);
+  if (letters_) letters_->setHidden(hidden || letters_->titles.isEmpty());
+}
+
 void TableView::setDataSource(Weak<TableDataSource> source) {
   adapter_->source = source;
   reload();
@@ -255,7 +268,7 @@ void TableView::layout() {
   if (!letters_) letters_ = std::make_shared<Letters>(*this);
   if (parent() && letters_->parent() != parent()) parent()->insertAbove(letters_, this);
   letters_->titles = titles;
-  letters_->setHidden(titles.isEmpty());
+  letters_->setHidden(isHidden() || titles.isEmpty());
   const QRectF area = frame().marginsRemoved(inset());
   letters_->setFrame(QRectF(area.right() - 18, area.top(), 18, area.height()));
 }

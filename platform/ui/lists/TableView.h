@@ -66,6 +66,8 @@ class TableView : public CollectionView, public GestureDelegate {
   void closeAction(bool animated);
 
   void layout() override;
+  void setHidden(bool hidden) override;
+  void willMoveToParent(View* parent) override;
   void touchesBegan(const Touch& touch) override;
 
  private:

@@ -144,11 +144,11 @@ TEST_F(Appearance, TabsLoadWhenTheyAreChosen) {
   });
   EXPECT_EQ(log, "A! A(+ A ");
   log.clear();
-  EXPECT_TRUE(phone.driver.tap("标签2"));
+  phone.driver.tap("标签2");
   phone.driver.settle();
   EXPECT_EQ(log, "A) C! C(+ A. C ");
   log.clear();
-  EXPECT_TRUE(phone.driver.tap("标签2"));
+  phone.driver.tap("标签2");
   phone.driver.settle();
   EXPECT_EQ(log, "");
   phone.run([&] { tabs.reset(); });

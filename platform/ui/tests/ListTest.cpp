@@ -129,7 +129,9 @@ TEST_F(Grid, TheWheelPlaysTheSameDrag) {
   EXPECT_EQ(page->log, "begin scroll will-end end ");
   EXPECT_EQ(offset(), 56);
 
-  // Beyond the top it pulls, as a finger does, and swings back.
+  // From the top it pulls, as a finger does, and swings back.
+  phone.driver.wheel({200, 400}, {0, 120});
+  phone.driver.settle();
   page->log.clear();
   phone.driver.wheel({200, 400}, {0, 400});
   phone.driver.wait(0.2);
@@ -316,13 +318,65 @@ class Rows final : public ViewController, public TableDataSource, public TableDe
   }
 };
 
+TEST(Table, IndexLettersGoWithIt) {
+  struct Indexed final : Object, TableDataSource {
+    int numberOfRowsInSection(TableView&, int) override { return 0; }
+    CellPtr cellForRowAtIndexPath(TableView&, IndexPath) override { return nullptr; }
+    QStringList sectionIndexTitles(TableView&) override { return {"A"}; }
+  };
+  Phone phone;
+  phone.run([&] {
+    Window& window = phone.window();
+    const auto source = std::make_shared<Indexed>();
+    const auto table = window.add(std::make_shared<TableView>(TableStyle::plain, window.bounds()));
+    table->setDataSource(source.get());
+    window.layoutNow();
+    ASSERT_EQ(window.children().size(), 2u);
+    table->setHidden(true);
+    EXPECT_TRUE(window.children().back()->isHidden());
+    table->removeFromParent();
+    EXPECT_TRUE(window.children().empty());
+  });
+}
+
+TEST(Wheel, StopsAtTheEdgesAndPullsOnlyFromTheTop) {
+  struct Case {
+    double start;
+    std::vector<double> notches;
+    bool passesAnEdge;
+    double end;
+  };
+  const Case cases[] = {{100, {60, 60, 60, 60}, false, 0},
+                        {1200, {-600, -600}, false, 1333},
+                        {0, {-60, 60, 60, 60}, false, 0},
+                        {0, {60, 60}, true, 0}};
+  for (const Case& each : cases) {
+    Phone phone;
+    ScrollView* list = nullptr;
+    phone.run([&] {
+      list = phone.window().add(std::make_shared<ScrollView>(phone.window().bounds())).get();
+      list->setContentSize({375, 2000});
+      list->setOffset({0, each.start});
+    });
+    bool passed = false;
+    for (const double notch : each.notches) {
+      phone.driver.wheel({100, 300}, {0, notch});
+      phone.driver.wait(0.1);
+      passed = passed || list->offset().y() < 0 || list->offset().y() > 1333;
+    }
+    phone.driver.settle();
+    EXPECT_EQ(passed, each.passesAnEdge) << each.start << " " << each.notches[0];
+    EXPECT_EQ(list->offset().y(), each.end);
+  }
+}
+
 TEST(Table, ARowIsSwipedOpenAndDeleted) {
   Phone phone;
   std::shared_ptr<Rows> page;
   phone.show([&] { return page = std::make_shared<Rows>(); });
   phone.driver.drag({300, 95}, {200, 97}, 0.2);
   phone.driver.settle();
-  EXPECT_TRUE(phone.driver.tap("删除"));
+  phone.driver.tap("删除");
   phone.driver.settle();
   EXPECT_EQ(phone.driver.texts(), (QStringList{"一", "三", "四"}));
   phone.run([&] {

@@ -149,7 +149,7 @@ TEST(Alert, TellsWhatWasPressedAndOnceThatItIsGone) {
     return alert;
   };
   show("甲");
-  EXPECT_TRUE(phone.driver.tap("确定"));
+  phone.driver.tap("确定");
   phone.driver.settle();
   EXPECT_EQ(log, "pressed1 run1 gone1 ");
 
@@ -161,7 +161,7 @@ TEST(Alert, TellsWhatWasPressedAndOnceThatItIsGone) {
   phone.driver.settle();
   EXPECT_EQ(log, "gone0 ") << "closed by code: nothing was pressed";
   EXPECT_TRUE(phone.driver.sees("乙")) << "the other one stays";
-  EXPECT_TRUE(phone.driver.pressAlert(0));
+  phone.driver.pressAlert(0);
   phone.driver.settle();
   EXPECT_EQ(log, "gone0 pressed0 run0 gone0 ");
   phone.run([&] { first.reset(); });

@@ -219,6 +219,9 @@ void TouchRouter::wheel(QPointF at, QPointF delta) {
   if (wheel_ && !wheel_->pan) endWheel({});
   if (wheel_ && !wheel_->pan->isRunning()) wheel_.reset();
   if (!wheel_) {
+    for (ViewPtr view = strong(screen_.viewAt(at)); view; view = strong(view->parent())) {
+      view->wheelWillScroll();
+    }
     const auto pan = gestureAt<PanGesture>(
         at, [&](const PanGesture& pan) { return pan.takesWheel() && pan.follows(delta); });
     if (!pan) return;

@@ -13,7 +13,7 @@
 #include "app/screens/ZVBaseDirGridCollectionCell.h"
 #include "app/screens/ZVBaseListCollectionViewCell.h"
 #include "app/screens/ZVCollectionViewController.h"
-#include "app/screens/ZVMessageTip.h"
+#include "app/views/ZVMessageTip.h"
 #include "app/views/ZVToolBarItems.h"
 #include "base/Executor.h"
 #include "platform/foundation/Folders.h"
@@ -108,8 +108,8 @@ class PhotoScreen final : public ZVCollectionViewController {
                            .toString(QStringLiteral("yyyy年M月d日")));
       days.push_back(std::move(day));
     }
-    setSectionArray(std::move(days));
-    setHeadersArray(std::move(titles));
+    setSectionArray(days);
+    setHeadersArray(titles);
     endLoadData(false, {});
   }
   void makeToolBarItems() override { setBottomToolBarItems(toolBarItems()); }

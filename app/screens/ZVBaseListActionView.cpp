@@ -91,6 +91,11 @@ void ZVBaseListActionView::setVisible(bool visible) {
   list->parent()->insertAbove(maskView_, list);
 }
 
+void ZVBaseListActionView::wheelWillScroll() {
+  maskView_->removeFromParent();  // now, so that this roll reaches the list
+  if (const auto row = cell()) row->setActionViewVisible(false, true);
+}
+
 void ZVBaseListActionView::willMoveToParent(View* parent) {
   if (!parent) maskView_->removeFromParent();
 }
@@ -106,4 +111,8 @@ ui::View* ZVBaseListMaskView::hitTest(QPointF point) {
 void ZVBaseListMaskView::touchesBegan(const ui::Touch&) {
   if (const auto row = strip_.cell()) return row->setActionViewVisible(false, true);
   removeFromParent();
+}
+
+void ZVBaseListMaskView::wheelWillScroll() {
+  strip_.wheelWillScroll();
 }

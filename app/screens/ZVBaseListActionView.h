@@ -31,6 +31,7 @@ class ZVBaseListMaskView final : public ui::View {
 
   ui::View* hitTest(QPointF point) override;
   void touchesBegan(const ui::Touch&) override;
+  void wheelWillScroll() override;
   void touchesMoved(const ui::Touch&) override {}
   void touchesEnded(const ui::Touch&) override {}
   void touchesCancelled(const ui::Touch&) override {}
@@ -57,6 +58,7 @@ class ZVBaseListActionView final : public ui::View {
 
   void layout() override;
   void willMoveToParent(ui::View* parent) override;
+  void wheelWillScroll() override;
 
  private:
   friend class ZVBaseListCollectionViewCell;

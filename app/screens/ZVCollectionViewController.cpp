@@ -127,15 +127,25 @@ double ZVCollectionViewController::contentPostionY() const {
 
 // --- The data ---
 
-void ZVCollectionViewController::setSectionArray(ListSections sections) {
-  if (slideSelection_) slideSelection_->end();  // its range means other items now
-  sections.insert(sections.begin(), topEmptySectionCount, ListSection());
-  sectionArray_ = std::move(sections);
+void ZVCollectionViewController::setSectionArray(const ListSections& sections) {
+  if (&sections == &sectionArray_) return;
+  editSections([&](ListSections& data) { data = sections; });
 }
 
-void ZVCollectionViewController::setHeadersArray(std::vector<ListHeader> headers) {
-  headers.insert(headers.begin(), topEmptySectionCount, kNoHeader);
-  headersArray_ = std::move(headers);
+void ZVCollectionViewController::editSections(const std::function<void(ListSections&)>& edit) {
+  if (slideSelection_) slideSelection_->end();  // its range means other items now
+  ListSections data = std::exchange(sectionArray_, {});
+  data.erase(data.begin(),
+             data.begin() + std::min<ptrdiff_t>(topEmptySectionCount, std::ssize(data)));
+  edit(data);
+  data.insert(data.begin(), topEmptySectionCount, ListSection());
+  sectionArray_ = std::move(data);
+}
+
+void ZVCollectionViewController::setHeadersArray(const std::vector<ListHeader>& headers) {
+  if (&headers == &headersArray_) return;
+  headersArray_.assign(topEmptySectionCount, kNoHeader);
+  headersArray_.insert(headersArray_.end(), headers.begin(), headers.end());
 }
 
 size_t ZVCollectionViewController::itemCount() const {

@@ -46,8 +46,11 @@ class ZVCollectionViewController : public ui::ViewController,
   ZVCollectionViewFlowLayout* currentLayout() const;
 
   // The data. Screens hand over theirs; empty sections for what lies on top come in by themselves.
-  void setSectionArray(ListSections sections);
-  void setHeadersArray(std::vector<ListHeader> headers);
+  // Given sectionArray() or headersArray() itself, a setter changes nothing.
+  void setSectionArray(const ListSections& sections);
+  void setHeadersArray(const std::vector<ListHeader>& headers);
+  /// Sorts or filters in place: `edit` gets the data sections, without the empty ones on top.
+  void editSections(const std::function<void(ListSections& sections)>& edit);
   const ListSections& sectionArray() const { return sectionArray_; }
   const std::vector<ListHeader>& headersArray() const { return headersArray_; }
   /// All items in order.

@@ -5,7 +5,7 @@
 
 #include "app/common/CloudNetworkUtils.h"
 #include "app/common/ZelvarErrorMessage.h"
-#include "app/views/ViewServices.h"
+#include "app/views/ZVMessageTip.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/motion/KeyAnimations.h"
@@ -151,9 +151,8 @@ void UWRefreshView::showEnd() {
   turnTo(0);
   status_ == failed ? look(errorImage, errorText) : look(successImage, successText);
   calls_.later(kReset, 0, [this] { setStatus(idle); });
-  const auto& errorTip = ViewServices::current().errorTip;
-  if (status_ != failed || CloudNetworkUtils::isNetworkEnable() || !errorTip) return;
-  errorTip(ZelvarErrorMessage::errorMessgeForCode(kNoNetwork));
+  if (status_ != failed || CloudNetworkUtils::isNetworkEnable()) return;
+  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(kNoNetwork));
 }
 
 void UWRefreshView::goIdle() {

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "app/views/ImageResize.h"
-#include "app/views/ViewServices.h"
 #include "base/Executor.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Fonts.h"
@@ -14,7 +13,6 @@ namespace {
 
 constexpr double kBubbleHeight = 37;
 constexpr double kSeconds = 0.25;
-constexpr int kTouchCode = 32006;
 
 }  // namespace
 
@@ -106,7 +104,6 @@ ui::View* ZVSlider::hitTest(QPointF point) {
 }
 
 void ZVSlider::touchesBegan(const ui::Touch& touch) {
-  if (const auto& report = ViewServices::current().reportTouch) report(kTouchCode);
   showContentView();
   setHighlighted(true);
   beginTrackingPoint_ = touch.in(this);

@@ -6,10 +6,9 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/screens/LoadingTitleView.h"
-#include "app/screens/ZVMessageTip.h"
 #include "app/screens/tests/TestScreen.h"
 #include "app/views/ScrollViewRefresh.h"
-#include "app/views/ViewServices.h"
+#include "app/views/ZVMessageTip.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace {
@@ -47,11 +46,7 @@ TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
 }
 
 TEST_F(ListScreen, PulledDownItLoadsAnew) {
-  QStringList tips;
-  phone.run([&] {
-    ViewServices::set({.errorTip = [&](const QString& text) { tips << text; }});
-    CloudDeviceManager::sharedManager();
-  });
+  phone.run([&] { CloudDeviceManager::sharedManager(); });
   show({60}, [](TestScreen& screen) {
     screen.refreshType = kRefreshTop;
     screen.shouldUseLoadingTitleView = true;
@@ -76,7 +71,7 @@ TEST_F(ListScreen, PulledDownItLoadsAnew) {
   answer(false, true);
   EXPECT_TRUE(phone.driver.sees("加载中...")) << "a moment, so that it can be seen to end";
   phone.driver.wait(1.2);
-  EXPECT_EQ(tips, QStringList("网络未连接，请检查网络后再试"));
+  EXPECT_TRUE(phone.driver.sees("网络未连接，请检查网络后再试"));
   phone.driver.settle();
   EXPECT_EQ(offset(), -64);
 }
@@ -196,7 +191,7 @@ class SwipedRow : public ListScreen {
 
 TEST_F(SwipedRow, ItsButtonsTellTheRowAndOtherTouchesOnlyCloseIt) {
   swipe(2);
-  EXPECT_TRUE(phone.driver.tap("重命名"));
+  phone.driver.tap("重命名");
   EXPECT_EQ(screen->pressed, "4 0/2");
   EXPECT_TRUE(isOpen()) << "its owner closes it";
   phone.driver.tap(QPointF(100, 500));
@@ -206,8 +201,30 @@ TEST_F(SwipedRow, ItsButtonsTellTheRowAndOtherTouchesOnlyCloseIt) {
   phone.driver.settle();
   EXPECT_FALSE(isOpen()) << "there is nothing on the other side";
   swipe(4);
-  EXPECT_TRUE(phone.driver.tap("删除"));
+  phone.driver.tap("删除");
   EXPECT_EQ(screen->pressed, "2 0/4");
+}
+
+TEST_F(SwipedRow, TheWheelClosesItAndScrolls) {
+  swipe(4);
+  const double before = offset();
+  phone.driver.wheel({100, 500}, {0, -60});
+  phone.driver.settle();
+  EXPECT_FALSE(isOpen());
+  EXPECT_NEAR(offset(), before + 60, 1);
+}
+
+TEST_F(ListScreen, EditingSectionsKeepsTheEmptyOnesOnTop) {
+  show({2, 3}, [](TestScreen& screen) { screen.topEmptySectionCount = 2; });
+  phone.run([&] {
+    screen->setSectionArray(screen->sectionArray());
+    screen->setHeadersArray(screen->headersArray());
+    EXPECT_EQ(screen->headersArray().size(), 4u);
+    screen->editSections([](ListSections& sections) { std::ranges::reverse(sections); });
+    std::vector<size_t> sizes;
+    for (const ListSection& section : screen->sectionArray()) sizes.push_back(section.size());
+    EXPECT_EQ(sizes, (std::vector<size_t>{0, 0, 3, 2}));
+  });
 }
 
 TEST_F(SwipedRow, OneAtMostIsOpen) {

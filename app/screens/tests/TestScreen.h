@@ -62,11 +62,11 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
     strip->setDelegate(this);
     if (!counts.empty()) show(sectionsOf(counts));
   }
-  void show(ListSections sections) {
+  void show(const ListSections& sections) {
     std::vector<ListHeader> headers;
     for (size_t i = 0; i < sections.size(); ++i) headers.push_back(QString("第%1组").arg(i));
-    setSectionArray(std::move(sections));
-    setHeadersArray(std::move(headers));
+    setSectionArray(sections);
+    setHeadersArray(headers);
     reloadThumbData();
   }
   ListViewClass cellClass() const override {

@@ -2,7 +2,6 @@
 
 #include "app/common/CloudDeviceManager.h"
 #include "app/views/ScrollViewRefresh.h"
-#include "app/views/ViewServices.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/testing/Phone.h"
@@ -15,7 +14,6 @@ class Refresh : public ::testing::Test {
  protected:
   Refresh() {
     phone.run([this] {
-      ViewServices::set({.errorTip = [this](const QString& text) { tips << text; }});
       list = phone.window().add(std::make_shared<ui::ScrollView>(phone.window().bounds()));
       list->setContentSize({375, 2000});
       list->addToInset({0, 64, 0, 0});
@@ -52,7 +50,6 @@ class Refresh : public ::testing::Test {
   QString text() const { return header->textLabel()->text(); }
 
   int started = 0;
-  QStringList tips;
   ui::testing::Phone phone;
   std::shared_ptr<ui::ScrollView> list;
   std::shared_ptr<UWRefreshView> header;
@@ -97,7 +94,7 @@ TEST_F(Refresh, AnErrorWithoutANetworkIsExplained) {
     errorEndRefreshAfterDelay(*list, 1000);
   });
   EXPECT_EQ(text(), "加载失败");
-  EXPECT_EQ(tips, QStringList("网络未连接，请检查网络后再试"));
+  EXPECT_TRUE(phone.driver.sees("网络未连接，请检查网络后再试"));
 }
 
 TEST_F(Refresh, AStartWhileItSlidesAwayHolds) {

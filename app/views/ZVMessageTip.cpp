@@ -1,4 +1,4 @@
-#include "app/screens/ZVMessageTip.h"
+#include "app/views/ZVMessageTip.h"
 
 #include "app/views/XKActivityIndicatorView.h"
 #include "base/Executor.h"

@@ -8,13 +8,14 @@
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
 #include "service/account/CloudCaller.h"
+#include "service/simulated/SimulatedHome.h"
 #include "tests/journey/Folders.h"
-#include "tests/journey/tests/SimulatedHome.h"
 
 namespace journey {
 namespace {
 
 using namespace std::chrono_literals;
+using service::SimulatedHome;
 namespace fs = std::filesystem;
 
 /// One machine with a phone that travels while everything around it fails.

@@ -13,7 +13,7 @@
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
 
-namespace journey {
+namespace service {
 
 /// The cloud at home as a program of a simulated machine, on one address of its network. It can be
 /// killed at any moment and started again on what it had on its disk. Drive it from the test.
@@ -29,12 +29,17 @@ class SimulatedHome {
 
   static base::Deployment deployment();
   /// A new authorisation of the chat app; empty while the cloud is down.
-  std::string authorise() const;
+  std::string authorise(uint64_t user = kUser) const;
   /// Carry the transfers of the program that calls; of a hundred so many meet a fault.
   std::shared_ptr<UploadTransport> uploads(unsigned faults);
   std::shared_ptr<platform::HttpTransport> downloads(unsigned faults);
   /// What the cloud knows, told by itself.
   service::Cloud& cloud() { return *life_->cloud; }
+  /// These also take scripted faults.
+  service::AccessServer& access() { return *life_->access; }
+  service::Content& content() { return *life_->content; }
+  /// Runs the block in the cloud's process, as everything must that reads its clock.
+  void run(const base::Block& block) { machine_.call(program_, block); }
 
  private:
   /// What one run of the program has in memory.
@@ -55,4 +60,4 @@ class SimulatedHome {
   std::shared_ptr<Life> life_;
 };
 
-}  // namespace journey
+}  // namespace service

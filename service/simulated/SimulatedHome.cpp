@@ -1,4 +1,4 @@
-#include "tests/journey/tests/SimulatedHome.h"
+#include "service/simulated/SimulatedHome.h"
 
 #include "base/Bytes.h"
 #include "base/Executor.h"
@@ -6,7 +6,7 @@
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
 
-namespace journey {
+namespace service {
 namespace {
 
 constexpr const char* kAddress = "10.0.0.1";
@@ -210,8 +210,8 @@ base::Deployment SimulatedHome::deployment() {
   return settings;
 }
 
-std::string SimulatedHome::authorise() const {
-  return life_ ? life_->access->authorise(kUser) : "";
+std::string SimulatedHome::authorise(uint64_t user) const {
+  return life_ ? life_->access->authorise(user) : "";
 }
 
 std::shared_ptr<UploadTransport> SimulatedHome::uploads(unsigned faults) {
@@ -222,4 +222,4 @@ std::shared_ptr<platform::HttpTransport> SimulatedHome::downloads(unsigned fault
   return std::make_shared<Downloads>(*this, faults);
 }
 
-}  // namespace journey
+}  // namespace service

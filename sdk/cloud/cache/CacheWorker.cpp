@@ -11,7 +11,7 @@ namespace cloud {
 namespace {
 
 /// To be raised when the tables change: older files are left behind and fetched anew.
-constexpr int kSchemaVersion = 1;
+constexpr int kSchemaVersion = 2;
 
 bool isDamage(const SQLite::Exception& error) {
   return error.getErrorCode() == SQLITE_CORRUPT || error.getErrorCode() == SQLITE_NOTADB;

@@ -8,8 +8,9 @@
 
 namespace cloud {
 
-/// Keeps whole messages, one for each key, some with a parent or a time. For what is only ever read
-/// as a whole. Lives on the thread of its database.
+/// Keeps whole messages by key, some with a parent or a time. For what is only ever read as a
+/// whole. Each parent's list stands alone: a moved entry is in both until the old one is synced.
+/// Lives on the thread of its database.
 template <class Message>
 class MessageTable {
  public:
@@ -19,12 +20,12 @@ class MessageTable {
 
   void create(base::Database& database) const {
     database.execute("CREATE TABLE IF NOT EXISTS " + name_ +
-                     " (key PRIMARY KEY NOT NULL, parent, time, data NOT NULL);"
+                     " (key NOT NULL, parent, time, data NOT NULL, PRIMARY KEY (key, parent));"
                      "CREATE INDEX IF NOT EXISTS " +
                      name_ + "_order ON " + name_ + " (parent, time)");
   }
 
-  /// Takes the place of an earlier one with the same key, as the youngest of its time.
+  /// Takes the place of an earlier one with the same key and parent, as the youngest of its time.
   void put(base::Database& database, const std::string& key, const Message& message,
            int64_t time = 0, const std::string& parent = {}) const {
     const std::string data = message.SerializeAsString();
@@ -35,11 +36,18 @@ class MessageTable {
   void remove(base::Database& database, const std::string& key) const {
     prepared(database, "DELETE FROM " + name_ + " WHERE key = ?", Blob{key}).exec();
   }
-  void clear(base::Database& database) const { database.execute("DELETE FROM " + name_); }
+  void remove(base::Database& database, const std::string& key, const std::string& parent) const {
+    prepared(database, "DELETE FROM " + name_ + " WHERE key = ? AND parent = ?", Blob{key},
+             Blob{parent})
+        .exec();
+  }
+  void clear(base::Database& database, const std::string& parent = {}) const {
+    prepared(database, "DELETE FROM " + name_ + " WHERE parent = ?", Blob{parent}).exec();
+  }
 
   std::shared_ptr<const Message> find(base::Database& database, const std::string& key) const {
-    SQLite::Statement& row =
-        prepared(database, "SELECT data FROM " + name_ + " WHERE key = ?", Blob{key});
+    SQLite::Statement& row = prepared(
+        database, "SELECT data FROM " + name_ + " WHERE key = ? ORDER BY rowid DESC", Blob{key});
     return row.executeStep() ? read(row) : nullptr;
   }
   /// Of one parent, the newest first; those of one time as they came.

@@ -38,9 +38,14 @@ SQLite::Statement& prepared(base::Database& database, const std::string& sql,
   return statement;
 }
 
-/// For LIKE: whatever contains the keyword.
+/// For "LIKE ? ESCAPE '^'": whatever contains the keyword, which has no wildcards.
 inline std::string pattern(const std::string& keyword) {
-  return "%" + keyword + "%";
+  std::string escaped = "%";
+  for (const char each : keyword) {
+    if (each == '%' || each == '_' || each == '^') escaped += '^';
+    escaped += each;
+  }
+  return escaped + "%";
 }
 
 }  // namespace cloud

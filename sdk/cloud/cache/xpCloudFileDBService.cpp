@@ -269,7 +269,7 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.dirs,
-                prepared(database, "SELECT * FROM table_dir WHERE name LIKE ? LIMIT ?",
+                prepared(database, "SELECT * FROM table_dir WHERE name LIKE ? ESCAPE '^' LIMIT ?",
                          pattern(keyword), limit),
                 found);
       },
@@ -427,6 +427,10 @@ void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int catego
                 [=](base::Database& database) { storeVersion(database, category, version); });
 }
 
+std::string xpCloudFileDBService::storedVersion(base::Database& database, int listNumber) {
+  return stateOf(database, listNumber).version;
+}
+
 void xpCloudFileDBService::storeVersion(base::Database& database, int listNumber,
                                         const std::string& version) {
   cloud::ListState state = stateOf(database, listNumber);
@@ -506,7 +510,7 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.files,
-                prepared(database, "SELECT * FROM table_file WHERE name LIKE ? LIMIT ?",
+                prepared(database, "SELECT * FROM table_file WHERE name LIKE ? ESCAPE '^' LIMIT ?",
                          pattern(keyword), limit),
                 found);
       },

@@ -8,7 +8,8 @@
 #include "sdk/cloud/cache/CacheTables.h"
 #include "sdk/cloud/cache/CacheWorker.h"
 #include "sdk/cloud/cache/ResponseOrder.h"
-#include "sdk/cloud/net/Items.h"
+#include "sdk/cloud/cache/VersionStep.h"
+#include "sdk/cloud/net/ListChanges.h"
 #include "sdk/cloud/net/xpCloudDirNetService.h"
 #include "sdk/cloud/net/xpCloudFileNetService.h"
 
@@ -91,7 +92,7 @@ class xpCloudFileDBService {
   void forgetCloudDir(const Login& login, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
                      std::function<void(cloud::DirPtr dir, int code)> answer);
-  /// Those whose name contains the keyword, which may hold the wildcards of LIKE.
+  /// Those whose name contains the keyword.
   void searchDir(const Login& login, const std::string& keyword, uint32_t limit, DirsBlock answer);
 
   // Directories that are due for a sync.
@@ -153,15 +154,16 @@ class xpCloudFileDBService {
   /// At most ten entries, in the order in which they came.
   void fetchFeedList(const Login& login, uint32_t offset,
                      std::function<void(cloud::FeedList entries, bool more, int code)> answer);
-  /// Clear drops what was there before.
-  void updateFeedList(const Login& login, bool clear,
-                      std::shared_ptr<const zelvar::PageGetRecentFeedListMsgRsp> page);
+  void updateFeedList(const Login& login,
+                      std::shared_ptr<const zelvar::PageGetRecentFeedListMsgRsp> page,
+                      const cloud::VersionStep& step);
   void deleteFeedList(const Login& login, const std::vector<std::string>& feedIds);
   void fetchFeedDetail(
       const Login& login, const std::string& feedId,
       std::function<void(std::shared_ptr<const zelvar::RecentFeedDetail> detail, int code)> answer);
-  void updateFeedDetail(const Login& login, const std::string& feedId, bool clear,
-                        std::shared_ptr<const zelvar::PageGetRecentFeedDetailMsgRsp> page);
+  void updateFeedDetail(const Login& login, const std::string& feedId,
+                        std::shared_ptr<const zelvar::PageGetRecentFeedDetailMsgRsp> page,
+                        const cloud::VersionStep& step);
   /// Files and notes by their ids.
   void deleteFeedDetail(const Login& login, const std::string& feedId,
                         const std::vector<std::string>& ids, const std::vector<Dirkey>& dirkeys);
@@ -170,8 +172,8 @@ class xpCloudFileDBService {
 
   void fetchNoteList(const Login& login, NotesBlock answer);
   /// With the version of the list, under its number.
-  void updateNoteList(const Login& login, cloud::NoteList added, cloud::NoteList deleted,
-                      int listNumber, const std::string& version);
+  void updateNoteList(const Login& login, const cloud::ListChanges<zelvar::NoteItem>& changes,
+                      int listNumber, const cloud::VersionStep& step);
   /// Those whose title contains the keyword.
   void searchNote(const Login& login, const std::string& keyword, uint32_t limit,
                   NotesBlock answer);
@@ -181,6 +183,7 @@ class xpCloudFileDBService {
   cloud::ListOf<Item> untouched(const RequestToken& token, const cloud::ListOf<Item>& items);
   static void createFeedsAndNotes(base::Database& database);
   /// Of a list whose finish flag nobody reads.
+  static std::string storedVersion(base::Database& database, int listNumber);
   static void storeVersion(base::Database& database, int listNumber, const std::string& version);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
                  const cloud::ListState& follows);

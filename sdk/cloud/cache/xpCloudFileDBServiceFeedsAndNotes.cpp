@@ -73,6 +73,13 @@ void readItems(base::Database& database, const std::string& feedId, Part part,
   }
 }
 
+cloud::ListState versionOf(base::Database& database, const std::string& key) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
+  if (!row.executeStep()) return {};
+  return {.version = row.getColumn(0).getString(), .finished = row.getColumn(1).getInt() != 0};
+}
+
 void putVersion(base::Database& database, const std::string& key, const std::string& version,
                 bool finished) {
   prepared(database, "INSERT OR REPLACE INTO table_feed_version VALUES (?, ?, ?)", key, version,
@@ -140,13 +147,7 @@ void xpCloudFileDBService::fetchFeedVersion(const Login& login, const std::strin
                                             std::function<void(std::string, bool, int)> answer) {
   worker_.read<cloud::ListState>(
       login, service + "fetchFeedVersion",
-      [=](base::Database& database, cloud::ListState& state) {
-        SQLite::Statement& row = prepared(
-            database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
-        if (!row.executeStep()) return;
-        state = {.version = row.getColumn(0).getString(),
-                 .finished = row.getColumn(1).getInt() != 0};
-      },
+      [=](base::Database& database, cloud::ListState& state) { state = versionOf(database, key); },
       [answer = std::move(answer)](cloud::ListState state, int code) {
         answer(std::move(state.version), state.finished, code);
       });
@@ -170,10 +171,12 @@ void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
       });
 }
 
-void xpCloudFileDBService::updateFeedList(const Login& login, bool clear,
-                                          std::shared_ptr<const PageGetRecentFeedListMsgRsp> page) {
+void xpCloudFileDBService::updateFeedList(const Login& login,
+                                          std::shared_ptr<const PageGetRecentFeedListMsgRsp> page,
+                                          const cloud::VersionStep& step) {
   worker_.write(login, service + "updateFeedList", [=](base::Database& database) {
-    if (clear) {
+    if (!step.follows(versionOf(database, wholeList).version)) return;
+    if (step.replaces()) {
       feedTable.clear(database);
       prepared(database, "DELETE FROM table_feed_item WHERE part = ?",
                static_cast<int>(Part::preview))
@@ -188,7 +191,7 @@ void xpCloudFileDBService::updateFeedList(const Login& login, bool clear,
           .exec();
       putItems(database, entry.feed_id(), Part::preview, entry.preview());
     }
-    putVersion(database, wholeList, page->server_version(), page->finish_flag());
+    putVersion(database, wholeList, step.to, page->finish_flag());
   });
 }
 
@@ -213,16 +216,17 @@ void xpCloudFileDBService::fetchFeedDetail(
 }
 
 void xpCloudFileDBService::updateFeedDetail(
-    const Login& login, const std::string& feedId, bool clear,
-    std::shared_ptr<const PageGetRecentFeedDetailMsgRsp> page) {
+    const Login& login, const std::string& feedId,
+    std::shared_ptr<const PageGetRecentFeedDetailMsgRsp> page, const cloud::VersionStep& step) {
   worker_.write(login, service + "updateFeedDetail", [=](base::Database& database) {
-    if (clear) {
+    if (!step.follows(versionOf(database, feedId).version)) return;
+    if (step.replaces()) {
       prepared(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", feedId,
                static_cast<int>(Part::detail))
           .exec();
     }
     putItems(database, feedId, Part::detail, page->detail());
-    putVersion(database, feedId, page->server_version(), page->finish_flag());
+    putVersion(database, feedId, step.to, page->finish_flag());
   });
 }
 
@@ -251,24 +255,26 @@ void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) 
       asList<NoteItem>(std::move(answer)));
 }
 
-void xpCloudFileDBService::updateNoteList(const Login& login, cloud::NoteList added,
-                                          cloud::NoteList deleted, int listNumber,
-                                          const std::string& version) {
+void xpCloudFileDBService::updateNoteList(const Login& login,
+                                          const cloud::ListChanges<NoteItem>& changes,
+                                          int listNumber, const cloud::VersionStep& step) {
   worker_.write(login, service + "updateNoteList", [=](base::Database& database) {
     cloud::Logger() << service << "updateNoteList - "
-                    << "deleteNoteListCount:" << deleted->size()
-                    << ",addNoteListCount:" << added->size() << std::endl;
-    for (const auto& note : *deleted) {
+                    << "deleteNoteListCount:" << changes.removed->size()
+                    << ",addNoteListCount:" << changes.added->size() << std::endl;
+    if (!step.follows(storedVersion(database, listNumber))) return;
+    if (step.replaces()) database.execute("DELETE FROM table_note");
+    for (const auto& note : *changes.removed) {
       prepared(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id())
           .exec();
     }
-    for (const auto& note : *added) {
+    for (const auto& note : *changes.added) {
       const std::string data = note->SerializeAsString();
       prepared(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
                note->basic_info().note_id(), note->basic_info().title(), Blob{data})
           .exec();
     }
-    storeVersion(database, listNumber, version);
+    storeVersion(database, listNumber, step.to);
   });
 }
 
@@ -278,9 +284,10 @@ void xpCloudFileDBService::searchNote(const Login& login, const std::string& key
       login, service + "searchNote",
       [=](base::Database& database, Notes& notes) {
         if (keyword.empty()) return;
-        readNotes(prepared(database, "SELECT data FROM table_note WHERE title LIKE ? LIMIT ?",
-                           cloud::pattern(keyword), limit),
-                  notes);
+        readNotes(
+            prepared(database, "SELECT data FROM table_note WHERE title LIKE ? ESCAPE '^' LIMIT ?",
+                     cloud::pattern(keyword), limit),
+            notes);
       },
       asList<NoteItem>(std::move(answer)));
 }

@@ -42,6 +42,12 @@ void create(base::Database& database) {
   database.execute("CREATE TABLE IF NOT EXISTS table_version (list PRIMARY KEY NOT NULL, version)");
 }
 
+std::string versionOf(base::Database& database, const std::string& list) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT version FROM table_version WHERE list = ?", Blob{list});
+  return row.executeStep() ? row.getColumn(0).getString() : std::string();
+}
+
 void putVersion(base::Database& database, const std::string& list, const std::string& version) {
   prepared(database, "INSERT OR REPLACE INTO table_version VALUES (?, ?)", Blob{list}, version)
       .exec();
@@ -64,12 +70,12 @@ void put(base::Database& database, const FileItem& file, const std::string& fold
 /// Replaces or adds to a list that has a version.
 template <class Item>
 cloud::CacheWorker::Work listUpdate(const MessageTable<Item>& table, const std::string& list,
-                                    bool clear, cloud::ListOf<Item> items,
-                                    const std::string& version) {
+                                    cloud::ListOf<Item> items, const cloud::VersionStep& step) {
   return [=, &table, &list](base::Database& database) {
-    if (clear) table.clear(database);
+    if (!step.follows(versionOf(database, list))) return;
+    if (step.replaces()) table.clear(database);
     for (const auto& item : *items) put(database, *item);
-    putVersion(database, list, version);
+    putVersion(database, list, step.to);
   };
 }
 
@@ -93,11 +99,19 @@ struct Answered {
   std::shared_ptr<const Answer> answer;
 };
 
+const FileItem& itemIn(const ShareDirFileMsgRsp& response) {
+  return response.file();
+}
+const ShareDirFeed& itemIn(const ShareDirFeedMsgRsp& response) {
+  return response.feed();
+}
+
 template <class Item, class Answer>
 auto readAnswered(const MessageTable<Item>& items, const MessageTable<Answer>& answers,
                   const std::string& key) {
   return [&items, &answers, key](base::Database& database, Answered<Item, Answer>& found) {
     found = {items.find(database, key), answers.find(database, key)};
+    if (!found.item && found.answer) found.item = {found.answer, &itemIn(*found.answer)};
   };
 }
 
@@ -116,11 +130,7 @@ void xpCloudShareDBService::fetchVersion(const Login& login, const char* operati
                                          const std::string& list, VersionBlock answer) {
   worker_.read<std::string>(
       login, service + operation,
-      [=](base::Database& database, std::string& version) {
-        SQLite::Statement& row =
-            prepared(database, "SELECT version FROM table_version WHERE list = ?", Blob{list});
-        if (row.executeStep()) version = row.getColumn(0).getString();
-      },
+      [=](base::Database& database, std::string& version) { version = versionOf(database, list); },
       std::move(answer));
 }
 
@@ -143,7 +153,7 @@ void xpCloudShareDBService::fetchDirList(const Login& login, ListBlock<ShareDirD
 void xpCloudShareDBService::updateDirList(const Login& login, cloud::ListOf<ShareDirDir> list,
                                           const std::string& version) {
   worker_.write(login, service + "updateDirList",
-                listUpdate(albums, albumList, true, std::move(list), version));
+                listUpdate(albums, albumList, std::move(list), {.to = version}));
 }
 
 void xpCloudShareDBService::fetchShareRootDir(const Login& login, const Dirkey& dirkey,
@@ -197,18 +207,23 @@ void xpCloudShareDBService::fetchDirFileList(
 }
 
 void xpCloudShareDBService::updateDirFileList(const Login& login, const Dirkey& dirkey,
-                                              cloud::FileList filesAdded,
-                                              cloud::FileList filesRemoved,
-                                              cloud::DirList dirsAdded, cloud::DirList dirsRemoved,
-                                              const std::string& version) {
+                                              const cloud::ListChanges<FileItem>& fileChanges,
+                                              const cloud::ListChanges<DirItem>& dirChanges,
+                                              const cloud::VersionStep& step) {
   worker_.write(login, service + "updateDirFileList", [=](base::Database& database) {
-    for (const auto& file : *filesAdded) put(database, *file, dirkey.bytes);
-    for (const auto& file : *filesRemoved) files.remove(database, file->file_id());
-    for (const auto& dir : *dirsAdded) {
-      folders.put(database, dir->dirkey(), *dir, dir->modify_time(), dirkey.bytes);
+    if (!step.follows(versionOf(database, listOf(dirkey)))) return;
+    const std::string& parent = dirkey.bytes;
+    if (step.replaces()) {
+      files.clear(database, parent);
+      folders.clear(database, parent);
     }
-    for (const auto& dir : *dirsRemoved) folders.remove(database, dir->dirkey());
-    putVersion(database, listOf(dirkey), version);
+    for (const auto& file : *fileChanges.added) put(database, *file, parent);
+    for (const auto& file : *fileChanges.removed) files.remove(database, file->file_id(), parent);
+    for (const auto& dir : *dirChanges.added) {
+      folders.put(database, dir->dirkey(), *dir, dir->modify_time(), parent);
+    }
+    for (const auto& dir : *dirChanges.removed) folders.remove(database, dir->dirkey(), parent);
+    putVersion(database, listOf(dirkey), step.to);
   });
 }
 
@@ -221,17 +236,21 @@ void xpCloudShareDBService::fetchFile(const Login& login, const cloud::FileId& i
                                                        apart(std::move(answer)));
 }
 
-void xpCloudShareDBService::updateFile(const Login& login, cloud::FilePtr file,
-                                       std::shared_ptr<const ShareDirFileMsgRsp> answer) {
+void xpCloudShareDBService::updateFile(const Login& login,
+                                       std::shared_ptr<const ShareDirFileMsgRsp> response,
+                                       bool intoList) {
   worker_.write(login, service + "updateFile", [=](base::Database& database) {
-    put(database, *file, file->parent_dirkey());
-    fileAnswers.put(database, file->file_id(), *answer);
+    const FileItem& file = response->file();
+    if (intoList) put(database, file, file.parent_dirkey());
+    fileAnswers.put(database, file.file_id(), *response);
   });
 }
 
 void xpCloudShareDBService::deleteFile(const Login& login, const cloud::FileId& id) {
-  worker_.write(login, service + "deleteFile",
-                [=](base::Database& database) { files.remove(database, id.text); });
+  worker_.write(login, service + "deleteFile", [=](base::Database& database) {
+    files.remove(database, id.text);
+    fileAnswers.remove(database, id.text);
+  });
 }
 
 // The feed and the messages.
@@ -245,11 +264,10 @@ void xpCloudShareDBService::fetchFeedList(const Login& login, ListBlock<ShareDir
                                                      readList(feeds), asList(std::move(answer)));
 }
 
-void xpCloudShareDBService::updateFeedList(const Login& login, bool clear,
-                                           cloud::ListOf<ShareDirFeed> list,
-                                           const std::string& version) {
+void xpCloudShareDBService::updateFeedList(const Login& login, cloud::ListOf<ShareDirFeed> list,
+                                           const cloud::VersionStep& step) {
   worker_.write(login, service + "updateFeedList",
-                listUpdate(feeds, feedList, clear, std::move(list), version));
+                listUpdate(feeds, feedList, std::move(list), step));
 }
 
 void xpCloudShareDBService::fetchFeed(const Login& login, const std::string& feedId,
@@ -259,11 +277,12 @@ void xpCloudShareDBService::fetchFeed(const Login& login, const std::string& fee
                                                            apart(std::move(answer)));
 }
 
-void xpCloudShareDBService::updateFeed(const Login& login, std::shared_ptr<const ShareDirFeed> feed,
-                                       std::shared_ptr<const ShareDirFeedMsgRsp> answer) {
+void xpCloudShareDBService::updateFeed(const Login& login,
+                                       std::shared_ptr<const ShareDirFeedMsgRsp> response,
+                                       bool intoList) {
   worker_.write(login, service + "updateFeed", [=](base::Database& database) {
-    put(database, *feed);
-    feedAnswers.put(database, feed->feed_id(), *answer);
+    if (intoList) put(database, response->feed());
+    feedAnswers.put(database, response->feed().feed_id(), *response);
   });
 }
 
@@ -277,9 +296,9 @@ void xpCloudShareDBService::fetchMessageList(const Login& login,
       login, service + "fetchMessageList", readList(messages), asList(std::move(answer)));
 }
 
-void xpCloudShareDBService::updateMessageList(const Login& login, bool clear,
+void xpCloudShareDBService::updateMessageList(const Login& login,
                                               cloud::ListOf<ShareDirMessage> list,
-                                              const std::string& version) {
+                                              const cloud::VersionStep& step) {
   worker_.write(login, service + "updateMessageList",
-                listUpdate(messages, messageList, clear, std::move(list), version));
+                listUpdate(messages, messageList, std::move(list), step));
 }

@@ -5,7 +5,8 @@
 #include <string>
 
 #include "sdk/cloud/cache/CacheWorker.h"
-#include "sdk/cloud/net/Items.h"
+#include "sdk/cloud/cache/VersionStep.h"
+#include "sdk/cloud/net/ListChanges.h"
 
 namespace zelvar {
 class ShareDirDir;
@@ -28,7 +29,7 @@ class xpCloudShareDBService {
   using ListBlock = std::function<void(cloud::ListOf<Item> items, int code)>;
   template <class Item>
   using ItemBlock = std::function<void(std::shared_ptr<const Item> item, int code)>;
-  /// An entry, and the last answer to the question for it; each may be there without the other.
+  /// An entry, and the last response to a request for it alone, if there was one.
   template <class Item, class Answer>
   using AnswerBlock = std::function<void(std::shared_ptr<const Item> item,
                                          std::shared_ptr<const Answer> answer, int code)>;
@@ -54,31 +55,33 @@ class xpCloudShareDBService {
   void fetchDirFileList(
       const Login& login, const Dirkey& dirkey,
       std::function<void(cloud::FileList files, cloud::DirList dirs, int code)> answer);
-  void updateDirFileList(const Login& login, const Dirkey& dirkey, cloud::FileList filesAdded,
-                         cloud::FileList filesRemoved, cloud::DirList dirsAdded,
-                         cloud::DirList dirsRemoved, const std::string& version);
+  void updateDirFileList(const Login& login, const Dirkey& dirkey,
+                         const cloud::ListChanges<zelvar::FileItem>& files,
+                         const cloud::ListChanges<zelvar::DirItem>& dirs,
+                         const cloud::VersionStep& step);
 
   // Single files.
   void fetchFile(const Login& login, const cloud::FileId& id,
                  AnswerBlock<zelvar::FileItem, zelvar::ShareDirFileMsgRsp> answer);
-  void updateFile(const Login& login, cloud::FilePtr file,
-                  std::shared_ptr<const zelvar::ShareDirFileMsgRsp> answer);
+  /// Stores the response, and with `intoList` its file in the list of its folder.
+  void updateFile(const Login& login, std::shared_ptr<const zelvar::ShareDirFileMsgRsp> response,
+                  bool intoList);
   void deleteFile(const Login& login, const cloud::FileId& id);
 
-  // The feed and the messages of all albums, the newest first. Clear drops those that were there.
+  // The feed and the messages of all albums, the newest first.
   void fetchFeedVersion(const Login& login, VersionBlock answer);
   void fetchFeedList(const Login& login, ListBlock<zelvar::ShareDirFeed> answer);
-  void updateFeedList(const Login& login, bool clear, cloud::ListOf<zelvar::ShareDirFeed> feeds,
-                      const std::string& version);
+  void updateFeedList(const Login& login, cloud::ListOf<zelvar::ShareDirFeed> feeds,
+                      const cloud::VersionStep& step);
   void fetchFeed(const Login& login, const std::string& feedId,
                  AnswerBlock<zelvar::ShareDirFeed, zelvar::ShareDirFeedMsgRsp> answer);
-  void updateFeed(const Login& login, std::shared_ptr<const zelvar::ShareDirFeed> feed,
-                  std::shared_ptr<const zelvar::ShareDirFeedMsgRsp> answer);
+  /// As for a file.
+  void updateFeed(const Login& login, std::shared_ptr<const zelvar::ShareDirFeedMsgRsp> response,
+                  bool intoList);
   void fetchMessageVersion(const Login& login, VersionBlock answer);
   void fetchMessageList(const Login& login, ListBlock<zelvar::ShareDirMessage> answer);
-  void updateMessageList(const Login& login, bool clear,
-                         cloud::ListOf<zelvar::ShareDirMessage> messages,
-                         const std::string& version);
+  void updateMessageList(const Login& login, cloud::ListOf<zelvar::ShareDirMessage> messages,
+                         const cloud::VersionStep& step);
 
  private:
   void fetchVersion(const Login& login, const char* operation, const std::string& list,

@@ -15,4 +15,8 @@ void xpZelvarSDK::reset() {
   xpCloudUserBiz::reset();
   xpCloudDirBiz::reset();
   xpCloudFileBiz::reset();
+  xpCloudFeedBiz::reset();
+  xpCloudNoteBiz::reset();
+  xpCloudGroupBiz::reset();
+  xpCloudShareAlbumBiz::reset();
 }

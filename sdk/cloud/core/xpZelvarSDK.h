@@ -5,6 +5,10 @@
 #include "sdk/cloud/account/xpClipBoardBiz.h"
 #include "sdk/cloud/account/xpCloudOtherBiz.h"
 #include "sdk/cloud/account/xpCloudUserBiz.h"
+#include "sdk/cloud/albums/xpCloudShareAlbumBiz.h"
+#include "sdk/cloud/feed/xpCloudFeedBiz.h"
+#include "sdk/cloud/feed/xpCloudGroupBiz.h"
+#include "sdk/cloud/feed/xpCloudNoteBiz.h"
 #include "sdk/cloud/files/xpCloudBackupBiz.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/files/xpCloudDownloadBiz.h"
@@ -21,6 +25,10 @@ class xpZelvarSDK final : public xpCloudUserBiz,
                           public xpCloudBackupBiz,
                           public xpCloudDownloadBiz,
                           public xpCloudShareBiz,
+                          public xpCloudFeedBiz,
+                          public xpCloudNoteBiz,
+                          public xpCloudGroupBiz,
+                          public xpCloudShareAlbumBiz,
                           public xpClipBoardBiz,
                           public xpCloudOtherBiz {
  public:

@@ -53,7 +53,7 @@ class MessageCache : public ::testing::Test {
 };
 
 TEST_F(MessageCache, KeepsRecentActivityWithItsItems) {
-  const auto page = [](std::vector<std::string> ids, const std::string& version) {
+  const auto page = [](std::vector<std::string> ids) {
     return parsed<PageGetRecentFeedListMsgRsp>([&](auto& page) {
       for (const std::string& id : ids) {
         RecentFeedItem& entry = *page.add_feeds();
@@ -61,21 +61,21 @@ TEST_F(MessageCache, KeepsRecentActivityWithItsItems) {
         entry.mutable_preview()->add_files()->set_file_id(id + ".jpg");
         entry.mutable_preview()->add_dirs()->set_dirkey("dir");
       }
-      page.set_server_version(version);
     });
   };
   run([&] {
-    personal().updateFeedList(currentLogin(), false, page({"old"}, "v1"));
-    personal().updateFeedList(currentLogin(), true, page({"b", "a"}, "v2"));
-    personal().updateFeedList(currentLogin(), false, page({"c"}, "v3"));
+    personal().updateFeedList(currentLogin(), page({"old"}), {"", "v1"});
+    personal().updateFeedList(currentLogin(), page({"b", "a"}), {.to = "v2"});
+    personal().updateFeedList(currentLogin(), page({"overtaken"}), {"v1", "v9"});
+    personal().updateFeedList(currentLogin(), page({"c"}), {"v2", "v3"});
     personal().deleteFeedDetail(currentLogin(), "a", {"a.jpg", "dir"}, {});
     personal().deleteFeedList(currentLogin(), {"c"});
     personal().updateFeedDetail(
-        currentLogin(), "a", true, parsed<PageGetRecentFeedDetailMsgRsp>([](auto& page) {
+        currentLogin(), "a", parsed<PageGetRecentFeedDetailMsgRsp>([](auto& page) {
           page.mutable_detail()->add_notes()->mutable_basic_info()->set_note_id("note");
-          page.set_server_version("d1");
           page.set_finish_flag(true);
-        }));
+        }),
+        {.to = "d1"});
   });
   start();
   std::vector<std::string> seen;
@@ -119,10 +119,12 @@ TEST_F(MessageCache, KeepsNotesAndGroupsOfPictures) {
   };
   run([&] {
     personal().updateNoteList(currentLogin(),
-                              makeList<NoteItem>({note("1", "shopping"), note("2", "old")}),
-                              makeList<NoteItem>(), 14030, "n1");
-    personal().updateNoteList(currentLogin(), makeList<NoteItem>({note("1", "trip")}),
-                              makeList<NoteItem>({note("2", "")}), 14030, "n2");
+                              {makeList<NoteItem>({note("1", "shopping"), note("2", "old")})},
+                              14030, {.to = "n1"});
+    personal().updateNoteList(
+        currentLogin(),
+        {makeList<NoteItem>({note("1", "trip")}), makeList<NoteItem>({note("2", "")})}, 14030,
+        {"n1", "n2"});
     const CategoryPage page{.version = "v",
                             .added = makeList<FileItem>({picture("a", 1), picture("b", 2)}),
                             .removed = makeList<FileItem>()};
@@ -169,18 +171,23 @@ TEST_F(MessageCache, KeepsAlbumsWithTheirFoldersFeedAndMessages) {
     file.set_parent_dirkey("album");
   });
   const auto folder = parsed<DirItem>([](DirItem& dir) { dir.set_dirkey("folder"); });
-  const auto answer = parsed<ShareDirFileMsgRsp>([](auto& each) { each.set_comment_context("c"); });
+  const auto answer = parsed<ShareDirFileMsgRsp>([&](auto& each) {
+    *each.mutable_file() = *file;
+    each.set_comment_context("c");
+  });
   run([&] {
     albums().updateDirList(currentLogin(), makeList<ShareDirDir>({album("gone", 9)}), "a1");
     albums().updateDirList(currentLogin(),
                            makeList<ShareDirDir>({album("album", 1), album("newer", 2)}), "a2");
-    albums().updateDirFileList(currentLogin(), {"album"}, makeList<FileItem>({file}),
-                               makeList<FileItem>(), makeList<DirItem>({folder}),
-                               makeList<DirItem>(), "f1");
-    albums().updateFile(currentLogin(), file, answer);
-    albums().updateFeedList(currentLogin(), true,
-                            makeList<ShareDirFeed>({feed("old", 1), feed("new", 2)}), "s1");
-    albums().updateMessageList(currentLogin(), true, makeList<ShareDirMessage>({message}), "m1");
+    albums().updateDirFileList(currentLogin(), {"album"}, {makeList<FileItem>({file})},
+                               {makeList<DirItem>({folder})}, {.to = "f1"});
+    // Both were moved here; their old folder hears of it later.
+    albums().updateDirFileList(currentLogin(), {"old"}, {.removed = makeList<FileItem>({file})},
+                               {.removed = makeList<DirItem>({folder})}, {"", "o1"});
+    albums().updateFile(currentLogin(), answer, false);
+    albums().updateFeedList(currentLogin(),
+                            makeList<ShareDirFeed>({feed("old", 1), feed("new", 2)}), {.to = "s1"});
+    albums().updateMessageList(currentLogin(), makeList<ShareDirMessage>({message}), {.to = "m1"});
   });
   start();
   std::vector<std::string> seen;

@@ -1,0 +1,36 @@
+#pragma once
+
+#include "base/Process.h"
+#include "sdk/cloud/albums/xpCloudShareAlbumBiz.h"
+#include "sdk/cloud/cache/xpCloudShareDBService.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/protocol/album.pb.h"
+
+/// What the source files of xpCloudShareAlbumBiz share. Any thread.
+namespace cloud::albums {
+
+template <class Request, class Response>
+constexpr Command<Request, Response> command(uint32_t number) {
+  return {"disk_photo", number};
+}
+
+inline xpCloudShareDBService& cache() {
+  return *base::shared<xpCloudShareDBService>();
+}
+
+/// Begins the log line of a step.
+inline Logger logStep(std::string_view step) {
+  Logger line;
+  line << "xpCloudShareAlbumBiz::" << step << " - ";
+  return line;
+}
+
+template <class Request>
+std::unique_ptr<Request> requestFor(const AlbumId& album) {
+  auto request = std::make_unique<Request>();
+  request->mutable_owner()->set_owner_uin(album.ownerUin);
+  request->mutable_owner()->set_root_dirkey(album.rootDirkey.bytes);
+  return request;
+}
+
+}  // namespace cloud::albums

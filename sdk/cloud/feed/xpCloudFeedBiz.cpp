@@ -1,0 +1,181 @@
+#include "sdk/cloud/feed/xpCloudFeedBiz.h"
+
+#include "base/Process.h"
+#include "sdk/cloud/net/ListChanges.h"
+#include "sdk/cloud/protocol/feed.pb.h"
+
+namespace {
+
+using cloud::Command;
+using cloud::Login;
+using namespace zelvar;
+using FeedDetail = xpCloudFeedBiz::FeedDetail;
+
+constexpr const char* kService = "recent_feed";
+constexpr Command<PageGetRecentFeedListMsgReq, PageGetRecentFeedListMsgRsp> kList{kService, 27001};
+constexpr Command<PageGetRecentFeedDetailMsgReq, PageGetRecentFeedDetailMsgRsp> kDetail{kService,
+                                                                                        27002};
+constexpr Command<CheckFeedListHasUpdateMsgReq, CheckFeedListHasUpdateMsgRsp> kCheck{kService,
+                                                                                     27010};
+constexpr Command<UserOperateNotifyMsgReq, UserOperateNotifyMsgRsp> kNotify{kService, 27050};
+constexpr Command<BatchDelRecentFeedItemMsgReq, BatchDelRecentFeedItemMsgRsp> kDelete{kService,
+                                                                                      27070};
+constexpr Command<DelDirFileInFeedItemMsgReq, DelDirFileInFeedItemMsgRsp> kDeleteItems{kService,
+                                                                                       27072};
+
+/// The version of the list is stored under this key, that of an entry under its id.
+constexpr const char* kListKey = "0";
+
+xpCloudFileDBService& cache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+/// The service's part of one call, for the list or for the items of an entry.
+template <class Content>
+struct PageLoad {
+  Login login;
+  std::string key;
+  bool refresh = false;
+  xpCloudFeedBiz::PageBlock<Content> block;
+  /// The caller has not seen what the stored version stands for, so the version must not be sent.
+  bool cacheUnread = false;
+  /// Cached content that the caller has not been given yet.
+  Content withheld = nullptr;
+
+  void end(bool more, xpZelvarDataFrom source, int code) const {
+    block(code == 0 ? withheld : nullptr, true, more, true, source, code);
+  }
+};
+
+cloud::FeedList store(const PageLoad<cloud::FeedList>& load, const cloud::VersionStep& step,
+                      const std::shared_ptr<const PageGetRecentFeedListMsgRsp>& page) {
+  cache().updateFeedList(load.login, page, step);
+  return cloud::listIn(page, page->feeds());
+}
+
+FeedDetail store(const PageLoad<FeedDetail>& load, const cloud::VersionStep& step,
+                 const std::shared_ptr<const PageGetRecentFeedDetailMsgRsp>& page) {
+  cache().updateFeedDetail(load.login, load.key, page, step);
+  if (!load.withheld || step.replaces()) return {page, &page->detail()};
+  auto both = std::make_shared<RecentFeedDetail>(*load.withheld);
+  both->MergeFrom(page->detail());
+  return both;
+}
+
+template <class Content, class Request, class Response>
+void fetchFromNetwork(const Command<Request, Response>& command, const Request& address,
+                      const PageLoad<Content>& load) {
+  cache().fetchFeedVersion(load.login, load.key, [=](std::string version, bool ended, int code) {
+    if (code != 0) return load.end(false, xpZelvarDataFrom::database, code);
+    if (load.cacheUnread) {
+      version.clear();
+    } else if (ended && !load.refresh) {
+      return load.end(false, xpZelvarDataFrom::database, 0);
+    }
+    auto request = std::make_unique<Request>(address);
+    request->set_local_version(version);
+    request->set_load_type(load.refresh ? 0 : 1);
+    const auto onResponse = [=](int result, const std::shared_ptr<const Response>& page) {
+      if (result != 0) return load.end(false, xpZelvarDataFrom::network, result);
+      if (page->unchanged()) return load.end(!ended, xpZelvarDataFrom::network, 0);
+      cloud::VersionStep step{.to = page->server_version()};
+      if (!load.refresh && !load.cacheUnread) step.from = version;
+      load.block(store(load, step, page), false, !page->finish_flag(), true,
+                 xpZelvarDataFrom::network, 0);
+    };
+    xpNetService::sendRecv(command, std::move(request), onResponse, load.login);
+  });
+}
+
+void fetchFeedListFromNetwork(const PageLoad<cloud::FeedList>& load) {
+  fetchFromNetwork(kList, PageGetRecentFeedListMsgReq(), load);
+}
+
+void fetchFeedDetailFromNetwork(const PageLoad<FeedDetail>& load) {
+  PageGetRecentFeedDetailMsgReq address;
+  address.set_feed_id(load.key);
+  fetchFromNetwork(kDetail, address, load);
+}
+
+}  // namespace
+
+void xpCloudFeedBiz::checkFeedList(std::function<void(bool, uint32_t, int)> block) {
+  const Login login = cloud::currentLogin();
+  cache().fetchFeedVersion(login, kListKey, [=](const std::string& version, bool, int) {
+    auto request = std::make_unique<CheckFeedListHasUpdateMsgReq>();
+    request->set_local_version(version);
+    const auto onResponse = [block](int code, const auto& response) {
+      if (code != 0) return block(true, 0, code);
+      block(response->nothing_new(), response->check_interval(), 0);
+    };
+    xpNetService::sendRecv(kCheck, std::move(request), onResponse, login);
+  });
+}
+
+void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud::FeedList> block) {
+  PageLoad<cloud::FeedList> load{cloud::currentLogin(), kListKey, refresh, std::move(block)};
+  if (refresh && held != 0) return fetchFeedListFromNetwork(load);
+
+  cache().fetchFeedList(
+      load.login, held, [=](const cloud::FeedList& entries, bool more, int code) mutable {
+        const bool askService = refresh || code != 0 || !more;
+        if (!entries->empty()) {
+          load.block(entries, true, more, !askService, xpZelvarDataFrom::database, code);
+        }
+        load.cacheUnread = code != 0 && held == 0;
+        if (askService) fetchFeedListFromNetwork(load);
+      });
+}
+
+void xpCloudFeedBiz::fetchFeedDetail(const std::string& feedId, bool refresh, uint32_t held,
+                                     PageBlock<FeedDetail> block) {
+  PageLoad<FeedDetail> load{cloud::currentLogin(), feedId, refresh, std::move(block)};
+  if (held != 0) return fetchFeedDetailFromNetwork(load);
+
+  cache().fetchFeedDetail(load.login, feedId, [load](const FeedDetail& detail, int code) mutable {
+    if (!detail->dirs().empty() || !detail->files().empty()) {
+      load.block(detail, true, false, false, xpZelvarDataFrom::database, code);
+    } else if (!detail->notes().empty()) {
+      load.withheld = detail;  // notes alone come with the last call
+    }
+    load.cacheUnread = code != 0;
+    fetchFeedDetailFromNetwork(load);
+  });
+}
+
+void xpCloudFeedBiz::deleteFeedList(const std::vector<std::string>& feedIds,
+                                    cloud::ResultBlock block) {
+  auto request = std::make_unique<BatchDelRecentFeedItemMsgReq>();
+  for (const std::string& id : feedIds) request->add_feed_ids(id);
+  cloud::sendAndApply(
+      kDelete, std::move(request), std::move(block),
+      [=](const Login& login, const auto&) { cache().deleteFeedList(login, feedIds); });
+}
+
+void xpCloudFeedBiz::deleteItemInFeed(const std::string& feedId,
+                                      const std::vector<std::string>& ids,
+                                      const std::vector<cloud::Dirkey>& dirkeys,
+                                      cloud::ResultBlock block) {
+  auto request = std::make_unique<DelDirFileInFeedItemMsgReq>();
+  request->set_feed_id(feedId);
+  for (const std::string& id : ids) request->add_file_ids(id);
+  for (const cloud::Dirkey& dirkey : dirkeys) request->add_dirkeys(dirkey.bytes);
+  cloud::sendAndApply(kDeleteItems, std::move(request), std::move(block),
+                      [=](const Login& login, const auto&) {
+                        cache().deleteFeedDetail(login, feedId, ids, dirkeys);
+                      });
+}
+
+void xpCloudFeedBiz::notifyUserOperate(int32_t operation, const cloud::FileList& files,
+                                       cloud::ResultBlock block) {
+  auto request = std::make_unique<UserOperateNotifyMsgReq>();
+  request->set_operate_code(operation);
+  for (const cloud::FilePtr& file : *files) {
+    NotifyFileItem& item = *request->add_files();
+    item.set_relay_data(file->relay_data());
+    item.set_parent_dirkey(file->parent_dirkey());
+    item.set_file_id(file->file_id());
+    item.set_file_name(file->file_name());
+  }
+  cloud::sendForCode(kNotify, std::move(request), std::move(block));
+}

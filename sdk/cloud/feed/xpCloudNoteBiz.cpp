@@ -1,0 +1,190 @@
+#include "sdk/cloud/feed/xpCloudNoteBiz.h"
+
+#include <algorithm>
+
+#include "base/Process.h"
+#include "sdk/cloud/net/ListChanges.h"
+#include "sdk/cloud/net/Logger.h"
+#include "sdk/cloud/protocol/note.pb.h"
+
+namespace {
+
+using cloud::Command;
+using cloud::Logger;
+using cloud::Login;
+using cloud::NoteList;
+using namespace zelvar;
+
+constexpr const char* kService = "zv_collect";
+constexpr Command<NoteAddMsgReq, NoteAddMsgRsp> kAdd{kService, 14001};
+constexpr Command<NoteDeleteMsgReq, NoteDeleteMsgRsp> kDelete{kService, 14002};
+constexpr Command<NoteModifyMsgReq, NoteModifyMsgRsp> kModify{kService, 14003};
+constexpr Command<NoteDetailMsgReq, NoteDetailMsgRsp> kDetail{kService, 14005};
+constexpr Command<NotePreUploadMsgReq, NotePreUploadMsgRsp> kPreUpload{kService, 14007};
+constexpr Command<NoteStarMsgReq, NoteStarMsgRsp> kStar{kService, 14009};
+constexpr Command<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp> kList{kService, 14030};
+constexpr Command<NoteStarListGetMsgReq, NoteStarListGetMsgRsp> kStarList{kService, 14040};
+
+constexpr int kPageSize = 50;
+constexpr const char* kLogName = "xpCloudNoteBiz::fetchNoteList - ";
+
+xpCloudFileDBService& cache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+const std::string& idOf(const NoteItem& note) {
+  return note.basic_info().note_id();
+}
+
+bool isDeleted(const NoteItem& note) {
+  return note.basic_info().deleted() == 1;
+}
+
+/// A new list in which a changed copy stands in the note's place.
+NoteList withStar(const NoteList& notes, const std::string& noteId, bool star) {
+  auto changed = *notes;
+  const auto found =
+      std::ranges::find_if(changed, [&](const auto& note) { return idOf(*note) == noteId; });
+  if (found == changed.end()) return notes;
+  auto copy = std::make_shared<NoteItem>(**found);
+  copy->mutable_basic_info()->set_star(star ? 1 : 0);
+  *found = std::move(copy);
+  return cloud::makeList<NoteItem>(std::move(changed));
+}
+
+}  // namespace
+
+void xpCloudNoteBiz::fetchNoteList(NoteListBlock block) {
+  const Sync sync{.login = cloud::currentLogin(), .block = std::move(block)};
+  const Memory before = memory_.get(sync.login);
+  if (before.notes && !before.notes->empty()) {
+    sync.block(before.notes, false, xpZelvarDataFrom::memory, 0);
+    return fetchNoteListFromNetwork(sync);
+  }
+  cache().fetchNoteList(sync.login, [=, this](const NoteList& cached, int code) {
+    if (code == 0) {
+      const NoteList notes = memory_.with(sync.login, [&](Memory& memory) {
+        if (!memory.notes || memory.revision == before.revision) {
+          memory = {.notes = cached, .revision = memory.revision + 1};
+        }
+        return memory.notes;
+      });
+      Logger() << kLogName << "database_note_list_count:" << cached->size() << std::endl;
+      sync.block(notes, false, xpZelvarDataFrom::memory, 0);
+    }
+    fetchNoteListFromNetwork(sync);
+  });
+}
+
+void xpCloudNoteBiz::fetchNoteListFromNetwork(Sync sync) {
+  sync.revision = memory_.get(sync.login).revision;
+  cache().fetchCloudFileVersion(
+      sync.login, kList.number, [this, sync](const cloud::ListState& stored, int code) mutable {
+        if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::database, code);
+        const Memory memory = memory_.get(sync.login);
+        if (memory.revision != sync.revision) return fetchNoteListFromNetwork(sync);
+        // After a failed read or write, the changes since the stored version are not enough.
+        const bool inStep = memory.notes && !stored.version.empty() &&
+                            memory.version.value_or(stored.version) == stored.version;
+        sync.version = inStep ? std::optional(stored.version) : std::nullopt;
+        requestPage(sync);
+      });
+}
+
+void xpCloudNoteBiz::requestPage(const Sync& sync) {
+  auto request = std::make_unique<NoteInfoListGetMsgReq>();
+  request->set_local_version(sync.version.value_or(""));
+  request->set_page_size(kPageSize);
+  Logger() << kLogName << "local_version:" << request->local_version() << std::endl;
+  const auto onResponse = [this, sync](int code, const auto& page) {
+    if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::network, code);
+    usePage(sync, *page);
+  };
+  xpNetService::sendRecv(kList, std::move(request), onResponse, sync.login);
+}
+
+void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
+  const auto changes = cloud::ListChanges<NoteItem>::split(page.notes(), isDeleted);
+  const cloud::VersionStep step{.from = sync.version, .to = page.server_version()};
+  const bool standsStill = changes.empty() && step.to == step.from.value_or("");
+  Logger() << kLogName << "finish_flag:" << page.finish_flag() << ",server_version:" << step.to
+           << ",note_add_list_count:" << changes.added->size()
+           << ",note_del_list_count:" << changes.removed->size() << std::endl;
+
+  // The write is queued under the lock, so that cache and memory change in the same order.
+  const NoteList notes = memory_.with(sync.login, [&](Memory& memory) -> NoteList {
+    if (memory.revision != sync.revision) return nullptr;
+    if (standsStill && !step.replaces()) return memory.notes;
+    cache().updateNoteList(sync.login, changes, kList.number, step);
+    memory = {.notes = changes.applyTo(step.replaces() ? nullptr : memory.notes, true, idOf),
+              .version = step.to,
+              .revision = ++sync.revision};
+    return memory.notes;
+  });
+  if (!notes) return fetchNoteListFromNetwork(sync);
+  if (page.finish_flag() || standsStill) {
+    return sync.block(notes, true, xpZelvarDataFrom::network, 0);
+  }
+  sync.version = step.to;
+  requestPage(sync);
+}
+
+void xpCloudNoteBiz::searchNoteFromDB(const std::string& keyword, uint32_t limit,
+                                      xpCloudFileDBService::NotesBlock block) {
+  cache().searchNote(cloud::currentLogin(), keyword, limit, std::move(block));
+}
+
+void xpCloudNoteBiz::checkUploadNote(std::unique_ptr<NotePreUploadMsgReq> request,
+                                     cloud::ResponseBlock<NotePreUploadMsgRsp> block) {
+  cloud::sendForResponse(kPreUpload, std::move(request), std::move(block));
+}
+
+void xpCloudNoteBiz::addNote(std::unique_ptr<NoteAddMsgReq> request,
+                             cloud::ResponseBlock<NoteAddMsgRsp> block) {
+  cloud::sendForResponse(kAdd, std::move(request), std::move(block));
+}
+
+void xpCloudNoteBiz::deleteNote(std::unique_ptr<NoteDeleteMsgReq> request,
+                                cloud::ResponseBlock<NoteDeleteMsgRsp> block) {
+  cloud::sendForResponse(kDelete, std::move(request), std::move(block));
+}
+
+void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
+                                cloud::ResponseBlock<NoteModifyMsgRsp> block) {
+  cloud::sendForResponse(kModify, std::move(request), std::move(block));
+}
+
+void xpCloudNoteBiz::fetchNoteDetail(const std::string& noteId,
+                                     cloud::ResponseBlock<NoteDetailMsgRsp> block) {
+  auto request = std::make_unique<NoteDetailMsgReq>();
+  request->set_note_id(noteId);
+  cloud::sendForResponse(kDetail, std::move(request), std::move(block));
+}
+
+void xpCloudNoteBiz::starNote(const std::string& noteId, bool star, cloud::ResultBlock block) {
+  auto request = std::make_unique<NoteStarMsgReq>();
+  request->set_note_id(noteId);
+  request->set_star(star ? 1 : 0);
+  const uint64_t revision = memory_.get(cloud::currentLogin()).revision;
+  cloud::sendAndApply(kStar, std::move(request), std::move(block),
+                      [=, this](const Login& login, const auto&) {
+                        memory_.with(login, [&](Memory& memory) {
+                          // A page merged meanwhile may show a later state; else the next sync
+                          // brings the star.
+                          if (!memory.notes || memory.revision != revision) return;
+                          memory.notes = withStar(memory.notes, noteId, star);
+                        });
+                      });
+}
+
+void xpCloudNoteBiz::fetchStarNoteList(
+    std::function<void(std::shared_ptr<const NoteStarListGetMsgRsp>, int code)> block) {
+  xpNetService::sendRecv(kStarList, std::make_unique<NoteStarListGetMsgReq>(),
+                         [block = std::move(block)](int code, const auto& response) {
+                           block(code == 0 ? response : nullptr, code);
+                         });
+}
+
+void xpCloudNoteBiz::reset() {
+  memory_.reset();
+}

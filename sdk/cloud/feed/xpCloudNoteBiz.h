@@ -1,0 +1,84 @@
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+
+#include "sdk/cloud/cache/xpCloudFileDBService.h"
+#include "sdk/cloud/net/PerLogin.h"
+#include "sdk/cloud/net/Requests.h"
+
+namespace zelvar {
+class NoteAddMsgReq;
+class NoteAddMsgRsp;
+class NoteDeleteMsgReq;
+class NoteDeleteMsgRsp;
+class NoteDetailMsgRsp;
+class NoteInfoListGetMsgRsp;
+class NoteModifyMsgReq;
+class NoteModifyMsgRsp;
+class NotePreUploadMsgReq;
+class NotePreUploadMsgRsp;
+class NoteStarListGetMsgRsp;
+}  // namespace zelvar
+
+/// The user's notes: in memory, in the cache and on the service. Any thread. No lock is held while
+/// it calls back, and a callback may call it again.
+class xpCloudNoteBiz {
+ public:
+  /// The list is null with a failure.
+  using NoteListBlock =
+      std::function<void(cloud::NoteList notes, bool finished, xpZelvarDataFrom source, int code)>;
+
+  /// Once from memory or the cache, then once more, marked as finished, when all changes of the
+  /// service are merged in. Every call runs a sync of its own.
+  void fetchNoteList(NoteListBlock block);
+  /// By title, in the cache alone.
+  void searchNoteFromDB(const std::string& keyword, uint32_t limit,
+                        xpCloudFileDBService::NotesBlock block);
+
+  // What these change shows in the list after its next sync; only a star shows at once.
+
+  void checkUploadNote(std::unique_ptr<zelvar::NotePreUploadMsgReq> request,
+                       cloud::ResponseBlock<zelvar::NotePreUploadMsgRsp> block);
+  void addNote(std::unique_ptr<zelvar::NoteAddMsgReq> request,
+               cloud::ResponseBlock<zelvar::NoteAddMsgRsp> block);
+  void deleteNote(std::unique_ptr<zelvar::NoteDeleteMsgReq> request,
+                  cloud::ResponseBlock<zelvar::NoteDeleteMsgRsp> block);
+  void modifyNote(std::unique_ptr<zelvar::NoteModifyMsgReq> request,
+                  cloud::ResponseBlock<zelvar::NoteModifyMsgRsp> block);
+  void fetchNoteDetail(const std::string& noteId,
+                       cloud::ResponseBlock<zelvar::NoteDetailMsgRsp> block);
+  void starNote(const std::string& noteId, bool star, cloud::ResultBlock block);
+  /// The response is null with a failure.
+  void fetchStarNoteList(
+      std::function<void(std::shared_ptr<const zelvar::NoteStarListGetMsgRsp>, int code)> block);
+
+  /// At logout: forgets the list in memory.
+  void reset();
+
+ private:
+  struct Memory {
+    cloud::NoteList notes;
+    /// None while the notes are as the cache gave them.
+    std::optional<std::string> version;
+    /// Grows with every change. A response to a request of an older revision may show older notes
+    /// than the list does, so it is not merged.
+    uint64_t revision = 0;
+  };
+  struct Sync {
+    cloud::Login login;
+    NoteListBlock block;
+    uint64_t revision = 0;
+    /// None asks for all notes anew.
+    std::optional<std::string> version;
+  };
+
+  void fetchNoteListFromNetwork(Sync sync);
+  void requestPage(const Sync& sync);
+  void usePage(Sync sync, const zelvar::NoteInfoListGetMsgRsp& page);
+
+  cloud::PerLogin<Memory> memory_;
+};

@@ -1,0 +1,47 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "sdk/cloud/net/xpNetService.h"
+
+namespace cloud {
+
+/// The shapes of an operation that is one request. Threads and codes are those of xpNetService.
+
+using ResultBlock = std::function<void(int code)>;
+/// The response is valid during the call, and empty with a failure.
+template <class Response>
+using ResponseBlock = std::function<void(const Response& response, int code)>;
+
+template <class Request, class Response>
+void sendForCode(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                 ResultBlock block) {
+  xpNetService::sendRecv(command, std::move(request),
+                         [block = std::move(block)](int code, const auto&) { block(code); });
+}
+
+template <class Request, class Response>
+void sendForResponse(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                     std::type_identity_t<ResponseBlock<Response>> block) {
+  xpNetService::sendRecv(command, std::move(request),
+                         [block = std::move(block)](int code, const auto& response) {
+                           block(code == 0 ? *response : Response::default_instance(), code);
+                         });
+}
+
+/// On success, `apply(login, response)` brings the phone in line before the caller hears of it.
+template <class Request, class Response, class Apply>
+void sendAndApply(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                  ResultBlock block, Apply apply) {
+  const Login login = currentLogin();
+  xpNetService::sendRecv(
+      command, std::move(request),
+      [login, block = std::move(block), apply = std::move(apply)](int code, const auto& response) {
+        if (code == 0) apply(login, *response);
+        block(code);
+      },
+      login);
+}
+
+}  // namespace cloud

@@ -8,7 +8,10 @@
 
 #include "base/Database.h"
 #include "sdk/cloud/protocol/Envelope.h"
+#include "service/account/AlbumFeed.h"
+#include "service/account/Albums.h"
 #include "service/account/Links.h"
+#include "service/account/RecentFeed.h"
 #include "service/account/Refusal.h"
 #include "service/account/Tree.h"
 #include "service/account/Uploads.h"
@@ -25,6 +28,9 @@ constexpr int64_t kTotalSpace = 2LL << 40;
 struct Account {
   base::Database& database;
   Tree& tree;
+  RecentFeed& feed;
+  Albums& albums;
+  AlbumFeed& albumFeed;
   Uploads& uploads;
   Archives& archives;
   const Links& links;
@@ -53,9 +59,14 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
 }
 
 /// The rows by subject. A new command is a function and a row in one of these.
+std::vector<Command> albumCommands();
+std::vector<Command> albumFeedCommands();
+std::vector<Command> albumFileCommands();
 std::vector<Command> archiveCommands();
 std::vector<Command> binCommands();
+std::vector<Command> feedCommands();
 std::vector<Command> folderCommands();
+std::vector<Command> groupCommands();
 std::vector<Command> libraryCommands();
 std::vector<Command> noteCommands();
 std::vector<Command> passwordCommands();

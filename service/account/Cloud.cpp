@@ -9,6 +9,8 @@
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
+#include "service/account/Items.h"
+#include "service/account/Notes.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
 
@@ -31,6 +33,12 @@ constexpr const char* kTables = R"(
     user INTEGER NOT NULL, id TEXT NOT NULL, change INTEGER NOT NULL, starred INTEGER NOT NULL,
     deleted INTEGER NOT NULL, message BLOB NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
   CREATE UNIQUE INDEX IF NOT EXISTS note_change ON note (user, change);
+  CREATE TABLE IF NOT EXISTS note_picture (
+    id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
+  CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
+  CREATE TABLE IF NOT EXISTS picture_group (
+    user INTEGER NOT NULL, id INTEGER NOT NULL, name TEXT NOT NULL, created INTEGER NOT NULL,
+    modified INTEGER NOT NULL, cover TEXT NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS report (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, kind TEXT NOT NULL,
     time INTEGER NOT NULL, text BLOB NOT NULL);
@@ -43,7 +51,8 @@ std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
        {archiveCommands(), folderCommands(), libraryCommands(), transferCommands(), binCommands(),
-        placeCommands(), noteCommands(), passwordCommands(), serviceCommands()}) {
+        placeCommands(), noteCommands(), passwordCommands(), serviceCommands(), feedCommands(),
+        groupCommands(), albumCommands(), albumFileCommands(), albumFeedCommands()}) {
     for (const Command& each : subject) all.emplace(each.number, each);
   }
   return all;
@@ -62,7 +71,11 @@ class Cloud::Model {
   Model(const std::filesystem::path& folder, ContentAddress address)
       : database_(prepare(folder)),
         tree_(*database_),
-        uploads_(*database_, tree_),
+        feed_(*database_, tree_),
+        albums_(*database_, tree_),
+        albumFeed_(*database_, albums_),
+        uploads_(*database_, tree_, albums_,
+                 [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
         archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }),
         links_(std::move(address), secret()) {}
 
@@ -70,7 +83,7 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::lock_guard lock(mutex_);
     database_->transaction([&] {
-      Account account{*database_, tree_, uploads_, archives_, links_, user};
+      Account account = accountOf(user);
       work(account);
     });
   }
@@ -85,9 +98,22 @@ class Cloud::Model {
     return database;
   }
 
+  Account accountOf(uint64_t user) {
+    return {*database_, tree_, feed_, albums_, albumFeed_, uploads_, archives_, links_, user};
+  }
+
+  /// An uploaded file shows in the feed of its album, or in that of its user.
+  void announce(uint64_t sender, const Entry& file) {
+    if (const std::optional<Album> album = albums_.find(sender, file.user)) {
+      albumFeed_.addFile(*album, sender, mediaOf(file).feed_id(), file);
+    } else {
+      feed_.add(RecentFeed::Activity::uploaded, file);
+    }
+  }
+
   /// What signs the addresses for contents, made at the first start.
   std::string secret() {
-    const Account service{*database_, tree_, uploads_, archives_, links_, kNobody};
+    const Account service = accountOf(kNobody);
     if (!value(service, "secret")) setValue(service, "secret", base::random().bytes(32));
     return *value(service, "secret");
   }
@@ -95,6 +121,9 @@ class Cloud::Model {
   std::mutex mutex_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
+  RecentFeed feed_;
+  Albums albums_;
+  AlbumFeed albumFeed_;
   Uploads uploads_;
   Archives archives_;
   const Links links_;
@@ -169,13 +198,25 @@ void Cloud::addContent(const std::string& sha, int64_t size) {
   model_->with(kNobody, [&](Account& account) { account.uploads.addContent(sha, size); });
 }
 
+bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
+                           const std::function<bool()>& store) {
+  bool isAccepted = false;
+  model_->with(kNobody, [&](Account& account) {
+    isAccepted = acceptNotePicture(account, id, bytes, store);
+  });
+  return isAccepted;
+}
+
 void Cloud::setUnpack(Unpack unpack) {
   model_->archives().setUnpack(std::move(unpack));
 }
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  return model_->links().read(target, cookie);
+  if (!target.starts_with(Links::kNotePictures)) return model_->links().read(target, cookie);
+  std::optional<Download> picture;
+  model_->with(kNobody, [&](Account& account) { picture = notePictureAt(account, target); });
+  return picture;
 }
 
 }  // namespace service

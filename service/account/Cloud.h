@@ -52,9 +52,10 @@ struct Unpacked {
   std::vector<UnpackedFile> files;
 };
 
-/// The accounts with all that they hold: folders, files, recycle bin, clipboard, settings. Answers
-/// every command of the client and keeps its state in one database, so that whatever was answered
-/// with success is still there when the program is killed the moment after. Any thread.
+/// The accounts with all that they hold: folders, files, recycle bin, notes, albums, clipboard,
+/// settings. Answers every command of the client and keeps its state in one database, so that
+/// whatever was answered with success is still there when the program is killed the moment after.
+/// Any thread.
 class Cloud {
  public:
   /// Takes up what an earlier run left in the folder.
@@ -80,6 +81,10 @@ class Cloud {
   bool finishUpload(const std::string& checkKey);
   /// From now on uploads of this content end at once.
   void addContent(const std::string& sha, int64_t size);
+  /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is
+  /// called only when they are the announced ones.
+  bool addNotePicture(const std::string& id, std::string_view bytes,
+                      const std::function<bool()>& store);
   /// How archives are unpacked, by the SHA-1 of their content. Until it is set they are refused.
   using Unpack = std::function<Unpacked(const std::string& sha)>;
   void setUnpack(Unpack unpack);

@@ -19,15 +19,7 @@ void list(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
       fill(account, entry, *reply.add_files());
     }
   }
-  for (const Page::Gone& gone : page.gone) {
-    if (gone.isFolder) {
-      fillGone(gone, folder, *reply.add_dirs());
-    } else {
-      fillGone(gone, folder, *reply.add_files());
-    }
-  }
-  reply.set_finish_flag(page.finished);
-  reply.set_server_version(page.version);
+  fillEndOfPage(page, folder, reply);
 }
 
 void listChanged(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
@@ -44,6 +36,7 @@ void create(Account& account, const zelvar::DiskDirCreateMsgReq& request,
   const std::optional<Entry> parent = account.tree.find(account.user, request.parent_dirkey());
   if (!parent || !parent->isFolder || parent->bin) throw Refusal{Code::noParent};
   const Entry folder = account.tree.makeFolder(*parent, request.dir_name());
+  account.feed.add(RecentFeed::Activity::madeFolder, folder);
   reply.set_dirkey(folder.key);
   reply.set_dir_name(folder.name);
   reply.set_create_time(static_cast<uint64_t>(folder.created));

@@ -1,9 +1,28 @@
 #include "service/account/Items.h"
 
+#include <algorithm>
+#include <chrono>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "service/account/Places.h"
+
 namespace service {
 namespace {
 
 constexpr uint32_t kRemoved = 1;
+
+std::string dayAndTime(int64_t ms) {
+  const auto time = std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms));
+  const auto day = std::chrono::floor<std::chrono::days>(time);
+  const std::chrono::year_month_day date(day);
+  const std::chrono::hh_mm_ss clock(std::chrono::floor<std::chrono::seconds>(time - day));
+  return base::format("%04d-%02u-%02u %02d:%02d:%02d", static_cast<int>(date.year()),
+                      static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
+                      static_cast<int>(clock.hours().count()),
+                      static_cast<int>(clock.minutes().count()),
+                      static_cast<int>(clock.seconds().count()));
+}
 
 }  // namespace
 
@@ -31,10 +50,32 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
   item.set_star_time(file.starred);
   item.set_file_type(static_cast<int>(file.kind));
   item.mutable_ext_info()->ParseFromString(file.media);
+  if (file.kind == FileKind::picture)
+    item.mutable_ext_info()->set_pic_group_id(groupOf(item.ext_info()));
   if (file.kind == FileKind::picture || file.kind == FileKind::film) {
     item.mutable_ext_info()->set_thumb_url(
         account.links.thumbnail(file.sha, file.kind == FileKind::film));
   }
+}
+
+void fill(const Entry& picture, zelvar::PictureDetailItem& item) {
+  const zelvar::FileExtInfo media = mediaOf(picture);
+  item.set_parent_dirkey(picture.parentKey);
+  item.set_file_id(picture.key);
+  item.set_file_name(picture.name);
+  if (media.taken_time() > 0) item.set_take_time(dayAndTime(media.taken_time()));
+  if (const Place* place = placeOf(media)) item.set_take_poi(place->name);
+  if (media.width() > 0) item.set_dimension(base::format("%u*%u", media.width(), media.height()));
+}
+
+zelvar::FileExtInfo mediaOf(const Entry& file) {
+  zelvar::FileExtInfo media;
+  media.ParseFromString(file.media);
+  return media;
+}
+
+int32_t groupOf(const zelvar::FileExtInfo& media) {
+  return std::max(media.pic_group_id(), kDefaultGroup);
 }
 
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::DirItem& item) {

@@ -10,8 +10,29 @@ namespace service {
 void fill(const Entry& folder, zelvar::DirItem& item);
 void fill(const Account& account, const Entry& file, zelvar::FileItem& item);
 
+void fill(const Entry& picture, zelvar::PictureDetailItem& item);
+
+zelvar::FileExtInfo mediaOf(const Entry& file);
+/// Every picture is in one group: this one, until it is moved.
+constexpr int32_t kDefaultGroup = 1;
+int32_t groupOf(const zelvar::FileExtInfo& media);
+
 /// The marks of what has left a folder.
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::DirItem& item);
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::FileItem& item);
+
+/// What follows the entries of a folder's page.
+template <class Reply>
+void fillEndOfPage(const Page& page, const Entry& folder, Reply& reply) {
+  for (const Page::Gone& gone : page.gone) {
+    if (gone.isFolder) {
+      fillGone(gone, folder, *reply.add_dirs());
+    } else {
+      fillGone(gone, folder, *reply.add_files());
+    }
+  }
+  reply.set_finish_flag(page.finished);
+  reply.set_server_version(page.version);
+}
 
 }  // namespace service

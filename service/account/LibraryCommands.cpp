@@ -1,12 +1,9 @@
 #include <algorithm>
-#include <chrono>
 
-#include "base/Log.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "service/account/Account.h"
 #include "service/account/Items.h"
-#include "service/account/Places.h"
 
 namespace service {
 namespace {
@@ -58,10 +55,8 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
   const bool finished = files.size() <= static_cast<size_t>(limit);
   if (!finished) files.resize(static_cast<size_t>(limit));
   for (const Entry& file : files) {
-    zelvar::FileExtInfo media;
-    media.ParseFromString(file.media);
     auto& item = *reply.add_items();
-    item.set_taken_time(media.taken_time());
+    item.set_taken_time(mediaOf(file).taken_time());
     item.set_file_size(static_cast<uint64_t>(file.size));
   }
   reply.set_finish_flag(finished ? 1 : 0);
@@ -83,33 +78,10 @@ void queryStars(Account& account, const zelvar::LibBatchQueryGroupStarMsgReq& re
   }
 }
 
-std::string dayAndTime(int64_t ms) {
-  const auto time = std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms));
-  const auto day = std::chrono::floor<std::chrono::days>(time);
-  const std::chrono::year_month_day date(day);
-  const std::chrono::hh_mm_ss clock(std::chrono::floor<std::chrono::seconds>(time - day));
-  return base::format("%04d-%02u-%02u %02d:%02d:%02d", static_cast<int>(date.year()),
-                      static_cast<unsigned>(date.month()), static_cast<unsigned>(date.day()),
-                      static_cast<int>(clock.hours().count()),
-                      static_cast<int>(clock.minutes().count()),
-                      static_cast<int>(clock.seconds().count()));
-}
-
 void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& request,
                   zelvar::FileDetailPictureMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    const Entry file = account.tree.file(account.user, each.file_id());
-    zelvar::FileExtInfo media;
-    media.ParseFromString(file.media);
-    auto& detail = *reply.add_details();
-    detail.set_parent_dirkey(file.parentKey);
-    detail.set_file_id(file.key);
-    detail.set_file_name(file.name);
-    if (media.taken_time() > 0) detail.set_take_time(dayAndTime(media.taken_time()));
-    if (const Place* place = placeOf(media)) detail.set_take_poi(place->name);
-    if (media.width() > 0) {
-      detail.set_dimension(base::format("%u*%u", media.width(), media.height()));
-    }
+    fill(account.tree.file(account.user, each.file_id()), *reply.add_details());
   }
 }
 

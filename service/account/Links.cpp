@@ -77,6 +77,10 @@ std::string Links::thumbnail(std::string_view sha, bool film) const {
               : server() + "/picture/" + picture + "?seal=" + seal;
 }
 
+std::string Links::notePicture(std::string_view id) const {
+  return server().append(kNotePictures).append(id) + "/0";
+}
+
 std::optional<Download> Links::read(const std::string& target, const std::string& cookie) const {
   const base::HttpRequest request{"GET", target, {}, {}};
   const std::string path = request.path();

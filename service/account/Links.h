@@ -30,6 +30,10 @@ class Links {
   /// size behind it: "&size=128*128", or "/128" for a film.
   std::string thumbnail(std::string_view sha, bool film) const;
 
+  /// The id opens it. The client may put a longer side in place of the last component.
+  std::string notePicture(std::string_view id) const;
+  static constexpr std::string_view kNotePictures = "/note_pic/";
+
   std::optional<Download> read(const std::string& target, const std::string& cookie) const;
 
   const ContentAddress& address() const { return address_; }

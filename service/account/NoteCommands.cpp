@@ -4,7 +4,7 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/note.pb.h"
-#include "service/account/Account.h"
+#include "service/account/Notes.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -32,15 +32,6 @@ std::vector<zelvar::NoteItem> read(SQLite::Statement& rows) {
   return notes;
 }
 
-/// Refuses what is missing or deleted.
-zelvar::NoteItem find(Account& account, const std::string& id) {
-  auto found = read(query(account.database,
-                          "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
-                          account.user, id));
-  if (found.empty()) throw Refusal{Code::noNote};
-  return std::move(found.front());
-}
-
 /// What a request to add and one to change have in common.
 template <class Request>
 void take(const Request& request, zelvar::NoteItem& note) {
@@ -62,6 +53,7 @@ void add(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAdd
   info.set_note_id(base::random().uuid());
   info.set_create_time(info.modify_time());
   keep(account, note);
+  account.feed.addNote(account.user, RecentFeed::Activity::wroteNote, info.note_id());
   reply.set_note_id(info.note_id());
   reply.set_create_time(info.create_time());
   reply.set_modify_time(info.modify_time());
@@ -85,18 +77,25 @@ void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
 }
 
 void modify(Account& account, const zelvar::NoteModifyMsgReq& request, zelvar::NoteModifyMsgRsp&) {
-  zelvar::NoteItem note = find(account, request.note_id());
+  zelvar::NoteItem note = findNote(account, request.note_id());
   take(request, note);
   keep(account, note);
+  account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
 
 void detail(Account& account, const zelvar::NoteDetailMsgReq& request,
             zelvar::NoteDetailMsgRsp& reply) {
-  *reply.mutable_note() = find(account, request.note_id());
+  *reply.mutable_note() = findNote(account, request.note_id());
+}
+
+void expectPictures(Account& account, const zelvar::NotePreUploadMsgReq& request,
+                    zelvar::NotePreUploadMsgRsp& reply) {
+  *reply.mutable_pics() = request.pics();
+  for (zelvar::PicMsg& picture : *reply.mutable_pics()) expectNotePicture(account, picture);
 }
 
 void star(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::NoteStarMsgRsp&) {
-  zelvar::NoteItem note = find(account, request.note_id());
+  zelvar::NoteItem note = findNote(account, request.note_id());
   note.mutable_basic_info()->set_star(request.star());
   note.mutable_basic_info()->set_star_time(static_cast<uint64_t>(base::clock().wallMs()));
   keep(account, note);
@@ -138,9 +137,9 @@ void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
 }  // namespace
 
 std::vector<Command> noteCommands() {
-  return {command(14001, &add),        command(14002, &remove), command(14003, &modify),
-          command(14005, &detail),     command(14009, &star),   command(14030, &list),
-          command(14040, &listStarred)};
+  return {command(14001, &add),    command(14002, &remove),         command(14003, &modify),
+          command(14005, &detail), command(14007, &expectPictures), command(14009, &star),
+          command(14030, &list),   command(14040, &listStarred)};
 }
 
 }  // namespace service

@@ -48,8 +48,7 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
   if (!findPlace(request.event_id())) throw Refusal{Code::badRequest};
   for (const auto& each : request.files()) {
     const Entry file = account.tree.file(account.user, each.file_id());
-    zelvar::FileExtInfo media;
-    media.ParseFromString(file.media);
+    zelvar::FileExtInfo media = mediaOf(file);
     media.set_event_id(request.event_id());
     account.tree.setMedia(file, media.SerializeAsString());
   }
@@ -59,8 +58,7 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
 std::map<std::string, std::vector<Entry>> picturesByCity(Account& account) {
   std::map<std::string, std::vector<Entry>> cities;
   for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
-    zelvar::FileExtInfo media;
-    media.ParseFromString(picture.media);
+    const zelvar::FileExtInfo media = mediaOf(picture);
     if (const Place* place = placeOf(media)) cities[place->city].push_back(std::move(picture));
   }
   return cities;
@@ -85,8 +83,7 @@ void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::Searc
   const auto first = static_cast<size_t>(std::max(request.page_num(), 0)) * size;
   size_t found = 0;
   for (const Entry& picture : account.tree.files(account.user, FileKind::picture)) {
-    zelvar::FileExtInfo media;
-    media.ParseFromString(picture.media);
+    const zelvar::FileExtInfo media = mediaOf(picture);
     const Place* const place = placeOf(media);
     const bool matches = picture.name.find(request.text()) != std::string::npos ||
                          (place && request.text() == place->city);

@@ -2,12 +2,13 @@
 
 namespace service {
 
-/// Why a command is refused. The client has a text for each of these numbers.
+/// Why a command is refused. The client has a text for most of these numbers.
 enum class Code {
   failed = 1013,
   noFolder = 1019,
   noFile = 1020,
   noParent = 1026,
+  notAllowed = 1030,
   nameTaken = 1051,
   noSpace = 1053,
   badName = 1088,
@@ -15,6 +16,7 @@ enum class Code {
   samePassword = 1910,
   wrongPassword = 1913,
   passwordLocked = 1914,
+  groupNotEmpty = 10924,
   badRequest = 190013,
   noNote = 213004,
 };

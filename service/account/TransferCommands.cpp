@@ -6,45 +6,21 @@
 #include "sdk/cloud/protocol/copy.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
-#include "service/account/Account.h"
+#include "service/account/AlbumChanges.h"
 #include "service/account/Sql.h"
+#include "service/account/Transfers.h"
 
 namespace service {
 namespace {
 
-constexpr uint32_t kChannels = 3;
+constexpr int kInvitation = 1;
 constexpr const char* kBackupFolder = "照片备份";
-
-/// What both checks before an upload ask for and answer.
-template <class Request, class Reply>
-void expectFile(Account& account, const Entry& folder, const Request& request, Reply& reply,
-                std::string md5) {
-  Entry file{.name = request.file_name(),
-             .size = static_cast<int64_t>(request.file_size()),
-             .sha = request.sha(),
-             .md5 = std::move(md5),
-             .media = request.ext_info().SerializeAsString()};
-  if (file.sha.size() != 20 || file.size < 0) throw Refusal{Code::badRequest};
-  checkName(file.name);
-  if (file.size > kTotalSpace - account.tree.usedSpace(account.user)) throw Refusal{Code::noSpace};
-
-  const Uploads::Expected expected = account.uploads.expect(folder, file);
-  reply.set_file_id(expected.fileId);
-  reply.set_file_exist(expected.checkKey.empty());
-  reply.set_file_type(static_cast<uint32_t>(fileKind(file.name)));
-  if (expected.checkKey.empty()) return;
-  const ContentAddress& address = account.links.address();
-  reply.set_check_key(expected.checkKey);
-  reply.set_server_name(address.host);
-  reply.set_server_ip(address.host);
-  reply.set_server_port(address.uploadPort);
-  reply.set_channel_count(kChannels);
-}
 
 void checkUpload(Account& account, const zelvar::DiskFileUploadMsgReq& request,
                  zelvar::DiskFileUploadMsgRsp& reply) {
   const Entry folder = account.tree.folder(account.user, request.parent_dirkey());
-  expectFile(account, folder, request, reply, request.md5());
+  expectFile(account, folder, request, reply, request.md5(),
+             request.ext_info().SerializeAsString());
 }
 
 Entry folderNamed(Account& account, const Entry& parent, const std::string& name) {
@@ -59,7 +35,7 @@ void checkBackup(Account& account, const zelvar::DiskPicBackupReq& request,
   std::ranges::replace(device, '/', '-');
   const Entry all = folderNamed(account, account.tree.root(account.user), kBackupFolder);
   const Entry folder = folderNamed(account, all, device);
-  expectFile(account, folder, request, reply, {});
+  expectFile(account, folder, request, reply, {}, request.ext_info().SerializeAsString());
   reply.set_backup_path("/" + all.name + "/" + folder.name);
 }
 
@@ -67,29 +43,15 @@ void checkDownload(Account& account, const zelvar::DiskFileBatchDownloadMsgReq& 
                    zelvar::DiskFileBatchDownloadMsgRsp& reply) {
   for (const auto& each : request.files()) {
     const Entry file = account.tree.file(account.user, each.file_id());
-    const Link link = account.links.content(file.sha, file.size, file.name);
     zelvar::DiskFileDownloadRspItem& item = *reply.add_files();
     item.set_file_id(file.key);
-    item.set_download_url(link.url);
-    item.set_cookie_name(link.cookieName);
-    item.set_cookie_value(link.cookieValue);
-    // Players ask without cookies.
-    if (file.kind == FileKind::film) {
-      item.set_video_url(account.links.open(file.sha, file.size, file.name));
-    }
+    fillAddresses(account, file, item);
   }
 }
 
 void checkPreview(Account& account, const zelvar::DiskFileDocDownloadAbsMsgReq& request,
                   zelvar::DiskFileDocDownloadAbsMsgRsp& reply) {
-  const Entry file = account.tree.file(account.user, request.file_id());
-  const Link link = account.links.content(file.sha, file.size, file.name);
-  reply.set_ip(account.links.address().host);
-  reply.set_dns(account.links.address().host);
-  reply.set_port(account.links.address().downloadPort);
-  reply.set_sha(file.sha);
-  reply.set_key(link.cookieValue);
-  reply.set_cookie(link.cookieName + "=" + link.cookieValue);
+  fillPreviewServer(account, account.tree.file(account.user, request.file_id()), reply);
 }
 
 // Links that a user gives to others.
@@ -114,6 +76,10 @@ std::vector<Entry> sharedEntries(Account& account, const std::string& key) {
 
 void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
            zelvar::ZelvarShareAddV2MsgRsp& reply) {
+  if (request.share_type() == kInvitation) {
+    if (request.dirs_size() != 1) throw Refusal{Code::badRequest};
+    return reply.set_share_link(inviteToAlbum(account, request.dirs(0).dirkey()));
+  }
   const std::string key = base::toHex(base::random().bytes(12));
   const auto add = [&](const Entry& entry) {
     run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user,

@@ -1,17 +1,15 @@
 #include "service/account/Tree.h"
 
 #include <algorithm>
-#include <limits>
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "service/account/ListVersion.h"
 #include "service/account/Sql.h"
 
 namespace service {
 namespace {
-
-constexpr int64_t kFromTheYoungest = std::numeric_limits<int64_t>::max();
 
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -98,21 +96,6 @@ int64_t categoryList(FileKind kind) {
   return -static_cast<int64_t>(kind);
 }
 
-struct Version {
-  int64_t change = 0;
-  int64_t place = 0;
-
-  static std::optional<Version> parse(std::string_view text) {
-    const std::vector<std::string_view> parts = base::split(text, ':');
-    if (parts.size() != 2) return std::nullopt;
-    const auto change = base::toNumber<int64_t>(parts[0]);
-    const auto place = base::toNumber<int64_t>(parts[1]);
-    if (!change || !place) return std::nullopt;
-    return Version{*change, *place};
-  }
-  std::string text() const { return std::to_string(change) + ":" + std::to_string(place); }
-};
-
 }  // namespace
 
 void checkName(const std::string& name) {
@@ -147,6 +130,12 @@ bool Tree::addUser(uint64_t user) {
   return true;
 }
 
+void Tree::removeUser(uint64_t user) {
+  for (const std::string table : {"entry", "gone", "tree"}) {
+    run(database_, "DELETE FROM " + table + " WHERE user = ?", user);
+  }
+}
+
 Entry Tree::root(uint64_t user) {
   const auto root = selectOne(database_, "e.id = (SELECT root FROM tree WHERE user = ?)", user);
   if (!root) throw Refusal{Code::badRequest};
@@ -164,6 +153,11 @@ int64_t Tree::addedSince(uint64_t user, int64_t time) {
 
 std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
   return selectOne(database_, "e.key = ? AND e.user = ?", Bytes{key}, user);
+}
+
+uint64_t Tree::ownerOf(std::string_view key) {
+  return static_cast<uint64_t>(
+      number(database_, "SELECT user FROM entry WHERE key = ?", Bytes{key}));
 }
 
 Entry Tree::folder(uint64_t user, std::string_view key) {
@@ -191,6 +185,10 @@ std::vector<Entry> Tree::files(uint64_t user, FileKind kind) {
                 static_cast<int>(kind));
 }
 
+std::vector<Entry> Tree::filesAndBinned(uint64_t user, FileKind kind) {
+  return select(database_, "e.user = ? AND e.kind = ?", user, static_cast<int>(kind));
+}
+
 // Lists that clients keep.
 
 Page Tree::listFolder(const Entry& folder, bool first, std::string_view version, int limit) {
@@ -209,8 +207,8 @@ Page Tree::listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool fir
 }
 
 Page Tree::page(const std::vector<List>& lists, bool first, std::string_view version, int limit) {
-  const Version from =
-      Version::parse(version).value_or(Version{lastChange(lists.front().user), kFromTheYoungest});
+  const ListVersion from =
+      ListVersion::parse(version).value_or(ListVersion{.change = lastChange(lists.front().user)});
   const auto most = static_cast<size_t>(std::clamp(limit, 1, 1000));
   return first ? olderEntries(lists, from.change, from.place, most)
                : changes(lists, from.change, from.place, most);
@@ -230,7 +228,7 @@ Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t 
   std::ranges::sort(page.entries, std::greater(), &Entry::change);
   page.finished = page.entries.size() <= limit;
   if (!page.finished) page.entries.resize(limit);
-  page.version = Version{change, page.finished ? 0 : page.entries.back().change}.text();
+  page.version = ListVersion{change, page.finished ? 0 : page.entries.back().change}.text();
   return page;
 }
 
@@ -271,7 +269,7 @@ Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place
       page.gone.push_back(std::move(each.gone));
     }
   }
-  page.version = Version{reached, place}.text();
+  page.version = ListVersion{reached, place}.text();
   return page;
 }
 

@@ -68,6 +68,8 @@ class Tree {
   /// False when there is such a user already.
   bool addUser(uint64_t user);
   bool hasUser(uint64_t user);
+  /// With all folders and files.
+  void removeUser(uint64_t user);
   Entry root(uint64_t user);
   int64_t usedSpace(uint64_t user);
   /// Bytes of the files made since the time.
@@ -77,10 +79,13 @@ class Tree {
   Entry folder(uint64_t user, std::string_view key);
   Entry file(uint64_t user, std::string_view id);
   std::optional<Entry> find(uint64_t user, std::string_view key);
+  /// In whose tree the folder or file lies; 0 for an unknown key.
+  uint64_t ownerOf(std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);
   std::vector<Entry> children(const Entry& folder);
   /// All files of a category, the last changed first.
   std::vector<Entry> files(uint64_t user, FileKind kind);
+  std::vector<Entry> filesAndBinned(uint64_t user, FileKind kind);
   /// Whether the entry is the one with the id, or lies anywhere below it.
   bool isInside(const Entry& entry, int64_t id);
 

@@ -21,7 +21,8 @@ constexpr const char* kTables = R"(
 
 }  // namespace
 
-Uploads::Uploads(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
+Uploads::Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived arrived)
+    : database_(database), tree_(tree), albums_(albums), arrived_(std::move(arrived)) {
   database_.execute(kTables);
 }
 
@@ -38,20 +39,23 @@ std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
   }
 }
 
-Uploads::Expected Uploads::expect(const Entry& folder, const Entry& file) {
+Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
+  file.name = tree_.freeName(folder, file.name);
+  const Entry added = tree_.addFile(folder, std::move(file));
+  arrived_(sender, added);
+  return added;
+}
+
+Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
   if (const auto found = sameFile(folder, file)) return {found->key, {}};
-  Entry added = file;
-  if (hasContent(file.sha, file.size)) {
-    added.name = tree_.freeName(folder, file.name);
-    return {tree_.addFile(folder, std::move(added)).key, {}};
-  }
+  if (hasContent(file.sha, file.size)) return {add(sender, folder, file).key, {}};
   const int64_t now = base::clock().wallMs();
   // Asked for again, it counts as new: it must not be forgotten while its blocks arrive.
   SQLite::Statement& asked =
       query(database_,
             "UPDATE upload SET asked = ? WHERE folder = ? AND name = ? AND sha = ? AND done = 0 "
-            "RETURNING id, key",
-            now, Bytes{folder.key}, file.name, Bytes{file.sha});
+            "AND user = ? RETURNING id, key",
+            now, Bytes{folder.key}, file.name, Bytes{file.sha}, sender);
   if (asked.executeStep()) {
     Expected before{asked.getColumn(0).getString(), asked.getColumn(1).getString()};
     asked.reset();
@@ -60,7 +64,7 @@ Uploads::Expected Uploads::expect(const Entry& folder, const Entry& file) {
   run(database_, "DELETE FROM upload WHERE asked < ?", now - kForgottenAfterMs);
   Expected expected{base::random().uuid(), base::random().bytes(20)};
   run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0)",
-      Bytes{expected.checkKey}, folder.user, Bytes{folder.key}, Bytes{expected.fileId}, file.name,
+      Bytes{expected.checkKey}, sender, Bytes{folder.key}, Bytes{expected.fileId}, file.name,
       Bytes{file.sha}, Bytes{file.md5}, file.size, Bytes{file.media}, now);
   return expected;
 }
@@ -96,11 +100,11 @@ bool Uploads::finish(const std::string& checkKey) {
   if (done) return true;
   run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
   addContent(file.sha, file.size);
-  // The folder may have been thrown away meanwhile; the file must not get lost with it.
-  const auto asked = tree_.find(user, folderKey);
-  const Entry folder = asked && !asked->bin ? *asked : tree_.root(user);
-  file.name = tree_.freeName(folder, file.name);
-  tree_.addFile(folder, std::move(file));
+  // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
+  // must not get lost with it.
+  std::optional<Entry> asked = tree_.find(user, folderKey);
+  if (!asked) asked = albums_.findFolder(user, folderKey);
+  add(user, asked && !asked->bin ? *asked : tree_.root(user), std::move(file));
   return true;
 }
 

@@ -1,9 +1,11 @@
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 
 #include "base/Database.h"
+#include "service/account/Albums.h"
 #include "service/account/Cloud.h"
 #include "service/account/Tree.h"
 
@@ -13,7 +15,10 @@ namespace service {
 /// the service. Belongs to the thread that has the database.
 class Uploads {
  public:
-  Uploads(base::Database& database, Tree& tree);
+  /// Hears of each file when it appears in its folder.
+  using Arrived = std::function<void(uint64_t sender, const Entry& file)>;
+
+  Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived arrived);
 
   struct Expected {
     /// The file's id, now or once its content is there.
@@ -23,7 +28,7 @@ class Uploads {
   };
   /// The file gets a number behind its name when another one has the name already. Asking again for
   /// the same file finds the one there is, so that a client that lost an answer doubles nothing.
-  Expected expect(const Entry& folder, const Entry& file);
+  Expected expect(uint64_t sender, const Entry& folder, const Entry& file);
 
   std::optional<Upload> find(const std::string& checkKey) const;
   bool finish(const std::string& checkKey);
@@ -31,10 +36,13 @@ class Uploads {
 
  private:
   std::optional<Entry> sameFile(const Entry& folder, const Entry& file);
+  Entry add(uint64_t sender, const Entry& folder, Entry file);
   bool hasContent(std::string_view sha, int64_t size);
 
   base::Database& database_;
   Tree& tree_;
+  Albums& albums_;
+  const Arrived arrived_;
 };
 
 }  // namespace service

@@ -27,4 +27,10 @@ int64_t numberValue(const Account& account, const std::string& name) {
   return base::toNumber<int64_t>(value(account, name).value_or("")).value_or(0);
 }
 
+std::string nicknameOf(const Account& account, uint64_t user) {
+  Account other = account;
+  other.user = user;
+  return value(other, "nickname").value_or("");
+}
+
 }  // namespace service

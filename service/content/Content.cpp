@@ -52,6 +52,12 @@ void Content::addReport(std::string json) {
   if (reports_.size() < kMostReports) reports_.push_back(std::move(json));
 }
 
+base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {
+  const auto store = [&] { return store_->add(base::sha1(request.body), request.body); };
+  if (!rights_.addNotePicture(request.query("pid"), request.body, store)) return {403, {}, ""};
+  return {200, {{"Content-Type", "application/json"}}, R"({"retcode": 0})"};
+}
+
 std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& request,
                                                   base::Connection& connection) {
   using Kind = ContentFault::Kind;
@@ -66,6 +72,8 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
     if (fault && fault->kind == Kind::dropAfter) return std::nullopt;
     return reply;
   }
+  if (request.method == "POST" && request.path() == "/pic_uploader.fcg")
+    return takeNotePicture(request);
   if (request.method == "POST" && request.path() == "/zelvar") {
     addReport(request.body);
     return base::HttpResponse{};

@@ -27,11 +27,16 @@ struct ContentRights {
   std::function<bool(const std::string& checkKey)> finishUpload;
   std::function<std::optional<Download>(const std::string& target, const std::string& cookie)>
       download;
+  /// Calls `store` when the picture of a note is expected; true when both agree.
+  std::function<bool(const std::string& id, std::string_view bytes,
+                     const std::function<bool()>& store)>
+      addNotePicture;
 
   static ContentRights of(Cloud& cloud) {
     return {[&](const auto& key) { return cloud.upload(key); },
             [&](const auto& key) { return cloud.finishUpload(key); },
-            [&](const auto& target, const auto& cookie) { return cloud.download(target, cookie); }};
+            [&](const auto& target, const auto& cookie) { return cloud.download(target, cookie); },
+            std::bind_front(&Cloud::addNotePicture, &cloud)};
   }
 };
 
@@ -64,6 +69,8 @@ class Content {
   DownloadEndpoint& downloads() { return *downloads_; }
 
  private:
+  base::HttpResponse takeNotePicture(const base::HttpRequest& request);
+
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
   const std::unique_ptr<ContentFaults> faults_;

@@ -108,6 +108,7 @@ void HomeCloud::describe(uint16_t port) {
   deployment_.setText("portal.url", here + kPortalPath);
   deployment_.setText("portal.marker", kPortalMarker);
   deployment_.setText("log.server", address + ":" + std::to_string(port));
+  deployment_.setText("notes.picture_host", address + ":" + std::to_string(port));
   deployment_.setText("upload.host", address);
   deployment_.setNumber("upload.port", port);
   deployment_.setText("statistics.host", address);

@@ -1,0 +1,49 @@
+#include "service/account/AlbumChanges.h"
+
+#include "base/Text.h"
+#include "sdk/cloud/protocol/item.pb.h"
+#include "service/account/Values.h"
+
+namespace service {
+
+std::string inviteToAlbum(Account& account, const std::string& dirkey) {
+  const Album album = account.albums.folder(account.user, dirkey).album;
+  account.albums.invite(album, account.user);
+  const std::string key = base::toHex(account.tree.root(album.id).key);
+  return "zelvar://group_join?group_owner_uin=" + std::to_string(album.owner) +
+         "&invite_nickname=" + base::percentEncode(nicknameOf(account, account.user)) +
+         "&dir_key=" + key + "&dir_name=" + base::percentEncode(album.name) + "&group_key=" + key;
+}
+
+Entry makeAlbumFolder(Account& account, const Album& album, const Entry& parent,
+                      const std::string& name) {
+  const Entry folder = account.tree.makeFolder(parent, name);
+  zelvar::DirExtInfo details;
+  details.set_owner_uin(account.user);
+  account.tree.setMedia(folder, details.SerializeAsString());
+  account.albums.report(album, account.user, "新建了文件夹");
+  return account.tree.folder(album.id, folder.key);
+}
+
+void renameInAlbum(Account& account, const AlbumEntry& found, const std::string& name) {
+  Album album = found.album;
+  if (found.entry.parent == 0) {
+    album.name = name;
+    account.albums.describe(album);
+  } else {
+    account.tree.rename(found.entry, name);
+  }
+  account.albums.report(album, account.user, "重命名了" + name);
+}
+
+void deleteInAlbum(Account& account, const Album& album, const std::vector<Entry>& entries) {
+  if (entries.empty()) return;
+  for (const Entry& entry : entries) {
+    account.tree.throwAway(entry);
+    account.tree.erase(entry);
+  }
+  account.albumFeed.sweep(album);
+  account.albums.report(album, account.user, "删除了" + std::to_string(entries.size()) + "项");
+}
+
+}  // namespace service

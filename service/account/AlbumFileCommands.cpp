@@ -1,0 +1,211 @@
+// The folders and files in shared albums.
+
+#include <set>
+
+#include "base/RandomSource.h"
+#include "sdk/cloud/protocol/albumfile.pb.h"
+#include "service/account/AlbumChanges.h"
+#include "service/account/AlbumItems.h"
+#include "service/account/Items.h"
+#include "service/account/Transfers.h"
+
+namespace service {
+namespace {
+
+constexpr int kEntriesInPage = 500;
+constexpr int kDirItem = 1;
+
+/// What a file's details say of its place in a disk or an album does not travel with it.
+zelvar::FileExtInfo withoutPlace(zelvar::FileExtInfo media) {
+  media.clear_pic_group_id();
+  media.clear_feed_id();
+  media.clear_uploader_uin();
+  media.clear_uploader_name();
+  media.clear_comment_count();
+  media.clear_like_count();
+  return media;
+}
+
+std::string postedMedia(const zelvar::FileExtInfo& from, uint64_t author, const std::string& post) {
+  zelvar::FileExtInfo media = withoutPlace(from);
+  media.set_uploader_uin(author);
+  media.set_feed_id(post);
+  return media.SerializeAsString();
+}
+
+void list(Account& account, const zelvar::ShareDirFileListMsgReq& request,
+          zelvar::ShareDirFileListMsgRsp& reply) {
+  const AlbumEntry folder = account.albums.folder(account.user, request.dirkey());
+  const Page page = account.tree.listFolder(folder.entry, request.load_type() == 1,
+                                            request.local_version(), kEntriesInPage);
+  for (const Entry& entry : page.entries) {
+    if (entry.isFolder) {
+      fillEntry(account, folder.album, entry, *reply.add_dirs());
+    } else {
+      fillEntry(account, folder.album, entry, *reply.add_files());
+    }
+  }
+  fillEndOfPage(page, folder.entry, reply);
+  account.albums.markSeen(folder.album, account.user);
+}
+
+void show(Account& account, const zelvar::ShareDirFileMsgReq& request,
+          zelvar::ShareDirFileMsgRsp& reply) {
+  const auto [album, file] = account.albums.file(account.user, request.file_id());
+  fillEntry(account, album, file, *reply.mutable_file());
+  fillReactions(account, file.key, reply);
+}
+
+void details(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
+             zelvar::ShareDirFileDetailMsgRsp& reply) {
+  for (const auto& each : request.files()) {
+    fill(account.albums.file(account.user, each.file_id()).entry, *reply.add_details());
+  }
+}
+
+// Transfers.
+
+void upload(Account& account, const zelvar::ShareDirFileUploadMsgReq& request,
+            zelvar::ShareDirFileUploadMsgRsp& reply) {
+  const auto [album, folder] = account.albums.folder(account.user, request.parent_dirkey());
+  const zelvar::ShareDirBatch& batch = request.batch();
+  const std::string post = account.albumFeed.preparePost(
+      album, account.user, batch.batch_id().empty() ? base::random().uuid() : batch.batch_id(),
+      batch.description());
+  expectFile(account, folder, request, reply, {},
+             postedMedia(request.ext_info(), account.user, post));
+  const std::optional<Entry> file = account.tree.find(album.id, reply.file_id());
+  reply.set_file_name(file ? file->name : request.file_name());
+}
+
+void download(Account& account, const zelvar::ShareDirFileBatchDownloadMsgReq& request,
+              zelvar::ShareDirFileBatchDownloadMsgRsp& reply) {
+  for (const auto& each : request.files()) {
+    fillAddresses(account, account.albums.file(account.user, each.file_id()).entry,
+                  *reply.add_files());
+  }
+}
+
+void preview(Account& account, const zelvar::ShareDirFileAbsMsgReq& request,
+             zelvar::ShareDirFileAbsMsgRsp& reply) {
+  fillPreviewServer(account, account.albums.file(account.user, request.file_id()).entry, reply);
+}
+
+// Changes.
+
+/// The entries that a batch names, each once. Those that are gone are left out.
+template <class Request>
+std::vector<Entry> entriesOf(Account& account, const Entry& folder, const Request& request) {
+  std::vector<Entry> entries;
+  std::set<std::string> seen;
+  const auto add = [&](const std::string& key) {
+    const std::optional<Entry> entry = account.tree.find(folder.user, key);
+    if (entry && !entry->bin && seen.insert(key).second) entries.push_back(*entry);
+  };
+  for (const auto& each : request.dirs()) add(each.dirkey());
+  for (const auto& each : request.files()) add(each.file_id());
+  return entries;
+}
+
+/// The same for a move or a copy, which must not report success for what is gone.
+template <class Request>
+std::vector<Entry> allEntriesOf(Account& account, const Entry& folder, const Request& request) {
+  std::vector<Entry> entries = entriesOf(account, folder, request);
+  if (std::ssize(entries) != request.dirs_size() + request.files_size()) {
+    throw Refusal{Code::noFile};
+  }
+  return entries;
+}
+
+/// Refuses an entry that another member has moved since the client looked.
+void checkParent(const Entry& entry, const Entry& folder) {
+  if (entry.parent != folder.id) throw Refusal{entry.isFolder ? Code::noFolder : Code::noFile};
+}
+
+void remove(Account& account, const zelvar::ShareDirDirFileBatchDeleteMsgReq& request,
+            zelvar::ShareDirDirFileBatchDeleteMsgRsp&) {
+  const auto [album, folder] = account.albums.folder(account.user, request.parent_dirkey());
+  const std::vector<Entry> entries = entriesOf(account, folder, request);
+  for (const Entry& entry : entries) checkParent(entry, folder);
+  deleteInAlbum(account, album, entries);
+}
+
+void rename(Account& account, const zelvar::ShareDirFileModifyMsgReq& request,
+            zelvar::ShareDirFileModifyMsgRsp&) {
+  renameInAlbum(account,
+                request.item_type() == kDirItem
+                    ? account.albums.folder(account.user, request.dirkey())
+                    : account.albums.file(account.user, request.file_id()),
+                request.new_name());
+}
+
+void move(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq& request,
+          zelvar::ShareDirDirFileBatchMoveMsgRsp&) {
+  const auto [album, from] = account.albums.folder(account.user, request.src_dirkey());
+  const Entry to = account.tree.folder(album.id, request.dst_dirkey());
+  for (const Entry& entry : allEntriesOf(account, from, request)) {
+    if (entry.parent == to.id) continue;  // moved before: that response was lost
+    checkParent(entry, from);
+    account.tree.move(entry, to, entry.name);
+  }
+  account.albums.noteChange(album);
+}
+
+/// Copies with everything below; a taken name gets a number.
+template <class MakeFolder, class AddFile>
+void copy(Account& account, const std::vector<Entry>& entries, const Entry& to,
+          const MakeFolder& makeFolder, const AddFile& addFile) {
+  for (const Entry& entry : entries) {
+    const std::string name = account.tree.freeName(to, entry.name);
+    if (entry.isFolder) {
+      copy(account, account.tree.children(entry), makeFolder(to, name), makeFolder, addFile);
+      continue;
+    }
+    checkSpace(account, to, entry.size);
+    addFile(to, Entry{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5},
+            mediaOf(entry));
+  }
+}
+
+void copyIn(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,
+            zelvar::ShareDirDirFileCopyFromZelvarMsgRsp&) {
+  const AlbumEntry to = account.albums.folder(account.user, request.dst_dirkey());
+  const std::string post =
+      account.albumFeed.preparePost(to.album, account.user, base::random().uuid(), "");
+  copy(
+      account, allEntriesOf(account, account.tree.root(account.user), request), to.entry,
+      [&](const Entry& parent, const std::string& name) {
+        return makeAlbumFolder(account, to.album, parent, name);
+      },
+      [&](const Entry& parent, Entry file, const zelvar::FileExtInfo& media) {
+        file.media = postedMedia(media, account.user, post);
+        account.albumFeed.addFile(to.album, account.user, post,
+                                  account.tree.addFile(parent, std::move(file)));
+      });
+}
+
+void copyOut(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& request,
+             zelvar::ShareDirDirFileCopyToZelvarMsgRsp&) {
+  const Entry from = account.albums.folder(account.user, request.src_dirkey()).entry;
+  copy(
+      account, allEntriesOf(account, from, request),
+      account.tree.folder(account.user, request.dst_dirkey()),
+      [&](const Entry& parent, const std::string& name) {
+        return account.tree.makeFolder(parent, name);
+      },
+      [&](const Entry& parent, Entry file, const zelvar::FileExtInfo& media) {
+        file.media = withoutPlace(media).SerializeAsString();
+        account.tree.addFile(parent, std::move(file));
+      });
+}
+
+}  // namespace
+
+std::vector<Command> albumFileCommands() {
+  return {command(245220, &upload),  command(245221, &remove),   command(245222, &list),
+          command(245223, &show),    command(245227, &download), command(245228, &rename),
+          command(245229, &move),    command(245230, &copyIn),   command(245231, &copyOut),
+          command(245232, &preview), command(245236, &details)};
+}
+
+}  // namespace service

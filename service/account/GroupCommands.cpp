@@ -1,0 +1,136 @@
+#include <algorithm>
+#include <map>
+
+#include "base/Clock.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
+#include "service/account/Account.h"
+#include "service/account/Items.h"
+#include "service/account/Sql.h"
+#include "service/account/Values.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kDefaultName = "未分组";
+
+/// The default group is made when it is first needed.
+void prepareGroups(Account& account) {
+  run(account.database, "INSERT OR IGNORE INTO picture_group VALUES (?1, ?2, ?3, ?4, ?4, '')",
+      account.user, kDefaultGroup, std::string(kDefaultName),
+      account.tree.root(account.user).created);
+}
+
+/// Refuses a group that the user does not have.
+void touch(Account& account, int64_t group) {
+  prepareGroups(account);
+  if (run(account.database, "UPDATE picture_group SET modified = ? WHERE user = ? AND id = ?",
+          base::clock().wallMs(), account.user, group) == 0) {
+    throw Refusal{Code::noFolder};
+  }
+}
+
+void checkFreeName(Account& account, const std::string& name, int64_t group) {
+  checkName(name);
+  if (number(account.database,
+             "SELECT 1 FROM picture_group WHERE user = ? AND name = ? AND id <> ?", account.user,
+             name, group) != 0) {
+    throw Refusal{Code::nameTaken};
+  }
+}
+
+void setGroup(Account& account, const Entry& picture, int32_t group) {
+  zelvar::FileExtInfo media = mediaOf(picture);
+  media.set_pic_group_id(group);
+  account.tree.setMedia(picture, media.SerializeAsString());
+}
+
+void list(Account& account, const zelvar::LibGetPicGroupMsgReq&,
+          zelvar::LibGetPicGroupMsgRsp& reply) {
+  prepareGroups(account);
+  std::map<int32_t, std::vector<Entry>> pictures;
+  for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
+    pictures[groupOf(mediaOf(picture))].push_back(std::move(picture));
+  }
+  const auto addGroup = [&](Row row) {
+    zelvar::LibPicGroupItem& group = *reply.add_groups();
+    group.set_group_id(static_cast<int32_t>(row.number()));
+    group.set_group_name(row.text());
+    group.set_create_time(row.number());
+    group.set_modify_time(row.number());
+    const std::vector<Entry>& inside = pictures[group.group_id()];
+    group.set_photo_count(static_cast<int32_t>(inside.size()));
+    if (inside.empty()) return;
+    const auto chosen = std::ranges::find(inside, row.text(), &Entry::key);
+    fill(account, chosen == inside.end() ? inside.front() : *chosen, *group.mutable_cover_file());
+  };
+  eachRow(query(account.database,
+                "SELECT id, name, created, modified, cover FROM picture_group WHERE user = ? "
+                "ORDER BY id",
+                account.user),
+          addGroup);
+}
+
+void create(Account& account, const zelvar::LibCreatePicGroupMsgReq& request,
+            zelvar::LibCreatePicGroupMsgRsp& reply) {
+  prepareGroups(account);
+  checkFreeName(account, request.group_name(), 0);
+  // An id is never used twice: caches may still file pictures under it.
+  const int64_t id = std::max<int64_t>(numberValue(account, "groups.last"), kDefaultGroup) + 1;
+  setValue(account, "groups.last", std::to_string(id));
+  run(account.database, "INSERT INTO picture_group VALUES (?1, ?2, ?3, ?4, ?4, '')", account.user,
+      id, request.group_name(), base::clock().wallMs());
+  reply.set_group_id(static_cast<int32_t>(id));
+  reply.set_group_name(request.group_name());
+}
+
+void rename(Account& account, const zelvar::LibModPicGroupMsgReq& request,
+            zelvar::LibModPicGroupMsgRsp&) {
+  if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
+  touch(account, request.group_id());
+  checkFreeName(account, request.new_group_name(), request.group_id());
+  run(account.database, "UPDATE picture_group SET name = ? WHERE user = ? AND id = ?",
+      request.new_group_name(), account.user, request.group_id());
+}
+
+void setCover(Account& account, const zelvar::LibSetCoverMsgReq& request,
+              zelvar::LibSetCoverMsgRsp&) {
+  touch(account, request.group_id());
+  const Entry picture = account.tree.file(account.user, request.file_id());
+  if (groupOf(mediaOf(picture)) != request.group_id()) throw Refusal{Code::noFile};
+  run(account.database, "UPDATE picture_group SET cover = ? WHERE user = ? AND id = ?", picture.key,
+      account.user, request.group_id());
+}
+
+void move(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& request,
+          zelvar::DiskPicGroupIDMoveMsgRsp& reply) {
+  touch(account, static_cast<int64_t>(request.dst_group_id()));
+  for (const auto& each : request.files()) {
+    const std::optional<Entry> picture = account.tree.find(account.user, each.file_id());
+    const bool exists = picture && !picture->bin && picture->kind == FileKind::picture;
+    if (exists) setGroup(account, *picture, static_cast<int32_t>(request.dst_group_id()));
+    zelvar::DiskModFileInfoRsp& result = *reply.add_files();
+    result.set_file_id(each.file_id());
+    result.set_ret_code(exists ? 0 : static_cast<int>(Code::noFile));
+  }
+}
+
+void remove(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
+            zelvar::DiskPicGroupDeleteRsp&) {
+  if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
+  for (const Entry& picture : account.tree.filesAndBinned(account.user, FileKind::picture)) {
+    if (groupOf(mediaOf(picture)) != request.group_id()) continue;
+    if (!picture.bin) throw Refusal{Code::groupNotEmpty};
+    setGroup(account, picture, kDefaultGroup);  // it may be restored
+  }
+  run(account.database, "DELETE FROM picture_group WHERE user = ? AND id = ?", account.user,
+      request.group_id());
+}
+
+}  // namespace
+
+std::vector<Command> groupCommands() {
+  return {command(2624, &move),    command(2802, &remove),  command(26121, &list),
+          command(26122, &create), command(26123, &rename), command(26127, &setCover)};
+}
+
+}  // namespace service

@@ -1,0 +1,67 @@
+#include "service/account/Notes.h"
+
+#include "base/Digest.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "service/account/Sql.h"
+
+namespace service {
+
+zelvar::NoteItem findNote(Account& account, const std::string& id) {
+  std::optional<zelvar::NoteItem> note;
+  eachRow(
+      query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
+            account.user, id),
+      [&](Row row) { note.emplace().ParseFromString(row.text()); });
+  if (!note) throw Refusal{Code::noNote};
+  return std::move(*note);
+}
+
+void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
+  picture.clear_pic_id();
+  picture.set_fast_flag(0);
+  eachRow(query(account.database,
+                "SELECT id, sha IS NOT NULL FROM note_picture WHERE user = ? AND md5 = ? AND "
+                "length(md5) > 0",
+                account.user, Bytes{picture.pic_md5()}),
+          [&](Row row) {
+            picture.set_pic_id(row.text());
+            picture.set_fast_flag(static_cast<int32_t>(row.number()));
+          });
+  if (!picture.has_pic_id()) {
+    picture.set_pic_id(base::toHex(base::random().bytes(16)));
+    run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
+        picture.pic_id(), account.user, Bytes{picture.pic_md5()});
+  }
+  picture.set_pic_url(account.links.notePicture(picture.pic_id()));
+}
+
+bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
+                       const std::function<bool()>& store) {
+  const std::string sha = base::sha1(bytes);
+  const bool isExpected =
+      number(account.database,
+             "SELECT 1 FROM note_picture WHERE id = ? AND md5 IN (x'', ?) AND ifnull(sha = ?, 1)",
+             id, Bytes{base::md5(bytes)}, Bytes{sha}) != 0;
+  if (!isExpected || !store()) return false;
+  run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?", Bytes{sha},
+      bytes.size(), id);
+  return true;
+}
+
+std::optional<Download> notePictureAt(Account& account, std::string_view path) {
+  const std::vector<std::string_view> parts = base::split(path, '/');
+  if (parts.size() != 4) return std::nullopt;
+  std::optional<Download> picture;
+  eachRow(
+      query(account.database, "SELECT sha, size FROM note_picture WHERE id = ? AND sha IS NOT NULL",
+            std::string(parts[2])),
+      [&](Row row) {
+        picture = {.sha = row.text(),
+                   .size = row.number(),
+                   .thumbnailSize = base::toNumber<int>(parts[3]).value_or(0)};
+      });
+  return picture;
+}
+
+}  // namespace service

@@ -1,0 +1,27 @@
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/Account.h"
+
+namespace service {
+
+/// Notes and their pictures, for whoever has an Account.
+
+/// Refuses what is missing or deleted.
+zelvar::NoteItem findNote(Account& account, const std::string& id);
+
+/// A picture is announced first. Its id cannot be guessed and is the right to bring and to fetch
+/// it.
+void expectNotePicture(Account& account, zelvar::PicMsg& picture);
+/// False unless these are the announced bytes and `store` has kept them.
+bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
+                       const std::function<bool()>& store);
+/// For a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".
+std::optional<Download> notePictureAt(Account& account, std::string_view path);
+
+}  // namespace service

@@ -1,0 +1,132 @@
+#include "service/account/RecentFeed.h"
+
+#include "base/Clock.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kJoinedWithinMs = 10 * 60 * 1000;
+constexpr int kMostRecords = 500;
+
+constexpr const char* kTables = R"(
+  CREATE TABLE IF NOT EXISTS feed_clock (user INTEGER PRIMARY KEY, change INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS feed (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, activity INTEGER NOT NULL,
+    subject INTEGER NOT NULL, change INTEGER NOT NULL, created INTEGER NOT NULL,
+    modified INTEGER NOT NULL);
+  CREATE INDEX IF NOT EXISTS feed_user ON feed (user);
+  CREATE TABLE IF NOT EXISTS feed_item (
+    id INTEGER PRIMARY KEY AUTOINCREMENT, feed INTEGER NOT NULL, user INTEGER NOT NULL,
+    kind INTEGER NOT NULL, key BLOB NOT NULL, UNIQUE (feed, key));
+  CREATE INDEX IF NOT EXISTS feed_item_order ON feed_item (feed);
+  CREATE TRIGGER IF NOT EXISTS feed_removed AFTER DELETE ON feed
+    BEGIN DELETE FROM feed_item WHERE feed = old.id; END;
+  -- The items that still exist; kind 2 is a note.
+  CREATE VIEW IF NOT EXISTS feed_shown AS SELECT * FROM feed_item i WHERE CASE kind
+    WHEN 2 THEN EXISTS (
+      SELECT 1 FROM note WHERE user = i.user AND id = CAST(i.key AS TEXT) AND deleted = 0)
+    ELSE EXISTS (SELECT 1 FROM entry WHERE key = i.key AND bin = 0) END;
+)";
+
+}  // namespace
+
+RecentFeed::RecentFeed(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
+  database_.execute(kTables);
+}
+
+void RecentFeed::add(Activity activity, const Entry& entry) {
+  const int64_t subject = activity == Activity::uploaded ? entry.parent : 0;
+  add(entry.user, activity, subject, {entry.isFolder ? Kind::folder : Kind::file, entry.key});
+}
+
+void RecentFeed::addNote(uint64_t user, Activity activity, const std::string& noteId) {
+  add(user, activity, 0, {Kind::note, noteId});
+}
+
+void RecentFeed::add(uint64_t user, Activity activity, int64_t subject, const Item& item) {
+  noteChange(user);
+  const int64_t change = lastChange(user);
+  const int64_t now = base::clock().wallMs();
+  int64_t id =
+      number(database_,
+             "UPDATE feed SET change = ?, modified = ? WHERE activity = ? AND subject = ? "
+             "AND modified > ? AND id = (SELECT max(id) FROM feed WHERE user = ?) "
+             "RETURNING id",
+             change, now, static_cast<int>(activity), subject, now - kJoinedWithinMs, user);
+  if (id == 0) {
+    id = number(database_, "INSERT INTO feed VALUES (NULL, ?, ?, ?, ?, ?, ?) RETURNING id", user,
+                static_cast<int>(activity), subject, change, now, now);
+    run(database_,
+        "DELETE FROM feed WHERE user = ?1 AND id <= (SELECT id FROM feed WHERE user = ?1 "
+        "ORDER BY id DESC LIMIT 1 OFFSET ?2)",
+        user, kMostRecords);
+  }
+  run(database_, "INSERT OR REPLACE INTO feed_item VALUES (NULL, ?, ?, ?, ?)", id, user,
+      static_cast<int>(item.kind), Bytes{item.key});
+}
+
+void RecentFeed::remove(uint64_t user, int64_t id) {
+  run(database_, "DELETE FROM feed WHERE user = ? AND id = ?", user, id);
+  noteChange(user);
+}
+
+void RecentFeed::removeItem(uint64_t user, int64_t id, const std::string& key) {
+  run(database_, "DELETE FROM feed_item WHERE user = ? AND feed = ? AND key = ?", user, id,
+      Bytes{key});
+  noteChange(user);
+}
+
+int64_t RecentFeed::lastChange(uint64_t user) {
+  return tree_.lastChange(user) +
+         number(database_, "SELECT change FROM feed_clock WHERE user = ?", user) +
+         number(database_, "SELECT ifnull(max(change), 0) FROM note WHERE user = ?", user);
+}
+
+bool RecentFeed::hasNewsSince(uint64_t user, int64_t change) {
+  return number(database_, "SELECT 1 FROM feed WHERE user = ? AND change > ?", user, change) != 0;
+}
+
+std::vector<RecentFeed::Record> RecentFeed::records(uint64_t user, ListVersion& version,
+                                                    size_t pageSize) {
+  SQLite::Statement& ids =
+      query(database_,
+            "SELECT id FROM feed f WHERE user = ? AND id < ? AND "
+            "EXISTS (SELECT 1 FROM feed_shown WHERE feed = f.id) ORDER BY id DESC LIMIT ?",
+            user, version.place, pageSize + 1);
+  std::vector<Record> page;
+  for (const int64_t id : version.advance(ids, pageSize)) {
+    eachRow(query(database_, "SELECT activity, created, modified FROM feed WHERE id = ?", id),
+            [&](Row row) {
+              page.push_back({id, static_cast<Activity>(row.number()), row.number(), row.number()});
+            });
+  }
+  return page;
+}
+
+std::vector<RecentFeed::Item> RecentFeed::items(uint64_t user, int64_t id, ListVersion& version,
+                                                size_t pageSize) {
+  SQLite::Statement& ids = query(
+      database_,
+      "SELECT id FROM feed_shown WHERE feed = ? AND user = ? AND id < ? ORDER BY id DESC LIMIT ?",
+      id, user, version.place, pageSize + 1);
+  std::vector<Item> page;
+  for (const int64_t item : version.advance(ids, pageSize)) {
+    eachRow(query(database_, "SELECT kind, key FROM feed_item WHERE id = ?", item), [&](Row row) {
+      page.push_back({static_cast<Kind>(row.number()), row.text()});
+    });
+  }
+  return page;
+}
+
+int64_t RecentFeed::count(int64_t id, Kind kind) {
+  return number(database_, "SELECT count(*) FROM feed_shown WHERE feed = ? AND kind = ?", id,
+                static_cast<int>(kind));
+}
+
+void RecentFeed::noteChange(uint64_t user) {
+  run(database_,
+      "INSERT INTO feed_clock VALUES (?, 1) ON CONFLICT DO UPDATE SET change = change + 1", user);
+}
+
+}  // namespace service

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 
+#include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/facade/AuthexCallbackProtocol_v2.h"
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/store/AuthexLogProtocol_v2.h"
@@ -191,6 +192,3 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
   const std::shared_ptr<AuthexPlatformInfo> platform_;
   std::shared_ptr<AuthexSdk> core_;  // on the login queue
 };
-
-/// Posted on main when the SDK has something to tell the user: "title", "message" and "button".
-inline const QString kAuthexShowAlert = QStringLiteral("AuthexShowAlert");

@@ -1,0 +1,70 @@
+// The part of AuthexProtocol that asks the notice service about a failure.
+
+#include <arpa/inet.h>
+
+#include <algorithm>
+
+#include "sdk/login/engine/AuthexHttpRequest.h"
+#include "sdk/login/engine/AuthexProtocol.h"
+#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/AuthexPlatformInfo.h"
+
+namespace {
+
+constexpr uint32_t kUsualWaitSeconds = 3;
+/// The query blocks every login, and the server's value is untrusted.
+constexpr uint32_t kLongestWaitSeconds = 10;
+
+/// 0 for what is no IPv4 address.
+uint32_t addressOf(const QString& host) {
+  in_addr address{};
+  return inet_pton(AF_INET, host.toLatin1().constData(), &address) == 1 ? ntohl(address.s_addr) : 0;
+}
+
+}  // namespace
+
+int AuthexProtocol::canGetNoticeInfo() {
+  const auto terms = basicTlv<AuthexTlv_0x508>();
+  if (terms && !terms->canGetNoticeInfo()) {
+    authexInfo("Not get notice info");
+    return 0;
+  }
+  if (std::exchange(haveGetNoticeInfo, true)) return 0;
+  authexInfo("need to get notice info");
+  const uint32_t seconds = terms && terms->getOutTime() ? terms->getOutTime() : kUsualWaitSeconds;
+  return static_cast<int>(std::min(seconds, kLongestWaitSeconds));
+}
+
+NoticeRequest AuthexProtocol::noticeRequest(bool isTimeout, uint32_t errorCode) const {
+  const AuthexPlatformInfo& platform = *AuthexPlatformInfo::shared();
+  NoticeRequest request;
+  if (const auto terms = basicTlv<AuthexTlv_0x508>()) request[0x2] = terms->buf;
+
+  AuthexTlv_0x8 language;
+  language.dwLocaleID = static_cast<uint32_t>(platform.lang);
+  request[0x8] = language.getV();
+
+  const auto stored = basicTlv<AuthexTlv_0x100>();
+  AuthexTlv_0x100 wanted = stored ? *stored : AuthexTlv_0x100();
+  request[0x200] = Fields::write(addressOf(stInfo_.acHostIp), wanted.dwAppID, wanted.dwSubAppID,
+                                 platform.appVer(), uint64_t{pkgHeadUin()},
+                                 QString(platform.device.authexIosSdkVer), uint16_t{stInfo_.wCmd},
+                                 uint16_t{stInfo_.wSubCmd}, uint8_t{isTimeout}, errorCode);
+  return request;
+}
+
+bool AuthexProtocol::applyNotice(AuthexErrInfo& error, bool isTimeout, uint32_t errorCode) {
+  const int timeout = canGetNoticeInfo();
+  const QString url = timeout > 0 ? AuthexHttpRequest::getDomainName() : QString();
+  if (url.isNull()) return false;
+  authexTrace("begin get notice timeout=%d dwReplyCode=0x%x", timeout, cReplyCode_);
+  const auto answer =
+      AuthexHttpRequest::startHttpRequestSync(url, noticeRequest(isTimeout, errorCode), timeout);
+  authexInfo("http dict=rsp_code:%d time_used:%d msg:%@", answer.error.code, answer.time_used,
+             answer.notice.msg);
+  if (answer.notice.msg.isNull()) return false;
+  error.wErrorCode = AuthexProtocolResult::notice;
+  error.sErrorMsg = answer.notice.msg;
+  if (!answer.notice.title.isNull()) error.sErrorTitle = answer.notice.title;
+  return true;
+}

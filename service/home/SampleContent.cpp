@@ -1,12 +1,14 @@
 #include "service/home/SampleContent.h"
 
 #include <chrono>
+#include <map>
 
 #include "base/Log.h"
+#include "samples/Documents.h"
+#include "samples/Photo.h"
+#include "samples/Video.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
-#include "service/home/SampleFilm.h"
-#include "service/home/SampleMedia.h"
 
 namespace service {
 namespace {
@@ -57,7 +59,7 @@ void addDocuments(Filler& filler, const std::string& root) {
   const std::string documents = filler.folder(root, "文档");
   filler.file(documents, "欢迎使用.txt", "欢迎使用Zelvar。这里的文件都可以放心修改和删除。\n");
   filler.file(documents, "旅行计划.txt", "周五 出发\n周六 西湖\n周日 回家\n");
-  filler.file(documents, "Welcome.pdf", samplePdf("Welcome to Zelvar"));
+  filler.file(documents, "Welcome.pdf", samples::pdf("Welcome to Zelvar"));
   const std::string work = filler.folder(documents, "工作");
   for (int month = 1; month <= 12; ++month) {
     filler.file(work, std::to_string(month) + "月总结.txt",
@@ -65,56 +67,36 @@ void addDocuments(Filler& filler, const std::string& root) {
   }
 }
 
-/// Trips to a dozen places over three years.
 void addPictures(Filler& filler, const std::string& root) {
-  struct Trip {
-    const char* name;
-    int year;
-    int month;
-    double longitude;
-    double latitude;
-  };
-  static constexpr Trip trips[] = {
-      {"春节", 2024, 2, 116.397, 39.908},     {"西湖", 2024, 4, 120.144, 30.246},
-      {"香港周末", 2024, 9, 114.172, 22.293}, {"外滩", 2025, 1, 121.490, 31.240},
-      {"成都", 2025, 5, 104.055, 30.670},     {"巴黎", 2025, 7, 2.294, 48.858},
-      {"柏林", 2025, 7, 13.378, 52.516},      {"东京", 2026, 3, 139.797, 35.715},
-      {"悉尼", 2026, 8, 151.215, -33.857},    {"家里", 2026, 12, 116.275, 39.999},
-  };
   const std::string pictures = filler.folder(root, "照片");
-  int number = 1000;
-  for (const Trip& trip : trips) {
-    const std::string album = filler.folder(pictures, trip.name);
-    for (int each = 0; each < 30; ++each) {
-      const bool isUpright = each % 5 == 4;
-      const SampleSize size = isUpright ? SampleSize{900, 1200} : SampleSize{1200, 900};
-      zelvar::FileExtInfo media;
-      media.set_taken_time(momentIn(trip.year, trip.month, 1 + each / 8, 8 + each % 8));
-      media.set_longitude(trip.longitude + 0.002 * (each % 7));
-      media.set_latitude(trip.latitude + 0.002 * (each % 5));
-      media.set_width(static_cast<uint32_t>(size.width));
-      media.set_height(static_cast<uint32_t>(size.height));
-      ++number;
-      filler.file(album, "IMG_" + std::to_string(number) + ".JPG",
-                  samplePicture(static_cast<uint64_t>(number), size), media);
-    }
+  std::map<std::string, std::string> albums;
+  for (const samples::Photo& photo : samples::trips(30, 1001)) {
+    std::string& album = albums[photo.album];
+    if (album.empty()) album = filler.folder(pictures, photo.album);
+    zelvar::FileExtInfo media;
+    media.set_taken_time(photo.taken.toMSecsSinceEpoch());
+    media.set_longitude(photo.place->longitude);
+    media.set_latitude(photo.place->latitude);
+    media.set_width(static_cast<uint32_t>(photo.size.width()));
+    media.set_height(static_cast<uint32_t>(photo.size.height()));
+    filler.file(album, photo.fileName(), photo.jpeg(), media);
   }
 }
 
-void addSongsAndFilms(Filler& filler, const std::string& root) {
+void addSongsAndVideos(Filler& filler, const std::string& root) {
   const std::string music = filler.folder(root, "音乐");
   for (const char* const name : {"清晨", "雨后", "海风", "归途"}) {
     zelvar::FileExtInfo media;
     media.set_duration(15'000);
     media.mutable_music_info()->set_singer_name("Zelvar");
     media.mutable_music_info()->set_album_name("四季");
-    filler.file(music, std::string(name) + ".wav", sampleSong(static_cast<uint8_t>(name[1]), 15),
+    filler.file(music, std::string(name) + ".wav", samples::song(static_cast<uint8_t>(name[1]), 15),
                 media);
   }
   zelvar::FileExtInfo media;
   media.set_duration(12'000);
   media.set_taken_time(momentIn(2026, 8, 3, 6));
-  filler.file(filler.folder(root, "视频"), "海上日出.mp4", sampleFilm(12), media);
+  filler.file(filler.folder(root, "视频"), "海上日出.mp4", samples::video(12), media);
 }
 
 void addNotes(HomeCloud& home) {
@@ -142,15 +124,15 @@ void addNotes(HomeCloud& home) {
 
 }  // namespace
 
-void addSampleContent(HomeCloud& home, Samples samples) {
+void addSampleContent(HomeCloud& home, Samples wanted) {
   home.cloud().addUser(kUser, "小泽");
   home.remember("home.user", std::to_string(kUser));
-  if (samples == Samples::none || home.deployment().has(kDone)) return;
+  if (wanted == Samples::none || home.deployment().has(kDone)) return;
   Filler filler(home);
   const std::string root = filler.root();
   addDocuments(filler, root);
   addPictures(filler, root);
-  addSongsAndFilms(filler, root);
+  addSongsAndVideos(filler, root);
   addNotes(home);
   home.remember(kDone, "1");
 }

@@ -7,8 +7,8 @@ namespace service {
 enum class Samples { none, all };
 
 /// The one user of a cloud that has just been made, with folders, documents, some hundred pictures
-/// of several years and places, songs and a film. The deployment tells the user's number under
+/// of several years and places, songs and a video. The deployment tells the user's number under
 /// "home.user". When the program was killed meanwhile, the next start completes it.
-void addSampleContent(HomeCloud& home, Samples samples);
+void addSampleContent(HomeCloud& home, Samples wanted);
 
 }  // namespace service

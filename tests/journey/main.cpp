@@ -10,6 +10,8 @@
 #include "base/MainLoop.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
+#include "samples/Photo.h"
+#include "samples/Video.h"
 #include "tests/journey/ControlClient.h"
 #include "tests/journey/Folders.h"
 
@@ -65,14 +67,19 @@ fs::path madeUpFolder(const fs::path& phone) {
   const fs::path folder = phone / (kFolderName + base::random().uuid().substr(0, 4));
   const fs::path draft = phone / "draft";
   fs::remove_all(draft);
-  for (const char* const day : {"第一天", "第二天", "第三天"}) {
-    for (int file = 1; file <= 12; ++file) {
-      (void)base::replaceFile(draft / day / ("照片" + std::to_string(file) + ".jpg"),
-                              base::random().bytes(20'000 + 30'000 * file), base::Durable::process);
+  const auto write = [](const fs::path& path, const std::string& bytes) {
+    if (!base::replaceFile(path, bytes, base::Durable::process)) {
+      throw std::runtime_error("cannot write " + path.string());
     }
+  };
+  const QDateTime now = QDateTime::fromMSecsSinceEpoch(base::clock().wallMs());
+  const char* const days[] = {"第一天", "第二天", "第三天"};
+  for (int each = 0; each < 36; ++each) {
+    const samples::Photo photo{.number = 3001 + each,
+                               .taken = now.addDays(each / 12 - 3).addSecs(each * 60)};
+    write(draft / days[each / 12] / photo.fileName(), photo.jpeg());
   }
-  (void)base::replaceFile(draft / "电影.mp4", base::random().bytes(12'000'000),
-                          base::Durable::process);
+  write(draft / "电影.mp4", samples::video(20));
   fs::rename(draft, folder);
   return folder;
 }

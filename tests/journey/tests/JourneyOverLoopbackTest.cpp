@@ -80,6 +80,14 @@ class JourneyOverLoopback : public ::testing::Test {
       return false;
     }
   }
+  bool hasSamples() {
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(folder / "phone", missing)) {
+      const bool isDraft = entry.path().filename() == "draft";
+      if (!isDraft && std::filesystem::exists(entry.path() / "电影.mp4", missing)) return true;
+    }
+    return false;
+  }
   std::string log(const char* name) { return base::readFile(folder / name).value_or(""); }
 
   base::testing::TempFolder folder;
@@ -89,6 +97,8 @@ TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
   auto cloud = startCloud();
   ASSERT_TRUE(base::wait([&] { return isUp(); }, 30s));
   auto phone = startPhone();
+  // The kills are meant for the transfers, not for the painting of sample photos before them.
+  ASSERT_TRUE(base::wait([&] { return hasSamples(); }, 60s)) << log("phone.log");
   for (int round = 0; round < 8; ++round) {
     base::pause(base::Millis(30 + base::random().below(400)));
     if (round % 2 == 0) {

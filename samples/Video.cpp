@@ -1,4 +1,4 @@
-#include "service/home/SampleFilm.h"
+#include "samples/Video.h"
 
 extern "C" {
 #include <libavcodec/avcodec.h>
@@ -12,7 +12,7 @@ extern "C" {
 #include "base/Files.h"
 #include "base/RandomSource.h"
 
-namespace service {
+namespace samples {
 namespace {
 
 constexpr int kWidth = 640;
@@ -40,10 +40,10 @@ void paint(AVFrame& frame, double time) {
   }
 }
 
-/// Everything that one film needs, freed in the right order.
-class FilmWriter {
+/// Everything that one video needs, freed in the right order.
+class VideoWriter {
  public:
-  explicit FilmWriter(const std::string& path) {
+  explicit VideoWriter(const std::string& path) {
     avformat_alloc_output_context2(&file_, nullptr, "mp4", path.c_str());
     const AVCodec* const codec = avcodec_find_encoder(AV_CODEC_ID_MPEG4);
     if (!file_ || !codec) return;
@@ -68,15 +68,15 @@ class FilmWriter {
                avio_open(&file_->pb, path.c_str(), AVIO_FLAG_WRITE) >= 0 &&
                avformat_write_header(file_, nullptr) >= 0;
   }
-  ~FilmWriter() {
+  ~VideoWriter() {
     av_packet_free(&packet_);
     av_frame_free(&frame_);
     avcodec_free_context(&encoder_);
     if (file_) avio_closep(&file_->pb);
     avformat_free_context(file_);
   }
-  FilmWriter(const FilmWriter&) = delete;
-  FilmWriter& operator=(const FilmWriter&) = delete;
+  VideoWriter(const VideoWriter&) = delete;
+  VideoWriter& operator=(const VideoWriter&) = delete;
 
   bool write(int seconds) {
     if (!isReady_) return false;
@@ -110,14 +110,14 @@ class FilmWriter {
 
 }  // namespace
 
-std::string sampleFilm(int seconds) {
+std::string video(int seconds) {
   const auto path =
-      std::filesystem::temp_directory_path() / ("film-" + base::random().uuid() + ".mp4");
-  const bool isWritten = FilmWriter(path.string()).write(seconds);
-  const std::string film = isWritten ? base::readFile(path).value_or("") : "";
+      std::filesystem::temp_directory_path() / ("video-" + base::random().uuid() + ".mp4");
+  const bool isWritten = VideoWriter(path.string()).write(seconds);
+  const std::string bytes = isWritten ? base::readFile(path).value_or("") : "";
   std::error_code ignored;
   std::filesystem::remove(path, ignored);
-  return film;
+  return bytes;
 }
 
-}  // namespace service
+}  // namespace samples

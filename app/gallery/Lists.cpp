@@ -1,6 +1,5 @@
 // Scenes made of lists: a table with sections, a photo grid, rows of files.
 #include <QDate>
-#include <QPainterPath>
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -22,36 +21,14 @@
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Pictures.h"
 #include "platform/ui/view/Theme.h"
+#include "samples/Photo.h"
 
 namespace gallery {
 
 using namespace ui;
 
-/// Sky, land, a sun.
 Image photo(int number, double side) {
-  const uint32_t skies[] = {0x8EC5FC, 0xF6D365, 0xFBC2EB, 0xA1C4FD, 0x84FAB0, 0xFFB199, 0xC2E9FB};
-  const uint32_t lands[] = {0x3C6E47, 0x7A5C3E, 0x2C5364, 0x556B2F, 0x8E6C88, 0x4A6FA5};
-  return drawImage({side, side}, 2, true, [&](QPainter& painter, const QRectF& rect) {
-    QLinearGradient sky(rect.topLeft(), rect.bottomLeft());
-    sky.setColorAt(0, rgb(skies[number % 7]));
-    sky.setColorAt(1, rgb(skies[(number * 3 + 2) % 7]).lighter(115));
-    painter.fillRect(rect, sky);
-    const double sun = side * (0.16 + 0.05 * (number % 3));
-    painter.setPen(Qt::NoPen);
-    painter.setBrush(QColor(255, 255, 255, 190));
-    painter.drawEllipse(QPointF(side * (0.2 + 0.15 * (number % 5)), side * 0.3), sun / 2, sun / 2);
-    for (int i = 0; i < 2; ++i) {
-      QColor land = rgb(lands[(number + i * 2) % 6]);
-      painter.setBrush(i == 0 ? land.lighter(135) : land);
-      QPainterPath hill(QPointF(0, side));
-      const double low = side * (0.62 + 0.14 * i);
-      hill.lineTo(0, low);
-      hill.cubicTo(side * 0.3, low - side * 0.25 * ((number + i) % 3), side * 0.6,
-                   low + side * 0.12, side, low - side * 0.1 * (number % 4));
-      hill.lineTo(side, side);
-      painter.drawPath(hill);
-    }
-  });
+  return Image(samples::Photo{number, (QSizeF(side, side) * 2).toSize()}.image(), 2);
 }
 
 namespace {
@@ -154,7 +131,7 @@ class PhotosPage final : public ViewController,
                          public CollectionDelegate {
  public:
   explicit PhotosPage(int columns) : columns_(columns) {
-    setTitle("照片");
+    setTitle("网格");
     tabBarItem()->setImage(Image::named("tab_ic_photo"));
     tabBarItem()->setSelectedImage(Image::named("tab_ic_photo_selected"));
     navigationItem()->setRightItem(
@@ -233,27 +210,25 @@ class PhotosPage final : public ViewController,
   int columns_;
 };
 
-/// A place without content yet.
-class EmptyPage final : public ViewController {
+/// Shows the push and the swipe back.
+class PushedPage final : public ViewController {
  public:
-  explicit EmptyPage(const QString& title) {
+  explicit PushedPage(const QString& title) {
     setTitle(title);
     setHidesBottomBarWhenPushed(true);
   }
   void viewDidLoad() override {
-    auto picture = view()->add(std::make_shared<ImageView>(Image::named("img_empty_trash")));
-    auto text =
-        view()->add(std::make_shared<Label>("这里还没有内容", systemFont(15), rgb(0x8A919C)));
-    Pin(picture).centerX().centerY(-40);
-    Pin(text).centerX().below(picture.get(), 16);
+    auto text = view()->add(
+        std::make_shared<Label>("从左边缘向右滑动即可返回", systemFont(15), rgb(0x8A919C)));
+    Pin(text).center();
   }
 };
 
-/// Settings, as a phone shows them.
-class SettingsPage final : public ViewController, public TableDataSource, public TableDelegate {
+/// A grouped table with each kind of accessory.
+class GroupedPage final : public ViewController, public TableDataSource, public TableDelegate {
  public:
-  SettingsPage() {
-    setTitle("我的");
+  GroupedPage() {
+    setTitle("分组表格");
     tabBarItem()->setImage(Image::named("tab_ic_my"));
     tabBarItem()->setSelectedImage(Image::named("tab_ic_my_selected"));
   }
@@ -275,11 +250,9 @@ class SettingsPage final : public ViewController, public TableDataSource, public
   };
   static const std::vector<std::vector<Row>>& rows() {
     static const std::vector<std::vector<Row>> all = {
-        {{"ic_mobile", "自动备份照片", "", true},
-         {"ic_star", "收藏", "128"},
-         {"ic_recycle", "回收站", ""}},
-        {{"ic_clipboard_toolbox", "剪贴板", "3 条新内容"}, {"ic_contacts", "通讯录备份", "昨天"}},
-        {{"ic_setting", "设置", ""}, {"ic_vip_activity", "会员中心", "2027-03-01 到期"}}};
+        {{"ic_mobile", "开关", "", true}, {"ic_star", "数值", "128"}, {"ic_recycle", "箭头", ""}},
+        {{"ic_clipboard_toolbox", "第一行", "说明文字"}, {"ic_contacts", "第二行", "说明文字"}},
+        {{"ic_setting", "单独一行", ""}}};
     return all;
   }
 
@@ -288,11 +261,10 @@ class SettingsPage final : public ViewController, public TableDataSource, public
     return static_cast<int>(rows()[section].size());
   }
   QString titleForHeaderInSection(TableView&, int section) override {
-    return section == 1 ? QStringLiteral("工具箱") : QString();
+    return section == 1 ? QStringLiteral("分组标题") : QString();
   }
   QString titleForFooterInSection(TableView&, int section) override {
-    return section == 0 ? QStringLiteral("仅在连接无线网络时备份，已备份 12,480 张照片。")
-                        : QString();
+    return section == 0 ? QStringLiteral("分组下方的说明文字。") : QString();
   }
   CellPtr cellForRowAtIndexPath(TableView& table, IndexPath path) override {
     const auto cell = table.dequeue<TableCell>("row");
@@ -313,7 +285,7 @@ class SettingsPage final : public ViewController, public TableDataSource, public
   void didSelectRowAtIndexPath(TableView& table, IndexPath path) override {
     table.deselect(true);
     const Row& row = rows()[path.section][path.item];
-    navigationController()->push(std::make_shared<EmptyPage>(row.title), true);
+    navigationController()->push(std::make_shared<PushedPage>(row.title), true);
   }
 
  private:
@@ -321,10 +293,10 @@ class SettingsPage final : public ViewController, public TableDataSource, public
 };
 
 /// Files with name and date; pull for new ones, swipe one away, tap for its actions.
-class FilesPage final : public ViewController, public TableDataSource, public TableDelegate {
+class TablePage final : public ViewController, public TableDataSource, public TableDelegate {
  public:
-  FilesPage() {
-    setTitle("文件");
+  TablePage() {
+    setTitle("表格");
     tabBarItem()->setImage(Image::named("tab_ic_file"));
     tabBarItem()->setSelectedImage(Image::named("tab_ic_file_selected"));
     const char* names[] = {"工作资料",      "旅行照片",       "2026年度总结.docx", "预算表.xlsx",
@@ -426,11 +398,11 @@ class FilesPage final : public ViewController, public TableDataSource, public Ta
 PagePtr photosPage(int columns) {
   return std::make_shared<PhotosPage>(columns);
 }
-PagePtr settingsPage() {
-  return std::make_shared<SettingsPage>();
+PagePtr groupedPage() {
+  return std::make_shared<GroupedPage>();
 }
-PagePtr filesPage() {
-  return std::make_shared<FilesPage>();
+PagePtr tablePage() {
+  return std::make_shared<TablePage>();
 }
 
 }  // namespace gallery

@@ -6,12 +6,12 @@
 /// The pages that the gallery's scenes are put together from.
 namespace gallery {
 
-/// Looks like somebody's photo from afar.
+/// A square sample photo.
 ui::Image photo(int number, double side);
 
 ui::PagePtr photosPage(int columns);
-ui::PagePtr settingsPage();
-ui::PagePtr filesPage();
+ui::PagePtr groupedPage();
+ui::PagePtr tablePage();
 ui::PagePtr articlePage();
 ui::PagePtr pdfPage();
 ui::PagePtr feedbackPage();

@@ -7,6 +7,7 @@
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/controls/Switch.h"
 #include "platform/ui/layout/Pin.h"
+#include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
@@ -75,65 +76,32 @@ class PicturesPage final : public ViewController {
 
   void viewDidLoad() override {
     view()->setBackgroundColor(rgb(0x8FA3BF));
-    const char* names[] = {"ico_folder_small",
-                           "ico_doc_small",
-                           "ico_xls_small",
-                           "ico_ppt_small",
-                           "ico_pdf_small",
-                           "ico_zip_small",
-                           "ico_mp3_small",
-                           "ico_mov_small",
-                           "ico_bmp_small",
-                           "ico_normal_small",
-                           "tab_ic_recent",
-                           "tab_ic_file_selected",
-                           "tab_ic_photo",
-                           "tab_ic_my",
-                           "navbar_ic_add",
-                           "bottombar_ic_share",
-                           "bottombar_ic_star_selected",
-                           "btn_radio_selected",
-                           "btn_radio_normal",
-                           "upload_check_l_on",
-                           "ico_tip_succcess",
-                           "ico_tip_err",
-                           "ico_login_clear",
-                           "ic_setting",
-                           "ic_recycle",
-                           "ic_star",
-                           "ic_mobile",
-                           "ic_play",
-                           "share_ic_copylink",
-                           "share_ic_gabblo",
-                           "user_avatar",
-                           "img_empty_list",
-                           "img_logo"};
-    double x = 10;
-    double y = 80;
-    double tallest = 0;
-    for (const char* name : names) {
-      auto picture = view()->add(std::make_shared<ImageView>(Image::named(name)));
-      if (x + picture->width() > view()->width() - 10) {
-        x = 10;
-        y += tallest + 12;
-        tallest = 0;
-      }
-      picture->setFrame(picture->frame().translated(x, y));
-      x += picture->width() + 12;
-      tallest = std::max(tallest, picture->height());
+    const auto sheet = view()->add(std::make_shared<ScrollView>(view()->bounds()));
+    sheet->setResizing(kFills);
+    QPointF at(6, 6);
+    for (const QString& name : pictureNames()) {
+      const auto image = sheet->add(std::make_shared<ImageView>(Image::named(name)));
+      image->setContentMode(image->width() > kCell ? ContentMode::fit : ContentMode::center);
+      image->setFrame(QRectF(at, QSizeF(kCell, kCell)));
+      at.rx() += kCell + 2;
+      if (at.x() + kCell > sheet->width()) at = {6, at.y() + kCell + 2};
     }
+    sheet->setContentSize({sheet->width(), at.y() + kCell + 6});
   }
+
+ private:
+  static constexpr double kCell = 24;
 };
 
 PagePtr inNavigation(PagePtr page) {
   return std::make_shared<NavigationController>(std::move(page));
 }
 
-/// The main screen: four tabs, each with its own stack.
+/// Three tabs, each with its own stack.
 PagePtr tabs(int selected) {
   auto controller = std::make_shared<TabBarController>();
   controller->setPages(
-      {inNavigation(filesPage()), inNavigation(photosPage(4)), inNavigation(settingsPage())});
+      {inNavigation(tablePage()), inNavigation(photosPage(4)), inNavigation(groupedPage())});
   for (const auto& page : controller->pages()) {
     auto& root = *static_cast<NavigationController&>(*page).pages().front();
     page->tabBarItem()->setTitle(root.title());
@@ -145,14 +113,10 @@ PagePtr tabs(int selected) {
   return controller;
 }
 
-}  // namespace
-
-namespace {
-
 std::vector<Scene> basicScenes() {
   return {
       {"controls", [] { return inNavigation(std::make_shared<ControlsPage>()); }},
-      {"files", [] { return tabs(0); }},
+      {"table", [] { return tabs(0); }},
       {"pull-to-refresh", [] { return tabs(0); },
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 420}, 0.3, true);
@@ -207,11 +171,11 @@ std::vector<Scene> basicScenes() {
          driver.settle();
          driver.drag({300, 350}, {140, 350}, 0.2, true);
        }},
-      {"settings", [] { return tabs(2); }},
-      {"pushed", [] { return tabs(2); }, [](const Driver& driver) { driver.tap("回收站"); }},
+      {"grouped", [] { return tabs(2); }},
+      {"pushed", [] { return tabs(2); }, [](const Driver& driver) { driver.tap("箭头"); }},
       {"half-way-back", [] { return tabs(2); },
        [](const Driver& driver) {
-         driver.tap("回收站");
+         driver.tap("箭头");
          driver.settle();
          driver.drag({5, 300}, {160, 300}, 0.3, true);
        }},

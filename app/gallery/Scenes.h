@@ -20,7 +20,7 @@ struct Scene {
 const std::vector<Scene>& scenes();
 std::vector<Scene> sharedViewScenes();
 std::vector<Scene> listScreenScenes();
-/// The page that the window begins with.
+/// Null for an unknown name.
 ui::PagePtr makeScene(const QString& name);
 
 }  // namespace gallery

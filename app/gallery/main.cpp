@@ -1,5 +1,7 @@
 #include <QApplication>
+#include <QCommandLineParser>
 #include <QDir>
+#include <QMenuBar>
 #include <cstdio>
 
 #include "app/gallery/Scenes.h"
@@ -15,8 +17,9 @@
 namespace {
 
 /// Saves a picture of each scene after it has come to rest.
-void save(const QDir& folder, const QStringList& names) {
-  const ui::ImageHost host;
+void save(const QDir& folder, const QStringList& names, double scale) {
+  folder.mkpath(".");
+  const ui::ImageHost host({375, 667}, scale);
   const ui::Driver driver;
   for (const gallery::Scene& scene : gallery::scenes()) {
     if (!names.isEmpty() && !names.contains(scene.name)) continue;
@@ -30,9 +33,9 @@ void save(const QDir& folder, const QStringList& names) {
     if (scene.play) scene.play(driver);
     driver.settle();
     const QString path = folder.filePath(scene.name + ".png");
-    driver.save(path);  // the first look makes large documents paint their parts
+    driver.save(path, scale);  // the first look makes large documents paint their parts
     driver.wait(0.3);
-    std::printf("%s %s\n", driver.save(path) ? "saved" : "failed", qPrintable(path));
+    std::printf("%s %s\n", driver.save(path, scale) ? "saved" : "failed", qPrintable(path));
     driver.run([&] {
       window->setHidden(true);
       window->setRootController(nullptr);
@@ -41,10 +44,28 @@ void save(const QDir& folder, const QStringList& names) {
   }
 }
 
+int show(const QString& first) {
+  desk::PhoneWindow window("Zelvar gallery");
+  const auto phone = std::make_shared<ui::Window>();
+  QMenu* const menu = window.menuBar()->addMenu(QStringLiteral("场景"));
+  for (const gallery::Scene& scene : gallery::scenes()) {
+    QObject::connect(menu->addAction(scene.name), &QAction::triggered,
+                     [&] { phone->setRootController(scene.make()); });
+  }
+  phone->setRootController(gallery::makeScene(first));
+  phone->makeKeyAndVisible();
+  window.show();
+  return QApplication::exec();
+}
+
+QStringList sceneNames() {
+  QStringList names;
+  for (const gallery::Scene& scene : gallery::scenes()) names << scene.name;
+  return names;
+}
+
 }  // namespace
 
-/// zelvar-gallery [SCENE]: shows it in the phone's window.
-/// zelvar-gallery --save FOLDER [SCENE...]: saves pictures, also without a display.
 int main(int argc, char** argv) {
 #ifdef ZELVAR_WEB
   web::prepare({"zelvar-gallery"});
@@ -54,17 +75,26 @@ int main(int argc, char** argv) {
 #ifdef ZELVAR_WEB
   web::install();
 #endif
-  const QStringList arguments = QCoreApplication::arguments().mid(1);
-  if (arguments.value(0) == "--save") {
-    const QDir folder(arguments.value(1, "."));
-    folder.mkpath(".");
-    save(folder, arguments.mid(2));
-    return 0;
+  const QString known = "Scenes: " + sceneNames().join(' ');
+  QCommandLineParser parser;
+  parser.setApplicationDescription("Shows the view layer to developers.\n" + known);
+  parser.addHelpOption();
+  parser.addOption(
+      {"save", "Saves pictures of the scenes, or of all, instead of opening a window.", "folder"});
+  parser.addOption({"scale", "Pixels to a point in saved pictures.", "scale",
+                    QString::number(ui::Driver::kWindowScale)});
+  parser.addPositionalArgument("scenes", "The scenes to show or save.", "[scene...]");
+  parser.process(application);
+
+  const QStringList names = parser.positionalArguments();
+  for (const QString& name : names) {
+    if (sceneNames().contains(name)) continue;
+    std::fprintf(stderr, "No scene is named %s.\n%s\n", qPrintable(name), qPrintable(known));
+    return 2;
   }
-  desk::PhoneWindow window("Zelvar");
-  const auto phone = std::make_shared<ui::Window>();
-  phone->setRootController(gallery::makeScene(arguments.value(0, "files")));
-  phone->makeKeyAndVisible();
-  window.show();
-  return QApplication::exec();
+  if (!parser.isSet("save")) return show(names.value(0, "screen-files"));
+  const double scale = parser.value("scale").toDouble();
+  if (scale < 0.25 || scale > 8) parser.showHelp(2);
+  save(QDir(parser.value("save")), names, scale);
+  return 0;
 }

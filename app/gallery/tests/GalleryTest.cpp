@@ -41,7 +41,7 @@ TEST(Gallery, SurvivesAnImpatientUser) {
     const auto order = std::make_shared<Order>();
     ui::testing::Phone phone(seed);
     phone.run([&] { ViewController::setWatcher(order); });
-    phone.show([] { return makeScene("files"); });
+    phone.show([] { return makeScene("table"); });
     std::mt19937 random(seed);
     const auto pick = [&](int most) { return static_cast<int>(random() % most); };
     const auto point = [&] { return QPointF(pick(375), pick(667)); };

@@ -1,0 +1,97 @@
+#include "platform/media/Pictures.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QImageReader>
+
+#include "platform/media/Exif.h"
+#include "platform/media/HeifFile.h"
+
+namespace platform::media {
+namespace {
+
+constexpr int kSignatureBytes = 12;
+/// The tags fill at most one segment of 64 KiB, and few segments come before it.
+constexpr int kExifSearchBytes = 96 * 1024;
+
+bool swapsSides(const QImageReader& reader) {
+  return reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
+}
+
+QSize uprightSize(const QImageReader& reader) {
+  return swapsSides(reader) ? reader.size().transposed() : reader.size();
+}
+
+QImage decodeWithQt(QIODevice& device, const QString& format, const Target& target) {
+  QImageReader reader(&device, format.toLatin1());
+  reader.setAutoDetectImageFormat(false);
+  reader.setAutoTransform(true);
+  const QSize full = uprightSize(reader);
+  if (full.isEmpty() || int64_t{full.width()} * full.height() > kMaxPixels) return {};
+  const QSize wanted = target.sizeFor(full);
+  if (wanted != full) reader.setScaledSize(swapsSides(reader) ? wanted.transposed() : wanted);
+  return reader.read();
+}
+
+QImage decodeHeif(const std::optional<HeifFile>& file, const Target& target) {
+  return file ? target.shrink(file->decode()) : QImage();
+}
+
+}  // namespace
+
+QSize Target::sizeFor(QSize full) const {
+  if (pixels.isEmpty() || full.isEmpty()) return full;
+  return full.scaled(pixels, fill ? Qt::KeepAspectRatioByExpanding : Qt::KeepAspectRatio)
+      .boundedTo(full)
+      .expandedTo({1, 1});
+}
+
+QImage Target::shrink(const QImage& image) const {
+  if (image.isNull()) return {};
+  return image.scaled(sizeFor(image.size()), Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+}
+
+QString pictureExtension(const QByteArray& start) {
+  if (start.startsWith("\xFF\xD8\xFF")) return "jpg";
+  if (start.startsWith("\x89PNG")) return "png";
+  if (start.startsWith("GIF8")) return "gif";
+  if (start.startsWith("BM")) return "bmp";
+  if (HeifFile::recognises(start)) return "heic";
+  return {};
+}
+
+std::optional<MediaFacts> probePicture(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
+  const QString format = pictureExtension(file.peek(kSignatureBytes));
+  if (format.isEmpty()) return std::nullopt;
+  if (format == "heic") {
+    const auto heif = HeifFile::open(path);
+    return heif ? std::optional(heif->facts()) : std::nullopt;
+  }
+  MediaFacts facts = format == "jpg" ? readExif(file.peek(kExifSearchBytes)) : MediaFacts();
+  QImageReader reader(&file, format.toLatin1());
+  reader.setAutoDetectImageFormat(false);
+  facts.pixelSize = uprightSize(reader);
+  return facts.pixelSize.isEmpty() ? std::nullopt : std::optional(facts);
+}
+
+QImage readPicture(const QString& path, const Target& target) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return {};
+  const QString format = pictureExtension(file.peek(kSignatureBytes));
+  if (format.isEmpty()) return {};
+  return format == "heic" ? decodeHeif(HeifFile::open(path), target)
+                          : decodeWithQt(file, format, target);
+}
+
+QImage decodePicture(const QByteArray& bytes, const Target& target) {
+  const QString format = pictureExtension(bytes);
+  if (format.isEmpty()) return {};
+  if (format == "heic") return decodeHeif(HeifFile::fromBytes(bytes), target);
+  QBuffer buffer;
+  buffer.setData(bytes);
+  return buffer.open(QIODevice::ReadOnly) ? decodeWithQt(buffer, format, target) : QImage();
+}
+
+}  // namespace platform::media

@@ -1,0 +1,97 @@
+#include "platform/media/Videos.h"
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
+
+#include <QRegularExpression>
+#include <QTransform>
+
+#include "platform/media/Ffmpeg.h"
+
+namespace platform::media {
+namespace {
+
+/// Guards against files that hold packets without end and never a picture.
+constexpr int kMaxPackets = 2000;
+
+/// Cameras put a vendor's prefix before some keys.
+QString tagEndingIn(const AVFormatContext& input, const char* ending) {
+  const AVDictionaryEntry* entry = nullptr;
+  while ((entry = av_dict_get(input.metadata, "", entry, AV_DICT_IGNORE_SUFFIX))) {
+    if (QByteArray(entry->key).endsWith(ending)) return QString::fromUtf8(entry->value);
+  }
+  return {};
+}
+
+/// "+39.9042+116.4074/"
+std::optional<Location> locationOf(const AVFormatContext& input) {
+  static const QRegularExpression pattern(R"(^([+-]\d\d?(?:\.\d+)?)([+-]\d{1,3}(?:\.\d+)?))");
+  for (const char* key : {"location.ISO6709", "location"}) {
+    const auto match = pattern.match(tagEndingIn(input, key));
+    if (match.hasMatch())
+      return Location{match.captured(1).toDouble(), match.captured(2).toDouble()};
+  }
+  return std::nullopt;
+}
+
+ffmpeg::Frame decodeFirstFrame(AVFormatContext& input, const AVStream& stream) {
+  const ffmpeg::Codec decoder = ffmpeg::openDecoder(stream);
+  if (!decoder) return nullptr;
+  const ffmpeg::Packet packet(av_packet_alloc());
+  ffmpeg::Frame frame(av_frame_alloc());
+  for (int i = 0; i < kMaxPackets && av_read_frame(&input, packet.get()) >= 0; ++i) {
+    if (packet->stream_index == stream.index) avcodec_send_packet(decoder.get(), packet.get());
+    av_packet_unref(packet.get());
+    if (avcodec_receive_frame(decoder.get(), frame.get()) == 0) return frame;
+  }
+  avcodec_send_packet(decoder.get(), nullptr);  // what the decoder has held back
+  return avcodec_receive_frame(decoder.get(), frame.get()) == 0 ? std::move(frame) : nullptr;
+}
+
+QImage toImage(const AVFrame& frame) {
+  const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> converter(
+      sws_getContext(frame.width, frame.height, static_cast<AVPixelFormat>(frame.format),
+                     frame.width, frame.height, AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr,
+                     nullptr),
+      sws_freeContext);
+  // The converter writes whole vectors, past the end of a row: give it a frame of its own making.
+  const ffmpeg::Frame converted(av_frame_alloc());
+  if (!converter || sws_scale_frame(converter.get(), converted.get(), &frame) < 0) return {};
+  return QImage(converted->data[0], frame.width, frame.height, converted->linesize[0],
+                QImage::Format_RGB32)
+      .copy();
+}
+
+}  // namespace
+
+std::optional<MediaFacts> probeVideo(const QString& path) {
+  const ffmpeg::Input input = ffmpeg::openInput(path);
+  const AVStream* const stream = input ? ffmpeg::videoStream(*input) : nullptr;
+  if (!stream) return std::nullopt;
+  MediaFacts facts;
+  facts.pixelSize = {stream->codecpar->width, stream->codecpar->height};
+  if (ffmpeg::rotationOf(*stream) % 180 != 0) facts.pixelSize.transpose();
+  facts.taken = QDateTime::fromString(tagEndingIn(*input, "creation_time"), Qt::ISODateWithMs);
+  facts.location = locationOf(*input);
+  facts.durationSeconds = input->duration > 0 ? double(input->duration) / AV_TIME_BASE : 0;
+  return facts;
+}
+
+QImage firstFrame(const QString& path, const Target& target) {
+  const ffmpeg::Input input = ffmpeg::openInput(path);
+  const AVStream* const stream = input ? ffmpeg::videoStream(*input) : nullptr;
+  const ffmpeg::Frame frame = stream ? decodeFirstFrame(*input, *stream) : nullptr;
+  if (!frame) return {};
+  return target.shrink(
+      toImage(*frame).transformed(QTransform().rotate(ffmpeg::rotationOf(*stream))));
+}
+
+bool hasPlayableAudio(const QString& path) {
+  const ffmpeg::Input input = ffmpeg::openInput(path);
+  if (!input) return false;
+  const int index = av_find_best_stream(input.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
+  return index >= 0 && ffmpeg::openDecoder(*input->streams[index]);
+}
+
+}  // namespace platform::media

@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QImage>
+
+#include "platform/media/MediaFacts.h"
+#include "platform/media/Pictures.h"
+
+/// Video and sound files from outside. Any thread.
+namespace platform::media {
+
+/// nullopt when the file is no video.
+std::optional<MediaFacts> probeVideo(const QString& path);
+/// Upright; null when no frame can be decoded.
+QImage firstFrame(const QString& path, const Target& target = {});
+/// The file holds sound for which there is a decoder.
+bool hasPlayableAudio(const QString& path);
+
+}  // namespace platform::media

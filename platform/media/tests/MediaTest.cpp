@@ -1,0 +1,85 @@
+#include <gtest/gtest.h>
+
+#include <QFile>
+
+#include "base/Files.h"
+#include "base/testing/TempFolder.h"
+#include "platform/media/Pictures.h"
+#include "platform/media/Videos.h"
+
+namespace platform::media {
+namespace {
+
+QString sample(const QString& name) {
+  return SAMPLES + name;
+}
+
+bool isVideo(const QString& name) {
+  return name.endsWith(".mp4") || name.endsWith(".mov");
+}
+
+QStringList cameraFiles() {
+  QStringList names{"upright.heic", "upright.mp4", "turned.mov"};
+  for (int i = 1; i <= 8; ++i) names << QString("orientation%1.jpg").arg(i);
+  return names;
+}
+
+TEST(Media, FilesOfOtherProgramsTellSizeDateAndPlace) {
+  for (const QString& name : cameraFiles()) {
+    SCOPED_TRACE(name.toStdString());
+    const auto facts = isVideo(name) ? probeVideo(sample(name)) : probePicture(sample(name));
+    ASSERT_TRUE(facts);
+    EXPECT_EQ(facts->pixelSize, QSize(96, 64));
+    EXPECT_EQ(facts->taken.toSecsSinceEpoch(), 1'493'613'000);
+    EXPECT_EQ(facts->location, (Location{-33.5, -70.25}));
+    EXPECT_NEAR(facts->durationSeconds, isVideo(name) ? 2 : 0, 0.01);
+  }
+  EXPECT_TRUE(hasPlayableAudio(sample("tone.mp3")));
+  EXPECT_FALSE(hasPlayableAudio(sample("upright.mp4")));
+  EXPECT_FALSE(probeVideo(sample("tone.mp3")));
+}
+
+TEST(Media, PicturesComeUprightAtTheSizeWanted) {
+  const std::pair<Target, QSize> sizes[] = {{{}, {96, 64}},
+                                            {{{24, 24}, false}, {24, 16}},
+                                            {{{32, 32}, true}, {48, 32}},
+                                            {{{500, 500}, true}, {96, 64}}};
+  for (const QString& name : cameraFiles() + QStringList{"upright.png"}) {
+    for (const auto& [target, size] : sizes) {
+      SCOPED_TRACE(name.toStdString());
+      const QImage image =
+          isVideo(name) ? firstFrame(sample(name), target) : readPicture(sample(name), target);
+      ASSERT_EQ(image.size(), size);
+      const int x = size.width() / 4, y = size.height() / 4;
+      EXPECT_GT(image.pixelColor(x, y).red(), 200);
+      EXPECT_GT(image.pixelColor(3 * x, y).blue(), 200);
+      EXPECT_GT(image.pixelColor(x, 3 * y).blue(), 200);
+    }
+  }
+}
+
+TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {
+  const base::testing::TempFolder folder;
+  const auto written = [&](const char* name, const QByteArray& bytes) {
+    EXPECT_TRUE(base::replaceFile(folder / name, bytes.toStdString(), base::Durable::process));
+    return QString::fromStdString(folder / name);
+  };
+  const QByteArray svg = "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>";
+  EXPECT_TRUE(decodePicture(svg).isNull());
+  const QByteArray playlist = "#EXTM3U\n#EXT-X-TARGETDURATION:2\n#EXTINF:2,\n" +
+                              sample("upright.mp4").toUtf8() + "\n#EXT-X-ENDLIST\n";
+  EXPECT_TRUE(firstFrame(written("a.m3u8", playlist)).isNull());
+
+  for (const char* name : {"orientation6.jpg", "upright.png", "upright.heic", "turned.mov"}) {
+    SCOPED_TRACE(name);
+    QFile file(sample(name));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    const QString cut = written(name, file.read(30));
+    EXPECT_TRUE(readPicture(cut).isNull());
+    EXPECT_TRUE(firstFrame(cut).isNull());
+    EXPECT_FALSE(probeVideo(cut));
+  }
+}
+
+}  // namespace
+}  // namespace platform::media

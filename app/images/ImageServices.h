@@ -20,11 +20,6 @@ struct ImageTransfer {
 /// What the picture pipeline asks of the parts of the app that stand on it. Set once, at start, by
 /// whoever puts the app together. The functions are called from any thread.
 struct ImageServices {
-  /// A photo of the phone's library, fitted into this many pixels; none when it has no picture. The
-  /// answer comes on any thread. False when no photo has the identifier.
-  std::function<bool(const QString& identifier, QSizeF pixels,
-                     std::function<void(const ui::Image&)> answer)>
-      photo;
   std::function<void(const ImageTransfer&)> report;
 
   static void set(ImageServices services);

@@ -12,6 +12,7 @@
 #include "platform/foundation/Queue.h"
 #include "platform/foundation/Settable.h"
 #include "platform/foundation/Url.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
@@ -65,6 +66,10 @@ void download(const TZImageRequest& request, QSizeF size, const TZImageCallback&
 }  // namespace
 
 Image decodePicture(const QByteArray& file, QSizeF size) {
+  if (platform::media::pictureExtension(file) == "heic") {
+    const QSize pixels = (size * ui::Screen::main().scale()).toSize();
+    return Image(platform::media::decodePicture(file, {pixels, true}));
+  }
   QBuffer buffer;
   buffer.setData(file);
   if (!buffer.open(QIODevice::ReadOnly)) return {};
@@ -110,12 +115,13 @@ void TZImageDataSourceForPhotoKit::imageWithRequest(const TZImageRequest& reques
                                                     TZImageCallback callback) const {
   const qsizetype scheme = request.url().lastIndexOf(kPhotoScheme);
   const QString identifier = request.url().mid(scheme + kPhotoScheme.size());
-  const auto photo = ImageServices::current().photo;
-  const bool found = photo && !identifier.isEmpty() &&
-                     photo(identifier, size * 2, [request, callback](const Image& image) {
-                       answer(request, image, kFileInvalid, callback);
-                     });
-  if (!found) callback(request, {}, TZImageUtil::error(kFileNotFound), 0);
+  // Off the main thread: the first look at the library reads its folder.
+  Queue::global().async([=] {
+    const auto& library = platform::photos::PhotoLibrary::shared();
+    const auto asset = library->snapshot()->assetWithIdentifier(identifier);
+    const Image image(asset ? library->image(*asset, {(size * 2).toSize(), true}) : QImage());
+    answer(request, image, asset ? kFileInvalid : kFileNotFound, callback);
+  });
 }
 
 bool TZImageDataSourceForFile::isValidRequest(const TZImageRequest& request) const {

@@ -5,9 +5,14 @@
 #include <mutex>
 
 #include "base/Process.h"
+#include "platform/foundation/Settable.h"
 
 namespace platform {
 namespace {
+
+struct OwnPhotos {
+  QString path;
+};
 
 class Root {
  public:
@@ -61,7 +66,12 @@ QString temporaryFolder() {
   return rootFolder() + "/home/tmp/";
 }
 QString photosFolder() {
-  return rootFolder() + "/photos";
+  const QString own = base::shared<Settable<OwnPhotos>>()->get().path;
+  return own.isNull() ? rootFolder() + "/photos" : own;
+}
+
+void setPhotosFolder(const QString& path) {
+  base::shared<Settable<OwnPhotos>>()->set({QDir(path).absolutePath()});
 }
 
 QString movedHome(const QString& storedPath) {

@@ -20,6 +20,8 @@ QString cachesFolder();
 QString temporaryFolder();
 /// The user's originals. Files refuses to change anything in it.
 QString photosFolder();
+/// Takes a folder of the user's own instead of the phone's. Right after setRootFolder().
+void setPhotosFolder(const QString& path);
 
 /// home/ may lie elsewhere in the next run: leads a stored path under its Documents to where that
 /// is today. Other paths come back unchanged.

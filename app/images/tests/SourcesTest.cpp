@@ -1,10 +1,12 @@
 #include <gtest/gtest.h>
 
-#include "app/images/ImageServices.h"
 #include "app/images/TZImageLoader.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
 
@@ -25,11 +27,14 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
   };
   ASSERT_TRUE(platform::files::replace(path("good"), photoFile(40, 30)));
   ASSERT_TRUE(platform::files::replace(path("torn"), "no picture"));
-  ImageServices::set({.photo = [](const QString& identifier, QSizeF pixels, auto answer) {
-    if (identifier == "lost") return false;
-    answer(identifier == "empty" ? Image() : Image::ofColor(Qt::blue, pixels));
-    return true;
-  }});
+  platform::setRootFolder(path("phone"));
+  platform::photos::testing::writePhoto(path("phone/photos/good.jpg"), 1, {40, 40});
+  ASSERT_TRUE(base::replaceFile(folder / "phone/photos/torn.jpg", "no picture"));
+  const auto& library = platform::photos::PhotoLibrary::shared();
+  library->setAuthorization(platform::photos::Authorization::authorized);
+  const auto assets = library->snapshot()->cameraRoll()->assets;
+  const QString good = assets.at(0)->localIdentifier;
+  const QString torn = assets.at(1)->localIdentifier;
   TZImageConfig::config();
 
   const struct {
@@ -40,9 +45,9 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
       {"file://" + path("good"), {40, 30}, ""},
       {"file://" + path("torn"), {}, "filedata is invalid"},
       {"file://" + path("none"), {}, "file not found"},
-      {"phasset://one/two", {20, 20}, ""},
-      {"file://x/phasset://one", {20, 20}, ""},
-      {"phasset://empty", {}, "filedata is invalid"},
+      {"phasset://" + good, {20, 20}, ""},
+      {"file://x/phasset://" + good, {20, 20}, ""},
+      {"phasset://" + torn, {}, "filedata is invalid"},
       {"phasset://lost", {}, "file not found"},
       {"phasset://", {}, "file not found"},
       {"logo", Image::named("logo").size(), ""},
@@ -63,7 +68,6 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
     EXPECT_EQ(image.size(), size.isValid() ? size : QSizeF(0, 0)) << qPrintable(url);
     EXPECT_EQ(failure.domain, error) << qPrintable(url);
   }
-  ImageServices::set({});
 }
 
 TEST(ImageSources, DecodeOnlyWhatCanBeSeen) {

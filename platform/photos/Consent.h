@@ -1,0 +1,12 @@
+#pragma once
+
+#include <functional>
+
+/// The questions that the phone itself asks the person before an app reads or deletes photos. Both
+/// are asked, and answered once, on the main thread.
+namespace platform::photos {
+
+void askForAccess(std::function<void(bool granted)> answer);
+void askToDelete(size_t count, std::function<void(bool agreed)> answer);
+
+}  // namespace platform::photos

@@ -1,0 +1,114 @@
+#include "platform/photos/PhotoFolder.h"
+
+#include <dirent.h>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cstdio>
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Files.h"
+
+namespace platform::photos {
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int kMaxDepth = 32;
+constexpr int kMaxNamesTried = 10'000;
+
+FileVersion versionFrom(std::string relativePath, const struct stat& status) {
+  return {std::move(relativePath), status.st_size,
+          status.st_mtim.tv_sec * int64_t{1'000'000'000} + status.st_mtim.tv_nsec};
+}
+
+/// Sets errno to EEXIST when the target is taken.
+bool renameWithoutReplacing(const fs::path& from, const fs::path& to) {
+  if (::renameat2(AT_FDCWD, from.c_str(), AT_FDCWD, to.c_str(), RENAME_NOREPLACE) == 0) return true;
+  if (errno != EINVAL) return false;
+  // Network and FUSE file systems don't know the flag. Claiming the name first does the same.
+  const int claim = ::open(to.c_str(), O_CREAT | O_EXCL | O_WRONLY | O_CLOEXEC, 0600);
+  if (claim < 0) return false;
+  ::close(claim);
+  return ::rename(from.c_str(), to.c_str()) == 0;
+}
+
+/// To the target, or beside it as "name (2).jpg". Returns where the file went.
+std::optional<fs::path> moveToFreeName(const fs::path& from, const fs::path& target) {
+  fs::path to = target;
+  for (int number = 2; number < kMaxNamesTried; ++number) {
+    if (renameWithoutReplacing(from, to)) return to;
+    if (errno != EEXIST) break;
+    const std::string name =
+        target.stem().string() + " (" + std::to_string(number) + ")" + target.extension().string();
+    to.replace_filename(files::safeName(QString::fromStdString(name)).toStdString());
+  }
+  return std::nullopt;
+}
+
+bool sync(const fs::path& path) {
+  const auto file = base::File::open(path, base::FileMode::read);
+  return file && file->sync();
+}
+
+}  // namespace
+
+PhotoFolder::Listing PhotoFolder::list() const {
+  Listing listing;
+  listBelow("", 0, listing);
+  return listing;
+}
+
+void PhotoFolder::listBelow(const std::string& prefix, int depth, Listing& listing) const {
+  const fs::path path = root_ / prefix;
+  const std::unique_ptr<DIR, int (*)(DIR*)> folder(::opendir(path.c_str()), ::closedir);
+  if (!folder) return base::logWarning("photos", "cannot list " + path.string());
+  listing.folders.push_back(path);
+  while (const dirent* const entry = ::readdir(folder.get())) {
+    if (entry->d_name[0] == '.') continue;
+    struct stat status;
+    if (::fstatat(::dirfd(folder.get()), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0)
+      continue;
+    if (S_ISDIR(status.st_mode) && depth < kMaxDepth) {
+      listBelow(prefix + entry->d_name + '/', depth + 1, listing);
+    } else if (S_ISREG(status.st_mode) && status.st_size > 0 &&
+               mediaTypeOf(entry->d_name) != MediaType::unknown) {
+      listing.files.push_back(versionFrom(prefix + entry->d_name, status));
+    }
+  }
+}
+
+std::optional<FileVersion> PhotoFolder::versionOf(const std::string& relativePath) const {
+  struct stat status;
+  if (::lstat((root_ / relativePath).c_str(), &status) != 0) return std::nullopt;
+  return versionFrom(relativePath, status);
+}
+
+bool PhotoFolder::holds(const FileVersion& file) const {
+  return versionOf(file.relativePath) == file;
+}
+
+std::optional<FileVersion> PhotoFolder::add(
+    const std::string& name, const std::function<bool(const fs::path&)>& write) const {
+  const fs::path draft = root_ / (".adding-" + base::random().uuid());
+  const auto path =
+      write(draft) && sync(draft) ? moveToFreeName(draft, root_ / name) : std::nullopt;
+  if (!path) {
+    ::unlink(draft.c_str());
+    return std::nullopt;
+  }
+  if (!sync(root_)) base::logWarning("photos", "cannot flush " + root_.string());
+  return versionOf(path->filename());
+}
+
+bool PhotoFolder::moveToTrash(const FileVersion& file) const {
+  const fs::path target = root_ / ".trash" / file.relativePath;
+  std::error_code error;
+  fs::create_directories(target.parent_path(), error);
+  return holds(file) && moveToFreeName(pathOf(file), target);
+}
+
+}  // namespace platform::photos

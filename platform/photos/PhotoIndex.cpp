@@ -1,0 +1,103 @@
+#include "platform/photos/PhotoIndex.h"
+
+#include <sqlite3.h>
+
+#include "base/Database.h"
+#include "base/Log.h"
+
+namespace platform::photos {
+namespace {
+
+void bindVersion(SQLite::Statement& statement, const FileVersion& file) {
+  statement.bind(1, file.relativePath);
+  statement.bind(2, file.size);
+  statement.bind(3, file.modifiedNs);
+}
+
+void insert(base::Database& database, const FileVersion& file, const media::MediaFacts& facts) {
+  SQLite::Statement& row = database.statement("REPLACE INTO files VALUES (?,?,?,?,?,?,?,?,?,?)");
+  row.clearBindings();
+  bindVersion(row, file);
+  row.bind(4, facts.pixelSize.width());
+  row.bind(5, facts.pixelSize.height());
+  row.bind(6, facts.durationSeconds);
+  row.bind(7, int{facts.isScreenshot});
+  if (facts.taken.isValid()) row.bind(8, int64_t{facts.taken.toMSecsSinceEpoch()});
+  if (facts.location) {
+    row.bind(9, facts.location->latitude);
+    row.bind(10, facts.location->longitude);
+  }
+  row.exec();
+}
+
+media::MediaFacts factsOf(const SQLite::Statement& row) {
+  media::MediaFacts facts;
+  facts.pixelSize = {row.getColumn(3).getInt(), row.getColumn(4).getInt()};
+  facts.durationSeconds = row.getColumn(5).getDouble();
+  facts.isScreenshot = row.getColumn(6).getInt() != 0;
+  if (!row.isColumnNull(7)) {
+    facts.taken = QDateTime::fromMSecsSinceEpoch(row.getColumn(7).getInt64(), Qt::UTC);
+  }
+  if (!row.isColumnNull(8)) {
+    facts.location = media::Location{row.getColumn(8).getDouble(), row.getColumn(9).getDouble()};
+  }
+  return facts;
+}
+
+}  // namespace
+
+PhotoIndex::PhotoIndex(std::filesystem::path path) : path_(std::move(path)) {}
+
+PhotoIndex::~PhotoIndex() = default;
+
+base::Database& PhotoIndex::database() {
+  if (!database_) {
+    auto opened = std::make_unique<base::Database>(path_);
+    opened->execute(
+        "CREATE TABLE IF NOT EXISTS files (path TEXT PRIMARY KEY, size INT, modified INT, width "
+        "INT, height INT, duration REAL, screenshot INT, taken INT, latitude REAL, longitude REAL)"
+        " WITHOUT ROWID");
+    database_ = std::move(opened);
+  }
+  return *database_;
+}
+
+PhotoIndex::Entries PhotoIndex::load() {
+  Entries entries;
+  try {
+    SQLite::Statement& row = database().statement("SELECT * FROM files ORDER BY path");
+    while (row.executeStep()) {
+      const FileVersion file{row.getColumn(0).getString(), row.getColumn(1).getInt64(),
+                             row.getColumn(2).getInt64()};
+      entries.emplace_hint(entries.end(), file, factsOf(row));
+    }
+  } catch (const SQLite::Exception& failure) {
+    base::logWarning("photos", std::string("cannot read the index: ") + failure.what());
+    database_.reset();
+    if (failure.getErrorCode() == SQLITE_CORRUPT || failure.getErrorCode() == SQLITE_NOTADB) {
+      std::error_code ignored;
+      std::filesystem::remove(path_, ignored);
+    }
+    return {};
+  }
+  return entries;
+}
+
+void PhotoIndex::update(const Entries& added, const std::vector<FileVersion>& removed) {
+  if (added.empty() && removed.empty()) return;
+  try {
+    database().transaction([&] {
+      for (const FileVersion& file : removed) {
+        SQLite::Statement& row =
+            database_->statement("DELETE FROM files WHERE path = ? AND size = ? AND modified = ?");
+        bindVersion(row, file);
+        row.exec();
+      }
+      for (const auto& [file, facts] : added) insert(*database_, file, facts);
+    });
+  } catch (const SQLite::Exception& failure) {
+    base::logWarning("photos", std::string("cannot write the index: ") + failure.what());
+  }
+}
+
+}  // namespace platform::photos

@@ -1,0 +1,236 @@
+#include "platform/photos/PhotoLibrary.h"
+
+#include "base/Files.h"
+#include "base/Log.h"
+#include "base/Process.h"
+#include "base/Text.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Dates.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/media/Videos.h"
+#include "platform/photos/Consent.h"
+#include "platform/photos/FolderScanner.h"
+#include "platform/photos/FolderWatcher.h"
+
+namespace platform::photos {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// Joins the events of one copy, and is how long a new file has to stay the same.
+constexpr double kScanDelaySeconds = 0.5;
+
+/// Beside the app's home, like the index: resetting the app changes neither.
+fs::path authorizationFile() {
+  return rootFolder().toStdString() + "/photo-access";
+}
+
+Authorization storedAuthorization() {
+  const int stored =
+      base::toNumber<int>(base::readFile(authorizationFile()).value_or("")).value_or(0);
+  return stored >= 0 && stored <= 3 ? Authorization(stored) : Authorization::notDetermined;
+}
+
+Error failure(PhotosError code, const QString& text) {
+  return {kPhotosErrorDomain, code, text};
+}
+
+/// A name that the library lists as this type, whatever the file was called.
+std::string nameInLibrary(const QString& path, MediaType type) {
+  QString name = path.section('/', -1);
+  if (name.startsWith('.')) name.prepend('_');
+  if (mediaTypeOf(name.toStdString()) != type) name += type == MediaType::video ? ".mp4" : ".jpg";
+  return files::safeName(name).toStdString();
+}
+
+}  // namespace
+
+const std::shared_ptr<PhotoLibrary>& PhotoLibrary::shared() {
+  return base::shared<PhotoLibrary>();
+}
+
+PhotoLibrary::PhotoLibrary()
+    : folder_(photosFolder().toStdString()),
+      authorization_(storedAuthorization()),
+      scanner_(std::make_unique<FolderScanner>(folder_,
+                                               rootFolder().toStdString() + "/photo-index.db")) {
+  // The watch misses what happens on a network disk.
+  observer_.observe(kApplicationWillEnterForeground, [this](const Notification&) { rescan(); });
+}
+
+PhotoLibrary::~PhotoLibrary() = default;
+
+void PhotoLibrary::later(double seconds, std::function<void(PhotoLibrary&)> work) {
+  queue_.after(seconds, [weak = weak_from_this(), work = std::move(work)] {
+    if (const auto self = weak.lock()) work(*self);
+  });
+}
+
+void PhotoLibrary::ask(std::function<void(std::function<void(bool)>)> question,
+                       std::function<void(PhotoLibrary&, bool)> answered) {
+  const auto answer = [weak = weak_from_this(), answered = std::move(answered)](bool yes) {
+    const auto self = weak.lock();
+    if (!self) return;
+    self->later(self->conditions.get().answerDelaySeconds,
+                [answered, yes](PhotoLibrary& library) { answered(library, yes); });
+  };
+  if (const auto consent = conditions.get().consent) return answer(*consent);
+  Queue::main().async([question = std::move(question), answer] { question(answer); });
+}
+
+void PhotoLibrary::requestAuthorization(std::function<void(Authorization)> answer) {
+  later(0, [answer = std::move(answer)](PhotoLibrary& library) {
+    library.waitingForAccess_.push_back(answer);
+    if (library.authorization_ != Authorization::notDetermined) {
+      return library.applyAuthorization(library.authorization_);
+    }
+    if (library.waitingForAccess_.size() > 1) return;
+    library.ask(askForAccess, [](PhotoLibrary& asked, bool granted) {
+      asked.setAuthorization(granted ? Authorization::authorized : Authorization::denied);
+    });
+  });
+}
+
+void PhotoLibrary::setAuthorization(Authorization authorization) {
+  if (authorization_.exchange(authorization) == authorization) return;
+  if (!base::replaceFile(authorizationFile(), std::to_string(static_cast<int>(authorization)),
+                         base::Durable::process)) {
+    base::logWarning("photos", "cannot store the access right; it will be asked for again");
+  }
+  later(0, [authorization](PhotoLibrary& library) {
+    library.applyAuthorization(authorization);
+    NotificationCenter::shared()->post(kPhotoLibraryDidChange);
+  });
+}
+
+void PhotoLibrary::applyAuthorization(Authorization authorization) {
+  for (const auto& answer : std::exchange(waitingForAccess_, {})) {
+    if (answer) answer(authorization);
+  }
+}
+
+SnapshotPtr PhotoLibrary::snapshot() {
+  if (authorization_ != Authorization::authorized) return std::make_shared<const Snapshot>();
+  if (SnapshotPtr current = snapshot_.get()) return current;
+  queue_.sync([this] {
+    if (!snapshot_.get()) scan();
+  });
+  return snapshot_.get();
+}
+
+void PhotoLibrary::watchFolder() {
+  const auto watcher = std::make_shared<FolderWatcher>([weak = weak_from_this()] {
+    if (const auto self = weak.lock()) self->rescan();
+  });
+  later(0, [watcher](PhotoLibrary& library) { library.watcher_ = watcher; });
+  rescan();
+}
+
+void PhotoLibrary::rescan() {
+  if (isScanPlanned_.exchange(true)) return;
+  later(kScanDelaySeconds, [](PhotoLibrary& library) {
+    library.isScanPlanned_ = false;
+    // Until somebody has asked for a snapshot there is nothing to keep current.
+    if (library.snapshot_.get()) library.scan();
+  });
+}
+
+void PhotoLibrary::scan() {
+  const PhotoFolder::Listing listing = folder_.list();
+  const bool watchesMore = watcher_ && watcher_->watch(listing.folders);
+  const FolderScanner::Result result = scanner_->scan(listing.files);
+  if (watchesMore || result.hasUnsettledFiles) rescan();
+  if (!result.snapshot) return;
+  const bool isFirst = !snapshot_.set(result.snapshot);
+  if (!isFirst) NotificationCenter::shared()->post(kPhotoLibraryDidChange);
+}
+
+Source PhotoLibrary::source(const Asset& asset, bool networkAllowed) {
+  const Conditions now = conditions.get();
+  if (authorization_ != Authorization::authorized) return {};
+  if (now.withoutFile.contains(asset.localIdentifier)) return {};
+  if (!networkAllowed && now.onlyInCloud.contains(asset.localIdentifier))
+    return {.isInCloud = true};
+  if (!folder_.holds(asset.file)) {
+    rescan();
+    return {};
+  }
+  return {QString::fromStdString(folder_.pathOf(asset.file)), asset.file.size};
+}
+
+QImage PhotoLibrary::image(const Asset& asset, const media::Target& target) {
+  const QString path = source(asset, true).path;
+  if (path.isNull()) return {};
+  return asset.mediaType == MediaType::video ? media::firstFrame(path, target)
+                                             : media::readPicture(path, target);
+}
+
+OperationQueue::Handle PhotoLibrary::requestImage(const QString& localIdentifier,
+                                                  const media::Target& target,
+                                                  std::function<void(const QImage&)> answer) {
+  return decoders_.add({.start = [weak = weak_from_this(), localIdentifier, target,
+                                  answer = std::move(answer)](const OperationQueue::Done&) {
+    const auto self = weak.lock();
+    if (!self) return;
+    const AssetPtr asset = self->snapshot()->assetWithIdentifier(localIdentifier);
+    answer(asset ? self->image(*asset, target) : QImage());
+  }});
+}
+
+void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Created done) {
+  later(conditions.get().answerDelaySeconds, [=](PhotoLibrary& library) {
+    const bool isOfType = (type == MediaType::image && media::probePicture(path)) ||
+                          (type == MediaType::video && media::probeVideo(path));
+    if (!isOfType) return done({}, failure(kNoMedia, "这个文件不是照片或视频"));
+    const auto copy = [&](const fs::path& to) {
+      std::error_code error;
+      return fs::copy_file(path.toStdString(), to, error);
+    };
+    library.create(nameInLibrary(path, type), copy, done);
+  });
+}
+
+void PhotoLibrary::createAssetFromData(const QByteArray& bytes, Created done) {
+  later(conditions.get().answerDelaySeconds, [=](PhotoLibrary& library) {
+    const QString extension = media::pictureExtension(bytes);
+    if (extension.isEmpty()) return done({}, failure(kNoMedia, "这个文件不是照片或视频"));
+    const auto write = [&](const fs::path& to) {
+      const auto file = base::File::open(to, base::FileMode::write);
+      return file && file->write({bytes.constData(), static_cast<size_t>(bytes.size())});
+    };
+    const QString name = "IMG_" + now().toString("yyyyMMdd_HHmmss.") + extension;
+    library.create(name.toStdString(), write, done);
+  });
+}
+
+void PhotoLibrary::create(const std::string& name, const Write& write, const Created& done) {
+  if (authorization_ != Authorization::authorized) {
+    return done({}, failure(kNoAccess, "没有访问照片的权限"));
+  }
+  const auto file = folder_.add(name, write);
+  if (!file) return done({}, failure(kDiskFailed, "无法写入照片文件夹"));
+  scanner_->settle(*file);
+  scan();
+  done(identifierOf(*file), {});
+}
+
+void PhotoLibrary::deleteAssets(Assets assets, std::function<void(const Error&)> done) {
+  if (assets.empty()) return later(0, [done](PhotoLibrary&) { done({}); });
+  const size_t count = assets.size();
+  ask([count](auto answer) { askToDelete(count, std::move(answer)); },
+      [assets = std::move(assets), done](PhotoLibrary& library, bool agreed) {
+        done(agreed ? library.moveToTrash(assets) : failure(kRefusedByUser, "已取消"));
+      });
+}
+
+Error PhotoLibrary::moveToTrash(const Assets& assets) {
+  if (authorization_ != Authorization::authorized) return failure(kNoAccess, "没有访问照片的权限");
+  const auto failed = std::ranges::count_if(assets, [this](const AssetPtr& asset) {
+    return folder_.holds(asset->file) && !folder_.moveToTrash(asset->file);
+  });
+  scan();
+  return failed == 0 ? Error() : failure(kDiskFailed, QString("有%1个项目无法删除").arg(failed));
+}
+
+}  // namespace platform::photos

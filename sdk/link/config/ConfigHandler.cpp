@@ -267,7 +267,8 @@ void ConfigHandler::tellApplication(const Answer& answer,
   if (!callback_) return;
   const auto callback = callback_;
   std::map<std::string, Section> wanted;
-  for (const std::string& name : callback->extendDataKeys()) {
+  const std::vector<std::string> names = callback->extendDataKeys();
+  for (const std::string& name : names) {
     const auto section = sections.find(name);
     if (section == sections.end()) continue;
     for (const std::string& key : callback->extendDataSubKeysForKey(name)) {
@@ -275,7 +276,7 @@ void ConfigHandler::tellApplication(const Answer& answer,
                [&](const std::string& text) { wanted[name][key] = text; });
     }
   }
-  const bool all = callback->extendDataKeys().empty();
+
   callback->getConfigSuccess(answer.config);
-  callback->didGetConfigDataSuccess(all ? sections : wanted);
+  callback->didGetConfigDataSuccess(names.empty() ? sections : wanted);
 }

@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/Files.h"
+#include "base/Process.h"
 #include "sdk/link/config/XmlElements.h"
 
 namespace xml {
@@ -27,35 +28,60 @@ bool read(const tinyxml2::XMLElement& element, QelStrategyCenter& center, const 
 
 }  // namespace xml
 
-/// Holds the newest snapshot until the task has written it. Outlives the manager, so that what was
-/// saved last reaches the disk.
+namespace {
+
+/// The settings of the deployment that values of the file start from.
+std::map<std::string, std::string> settingsThatAreCopied(const base::Deployment& deployment) {
+  std::map<std::string, std::string> settings;
+  for (const char* name :
+       {"access.ports", "access.domain.1", "access.domain.2", "access.domain.3", "access.backups.1",
+        "access.backups.2", "access.backups.3", "log.server", "portal.url", "store.url"}) {
+    if (deployment.has(name)) settings[name] = deployment.text(name);
+  }
+  return settings;
+}
+
+}  // namespace
+
+/// Holds the newest snapshot of one file until it is written. All managers of that file share it,
+/// so that none reads the file while a snapshot of another waits. Any thread.
 class ConfigManager::Writer : public std::enable_shared_from_this<Writer> {
  public:
-  Writer(std::filesystem::path path, base::ExecutorPtr task)
-      : path_(std::move(path)), task_(std::move(task)) {}
+  static std::shared_ptr<Writer> of(const std::filesystem::path& path) {
+    Registry& registry = *base::shared<Registry>();
+    const std::lock_guard lock(registry.mutex);
+    std::shared_ptr<Writer> writer = registry.writers[path].lock();
+    if (!writer) registry.writers[path] = writer = std::make_shared<Writer>(path);
+    return writer;
+  }
+  explicit Writer(std::filesystem::path path) : path_(std::move(path)) {}
 
-  void write(std::string text) {
+  void write(std::string text, base::Executor& task) {
     const std::lock_guard lock(mutex_);
     const bool queued = next_.has_value();
     next_ = std::move(text);
-    if (!queued) task_->post([self = shared_from_this()] { self->writeNext(); });
+    if (!queued) task.post([self = shared_from_this()] { self->flush(); });
   }
 
- private:
-  void writeNext() {
-    std::string text;
-    {
-      const std::lock_guard lock(mutex_);
-      text = *std::exchange(next_, std::nullopt);
-    }
+  void flush() {
+    const std::lock_guard writing(fileMutex_);
+    std::unique_lock lock(mutex_);
+    const std::optional<std::string> text = std::exchange(next_, std::nullopt);
+    lock.unlock();
     // The server tells most of it again; not worth waiting for the disk after every handshake.
-    if (base::replaceFile(path_, text, base::Durable::process)) return;
+    if (!text || base::replaceFile(path_, *text, base::Durable::process)) return;
     base::logError("Config",
                    base::format("save config file to %s fail, errno:%d", path_.c_str(), errno));
   }
 
+ private:
+  struct Registry {
+    std::mutex mutex;
+    std::map<std::filesystem::path, std::weak_ptr<Writer>> writers;
+  };
+
   const std::filesystem::path path_;
-  const base::ExecutorPtr task_;
+  std::mutex fileMutex_;
   std::mutex mutex_;
   std::optional<std::string> next_;
 };
@@ -65,14 +91,21 @@ ConfigManager::ConfigManager(std::filesystem::path configPath, base::Deployment 
     : deployment(std::move(settings)),
       ipInfoCenter(appInfo, deployment),
       configPath_(std::move(configPath)),
-      writer_(std::make_shared<Writer>(configPath_, std::move(saveTask))) {
+      saveTask_(std::move(saveTask)),
+      writer_(Writer::of(configPath_)) {
   commParameter.reportLogServer = deployment.text("log.server");
   commParameter.wifiAuthURL = deployment.text("portal.url");
   safeModeCfg.downloadURL = deployment.text("store.url");
 }
 
+ConfigManager::~ConfigManager() {
+  writer_->flush();
+}
+
 bool ConfigManager::loadConfigFromFile() {
-  if (!std::filesystem::exists(configPath_)) return false;  // the first start
+  writer_->flush();
+  if (std::error_code error; !std::filesystem::exists(configPath_, error))
+    return false;  // the first start
   const auto text = base::readFile(configPath_, 64 << 20);
   tinyxml2::XMLDocument document;
   if (!text || document.Parse(text->data(), text->size()) != tinyxml2::XML_SUCCESS) {
@@ -83,18 +116,32 @@ bool ConfigManager::loadConfigFromFile() {
   const tinyxml2::XMLElement* const root = document.RootElement();
   if (!root) return false;
   deserializeFromXml(*this, *root);
+  followDeployment();
   return true;
+}
+
+void ConfigManager::followDeployment() {
+  base::Deployment before;
+  for (const auto& [name, value] : deployed_) before.setText(name, value);
+  const auto follow = [&](std::string& value, const char* name) {
+    if (value == before.text(name)) value = deployment.text(name);
+  };
+  follow(commParameter.reportLogServer, "log.server");
+  follow(commParameter.wifiAuthURL, "portal.url");
+  follow(safeModeCfg.downloadURL, "store.url");
+  if (!deployed_.empty()) ipInfoCenter.followDeployment(before);
 }
 
 void ConfigManager::saveConfigToFile() {
   ipInfoCenter.installedIpList();
+  deployed_ = settingsThatAreCopied(deployment);
   tinyxml2::XMLDocument document;
   tinyxml2::XMLElement* const root = document.NewElement("config");
   document.InsertFirstChild(root);
   serializeToXml(*this, *root);
   tinyxml2::XMLPrinter printer;
   document.Print(&printer);
-  writer_->write({printer.CStr(), static_cast<size_t>(printer.CStrSize() - 1)});
+  writer_->write({printer.CStr(), static_cast<size_t>(printer.CStrSize() - 1)}, *saveTask_);
 }
 
 void ConfigManager::addLogUploadInfo(const LogUploadInfo& info) {

@@ -47,10 +47,13 @@ class ConfigManager {
   /// Reads nothing yet. The file is written on `saveTask`.
   ConfigManager(std::filesystem::path configPath, base::Deployment deployment,
                 base::ExecutorPtr saveTask = base::makeExecutor("log"));
+  /// The last snapshot is on the disk when this returns.
+  ~ConfigManager();
   ConfigManager(const ConfigManager&) = delete;
   ConfigManager& operator=(const ConfigManager&) = delete;
 
-  /// False when there is no readable file; then everything stays as it is.
+  /// False when there is no readable file; then everything stays as it is. Values that only came
+  /// from the deployment follow it when it has changed.
   bool loadConfigFromFile();
   /// Takes a snapshot now and writes it soon. Snapshots that still wait are replaced by newer ones.
   void saveConfigToFile();
@@ -88,19 +91,25 @@ class ConfigManager {
   static constexpr auto fields() {
     using C = ConfigManager;
     return std::tuple(
-        xml::Field{"suid", &C::suid}, xml::Field{"uin", &C::uin}, xml::Field{"appInfo", &C::appInfo},
-        xml::Field{"logCtrlInfo", &C::logCtrlInfo}, xml::Field{"commParameter", &C::commParameter},
-        xml::Field{"deviceToken", &C::deviceToken}, xml::Field{"loginConfig", &C::loginConfig},
-        xml::Field{"ipInfoCenter", &C::ipInfoCenter}, xml::Field{"strategyCenter", &C::strategyCenter},
-        xml::Field{"pushTime", &C::pushTime}, xml::HexField{"configCookie", &C::configCookie},
+        xml::Field{"suid", &C::suid}, xml::Field{"uin", &C::uin},
+        xml::Field{"appInfo", &C::appInfo}, xml::Field{"logCtrlInfo", &C::logCtrlInfo},
+        xml::Field{"commParameter", &C::commParameter}, xml::Field{"deviceToken", &C::deviceToken},
+        xml::Field{"loginConfig", &C::loginConfig}, xml::Field{"ipInfoCenter", &C::ipInfoCenter},
+        xml::Field{"strategyCenter", &C::strategyCenter}, xml::Field{"pushTime", &C::pushTime},
+        xml::HexField{"configCookie", &C::configCookie},
         xml::HexField{"businessConfig", &C::businessConfig},
         xml::Field{"logUploadList", &C::logUploadList, "logUploadInfo"},
         xml::Field{"TZDataSafeModeState", &C::safeModeState},
-        xml::Field{"TZDataSafeModeCfg", &C::safeModeCfg});
+        xml::Field{"TZDataSafeModeCfg", &C::safeModeCfg}, xml::Field{"deployment", &C::deployed_});
   }
 
  private:
   class Writer;
+  void followDeployment();
+
   const std::filesystem::path configPath_;
+  const base::ExecutorPtr saveTask_;
   const std::shared_ptr<Writer> writer_;
+  /// The settings of the deployment under which the file was written.
+  std::map<std::string, std::string> deployed_;
 };

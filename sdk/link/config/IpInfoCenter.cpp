@@ -16,6 +16,29 @@ int deploymentGroup(int appType) {
   return std::max(appType, 1);
 }
 
+std::string domainOf(const base::Deployment& deployment, int appType) {
+  return deployment.text("access.domain." + std::to_string(deploymentGroup(appType)));
+}
+
+std::vector<IpInfo> backupsOf(const base::Deployment& deployment, int appType) {
+  const std::string text =
+      deployment.text("access.backups." + std::to_string(deploymentGroup(appType)));
+  std::vector<IpInfo> backups;
+  int carrier = 1;
+  for (const std::string_view address : base::split(text, ',')) {
+    if (carrier > 3 || base::trim(address).empty()) break;
+    backups.push_back({.apnType = static_cast<QelAPNType>(carrier++),
+                       .ip = std::string(base::trim(address)),
+                       .sourceType = QelIpType::Backup});
+  }
+  return backups;
+}
+
+bool haveSameAddresses(const std::vector<IpInfo>& a, const std::vector<IpInfo>& b) {
+  return std::ranges::equal(
+      a, b, [](const IpInfo& x, const IpInfo& y) { return x.ip == y.ip && x.port == y.port; });
+}
+
 }  // namespace
 
 IpInfoCenter::IpInfoCenter(const AppInfo& appInfo, const base::Deployment& deployment)
@@ -36,20 +59,22 @@ std::vector<uint16_t> IpInfoCenter::accessPorts() const {
 }
 
 std::string IpInfoCenter::defaultDomain() const {
-  return deployment_.text("access.domain." + std::to_string(deploymentGroup(appInfo_.appType)));
+  return domainOf(deployment_, appInfo_.appType);
+}
+
+void IpInfoCenter::followDeployment(const base::Deployment& before) {
+  const std::vector<uint16_t> oldPorts = defaultPorts(before);
+  const std::vector<IpInfo> oldBackups = backupsOf(before, appInfo_.appType);
+  if (portList == oldPorts) portList = defaultPorts(deployment_);
+  if (haveSameAddresses(installedIpList_, oldBackups)) installedIpList_.clear();
+  const bool hasMoved = oldPorts != defaultPorts(deployment_) ||
+                        domainOf(before, appInfo_.appType) != defaultDomain() ||
+                        !haveSameAddresses(oldBackups, backupsOf(deployment_, appInfo_.appType));
+  if (hasMoved) latestIp.clear();
 }
 
 std::vector<IpInfo>& IpInfoCenter::installedIpList() {
-  if (!installedIpList_.empty()) return installedIpList_;
-  const int group = deploymentGroup(appInfo_.appType);
-  const std::string text = deployment_.text("access.backups." + std::to_string(group));
-  int carrier = 1;
-  for (const std::string_view address : base::split(text, ',')) {
-    if (carrier > 3 || base::trim(address).empty()) break;
-    installedIpList_.push_back({.apnType = static_cast<QelAPNType>(carrier++),
-                                .ip = std::string(base::trim(address)),
-                                .sourceType = QelIpType::Backup});
-  }
+  if (installedIpList_.empty()) installedIpList_ = backupsOf(deployment_, appInfo_.appType);
   return installedIpList_;
 }
 

@@ -46,6 +46,10 @@ class IpInfoCenter {
   /// The host under which the application type's access servers are found.
   std::string defaultDomain() const;
 
+  /// Replaces what came from an earlier deployment, and forgets the addresses that worked with it.
+  /// What the server has sent stays.
+  void followDeployment(const base::Deployment& before);
+
   /// The access backups: the server's, or the deployment's until the server has sent some.
   std::vector<IpInfo>& installedIpList();
 
@@ -65,19 +69,22 @@ class IpInfoCenter {
 
   static constexpr auto fields() {
     using C = IpInfoCenter;
-    return std::tuple(
-        xml::Field{"portList", &C::portList, "port"}, xml::Field{"cdnPortList", &C::cdnPortList, "port"},
-        xml::Field{"detectIpList", &C::detectIpList, "ipInfo"},
-        xml::Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
-        xml::Field{"installedIpList", &C::installedIpList_, "ipInfo"},
-        xml::Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
-        xml::Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
-        xml::Field{"freeIpList", &C::freeIpList, "ipInfo"}, xml::Field{"latestIp", &C::latestIp},
-        xml::Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap}, xml::Field{"bssid2carrier", &C::bssid2carrier},
-        xml::Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort}, xml::Field{"isUseTestIp", &C::isUseTestIp},
-        xml::Field{"testIp", &C::testIp}, xml::Field{"wwanCarrierType", &C::wwanCarrierType},
-        xml::Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
-        xml::Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
+    return std::tuple(xml::Field{"portList", &C::portList, "port"},
+                      xml::Field{"cdnPortList", &C::cdnPortList, "port"},
+                      xml::Field{"detectIpList", &C::detectIpList, "ipInfo"},
+                      xml::Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
+                      xml::Field{"installedIpList", &C::installedIpList_, "ipInfo"},
+                      xml::Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
+                      xml::Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
+                      xml::Field{"freeIpList", &C::freeIpList, "ipInfo"},
+                      xml::Field{"latestIp", &C::latestIp},
+                      xml::Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap},
+                      xml::Field{"bssid2carrier", &C::bssid2carrier},
+                      xml::Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort},
+                      xml::Field{"isUseTestIp", &C::isUseTestIp}, xml::Field{"testIp", &C::testIp},
+                      xml::Field{"wwanCarrierType", &C::wwanCarrierType},
+                      xml::Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
+                      xml::Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
   }
 
  private:

@@ -21,7 +21,7 @@ class Configuration : public testing::Test {
   /// Runs on the settings of a fresh start, and again after a restart.
   void restart(const std::function<void(ConfigManager&)>& work) {
     machine_.call(program_, [&] {
-      ConfigManager config(path(), deployment());
+      ConfigManager config(path(), settings);
       config.loadConfigFromFile();
       work(config);
     });
@@ -32,11 +32,59 @@ class Configuration : public testing::Test {
   }
   std::filesystem::path path() const { return folder_ / "config.xml"; }
 
+  base::Deployment settings = deployment();
+
  private:
   base::testing::TempFolder folder_;
   base::Simulation machine_{1};
   base::Simulation::Program program_ = machine_.start("phone");
 };
+
+TEST_F(Configuration, FollowsTheDeploymentButKeepsWhatTheServerSent) {
+  settings.setText("log.server", "127.0.0.1:4001");
+  settings.setText("portal.url", "http://127.0.0.1:4001/portal");
+  restart([](ConfigManager& config) {
+    config.appInfo.appType = 1;
+    config.commParameter.wifiAuthURL = "http://the.servers/choice";
+    config.ipInfoCenter.latestIp["0_4_home"] = {.ip = "10.0.0.1", .port = 4001};
+    config.saveConfigToFile();
+  });
+  restart([](ConfigManager& config) { EXPECT_EQ(config.ipInfoCenter.latestIp.size(), 1u); });
+
+  settings.setText("access.ports", "5001");
+  settings.setText("access.backups.1", "10.0.0.9");
+  settings.setText("log.server", "127.0.0.1:5001");
+  settings.setText("portal.url", "http://127.0.0.1:5001/portal");
+  restart([](ConfigManager& config) {
+    EXPECT_EQ(config.ipInfoCenter.accessPorts(), std::vector<uint16_t>{5001});
+    EXPECT_EQ(config.ipInfoCenter.installedIpList().front().ip, "10.0.0.9");
+    EXPECT_TRUE(config.ipInfoCenter.latestIp.empty());
+    EXPECT_EQ(config.commParameter.reportLogServer, "127.0.0.1:5001");
+    EXPECT_EQ(config.commParameter.wifiAuthURL, "http://the.servers/choice");
+    config.ipInfoCenter.portList = {7000};
+    config.saveConfigToFile();
+  });
+
+  settings.setText("access.ports", "6001");
+  restart([](ConfigManager& config) {
+    EXPECT_EQ(config.ipInfoCenter.accessPorts(), std::vector<uint16_t>{7000});
+  });
+}
+
+TEST_F(Configuration, ASaveThatStillWaitsIsNeitherLostNorPassedBy) {
+  restart([this](ConfigManager& old) {
+    old.pushTime = 7;
+    old.saveConfigToFile();
+    {
+      ConfigManager next(path(), settings);
+      next.loadConfigFromFile();
+      EXPECT_EQ(next.pushTime, 7u);
+      next.pushTime = 8;
+      next.saveConfigToFile();
+    }
+    EXPECT_NE(base::readFile(path()).value_or("").find("<pushTime>8<"), std::string::npos);
+  });
+}
 
 TEST_F(Configuration, SurvivesARestart) {
   restart([](ConfigManager& config) {

@@ -1,8 +1,5 @@
 #pragma once
 
-#include <cstdint>
-#include <optional>
-
 namespace NEWZMF_LOG {
 struct QelCmdLogUploadReq;
 }
@@ -18,6 +15,4 @@ class QelLogUploads {
   /// The application asks for them.
   virtual void beginUploadLog(const LogUploadInfo& info) = 0;
   virtual void notifyReceiveSilentPush() = 0;
-  /// Bytes of the log file that is being written; nullopt without one. Any thread.
-  virtual std::optional<int64_t> currentLogSize() const { return std::nullopt; }
 };

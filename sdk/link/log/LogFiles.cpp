@@ -37,7 +37,9 @@ bool isLog(const fs::path& path) {
 std::vector<fs::path> entries(const fs::path& folder) {
   std::vector<fs::path> found;
   std::error_code error;
-  for (const auto& entry : fs::directory_iterator(folder, error)) found.push_back(entry.path());
+  for (fs::directory_iterator entry(folder, error), end; entry != end; entry.increment(error)) {
+    found.push_back(entry->path());
+  }
   std::sort(found.begin(), found.end());
   return found;
 }
@@ -111,10 +113,8 @@ void LogFiles::write(std::string_view lines) {
 }
 
 void LogFiles::trimToday(int64_t mostBytes) {
-  const std::vector<fs::path> logs = logsOf(date());
-  int64_t total = 0;
-  for (const fs::path& log : logs) total += sizeOf(log);
-  for (const fs::path& log : logs) {
+  int64_t total = sizeOfToday();
+  for (const fs::path& log : logsOf(date())) {
     if (total <= mostBytes) return;
     if (log == currentPath_) continue;
     total -= sizeOf(log);
@@ -147,9 +147,10 @@ void LogFiles::clear() {
   }
 }
 
-std::optional<int64_t> LogFiles::currentSize() const {
-  if (!current_) return std::nullopt;
-  return current_->size();
+int64_t LogFiles::sizeOfToday() const {
+  int64_t total = 0;
+  for (const fs::path& log : logsOf(date())) total += sizeOf(log);
+  return total;
 }
 
 /// Piece by piece: days of logs do not fit into memory.

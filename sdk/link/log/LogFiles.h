@@ -29,8 +29,7 @@ class LogFiles {
   void removeOld(int daysKept);
   /// Removes everything but the file that is being written, and empties that.
   void clear();
-  /// Of the file that is being written.
-  std::optional<int64_t> currentSize() const;
+  int64_t sizeOfToday() const;
 
   /// All of one day in one file ("2024-05-01"); empty without any.
   std::filesystem::path mergeDay(const std::string& date) const;

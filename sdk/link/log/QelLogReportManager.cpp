@@ -15,7 +15,7 @@
 namespace {
 
 /// The server may ask for logs, not for whatever lies on the phone. Empty when it asks for more.
-std::string insideLogFolder(const std::string& path) {
+std::string insideLogFolder(const std::filesystem::path& path) {
   std::error_code error;
   const auto root = std::filesystem::canonical(QelLogger::getInstance()->getLogDirname(), error);
   if (error) return {};
@@ -54,7 +54,7 @@ void QelLogReportManager::handleLogUploadReq(const NEWZMF_LOG::QelCmdLogUploadRe
     return;
   }
   if (!request.filePath.empty()) {
-    info.filePath = insideLogFolder(request.filePath);
+    info.filePath = insideLogFolder(QelLogReportRequest::resolve(request.filePath, *context_));
     if (info.filePath.empty()) {
       qelError()("the server asks for a file outside the log: %s", request.filePath.c_str());
       return tellResult(1);
@@ -83,7 +83,8 @@ void QelLogReportManager::startUploadLog(const LogUploadInfo& info) {
             info.reportEndTime);
   running_ = std::make_shared<QelLogReportRequest>(context_->requestManager->generateSeqNo(), info,
                                                    context_);
-  running_->callback = shared_from_this();
+  // Not owning: the upload ends with this manager.
+  running_->callback = std::shared_ptr<QelRequestCallback>(std::shared_ptr<void>(), this);
   running_->start();
 }
 
@@ -131,8 +132,4 @@ void QelLogReportManager::tellResult(int result) const {
 
 void QelLogReportManager::notifyReceiveSilentPush() {
   lastSilentPush_ = base::clock().wallSeconds();
-}
-
-std::optional<int64_t> QelLogReportManager::currentLogSize() const {
-  return QelLogger::getInstance()->currentLogSize();
 }

@@ -21,7 +21,6 @@ class QelLogReportManager final : public QelLogUploads,
   void handleLogUploadReq(const NEWZMF_LOG::QelCmdLogUploadReq& request) override;
   void beginUploadLog(const LogUploadInfo& info) override;
   void notifyReceiveSilentPush() override;
-  std::optional<int64_t> currentLogSize() const override;
 
   void notify(const std::string& name, const std::any& payload) override;
   const char* observerName() const override { return "QelLogReportManager"; }

@@ -69,9 +69,9 @@ std::shared_ptr<QelLogReportRequest> QelLogReportRequest::self() {
 
 template <class Work, class Then>
 void QelLogReportRequest::onWorker(Work work, Then then) {
-  CXPTaskBase::Run(worker_, weak_from_this(), [this, self = self(), work, then] {
-    CXPTaskBase::Run(context()->task, weak_from_this(), [self, then, result = work()]() mutable {
-      if (!self->isFinished()) then(std::move(result));
+  CXPTaskBase::Run(worker_, weak_from_this(), [this, work, then] {
+    CXPTaskBase::Run(context()->task, weak_from_this(), [this, then, result = work()]() mutable {
+      if (!isFinished()) then(std::move(result));
     });
   });
 }
@@ -85,23 +85,25 @@ void QelLogReportRequest::start() {
 void QelLogReportRequest::gatherLogs() {
   QelLogger::getInstance()->logData(
       job_.reportBeginTime, job_.reportEndTime,
-      [self = self()](std::optional<qel::LogFiles::Merged> merged) {
+      // The log's task outlives the link.
+      [this, alive = weak_from_this(), task = context()->task,
+       ifEmpty = emptyLogText(job_)](std::optional<qel::LogFiles::Merged> merged) {
         auto source = std::make_shared<qel::UploadSource>(
             merged && merged->size > 0 ? qel::UploadSource::ofFile(merged->path, merged->size, true)
-                                       : qel::UploadSource::ofText(emptyLogText(self->job_)));
-        CXPTaskBase::Run(self->context()->task, self,
-                         [self, source = std::move(source)] { self->begin(source); });
+                                       : qel::UploadSource::ofText(ifEmpty));
+        CXPTaskBase::Run(task, alive, [this, source = std::move(source)] { begin(source); });
       });
 }
 
+std::filesystem::path QelLogReportRequest::resolve(const std::string& path,
+                                                   const QelContext& context) {
+  if (!path.starts_with('.')) return path;
+  return std::filesystem::path(context.dataSource->getHomePath()) / path;
+}
+
 void QelLogReportRequest::gatherPath() {
-  std::filesystem::path path = job_.filePath;
-  if (job_.filePath.starts_with('.')) {
-    const std::string home = context()->dataSource->getHomePath();
-    path = std::filesystem::path(home.empty() ? "." : home) / path;
-  }
   onWorker(
-      [path]() -> std::shared_ptr<qel::UploadSource> {
+      [path = resolve(job_.filePath, *context())]() -> std::shared_ptr<qel::UploadSource> {
         auto source = qel::UploadSource::ofPath(path);
         return source ? std::make_shared<qel::UploadSource>(std::move(*source)) : nullptr;
       },

@@ -30,6 +30,9 @@ class QelLogReportRequest final : public QelRequest,
 
   void start();
 
+  /// A path that begins with a dot lies below the app's home.
+  static std::filesystem::path resolve(const std::string& path, const QelContext& context);
+
  private:
   void buildBusiData() override;
   std::string reportName() const override;

@@ -7,6 +7,7 @@
 
 #include "base/Process.h"
 #include "base/Text.h"
+#include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/XpLog.h"
 
 namespace {
@@ -14,6 +15,8 @@ namespace {
 constexpr size_t kLongestLine = 10'239;
 constexpr size_t kMostWaitingLines = 200;
 constexpr auto kWriteInterval = base::Millis(10'000);
+constexpr QelLogLevel kVerbose = 4;
+constexpr const char* kRuntimeModule = "runtime";
 
 std::string threadName() {
   const base::ExecutorPtr executor = base::Executor::current();
@@ -30,10 +33,10 @@ std::string nameOfFunction(std::string_view signature) {
 void takeRuntimeLine(XPLogLevel level, std::string_view tag, int line, std::string_view text,
                      size_t messageStart) {
   if (level >= XPLogLevel::debug) return;
-  const QelLogLevel ours = level <= XPLogLevel::error ? 0 : static_cast<QelLogLevel>(level) - 1;
+  const int ours = level <= XPLogLevel::error ? 0 : static_cast<int>(level) - 1;
   const std::string message(base::trim(text.substr(messageStart)));
-  QelLogger::getInstance()->log(
-      ours, base::format("[%s][%d][Q:%s]:[%s]\n", std::string(tag).c_str(), line,
+  base::log(static_cast<base::LogLevel>(ours), kRuntimeModule,
+            base::format("[%s][%d][Q:%s]:[%s]", std::string(tag).c_str(), line,
                          threadName().c_str(), message.c_str()));
 }
 
@@ -53,7 +56,9 @@ std::string QelLogger::timeStamp() {
                       static_cast<int>(now % 1000));
 }
 
-QelLogger::QelLogger() : task_(base::makeExecutor("log")) {}
+QelLogger::QelLogger() : task_(base::makeExecutor("log")) {
+  syslog_hook(takeRuntimeLine);
+}
 
 QelLogger::~QelLogger() {
   // The task may be the one that lets us go; the last lines are written right here.
@@ -66,14 +71,17 @@ void QelLogger::takeAllLines() {
     if (const auto logger = self.lock()) logger->takeLine(line);
   });
   setLogLevel(level_);
-  syslog_hook(takeRuntimeLine);
 }
 
 void QelLogger::takeLine(const base::LogLine& line) {
+  const bool isVerbose = line.module == QelLogLine::kVerboseModule;
+  const QelLogLevel level = isVerbose ? kVerbose : static_cast<QelLogLevel>(line.level);
+  if (level > level_) return;
   const std::filesystem::path path = line.place.file_name();
   const std::string text(line.text);
-  const auto level = static_cast<QelLogLevel>(line.level);
-  if (line.module == "qel") {
+  if (line.module == kRuntimeModule) {
+    log(level, text + "\n");
+  } else if (isVerbose || line.module == QelLogLine::kModule) {
     log(level, base::format("[Q:%s][%s:%u][%s]:%s\n", threadName().c_str(), path.stem().c_str(),
                             line.place.line(), nameOfFunction(line.place.function_name()).c_str(),
                             text.c_str()));
@@ -135,7 +143,6 @@ void QelLogger::writeBatch(bool checksSize) {
   if (!all || lines.empty()) return;
   all->write(lines);
   if (checksSize) all->trimToday(mostBytesOfDay_);
-  currentSize_ = all->currentSize().value_or(-1);
 }
 
 void QelLogger::setLogPath(const std::string& path) {
@@ -144,6 +151,7 @@ void QelLogger::setLogPath(const std::string& path) {
     if (files_ && files_->root() == path) return;
     files_ = path.empty() ? nullptr : std::make_shared<qel::LogFiles>(path);
   });
+  if (!path.empty()) takeAllLines();
 }
 
 void QelLogger::setLogLevel(QelLogLevel level) {
@@ -219,8 +227,9 @@ std::string QelLogger::getLogDirname() const {
   return all ? all->root().string() : std::string();
 }
 
-std::optional<int64_t> QelLogger::currentLogSize() const {
-  const int64_t size = currentSize_;
-  if (size < 0) return std::nullopt;
-  return size;
+int64_t QelLogger::todaysLogSize() const {
+  const auto all = files();
+  const int64_t written = all ? all->sizeOfToday() : 0;
+  std::lock_guard lock(mutex_);
+  return written + static_cast<int64_t>(batch_.size());
 }

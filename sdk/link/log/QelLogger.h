@@ -34,7 +34,7 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   /// One line, with the time put before it.
   void log(QelLogLevel level, std::string_view text);
 
-  /// Lines before the first path are dropped when they would be written.
+  /// Also takes all lines. Those before the first path are dropped when they would be written.
   void setLogPath(const std::string& path);
   void setLogLevel(QelLogLevel level);
   QelLogLevel getLogLevel() const { return level_; }
@@ -55,14 +55,14 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   /// One file with all of a day, today when empty; empty when there is none. Blocks: not on main.
   std::string showLogFile(const std::string& date = {});
   std::vector<std::string> showAllLogFileName();
-  /// The log of a time in one file; nullopt when there is no log. Called back on the log's own task;
-  /// the file belongs to the caller.
+  /// The log of a time in one file; nullopt when there is no log. Called back on the log's own
+  /// task; the file belongs to the caller.
   void logData(int64_t begin, int64_t end,
                std::function<void(std::optional<qel::LogFiles::Merged>)> callback);
 
   std::string getLogDirname() const;
-  /// Of the file that is being written. Any thread.
-  std::optional<int64_t> currentLogSize() const;
+  /// In bytes, with the lines that are not written yet.
+  int64_t todaysLogSize() const;
 
  private:
   void takeLine(const base::LogLine& line);
@@ -76,7 +76,6 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   std::atomic<uint32_t> daysKept_{7};
   std::atomic<uint32_t> mostBytesOfDay_{10'485'760};
   std::atomic<bool> prints_{false};
-  std::atomic<int64_t> currentSize_{-1};
 
   mutable std::mutex mutex_;
   std::string batch_;

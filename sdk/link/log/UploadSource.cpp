@@ -19,9 +19,12 @@ constexpr size_t kMostFilesOfFolder = 100;
 std::vector<fs::path> filesBelow(const fs::path& folder) {
   std::vector<fs::path> files;
   std::error_code error;
-  for (const auto& entry : fs::recursive_directory_iterator(folder, error)) {
-    if (entry.is_regular_file(error) && !entry.is_symlink(error)) files.push_back(entry.path());
+  fs::recursive_directory_iterator entry(folder, fs::directory_options::skip_permission_denied,
+                                         error);
+  for (const fs::recursive_directory_iterator end; entry != end; entry.increment(error)) {
+    if (entry->is_regular_file(error) && !entry->is_symlink(error)) files.push_back(entry->path());
   }
+  if (error) return {};  // a part of the folder would pass for the whole
   std::sort(files.begin(), files.end());
   return files;
 }
@@ -29,7 +32,8 @@ std::vector<fs::path> filesBelow(const fs::path& folder) {
 /// "folder.zip", or with a number when somebody has such a file.
 fs::path freeArchiveName(const fs::path& folder) {
   fs::path path = folder.string() + ".zip";
-  for (int number = 2; fs::exists(fs::symlink_status(path)); ++number) {
+  std::error_code error;
+  for (int number = 2; fs::exists(fs::symlink_status(path, error)); ++number) {
     path = folder.string() + "-" + std::to_string(number) + ".zip";
   }
   return path;
@@ -81,7 +85,7 @@ std::optional<UploadSource> UploadSource::ofPath(const fs::path& path) {
   const std::optional<fs::path> source = isFolder ? pack(path) : path;
   if (!source) return std::nullopt;
   const auto file = base::File::open(*source, base::FileMode::read);
-  if (!file || file->size() <= 0) {
+  if (!file || file->size() < 0) {
     qelError()("open file error. file:%s", source->c_str());
     return std::nullopt;
   }

@@ -13,7 +13,7 @@ class UploadSource {
   /// The file goes with the object when it was only made for the upload.
   static UploadSource ofFile(std::filesystem::path path, int64_t size, bool isTemporary);
   static UploadSource ofText(std::string text);
-  /// A file as it is, or a folder packed into an archive. nullopt when there is nothing to send.
+  /// A file as it is, or a folder packed into an archive. nullopt when it cannot be read.
   static std::optional<UploadSource> ofPath(const std::filesystem::path& path);
 
   UploadSource(UploadSource&& other) noexcept;

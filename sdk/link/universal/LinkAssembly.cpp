@@ -34,7 +34,6 @@
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
-#include "sdk/runtime/XpLog.h"
 
 namespace {
 
@@ -82,16 +81,6 @@ void makeConfiguration(QelContext& context, const AppInfo& appInfo,
   limit();
 }
 
-/// The runtime's own lines go where all others go.
-void takeRuntimeLines() {
-  syslog_hook([](XPLogLevel level, std::string_view tag, int, std::string_view text, size_t start) {
-    using base::LogLevel;
-    constexpr LogLevel kLevels[] = {LogLevel::error, LogLevel::error, LogLevel::warning,
-                                    LogLevel::info, LogLevel::debug};
-    base::log(kLevels[static_cast<size_t>(level)], tag, text.substr(start));
-  });
-}
-
 }  // namespace
 
 std::shared_ptr<QelLoginManager> makeLoginManager(QelContext& context, QelLoginType type) {
@@ -109,7 +98,7 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.task->Start();
   context.taskManager = std::make_shared<QelTaskManager>();
   context.notificationCenter = std::make_shared<NotificationCenter>();
-  takeRuntimeLines();
+
   makeConfiguration(context, appInfo, deployment);
 
   // All are made before the first is started: each may look for the others from then on.

@@ -9,6 +9,7 @@
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelKeyLog.h"
 #include "sdk/link/core/QelLogUploads.h"
+#include "sdk/link/core/Util.h"
 #include "sdk/link/log/QelLogger.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequestManager.h"
@@ -21,7 +22,6 @@
 
 namespace {
 
-constexpr uint16_t kLogPort = 80;
 constexpr int64_t kDay = 86'400;
 constexpr int64_t kLargeLog = 512'000;
 
@@ -281,7 +281,9 @@ void QelUniversalSDK::reportH5AllData(const QelReport& report) {
 }
 
 std::string QelUniversalSDK::keyLog() const {
-  return context_ ? context_->keyLogCollector->keyLog() : "";
+  std::string text;
+  runAndWait([&] { text = context_->keyLogCollector->keyLog(); });
+  return text;
 }
 
 void QelUniversalSDK::setLogLevel(int level) {
@@ -306,9 +308,7 @@ void QelUniversalSDK::reportDebugLog(const std::string& title, const std::string
   if (!context_) return;
   const int64_t now = base::clock().wallSeconds();
   if (begin == 0) {
-    const bool isSmall =
-        context_->logReportManager->currentLogSize().value_or(kLargeLog) < kLargeLog;
-    begin = isSmall ? now - kDay : now;
+    begin = logger_->todaysLogSize() < kLargeLog ? now - kDay : now;
   }
   LogUploadInfo info;
   info.reportBeginTime = static_cast<uint32_t>(begin);
@@ -332,8 +332,8 @@ void QelUniversalSDK::uploadLog(LogUploadInfo info) {
     const auto now = static_cast<uint32_t>(base::clock().wallSeconds());
     lastBatchId_ = std::max(now, lastBatchId_ + 1);
     info.batchId = lastBatchId_;
-    info.ip = context_->configManager->commParameter.reportLogServer;
-    info.port = kLogPort;
+    const std::string& server = context_->configManager->commParameter.reportLogServer;
+    ParseUrl("http://" + server, info.ip, info.port);
     context_->logReportManager->beginUploadLog(info);
   });
 }

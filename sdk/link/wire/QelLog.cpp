@@ -15,5 +15,5 @@ void QelLogLine::operator()(const char* pattern, ...) const {
   std::string text(size > 0 ? static_cast<size_t>(size) : 0, '\0');
   std::vsnprintf(text.data(), text.size() + 1, pattern, again);
   va_end(again);
-  base::log(level_, "qel", text, place_);
+  base::log(level_, module_, text, place_);
 }

@@ -8,14 +8,19 @@
 /// qelDebug()("send request seqNo %lld", seqNo). Never log tickets, keys or tokens: log their size.
 class QelLogLine {
  public:
-  explicit QelLogLine(base::LogLevel level, std::source_location place)
-      : level_(level), place_(place) {}
+  static constexpr const char* kModule = "qel";
+  /// Debug lines that the link's logger keeps only at its level 4.
+  static constexpr const char* kVerboseModule = "qel.verbose";
+
+  QelLogLine(base::LogLevel level, std::source_location place, const char* module = kModule)
+      : level_(level), place_(place), module_(module) {}
 
   [[gnu::format(printf, 2, 3)]] void operator()(const char* pattern, ...) const;
 
  private:
   base::LogLevel level_;
   std::source_location place_;
+  const char* module_;
 };
 
 inline QelLogLine qelError(std::source_location place = std::source_location::current()) {
@@ -29,4 +34,7 @@ inline QelLogLine qelInfo(std::source_location place = std::source_location::cur
 }
 inline QelLogLine qelDebug(std::source_location place = std::source_location::current()) {
   return QelLogLine(base::LogLevel::debug, place);
+}
+inline QelLogLine qelVerbose(std::source_location place = std::source_location::current()) {
+  return QelLogLine(base::LogLevel::debug, place, QelLogLine::kVerboseModule);
 }

@@ -109,6 +109,22 @@ TEST_F(LogUploadTest, AFolderTravelsAsAnArchiveAndNothingIsOverwritten) {
   EXPECT_FALSE(std::filesystem::exists(link_.folder / "notes-2.zip"));
 }
 
+TEST_F(LogUploadTest, WhatCannotBeListedIsSkippedAndAnEmptyFileIsNoFailure) {
+  namespace fs = std::filesystem;
+  ASSERT_TRUE(base::replaceFile(link_.folder / "notes/a.txt", "one"));
+  ASSERT_TRUE(base::replaceFile(link_.folder / "notes/closed/b.txt", "two"));
+  fs::permissions(link_.folder / "notes/closed", fs::perms::none);
+  uploads_->beginUploadLog(jobFor((link_.folder / "notes").string()));
+  EXPECT_EQ(result(), 0);
+  fs::permissions(link_.folder / "notes/closed", fs::perms::owner_all);
+
+  received_.clear();
+  ASSERT_TRUE(base::replaceFile(link_.folder / "empty.log", ""));
+  uploads_->beginUploadLog(jobFor((link_.folder / "empty.log").string()));
+  EXPECT_EQ(result(), 0);
+  EXPECT_EQ(received_, "");
+}
+
 TEST_F(LogUploadTest, WhatIsNotUrgentWaitsForWifi) {
   ASSERT_TRUE(base::replaceFile(link_.folder / "a.log", "text"));
   LogUploadInfo patient = jobFor((link_.folder / "a.log").string());
@@ -155,6 +171,11 @@ TEST_F(LogUploadTest, TheServerGetsLogsAndNothingElse) {
   EXPECT_EQ(received_, "");
   EXPECT_EQ(ask(""), 0);
   EXPECT_NE(received_.find("what happened"), std::string::npos);
+  received_.clear();
+  onTask([&] { return link_.phone->facts["homepath"] = root; });
+  ASSERT_TRUE(base::replaceFile(link_.folder / "qellog/other.log", "below home"));
+  EXPECT_EQ(ask("./qellog/other.log"), 0);
+  EXPECT_EQ(received_, "below home");
   logger->setLogPath("");
 }
 

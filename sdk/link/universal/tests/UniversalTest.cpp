@@ -10,6 +10,7 @@
 #include "base/net/HttpServer.h"
 #include "sdk/link/config/ConfigHandler.h"
 #include "sdk/link/config/ConfigManager.h"
+#include "sdk/link/log/QelLogger.h"
 #include "sdk/link/login/QelLoginManager.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/testing/TestPhone.h"
@@ -74,7 +75,9 @@ class Universal : public testing::Test {
     machine.call(device, [this] {
       network->join();
       sdk = std::make_shared<QelUniversalSDK>();
-      sdk->init(zelvar(), phone, AccessNetwork::deployment("10.0.0.1"));
+      base::Deployment deployment = AccessNetwork::deployment("10.0.0.1");
+      deployment.setText("log.server", "10.0.0.1:" + std::to_string(AccessNetwork::kPort));
+      sdk->init(zelvar(), phone, deployment);
       sdk->setStatusChangeCallback(status);
     });
   }
@@ -246,6 +249,49 @@ TEST_F(Universal, KeepsEveryUploadThatHasToWait) {
     }
     EXPECT_THAT(waiting, ElementsAre("/a", "/a", "title"));
   });
+}
+
+TEST_F(Universal, FeedbackArrivesWithTheLinesOfTheLink) {
+  servers->server().keepLogs(folder / "arrived");
+  machine.call(device, [&] { QelLogger::getInstance()->setLogPath(folder / "log"); });
+  signIn();
+  machine.call(device, [&] { sdk->reportDebugLog("title", "text", 0, 0); });
+  machine.runFor(30s);
+  EXPECT_EQ(phone->lastObject, BridgeObject(0));
+  std::string arrived;
+  for (const auto& entry : std::filesystem::recursive_directory_iterator(folder / "arrived")) {
+    if (entry.is_regular_file()) arrived += base::readFile(entry.path()).value_or("");
+  }
+  EXPECT_THAT(arrived, testing::HasSubstr("login begin"));
+}
+
+TEST_F(Universal, FeedbackTakesTheLastDayOnlyWhileTodaysLogIsSmall) {
+  phone->facts["networkstatus"] = "1";
+  const auto secondsAskedFor = [&] {
+    machine.call(device, [&] { sdk->reportDebugLog("title", "text", 0, 0); });
+    machine.runFor(1s);
+    const LogUploadInfo& job = sdk->getConfig().lock()->logUploadList.back();
+    return job.reportEndTime - job.reportBeginTime;
+  };
+  machine.call(device, [&] { QelLogger::getInstance()->setLogPath(folder / "log"); });
+  EXPECT_EQ(secondsAskedFor(), 86'400u);
+  machine.call(device, [&] {
+    for (int line = 0; line < 60; ++line) {
+      QelLogger::getInstance()->log(0, std::string(10'000, 'x'));
+      QelLogger::getInstance()->flush();
+    }
+  });
+  EXPECT_EQ(secondsAskedFor(), 0u);
+}
+
+TEST_F(Universal, ItsEndRemovesTheArchiveOfARunningUpload) {
+  ASSERT_TRUE(base::replaceFile(folder / "notes/a.txt", "one"));
+  machine.call(device, [&] { sdk->uploadFile(folder / "notes"); });
+  const auto isPacked = [&] { return std::filesystem::exists(folder / "notes.zip"); };
+  ASSERT_TRUE(machine.runUntil(isPacked, 1s));
+  machine.call(device, [this] { sdk = nullptr; });
+  machine.runFor(1s);
+  EXPECT_FALSE(isPacked());
 }
 
 TEST_F(Universal, MayEndInsideItsOwnCallback) {

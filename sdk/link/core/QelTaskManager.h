@@ -32,7 +32,8 @@ class QelTaskManager {
     std::shared_ptr<CXPTaskIO> task;
     int users = 0;
   };
-  Worker* freeWorker(std::vector<Worker>& workers, QelTaskType type);
+  /// Null while there is room for another one.
+  static Worker* workerToShare(std::vector<Worker>& workers, QelTaskType type);
 
   std::mutex mutex_;
   std::map<std::string, std::vector<Worker>> workers_;

@@ -120,7 +120,7 @@ TEST(QelTimer, RingsOnItsTaskUntilItIsKilledOrNobodyListens) {
   });
 }
 
-TEST(QelTaskManager, SharesAWorkerAndStartsItAgain) {
+TEST(QelTaskManager, SharesAWorkerUntilTheLastUserReleasesIt) {
   QelTaskManager manager;
   EXPECT_EQ(manager.alloc(""), nullptr);
   const auto report = manager.alloc("report");
@@ -129,9 +129,10 @@ TEST(QelTaskManager, SharesAWorkerAndStartsItAgain) {
   EXPECT_TRUE(report->IsStarted());
   manager.release("report", report);
   EXPECT_FALSE(report->IsStarted());
-  EXPECT_EQ(manager.alloc("report"), report);
+  const auto next = manager.alloc("report");
+  EXPECT_NE(next, report) << "its last user may still be stopping that one";
   bool ran = false;
-  EXPECT_TRUE(CXPTaskBase::RunAndWait(report, report, [&] { ran = true; }));
+  EXPECT_TRUE(CXPTaskBase::RunAndWait(next, next, [&] { ran = true; }));
   EXPECT_TRUE(ran);
 
   std::vector<std::string> names;
@@ -141,7 +142,7 @@ TEST(QelTaskManager, SharesAWorkerAndStartsItAgain) {
   EXPECT_THAT(names, ElementsAre("dns_00", "dns_01", "dns_02", "dns_03", "dns_04", "dns_00"));
 
   manager.stopAll();
-  EXPECT_FALSE(report->IsStarted());
+  EXPECT_FALSE(next->IsStarted());
   EXPECT_EQ(manager.alloc("report"), nullptr);
 }
 

@@ -1,6 +1,7 @@
 #include "sdk/link/session/QelHTTPConnection.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelErrorInfos.h"
@@ -50,7 +51,10 @@ void QelHTTPConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPrior
 
 void QelHTTPConnection::sendWaitingPackets() {
   const auto self = shared_from_this();
-  while (!writeQueue_.empty() && exchanges_.size() < kMostExchanges) {
+  const auto running = [this] {
+    return std::ranges::count(exchanges_, false, &Exchange::isOverdue);
+  };
+  while (!writeQueue_.empty() && std::cmp_less(running(), kMostExchanges)) {
     const QelPacketPtr packet = writeQueue_.front();
     writeQueue_.pop_front();
     start(packet);
@@ -83,13 +87,17 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
 }
 
 void QelHTTPConnection::cancelPacket(int64_t seqNo) {
-  if (takeFromQueue(writeQueue_, seqNo)) return;
-  const auto exchange = std::ranges::find_if(
-      exchanges_, [&](const Exchange& each) { return each.packet->seqNo == seqNo; });
-  if (exchange == exchanges_.end()) return;
-  exchange->client->CancelDownload();  // or its late answer would meet the next frame
-  idleClients_.push_back(std::move(exchange->client));
-  exchanges_.erase(exchange);
+  takeFromQueue(writeQueue_, seqNo);
+  // A frame that was sent again may run beside its overdue first post.
+  for (auto exchange = exchanges_.begin(); exchange != exchanges_.end();) {
+    if (exchange->packet->seqNo != seqNo) {
+      ++exchange;
+      continue;
+    }
+    exchange->client->CancelDownload();  // or its late answer would meet the next frame
+    idleClients_.push_back(std::move(exchange->client));
+    exchange = exchanges_.erase(exchange);
+  }
   sendWaitingPackets();
 }
 
@@ -97,7 +105,11 @@ void QelHTTPConnection::packetTimeout(int64_t seqNo) {
   const auto self = shared_from_this();
   const QelDataPtr data = result(seqNo);
   data->errCode = QelErrorCode::ReceiveTimeout;
-  cancelPacket(seqNo);
+  takeFromQueue(writeQueue_, seqNo);
+  for (Exchange& exchange : exchanges_) {
+    if (exchange.packet->seqNo == seqNo) exchange.isOverdue = true;
+  }
+  sendWaitingPackets();
   if (const auto callback = owner()) callback->packetReceiveTimeout(*this, data);
 }
 

@@ -30,6 +30,8 @@ class QelHTTPConnection final : public QelConnectionBase, private IHttpClientSin
     Client client;
     QelPacketPtr packet;
     int64_t answerBeginMs = 0;
+    /// Past the packet's time-out it holds up no other frame, but its response is still taken.
+    bool isOverdue = false;
   };
 
   void OnConnected(IHttpClient& client) override;

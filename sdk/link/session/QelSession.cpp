@@ -221,6 +221,10 @@ bool QelSession::isOK() const {
          state_ == QelSessionState::Established;
 }
 
+bool QelSession::isPreferred() const {
+  return isEstablished() || (type_ == QelSessionType::Renew && succeedsOnConnect() && isOK());
+}
+
 bool QelSession::isRunning() const {
   if (redirect_) return redirect_->isRunning();
   if (state_ == QelSessionState::Init || state_ == QelSessionState::Connecting) return true;

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "sdk/link/config/IPInfoModel.h"
-#include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Alarm.h"
+#include "sdk/link/core/QelSessions.h"
 #include "sdk/link/session/QelConnectionBase.h"
 #include "sdk/link/session/QelSessionResult.h"
 #include "sdk/link/session/QelSessionTrace.h"
@@ -47,9 +47,9 @@ class QelSessionCallback {
 };
 
 /// One attempt to reach one address and, when it succeeds, what carries frames there. A second
-/// session may follow it, to another server or to replace it: then frames take the new route as soon as
-/// that stands, and this one drops its own connection some minutes later. Never started twice. On
-/// the SDK task.
+/// session may follow it, to another server or to replace it: then frames take the new route as
+/// soon as that stands, and this one drops its own connection some minutes later. Never started
+/// twice. On the SDK task.
 class QelSession final : public QelWatchedSession,
                          private QelConnectionCallback,
                          public std::enable_shared_from_this<QelSession> {
@@ -68,6 +68,8 @@ class QelSession final : public QelWatchedSession,
   /// Frames can be sent over this very session; for an established one the server has agreed.
   bool isOK() const;
   bool isEstablished() const { return state_ == QelSessionState::Established; }
+  /// Established, or a renewal that has reported its success already on connecting.
+  bool isPreferred() const;
   /// Its outcome, or that of the last that follows it, is still open.
   bool isRunning() const;
   QelSessionState state() const { return state_; }

@@ -24,6 +24,9 @@ namespace {
 /// After this time without a session, more addresses join the race.
 constexpr base::Millis kSecondBatch = std::chrono::seconds(10);
 
+/// So many races in a row are lost, then the link rests unless somebody waits for a response.
+constexpr int kRacesBeforeRest = 2;
+
 /// Between races while requests wait and every address fails: twice as long each time.
 base::Millis racePause(int racesLost) {
   constexpr base::Millis first(250), longest = std::chrono::seconds(5);
@@ -148,11 +151,17 @@ void QelSessionManager::runSessionFail() {
   keyLog("no address is left to try");
   context_->ipStrategyManager->reload();
   setState(State::NoAvail);
+  QelRequestManager& requests = *context_->requestManager;
+  const int racesLost = std::exchange(failCount_, 0) + 1;
   if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
-    context_->requestManager->NotifyOpenSessionError();
-  } else if (context_->requestManager->requestCount() > 0) {
-    raceTimer_.once(racePause(failCount_++), weak_from_this(), [this] { runSession(); });
+    return requests.NotifyOpenSessionError();
   }
+  if (requests.requestCount() == 0) return;
+  if (racesLost >= kRacesBeforeRest && !requests.hasAwaitedRequest()) return;
+  failCount_ = racesLost;
+  qelInfo()("有网络，并且请求队列中有请求(%zu)，则再次跑session, failCount:%d, network:%s",
+            requests.requestCount(), failCount_, context_->dataSource->getNetworkType().c_str());
+  raceTimer_.once(racePause(racesLost - 1), weak_from_this(), [this] { runSession(); });
 }
 
 void QelSessionManager::runIpModels(const std::vector<IPInfoModel>& models) {
@@ -297,7 +306,9 @@ void QelSessionManager::setState(State state) {
 void QelSessionManager::postStatus(State state) {
   const bool requestsWait = context_->requestManager->requestCount() > 0;
   const State shown = state == State::NoAvail && requestsWait ? State::Connecting : state;
-  const int exception = state == State::NoAvail && trace_.consecutiveFailCount() == 2;
+  const int exception =
+      (state == State::NoAvail && trace_.consecutiveFailCount() == kRacesBeforeRest) ||
+      (state != State::Avail && failCount_ >= kRacesBeforeRest);
   const int status = static_cast<int>(shown);
   context_->notificationCenter->postNotification(
       QelConnectionStatusChanged,
@@ -392,9 +403,9 @@ void QelSessionManager::resetTimeoutCounter() {
 // ---- Frames.
 
 /// One that the server has agreed to carries frames before one that is only connected: that may
-/// still fail, and take them with it.
+/// still fail, and take them with it. A session that is being renewed is the worse bet, though.
 QelSessionPtr QelSessionManager::currentSession() const {
-  for (const auto condition : {&QelSession::isEstablished, &QelSession::isOK}) {
+  for (const auto condition : {&QelSession::isPreferred, &QelSession::isOK}) {
     for (const QelSessionPtr& session : sessions_) {
       if (const QelSessionPtr usable = session->last(condition)) return usable;
     }
@@ -491,6 +502,7 @@ void QelSessionManager::reachabilityChanged() {
   const int status = context_->dataSource->getCurrentReachabilityStatus();
   keyLog(base::format("@reach:Reachablity changed:%d", status));
   clientIp_.clear();
+  failCount_ = 0;
   if (const auto sizes = std::dynamic_pointer_cast<QelMMSManager>(context_->mmsManager)) {
     sizes->reset();
   }

@@ -4,6 +4,7 @@
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/XpNet.h"
 #include "sdk/runtime/XpNetHelp.h"
 
 namespace {
@@ -18,6 +19,11 @@ constexpr uint32_t kFirstBuffer = 2048;
 /// of the request; this way it goes out again over a new connection.
 constexpr int kAcknowledgeTimeoutMs = 10'000;
 
+std::optional<XPAddress> parseAddress(const std::string& ip) {
+  const auto address = xpnet_strtoip6(kPhoneIPv4, ip);
+  return address ? address : xpnet_strtoip6(kPhoneIPv6, ip);
+}
+
 }  // namespace
 
 QelTcpConnection::QelTcpConnection(QelContext* context)
@@ -31,11 +37,28 @@ void QelTcpConnection::connect(const std::string& address, uint16_t port, base::
   const auto self = shared_from_this();
   setState(QelConnectionState::Connecting, 0);
 
-  auto server = xpnet_strtoip6(kPhoneIPv4, address);
-  if (!server) server = xpnet_strtoip6(kPhoneIPv6, address);
+  connectTimer_.once(timeout, weak_from_this(), [this] {
+    qelError()("connection timeout, abort connection");
+    disconnected(kTimedOut);
+  });
+  address.empty() || parseAddress(address) ? connectTo(address) : resolveAndConnect();
+}
+
+void QelTcpConnection::resolveAndConnect() {
+  base::globalExecutor()->post(
+      [this, self = weak_from_this(), task = context_->task, host = serverIp_] {
+        CXPTaskBase::Run(task, self, [this, ip = xpnet_iptostr6(xpnet_gethostbyname6(host))] {
+          if (state() == QelConnectionState::Connecting) connectTo(ip);
+        });
+      });
+}
+
+void QelTcpConnection::connectTo(const std::string& ip) {
+  const auto self = shared_from_this();
+  const auto server = parseAddress(ip);
   if (!server) return disconnected(kNoAddress);
   const int64_t descriptor = xpsocket_create6(XPTransport::tcp, false, server->family());
-  const int error = xpsocket_connect(descriptor, server->withPort(port));
+  const int error = xpsocket_connect(descriptor, server->withPort(serverPort_));
   if (error != 0) {
     xpsocket_close(descriptor);
     return disconnected(error);
@@ -43,10 +66,6 @@ void QelTcpConnection::connect(const std::string& address, uint16_t port, base::
   socket_ = XPCreateCombineTCPSocket();
   socket_->SetSink(std::shared_ptr<CXPICombineTCPSocketSink>(self, this));
   expectNextFrame();
-  connectTimer_.once(timeout, weak_from_this(), [this] {
-    qelError()("connection timeout, abort connection");
-    disconnected(kTimedOut);
-  });
   socket_->Attach(descriptor);
 }
 

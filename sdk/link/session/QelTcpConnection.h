@@ -13,6 +13,7 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   explicit QelTcpConnection(QelContext* context);
   ~QelTcpConnection() override;
 
+  /// A host name is resolved first, off the SDK task and within the same time-out.
   void connect(const std::string& address, uint16_t port, base::Millis timeout);
 
   void send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
@@ -26,6 +27,8 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   void OnSend(CXPCombineTCPSocket& socket) override;
   void OnClose(CXPCombineTCPSocket& socket) override;
 
+  void resolveAndConnect();
+  void connectTo(const std::string& ip);
   /// Writes the first frame that waits, unless the one before is still being written.
   void realSend();
   void connected();

@@ -16,6 +16,7 @@ service::Cloud& cloud() {
   static const base::testing::TempFolder folder;
   static service::Cloud cloud(folder.path());
   cloud.addUser(AccessNetwork::kUser, "Ada");
+  cloud.addUser(AccessNetwork::kUser + 1, "Bo");
   return cloud;
 }
 

@@ -30,7 +30,7 @@ void LinkMachine::start() {
 void LinkMachine::stop() {
   if (!link) return;
   machine.call(device_, [this] { link = nullptr; });
-  machine.runFor(std::chrono::seconds(1));  // the last settings reach the disk
+
   machine.kill(device_);
 }
 
@@ -54,6 +54,10 @@ std::shared_ptr<TransferRecorder> LinkMachine::ask(const std::string& data, base
 
 void LinkMachine::onTask(const std::function<void(WholeLink&)>& step) {
   machine.call(device_, [&] { link->onTask([&] { step(*link); }); });
+}
+
+void LinkMachine::onMain(const std::function<void(WholeLink&)>& step) {
+  machine.call(device_, [&] { step(*link); });
 }
 
 void LinkMachine::onCloud(const std::function<void(AccessNetwork&)>& step) {

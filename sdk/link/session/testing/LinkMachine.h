@@ -26,6 +26,8 @@ class LinkMachine {
   std::shared_ptr<TransferRecorder> ask(const std::string& data,
                                         base::Millis timeout = std::chrono::seconds(30));
   void onTask(const std::function<void(WholeLink&)>& step);
+  /// On the phone's main thread, beside the SDK task.
+  void onMain(const std::function<void(WholeLink&)>& step);
   /// Changes what the servers do.
   void onCloud(const std::function<void(AccessNetwork&)>& step);
   void setNetwork(const std::string& status, const std::string& apn, const std::string& bssid = "");

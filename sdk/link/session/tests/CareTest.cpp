@@ -102,6 +102,14 @@ TEST_F(Care, PushesFollowTheSession) {
          machine.ask("lost", 3s);
          machine.pass(4s);
        }},
+      {"a session to a remembered address is renewed",
+       [&] {
+         machine.network->cut();
+         machine.pass(5s);
+         machine.network->forget();
+         machine.ask("lost", 3s);
+         machine.pass(4s);
+       }},
   };
   const auto pushes = std::make_shared<Pushes>();
   machine.onTask([&](WholeLink& link) { link.context.pushManager->addListener(pushes); });

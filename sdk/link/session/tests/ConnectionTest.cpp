@@ -76,11 +76,11 @@ class Connection : public testing::Test {
     });
   }
 
-  void connectTcp() {
-    machine.onTask([this](WholeLink& link) {
+  void connectTcp(const std::string& host = kServer) {
+    machine.onTask([&](WholeLink& link) {
       tcp = std::make_shared<QelTcpConnection>(&link.context);
       tcp->setCallback(owner);
-      tcp->connect(kServer, kPort, 20s);
+      tcp->connect(host, kPort, 20s);
     });
     machine.pass(100ms);
   }
@@ -205,16 +205,27 @@ TEST_F(Connection, PostsFiveFramesAtOnceAndKeepsTheRestWaiting) {
   EXPECT_EQ(takeEvents(), (Events{"got 3", "got 3 piece 1", "got 3 piece 2 last"}));
 }
 
-TEST_F(Connection, APostThatIsGivenUpMeetsNoOtherFrame) {
+TEST_F(Connection, APostThatIsCancelledMeetsNoOtherFrame) {
   connectHttp();
   send(*http, 1, 5, 10, 5s);
   machine.pass(6s);
   EXPECT_EQ(takeEvents(), (Events{"Connected", "sent 1", "late 1 error -622"}));
+  machine.onTask([this](WholeLink&) { http->cancelPacket(1); });
   send(*http, 2);
   machine.pass(1s);
   answer(0, post(frame(1)));
   answer(peerOf(2), post(frame(2)));
   EXPECT_EQ(takeEvents(), (Events{"sent 2", "got 2"}));
+}
+
+TEST_F(Connection, ResolvesAHostName) {
+  machine.network->addHost("test.home", {kServer});
+  for (const auto& [host, end] :
+       {std::pair{"test.home", "Connected"}, std::pair{"nowhere.home", "DisConnected 49"}}) {
+    connectTcp(host);
+    machine.pass(5s);
+    EXPECT_EQ(takeEvents(), (Events{"Connecting", end}));
+  }
 }
 
 TEST_F(Connection, AServerThatCannotBeReachedByPostsIsLost) {

@@ -70,6 +70,34 @@ TEST_F(Link, RunsOverHttpAloneAndReturnsToTcpWhenItCan) {
   EXPECT_GE(answered("over tcp"), 0);
 }
 
+TEST_F(Link, AResponseOverHttpMayTakeLongerThanItsPacketsTimeOut) {
+  openAll(AccessNetwork::Speaks::http);
+  signIn();
+  machine.servers->server().faults().add(
+      {.kind = AccessFault::Kind::late, .value = 25'000, .command = "qeltest"});
+  EXPECT_GE(answered("slow", 60s), 25'000);
+  EXPECT_EQ(machine.servers->server().faults().count("qeltest"), 1u);
+}
+
+TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
+  signIn();
+  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.network->cut();
+  // Each race posts "connecting" and "no session"; a ping comes every 270 s.
+  const auto& posted = machine.phone->notifications;
+  machine.pass(1h);
+  EXPECT_LE(std::ranges::count(posted, "QelConnectionStatus"), 2 * 2 * 20);
+
+  const auto request = machine.ask("waits", 60s);
+  machine.pass(5s);
+  for (int look = 0; look < 400; ++look) {
+    machine.pass(50ms);
+    ASSERT_EQ(machine.phone->lastPayload["kQelSessionException"], BridgeObject(1));
+  }
+  machine.network->setWeather({Answer::accept, 20ms});
+  EXPECT_TRUE(machine.runUntil([&] { return request->successes == 1; }, 6s));
+}
+
 TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
   machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
                                           .times = 9,

@@ -35,6 +35,6 @@ int QelAnonymLoginManager::requestKey() {
     setInfo(Key::IsRegister, "1");
     keyObtained();
   };
-  send(QelRequestKind::GetAnonymUid, answer);
+  send({.type = QelRequestKind::GetAnonymUid, .callback = answer});
   return 0;
 }

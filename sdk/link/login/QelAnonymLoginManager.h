@@ -14,6 +14,7 @@ class QelAnonymLoginManager final : public QelLoginManager {
   std::vector<QelLoginInfoType> storedKeys() const override;
   std::vector<QelLoginInfoType> loadedKeys() const override;
   OnReset onReset() const override { return OnReset::Keep; }
+  bool reportsBeforeOnline() const override { return false; }
   void startLogin() override { loginWithKey(); }
   int requestKey() override;
 };

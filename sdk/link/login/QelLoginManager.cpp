@@ -1,5 +1,7 @@
 #include "sdk/link/login/QelLoginManager.h"
 
+#include <algorithm>
+
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelContext.h"
@@ -25,6 +27,10 @@ QelLoginManager::~QelLoginManager() = default;
 
 void QelLoginManager::onTask(std::function<void()> body) {
   CXPTaskBase::Run(context_->task, weak_from_this(), std::move(body));
+}
+
+void QelLoginManager::onTaskAndWait(const std::function<void()>& body) {
+  CXPTaskBase::RunAndWait(context_->task, weak_from_this(), body);
 }
 
 // ---- Attempts.
@@ -55,6 +61,7 @@ uint64_t QelLoginManager::beginAttempt(QelLoginState state,
     if (info) info_ = *info;
     outdated.swap(requests_);
   }
+  limit_.stop();
   for (const int64_t seqNo : outdated) context_->requestManager->cancelRequestBySeq(seqNo);
   return number;
 }
@@ -64,28 +71,56 @@ int QelLoginManager::login(const QelLoginInfo& info,
   if (!context_->requestManager || !context_->dataSource || !context_->sessionManager) {
     return QelErrorCode::NoCollaborator;
   }
-  reset(true);  // first: what is cancelled next must not report to the new login
-  context_->requestManager->cancelAllRequest();
-  const uint64_t number = beginAttempt(QelLoginState::Logining, callback, info);
-  const bool reachable = context_->dataSource->getCurrentReachabilityStatus() != 0;
-  onTask([this, number, reachable] { begin(number, reachable); });
-  return reachable ? 0 : QelErrorCode::NetworkNotReachable;
+  int result = QelErrorCode::NoCollaborator;
+  onTaskAndWait([&] { result = begin(info, callback); });
+  return result;
 }
 
-void QelLoginManager::begin(uint64_t number, bool reachable) {
-  if (number != attempt()) return;
-  limit_.once(kLoginLimit, weak_from_this(), [this, number] {
-    if (number == attempt()) fail(BuildErrorInfo(QelErrorCode::RequestTimeout));
+int QelLoginManager::begin(const QelLoginInfo& info,
+                           const std::shared_ptr<QelLoginCallback>& callback) {
+  qelDebug()("login begin");
+  beginAttempt(QelLoginState::OffLine, nullptr);  // what is cancelled next reports to nobody
+  context_->requestManager->cancelAllRequest();
+  reset(true);
+  beginAttempt(QelLoginState::Logining, callback, info);
+  limit_.once(kLoginLimit, weak_from_this(), [this] {
+    qelError()("login timeout");
+    fail(BuildErrorInfo(QelErrorCode::RequestTimeout));
   });
-  if (!reachable) return fail(BuildErrorInfo(QelErrorCode::NetworkNotReachable));
+  if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
+    qelError()("network not reachable");
+    fail(BuildErrorInfo(QelErrorCode::NetworkNotReachable));
+    return QelErrorCode::NetworkNotReachable;
+  }
   if (!context_->sessionManager->isAvaliable()) context_->sessionManager->start();
   startLogin();
+  return 0;
 }
 
 int QelLoginManager::login(const std::string& uin,
                            const std::shared_ptr<QelLoginCallback>& callback) {
-  if (uin.empty() || uin == getUin()) return 0;
+  if (!uin.empty()) onTaskAndWait([&] { resume(uin, callback); });
+  return 0;
+}
+
+void QelLoginManager::resume(const std::string& uin,
+                             const std::shared_ptr<QelLoginCallback>& callback) {
+  qelInfo()("login with Uin:%s", uin.c_str());
+  if (const auto stored = QelLoginManager::getUserLoginState(uin);
+      stored != QelLoginState::Online) {
+    qelInfo()("error, uin:%s, loginState:%s", uin.c_str(), ToString(stored));
+  }
+  if (uin == getUin()) {
+    qelInfo()("curUin==uin, uin:%s", uin.c_str());
+    // Without a callback nobody would hear that the server demands a new sign-in.
+    const std::lock_guard lock(mutex_);
+    if (callback_.expired()) callback_ = callback;
+    return;
+  }
+  qelInfo()("curUin=%s, login input uin=%s", getUin().c_str(), uin.c_str());
   reset(true);
+  // The account before may have made requests after its end.
+  if (hadAccount_) context_->requestManager->failRequestsOfAccount();
   const std::string online = std::to_string(static_cast<int>(QelLoginState::Online));
   const std::string type = std::to_string(static_cast<int>(loginType.load()));
   beginAttempt(
@@ -94,36 +129,49 @@ int QelLoginManager::login(const std::string& uin,
           {Key::Uin, uin}, {Key::Uid, uin}, {Key::LoginState, online}, {Key::LoginType, type}});
   loadLoginInfo();
   setCurrentUin(uin, true);
-  onTask([this] {
-    if (isEncryptKeyReady()) postKeyReady();
-  });
-  return 0;
+  if (isEncryptKeyReady()) postKeyReady();
 }
 
 void QelLoginManager::reset(bool clearLoginInfo) {
-  const OnReset what = onReset();
-  const std::string account = what == OnReset::Forget ? getUin() : "";
-  beginAttempt(QelLoginState::OffLine, nullptr);
-  this->clearLoginInfo(account);
-  if (what == OnReset::Forget || (what == OnReset::AsAsked && clearLoginInfo)) {
-    const std::lock_guard lock(mutex_);
-    info_.clear();
-  }
-}
-
-void QelLoginManager::finishLogin(bool success) {
-  onTask([this, success] {
-    limit_.stop();
-    if (!success) return reset(true);
-    const std::lock_guard lock(mutex_);
-    state_ = QelLoginState::Online;
+  onTaskAndWait([&] {
+    const OnReset what = onReset();
+    const std::string account = getUin();
+    qelDebug()("QelLoginManager::reset clearLoginInfo=%d, uin:%s", clearLoginInfo, account.c_str());
+    const bool clears = what == OnReset::Forget || (what == OnReset::AsAsked && clearLoginInfo);
+    beginAttempt(QelLoginState::OffLine, nullptr, clears ? QelLoginInfo() : allInfo());
+    if (what == OnReset::Forget) this->clearLoginInfo(account);
+    if (account == getUin()) return;
+    hadAccount_ = true;
+    context_->requestManager->failRequestsOfAccount();
   });
 }
 
+bool QelLoginManager::finishLogin(bool success) {
+  bool wasRunning = false;
+  onTaskAndWait([&] {
+    qelDebug()("finishLogin:%d", success);
+    wasRunning = state() == QelLoginState::Logining;
+    if (!success) return reset(true);
+    if (!wasRunning) return;
+    loadLoginInfo();
+    goOnline();
+    if (isEncryptKeyReady()) postKeyReady();
+  });
+  return wasRunning;
+}
+
+void QelLoginManager::goOnline() {
+  limit_.stop();
+  const std::lock_guard lock(mutex_);
+  state_ = QelLoginState::Online;
+}
+
 void QelLoginManager::succeed() {
-  finishLogin(true);
+  const uint64_t number = attempt();
+  if (!reportsBeforeOnline()) goOnline();
   setCurrentUin(getUin(), false);
   if (const auto listener = callback()) listener->loginSucceed(loginType, allInfo());
+  if (number == attempt()) goOnline();
 }
 
 void QelLoginManager::fail(const QelErrorInfos& error) {
@@ -135,24 +183,27 @@ void QelLoginManager::fail(const QelErrorInfos& error) {
 }
 
 int QelLoginManager::logout() {
-  if (getUin().empty()) return 0;
   if (!context_->requestManager || !context_->notificationCenter) {
     return QelErrorCode::NoCollaborator;
   }
-  context_->requestManager->cancelAllRequest();
-  const uint64_t number = beginAttempt(QelLoginState::Logouting, callback());
-  onTask([this, number] {
-    if (number != attempt()) return;
-    const auto answer = std::make_shared<qel::LogoutAnswer>();
-    answer->ifCurrent = ofThisAttempt();
-    answer->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };
-    answer->failure = [this](const QelErrorInfos& error) {
-      logoutEnded([&](QelLoginCallback& listener) { listener.logoutFail(error); });
-    };
-    send(QelRequestKind::Logoff, answer);
-    context_->notificationCenter->postNotification(QelLoginStateChanged);
+  onTaskAndWait([this] {
+    qelDebug()("logout uid:%s", getUin().c_str());
+    if (!getUin().empty()) sendLogoff();
   });
   return 0;
+}
+
+void QelLoginManager::sendLogoff() {
+  beginAttempt(QelLoginState::Logouting, callback());
+  context_->requestManager->cancelAllRequest();
+  const auto answer = std::make_shared<qel::LogoutAnswer>();
+  answer->ifCurrent = ofThisAttempt();
+  answer->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };
+  answer->failure = [this](const QelErrorInfos& error) {
+    logoutEnded([&](QelLoginCallback& listener) { listener.logoutFail(error); });
+  };
+  send({.type = QelRequestKind::Logoff, .callback = answer});
+  context_->notificationCenter->postNotification(QelLoginStateChanged);
 }
 
 /// The account is forgotten here whatever the server said.
@@ -164,13 +215,8 @@ void QelLoginManager::logoutEnded(const std::function<void(QelLoginCallback&)>& 
   if (listener) tell(*listener);
 }
 
-int64_t QelLoginManager::send(QelRequestKind kind, std::shared_ptr<QelRequestCallback> callback,
-                              int64_t wid) {
-  QelRequestData data;
-  data.type = kind;
+int64_t QelLoginManager::send(QelRequestData data) {
   data.seqNo = context_->requestManager->generateSeqNo();
-  data.callback = std::move(callback);
-  data.uin = wid;
   {
     const std::lock_guard lock(mutex_);
     requests_.push_back(data.seqNo);
@@ -182,7 +228,9 @@ int64_t QelLoginManager::send(QelRequestKind kind, std::shared_ptr<QelRequestCal
 // ---- The key.
 
 bool QelLoginManager::isEncryptKeyReady() {
-  return !isTransferRequestNeedEncrypt() || !getLoginInfoByType(Key::B2).empty();
+  if (!isTransferRequestNeedEncrypt() || !getLoginInfoByType(Key::B2).empty()) return true;
+  qelError()("b2key is not ready. type:%s, state:%s", ToString(loginType), ToString(state()));
+  return false;
 }
 
 void QelLoginManager::loginWithKey() {
@@ -197,13 +245,17 @@ void QelLoginManager::renewEncryptKey() {
   onTask([this] {
     {
       const std::lock_guard lock(mutex_);
-      if (keyRequested_ || state_ == QelLoginState::Logining) return;
+      if (keyRequested_ || state_ == QelLoginState::Logining) {
+        return qelDebug()("isWaitingForResponse==true, return.");
+      }
       keyRequested_ = true;
     }
-    // Requests wait until there is a new one.
+    qelVerbose()("[LoginMgr] renewB2");
+    // Requests wait until there is a new one. The store keeps the old one until then: an account
+    // without any counts as signed out at the next start.
     if (!getLoginInfoByType(Key::B2Key).empty()) {
-      setLoginInfoByType(Key::B2, "");
-      setLoginInfoByType(Key::B2Key, "");
+      setInfo(Key::B2, "");
+      setInfo(Key::B2Key, "");
     }
     if (requestKey() == 0) return;
     const std::lock_guard lock(mutex_);
@@ -305,8 +357,9 @@ void QelLoginManager::store(const std::vector<Key>& keys) {
   const std::string uin = getUin();
   const auto& phone = context_->dataSource->localSystem;
   if (keys.empty() || uin.empty() || !phone) return;
-  QelLoginInfo values;
-  for (const Key key : keys) values[key] = info(key);
+  QelLoginInfo values = allInfo();
+  std::erase_if(values,
+                [&](const auto& entry) { return std::ranges::count(keys, entry.first) == 0; });
   phone->saveLoginInfo(loginType, uin, values);
 }
 
@@ -324,14 +377,12 @@ void QelLoginManager::loadLoginInfo() {
 
 void QelLoginManager::clearLoginInfo(const std::string& uin) {
   const auto& phone = context_->dataSource->localSystem;
-  if (!uin.empty() && phone) phone->delLoginInfo(loginType, uin);
+  if (!uin.empty() && phone) onTaskAndWait([&] { phone->delLoginInfo(loginType, uin); });
 }
 
 void QelLoginManager::setCurrentUin(const std::string& uin, bool save) {
-  onTask([this, uin, save] {
-    context_->configManager->uin = uin;
-    if (save) context_->configManager->saveConfigToFile();
-  });
+  context_->configManager->uin = uin;
+  if (save) context_->configManager->saveConfigToFile();
 }
 
 int64_t QelLoginManager::getWid() {
@@ -346,8 +397,11 @@ bool QelLoginManager::getZmfTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {
 // ---- The callback.
 
 std::shared_ptr<QelLoginCallback> QelLoginManager::callback() const {
-  const std::lock_guard lock(mutex_);
-  return callback_.lock();
+  std::unique_lock lock(mutex_);
+  std::shared_ptr<QelLoginCallback> listener = callback_.lock();
+  lock.unlock();
+  if (!listener) qelError()("%s is NULL", "callback");
+  return listener;
 }
 
 void QelLoginManager::setCallback(const std::shared_ptr<QelLoginCallback>& callback) {

@@ -8,19 +8,19 @@
 #include <string>
 #include <vector>
 
+#include "sdk/link/core/Alarm.h"
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/login/QelLoginCallback.h"
 #include "sdk/link/request/QelRequestFactory.h"
-#include "sdk/link/core/Alarm.h"
 
 class QelContext;
 
 /// One kind of login: signs in and out, keeps what proves the account, and tells requests what they
 /// have to carry. This one stands for "no login"; the other kinds derive from it.
 ///
-/// Any thread may call. Whatever takes time goes on on the SDK task, and so do the callback's
-/// calls. Each sign-in, sign-out and reset begins a new attempt; what an earlier one still brings
-/// is dropped.
+/// Any thread may call. Whatever changes the login is one step on the SDK task, which the caller
+/// waits for; the callback is called there too. Each sign-in, sign-out and reset begins a new
+/// attempt; what an earlier one still brings is dropped.
 class QelLoginManager : public QelLogin, public std::enable_shared_from_this<QelLoginManager> {
  public:
   explicit QelLoginManager(QelContext* context);
@@ -32,9 +32,10 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   /// Takes up an account that has signed in before. Asks nobody and reports nothing.
   int login(const std::string& uin, const std::shared_ptr<QelLoginCallback>& callback);
   int logout() override;
+  /// When the account ends with it, its requests fail as cancelled.
   void reset(bool clearLoginInfo) override;
-  /// Ends a sign-in that somebody else has carried out.
-  void finishLogin(bool success);
+  /// Ends a sign-in that somebody else has carried out. False when it had ended already.
+  bool finishLogin(bool success);
   void setCallback(const std::shared_ptr<QelLoginCallback>& callback);
 
   QelLoginState state() const;
@@ -75,6 +76,9 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   enum class OnReset { AsAsked, Keep, Forget };
   virtual OnReset onReset() const { return OnReset::AsAsked; }
 
+  /// The callback hears of a success while the state is still Logining.
+  virtual bool reportsBeforeOnline() const { return true; }
+
   /// Signs in by obtaining a key.
   void loginWithKey();
   /// The key and all else of the answer have been set. Ends the sign-in, if it was for one, and
@@ -85,8 +89,8 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   void succeed();
   void fail(const QelErrorInfos& error);
 
-  /// Sends a request that belongs to this attempt; its number.
-  int64_t send(QelRequestKind kind, std::shared_ptr<QelRequestCallback> callback, int64_t wid = 0);
+  /// Sends a request that belongs to this attempt; its number, which is set here.
+  int64_t send(QelRequestData request);
   /// The number of the present attempt.
   uint64_t attempt() const;
   /// Runs what a request brings, unless another attempt has begun since this was made.
@@ -97,8 +101,12 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   void setInfo(QelLoginInfoType type, const std::string& value);
   QelLoginInfo allInfo() const;
   void loadLoginInfo();
+  /// Those that are not in memory keep their stored values.
+  void store(const std::vector<QelLoginInfoType>& keys);
 
   void onTask(std::function<void()> body);
+  void onTaskAndWait(const std::function<void()>& body);
+  /// Null, and logged, when it is gone.
   std::shared_ptr<QelLoginCallback> callback() const;
   void setCurrentUin(const std::string& uin, bool save);
 
@@ -106,11 +114,13 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
   QelCommandNames names_;
 
  private:
-  void begin(uint64_t number, bool reachable);
+  int begin(const QelLoginInfo& info, const std::shared_ptr<QelLoginCallback>& callback);
+  void resume(const std::string& uin, const std::shared_ptr<QelLoginCallback>& callback);
+  void goOnline();
+  void sendLogoff();
   void logoutEnded(const std::function<void(QelLoginCallback&)>& tell);
   uint64_t beginAttempt(QelLoginState state, const std::shared_ptr<QelLoginCallback>& callback,
                         const std::optional<QelLoginInfo>& info = std::nullopt);
-  void store(const std::vector<QelLoginInfoType>& keys);
   void postKeyReady();
 
   mutable std::mutex mutex_;
@@ -124,4 +134,5 @@ class QelLoginManager : public QelLogin, public std::enable_shared_from_this<Qel
 
   /// On the SDK task only.
   qel::Alarm limit_;
+  bool hadAccount_ = false;
 };

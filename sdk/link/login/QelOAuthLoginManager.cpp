@@ -52,14 +52,18 @@ std::string QelOAuthLoginManager::getUid() {
   if (!uid.empty()) return uid;
   const std::string code = info(Key::OAuthCode);
   const std::string authorisation = code.empty() ? info(Key::OpenId) : code;
-  if (authorisation.empty()) return "";
-  const std::string made = std::to_string(SuperFastHash(authorisation));
-  setInfo(Key::Uid, made);
-  setInfo(Key::Uin, made);
-  return made;
+  return authorisation.empty() ? "" : std::to_string(SuperFastHash(authorisation));
 }
 
 // ---- Signing in.
+
+void QelOAuthLoginManager::startLogin() {
+  if (const std::string uid = getUid(); !uid.empty()) {
+    setInfo(Key::Uid, uid);
+    setInfo(Key::Uin, uid);
+  }
+  loginWithKey();
+}
 
 int QelOAuthLoginManager::requestKey() {
   showsRefreshToken_ = false;
@@ -70,27 +74,23 @@ int QelOAuthLoginManager::requestKey() {
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
   answer->success = [this](const std::string&, const std::string& b2, const std::string& b2Key) {
-    setInfo(Key::B2, b2);
-    setInfo(Key::B2Key, b2Key);
-    requestUid();
+    requestUid(b2, b2Key);
   };
-  send(QelRequestKind::B2NoUin, answer);
+  send({.type = QelRequestKind::B2NoUin, .callback = answer});
   return 0;
 }
 
-void QelOAuthLoginManager::requestUid() {
+void QelOAuthLoginManager::requestUid(const std::string& b2, const std::string& b2Key) {
   showsRefreshToken_ = true;
   const auto answer = std::make_shared<qel::UidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) {
     showsRefreshToken_ = false;
-    // That ticket belongs to nobody; requests must not go out under it.
-    setInfo(Key::B2, "");
-    setInfo(Key::B2Key, "");
+
     keyFailed(error);
   };
   answer->success = [this](const QelLoginInfo& info) { didGetUid(info); };
-  send(QelRequestKind::GetUid, answer);
+  send({.type = QelRequestKind::GetUid, .callback = answer, .b2 = b2, .b2Key = b2Key});
 }
 
 void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
@@ -105,7 +105,10 @@ void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
     copy(key, key);
   }
   const auto suid = answer.find(Key::Suid);
-  if (suid != answer.end() && !suid->second.empty()) setInfo(Key::Suid, suid->second);
+  if (suid != answer.end() && !suid->second.empty()) {
+    qelInfo()("[LoginOAuthMgr] DataStore store suid:%zu bytes", suid->second.size());
+    setInfo(Key::Suid, suid->second);
+  }
   if (loginType == QelLoginType::Gabblo) {
     for (const Key key : {Key::OpenId, Key::RefreshToken, Key::TokenExpireTime, Key::AccessToken,
                           Key::AccessTokenExpireTime}) {
@@ -126,8 +129,12 @@ void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
 // ---- How long the login lasts.
 
 QelLoginState QelOAuthLoginManager::getUserLoginState(const std::string& uin) {
-  const QelLoginState stored = QelLoginManager::getUserLoginState(uin);
-  return stored == QelLoginState::Online && !isTokenValid(uin) ? kExpired : stored;
+  QelLoginState stored = QelLoginState::OffLine;
+  onTaskAndWait([&] {
+    stored = QelLoginManager::getUserLoginState(uin);
+    if (stored == QelLoginState::Online && !isTokenValid(uin)) stored = kExpired;
+  });
+  return stored;
 }
 
 bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
@@ -137,6 +144,8 @@ bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
                                                              : 0;
   const int64_t made = Util::str2Int(getLoginInfoByType(uin, Key::TokenGenerateTime));
   const int64_t end = Util::str2Int(getLoginInfoByType(uin, Key::TokenExpireTime));
+  qelInfo()("expireTime %ld generateTime %ld configExpireInterval %ld current %ld", end, made,
+            lifetime, now());
   return now() < (lifetime > 0 ? made + lifetime : end);
 }
 
@@ -144,8 +153,8 @@ bool QelOAuthLoginManager::isTokenValid(const std::string& uin) {
 
 bool QelOAuthLoginManager::isAuthReady() {
   if (info(Key::OpenId).empty() || info(Key::RefreshToken).empty()) {
-    qelInfo()("openid (%zu bytes) or refresh token (%zu bytes) missing", info(Key::OpenId).size(),
-              info(Key::RefreshToken).size());
+    qelError()("openid or refreshToken empty error, openid:%zu bytes, refreshToken:%zu bytes",
+               info(Key::OpenId).size(), info(Key::RefreshToken).size());
     return false;
   }
   const int64_t end = Util::str2Int(info(Key::AccessTokenExpireTime));
@@ -169,6 +178,7 @@ bool QelOAuthLoginManager::getRefreshTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& to
 
 bool QelOAuthLoginManager::fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token,
                                      bool useAccessToken) const {
+  qelDebug()("shouldUseAccessToken is %d", useAccessToken);
   if (loginType == QelLoginType::Gabblo) {
     token.Type = useAccessToken ? kGabbloAccessToken : kGabbloRefreshToken;
   } else {
@@ -189,9 +199,14 @@ bool QelOAuthLoginManager::renewAccessToken() {
 }
 
 void QelOAuthLoginManager::getNewAccessToken() {
-  if (tokenRequested_ == attempt()) return;
-  if (now() - lastTokenRequest_ <= 1) {
-    tokenTimer_.once(std::chrono::seconds(2), weak_from_this(), [this] { getNewAccessToken(); });
+  const bool isPending = tokenRequested_ == attempt();
+  if (isPending || now() - lastTokenRequest_ <= 1) {
+    qelDebug()("getToken 上次请求还没回包或者间隔小于1秒, 暂不发送");
+    if (isPending) return;
+    // Not for the account after this one.
+    tokenTimer_.once(
+        std::chrono::seconds(2), weak_from_this(),
+        [this, ifCurrent = ofThisAttempt()] { ifCurrent([this] { getNewAccessToken(); }); });
     return;
   }
   tokenRequested_ = attempt();
@@ -200,16 +215,18 @@ void QelOAuthLoginManager::getNewAccessToken() {
   answer->ifCurrent = ofThisAttempt();
   answer->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
   answer->failure = [this](const QelErrorInfos& error) {
-    qelError()("no access token: %s", error.description().c_str());
+    qelError()("didGetTokenFail: %s", error.description().c_str());
     tokenSettled();
   };
-  send(QelRequestKind::GetToken, answer);
+  const int64_t seqNo = send({.type = QelRequestKind::GetToken, .callback = answer});
+  qelDebug()("send getToken:%ld", seqNo);
 }
 
 void QelOAuthLoginManager::didGetToken(const std::string& token, int64_t expireTime) {
   if (token.empty()) {
-    qelError()("the server gave no access token");
+    qelError()("didGetTokenSuccess accessToken.size() == 0");
   } else {
+    qelInfo()("get new token, expire time %ld", expireTime);
     setInfo(Key::AccessToken, token);
     setInfo(Key::AccessTokenExpireTime, std::to_string(expireTime));
     storeLoginInfo();

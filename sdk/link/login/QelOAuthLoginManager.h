@@ -12,7 +12,6 @@ class QelOAuthLoginManager final : public QelLoginManager {
 
   /// Also 4: signed in, but for too long.
   QelLoginState getUserLoginState(const std::string& uin) override;
-  bool isTokenValid(const std::string& uin);
 
   std::string getUin() override { return getUid(); }
   /// Until the server has told it, made of the authorisation.
@@ -32,11 +31,14 @@ class QelOAuthLoginManager final : public QelLoginManager {
   std::vector<QelLoginInfoType> storedKeys() const override;
   std::vector<QelLoginInfoType> loadedKeys() const override;
   OnReset onReset() const override { return OnReset::Forget; }
-  void startLogin() override { loginWithKey(); }
+  bool reportsBeforeOnline() const override { return false; }
+  void startLogin() override;
   int requestKey() override;
 
  private:
-  void requestUid();
+  /// The ticket has no account yet: only this request travels under it, and it is never stored.
+  void requestUid(const std::string& b2, const std::string& b2Key);
+  bool isTokenValid(const std::string& uin);
   void didGetUid(const QelLoginInfo& answer);
   void getNewAccessToken();
   void didGetToken(const std::string& token, int64_t expireTime);

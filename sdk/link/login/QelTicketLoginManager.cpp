@@ -26,7 +26,7 @@ int QelTicketLoginManager::requestKey() {
     setInfo(Key::B2Key, b2Key);
     keyObtained();
   };
-  send(QelRequestKind::B2, answer);
+  send({.type = QelRequestKind::B2, .callback = answer});
   return 0;
 }
 
@@ -48,12 +48,10 @@ std::vector<Key> QelAuthexManager::loadedKeys() const {
 }
 
 void QelAuthexManager::setUin(const std::string& uin) {
-  setInfo(Key::Uin, uin);
-  setCurrentUin(uin, true);
-}
-
-void QelAuthexManager::exchangeTicket() {
-  onTask([this] { loginWithKey(); });
+  onTaskAndWait([&] {
+    setInfo(Key::Uin, uin);
+    setCurrentUin(uin, true);
+  });
 }
 
 std::string QelAuthexManager::getEncryptedA2() {
@@ -76,7 +74,7 @@ bool QelAuthexManager::getZmfTokenInfo(NEWZMF_PROTOCAL::ZmfTokenInfo& token) {
 
 bool QelCtLoginManager::isAuthReady() {
   const bool ready = !info(Key::St).empty() && !info(Key::StKey).empty();
-  if (!ready) qelError()("no st or stKey");
+  if (!ready) qelError()(info(Key::St).empty() ? "no st" : "no stKey");
   return ready;
 }
 

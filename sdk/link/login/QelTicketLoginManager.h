@@ -19,15 +19,14 @@ class QelTicketLoginManager : public QelLoginManager {
   bool fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token, int32_t type, QelLoginInfoType ticket);
 };
 
-/// An account of the login SDK, whose driver carries the sign-in out: it sets the tickets, then has
-/// them exchanged or ends the sign-in itself.
+/// An account of the login SDK, whose driver carries the sign-in out: it names the account,
+/// obtains the first B2 and ends the sign-in. Only an expired B2 is renewed here.
 class QelAuthexManager final : public QelTicketLoginManager {
  public:
   using QelTicketLoginManager::QelTicketLoginManager;
 
   void setUin(const std::string& uin);
-  /// With the tickets in place: obtains the B2 and so ends the sign-in.
-  void exchangeTicket();
+
   /// The A2 under the B2 key, for those who must not see it; empty without either.
   std::string getEncryptedA2();
 
@@ -38,6 +37,7 @@ class QelAuthexManager final : public QelTicketLoginManager {
   std::vector<QelLoginInfoType> storedKeys() const override;
   std::vector<QelLoginInfoType> loadedKeys() const override;
   OnReset onReset() const override { return OnReset::Forget; }
+  bool reportsBeforeOnline() const override { return false; }
   void startLogin() override { setCurrentUin(getUin(), true); }
 };
 

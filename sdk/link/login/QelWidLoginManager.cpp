@@ -14,6 +14,17 @@ constexpr int kTicketExpired = 1065;
 constexpr int kOverloaded = 2103;
 constexpr int64_t kPauseWhenOverloaded = 600;  // s
 
+void logRefusal(int code) {
+  if (code == kTicketExpired) {
+    qelError()("Get QEL_CODE_LOGIN_B2_EXPIRED error in GetWidRequest, weird");
+  } else if (code == kOverloaded) {
+    qelError()(
+        "Get QEL_CODE_GET_WID_OVERLOAD error in GetWidRequest, set isBackendOverload to yes");
+  } else {
+    qelError()("GetWidRequest return %d", code);
+  }
+}
+
 /// Its events are reported apart from those of accounts.
 QelCommandNames widNames() {
   return {
@@ -60,7 +71,9 @@ QelWidLoginManager::QelWidLoginManager(QelContext* context) : QelLoginManager(co
 }
 
 std::vector<Key> QelWidLoginManager::storedKeys() const {
-  return {Key::Uin, Key::Uid, Key::B2, Key::B2Key};
+  std::vector<Key> keys;
+  for (const auto& [key, value] : allInfo()) keys.push_back(key);
+  return keys;
 }
 
 void QelWidLoginManager::init() {
@@ -70,7 +83,7 @@ void QelWidLoginManager::init() {
   std::map<std::string, QelLoginInfo> accounts;
   if (phone) phone->getLoginInfo(QelLoginType::WID, accounts);
   for (auto& [account, stored] : accounts) {
-    for (const Key key : storedKeys()) setInfo(key, stored[key]);
+    for (const Key key : {Key::Uin, Key::Uid, Key::B2, Key::B2Key}) setInfo(key, stored[key]);
   }
 }
 
@@ -84,27 +97,39 @@ void QelWidLoginManager::startLogin() {
 
 int QelWidLoginManager::requestKey() {
   const int64_t now = base::clock().monotonicMs() / 1000;
-  if (isBackendOverload_ && now - lastRequest_ < kPauseWhenOverloaded) {
+  store({Key::B2, Key::B2Key});  // the next start must not take up an expired ticket
+  const int64_t interval = now - lastRequest_;
+  if (isBackendOverload_ && interval < kPauseWhenOverloaded) {
+    qelDebug()(
+        "isBackendOverload==true && interval(%ld)<requestInterval(%ld), now:%ld, "
+        "lastTimeGetB2:%ld, return.",
+        interval, kPauseWhenOverloaded, now, lastRequest_);
     return QelErrorCode::ServerRefused;
   }
+  qelDebug()(
+      "isBackendOverload==%d || interval(%ld)>=requestInterval(%ld), now:%ld, lastTimeGetB2:%ld, "
+      "renewB2.",
+      isBackendOverload_, interval, kPauseWhenOverloaded, now, lastRequest_);
   lastRequest_ = now;
   const auto answer = std::make_shared<qel::WidAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->failure = [this](const QelErrorInfos& error) {
+    logRefusal(error.qelCode);
     if (error.qelCode != kTicketExpired) isBackendOverload_ = error.qelCode == kOverloaded;
     keyFailed(error);
   };
   answer->success = [this](int64_t wid, const std::string& b2, const std::string& b2Key) {
     didGetWid(wid, b2, b2Key);
   };
-  send(QelRequestKind::GetWid, answer, getWid());
+  send({.type = QelRequestKind::GetWid, .callback = answer, .uin = getWid()});
   return 0;
 }
 
 void QelWidLoginManager::didGetWid(int64_t wid, const std::string& b2, const std::string& b2Key) {
+  qelInfo()("wid is %ld, b2 len is %zu b2key len is %zu", wid, b2.size(), b2Key.size());
   isBackendOverload_ = false;
   if (wid == 0 || b2.empty() || b2Key.empty()) {
-    qelError()("wid %d, b2 %zu bytes, b2key %zu bytes", wid != 0, b2.size(), b2Key.size());
+    qelError()("wid:%ld, b2:%zu bytes, b2key:%zu bytes", wid, b2.size(), b2Key.size());
     return keyFailed(BuildErrorInfo(kNoWid));
   }
   setInfo(Key::Uin, std::to_string(wid));

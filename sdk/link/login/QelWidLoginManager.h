@@ -22,6 +22,7 @@ class QelWidLoginManager final : public QelLoginManager, public Observer {
   const char* observerName() const override { return "QelWidLoginManager"; }
 
  protected:
+  /// All that is in memory.
   std::vector<QelLoginInfoType> storedKeys() const override;
   void startLogin() override;
   int requestKey() override;

@@ -84,6 +84,12 @@ void QelRequest::setCanRecvTlv(bool can) {
   packetFlags = can ? packetFlags | QelPacketFlag::Tlv : packetFlags & ~QelPacketFlag::Tlv;
 }
 
+void QelRequest::useOwnTicket(std::string b2, std::string b2Key) {
+  hasOwnTicket_ = true;
+  packer->b2 = std::move(b2);
+  packer->b2Key = std::move(b2Key);
+}
+
 // ---- Sending.
 
 void QelRequest::start(bool useSessionHash,
@@ -100,7 +106,7 @@ void QelRequest::start(bool useSessionHash,
   }
   const std::shared_ptr<QelLogin> current = login();
   if (!current) return;
-  if (encryptType == QelEncryptTypeB2 && !current->isEncryptKeyReady()) {
+  if (lacksKey(*current)) {
     qelInfo()("No B2 & try getB2 seqNo = %lld", static_cast<long long>(seqNo));
     current->renewEncryptKey();
   }
@@ -111,14 +117,17 @@ bool QelRequest::networkAvailable() const {
   return context_->dataSource && context_->dataSource->getCurrentReachabilityStatus() != 0;
 }
 
+bool QelRequest::lacksKey(QelLogin& login) const {
+  return encryptType == QelEncryptTypeB2 && !hasOwnTicket_ && !login.isEncryptKeyReady();
+}
+
 bool QelRequest::isReadyForSend() {
   const std::shared_ptr<QelLogin> current = login();
   if (!current || !context_->sessionManager || !context_->dataSource) return false;
   const char* lack = nullptr;
   if (needAuth && !current->isAuthReady()) {
     lack = "No authinfo";
-  } else if (awaitsCredentials_ ||
-             (encryptType == QelEncryptTypeB2 && !current->isEncryptKeyReady())) {
+  } else if (awaitsCredentials_ || lacksKey(*current)) {
     lack = "No B2 & try getB2";
   } else if (needNetwork && (!networkAvailable() || !context_->sessionManager->isAvaliable())) {
     lack = "no session";
@@ -134,6 +143,7 @@ bool QelRequest::isReadyForSend() {
 bool QelRequest::initPackerParam() {
   const std::shared_ptr<QelLogin> current = login();
   if (!current) return false;
+  if (hasOwnTicket_) return true;
   packer->b2 = current->getLoginInfoByType(QelLoginInfoType::B2);
   packer->b2Key = current->getLoginInfoByType(QelLoginInfoType::B2Key);
   if (encryptType != QelEncryptTypeB2 || !packer->b2Key.empty()) return true;
@@ -385,6 +395,8 @@ void QelRequest::handleSpecificQELError(const Answer& answer) {
 }
 
 void QelRequest::resendWithNewKey() {
+  if (hasOwnTicket_) return fail(0);
+  packer->keepIdentifier();
   const std::shared_ptr<QelLogin> current = login();
   if (!current) return;
   // Another request may have had it renewed since this one was sent.
@@ -398,6 +410,7 @@ void QelRequest::resendWithNewKey() {
 }
 
 void QelRequest::resendWithNewToken() {
+  packer->keepIdentifier();
   const std::shared_ptr<QelLogin> current = login();
   awaitsCredentials_ = true;
   if (!current || !current->renewAccessToken()) {

@@ -69,6 +69,10 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   std::string uid;
   /// The answer may come in pieces.
   void setCanRecvTlv(bool can);
+  /// Travels under this ticket instead of the login's.
+  void useOwnTicket(std::string b2, std::string b2Key);
+  /// It would run in the account of whoever is signed in when it is packed.
+  bool needsAccount() const { return needAuth || encryptType == QelEncryptTypeB2; }
 
   std::string busiData;
   qelgask::UniAttribute extraAttr;
@@ -170,6 +174,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
 
   void finish(End end);
   bool networkAvailable() const;
+  bool lacksKey(QelLogin& login) const;
   bool isReadyForSend();
   void executeRequest();
   bool tryRetryRequest();
@@ -192,6 +197,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   std::unique_ptr<QelTimer> timer_;
   QelPacketWrapper packetWrapper_;
   bool useSessionHash_ = false;
+  bool hasOwnTicket_ = false;
   /// The current attempt has been handed to the sessions, and its frame has been written.
   bool isExecuted_ = false;
   bool sendSuccess_ = false;

@@ -29,6 +29,12 @@ std::shared_ptr<QelRequest> buildTransfer(QelRequestData& data, QelContext* cont
   return request;
 }
 
+std::shared_ptr<QelRequest> buildGetUid(const QelRequestData& data, QelContext* context) {
+  auto request = std::make_shared<QelGetUidRequest>(data.seqNo, context);
+  if (!data.b2.empty()) request->useOwnTicket(data.b2, data.b2Key);
+  return request;
+}
+
 std::shared_ptr<QelRequest> build(QelRequestData& data, QelContext* context) {
   using Kind = QelRequestKind;
   switch (data.type) {
@@ -45,7 +51,7 @@ std::shared_ptr<QelRequest> build(QelRequestData& data, QelContext* context) {
     case Kind::B2NoUin:
       return std::make_shared<QelB2NoUinRequest>(data.seqNo, context);
     case Kind::GetUid:
-      return std::make_shared<QelGetUidRequest>(data.seqNo, context);
+      return buildGetUid(data, context);
     case Kind::GetAnonymUid:
       return std::make_shared<QelGetAnonymUidRequest>(data.seqNo, context);
     case Kind::GetToken:

@@ -54,6 +54,9 @@ struct QelRequestData {
   uint32_t retryTimes = 0;
   int64_t retryPkgId = 0;
 
+  // GetUid: a ticket without an account, which no other request may use.
+  std::string b2;
+  std::string b2Key;
   // GetWid: the current one.
   int64_t uin = 0;
   // Bind, Unbind: the account. PushResponse: the batch's echo.

@@ -76,6 +76,10 @@ std::shared_ptr<QelRequest> QelRequestManager::findRequestBySeqNo(int64_t seqNo)
   return found == requests_.end() ? nullptr : *found;
 }
 
+bool QelRequestManager::hasAwaitedRequest() const {
+  return std::ranges::any_of(requests_, [](const auto& request) { return !!request->callback; });
+}
+
 std::string QelRequestManager::pendingRequest() const {
   std::string names = "[";
   for (const auto& request : requests_) {
@@ -109,6 +113,16 @@ void QelRequestManager::cancelAllRequest() {
     forEach([this](QelRequest& request) {
       request.cancel();
       if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
+    });
+  });
+}
+
+void QelRequestManager::failRequestsOfAccount() {
+  run([this] {
+    forEach([this](QelRequest& request) {
+      if (!request.needsAccount()) return;
+      if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
+      request.fail(QelErrorCode::Cancelled);
     });
   });
 }

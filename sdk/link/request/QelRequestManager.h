@@ -23,7 +23,8 @@ class QelRequestProcessor {
 };
 
 /// The one queue of living requests. Numbers them, starts them, matches what the sessions report to
-/// them, and releases each once it has ended. Any thread may call; the work is done on the SDK task.
+/// them, and releases each once it has ended. Any thread may call; the work is done on the SDK
+/// task.
 class QelRequestManager : public QelTimerCallback,
                           public Observer,
                           public std::enable_shared_from_this<QelRequestManager> {
@@ -40,11 +41,15 @@ class QelRequestManager : public QelTimerCallback,
   void send(std::shared_ptr<QelRequest> request);
   void cancelRequestBySeq(int64_t seqNo);
   void cancelAllRequest();
+  /// The account has ended: what would run in the next one fails as cancelled.
+  void failRequestsOfAccount();
   void removeRequest(int64_t seqNo);
 
   // On the SDK task only.
   std::shared_ptr<QelRequest> findRequestBySeqNo(int64_t seqNo) const;
   size_t requestCount() const { return requests_.size(); }
+  /// Somebody waits for the end of a request, as nobody does for a ping or a heartbeat.
+  bool hasAwaitedRequest() const;
   /// Names the living requests, for logs.
   std::string pendingRequest() const;
 

@@ -27,7 +27,7 @@ class Login : public testing::Test {
   }
   std::shared_ptr<LoginOutcome> login(const QelLoginInfo& info) {
     outcomes.push_back(std::make_shared<LoginOutcome>());
-    machine.onTask([&](WholeLink& link) { link.loginManager->login(info, outcomes.back()); });
+    machine.onMain([&](WholeLink& link) { link.loginManager->login(info, outcomes.back()); });
     return outcomes.back();
   }
   bool succeeds(const std::shared_ptr<LoginOutcome>& outcome) {
@@ -89,6 +89,97 @@ TEST_F(Login, AnExpiredTicketIsRenewedOnceAndWaitingRequestsGoOut) {
   EXPECT_EQ(asked("qel.loginnouin"), 2u);
   EXPECT_NE(stored(QelLoginType::Gabblo, kUser)[Key::B2], old);
   EXPECT_EQ(outcomes.size(), 0u);
+}
+
+TEST_F(Login, NoRequestTravelsUnderTheTicketWithoutAnAccount) {
+  const auto outcome = machine.signIn();
+  ASSERT_TRUE(succeeds(outcome));
+  fault({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
+  std::vector<std::shared_ptr<TransferRecorder>> requests;
+  for (int i = 0; i < 20; ++i) {
+    requests.push_back(machine.ask("during the renewal"));
+    machine.pass(10ms);
+  }
+  machine.pass(10s);
+  for (const auto& request : requests) EXPECT_EQ(request->successes, 1);
+  EXPECT_TRUE(outcome->relogins.empty());
+}
+
+TEST_F(Login, ARequestOfOneAccountNeverRunsInTheNext) {
+  const std::string other = "700124";
+  const auto code = machine.servers->server().authorise(700124);
+  ASSERT_TRUE(succeeds(login({{Key::OAuthCode, code}})));
+  const QelLoginInfo otherAccount = stored(QelLoginType::Gabblo, other);
+
+  enum class Reset { never, afterTheRequest, beforeTheRequest };
+  for (const Reset reset : {Reset::never, Reset::afterTheRequest, Reset::beforeTheRequest}) {
+    ASSERT_TRUE(succeeds(machine.signIn()));
+    stored(QelLoginType::Gabblo, other) = otherAccount;
+    machine.setNetwork("4", "2");  // so that the request has to wait for a session
+    std::shared_ptr<TransferRecorder> request;
+    machine.onMain([&](WholeLink& link) {
+      if (reset == Reset::beforeTheRequest) link.loginManager->reset(true);
+      request = link.ask("qeltest/echo", "of the first account");
+      if (reset == Reset::afterTheRequest) link.loginManager->reset(true);
+      link.signInAgain(other);
+    });
+    machine.pass(1min);
+    EXPECT_EQ(request->error.sdkCode, QelErrorCode::Cancelled);
+    EXPECT_EQ(asked("qeltest"), 0u);
+  }
+  EXPECT_TRUE(answered("of the second account"));
+}
+
+TEST_F(Login, AResetWhileTheResponseIsStoredLeavesNothingOfTheAccount) {
+  bool isReset = false;
+  machine.phone->willSaveLoginInfo = [&, first = true]() mutable {
+    if (!std::exchange(first, false)) return;
+    base::mainExecutor()->post([&] {
+      machine.link->loginManager->reset(true);
+      isReset = true;
+    });
+    (void)base::wait([&] { return isReset; }, 1s);
+  };
+  machine.signIn();
+  machine.pass(10s);
+  ASSERT_TRUE(isReset);
+  EXPECT_EQ(machine.link->loginManager->state(), QelLoginState::OffLine);
+  EXPECT_TRUE(stored(QelLoginType::Gabblo, kUser).empty());
+}
+
+TEST_F(Login, FinishingEndsOnlyTheAttemptThatRunsAtTheCall) {
+  const auto authex = use<QelAuthexManager>(QelLoginType::Authex);
+  const auto next = std::make_shared<LoginOutcome>();
+  login({});
+  machine.onMain([&](WholeLink&) {
+    authex->finishLogin(false);
+    authex->reset(true);
+    authex->login(QelLoginInfo(), next);
+  });
+  machine.pass(1s);
+  EXPECT_EQ(authex->state(), QelLoginState::Logining);
+  machine.onMain([&](WholeLink&) {
+    authex->finishLogin(true);
+    authex->reset(true);
+  });
+  machine.pass(1s);
+  EXPECT_EQ(authex->state(), QelLoginState::OffLine);
+}
+
+TEST_F(Login, ARenewalKeepsTheRestOfTheStoredAccount) {
+  const auto authex = use<QelAuthexManager>(QelLoginType::Authex);
+  const QelLoginInfo account = {{Key::LoginState, "1"}, {Key::B2, "old"}, {Key::B2Key, "key"}};
+  stored(QelLoginType::Authex, "42") = account;
+  login({});
+  machine.onMain([&](WholeLink&) {
+    authex->setUin("42");
+    authex->finishLogin(true);
+    authex->renewEncryptKey();  // fails: there is no A2
+  });
+  machine.pass(1s);
+  EXPECT_EQ(stored(QelLoginType::Authex, "42"), account);
+  machine.onTask([&](WholeLink&) { authex->storeLoginInfo(); });
+  EXPECT_EQ(stored(QelLoginType::Authex, "42")[Key::LoginState], "1");
 }
 
 TEST_F(Login, ARenewalThatFailsHalfwayIsRepeated) {
@@ -233,7 +324,7 @@ TEST_F(Login, TicketsOfAnAccountProveItInPackets) {
   EXPECT_GE(authex->getEncryptedA2().size(), 24u);
   machine.onTask([&](WholeLink&) { authex->finishLogin(true); });
   EXPECT_EQ(authex->state(), QelLoginState::Online);
-  authex->reset(false);
+  machine.onMain([&](WholeLink&) { authex->reset(false); });
   EXPECT_EQ(authex->getUin(), "");
   EXPECT_TRUE(stored(QelLoginType::Authex, "42").empty());
 }

@@ -33,6 +33,7 @@ int TestPhone::getLoginInfo(QelLoginType type, const std::string& account, QelLo
 
 int TestPhone::saveLoginInfo(QelLoginType type, const std::string& account,
                              const QelLoginInfo& info) {
+  if (willSaveLoginInfo) willSaveLoginInfo();
   for (const auto& [key, value] : info) accounts[type][account][key] = value;
   return 0;
 }

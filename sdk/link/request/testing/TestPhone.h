@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <string>
 #include <vector>
@@ -23,6 +24,8 @@ class TestPhone final : public QelLocalSystem {
   std::map<std::string, std::string> facts;
   /// Who has signed in, by account.
   std::map<QelLoginType, std::map<std::string, QelLoginInfo>> accounts;
+  /// Runs before an account is saved.
+  std::function<void()> willSaveLoginInfo;
   std::vector<std::string> notifications;
   /// What came with the last notification, if it was one number or text.
   BridgeObject lastObject;

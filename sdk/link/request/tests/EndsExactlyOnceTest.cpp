@@ -17,11 +17,13 @@ const std::string kCommand = "zelvar.clip_board.13001";
 struct Sent {
   std::string data;
   std::shared_ptr<TransferRecorder> recorder;
+  int allowedResends = 0;
   bool isCancelled = false;
 };
 
 /// A connection and a server on which everything goes wrong at times.
-void makeUnreliable(TestLink& link, base::RandomSource& random) {
+/// `done` counts how often the server has acted on each body.
+void makeUnreliable(TestLink& link, base::RandomSource& random, std::map<std::string, int>& done) {
   const auto oneIn = [&random](uint64_t count) { return random.below(count) == 0; };
   link.sessions->reconnectsAfter = 700ms;
   link.sessions->betweenPieces = 400ms;
@@ -37,11 +39,12 @@ void makeUnreliable(TestLink& link, base::RandomSource& random) {
     if (!oneIn(15) || bytes.size() <= kHead) return;
     bytes[kHead + random.below(bytes.size() - kHead)] ^= static_cast<char>(1 + random.below(255));
   };
-  link.server.on(kCommand, [=, &random](const TestAccessServer::Request& request,
-                                        TestAccessServer::Reply& reply) {
+  link.server.on(kCommand, [=, &random, &done](const TestAccessServer::Request& request,
+                                               TestAccessServer::Reply& reply) {
     static constexpr int16_t kCodes[] = {1053, 1054, 1065, 1915, 1920, 1952, 2401, 10000, 3020};
     reply.delay = base::Millis(random.below(oneIn(10) ? 40'000 : 500));
     if (oneIn(8)) reply.answer.QelCode = kCodes[random.below(std::size(kCodes))];
+    if (reply.answer.QelCode == 0) ++done[request.BusiBuff];
     if (oneIn(12)) reply.silent = true;
     if (oneIn(15)) reply.close = true;
     if (oneIn(4) && reply.answer.QelCode == 0) {
@@ -68,7 +71,8 @@ TEST(Requests, EndExactlyOnceWhateverHappens) {
                          {QelLoginInfoType::B2Key, "0123456789abcdef"}};
     link->login->renewed = link->login->info;
     link->server.tickets["ticket"] = "0123456789abcdef";
-    makeUnreliable(*link, random);
+    std::map<std::string, int> done;
+    makeUnreliable(*link, random, done);
 
     std::vector<Sent> all;
     for (int i = 0; i < 60; ++i) {
@@ -79,7 +83,7 @@ TEST(Requests, EndExactlyOnceWhateverHappens) {
         sent.recorder = link->transfer(kCommand, sent.data, [&](QelRequestData& request) {
           request.timeout = 30s;
           request.canRecvTLV = true;
-          request.retryCnt = static_cast<int32_t>(random.below(3));
+          request.retryCnt = sent.allowedResends = static_cast<int32_t>(random.below(3));
           number = request.seqNo;
         });
       });
@@ -100,6 +104,7 @@ TEST(Requests, EndExactlyOnceWhateverHappens) {
       const TransferRecorder& end = *sent.recorder;
       EXPECT_EQ(end.successes + end.failures, sent.isCancelled ? 0 : 1)
           << "seed " << seed << ", " << sent.data;
+      EXPECT_LE(done[sent.data], 1 + sent.allowedResends) << "seed " << seed << ", " << sent.data;
       if (end.successes) {
         EXPECT_EQ(end.received, sent.data) << "seed " << seed;
       }

@@ -296,6 +296,20 @@ TEST_F(Transfer, AKeyThatStaysDeadDoesNotMakeItSendForEver) {
   }
 }
 
+TEST_F(Transfer, AResendAfterARefusalCarriesTheFullIdentification) {
+  for (const char* data : {"1", "2", "3"}) {
+    send(data);
+    link.pass(1s);
+  }
+  link->server.on(kCommand, [&](const Request&, Reply& reply) { reply.answer.QelCode = 1065; });
+  send("4");
+  link.pass(5s);
+  const auto& heads = link->server.heads;
+  ASSERT_EQ(heads.size(), 5u);
+  EXPECT_LT(heads[3].plainLength, heads[0].plainLength);
+  EXPECT_EQ(heads[4].plainLength, heads[0].plainLength);
+}
+
 TEST_F(Transfer, RenewsAnExpiredAccessToken) {
   link->login->tokenType = 193;
   link->server.on(kCommand, [](const Request& request, Reply& reply) {

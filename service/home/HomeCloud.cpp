@@ -75,6 +75,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   here.ipText = kAddress;
   here.port = static_cast<int16_t>(port);
   access_->setTestServers({here});
+  web_ = std::make_unique<Web>(Web::Context{folder, deployment_, *cloud_, *content_, *access_});
   control_ = std::make_unique<Control>(*access_, *content_, deployment_.text("control.key"));
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
@@ -113,6 +114,7 @@ void HomeCloud::describe(uint16_t port) {
   deployment_.setNumber("upload.port", port);
   deployment_.setText("statistics.host", address);
   deployment_.setNumber("statistics.port", port);
+  Web::describe(deployment_, here);
   deployment_.setText("control.url", here + "/control/");
 }
 
@@ -128,6 +130,7 @@ std::optional<base::HttpResponse> HomeCloud::answerHttp(const base::HttpRequest&
     content_->addReport(base::inflate(request.body, 1 << 20).value_or(request.body));
     return base::HttpResponse{};
   }
+  if (web_->serves(request.path())) return web_->answer(request);
   if (request.path().starts_with("/control/")) return control_->answer(request);
   return content_->answer(request, connection);
 }

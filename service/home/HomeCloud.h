@@ -10,6 +10,7 @@
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
 #include "service/home/Control.h"
+#include "service/web/Web.h"
 
 namespace service {
 
@@ -43,6 +44,7 @@ class HomeCloud {
   std::unique_ptr<Content> content_;
   std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<AccessServer> access_;
+  std::unique_ptr<Web> web_;
   std::unique_ptr<Control> control_;
   std::unique_ptr<AccessPort> port_;
 };

@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
+#include "service/simulated/InProcessWeb.h"
 
 namespace service {
 namespace {
@@ -37,6 +38,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
                                                  service::ContentRights::of(*cloud))),
       access(std::make_unique<service::AccessServer>(
           *cloud, service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {
+  web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   cloud->addUser(kUser, "Ada");
 }
 
@@ -147,6 +149,11 @@ class SimulatedHome::Downloads final : public platform::HttpTransport {
   std::shared_ptr<platform::HttpCall> start(const platform::HttpRequest& request,
                                             platform::HttpEvents events,
                                             const platform::Queue& queue) override {
+    const auto life = home_.life_;
+    if (life && life->web->serves(
+                    request.url.section('?', 0, 0).section('/', 3).prepend('/').toStdString())) {
+      return callWeb({life, life->web.get()}, request, std::move(events), queue);
+    }
     platform::HttpRequest sent = request;
     if (home_.life_) {
       follow();
@@ -207,6 +214,7 @@ base::Deployment SimulatedHome::deployment() {
   settings.setBytes("access.key", kFixedKey);
   settings.setText("upload.host", kAddress);
   settings.setNumber("upload.port", kPort);
+  Web::describe(settings, "https://cloud.test");
   return settings;
 }
 

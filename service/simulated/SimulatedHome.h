@@ -12,6 +12,7 @@
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
+#include "service/web/Web.h"
 
 namespace service {
 
@@ -38,6 +39,8 @@ class SimulatedHome {
   /// These also take scripted faults.
   service::AccessServer& access() { return *life_->access; }
   service::Content& content() { return *life_->content; }
+  /// A test may replace a service with add().
+  service::Web& web() { return *life_->web; }
   /// Runs the block in the cloud's process, as everything must that reads its clock.
   void run(const base::Block& block) { machine_.call(program_, block); }
 
@@ -48,6 +51,7 @@ class SimulatedHome {
     std::unique_ptr<service::Cloud> cloud;
     std::unique_ptr<service::Content> content;
     std::unique_ptr<service::AccessServer> access;
+    std::unique_ptr<service::Web> web;
   };
   class Line;
   class Uploads;

@@ -1,0 +1,51 @@
+#include "service/web/Web.h"
+
+#include "base/Log.h"
+
+namespace service {
+namespace {
+
+const std::vector<WebService>& services() {
+  static const std::vector<WebService> all{
+      // One a line.
+  };
+  return all;
+}
+
+}  // namespace
+
+void Web::describe(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("web.origin", origin);
+  for (const WebService& service : services()) {
+    if (service.describe) service.describe(deployment, origin);
+  }
+}
+
+Web::Web(Context context) : context_(std::move(context)) {
+  for (const WebService& service : services()) service.add(*this);
+}
+
+void Web::add(const std::string& path, Handler handler) {
+  handlers_.insert_or_assign(path, std::move(handler));
+}
+
+const Web::Handler* Web::find(const std::string& path) const {
+  // The path itself, then each folder above it.
+  for (std::string key = path; key.size() > 1; key.resize(key.rfind('/', key.size() - 2) + 1)) {
+    if (const auto found = handlers_.find(key); found != handlers_.end()) return &found->second;
+  }
+  return nullptr;
+}
+
+base::HttpResponse Web::answer(const base::HttpRequest& request) const {
+  const Handler* const handler = find(request.path());
+  if (!handler) return {.status = 404};
+  try {
+    return (*handler)(request);
+  } catch (const std::exception& failure) {
+    base::logError("web", request.path() + ": " + failure.what());
+    return {.status = 500};
+  }
+}
+
+}  // namespace service

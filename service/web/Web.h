@@ -1,0 +1,58 @@
+#pragma once
+
+#include <filesystem>
+#include <functional>
+#include <map>
+
+#include "base/Deployment.h"
+#include "base/net/HttpServer.h"
+
+namespace service {
+
+class AccessServer;
+class Cloud;
+class Content;
+
+/// The cloud's small HTTP services: pages, report collectors, the partners' platforms. Each lies in
+/// a file of its own and is listed in Web.cpp. Handlers run on any thread, side by side.
+class Web {
+ public:
+  /// What a service may use; all of it outlives the Web.
+  struct Context {
+    /// The cloud's folder.
+    std::filesystem::path folder;
+    base::Deployment deployment;
+    Cloud& cloud;
+    Content& content;
+    AccessServer& access;
+  };
+  using Handler = std::function<base::HttpResponse(const base::HttpRequest&)>;
+
+  /// Writes the services' addresses, and keys that are missing, into the clients' settings. The
+  /// origin is "http://127.0.0.1:4711".
+  static void describe(base::Deployment& deployment, const std::string& origin);
+
+  explicit Web(Context context);
+
+  const Context& context() const { return context_; }
+  /// Before the first request. A path that ends with a slash serves everything below it.
+  void add(const std::string& path, Handler handler);
+
+  bool serves(const std::string& path) const { return find(path) != nullptr; }
+  /// 404 for a path that nobody serves, 500 when the handler throws.
+  base::HttpResponse answer(const base::HttpRequest& request) const;
+
+ private:
+  const Handler* find(const std::string& path) const;
+
+  const Context context_;
+  std::map<std::string, Handler> handlers_;
+};
+
+/// One entry of the list in Web.cpp.
+struct WebService {
+  void (*describe)(base::Deployment& deployment, const std::string& origin);
+  void (*add)(Web& web);
+};
+
+}  // namespace service

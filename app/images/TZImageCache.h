@@ -8,7 +8,7 @@
 #include "app/images/TZImageUtil.h"
 #include "platform/foundation/NotificationCenter.h"
 
-/// Keeps decoded pictures in memory. New ones wait in a short queue; those that somebody has looked
+/// Keeps decoded pictures in memory. New ones wait in a short queue; those that have been looked
 /// up move to a second one, which gives way first when the pixels take too much room. Main thread.
 class TZImageCache {
  public:
@@ -37,7 +37,7 @@ class TZImageCache {
   /// Bytes of all pixels.
   int64_t cacheSize() const { return bytes_; }
 
-  /// How large the picture was before it was made smaller for somebody. May be forgotten.
+  /// How large the picture was before it was made smaller for a request. May be forgotten.
   void cacheImageSize(QSizeF size, const QString& requestKey);
   QSizeF imageSizeForUrl(const QString& requestKey) const;
 

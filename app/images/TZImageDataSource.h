@@ -7,7 +7,7 @@ class TZImageDataSource {
  public:
   virtual ~TZImageDataSource() = default;
   virtual bool isValidRequest(const TZImageRequest& request) const = 0;
-  /// Answers on any thread. The size, in points, says how much detail will be seen.
+  /// Calls back on any thread. The size, in points, says how much detail will be seen.
   virtual void imageWithRequest(const TZImageRequest& request, QSizeF size,
                                 TZImageCallback callback) const = 0;
 };

@@ -22,9 +22,9 @@ class TZImageLoader : public std::enable_shared_from_this<TZImageLoader> {
   /// Serves the oldest first instead.
   void setFIFO(bool isFIFO);
 
-  /// Answers on the data source's thread. The load counts as running until the last copy of `load`
-  /// is gone: whoever goes on working with the picture keeps it, so that no more pile up than can
-  /// be worked on.
+  /// Calls back on the data source's thread. The load counts as running until the last copy of
+  /// `load` is gone: whoever goes on working with the picture keeps it, so that no more pile up
+  /// than can be worked on.
   using Callback = std::function<void(const ui::Image& image, const platform::Error& error,
                                       float progress, const std::shared_ptr<void>& load)>;
   /// The number calls a load off that has not begun.

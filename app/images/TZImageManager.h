@@ -9,7 +9,7 @@
 
 class TZImageLoader;
 
-/// Gets anybody the picture of a request, at a size and after some operations: at once from memory,
+/// Loads a request's image, at a size and after some operations: at once from memory,
 /// else from a load that equal requests share. Main thread.
 class TZImageManager : public std::enable_shared_from_this<TZImageManager> {
  public:
@@ -23,7 +23,7 @@ class TZImageManager : public std::enable_shared_from_this<TZImageManager> {
   };
 
   /// Without a filter only a picture of exactly this size is taken from memory. Those who join a
-  /// load are answered with the request that began it.
+  /// load are completed with the request that began it.
   Waiter imageWithRequest(const TZImageRequest& request, QSizeF size,
                           const TZImageOperations& operationList,
                           const TZImageCacheFiter& cacheFiter, TZImageCallback callback);

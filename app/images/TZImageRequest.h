@@ -23,6 +23,6 @@ class TZImageRequest {
   QString key_;
 };
 
-/// An image or an error is the last word; neither of them reports progress, from 0 to 1.
+/// An image or an error is the final event; one with neither reports progress, from 0 to 1.
 using TZImageCallback = std::function<void(const TZImageRequest& request, const ui::Image& image,
                                            const platform::Error& error, float progress)>;

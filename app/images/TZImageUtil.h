@@ -21,7 +21,7 @@ enum TZImageScaleMode {
 /// Images that are kept under one key, each with the size it was stored for.
 using TZSizedImages = std::vector<std::pair<QSizeF, ui::Image>>;
 
-/// Picks one that will do for the requested size, or none. The source size is empty when nobody
+/// Picks one that will do for the requested size, if any. The source size is empty when nobody
 /// knows it.
 using TZImageCacheFiter =
     std::function<ui::Image(const TZSizedImages& images, QSizeF requested, QSizeF source)>;

@@ -61,8 +61,10 @@ void PhoneScreen::resizeEvent(QResizeEvent*) {
                     std::floor((height() - shown.height()) / 2));
   const double scale = zoom_ * ratio;
   ui::Screen::main().configure(points_, scale);
-  frame_ =
-      ui::FrameScaler((points_ * ui::Screen::main().scale()).toSize(), (points_ * scale).toSize());
+  const QSize canvas = (points_ * ui::Screen::main().scale()).toSize();
+  // Rounding must not leave a black line at an edge of the widget.
+  const QSize output = ((points_ * scale).toSize() + QSize(1, 1)).boundedTo(size() * ratio);
+  frame_ = ui::FrameScaler(canvas, output.boundedTo(canvas));
   due_ = QRectF(QPointF(), points_);
   update();
 }

@@ -55,7 +55,7 @@ class WebPage {
   virtual ~WebPage() = default;
   using Maker = std::function<std::unique_ptr<WebPage>(WebPageEvents& events)>;
   static void setMaker(Maker maker);
-  /// None when nobody has set a maker.
+  /// Null until a maker is set.
   static std::unique_ptr<WebPage> make(WebPageEvents& events);
 
   virtual void load(const WebRequest& request) = 0;
@@ -68,7 +68,7 @@ class WebPage {
   virtual bool canGoForward() const = 0;
   virtual QString url() const = 0;
 
-  /// The answer comes later, in order. Never wait for it.
+  /// The result comes later, in order. Never wait for it.
   virtual void evaluate(const QString& script, std::function<void(const QVariant&)> answer) = 0;
   /// Runs in every page before its own scripts.
   virtual void addStartScript(const QString& script) = 0;

@@ -15,7 +15,7 @@ class WebViewDelegate {
   virtual bool shouldStartLoad(WebView&, const QString& /*url*/, WebNavigation) { return true; }
   virtual void didStartLoad(WebView&) {}
   virtual void didFinishLoad(WebView&) {}
-  /// −999: cancelled by a newer load or stop(); "WebKitErrorDomain" 102: the answer above was no.
+  /// −999: cancelled by a newer load or stop(); "WebKitErrorDomain" 102: the delegate refused it.
   virtual void didFailLoad(WebView&, const platform::Error&) {}
   virtual void didProgress(WebView&, double /*share*/) {}
   virtual void didChangeTitle(WebView&, const QString&) {}
@@ -31,7 +31,7 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
 
   void setDelegate(ui::Weak<WebViewDelegate> delegate) { delegate_ = delegate; }
   ui::ScrollView& scrollView() { return *scroll_; }
-  /// None when the program has no browser; all calls below then do nothing.
+  /// Null when the program has no browser; all calls below then do nothing.
   WebPage* page() const { return page_.get(); }
 
   void load(const WebRequest& request);

@@ -38,7 +38,7 @@ class Object : public std::enable_shared_from_this<Object> {
   std::shared_ptr<Object*> life_;
 };
 
-/// The owning pointer of an object that somebody already owns.
+/// The owning pointer of an object that a shared pointer already owns.
 template <class T>
 std::shared_ptr<T> strong(T* object) {
   return object ? std::shared_ptr<T>(object->shared_from_this(), object) : nullptr;

@@ -18,7 +18,7 @@ class PictureServer {
   /// Makes the file of a picture; called on the server's threads.
   using Draw = std::function<QByteArray(int number)>;
   explicit PictureServer(Draw draw = numbered);
-  /// Slow ones are let go.
+  /// Releases the slow ones.
   ~PictureServer() { closing_.raise(); }
 
   QString url(int number) const;

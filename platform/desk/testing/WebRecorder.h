@@ -23,7 +23,7 @@ class WebRecorder final : public WebPage {
 
   WebPageEvents& events;
   QStringList calls;
-  /// What the next scripts answer; none answers an invalid value.
+  /// What the next scripts return; an invalid value when empty.
   std::function<QVariant(const QString& script)> answer;
 
   void load(const WebRequest& request) override { note("load " + request.url); }

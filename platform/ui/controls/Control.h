@@ -37,7 +37,7 @@ class Control : public View {
   void touchesCancelled(const Touch& touch) override;
 
  protected:
-  /// Answer no to stop tracking.
+  /// Return false to stop tracking.
   virtual bool beginTracking(const Touch& /*touch*/) { return true; }
   virtual bool continueTracking(const Touch& /*touch*/) { return true; }
   virtual void endTracking(const Touch& /*touch*/) {}

@@ -42,7 +42,7 @@ class Constraint : public std::enable_shared_from_this<Constraint> {
     double priority = kRequired;
   };
 
-  /// None when the rule makes no sense: a position against a bare number, or attributes of
+  /// Null when the rule makes no sense: a position against a bare number, or attributes of
   /// different kinds.
   static std::shared_ptr<Constraint> make(const Rule& rule);
   explicit Constraint(const Rule& rule);

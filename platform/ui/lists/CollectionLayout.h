@@ -25,12 +25,12 @@ struct ElementLook {
 /// Decides where the cells of a collection view lie. Main thread.
 class CollectionLayout : public Object {
  public:
-  /// The view it works for; none before it is set.
+  /// The view it works for; null before it is set.
   CollectionView* view() const { return view_; }
   /// Makes the view ask again for everything.
   void invalidate();
 
-  /// Called before any question, after the data or the size have changed.
+  /// Called before any query, after the data or the size have changed.
   virtual void prepare() {}
   virtual QSizeF contentSize() const = 0;
   /// All that touches the rectangle, in order of sections and items.

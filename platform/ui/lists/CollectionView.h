@@ -22,13 +22,13 @@ class CollectionDataSource {
   virtual int numberOfItemsInSection(CollectionView&, int section) = 0;
   /// Take one with dequeueCell(), set it up, return it.
   virtual CellPtr cellForItemAtIndexPath(CollectionView&, IndexPath path) = 0;
-  /// None is legal.
+  /// May be null.
   virtual CellPtr viewForElement(CollectionView&, ElementKind, IndexPath /*path*/) {
     return nullptr;
   }
 };
 
-/// Where an answer is optional, none means: as the layout has it.
+/// Where a result is optional, nullopt leaves the value to the layout.
 class CollectionDelegate : public ScrollDelegate {
  public:
   virtual bool shouldHighlightItemAtIndexPath(CollectionView&, IndexPath) { return true; }
@@ -41,7 +41,7 @@ class CollectionDelegate : public ScrollDelegate {
   virtual void willDisplayElement(CollectionView&, CollectionCell&, ElementKind, IndexPath) {}
   virtual void didEndDisplayingElement(CollectionView&, CollectionCell&, ElementKind, IndexPath) {}
 
-  /// None for the first item of a section means that all its items are alike.
+  /// Nullopt for the first item of a section means that all its items are alike.
   virtual std::optional<QSizeF> sizeForItemAtIndexPath(CollectionView&, IndexPath) { return {}; }
   virtual std::optional<QMarginsF> insetForSection(CollectionView&, int) { return {}; }
   virtual std::optional<double> lineSpacingForSection(CollectionView&, int) { return {}; }
@@ -50,8 +50,8 @@ class CollectionDelegate : public ScrollDelegate {
   virtual std::optional<QSizeF> footerSizeForSection(CollectionView&, int) { return {}; }
 };
 
-/// A list or grid of any length: only cells that can be seen exist. The data source answers in the
-/// next layout pass after reload(); layoutNow() has it at once.
+/// A list or grid of any length: only cells that can be seen exist. The data source is called in
+/// the next layout pass after reload(); layoutNow() has it at once.
 class CollectionView : public ScrollView {
  public:
   explicit CollectionView(LayoutPtr layout = std::make_shared<FlowLayout>(),
@@ -68,7 +68,7 @@ class CollectionView : public ScrollView {
   void registerCell(const std::string& name) {
     registerCell(name, [] { return std::make_shared<T>(); });
   }
-  /// An old cell after prepareForReuse(), or a new one; none for an unknown name.
+  /// An old cell after prepareForReuse(), or a new one; null for an unknown name.
   CellPtr dequeueCell(const std::string& name);
   template <class T>
   std::shared_ptr<T> dequeue(const std::string& name) {
@@ -86,7 +86,7 @@ class CollectionView : public ScrollView {
   struct Batch {
     std::set<IndexPath> deletedItems;
     std::set<int> deletedSections;
-    LayoutPtr layout;  // none keeps the old one
+    LayoutPtr layout;  // null keeps the old one
   };
   void update(const Batch& batch, Finished finished = {});
 
@@ -94,7 +94,7 @@ class CollectionView : public ScrollView {
   CollectionLayout& collectionLayout() const { return *layout_; }
   const LayoutPtr& layoutPointer() const { return layout_; }
   void setLayout(LayoutPtr layout, bool animated = false, Finished finished = {});
-  /// The answer is the layout until finish or cancel has ended; set its progress.
+  /// The result is the layout until finish or cancel has ended; set its progress.
   std::shared_ptr<TransitionLayout> startTransition(LayoutPtr to, Finished finished = {});
   void finishTransition();
   void cancelTransition();

@@ -10,8 +10,8 @@ class Flight {
   static constexpr double kReach = 0.4995;
 
   Flight() = default;
-  /// Speed in points a second, seen from the content. `natural` is false when somebody chose the
-  /// target: then it is reached exactly.
+  /// Speed in points a second, seen from the content. `natural` is false when the delegate chose
+  /// the target: then it is reached exactly.
   Flight(double from, double speed, double target, double lowest, double highest, bool natural);
 
   double at(double seconds) const;

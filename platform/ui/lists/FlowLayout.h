@@ -7,7 +7,7 @@
 namespace ui {
 
 /// Lines of cells, as many in each as fit, in sections with header and footer. Thousands of
-/// sections and 100,000 items cost nothing but a search. The view's delegate may answer for single
+/// sections and 100,000 items cost nothing but a search. The view's delegate may decide for single
 /// items and sections.
 class FlowLayout : public CollectionLayout {
  public:

@@ -23,7 +23,7 @@ class ScrollDelegate {
   virtual void didEndDecelerating(ScrollView&) {}
   /// After an animated scroll by code.
   virtual void didEndScrollAnimation(ScrollView&) {}
-  /// The view that pinching makes larger; none for no zoom.
+  /// The view that pinching makes larger; null for no zoom.
   virtual View* viewForZooming(ScrollView&) { return nullptr; }
   virtual void didZoom(ScrollView&) {}
   virtual void didEndZooming(ScrollView&, View*, double /*scale*/) {}

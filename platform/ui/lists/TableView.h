@@ -23,7 +23,7 @@ class TableDataSource {
   virtual void commitDeleteForRowAtIndexPath(TableView&, IndexPath) {}
 };
 
-/// Where an answer is optional, none means the table's own. Heights of 0 and 0.01 mean none.
+/// Where a result is optional, nullopt means the table's default. Heights of 0 and 0.01 hide.
 class TableDelegate : public ScrollDelegate {
  public:
   virtual std::optional<double> heightForRowAtIndexPath(TableView&, IndexPath) { return {}; }
@@ -34,7 +34,7 @@ class TableDelegate : public ScrollDelegate {
   virtual bool shouldSelectRowAtIndexPath(TableView&, IndexPath) { return true; }
   virtual void didSelectRowAtIndexPath(TableView&, IndexPath) {}
   virtual void willDisplayCell(TableView&, CollectionCell&, IndexPath) {}
-  /// The button behind a row that is swiped to the left; none for no swipe.
+  /// The button behind a row that is swiped to the left; nullopt for no swipe.
   virtual std::optional<QString> actionTitleForRowAtIndexPath(TableView&, IndexPath) { return {}; }
 };
 

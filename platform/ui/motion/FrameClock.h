@@ -8,8 +8,8 @@
 
 namespace ui {
 
-/// Calls everybody who moves something once a frame, on the main executor and by base::clock(), so
-/// that a simulation steps it without real time. Rests while nobody moves.
+/// Calls every animation once a frame, on the main executor and by base::clock(), so
+/// that a simulation steps it without real time. Idle while nothing moves.
 class FrameClock : public std::enable_shared_from_this<FrameClock> {
  public:
   static constexpr int kFrameMs = 16;
@@ -18,8 +18,8 @@ class FrameClock : public std::enable_shared_from_this<FrameClock> {
   /// Seconds on the running clock, the same for all of one frame.
   double now() const;
 
-  /// Called each frame until it answers false or the returned handle is dropped. An endless one,
-  /// like a spinner, keeps nobody waiting.
+  /// Called each frame until it returns false or the returned handle is dropped. An endless one,
+  /// like a spinner, does not count as busy.
   using Tick = std::function<bool(double now)>;
   [[nodiscard]] std::shared_ptr<void> start(Tick tick, bool isEndless = false);
   /// Asks for one frame: at once when the last one is long ago.

@@ -23,7 +23,7 @@ class MotionGroup : public std::enable_shared_from_this<MotionGroup> {
  public:
   MotionGroup(const Movement& movement, std::shared_ptr<HandClock> hand, Finished finished);
 
-  /// The group whose changes are running; none outside of animate().
+  /// The group whose changes are running; null outside of animate().
   static const std::shared_ptr<MotionGroup>& current();
   class Scope {
    public:
@@ -38,7 +38,7 @@ class MotionGroup : public std::enable_shared_from_this<MotionGroup> {
   /// How far its properties are now; 1 at the end.
   double share() const;
   void joined(View* view, Property property, const Numbers& from);
-  /// A property was taken over by somebody else.
+  /// A property was taken over by another animation.
   void lost();
   bool isOver() const { return over_; }
 

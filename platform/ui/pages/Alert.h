@@ -11,7 +11,7 @@ class TextField;
 enum class AlertStyle { alert, sheet };
 enum class AlertButton { normal, cancel, destructive };
 
-/// A question over everything: an alert in the middle or a sheet from below. Buttons count in the
+/// A modal dialog: an alert in the middle or a sheet from below. Buttons count in the
 /// order in which they were added; addCancel() makes number 0 of an alert. Several at once wait on
 /// top of one another.
 ///

@@ -18,7 +18,7 @@ class NavigationDelegate {
   virtual ~NavigationDelegate() = default;
   virtual void willShowPage(NavigationController&, ViewController& /*page*/, bool /*animated*/) {}
   virtual void didShowPage(NavigationController&, ViewController& /*page*/, bool /*animated*/) {}
-  /// None for the standard movement.
+  /// Null for the standard movement.
   virtual std::shared_ptr<Animator> animatorFor(NavigationController&, NavigationOperation,
                                                 ViewController& /*from*/, ViewController& /*to*/) {
     return nullptr;
@@ -37,7 +37,7 @@ class NavigationController : public ViewController, public GestureDelegate {
   ~NavigationController() override;
 
   void push(PagePtr page, bool animated);
-  /// The page that left, none when nothing was popped.
+  /// The page that left, null when nothing was popped.
   PagePtr pop(bool animated);
   std::vector<PagePtr> popTo(const ViewController* page, bool animated);
   std::vector<PagePtr> popToRoot(bool animated);

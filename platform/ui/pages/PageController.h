@@ -10,14 +10,14 @@ class PageController;
 class PageSource {
  public:
   virtual ~PageSource() = default;
-  /// None at the ends.
+  /// Null at the ends.
   virtual PagePtr pageBefore(PageController&, ViewController& page) = 0;
   virtual PagePtr pageAfter(PageController&, ViewController& page) = 0;
   virtual void didTurn(PageController&, ViewController& /*previous*/) {}
 };
 
 /// Pages that are turned by dragging, across or upright. Neighbours are asked for when a drag
-/// begins and hear of their appearance as in any other container.
+/// begins and are told of their appearance as in any other container.
 class PageController : public ViewController, public ScrollDelegate {
  public:
   explicit PageController(bool upright = false, double gap = 0);

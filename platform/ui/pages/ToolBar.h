@@ -21,7 +21,7 @@ class ToolBar : public View {
   BarItems items_;
 };
 
-/// Lays items out in a row; flexible ones share what is left. Answers where the row ends.
+/// Lays items out in a row; flexible ones share what is left. Returns where the row ends.
 double arrangeItems(const BarItems& items, const QRectF& area, double gap, bool fromRight = false);
 
 }  // namespace ui

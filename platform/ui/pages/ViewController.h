@@ -19,7 +19,7 @@ class TabBarItem;
 class ViewController;
 class Window;
 
-/// Hears what every page does: for the log, the crash trail and load times. Called before the
+/// Observes every page: for the log, the crash trail and load times. Called before the
 /// page's own hook, didAppear after it.
 class PageWatcher {
  public:
@@ -37,11 +37,11 @@ enum class PresentationStyle {
   overPage,        // lies in the presenting page: a later push covers it, a pop shows it again
 };
 
-/// A page: makes its view when it is first needed and hears when that comes and goes. Lives as long
-/// as a stack, parent, presenter or owner holds it. Main thread.
+/// A page: makes its view when it is first needed and is told when that comes and goes. Lives as
+/// long as a stack, parent, presenter or owner holds it. Main thread.
 ///
-/// When pages change places, the new order is in force before any of them hears of it, and the
-/// leaving page hears before the coming one.
+/// When pages change places, the new order is in force before any of them is told, and the
+/// leaving page is told before the coming one.
 class ViewController : public Object {
  public:
   ViewController();
@@ -87,14 +87,14 @@ class ViewController : public Object {
   void removeFromParent();
   virtual void willMoveToParent(ViewController* /*parent*/) {}
   virtual void didMoveToParent(ViewController* /*parent*/) {}
-  /// A container that answers false calls beginAppearance() and endAppearance() of its children.
+  /// A container that returns false calls beginAppearance() and endAppearance() of its children.
   virtual bool forwardsAppearance() const { return true; }
   void beginAppearance(bool appears, bool animated);
   void endAppearance();
 
   NavigationController* navigationController() const;
   TabBarController* tabBarController() const;
-  /// A page inside a tab may answer with its container's.
+  /// A page inside a tab may return its container's.
   virtual std::shared_ptr<NavigationItem> navigationItem();
   const std::shared_ptr<TabBarItem>& tabBarItem();
 

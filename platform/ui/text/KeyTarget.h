@@ -8,8 +8,8 @@ namespace ui {
 
 class View;
 
-/// A view that wants the keyboard's events as they are, because somebody else edits its text: a web
-/// page. Others are a TextInput.
+/// A view that wants the keyboard's events as they are, because another engine edits its text: a
+/// web page. Others are a TextInput.
 class KeyTarget {
  public:
   virtual ~KeyTarget() = default;

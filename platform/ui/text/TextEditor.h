@@ -31,7 +31,7 @@ class TextEditor {
   std::function<void()> moved;
 
   const QString& text() const { return text_; }
-  /// By code: asks and tells nobody. Ends composing.
+  /// By code: calls no delegate. Ends composing.
   void setText(const QString& text);
 
   bool replace(TextRange range, const QString& text, bool composing);

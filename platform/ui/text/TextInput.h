@@ -19,7 +19,7 @@ class TextInput {
   virtual View& inputView() = 0;
   virtual bool isEditable() const { return true; }
 
-  /// May answer no. Asked before the view is on screen, the wish is remembered.
+  /// May return false. Asked before the view is on screen, the wish is remembered.
   bool becomeFocus();
   void resignFocus();
   bool isFocused() const;

@@ -59,11 +59,11 @@ class Gesture : public Object {
   virtual void reset() {}
   virtual bool startsOn(const Touch& /*touch*/) const { return true; }
 
-  /// Asks everybody, then starts. False when it has to wait or may not.
+  /// Asks the delegates and the other gestures, then starts. False when it has to wait or may not.
   bool begin(GestureState state = GestureState::began);
   void change(GestureState state);
   void fail();
-  /// Views do not hear of the fingers that are down.
+  /// Views get no events of the fingers that are down.
   void keepTouches();
   std::vector<Touch> touches_;  // those that are down now
 

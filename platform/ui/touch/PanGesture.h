@@ -14,7 +14,7 @@ class PanGesture : public Gesture {
   QPointF location(const View* view) const override;
   bool isByWheel() const { return byWheel_; }
 
-  /// Whether it answers to a drag in this direction at all.
+  /// Whether it responds to a drag in this direction at all.
   virtual bool follows(QPointF /*direction*/) const { return true; }
 
   /// Scroll views do.

@@ -12,6 +12,8 @@
 namespace ui {
 namespace {
 
+constexpr double kLargestScale = 8;
+
 /// The nearest pixel corner. Slices that meet inside a pixel leave a light seam.
 QPointF onPixel(const QPainter& painter, QPointF point) {
   const QTransform& matrix = painter.worldTransform();
@@ -118,9 +120,11 @@ Image Image::tinted(const QColor& color) const {
 void Image::draw(QPainter& painter, const QRectF& target) const {
   if (isNull() || target.isEmpty()) return;
   // Only whole scales are the screen's; the others are frames of an animation.
-  const double scale = painter.worldTransform().m11();
-  if (source_ && scale != scale_ && scale == std::round(scale) && scale >= 1 && scale <= 8) {
-    return source_->at(scale).withCapInsets(insets_).draw(painter, target);
+  const double screenScale = painter.worldTransform().m11();
+  if (source_ && screenScale == std::round(screenScale)) {
+    const double enlarged = insets_.isNull() ? std::round(target.width() / size().width()) : 1;
+    const double scale = std::clamp(screenScale * std::max(enlarged, 1.0), 1.0, kLargestScale);
+    if (scale != scale_) return source_->at(scale).withCapInsets(insets_).draw(painter, target);
   }
   insets_.isNull() ? drawPixels(painter, target, pixels_) : drawSlices(painter, target);
 }

@@ -84,7 +84,7 @@ class Label : public View {
   void setLineSpacing(double spacing);
   /// Room between the view's edges and the text.
   void setInsets(const QMarginsF& insets);
-  /// Letters that answer to a tap; the label then takes touches.
+  /// Letters that respond to a tap; the label then takes touches.
   void setLink(int start, int length, std::function<void()> tapped);
 
   void paint(QPainter& painter, const QRectF& rect) override;

@@ -97,12 +97,10 @@ struct Artist {
     painter.drawEllipse(rect.adjusted(1, 1, -1, -1));
   }
   void mark() {
-    painter.setBrush(QColor(0, 0, 0, 20));
-    painter.setPen(QPen(QColor(0, 0, 0, 90), 3));
-    painter.drawEllipse(rect.adjusted(1.5, 1.5, -1.5, -1.5));
-    painter.setBrush(Qt::NoBrush);
+    painter.setPen(QPen(QColor(0, 0, 0, 95), 1));
+    painter.drawEllipse(rect.adjusted(0.5, 0.5, -0.5, -0.5));
     painter.setPen(QPen(recipe.color, 1.5));
-    painter.drawEllipse(rect.adjusted(1.5, 1.5, -1.5, -1.5));
+    painter.drawEllipse(rect.adjusted(1.75, 1.75, -1.75, -1.75));
   }
   void empty() {
     const QRectF circle = inner(rect, 1);

@@ -154,7 +154,7 @@ class View : public Object {
   virtual QSizeF sizeThatFits(QSizeF available) const;
   /// Natural width and height; -1 where there is none.
   virtual QSizeF intrinsicSize() const { return {-1, -1}; }
-  /// The view that takes a touch at this point of this view; none lets it through.
+  /// The view that takes a touch at this point of this view; null lets it through.
   virtual View* hitTest(QPointF point);
   virtual bool contains(QPointF point) const { return bounds_.contains(point); }
   /// An untaken touch climbs from the view that was hit through its parents and their pages.

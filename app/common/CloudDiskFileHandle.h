@@ -14,7 +14,7 @@ class CloudDiskFileHandle {
  public:
   virtual ~CloudDiskFileHandle() = default;
 
-  /// None when the file cannot be opened; always for photo-library addresses. Opening for writing
+  /// Null when the file cannot be opened; always for photo-library addresses. Opening for writing
   /// makes what is missing and keeps what is there.
   static std::shared_ptr<CloudDiskFileHandle> fileHandleForReadingAtPath(const QString& path);
   static std::shared_ptr<CloudDiskFileHandle> fileHandleForWritingAtPath(const QString& path);

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-/// Questions about the network, answered from what CloudDeviceManager keeps. Any thread.
+/// The state of the network, read from what CloudDeviceManager keeps. Any thread.
 class CloudNetworkUtils {
  public:
   static bool isWifi();

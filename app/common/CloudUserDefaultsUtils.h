@@ -7,7 +7,7 @@
 /// Every change is on disk when the call returns. Any thread.
 class CloudUserDefaultsUtils {
  public:
-  /// None removes the key.
+  /// An invalid value removes the key.
   static void setObject(const QVariant& object, const QString& key);
   static QVariant objectForKey(const QString& key);
   static void setInteger(int64_t value, const QString& key);

@@ -9,7 +9,7 @@
 
 /// Knows where the app keeps its own files, and loads and stores the small objects that lie one per
 /// file. Files of a user carry the number of whoever is signed in at the time of the call. Nothing
-/// here raises: what cannot be read is none, what cannot be written is false, and logged. Any
+/// here raises: what cannot be read is null, what cannot be written is false, and logged. Any
 /// thread; the calls touch the disk.
 class ZVFileManager {
  public:

@@ -12,7 +12,7 @@ inline const QString kZVOrientationChangedNotification =
 /// Follows how a pad is held. There is none on a phone. On the main thread.
 class ZVOrientationManager {
  public:
-  /// None on a phone.
+  /// Null on a phone.
   static std::shared_ptr<ZVOrientationManager> sharedInstance();
   ZVOrientationManager();
 

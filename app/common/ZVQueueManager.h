@@ -7,13 +7,13 @@
 
 inline const QString fastQueueName = QStringLiteral("__fastQueue__");
 
-/// The app's own serial queues by name, and the ways in which blocks get onto a queue. Any thread.
+/// The app's own serial queues by name, and helpers that dispatch blocks. Any thread.
 class ZVQueueManager {
  public:
   static const std::shared_ptr<ZVQueueManager>& sharedManager();
 
   ZVQueueManager();
-  /// None for a name that is not "__slowQueue__", "__fastQueue__" or "__networkQueue__".
+  /// Nullopt for a name that is not "__slowQueue__", "__fastQueue__" or "__networkQueue__".
   std::optional<platform::Queue> queueForName(const QString& name) const;
 
  private:
@@ -22,7 +22,7 @@ class ZVQueueManager {
 
 platform::Queue create_serial_queue_for_name(const QString& name);
 
-/// At once when on the main thread, else later: nobody may wait for the main thread.
+/// At once when on the main thread, else later: no thread may wait for the main thread.
 void run_block_in_main_queue(platform::Block block);
 /// Never inline.
 void run_block_in_main_queue_async(platform::Block block);

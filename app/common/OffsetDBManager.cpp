@@ -1,0 +1,38 @@
+#include "app/common/OffsetDBManager.h"
+
+#include "app/common/LogModules.h"
+#include "app/common/ZVFileManager.h"
+#include "base/Process.h"
+#include "platform/foundation/Archive.h"
+#include "platform/foundation/GeometryFields.h"
+#include "platform/foundation/Log.h"
+
+using platform::field;
+
+const platform::RecordTable& ZVFileContentOffsetObject::fields() {
+  using Self = ZVFileContentOffsetObject;
+  static const auto table = platform::RecordTable::of<Self>(
+      "ZVFileContentOffsetObject", nullptr,
+      {field<&Self::contentSize>("contentSize"), field<&Self::key>("key"),
+       field<&Self::contentOffset>("contentOffset"), field<&Self::scale>("scale")});
+  return table;
+}
+
+const std::shared_ptr<OffsetDBManager>& OffsetDBManager::sharedInstance() {
+  return base::shared<OffsetDBManager>();
+}
+
+OffsetDBManager::OffsetDBManager()
+    : offsetDB_(platform::KeyValueStore::open(ZVFileManager::previewFileDBName())) {}
+
+void OffsetDBManager::storeObject(const ZVFileContentOffsetObject& object, const QString& key) {
+  if (key.isNull()) return;
+  if (offsetDB_ && offsetDB_->put(key.toUtf8(), platform::Archive::write(object))) return;
+  platform::log(base::LogLevel::warning, kModuleView, "cannot store a scroll position");
+}
+
+std::shared_ptr<ZVFileContentOffsetObject> OffsetDBManager::getObjectForKey(
+    const QString& key) const {
+  const auto bytes = offsetDB_ && !key.isNull() ? offsetDB_->get(key.toUtf8()) : std::nullopt;
+  return bytes ? platform::Archive::readRecord<ZVFileContentOffsetObject>(*bytes) : nullptr;
+}

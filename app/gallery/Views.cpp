@@ -128,7 +128,7 @@ class PiecesPage final : public ViewController {
         ->setCenter({280, 180});
 
     auto card = view()->add(std::make_shared<View>(QRectF(20, 260, 335, 60)));
-    addMVShadowEffect(*card);
+    views::addMVShadowEffect(*card);
     auto spinner = card->add(std::make_shared<XKActivityIndicatorView>(QRectF(10, 11, 38, 38)));
     spinner->setImageName("ic_loading");
     spinner->startAnimating();

@@ -14,7 +14,7 @@ struct ItemLook {
   QString name;
   int64_t mtime = 0;     // milliseconds since 1970
   int64_t size = 0;      // bytes
-  int64_t duration = 0;  // of a film, in milliseconds
+  int64_t duration = 0;  // of a video, in milliseconds
   /// The cloud has a thumbnail of it.
   bool isThumbType = false;
 

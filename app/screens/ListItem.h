@@ -16,7 +16,7 @@ class ListItem {
   requires std::is_convertible_v<T*, platform::Model*> ListItem(std::shared_ptr<T> model)
       : model_(std::move(model)), hash_(model_ ? model_->hash() : 0) {}
 
-  /// The model as this class; none when it is of another.
+  /// The model as this class; null when it is of another.
   template <class T>
   std::shared_ptr<T> as() const {
     return std::dynamic_pointer_cast<T>(model_);

@@ -84,7 +84,7 @@ ui::IndexPath ZVBaseListActionView::indexPath() const {
 void ZVBaseListActionView::setVisible(bool visible) {
   if (visible == visible_) return;
   visible_ = visible;
-  const auto* list = firstParentOfClass<ui::CollectionView>(*this);
+  const auto* list = views::firstParentOfClass<ui::CollectionView>(*this);
   if (!visible) return maskView_->removeFromParent();
   if (!list || !list->parent()) return;
   maskView_->setFrame(list->parent()->bounds());

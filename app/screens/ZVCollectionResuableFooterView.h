@@ -4,8 +4,8 @@
 #include "platform/ui/lists/CollectionCell.h"
 #include "platform/ui/view/Label.h"
 
-/// The last line of a list: some words, with a spinner in front of them while more is loading. Main
-/// thread.
+/// The last line of a list: a short text, with a spinner in front of them while more is loading.
+/// Main thread.
 class ZVCollectionResuableFooterView final : public ui::CollectionCell {
  public:
   ZVCollectionResuableFooterView();

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/screens/ViewAnimation.h"
+#include "app/views/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

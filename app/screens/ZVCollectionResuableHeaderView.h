@@ -10,7 +10,7 @@ class ZVCollectionResuableHeaderView;
 class ZVCollectionResuableHeaderViewDelegate {
  public:
   virtual ~ZVCollectionResuableHeaderViewDelegate() = default;
-  /// The state that the user asks for; answer with setSelected().
+  /// The state that the user asks for; confirm with setSelected().
   virtual void didSelectedWithSectionIndex(ZVCollectionResuableHeaderView&, int /*section*/,
                                            bool /*isSelected*/) {}
 };

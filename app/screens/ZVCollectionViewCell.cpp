@@ -2,7 +2,7 @@
 
 #include "app/common/CloudDateFormatUtils.h"
 #include "app/common/ZVFileUtils.h"
-#include "app/screens/ViewAnimation.h"
+#include "app/views/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 
 namespace {

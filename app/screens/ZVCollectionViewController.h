@@ -42,7 +42,7 @@ class ZVCollectionViewController : public ui::ViewController,
   ~ZVCollectionViewController() override;
 
   const std::shared_ptr<ui::CollectionView>& collectionView() const { return collectionView_; }
-  /// None before the view is there, or when a screen has put in a layout of another kind.
+  /// Null before the view is there, or when a screen has put in a layout of another kind.
   ZVCollectionViewFlowLayout* currentLayout() const;
 
   // The data. Screens hand over theirs; empty sections for what lies on top come in by themselves.
@@ -88,7 +88,7 @@ class ZVCollectionViewController : public ui::ViewController,
   void setTitle(const QString& title) override;
   const QString& originalTitle() const { return originalTitle_; }
   virtual void refreshTitle();
-  /// None unless the screen wants the title with a spinner.
+  /// Null unless the screen wants the title with a spinner.
   const std::shared_ptr<LoadingTitleView>& loadingTitleView() const { return loadingTitleView_; }
   /// Turns edit mode on and off.
   std::shared_ptr<ui::BarItem> defaultEditButtonItem();
@@ -137,7 +137,7 @@ class ZVCollectionViewController : public ui::ViewController,
   /// The height of navigation bar and status bar.
   double contentPostionY() const;
 
-  // The list asks and tells
+  // The list's data source and delegate
   int numberOfSections(ui::CollectionView&) override;
   int numberOfItemsInSection(ui::CollectionView&, int section) override;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;

@@ -4,7 +4,7 @@
 #include "platform/ui/view/Label.h"
 
 /// The thumbnail of an item, with signs over it: a star for favourites, a cloud for what is safe
-/// there, the length of a film. Set what it shall say, then call reloadView(). Main thread.
+/// there, the length of a video. Set what it shall say, then call reloadView(). Main thread.
 class ZVThumbImageView final : public TZImageView {
  public:
   explicit ZVThumbImageView(const QRectF& frame = {});
@@ -13,7 +13,7 @@ class ZVThumbImageView final : public TZImageView {
   bool clouded = false;
   bool stared = false;
   bool showVedio = false;
-  /// The text at the left and the sign of a film at the right, instead of the other way round.
+  /// The text at the left and the sign of a video at the right, instead of the other way round.
   bool leftText = false;
   QString timeString;
   // The look of the strip at the bottom; set before the first text.

@@ -4,9 +4,9 @@
 
 /// Pull to refresh for any list. Main thread.
 
-/// None when the list has no header.
+/// Null when the list has no header.
 std::shared_ptr<UWRefreshView> refreshView(const ui::ScrollView& list);
-/// Takes the place of the one that is there; none removes it.
+/// Takes the place of the one that is there; null removes it.
 void setRefreshView(ui::ScrollView& list, const std::shared_ptr<UWRefreshView>& header);
 /// A list that has a header keeps it, with its old block.
 std::shared_ptr<UWRefreshView> addTopRefreshViewWithDidRefreshBlock(

@@ -17,7 +17,7 @@ class SegmentedView final : public ui::ScrollView {
   void setSectionTitles(const QStringList& titles);
   const QStringList& sectionTitles() const { return sectionTitles_; }
 
-  /// Tells the action, also of the index that is selected already. Out of sight nobody is told.
+  /// Tells the action, also of the index that is selected already. Not while it has no parent.
   void setSelectedIndex(int index, bool animated = false);
   int selectedIndex() const { return selectedIndex_; }
   void setAction(Action action) { action_ = std::move(action); }

@@ -9,7 +9,7 @@ class Gesture;
 class ScrollView;
 }  // namespace ui
 
-/// Lies above the content of a list: pulled down far enough and let go, it starts a refresh and
+/// Lies above the content of a list: pulled down far enough and released, it starts a refresh and
 /// stays in sight until that has ended. Put it in with ScrollViewRefresh.h. While it refreshes, the
 /// list's inset is larger by its height, so others change that inset with addToInset() only. Main
 /// thread.

@@ -9,6 +9,8 @@
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
 
+namespace views {
+
 using ui::View;
 using ui::ViewPtr;
 
@@ -166,3 +168,5 @@ void removeShadowEffect(View& view) {
     if (dynamic_cast<Shadow*>(child.get())) child->removeFromParent();
   }
 }
+
+}  // namespace views

@@ -8,12 +8,13 @@ class ScrollView;
 
 /// Where views lie on the screen, searches through their tree, and soft shadows. "First" is by
 /// depth, and among siblings from back to front. Main thread.
+namespace views {
 
 /// The sum of the frames' origins up to the root: scrolling does not count.
 QPointF screenPosition(const ui::View& view);
 /// Where it is seen, whatever has been scrolled.
 QRectF screenFrame(const ui::View& view);
-/// From an ancestor's origin, or the root's when it is none.
+/// From an ancestor's origin, or the root's when it is null.
 QPointF offsetFromView(const ui::View& view, const ui::View* ancestor);
 /// As if the phone were held upright.
 double orientationWidth(const ui::View& view);
@@ -40,7 +41,7 @@ T* firstParentOfClass(ui::View& view) {
   return nullptr;
 }
 
-/// The child that is or holds the given view; none when the view lies elsewhere.
+/// The child that is or holds the given view; null when the view lies elsewhere.
 ui::View* findChildWithDescendant(const ui::View& view, const ui::View* descendant);
 /// By the exact name of a class, without its namespaces. Itself counts.
 ui::View* findSubview(ui::View& view, const std::string& className);
@@ -62,3 +63,5 @@ void removeShadowEffect(ui::View& view);
 inline ui::Image screenshot(const ui::View& view) {
   return view.picture();
 }
+
+}  // namespace views

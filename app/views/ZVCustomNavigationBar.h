@@ -14,7 +14,7 @@ class BlurNavigationBar : public ui::NavigationBar {
 class ZVCustomNavigationBar final : public BlurNavigationBar {
  public:
   const std::shared_ptr<ui::Label>& promptLabel() const { return promptLabel_; }
-  /// Makes the bar higher. None removes it.
+  /// Makes the bar higher. Null removes it.
   void setPromptLabel(std::shared_ptr<ui::Label> label);
   bool adaptiveTitleView() const { return adaptiveTitleView_; }
   /// The title view gives way to the items beside it.

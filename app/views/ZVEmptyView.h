@@ -2,7 +2,7 @@
 
 #include "platform/ui/view/Label.h"
 
-/// What a screen shows in the place of a list without entries: a picture and some words, in the
+/// What a screen shows in the place of a list without entries: a picture and a short text, in the
 /// middle of a view as large as the screen. Main thread.
 class ZVEmptyView final : public ui::View {
  public:
@@ -20,7 +20,7 @@ class ZVEmptyView final : public ui::View {
 
   ZVEmptyView();
 
-  /// None where the layout has no such line.
+  /// Null where the layout has no such line.
   const std::shared_ptr<ui::Label>& textLabel() const { return textLabel_; }
   const std::shared_ptr<ui::Label>& detailTextLabel() const { return detailTextLabel_; }
 

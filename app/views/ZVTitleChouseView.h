@@ -24,7 +24,7 @@ using ZVTCbjectPtr = std::shared_ptr<ZVTCbject>;
 class ZVTitleChouseViewDelegate {
  public:
   virtual ~ZVTitleChouseViewDelegate() = default;
-  /// None when the user touched beside the entries.
+  /// Null when the user touched beside the entries.
   virtual void willDismissWithSelectedObject(ZVTitleChouseView&, const ZVTCbjectPtr&) {}
 };
 

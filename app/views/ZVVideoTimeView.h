@@ -3,7 +3,7 @@
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 
-/// The dark strip at the bottom of a film's thumbnail, with its length. Main thread.
+/// The dark strip at the bottom of a video's thumbnail, with its length. Main thread.
 class ZVVideoTimeView final : public ui::ImageView {
  public:
   explicit ZVVideoTimeView(const QRectF& frame = {});

@@ -186,7 +186,7 @@ TEST_F(Views, OnlyTheUsualEmptyViewLetsTouchesThrough) {
     EXPECT_FALSE(ZVEmptyView::initWithEmptyImage({}, "a", "b")->hitTest(middle));
     EXPECT_TRUE(ZVEmptyView::initWithEmptyText("a")->hitTest(middle));
     const auto plain = ZVEmptyView::initWithFullText("nothing here", {}, "link", {});
-    EXPECT_EQ(firstViewOfClass<ui::Label>(*plain)->text(), "nothing here");
+    EXPECT_EQ(views::firstViewOfClass<ui::Label>(*plain)->text(), "nothing here");
   });
   phone.run([&] {
     view = phone.window().add(
@@ -205,16 +205,16 @@ TEST_F(Views, AreFoundAndPlaced) {
     const auto inner = scroll->add(std::make_shared<View>(QRectF(5, 500, 40, 10)));
     const auto button = inner->add(std::make_shared<ui::Button>("ok"));
     scroll->setOffset({0, 200});
-    EXPECT_EQ(screenFrame(*inner), QRectF(15, 350, 40, 10));
-    EXPECT_EQ(screenPosition(*inner), QPointF(15, 550));
-    EXPECT_EQ(offsetFromView(*inner, root.get()), QPointF(5, 530));
-    EXPECT_EQ(findFirstScrollView(*root), scroll.get());
-    EXPECT_EQ(firstParentOfClass<ui::ScrollView>(*button), scroll.get());
-    EXPECT_EQ(findChildWithDescendant(*root, button.get()), scroll.get());
-    EXPECT_EQ(findChildWithDescendant(*root, root.get()), nullptr);
-    EXPECT_EQ(findSubview(*root, "Button"), button.get());
-    EXPECT_EQ(findSubview(*root, "Button", false), nullptr);
-    EXPECT_EQ(findSubview(*root, "Button", QString("ok")), button.get());
+    EXPECT_EQ(views::screenFrame(*inner), QRectF(15, 350, 40, 10));
+    EXPECT_EQ(views::screenPosition(*inner), QPointF(15, 550));
+    EXPECT_EQ(views::offsetFromView(*inner, root.get()), QPointF(5, 530));
+    EXPECT_EQ(views::findFirstScrollView(*root), scroll.get());
+    EXPECT_EQ(views::firstParentOfClass<ui::ScrollView>(*button), scroll.get());
+    EXPECT_EQ(views::findChildWithDescendant(*root, button.get()), scroll.get());
+    EXPECT_EQ(views::findChildWithDescendant(*root, root.get()), nullptr);
+    EXPECT_EQ(views::findSubview(*root, "Button"), button.get());
+    EXPECT_EQ(views::findSubview(*root, "Button", false), nullptr);
+    EXPECT_EQ(views::findSubview(*root, "Button", QString("ok")), button.get());
     setRight(*inner, 100);
     setBottom(*inner, 100);
     EXPECT_EQ(inner->frame(), QRectF(60, 90, 40, 10));

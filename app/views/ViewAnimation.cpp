@@ -1,4 +1,4 @@
-#include "app/screens/ViewAnimation.h"
+#include "app/views/ViewAnimation.h"
 
 #include "platform/ui/motion/KeyAnimations.h"
 #include "platform/ui/view/View.h"

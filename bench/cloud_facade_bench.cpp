@@ -107,6 +107,9 @@ double bytesOfModel(const zelvar::FileItem& item) {
 }  // namespace
 
 int main() {
+  std::printf("a file's model: %.0f bytes without texts, %.0f with those of a photo\n",
+              bytesOfModel({}), bytesOfModel(photo(1)));
+
   const auto service = std::make_shared<ReadyService>();
   const auto context = facade::testing::appContextOver(service);
   const auto sdk = base::shared<ZelvarSDK>();
@@ -131,6 +134,4 @@ int main() {
       "10,000 entries in 20 pages", newUser,
       [&] { return untilFinished<2>([&](auto block) { sdk->fetchDirFileList("key", block); }); },
       [&] { return untilFinished<2>([&](auto block) { core->fetchDirFileList({"key"}, block); }); });
-  std::printf("a file's model: %.0f bytes without texts, %.0f with those of a photo\n",
-              bytesOfModel({}), bytesOfModel(photo(1)));
 }

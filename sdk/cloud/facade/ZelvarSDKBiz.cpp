@@ -1,5 +1,7 @@
 #include "sdk/cloud/facade/ZelvarSDKBiz.h"
 
+#include <algorithm>
+
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
 
@@ -19,6 +21,60 @@ void answerPage(const ZelvarSDK::PageBlock<List>& block, const List& list, bool 
                 xpZelvarDataFrom source, int code) {
   if (block) block(list, more || code != 0, finished || code != 0, sourceOf(source), errorOf(code));
 }
+
+ZelvarItemList itemsIn(const zelvar::RecentFeedDetail& message) {
+  const ZelvarFeedDetailPtr detail = detailWithFeedDetail(message);
+  ZelvarItemList items;
+  std::ranges::copy(detail->dirList(), std::back_inserter(items));
+  std::ranges::copy(detail->fileList(), std::back_inserter(items));
+  std::ranges::copy(detail->noteList(), std::back_inserter(items));
+  return items;
+}
+
+/// Takes the files, notes and directories that have left a feed entry out of its lists.
+class FeedRemoval {
+ public:
+  FeedRemoval(const ZelvarFileList& files, const ZelvarDirList& dirs) {
+    std::ranges::copy(files, std::back_inserter(gone_));
+    std::ranges::copy(dirs, std::back_inserter(gone_));
+  }
+
+  template <class List>
+  List without(List items) const {
+    items.removeIf([this](const auto& item) { return holds(gone_, *item); });
+    return items;
+  }
+
+  /// An entry shows only the first few of its items, so its totals go down by what is known to
+  /// have been in it.
+  void shrink(ZelvarFeed& feed, const ZelvarItemList& loaded) const {
+    const ZelvarFeedDetailPtr preview = feed.feedDetail();
+    feed.setFileTotalNum(rest(feed.fileTotalNum(), preview->fileList(), loaded));
+    feed.setDirTotalNum(rest(feed.dirTotalNum(), preview->dirList(), loaded));
+    feed.setNoteTotalNum(rest(feed.noteTotalNum(), preview->noteList(), loaded));
+    preview->setFileList(without(preview->fileList()));
+    preview->setDirList(without(preview->dirList()));
+    preview->setNoteList(without(preview->noteList()));
+  }
+
+ private:
+  template <class List>
+  static bool holds(const List& items, const ZelvarItem& item) {
+    return std::ranges::any_of(items, [&](const auto& each) { return each->isEqual(item); });
+  }
+
+  template <class Kind>
+  uint32_t rest(uint32_t total, const QList<std::shared_ptr<Kind>>& preview,
+                const ZelvarItemList& loaded) const {
+    const int64_t removed = std::ranges::count_if(gone_, [&](const ZelvarItemPtr& item) {
+      const ZelvarItem& gone = *item;
+      return holds(preview, gone) || (typeid(gone) == typeid(Kind) && holds(loaded, gone));
+    });
+    return static_cast<uint32_t>(std::max<int64_t>(total - removed, without(preview).size()));
+  }
+
+  ZelvarItemList gone_;
+};
 
 }  // namespace
 
@@ -47,6 +103,29 @@ bool ZelvarSDKBiz::Lists::join(int fileType, FilesBlock block) {
 std::vector<ZelvarSDKBiz::FilesBlock> ZelvarSDKBiz::Lists::waitersOf(int fileType, bool ended) {
   const std::lock_guard lock(mutex);
   return ended ? std::exchange(waiters[fileType], {}) : waiters[fileType];
+}
+
+ZelvarFeedList ZelvarSDKBiz::Lists::addFeeds(const ZelvarFeedList& page, bool replace) {
+  const std::lock_guard lock(mutex);
+  if (replace) {
+    feeds.clear();
+    feedItems.clear();
+  }
+  return feeds += page;
+}
+
+std::shared_ptr<ZelvarItemList> ZelvarSDKBiz::Lists::entryOf(const QString& feedID) {
+  const std::lock_guard lock(mutex);
+  std::shared_ptr<ZelvarItemList>& entry = feedItems[feedID];
+  if (!entry) entry = std::make_shared<ZelvarItemList>();
+  return entry;
+}
+
+ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const ZelvarItemList& page,
+                                             bool replace) {
+  const std::lock_guard lock(mutex);
+  if (replace) entry.clear();
+  return entry += page;
 }
 
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
@@ -80,4 +159,60 @@ void ZelvarSDKBiz::deleteFile(const ZelvarFileList& files) {
   const auto lists = lists_.get();
   const std::lock_guard lock(lists->mutex);
   for (auto& [fileType, set] : lists->files) set.remove(files);
+}
+
+void ZelvarSDKBiz::fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block) {
+  const auto lists = lists_.get();
+  const ZelvarFeedList held = lists->addFeeds({}, false);
+  if (refresh) answerFromMemory(held, block);
+  core().fetchFeedList(refresh, static_cast<uint32_t>(held.size()),
+                       [=](const cloud::FeedList& page, bool unchanged, bool more, bool finished,
+                           xpZelvarDataFrom source, int code) {
+                         if (code != 0) return answerPage(block, {}, true, true, source, code);
+                         const ZelvarFeedList feeds = lists->addFeeds(
+                             modelsOf(page, feedWithFeedItem), refresh && !unchanged);
+                         answerPage(block, feeds, more, finished, source, 0);
+                       });
+}
+
+void ZelvarSDKBiz::fetchFeedDetail(const QString& feedID, bool refresh,
+                                   ZelvarSDK::PageBlock<ZelvarItemList> block) {
+  const auto lists = lists_.get();
+  const std::shared_ptr<ZelvarItemList> entry = lists->entryOf(feedID);
+  const ZelvarItemList held = lists->addItems(*entry, {}, false);
+  if (refresh) answerFromMemory(held, block);
+  core().fetchFeedDetail(utf8(feedID), refresh, static_cast<uint32_t>(held.size()),
+                         [=](const auto& page, bool unchanged, bool more, bool finished,
+                             xpZelvarDataFrom source, int code) {
+                           if (code != 0) return answerPage(block, {}, true, true, source, code);
+                           const ZelvarItemList items = lists->addItems(
+                               *entry, page ? itemsIn(*page) : ZelvarItemList(), refresh && !unchanged);
+                           answerPage(block, items, more, finished, source, 0);
+                         });
+}
+
+void ZelvarSDKBiz::deleteFeedList(const QStringList& feedIDs,
+                                  const ZelvarSDK::Block<ZelvarFeedList>& block) {
+  const auto lists = lists_.get();
+  std::unique_lock lock(lists->mutex);
+  lists->feeds.removeIf([&](const ZelvarFeedPtr& feed) { return feedIDs.contains(feed->feedID()); });
+  const ZelvarFeedList feeds = lists->feeds;
+  lock.unlock();
+  if (block) block(feeds, {});
+}
+
+void ZelvarSDKBiz::deleteItemInFeed(const QString& feedID, const ZelvarFileList& files,
+                                    const ZelvarDirList& dirs,
+                                    const ZelvarSDK::Block<ZelvarFeedList, ZelvarItemList>& block) {
+  const FeedRemoval removal(files, dirs);
+  const auto lists = lists_.get();
+  const std::shared_ptr<ZelvarItemList> entry = lists->entryOf(feedID);
+  std::unique_lock lock(lists->mutex);
+  const ZelvarFeedList feeds = lists->feeds;
+  for (const ZelvarFeedPtr& feed : feeds) {
+    if (feed->feedID() == feedID) removal.shrink(*feed, *entry);
+  }
+  const ZelvarItemList items = *entry = removal.without(*entry);
+  lock.unlock();
+  if (block) block(feeds, items, {});
 }

@@ -34,7 +34,7 @@ class ZelvarSDKBiz {
                         const ZelvarSDK::Block<ZelvarFeedList, ZelvarItemList>& block);
 
  private:
-  /// All that belongs to one sign-in.
+  /// All that belongs to one sign-in. Each method locks; those that add return the whole list.
   struct Lists {
     ZelvarFileList filesOf(int fileType);
     template <class Items>
@@ -42,6 +42,9 @@ class ZelvarSDKBiz {
     /// True for the first, who starts the request.
     bool join(int fileType, FilesBlock block);
     std::vector<FilesBlock> waitersOf(int fileType, bool ended);
+    ZelvarFeedList addFeeds(const ZelvarFeedList& page, bool replace);
+    std::shared_ptr<ZelvarItemList> entryOf(const QString& feedID);
+    ZelvarItemList addItems(ZelvarItemList& entry, const ZelvarItemList& page, bool replace);
 
     std::mutex mutex;
     std::map<int, facade::FileSet> files;

@@ -34,6 +34,29 @@ ZelvarDirList ancestry(QByteArray dirkey, const std::function<ZelvarDirPtr(QByte
   return chain;
 }
 
+/// Joins the answers of the three searches.
+class Search {
+ public:
+  explicit Search(ZelvarSDK::Block<ZelvarItemList> block) : block_(std::move(block)) {}
+
+  template <class List>
+  void add(const List& found, int code) {
+    std::unique_lock lock(mutex_);
+    if (code == 0) std::ranges::copy(found, std::back_inserter(results_));
+    if (code != 0) lastCode_ = code;
+    if (--pending_ > 0) return;
+    lock.unlock();
+    block_(results_, errorOf(lastCode_));
+  }
+
+ private:
+  const ZelvarSDK::Block<ZelvarItemList> block_;
+  std::mutex mutex_;
+  int pending_ = 3;
+  ZelvarItemList results_;
+  int lastCode_ = 0;
+};
+
 }  // namespace
 
 ZelvarDirPtr ZelvarSDK::getDir(const QByteArray& dirkey) {
@@ -42,4 +65,27 @@ ZelvarDirPtr ZelvarSDK::getDir(const QByteArray& dirkey) {
 
 ZelvarDirList ZelvarSDK::getDirFullParent(const QByteArray& dirkey) {
   return ancestry(dirkey, std::bind_front(&ZelvarSDK::getDir, this));
+}
+
+ZelvarDirPtr ZelvarSDK::getShareAlbumDir(const QByteArray& dirkey) {
+  return waitForDir(dirkey,
+                    [](const auto& key, auto found) { core().fetchShareAlbumDir(key, found); });
+}
+
+ZelvarDirList ZelvarSDK::getShareAlbumDirFullParent(const QByteArray& dirkey) {
+  return ancestry(dirkey, std::bind_front(&ZelvarSDK::getShareAlbumDir, this));
+}
+
+void ZelvarSDK::searchFromDB(const QString& keyword, uint32_t dirCount, uint32_t fileCount,
+                             uint32_t noteCount, Block<ZelvarItemList> block) {
+  if (!block) return;
+  const auto search = std::make_shared<Search>(std::move(block));
+  const auto adding = [&](auto convert) {
+    return [search, convert](const auto& items, int code) {
+      search->add(modelsOf(items, convert), code);
+    };
+  };
+  core().searchDirFromDB(utf8(keyword), dirCount, adding(dirWithDirItem));
+  core().searchFileFromDB(utf8(keyword), fileCount, adding(fileWithFileItem));
+  core().searchNoteFromDB(utf8(keyword), noteCount, adding(noteWithNoteItem));
 }

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int kCategory = 24;
-constexpr int kRounds = 5;
+constexpr int kRounds = 3;
 
 /// The responses of a whole list, page by page, and a last one that brings no changes.
 template <class Page>
@@ -121,8 +121,15 @@ int main() {
     sdk->reset();
     ++service->uin;
   };
+  // The models of each round stay, so that the next needs new memory, as a starting app does.
+  std::vector<ZelvarFileList> kept;
   const auto categoryAsModels = [&] {
-    return untilFinished<2>([&](auto block) { sdk->fetchFileListRecursively(kCategory, block); });
+    return untilFinished<2>([&](auto block) {
+      sdk->fetchFileListRecursively(kCategory, [&, block](const ZelvarFileList& files, bool more, bool finished, auto...) {
+        if (finished) kept.push_back(files);
+        block(files, more, finished);
+      });
+    });
   };
   const auto categoryOfCore = [&] {
     return untilFinished<3>(

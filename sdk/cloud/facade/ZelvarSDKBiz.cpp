@@ -78,15 +78,15 @@ class FeedRemoval {
 
 }  // namespace
 
-ZelvarFileList ZelvarSDKBiz::Lists::filesOf(int fileType) {
+ZelvarFileList ZelvarSDKBiz::Lists::category(int fileType) {
   const std::lock_guard lock(mutex);
   return files[fileType].files();
 }
 
 template <class Items>
 ZelvarFileList ZelvarSDKBiz::Lists::merge(int fileType, const Items& added, const Items& removed) {
-  ZelvarFileList newFiles = modelsOf(added, fileWithFileItem);
-  const ZelvarFileList goneFiles = modelsOf(removed, fileWithFileItem);
+  ZelvarFileList newFiles = filesOf(added);
+  const ZelvarFileList goneFiles = filesOf(removed);
   const std::lock_guard lock(mutex);
   FileSet& set = files[fileType];
   set.remove(goneFiles);
@@ -130,7 +130,7 @@ ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const Zelvar
 
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
   const auto lists = lists_.get();
-  const uint32_t held = answerFromMemory(lists->filesOf(fileType), block);
+  const uint32_t held = answerFromMemory(lists->category(fileType), block);
   core().fetchFileList(fileType, refresh, held,
                        [=](const cloud::FileList& added, const cloud::FileList& removed, bool more,
                            bool finished, xpZelvarDataFrom source, int code) {
@@ -142,7 +142,7 @@ void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
 
 void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
   const auto lists = lists_.get();
-  const uint32_t held = answerFromMemory(lists->filesOf(fileType), block);
+  const uint32_t held = answerFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
   core().fetchFileListRecursively(
       fileType, held,

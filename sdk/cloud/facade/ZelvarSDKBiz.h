@@ -36,7 +36,7 @@ class ZelvarSDKBiz {
  private:
   /// All that belongs to one sign-in. Each method locks; those that add return the whole list.
   struct Lists {
-    ZelvarFileList filesOf(int fileType);
+    ZelvarFileList category(int fileType);
     template <class Items>
     ZelvarFileList merge(int fileType, const Items& added, const Items& removed);
     /// True for the first, who starts the request.

@@ -75,6 +75,11 @@ auto modelsOf(const Items& items, Convert convert) {
   return models;
 }
 
+/// The same for the core's lists of files, which may be very long: those are shared out among
+/// several threads. Hold no lock meanwhile.
+ZelvarFileList filesOf(
+    const std::shared_ptr<const std::vector<std::shared_ptr<const zelvar::FileItem>>>& items);
+
 // The user's own disk and the shared albums answer the checks before a transfer alike, each in
 // messages of its own.
 

@@ -1,6 +1,7 @@
 #include "sdk/cloud/facade/convert/ToMessages.h"
 #include "sdk/cloud/facade/convert/ToModels.h"
 #include "sdk/cloud/facade/tests/Scripted.h"
+#include "sdk/cloud/net/Items.h"
 #include "sdk/cloud/protocol/album.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
@@ -58,6 +59,18 @@ TEST(Conversions, AFileIsItsOwnOriginalUnlessItNamesOne) {
 
   plain->gps()->setPoi_id("moved");
   EXPECT_EQ(fileWithFileItem({})->gps()->poi_id(), "");
+}
+
+TEST(Conversions, ALongListKeepsItsOrderAcrossThreads) {
+  std::vector<cloud::FilePtr> items;
+  for (int number = 0; number < 20'001; ++number) {
+    const auto item = std::make_shared<zelvar::FileItem>();
+    item->set_file_size(number);
+    items.push_back(item);
+  }
+  const ZelvarFileList files = filesOf(cloud::makeList(items));
+  ASSERT_EQ(files.size(), 20'001);
+  for (uint64_t number = 0; const ZelvarFilePtr& file : files) ASSERT_EQ(file->size(), number++);
 }
 
 TEST(Conversions, EachKindOfAlbumTimeHasItsOwnUnit) {

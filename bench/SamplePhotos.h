@@ -36,4 +36,3 @@ inline zelvar::FileItem photo(int number) {
   details.set_thumb_url("http://127.0.0.1/thumb/" + base::toHex(digest));
   return file;
 }
-

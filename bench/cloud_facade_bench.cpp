@@ -65,8 +65,10 @@ class ReadyService final : public xpZelvarSDKContext {
 
   const base::testing::TempFolder cache_;
   const base::ExecutorPtr responses_ = base::makeExecutor("responses");
-  const std::vector<std::string> category_ = pagesOf<zelvar::LibInfoListGetMsgRsp>(26113, 100, 1000);
-  const std::vector<std::string> folder_ = pagesOf<zelvar::DiskDirFileInfoListMsgRsp>(2222, 20, 500);
+  const std::vector<std::string> category_ =
+      pagesOf<zelvar::LibInfoListGetMsgRsp>(26113, 100, 1000);
+  const std::vector<std::string> folder_ =
+      pagesOf<zelvar::DiskDirFileInfoListMsgRsp>(2222, 20, 500);
 };
 
 /// Seconds until the request's last call, whose flag is the block's argument of this index.
@@ -125,10 +127,11 @@ int main() {
   std::vector<ZelvarFileList> kept;
   const auto categoryAsModels = [&] {
     return untilFinished<2>([&](auto block) {
-      sdk->fetchFileListRecursively(kCategory, [&, block](const ZelvarFileList& files, bool more, bool finished, auto...) {
-        if (finished) kept.push_back(files);
-        block(files, more, finished);
-      });
+      sdk->fetchFileListRecursively(
+          kCategory, [&, block](const ZelvarFileList& files, bool more, bool finished, auto...) {
+            if (finished) kept.push_back(files);
+            block(files, more, finished);
+          });
     });
   };
   const auto categoryOfCore = [&] {
@@ -140,5 +143,7 @@ int main() {
   report(
       "10,000 entries in 20 pages", newUser,
       [&] { return untilFinished<2>([&](auto block) { sdk->fetchDirFileList("key", block); }); },
-      [&] { return untilFinished<2>([&](auto block) { core->fetchDirFileList({"key"}, block); }); });
+      [&] {
+        return untilFinished<2>([&](auto block) { core->fetchDirFileList({"key"}, block); });
+      });
 }

@@ -185,8 +185,9 @@ void ZelvarSDKBiz::fetchFeedDetail(const QString& feedID, bool refresh,
                          [=](const auto& page, bool unchanged, bool more, bool finished,
                              xpZelvarDataFrom source, int code) {
                            if (code != 0) return answerPage(block, {}, true, true, source, code);
-                           const ZelvarItemList items = lists->addItems(
-                               *entry, page ? itemsIn(*page) : ZelvarItemList(), refresh && !unchanged);
+                           const ZelvarItemList items =
+                               lists->addItems(*entry, page ? itemsIn(*page) : ZelvarItemList(),
+                                               refresh && !unchanged);
                            answerPage(block, items, more, finished, source, 0);
                          });
 }
@@ -195,7 +196,8 @@ void ZelvarSDKBiz::deleteFeedList(const QStringList& feedIDs,
                                   const ZelvarSDK::Block<ZelvarFeedList>& block) {
   const auto lists = lists_.get();
   std::unique_lock lock(lists->mutex);
-  lists->feeds.removeIf([&](const ZelvarFeedPtr& feed) { return feedIDs.contains(feed->feedID()); });
+  lists->feeds.removeIf(
+      [&](const ZelvarFeedPtr& feed) { return feedIDs.contains(feed->feedID()); });
   const ZelvarFeedList feeds = lists->feeds;
   lock.unlock();
   if (block) block(feeds, {});

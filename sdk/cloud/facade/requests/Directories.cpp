@@ -27,8 +27,8 @@ cloud::FilePtr newNameOf(const ZelvarFile& file) {
 void ZelvarSDK::fetchDirFileList(const QByteArray& dirkey, ListingBlock block) {
   const auto deliver = [](const auto& block, const auto& dirs, const auto& files, bool finished,
                           xpZelvarDataFrom source, int code) {
-    block(modelsOf(dirs, dirWithDirItem), filesOf(files), finished,
-          sourceOf(source), errorOf(code));
+    block(modelsOf(dirs, dirWithDirItem), filesOf(files), finished, sourceOf(source),
+          errorOf(code));
   };
   core().fetchDirFileList({bytes(dirkey)}, calling(std::move(block), deliver));
 }
@@ -36,8 +36,8 @@ void ZelvarSDK::fetchDirFileList(const QByteArray& dirkey, ListingBlock block) {
 void ZelvarSDK::fetchDirFileListRecursively(const QByteArray& dirkey, WalkBlock block) {
   const auto deliver = [](const auto& block, const cloud::Dirkey& visited, const auto& dirs,
                           const auto& files, bool finished, xpZelvarDataFrom source, int code) {
-    block(toData(visited.bytes), modelsOf(dirs, dirWithDirItem), filesOf(files),
-          finished, sourceOf(source), errorOf(code));
+    block(toData(visited.bytes), modelsOf(dirs, dirWithDirItem), filesOf(files), finished,
+          sourceOf(source), errorOf(code));
   };
   core().fetchDirFileListRecursively({bytes(dirkey)}, calling(std::move(block), deliver));
 }

@@ -42,7 +42,9 @@ class SdkPhone {
     using Block = std::tuple_element_t<sizeof...(Arguments), std::tuple<Parameters...>>;
     auto [block, calls] = recorder(Block());
     if (withoutBlocks) block = nullptr;
-    run([&, &block = block] { std::invoke(method, base::shared<ZelvarSDK>(), arguments..., block); });
+    run([&, &block = block] {
+      std::invoke(method, base::shared<ZelvarSDK>(), arguments..., block);
+    });
     return calls;
   }
 

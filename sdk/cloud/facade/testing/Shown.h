@@ -39,7 +39,9 @@ QString shown(const QList<Value>& list) {
 }
 
 template <class Map>
-requires requires(Map map) { map.keyValueBegin(); }
+requires requires(Map map) {
+  map.keyValueBegin();
+}
 QString shown(const Map& map) {
   QStringList texts;
   for (const auto& [key, value] : map.asKeyValueRange()) texts << shown(key) + '=' + shown(value);

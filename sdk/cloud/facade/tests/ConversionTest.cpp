@@ -124,9 +124,9 @@ TEST(Conversions, ReportRowsGoToTheirTablesAndPastTheUnusedNumber) {
   transfer->setStringext_24("五十");
   const auto command = std::make_shared<ZelvarReportMMItem>();
   command->setDetail("last");
-  const auto request = convertToCppStruct(
-      ZelvarModelList{action, start, std::make_shared<ZelvarFile>(), command, transfer,
-                      std::make_shared<ZelvarReport40Item>()});
+  const auto request =
+      convertToCppStruct(ZelvarModelList{action, start, std::make_shared<ZelvarFile>(), command,
+                                         transfer, std::make_shared<ZelvarReport40Item>()});
 
   EXPECT_EQ(request->table39().items(0).net_type(), 8);
   EXPECT_EQ(request->table39().items(0).intext_1(), -10);

@@ -86,7 +86,10 @@ TEST_F(DiskRequests, TreeAndLists) {
       {"fetchFileInfo", [&] { return ask(&SDK::fetchFileInfo, justPlan); }, "[idea.txt] ok",
        "[] E190013"},
       {"moveDir",
-       [&] { return ask(&SDK::moveDir, noDirs, ZelvarFileList{files["clip.mp4"]}, root, trips->dirkey()); },
+       [&] {
+         return ask(&SDK::moveDir, noDirs, ZelvarFileList{files["clip.mp4"]}, root,
+                    trips->dirkey());
+       },
        "ok", "E190013"},
       {"moved", listTrips, "[2024] [clip.mp4] yes network ok", "* E190013"},
       {"starFile",
@@ -114,9 +117,10 @@ TEST_F(DiskRequests, TreeAndLists) {
        "[] E190013"},
       {"renamed", [&] { return ask(&SDK::fetchDirFileList, root); },
        "[*Trips*] [*idea.txt*] yes network ok", "* E190013"},
-      {"searchFromDB",
-       [&] { return ask(&SDK::searchFromDB, QString("ip"), 9u, 9u, 9u); }, "[Trips,*ip*,*ip*] ok", "[] ok"},
-      {"searchFromDB, each kind to its limit", [&] { return ask(&SDK::searchFromDB, QString("ip"), 9u, 0u, 9u); }, "[Trips] ok", "[] ok"},
+      {"searchFromDB", [&] { return ask(&SDK::searchFromDB, QString("ip"), 9u, 9u, 9u); },
+       "[Trips,*ip*,*ip*] ok", "[] ok"},
+      {"searchFromDB, each kind to its limit",
+       [&] { return ask(&SDK::searchFromDB, QString("ip"), 9u, 0u, 9u); }, "[Trips] ok", "[] ok"},
       {"deleteDir", [&] { return ask(&SDK::deleteDir, ZelvarDirList{trips}, justPlan); }, "ok",
        "E190013"},
       {"fetchRecycleList", [&] { return ask(&SDK::fetchRecycleList, 0u, 20u, false); },
@@ -134,8 +138,8 @@ TEST_F(DiskRequests, TreeAndLists) {
 }
 
 TEST_F(DiskRequests, TransfersLinksAndArchives) {
-  const QStringList server{"file_exist", "check_key", "server_ip", "server_port", "channel_count",
-                           "type",       "backupPath"};
+  const QStringList server{"file_exist",    "check_key", "server_ip", "server_port",
+                           "channel_count", "type",      "backupPath"};
   void (SDK::*const download)(const ZelvarFilePtr&, SDK::Block<ZelvarFilePtr>) =
       &SDK::checkDownloadFile;
   const QByteArray outside("a\0b", 3);
@@ -152,7 +156,9 @@ TEST_F(DiskRequests, TransfersLinksAndArchives) {
        "IMG.jpg ok false *B 127.0.0.1 80 3 2 /照片备份/ZelvarSDK_DeviceName",
        "IMG.jpg E190013 false   0 0 0 "},
       {"checkDownloadFile",
-       [&] { return askFor({"downloadUrl", "videoUrl"}, download, files["clip.mp4"]); },
+       [&] {
+         return askFor({"downloadUrl", "videoUrl"}, download, files["clip.mp4"]);
+       },
        "clip.mp4 ok http://* http://*", "- E190013"},
       {"checkPreviewFile", [&] { return ask(&SDK::checkPreviewFile, plan); },
        "{cookie=*,dns=127.0.0.1,ip=127.0.0.1,key=*B,port=80,sha=20B} ok", "{} E190013"},
@@ -196,10 +202,10 @@ TEST_F(DiskRequests, PlacesAndTags) {
   check({
       {"fetchPOI", [&] { return ask(&SDK::fetchPOI, ZelvarGPSList{shore}); }, "[西湖] ok",
        "[] E190013"},
-      {"fetchNearbyPOI", [&] { return ask(&SDK::fetchNearbyPOI, shore); },
-       "[西湖,外滩,*] ok", "[] E190013"},
-      {"searchPOI", [&] { return ask(&SDK::searchPOI, QString("北京")); },
-       "[天安门广场,颐和园] ok", "[] E190013"},
+      {"fetchNearbyPOI", [&] { return ask(&SDK::fetchNearbyPOI, shore); }, "[西湖,外滩,*] ok",
+       "[] E190013"},
+      {"searchPOI", [&] { return ask(&SDK::searchPOI, QString("北京")); }, "[天安门广场,颐和园] ok",
+       "[] E190013"},
       {"modifyPOI", [&] { return ask(&SDK::modifyPOI, tower, ZelvarFileList{lake}); }, "ok",
        "E190013"},
       {"fetchTagList", [&] { return ask(&SDK::fetchTagList); }, "[巴黎] 1 ok", "[] 0 E190013"},
@@ -215,24 +221,34 @@ TEST_F(DiskRequests, Account) {
   clip->setDesc("from my phone");
   check({
       {"fetchUserInfo",
-       [&] { return askFor({"uin", "used_space", "maxBatchFileMoveNumber"}, &SDK::fetchUserInfo); },
+       [&] {
+         return askFor({"uin", "used_space", "maxBatchFileMoveNumber"}, &SDK::fetchUserInfo);
+       },
        "Ada network ok 1 24 100", "- network E190013"},
       {"fetchCloudConfig",
-       [&] { return askFor({"zvShareToKXFlag", "zvShareToTovraFlag"}, &SDK::fetchCloudConfig); },
+       [&] {
+         return askFor({"zvShareToKXFlag", "zvShareToTovraFlag"}, &SDK::fetchCloudConfig);
+       },
        "* ok true false", "- E190013"},
       {"fetchUserConfig",
        [&] { return askFor({"uploadedFlowSizeToday"}, &SDK::fetchUserConfig, SDK::dailyTraffic); },
        "* ok 24", "- E190013"},
-      {"setCloudStorage", [&] { return ask(&SDK::setCloudStorage, SDK::Texts{{"键", "值"}}); },
+      {"setCloudStorage",
+       [&] {
+         return ask(&SDK::setCloudStorage, SDK::Texts{{"键", "值"}});
+       },
        "{键=值} ok", "{} E190013"},
-      {"fetchCloudStorage", [&] { return ask(&SDK::fetchCloudStorage, QStringList{"键", "x"}); },
+      {"fetchCloudStorage",
+       [&] {
+         return ask(&SDK::fetchCloudStorage, QStringList{"键", "x"});
+       },
        "{键=值} ok", "{} E190013"},
       {"addPassword", [&] { return ask(&SDK::addPassword, first); }, "32B ok", "- E190013"},
       {"queryPassword", [&] { return ask(&SDK::queryPassword); }, "yes ok", "no E190013"},
       {"modifyPassword", [&] { return ask(&SDK::modifyPassword, first, second); }, "32B ok",
        "- E190013"},
-      {"verifyPassword, the old one", [&] { return ask(&SDK::verifyPassword, first, QByteArray()); },
-       "- E1913", "- E190013"},
+      {"verifyPassword, the old one",
+       [&] { return ask(&SDK::verifyPassword, first, QByteArray()); }, "- E1913", "- E190013"},
       {"verifyPassword", [&] { return ask(&SDK::verifyPassword, second, QByteArray()); }, "32B ok",
        "- E190013"},
       {"deletePassword", [&] { return ask(&SDK::deletePassword, second, false); }, "ok", "E190013"},
@@ -254,7 +270,10 @@ TEST_F(DiskRequests, Account) {
        [&] { return askFor({"showDialog"}, &SDK::checkUpdate, false, false, QString("12.4")); },
        "ZelvarUpdateInfo ok false", "- E190013"},
       {"statisticsReport",
-       [&] { return ask(&SDK::statisticsReport, ZelvarModelList{std::make_shared<ZelvarReport40Item>()}); },
+       [&] {
+         return ask(&SDK::statisticsReport,
+                    ZelvarModelList{std::make_shared<ZelvarReport40Item>()});
+       },
        "ok", "E190013"},
       {"fetchGroupInfo", [&] { return askFor({"groupId"}, &SDK::fetchGroupInfo, 5); },
        "ZelvarOrganization network ok 5", "- network E190013"},

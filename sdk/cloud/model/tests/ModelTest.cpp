@@ -19,7 +19,8 @@ void fill(platform::Record& model, int& counter, int depth = 2) {
   for (const platform::Field* field : model.recordTable().fields()) {
     const QString text = QString("值%1").arg(++counter);
     QVariantList values{counter, text, text.toUtf8() + '\0',
-                        QDateTime::fromMSecsSinceEpoch(counter, Qt::UTC), QVariantMap{{text, text}}};
+                        QDateTime::fromMSecsSinceEpoch(counter, Qt::UTC),
+                        QVariantMap{{text, text}}};
     if (field->nested) {
       if (depth == 0) continue;
       const platform::RecordPtr nested = field->nested()->make();
@@ -184,8 +185,12 @@ TEST(Models, APlaceShowsItsAddressOnlyWhenItHasNoNames) {
 TEST(Models, OfflineDownloadIsOnUnlessSwitchedOff) {
   ZelvarCloudConfig config;
   EXPECT_TRUE(config.odDownload_enable());
-  for (const auto& [text, on] : std::map<QString, bool>{
-           {"0", false}, {"no", false}, {"", false}, {" -007", true}, {"true", true}, {"Y", true}}) {
+  for (const auto& [text, on] : std::map<QString, bool>{{"0", false},
+                                                        {"no", false},
+                                                        {"", false},
+                                                        {" -007", true},
+                                                        {"true", true},
+                                                        {"Y", true}}) {
     config.setKeyValueInfo({{"OdDownload_enable", text}});
     EXPECT_EQ(config.odDownload_enable(), on) << text.toStdString();
   }

@@ -157,6 +157,7 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
   QByteArray guid() const;
   QString guidString() const;
   QByteArray ksid() const;
+  void clearKsid();
   uint32_t serverTime() const;
   static bool isNameAccount(const QString& account);
   /// Of the server's latest reply. Action type 1: the user has something to correct.
@@ -169,10 +170,14 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
 
   void setLoginDelegate(const Delegate& delegate);
   void setLoginDelegate(const Delegate& delegate, int64_t tag);
+  /// For all later logins; 1 at first.
+  void setLoginSubAppid(uint32_t subAppid);
   void setAuthexTimeout(uint16_t seconds);
   void setLogLevel(int level);
   void setLanguage(int language);
+  /// These two hold for the next login that starts.
   void setFaceImgType(uint16_t type);
+  void setClientPicInfo(uint16_t picType, uint8_t capType, uint8_t picRetType);
   void setCanWebVerify(uint8_t can);
   void setExtensionShareGroupId(const QString& group);
   /// Sends all logins to a test server, and posts kAuthexShowAlert to say so.

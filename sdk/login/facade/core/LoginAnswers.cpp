@@ -1,0 +1,277 @@
+#include "sdk/login/facade/core/LoginAnswers.h"
+
+#include "sdk/login/facade/AuthexResult.h"
+#include "sdk/login/facade/core/LoginRequests.h"
+#include "sdk/login/facade/core/TicketIntake.h"
+#include "sdk/login/facade/quick/QuickLoginPackage.h"
+#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/AuthexWording.h"
+#include "sdk/login/wire/RSAPublicKeyWrapper.h"
+
+namespace {
+
+namespace Engine = AuthexProtocolResult;
+
+constexpr uint8_t kTgtExpiredReply = 15;
+
+enum Tag : uint16_t {
+  quickLoginTickets = 0x169,
+  smsMessage = 0x181,
+  nameSalt = 0x183,
+  webVerifyUrl = 0x192,
+  qrPushSig = 0x317,
+};
+
+/// What the host is told of a failure of the engine, and what goes into the report.
+struct Outcome {
+  int reported;
+  int recorded;
+};
+
+Outcome outcomeOf(int engineResult) {
+  switch (engineResult) {
+    case Engine::networkError:
+      return {AuthexResult::networkError, AuthexResult::networkError};
+    case Engine::notConnected:
+      return {AuthexResult::noConnection, AuthexResult::noConnection};
+    case Engine::refused:
+    case Engine::smsNotSent:
+    case Engine::otherRefusal:
+      return {AuthexResult::refused, AuthexResult::refused};
+    default:
+      return {AuthexResult::networkError, AuthexResult::internalError};
+  }
+}
+
+AuthexErrInfo tryAgainError(int code) {
+  return {.wErrorCode = static_cast<uint16_t>(code),
+          .sErrorTitle = wording(kWordingLoginFailed),
+          .sErrorMsg = wording(kWordingLoginFailedAndTry)};
+}
+
+}  // namespace
+
+void LoginAnswers::protocolLoginSuccessSig() {
+  noteReply();
+  const State state = session_.login.state;
+  authexInfo("State %d", state);
+  switch (state) {
+    case State::idle:
+      return;
+    case State::nameToUin:
+      return nameLookedUp();
+    case State::quickLogin:
+      return quickLoginSucceeded();
+    case State::smsAccount:
+      TicketIntake(session_).takeAccountNumber();
+      session_.resetEcdhBackSig();
+      return protocolInputSmsCodeBySmsVerifyLogin();
+    case State::smsRefresh:
+      return protocolInputSmsCodeBySmsVerifyLogin();
+    case State::smsCode:
+      TicketIntake(session_).takeAccountNumber();
+      session_.login.state = State::smsAccepted;
+      awaitHost();
+      return session_.tellHost(&Host::SmsCodeSuccessBySmsVerifyLogin_V2);
+    default:
+      return loginSucceeded();
+  }
+}
+
+void LoginAnswers::loginSucceeded() {
+  LoginContext& context = session_.context();
+  const uint32_t uin = session_.engine().pkgHeadUin();
+  const uint32_t appid = session_.login.request.appid;
+  const QList<MemSig> sigs = TicketIntake(session_).takeAll();
+  const auto user = context.platform->tickets.user(uin).value_or(MemUserAppidSig());
+  context.dwFailedCount = 0;
+  authexInfo("loginSuccessSig_v2 return and call, tag:%ld", session_.tag());
+  session_.tellHost(&Host::loginSuccessSig_v2, sigs, user.userInfo);
+  session_.end(0);
+  context.processLog->reportLog(QString::number(uin), appid);
+}
+
+void LoginAnswers::nameLookedUp() {
+  const AuthexProtocol& engine = session_.engine();
+  const bool isFound = engine.basicTlv<AuthexTlv_0x113>() || engine.basicTlvByTag(nameSalt);
+  TicketIntake(session_).takeAccountNumber();
+  session_.resetEcdhBackSig();
+  failUnlessSent(isFound ? LoginRequests(session_).sendPassword() : AuthexResult::refused,
+                 "Name2Uin失败请稍后重试：0x%x");
+}
+
+void LoginAnswers::quickLoginSucceeded() {
+  const UserLoginProcess::Login& login = session_.login;
+  TicketIntake(session_).takePasswordTicket();
+  const QByteArray tickets = session_.engine().basicBytes(quickLoginTickets);
+  const QuickLoginPackage package{{{session_.engine().pkgHeadUin(), login.request.appid, tickets}},
+                                  session_.context().platform->guid()};
+  const QByteArray cipher =
+      RSAPublicKeyWrapper().encryptWithPubKey(login.requesterKey, package.encode().toBase64());
+  if (tickets.isEmpty() || cipher.isEmpty()) {
+    return failUnlessSent(AuthexResult::internalError, "快速登录失败请稍后重试：0x%x");
+  }
+  authexInfo("tagguid send: %@", cipher);
+  session_.tellHost(&Host::quickLoginEnd_v2,
+                    QuickLoginLink::answer(login.requesterScheme, login.quickType, cipher));
+  session_.end(0);
+}
+
+void LoginAnswers::protocolLoginFailed(int result, const AuthexErrInfo& given) {
+  noteReply();
+  authexInfo("failed rst=%d, code=%d, msg=%@, tag=%d", result, given.wErrorCode, given.sErrorMsg,
+             session_.tag());
+  if (session_.isIdle()) return authexInfo("PROCESS_NONE loginFailed");
+  if (result == Engine::ecdhDisabled && session_.repeatStep()) return;
+
+  AuthexErrInfo error = given;
+  session_.engine().applyNotice(error, result == Engine::networkError, error.wErrorCode);
+  if (error.wErrorCode == Engine::notice) result = Engine::notice;
+  TicketIntake(session_).takeFailureTicket();
+
+  if (session_.isSmsLogin()) {
+    authexWarn("短信登录失败, rst=0x%x, code=0x%x, state=%d", result, error.wErrorCode,
+               session_.login.state);
+    fail(result, result, error);
+  } else if (session_.login.state == State::quickLogin) {
+    authexWarn("快速登录失败请稍后重试：0x%x 0x%x", result, error.wErrorCode);
+    fail(result, result, error);
+  } else {
+    loginFailed(result, error);
+  }
+}
+
+void LoginAnswers::loginFailed(int result, const AuthexErrInfo& error) {
+  LoginContext& context = session_.context();
+  AuthexPlatformInfo& platform = *context.platform;
+  const LoginRequest request = session_.login.request;
+  if (session_.engine().cReplyCode() == kTgtExpiredReply) {
+    const uint32_t uin = session_.engine().pkgHeadUin();
+    authexInfo("clearUserLoginData uin:%@, appid:%d.", uin, request.byAppid);
+    platform.tickets.change(
+        uin, [&](MemUserAppidSig& user) { user.userSigList.removeMemSigByAppid(request.byAppid); });
+    platform.tickets.writeSigDataTofile();
+  }
+  const auto [reported, recorded] = outcomeOf(result);
+  if (recorded == AuthexResult::internalError) authexWarn("登录失败请稍后重试：0x%x", result);
+  // The name may belong to another account by now.
+  if (reported == AuthexResult::refused) platform.config.clearNameToUin(request.account);
+  fail(reported, recorded, error);
+  context.processLog->reportErrorLog(request.account, request.appid);
+}
+
+void LoginAnswers::protocolLoginError(int result, const AuthexErrInfo& given) {
+  noteReply();
+  authexInfo("result:%d, err:%d", result, given.wErrorCode);
+  const LoginRequest request = session_.login.request;
+  awaitHost();
+  if (result == Engine::wrongSmsLoginCode) {
+    return session_.tellHost(&Host::inputSmsCodeErrorBySmsVerifyLogin_V2, given);
+  }
+  if (result == Engine::devLockVerify) {
+    AuthexErrInfo error = given;
+    const TlvStore::ByAppid pushSigs = session_.engine().sigTlvDictByTag(qrPushSig);
+    if (!pushSigs.empty()) error.detailInfo["qrPushSig"] = buffOf(pushSigs.begin()->second);
+    fail(result, result, error);
+  } else {
+    authexInfo("inputSmsCodeError_v2, tag:%ld.", session_.tag());
+    session_.tellHost(&Host::inputSmsCodeError_v2, given);
+  }
+  session_.context().processLog->reportErrorLog(request.account, request.appid);
+}
+
+void LoginAnswers::protocolShowPicture() {
+  noteReply();
+  awaitHost();
+  const AuthexProtocol& engine = session_.engine();
+  if (const QByteArray url = engine.basicBytes(webVerifyUrl); !url.isEmpty()) {
+    authexInfo("url=%@", url);
+    return session_.tellHost(&Host::showWebVerify, QString::fromUtf8(url));
+  }
+  QVariantMap wordings;
+  if (const auto sent = engine.basicTlv<AuthexTlv_0x165>()) {
+    for (const auto& [key, text] : sent->picWordings.asKeyValueRange()) wordings[key] = text;
+  }
+  if (wordings.isEmpty()) wordings["pic_reason"] = wording(kWordingNeedPic);
+  const auto picture = engine.basicTlv<AuthexTlv_0x105>();
+  session_.tellHost(&Host::showPicture_v2, picture ? picture->acPicData : QByteArray(), wordings);
+}
+
+void LoginAnswers::protocolInputSmsCode(const AuthexMbPhoneInfo& phone) {
+  noteReply();
+  awaitHost();
+  authexInfo("inputSmsCode_v2, tag:%ld.", session_.tag());
+  session_.tellHost(&Host::inputSmsCode_v2, phone);
+}
+
+void LoginAnswers::protocolInputSmsCodeBySmsVerifyLogin() {
+  noteReply();
+  awaitHost();
+  const auto sent = session_.engine().basicTlv<AuthexTlv_0x182>();
+  const AuthexTlv_0x182 allowance = sent ? *sent : AuthexTlv_0x182();
+  session_.tellHost(&Host::inputSmsCodeBySmsVerifyLogin_V2, allowance.wMsgCnt, allowance.wTimeOut,
+                    QString(session_.engine().basicBytes(smsMessage).toBase64()));
+}
+
+void LoginAnswers::caculateChallenge() {
+  noteReply();
+  session_.engine().disconnect();
+  failUnlessSent(LoginRequests(session_).answerChallenge(), "登录失败请稍后重试：0x12");
+}
+
+void LoginAnswers::protocolNegotiateSecGUID() {
+  noteReply();
+  session_.resetEcdhBackSig();
+  failUnlessSent(LoginRequests(session_).negotiateSecGUID(), "SecGUID协商失败请稍后重试：0x%x");
+}
+
+void LoginAnswers::protocolSetPwdFlag(int8_t flag) {
+  session_.context().platform->config.setNoPwdFlagToConfig(static_cast<uint32_t>(flag),
+                                                           session_.login.request.account);
+}
+
+void LoginAnswers::networkInfo(const ProcessNetworkInfo& exchange) {
+  if (session_.login.record) session_.login.record->addExchange(exchange);
+}
+
+void LoginAnswers::addRetryHost(const QString& key, const QVariantMap& entry) {
+  session_.login.retryHost.insert(key, entry);
+}
+
+void LoginAnswers::setEcdhBackSig(const QByteArray& signature) {
+  authexInfo("ECDHBackSig flag:%d, 0x172 len:%lu", 1, signature.size());
+  session_.login.ecdhBackSig = signature;
+}
+
+void LoginAnswers::noteReply() const {
+  session_.login.awaitsAnswer = false;
+  session_.context().replyCode = session_.engine().cReplyCode();
+  session_.context().replyActionType = session_.engine().replyCodeActionType();
+}
+
+void LoginAnswers::awaitHost() const {
+  session_.engine().disconnect();
+}
+
+void LoginAnswers::failUnlessSent(int result, const char* logPattern) {
+  if (result == AuthexResult::sent) return;
+  authexWarn(logPattern, result);
+  fail(result, result, tryAgainError(result));
+}
+
+void LoginAnswers::fail(int result, int recordedResult, AuthexErrInfo error) {
+  const UserLoginProcess::Login& login = session_.login;
+  error.sErrorUserAccount = login.request.account;
+  if (error.detailInfo.isEmpty() && !session_.isSmsLogin()) error.detailInfo = login.retryHost;
+  authexError("loginFailed_v2_1, rst=%d, code=%d, msg=%@, tag=%ld", result, error.wErrorCode,
+              error.sErrorMsg, session_.tag());
+  if (login.state == State::quickLogin) {
+    session_.tellHost(&Host::quickLoginFailed_v2, result, error);
+  } else {
+    ++session_.context().dwFailedCount;
+    session_.tellHost(
+        session_.isSmsLogin() ? &Host::SmsVerifyLoginFailed_v2 : &Host::loginFailed_v2, result,
+        error);
+  }
+  session_.end(recordedResult);
+}

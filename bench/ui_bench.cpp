@@ -12,6 +12,7 @@
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/FrameScaler.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Window.h"
@@ -187,6 +188,31 @@ void photos190(benchmark::State& state) {
 void rows(benchmark::State& state) {
   flick(state, {0, 0, 1});
 }
+
+/// What a window at a fractional scale adds to each whole frame, beside Qt's smooth scaling.
+void shrinkFrame(benchmark::State& state) {
+  const QSize output = (QSizeF(375, 667) * static_cast<double>(state.range(0)) / 1000).toSize();
+  FrameScaler frame({750, 1334}, output);
+  double bare = 0;
+  for (auto _ : state) {
+    const double start = milliseconds();
+    frame.update(frame.canvas().rect());
+    const double end = milliseconds();
+    state.SetIterationTime((end - start) / 1e3);
+    const std::clock_t allThreads = std::clock();
+    benchmark::DoNotOptimize(
+        frame.canvas().scaled(output, Qt::IgnoreAspectRatio, Qt::SmoothTransformation));
+    bare += 1e3 * static_cast<double>(std::clock() - allThreads) / CLOCKS_PER_SEC;
+  }
+  state.counters["bare_ms"] = bare / static_cast<double>(state.iterations());
+}
+
+BENCHMARK(shrinkFrame)
+    ->Arg(1016)
+    ->Arg(1484)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond)
+    ->Iterations(200);
 BENCHMARK(photos36)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);
 BENCHMARK(photos190)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);
 BENCHMARK(rows)->UseManualTime()->Unit(benchmark::kMillisecond)->Iterations(1000);

@@ -38,6 +38,8 @@ int main(int count, char** arguments) {
     service::addSampleContent(home, isEmpty ? service::Samples::none : service::Samples::all);
     std::cout << "The cloud listens on 127.0.0.1:" << home.port() << ", settings in "
               << service::HomeCloud::deploymentPath(arguments[1]).string() << std::endl;
+    std::cout << "Sign in as " << home.deployment().text("home.user") << " with the password in "
+              << service::samplePasswordPath(home).string() << std::endl;
     waitForEnd(signals);
   } catch (const std::exception& error) {
     std::cerr << "The cloud cannot run: " << error.what() << std::endl;

@@ -3,12 +3,15 @@
 #include <openssl/core_names.h>
 #include <openssl/ec.h>
 #include <openssl/evp.h>
+#include <openssl/pem.h>
 #include <openssl/x509.h>
 
 namespace platform {
 namespace {
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
+
+using Buffer = std::unique_ptr<BIO, decltype(&BIO_free)>;
 
 const unsigned char* data(std::string_view bytes) {
   return reinterpret_cast<const unsigned char*>(bytes.data());
@@ -21,6 +24,25 @@ EcKeyPair::EcKeyPair(EVP_PKEY* key) : key_(key, &EVP_PKEY_free) {}
 std::optional<EcKeyPair> EcKeyPair::generate(Curve curve) {
   EVP_PKEY* const key = EVP_EC_gen(curve == Curve::p256 ? "prime256v1" : "secp192k1");
   return key ? std::optional(EcKeyPair(key)) : std::nullopt;
+}
+
+std::optional<EcKeyPair> EcKeyPair::fromPem(std::string_view text) {
+  const Buffer source(BIO_new_mem_buf(text.data(), static_cast<int>(text.size())), &BIO_free);
+  // An empty password instead of a question at the terminal.
+  char noPassword[] = "";
+  Key key(PEM_read_bio_PrivateKey(source.get(), nullptr, nullptr, noPassword), &EVP_PKEY_free);
+  if (!key || !EVP_PKEY_is_a(key.get(), "EC")) return std::nullopt;
+  return EcKeyPair(key.release());
+}
+
+std::optional<std::string> EcKeyPair::privatePem() const {
+  const Buffer text(BIO_new(BIO_s_mem()), &BIO_free);
+  if (!PEM_write_bio_PrivateKey(text.get(), key_.get(), nullptr, nullptr, 0, nullptr, nullptr)) {
+    return std::nullopt;
+  }
+  char* bytes = nullptr;
+  const auto size = static_cast<size_t>(BIO_get_mem_data(text.get(), &bytes));
+  return std::string(bytes, size);
 }
 
 std::string EcKeyPair::publicPoint(Point form) const {

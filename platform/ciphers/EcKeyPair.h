@@ -11,10 +11,14 @@ namespace platform {
 
 enum class Curve { secp192k1, p256 };
 
-/// A fresh pair of elliptic-curve keys, to agree on a secret with a peer. Any thread.
+/// A pair of elliptic-curve keys, to agree on a secret with a peer. Any thread.
 class EcKeyPair {
  public:
   static std::optional<EcKeyPair> generate(Curve curve);
+
+  /// For a key that outlives the program. None for a text that holds no private key of a curve.
+  static std::optional<EcKeyPair> fromPem(std::string_view text);
+  std::optional<std::string> privatePem() const;
 
   enum class Point { compressed, uncompressed };
   /// The public key as a bare point of the curve.

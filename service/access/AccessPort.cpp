@@ -7,18 +7,21 @@ namespace service {
 namespace {
 
 constexpr std::string_view kMagic("qel\0", 4);
+constexpr std::string_view kLoginFrameStart = "\x02";
 constexpr size_t kHeadSize = 8;
 constexpr uint32_t kLargestPacket = 16 << 20;
 
 }  // namespace
 
 AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, uint16_t port,
-                       const std::string& address)
+                       const std::string& address, base::LoopbackServer::Handler logins)
     : server_(server),
       others_(std::move(others)),
+      logins_(std::move(logins)),
       listener_([this](base::Connection& connection) { serve(connection); }, port, address) {}
 
 void AccessPort::serve(base::Connection& connection) {
+  if (logins_ && connection.peek(1) == kLoginFrameStart) return logins_(connection);
   if (connection.peek(kMagic.size()) == kMagic) return serveLongConnection(connection);
   base::HttpServer::serve(
       [this](const base::HttpRequest& request, base::Connection& peer) {

@@ -9,11 +9,11 @@
 namespace service {
 
 /// One loopback port on which clients reach the access server, by the long connection or by posts.
-/// Other HTTP requests go to the handler that is given.
+/// Other HTTP requests go to the handler that is given, and so do connections to the login server.
 class AccessPort {
  public:
   AccessPort(AccessServer& server, base::HttpServer::Handler others, uint16_t port = 0,
-             const std::string& address = "127.0.0.1");
+             const std::string& address = "127.0.0.1", base::LoopbackServer::Handler logins = {});
 
   uint16_t port() const { return listener_.port(); }
   const std::string& address() const { return listener_.address(); }
@@ -26,6 +26,7 @@ class AccessPort {
 
   AccessServer& server_;
   const base::HttpServer::Handler others_;
+  const base::LoopbackServer::Handler logins_;
   base::LoopbackServer listener_;
 };
 

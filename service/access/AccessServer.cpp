@@ -37,6 +37,7 @@ constexpr int16_t kTokenExpired = 1950;
 
 /// How a login proves itself in its packets.
 namespace token {
+constexpr int32_t kTicketGranting = 64;
 constexpr int32_t kRefresh = 192;
 constexpr int32_t kAccess = 193;
 constexpr int32_t kMessenger = 224;
@@ -120,6 +121,7 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
       {"qelcloud.heartbeat", &AccessServer::heartbeat},
       {"qel.anony.heartbeat", &AccessServer::heartbeat},
       {"qel.loginnouin", &AccessServer::loginWithoutAccount},
+      {"qel.login", &AccessServer::login},
       {"qel.getuid", &AccessServer::getUid},
       {"qel.getanonymousuid", &AccessServer::getAnonymousUid},
       {"qelcloud.getwid", &AccessServer::getWid},
@@ -187,6 +189,7 @@ std::optional<std::string> AccessServer::keyFor(const QelPacketHead& head) const
     case QelEncryptTypeFixedKey:
       return fixedKey_;
     case QelEncryptTypeB2:
+    case QelEncryptTypeST:
       return tickets_.key(head.ticket);
     default:
       return std::nullopt;
@@ -239,6 +242,10 @@ int16_t AccessServer::authenticate(Call& call) const {
   call.user = holder->user;
 
   const ZmfTokenInfo& shown = call.request.Token;
+  if (shown.Type == token::kTicketGranting && call.user) {
+    const auto owner = tickets_.open(TicketKind::ticketGranting, shown.Token);
+    return owner && !owner->expired && owner->user == call.user ? 0 : code::kSignInAgain;
+  }
   if (shown.Type != token::kAccess && shown.Type != token::kRefresh &&
       shown.Type != token::kMessenger) {
     return 0;
@@ -361,6 +368,17 @@ QelCmdLoginRsp AccessServer::newB2(uint64_t user) const {
   login.GTKEY_B2 = tickets_.key(login.B2);
   login.suid = std::to_string(user);
   return login;
+}
+
+AccessServer::Result AccessServer::login(const Call& call) {
+  // A session ticket counts only as the one that encrypts the packet: that shows its key.
+  const auto holder = call.head.encryptType == QelEncryptTypeST
+                          ? tickets_.open(TicketKind::session, call.head.ticket)
+                          : std::nullopt;
+  if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
+    return {.code = code::kSignInAgain};
+  }
+  return {.data = packed(newB2(holder->user))};
 }
 
 AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {

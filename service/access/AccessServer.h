@@ -15,7 +15,7 @@
 #include "sdk/link/wire/ZmfPacket.h"
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessFaults.h"
-#include "service/access/Tickets.h"
+#include "service/tickets/Tickets.h"
 #include "service/account/Cloud.h"
 
 namespace service {
@@ -111,6 +111,7 @@ class AccessServer {
   Result handshake(const Call& call);
   Result heartbeat(const Call& call);
   Result business(const Call& call);
+  Result login(const Call& call);
   Result loginWithoutAccount(const Call& call);
   Result getUid(const Call& call);
   Result getAnonymousUid(const Call& call);

@@ -7,6 +7,7 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/home/Archive.h"
+#include "service/login/LoginServer.h"
 
 namespace service {
 namespace {
@@ -67,21 +68,28 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   cloud_ = std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port});
   content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
+  const std::string ticketSecret = secretIn(folder / "ticket-secret");
   access_ = std::make_unique<AccessServer>(
       *cloud_,
-      AccessServer::Keys{deployment_.bytes("access.key"), secretIn(folder / "ticket-secret")});
+      AccessServer::Keys{deployment_.bytes("access.key"), ticketSecret});
   access_->keepLogs(folder / "logs");
   NEWZMF_SERVICE::QelSpeedTestIpInfo here;
   here.ipText = kAddress;
   here.port = static_cast<int16_t>(port);
   access_->setTestServers({here});
   web_ = std::make_unique<Web>(Web::Context{folder, deployment_, *cloud_, *content_, *access_});
+  const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / "login");
+  loginKeys.describe(deployment_, kAddress, port);
+  login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret, deployment_);
+  for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
   control_ = std::make_unique<Control>(*access_, *content_, deployment_.text("control.key"));
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
-      kAddress);
+      kAddress, [this](base::Connection& connection) { login_->serve(connection); });
   save();
 }
+
+HomeCloud::~HomeCloud() = default;
 
 void HomeCloud::remember(const std::string& name, const std::string& value) {
   if (deployment_.text(name) == value) return;

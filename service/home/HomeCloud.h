@@ -14,12 +14,15 @@
 
 namespace service {
 
+class LoginServer;
+
 /// The whole cloud at home on one loopback port, with everything that it keeps in one folder: data,
 /// keys and the settings that clients read. A second start on the same folder finds them all.
 class HomeCloud {
  public:
   /// Listens on the port of the last run, or on a free one when that is taken.
   explicit HomeCloud(const std::filesystem::path& folder);
+  ~HomeCloud();
 
   /// What a client has to know to reach this cloud; also written into the folder.
   const base::Deployment& deployment() const { return deployment_; }
@@ -31,6 +34,8 @@ class HomeCloud {
   Cloud& cloud() { return *cloud_; }
   Content& content() { return *content_; }
   AccessServer& access() { return *access_; }
+  LoginServer& login() { return *login_; }
+  const std::filesystem::path& folder() const { return folder_; }
 
  private:
   void describe(uint16_t port);
@@ -45,6 +50,7 @@ class HomeCloud {
   std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<AccessServer> access_;
   std::unique_ptr<Web> web_;
+  std::unique_ptr<LoginServer> login_;
   std::unique_ptr<Control> control_;
   std::unique_ptr<AccessPort> port_;
 };

@@ -9,6 +9,8 @@
 #include "samples/Video.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
+#include "base/Files.h"
+#include "service/login/LoginServer.h"
 
 namespace service {
 namespace {
@@ -122,10 +124,24 @@ void addNotes(HomeCloud& home) {
   }
 }
 
+void addAccount(HomeCloud& home) {
+  if (home.login().account(kUser)) return;
+  const QByteArray password = AuthexRandPasswd(10);
+  // The file first: an account whose password nobody can read is of no use.
+  if (password.isEmpty() || !base::replaceFile(samplePasswordPath(home), viewOf(password))) {
+    throw std::runtime_error("cannot write " + samplePasswordPath(home).string());
+  }
+  home.login().addAccount({.uin = kUser, .phone = "13800000000", .nickname = "小泽"}, password);
+}
+
 }  // namespace
 
+std::filesystem::path samplePasswordPath(const HomeCloud& home) {
+  return home.folder() / "sample-password";
+}
+
 void addSampleContent(HomeCloud& home, Samples wanted) {
-  home.cloud().addUser(kUser, "小泽");
+  addAccount(home);
   home.remember("home.user", std::to_string(kUser));
   if (wanted == Samples::none || home.deployment().has(kDone)) return;
   Filler filler(home);

@@ -11,4 +11,7 @@ enum class Samples { none, all };
 /// "home.user". When the program was killed meanwhile, the next start completes it.
 void addSampleContent(HomeCloud& home, Samples wanted);
 
+/// The private file with that user's password, which is drawn at the first start.
+std::filesystem::path samplePasswordPath(const HomeCloud& home);
+
 }  // namespace service

@@ -6,6 +6,7 @@
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
 #include "service/simulated/InProcessWeb.h"
+#include "service/login/LoginServer.h"
 
 namespace service {
 namespace {
@@ -13,7 +14,14 @@ namespace {
 constexpr const char* kAddress = "10.0.0.1";
 constexpr uint16_t kPort = 8000;
 constexpr const char* kFixedKey = "sixteen byte key";
+constexpr const char* kTicketSecret = "a secret of the service";
 constexpr std::string_view kMagic("qel\0", 4);
+
+/// Making keys takes real time, so all clouds of a test program share small ones.
+const LoginKeys& loginKeys() {
+  static const LoginKeys keys = LoginKeys::generate(1024);
+  return keys;
+}
 
 base::HttpRequest readHead(std::string_view head) {
   base::HttpRequest request;
@@ -37,12 +45,13 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
       content(std::make_unique<service::Content>(folder / "content",
                                                  service::ContentRights::of(*cloud))),
       access(std::make_unique<service::AccessServer>(
-          *cloud, service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {
+          *cloud, service::AccessServer::Keys{kFixedKey, kTicketSecret})),
+      login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret, deployment())) {
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
-  cloud->addUser(kUser, "Ada");
+  for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
 }
 
-/// One connection: packets of the long connection, or packets in posts.
+/// One connection: packets of the long connection, packets in posts, or login frames.
 class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
  public:
   Line(std::shared_ptr<Life> life, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
@@ -62,11 +71,19 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   /// False when more has to come first.
   bool takeOne() {
     if (arrived_.size() < 8) return false;
+    if (const auto size = LoginServer::frameSize(arrived_)) return takeLoginFrame(*size);
     if (!arrived_.starts_with(kMagic)) return takeHttp();
     const auto size =
         base::ByteReader::numberAt<uint32_t>(arrived_.data() + 4, base::ByteOrder::big);
     if (arrived_.size() < size) return false;
     answerPacket(take(size));
+    return true;
+  }
+  bool takeLoginFrame(size_t size) {
+    if (arrived_.size() < size) return false;
+    const LoginReply reply = life_->login->answer(take(size));
+    if (!reply.bytes.empty()) peer_->send(reply.bytes);
+    if (reply.closes) end();
     return true;
   }
   bool takeHttp() {
@@ -192,6 +209,10 @@ void SimulatedHome::start() {
   program_ = machine_.start("cloud");
   machine_.call(program_, [this] {
     life_ = std::make_shared<Life>(folder_.path());
+    if (password_.isNull()) {
+      password_ = AuthexRandPasswd(10);
+      life_->login->addAccount({.uin = kUser, .phone = kPhone, .nickname = "Ada"}, password_);
+    }
     network_->listen(kAddress, kPort, [life = life_](auto peer) {
       std::make_shared<Line>(life, std::move(peer))->start();
     });
@@ -215,6 +236,7 @@ base::Deployment SimulatedHome::deployment() {
   settings.setText("upload.host", kAddress);
   settings.setNumber("upload.port", kPort);
   Web::describe(settings, "https://cloud.test");
+  loginKeys().describe(settings, kAddress, kPort);
   return settings;
 }
 

@@ -16,11 +16,14 @@
 
 namespace service {
 
+class LoginServer;
+
 /// The cloud at home as a program of a simulated machine, on one address of its network. It can be
 /// killed at any moment and started again on what it had on its disk. Drive it from the test.
 class SimulatedHome {
  public:
   static constexpr uint64_t kUser = 700'100;
+  static constexpr const char* kPhone = "13800000000";
 
   SimulatedHome(base::Simulation& machine, std::shared_ptr<runtime::SimulatedNetwork> network);
   ~SimulatedHome();
@@ -31,6 +34,8 @@ class SimulatedHome {
   static base::Deployment deployment();
   /// A new authorisation of the chat app; empty while the cloud is down.
   std::string authorise(uint64_t user = kUser) const;
+  /// Of kUser.
+  const QString& password() const { return password_; }
   /// Carry the transfers of the program that calls; of a hundred so many meet a fault.
   std::shared_ptr<UploadTransport> uploads(unsigned faults);
   std::shared_ptr<platform::HttpTransport> downloads(unsigned faults);
@@ -38,6 +43,7 @@ class SimulatedHome {
   service::Cloud& cloud() { return *life_->cloud; }
   /// These also take scripted faults.
   service::AccessServer& access() { return *life_->access; }
+  service::LoginServer& login() { return *life_->login; }
   service::Content& content() { return *life_->content; }
   /// A test may replace a service with add().
   service::Web& web() { return *life_->web; }
@@ -51,6 +57,7 @@ class SimulatedHome {
     std::unique_ptr<service::Cloud> cloud;
     std::unique_ptr<service::Content> content;
     std::unique_ptr<service::AccessServer> access;
+    std::shared_ptr<service::LoginServer> login;
     std::unique_ptr<service::Web> web;
   };
   class Line;
@@ -62,6 +69,7 @@ class SimulatedHome {
   const base::testing::TempFolder folder_;
   base::Simulation::Program program_;
   std::shared_ptr<Life> life_;
+  QString password_;
 };
 
 }  // namespace service

@@ -1,4 +1,4 @@
-#include "service/access/Tickets.h"
+#include "service/tickets/Tickets.h"
 
 #include <openssl/crypto.h>
 
@@ -46,8 +46,8 @@ std::optional<Tickets::Holder> Tickets::open(TicketKind kind, std::string_view t
   return Holder{user, end < base::clock().wallMs()};
 }
 
-std::string Tickets::key(std::string_view b2) const {
-  return sign("key", b2).substr(0, kKeySize);
+std::string Tickets::key(std::string_view ticket) const {
+  return sign("key", ticket).substr(0, kKeySize);
 }
 
 std::string Tickets::openId(uint64_t user) const {

@@ -10,7 +10,19 @@
 namespace service {
 
 /// What a client shows to prove who it is. Each kind opens only its own doors.
-enum class TicketKind { b2 = 1, authorisation, accessToken, refreshToken };
+enum class TicketKind {
+  // Of the access server.
+  b2 = 1,
+  authorisation,
+  accessToken,
+  refreshToken,
+  // Of the login server.
+  password,        // stands for the password
+  ticketGranting,  // buys other tickets, and is the token of the long connection
+  session,         // encrypts the side channel and buys a B2
+  d2,
+  web,  // for services that this cloud does not run
+};
 
 /// Makes tickets and reads them when they come back. They are signed with the service's secret, so
 /// it keeps no list of them and knows them after a restart. Any thread.
@@ -28,8 +40,8 @@ class Tickets {
   /// None when nobody here has issued it.
   std::optional<Holder> open(TicketKind kind, std::string_view ticket) const;
 
-  /// The 16 bytes under which the holder of a B2 ticket talks to the service.
-  std::string key(std::string_view b2) const;
+  /// The 16 bytes under which the holder of a ticket talks to the service.
+  std::string key(std::string_view ticket) const;
   /// The name of a user for other applications: says nothing about the number.
   std::string openId(uint64_t user) const;
 

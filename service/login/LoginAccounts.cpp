@@ -1,0 +1,98 @@
+#include "service/login/LoginAccounts.h"
+
+#include "sdk/login/wire/PasswordBlock.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr uint32_t kFirstRegistered = 800'000;
+
+constexpr const char* kSchema = R"(
+  CREATE TABLE IF NOT EXISTS account (
+    uin INTEGER PRIMARY KEY, name TEXT NOT NULL, phone TEXT NOT NULL, nickname TEXT NOT NULL,
+    password_key BLOB NOT NULL, has_password INTEGER NOT NULL, locked INTEGER NOT NULL,
+    wrong_passwords INTEGER NOT NULL);
+  CREATE TABLE IF NOT EXISTS device (
+    uin INTEGER NOT NULL, guid BLOB NOT NULL, secret BLOB NOT NULL, PRIMARY KEY (uin, guid));
+)";
+
+std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
+  std::optional<LoginAccount> found;
+  eachRow(rows, [&](Row row) {
+    const auto text = [&] { return QString::fromStdString(row.text()); };
+    found = LoginAccount{static_cast<uint32_t>(row.number()),
+                         text(),
+                         text(),
+                         text(),
+                         bytesOf(row.text()),
+                         row.number() != 0,
+                         row.number() != 0,
+                         static_cast<int>(row.number())};
+  });
+  return found;
+}
+
+}  // namespace
+
+LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud)
+    : database_(file), cloud_(cloud) {
+  database_.execute(kSchema);
+}
+
+uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
+  if (account.uin == 0) account.uin = freeNumber();
+  account.phone = plainPhone(account.phone);
+  account.passwordKey = PasswordBlock::keyFor(AuthexMd5HashBuffer(password), account.uin);
+  // The cloud first: a kill in between leaves an unused number, not a login to nowhere.
+  cloud_.addUser(account.uin, account.nickname.toStdString());
+  update(account);
+  return account.uin;
+}
+
+void LoginAccounts::update(const LoginAccount& account) {
+  run(database_, "INSERT OR REPLACE INTO account VALUES (?, ?, ?, ?, ?, ?, ?, ?)", account.uin,
+      account.name.toStdString(), account.phone.toStdString(), account.nickname.toStdString(),
+      Bytes{viewOf(account.passwordKey)}, account.hasPassword, account.isLocked,
+      account.wrongPasswords);
+}
+
+std::optional<LoginAccount> LoginAccounts::find(uint32_t uin) {
+  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin));
+}
+
+std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
+  if (name.isEmpty()) return std::nullopt;
+  return accountIn(query(database_,
+                         "SELECT * FROM account WHERE name = ? COLLATE NOCASE"
+                         " OR (phone = ? AND phone != '') LIMIT 1",
+                         name.toStdString(), plainPhone(name).toStdString()));
+}
+
+std::optional<QByteArray> LoginAccounts::deviceSecret(uint32_t uin, const QByteArray& guid) {
+  std::optional<QByteArray> secret;
+  eachRow(query(database_, "SELECT secret FROM device WHERE uin = ? AND guid = ?", uin,
+                Bytes{viewOf(guid)}),
+          [&](Row row) { secret = bytesOf(row.text()); });
+  return secret;
+}
+
+void LoginAccounts::admitDevice(uint32_t uin, const QByteArray& guid, const QByteArray& secret) {
+  if (guid.size() != kAuthexKeySize) return;
+  run(database_, "INSERT OR REPLACE INTO device VALUES (?, ?, ?)", uin, Bytes{viewOf(guid)},
+      Bytes{viewOf(secret)});
+}
+
+QString LoginAccounts::plainPhone(const QString& phone) {
+  if (phone.startsWith("86-")) return phone.mid(3);
+  return phone.contains('-') ? "00" + QString(phone).remove('-') : phone;
+}
+
+uint32_t LoginAccounts::freeNumber() {
+  auto uin = std::max(kFirstRegistered,
+                      static_cast<uint32_t>(number(database_, "SELECT max(uin) + 1 FROM account")));
+  while (cloud_.hasUser(uin)) ++uin;
+  return uin;
+}
+
+}  // namespace service

@@ -1,0 +1,236 @@
+#include "service/login/LoginServer.h"
+
+#include <algorithm>
+
+#include "base/Files.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "service/login/LoginPaths.h"
+
+namespace service {
+namespace {
+
+constexpr size_t kFrameStartSize = 3;
+constexpr uint8_t kChannelRefusal = 1;
+constexpr uint32_t kNoticeWaitMs = 3000;
+constexpr int kBadRequest = 400;
+constexpr int kNoAnswer = 504;
+constexpr size_t kLargestReport = 2 << 20;
+constexpr size_t kMostReports = 200;
+
+/// The records with which a client is told to go without the key exchange.
+TlvList keyExchangeWaiver() {
+  TlvList records;
+  records.addBytes(0x172, AuthexRandStr(kAuthexKeySize));
+  return records;
+}
+
+base::HttpResponse binary(std::string_view body) {
+  return {200, {{"Content-Type", "application/octet-stream"}}, std::string(body)};
+}
+
+void dropOldest(const std::filesystem::path& folder, size_t keep) {
+  std::error_code ignored;
+  std::vector<std::filesystem::path> files(std::filesystem::directory_iterator(folder, ignored), {});
+  std::ranges::sort(files, std::greater());
+  for (size_t at = keep; at < files.size(); ++at) std::filesystem::remove(files[at], ignored);
+}
+
+}  // namespace
+
+LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, LoginKeys keys,
+                         std::string ticketSecret, const base::Deployment& settings)
+    : folder_(folder),
+      keys_(std::move(keys)),
+      tickets_(std::move(ticketSecret)),
+      accounts_(folder / "accounts.sqlite", cloud),
+      outbox_(folder / "sms-outbox.txt"),
+      qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))) {}
+
+// Frames.
+
+std::optional<size_t> LoginServer::frameSize(std::string_view start) {
+  base::ByteReader reader(start);
+  const bool isFrame = reader.read<uint8_t>() == kStartByte;
+  const size_t size = reader.read<uint16_t>();
+  return isFrame && size > kFrameStartSize ? std::optional(size) : std::nullopt;
+}
+
+void LoginServer::serve(base::Connection& connection) {
+  while (const auto size = frameSize(connection.peek(kFrameStartSize))) {
+    const auto frame = connection.read(*size);
+    if (!frame) return;
+    const LoginReply reply = answer(*frame);
+    if (!connection.write(reply.bytes) || reply.closes) return;
+  }
+}
+
+LoginReply LoginServer::answer(std::string_view bytes) {
+  QByteArray shareKey;
+  const auto frame = RequestFrame::open(bytesOf(bytes), [&](const QByteArray& clientKey) {
+    const auto secret = keys_.exchange.agreeWithPoint(viewOf(clientKey));
+    return shareKey = secret ? AuthexMd5HashBuffer(bytesOf(*secret)) : QByteArray();
+  });
+  TransportRequest carried;
+  const bool isStep = frame && frame->head.wCommand == kLoginCommand;
+  const bool isCarried =
+      frame && frame->head.wCommand == kTransportCommand && Fields::read(frame->body, carried);
+  if (!isStep && !isCarried) return {.closes = true};
+
+  std::lock_guard lock(mutex_);
+  const LoginFault fault = carried.role == role::report ? LoginFault() : takeFault();
+  const auto is = [&](LoginFault::Kind kind) { return fault.kind == kind; };
+  if (is(LoginFault::silent) || is(LoginFault::close)) return {.closes = is(LoginFault::close)};
+  std::optional<uint8_t> code;
+  if (refusesKeyExchange_ && frame->usesSharedKey()) code = TransportReply::kEcdhDisabled;
+  if (is(LoginFault::code)) code = fault.replyCode;
+
+  const QByteArray body = isStep ? answerStep(*frame, code) : answerChannel(carried, code);
+  if (body.isNull()) return {.closes = true};
+  std::string reply =
+      ReplyFrame::seal(frame->head, body, frame->usesSharedKey() ? shareKey : frame->randomKey)
+          .toStdString();
+  if (is(LoginFault::damaged)) reply[reply.size() - 2] ^= 1;
+  return {reply};
+}
+
+QByteArray LoginServer::answerStep(const RequestFrame& frame, std::optional<uint8_t> code) {
+  LoginRequestBody request;
+  if (!Fields::read(frame.body, request)) return {};
+  LoginSteps::Reply reply = code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
+  if (code == TransportReply::kEcdhDisabled) {
+    reply.records.addBytes(0x161, Fields::write(keyExchangeWaiver()));
+  }
+  // Without this record a client asks for a notice after every reply but a success, and waits.
+  auto& terms = reply.records.add<AuthexTlv_0x508>();
+  terms.cFlag = !notice_.msg.isEmpty();
+  terms.dwTimeout = kNoticeWaitMs;
+  return Fields::write(LoginReplyBody{request.wSubCmd, reply.code, reply.records});
+}
+
+QByteArray LoginServer::answerChannel(const TransportRequest& request,
+                                      std::optional<uint8_t> code) {
+  if (code == TransportReply::kEcdhDisabled) {
+    return Fields::write(TransportReply{*code, request.type, Fields::write(keyExchangeWaiver())});
+  }
+  const QByteArray refusal = Fields::write(TransportReply{code.value_or(kChannelRefusal), {}, {}});
+  if (code || request.type > transportUnderTicket) return refusal;
+
+  const bool hasTicket = request.type == transportUnderTicket;
+  const auto holder = hasTicket ? tickets_.open(TicketKind::session, request.ticket) : Tickets::Holder();
+  const QByteArray key = tickets_.keyOf(request.ticket);
+  const auto inner = hasTicket ? AuthexUlvoDecrypt(request.inner, key) : request.inner;
+  if (!holder || holder->expired || !inner) return refusal;
+
+  const QByteArray data = inner->mid(sizeof(uint32_t));  // behind the client's idea of our time
+  const QByteArray payload = answerRole(request.role, static_cast<uint32_t>(holder->user), data);
+  if (payload.isNull()) return refusal;
+  return Fields::write(
+      TransportReply{0, request.type, hasTicket ? AuthexUlvoEncrypt(payload, key) : payload});
+}
+
+QByteArray LoginServer::answerRole(uint32_t role, uint32_t user, const QByteArray& data) {
+  switch (role) {
+    case role::registration:
+      return registration_.answer(data);
+    case role::qrCode:
+      return qrCodes_.answer(user, data);
+    case role::deviceLock:
+      return deviceLocks_.answer(user, data);
+    case role::report:
+      return user && keepReport("report", viewOf(data)) ? QByteArray("") : QByteArray();
+    default:
+      return {};
+  }
+}
+
+LoginFault LoginServer::takeFault() {
+  if (faults_.empty()) return {};
+  const LoginFault fault = faults_.front();
+  faults_.pop_front();
+  return fault;
+}
+
+// Posts.
+
+std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>>
+LoginServer::postHandlers() {
+  const auto proxy = [this](const base::HttpRequest& request) {
+    const LoginReply reply = answer(request.body);
+    return reply.bytes.empty() ? base::HttpResponse{kNoAnswer} : binary(reply.bytes);
+  };
+  const auto log = [this](const base::HttpRequest& request) {
+    return keepReport("log", request.body) ? binary("") : base::HttpResponse{kBadRequest};
+  };
+  return {{kLoginProxyPath, proxy},
+          {kLoginLogPath, log},
+          {kNoticePath, std::bind_front(&LoginServer::answerNotice, this)}};
+}
+
+base::HttpResponse LoginServer::answerNotice(const base::HttpRequest& request) const {
+  if (!unpackNoticeRequest(bytesOf(request.body))) return {kBadRequest};
+  std::lock_guard lock(mutex_);
+  return binary(viewOf(packNotice(notice_, keys_.notice)));
+}
+
+bool LoginServer::keepReport(const std::string& kind, std::string_view bytes) const {
+  if (bytes.empty() || bytes.size() > kLargestReport) return false;
+  dropOldest(reportFolder(), kMostReports - 1);
+  const std::string name = std::to_string(base::clock().wallMs()) + "-" +
+                           base::toHex(base::random().bytes(4)) + "." + kind;
+  return base::replaceFile(reportFolder() / name, bytes, base::Durable::process);
+}
+
+// For whoever runs the service.
+
+uint32_t LoginServer::addAccount(const LoginAccount& account, const QString& password) {
+  std::lock_guard lock(mutex_);
+  return accounts_.add(account, password.toUtf8());
+}
+
+std::optional<LoginAccount> LoginServer::account(uint32_t uin) {
+  std::lock_guard lock(mutex_);
+  return accounts_.find(uin);
+}
+
+void LoginServer::updateAccount(const LoginAccount& account) {
+  std::lock_guard lock(mutex_);
+  accounts_.update(account);
+}
+
+QString LoginServer::lastSmsCode(const QString& phone) const {
+  std::lock_guard lock(mutex_);
+  return outbox_.lastCode(phone);
+}
+
+QString LoginServer::lastPictureLetters() const {
+  std::lock_guard lock(mutex_);
+  return steps_.lastPictureLetters();
+}
+
+QString LoginServer::lastQrText() const {
+  std::lock_guard lock(mutex_);
+  return qrCodes_.lastText();
+}
+
+void LoginServer::setNotice(Notice notice) {
+  std::lock_guard lock(mutex_);
+  notice_ = std::move(notice);
+}
+
+void LoginServer::refuseKeyExchange(bool refuses) {
+  std::lock_guard lock(mutex_);
+  refusesKeyExchange_ = refuses;
+}
+
+void LoginServer::addFault(LoginFault fault, int times) {
+  std::lock_guard lock(mutex_);
+  faults_.insert(faults_.end(), static_cast<size_t>(std::clamp(times, 0, 1000)), fault);
+}
+
+void LoginServer::clearFaults() {
+  std::lock_guard lock(mutex_);
+  faults_.clear();
+}
+
+}  // namespace service

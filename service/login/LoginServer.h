@@ -1,0 +1,99 @@
+#pragma once
+
+#include <deque>
+#include <mutex>
+
+#include "base/net/HttpServer.h"
+#include "sdk/login/wire/NoticePackage.h"
+#include "sdk/login/wire/TransportBody.h"
+#include "service/login/DeviceLocks.h"
+#include "service/login/LoginKeys.h"
+#include "service/login/LoginSteps.h"
+#include "service/login/QRCodeLogins.h"
+#include "service/login/Registration.h"
+
+namespace service {
+
+/// Bytes to send. Neither bytes nor a close: silence.
+struct LoginReply {
+  std::string bytes{};
+  bool closes = false;
+};
+
+/// How the next frame is treated instead of being answered. Reports are spared.
+struct LoginFault {
+  enum Kind {
+    none,
+    silent,
+    close,
+    damaged,  // a bit of the answer is flipped
+    code,     // answered with the reply code alone
+  };
+  Kind kind = none;
+  uint8_t replyCode = 0;
+};
+
+/// The server at the other end of the login SDK: the login steps, the side channel, the notice
+/// service and the end for logs. Knows frames and posts, not sockets. Any thread.
+class LoginServer {
+ public:
+  /// Takes up the accounts that an earlier run left in the folder. The settings are those that the
+  /// keys have described.
+  LoginServer(const std::filesystem::path& folder, Cloud& cloud, LoginKeys keys,
+              std::string ticketSecret, const base::Deployment& settings);
+
+  /// The size of the frame that begins with these three bytes; none when they begin no frame.
+  static std::optional<size_t> frameSize(std::string_view start);
+  LoginReply answer(std::string_view frame);
+  /// Serves a connection whose first byte begins a frame, until it ends.
+  void serve(base::Connection& connection);
+
+  /// By path: the proxy for frames, the notice service, the end for logs.
+  std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>> postHandlers();
+
+  /// Gives the account's number. Its password is in no file.
+  uint32_t addAccount(const LoginAccount& account, const QString& password);
+  std::optional<LoginAccount> account(uint32_t uin);
+  void updateAccount(const LoginAccount& account);
+
+  /// What a person would read off a phone or a screen.
+  QString lastSmsCode(const QString& phone) const;
+  QString lastPictureLetters() const;
+  QString lastQrText() const;
+  /// The logs and reports that clients have sent, a file each.
+  std::filesystem::path reportFolder() const { return folder_ / "reports"; }
+
+  /// With a message, clients show it in place of every refusal and every demand.
+  void setNotice(Notice notice);
+  /// Clients are told to go on without the key exchange.
+  void refuseKeyExchange(bool refuses);
+  void addFault(LoginFault fault, int times = 1);
+  void clearFaults();
+
+ private:
+  /// Both give the plain body of the reply; null for a damaged request. A code takes the place of
+  /// the real answer.
+  QByteArray answerStep(const RequestFrame& frame, std::optional<uint8_t> code);
+  QByteArray answerChannel(const TransportRequest& request, std::optional<uint8_t> code);
+  QByteArray answerRole(uint32_t role, uint32_t user, const QByteArray& data);
+  base::HttpResponse answerNotice(const base::HttpRequest& request) const;
+  LoginFault takeFault();
+  bool keepReport(const std::string& kind, std::string_view bytes) const;
+
+  const std::filesystem::path folder_;
+  const LoginKeys keys_;
+  const LoginTickets tickets_;
+
+  mutable std::mutex mutex_;
+  LoginAccounts accounts_;
+  SmsOutbox outbox_;
+  LoginSteps steps_{accounts_, tickets_, outbox_};
+  Registration registration_{accounts_, outbox_};
+  DeviceLocks deviceLocks_{accounts_, outbox_};
+  QRCodeLogins qrCodes_;
+  Notice notice_;
+  bool refusesKeyExchange_ = false;
+  std::deque<LoginFault> faults_;
+};
+
+}  // namespace service

@@ -1,0 +1,134 @@
+#include "service/login/Registration.h"
+
+#include <QRegularExpression>
+
+namespace service {
+namespace {
+
+struct Refusal {
+  uint8_t code;
+  const char* notice;
+};
+constexpr Refusal kNameTaken{2, "该帐号已被注册。"};
+constexpr Refusal kBadName{16, "该帐号不可用。"};
+constexpr Refusal kBadPhone{16, "手机号码无效。"};
+constexpr Refusal kPhoneTaken{16, "该手机号码已被注册。"};
+constexpr Refusal kTooManySms{16, "短信发送过于频繁，请稍后再试。"};
+constexpr Refusal kNoPhoneProven{16, "请先验证手机号码。"};
+constexpr Refusal kWrongCode{118, "验证码错误。"};
+constexpr Refusal kBadPassword{126, "密码须为6到16个字符。"};
+
+constexpr qsizetype kShortestPassword = 6;
+/// Clients cut a longer one before they log in with it.
+constexpr qsizetype kLongestPassword = 16;
+
+bool refuse(RegisterCmd& command, const Refusal& refusal) {
+  command.cReplayCode = refusal.code;
+  command.noticeInfo = QString::fromUtf8(refusal.notice);
+  return true;
+}
+
+bool isPhone(const QString& text) {
+  static const QRegularExpression pattern("\\A[0-9]{5,20}\\z");
+  return pattern.match(text).hasMatch();
+}
+
+template <class Command, class Step>
+QByteArray serve(Registration& service, Step step, const QByteArray& request) {
+  Command command;
+  return (service.*step)(command, request) ? command.encodeAnswer() : QByteArray();
+}
+
+}  // namespace
+
+QByteArray Registration::answer(const QByteArray& request) {
+  switch (RegisterCmd::preview(request).value_or(RegisterCmd::Preview()).wCmd) {
+    case 0x7:
+      return serve<RegisterCmd_0x7>(*this, &Registration::checkName, request);
+    case 0x1:
+      return serve<RegisterCmd_0x1>(*this, &Registration::takePhone, request);
+    case 0xa:
+      return serve<RegisterCmd_0xa>(*this, &Registration::takePhone, request);
+    case 0x4:
+      return serve<RegisterCmd_0x4>(*this, &Registration::sendAgain, request);
+    case 0x5:
+      return serve<RegisterCmd_0x5>(*this, &Registration::checkCode, request);
+    case 0x6:
+      return serve<RegisterAccountCmd>(*this, &Registration::createAccount, request);
+    default:
+      return {};
+  }
+}
+
+bool Registration::checkName(RegisterCmd_0x7& command, const QByteArray& request) {
+  if (!command.decodeRequest(request)) return false;
+  return !accounts_.findNamed(command.queryStr) || refuse(command, kNameTaken);
+}
+
+bool Registration::takePhone(RegisterCmd_0x1& command, const QByteArray& request) {
+  if (!command.decodeRequest(request)) return false;
+  const SmsCode code(LoginAccounts::plainPhone(command.phoneNo));
+  if (!isPhone(code.phone())) return refuse(command, kBadPhone);
+  if (accounts_.findNamed(code.phone())) return refuse(command, kPhoneTaken);
+  if (!outbox_.send(code)) return refuse(command, kTooManySms);
+  command.tokenData = codes_.add(code);
+  return true;
+}
+
+bool Registration::sendAgain(RegisterCmd_0x4& command, const QByteArray& request) {
+  if (!command.decodeRequest(request)) return false;
+  const SmsCode* const code = codes_.find(command.tokenData);
+  if (!code) return refuse(command, kNoPhoneProven);
+  return outbox_.send(*code) || refuse(command, kTooManySms);
+}
+
+bool Registration::checkCode(RegisterCmd_0x5& command, const QByteArray& request) {
+  openWithCode(command, command.msgCode, request);
+  return true;
+}
+
+bool Registration::createAccount(RegisterAccountCmd& command, const QByteArray& request) {
+  const SmsCode* const code = openWithCode(command, command.msgCode, request);
+  if (!code) return true;
+  const QString phone = code->phone();
+  const bool bySms = command.cSmsVerifyLoginFlag == 1;
+  const qsizetype length = bySms ? command.mPassWord.size() : command.userPwd.size();
+  if (length < kShortestPassword || length > kLongestPassword) return refuse(command, kBadPassword);
+  if (accounts_.findNamed(phone)) return refuse(command, kPhoneTaken);
+
+  // Somebody else's phone number is no name.
+  const QString asPhone = LoginAccounts::plainPhone(command.regAccount);
+  const QString name = asPhone == phone ? QString() : command.regAccount;
+  if (!name.isEmpty() && (isPhone(asPhone) || accounts_.findNamed(name))) {
+    return refuse(command, kBadName);
+  }
+  const uint32_t uin = accounts_.add({.name = name,
+                                      .phone = phone,
+                                      .nickname = command.userNick,
+                                      .hasPassword = !bySms,
+                                      .isLocked = command.dwOpenDevLockFlag != 0},
+                                     bySms ? command.mPassWord : command.userPwd.toUtf8());
+  accounts_.admitDevice(uin, command.mGuid, "");
+  codes_.remove(command.tokenData);
+  command.llUin = uin;
+  command.freeSigData = AuthexRandStr(kAuthexKeySize);
+  if (bySms) command.ddwMUin = uin;
+  return true;
+}
+
+const SmsCode* Registration::openWithCode(RegisterCmd& command, QString& msgCode,
+                                          const QByteArray& request) {
+  const QByteArray token = RegisterCmd::preview(request)->tokenData;
+  SmsCode* const code = codes_.find(token);
+  if (!code) {
+    refuse(command, kNoPhoneProven);
+    return nullptr;
+  }
+  msgCode = code->digits();
+  if (code->count(command.decodeRequest(request))) return code;
+  command.tokenData = token;
+  refuse(command, kWrongCode);
+  return nullptr;
+}
+
+}  // namespace service

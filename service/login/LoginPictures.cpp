@@ -33,20 +33,34 @@ double between(double low, double high) {
   return low + (high - low) * static_cast<double>(base::random().below(1000)) / 1000;
 }
 
-QPen penOfSomeColour(double width) {
-  const QColor colour = QColor::fromHsv(static_cast<int>(between(0, 359)), 200, 140);
-  return {colour, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin};
+QPen pen(double width) {
+  return {Qt::black, width, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin};
+}
+
+/// In a few shades of one ink: clients refuse a reply of more than 10 KB.
+QImage inked(const QImage& grey) {
+  QList<QRgb> greys;
+  QList<QRgb> shades;
+  for (int level = 0; level <= 255; level += 51) {
+    const auto mix = [level](int ink) { return ink + (244 - ink) * level / 255; };
+    greys << qRgb(level, level, level);
+    shades << qRgb(mix(32), mix(72), mix(140));
+  }
+  QImage image = grey.convertToFormat(QImage::Format_Indexed8, greys);
+  image.setColorTable(shades);
+  return image;
 }
 
 void drawGlyph(QPainter& painter, const Glyph& glyph, const QPointF& centre) {
   const double step = between(8, 10);
   QTransform place;
   place.translate(centre.x(), centre.y()).rotate(between(-18, 18)).scale(step, step);
-  painter.setPen(penOfSomeColour(5));
+  painter.setPen(pen(5));
   for (const std::string_view stroke : base::split(glyph.strokes, ' ')) {
     QPolygonF points;
     for (size_t at = 0; at + 1 < stroke.size(); at += 2) {
-      points << QPointF(stroke[at] - '2' + between(-.2, .2), stroke[at + 1] - '3' + between(-.2, .2));
+      points << QPointF(stroke[at] - '2' + between(-.2, .2),
+                        stroke[at + 1] - '3' + between(-.2, .2));
     }
     painter.drawPolyline(place.map(points));
   }
@@ -56,9 +70,10 @@ void drawStrayLine(QPainter& painter) {
   const double width = kPictureSize.width();
   const auto anyHeight = [] { return between(0, kPictureSize.height()); };
   QPainterPath line({0, anyHeight()});
-  const QPolygonF points = {{width / 3, anyHeight()}, {width * 2 / 3, anyHeight()}, {width, anyHeight()}};
+  const QPolygonF points = {
+      {width / 3, anyHeight()}, {width * 2 / 3, anyHeight()}, {width, anyHeight()}};
   line.cubicTo(points[0], points[1], points[2]);
-  painter.strokePath(line, penOfSomeColour(1.5));
+  painter.strokePath(line, pen(1.5));
 }
 
 QByteArray png(const QImage& image) {
@@ -71,7 +86,7 @@ QByteArray png(const QImage& image) {
 
 PictureCode drawPictureCode() {
   QImage image(kPictureSize, QImage::Format_RGB32);
-  image.fill(0xF4F4F0);
+  image.fill(Qt::white);
   QPainter painter(&image);
   painter.setRenderHint(QPainter::Antialiasing);
   QString letters;
@@ -82,7 +97,7 @@ PictureCode drawPictureCode() {
     drawStrayLine(painter);
   }
   painter.end();
-  return {letters, png(image)};
+  return {letters, png(inked(image))};
 }
 
 QByteArray drawQrCode(const QString& text, const QRParams& params) {

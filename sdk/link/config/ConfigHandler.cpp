@@ -47,7 +47,7 @@ const std::vector<std::pair<const char*, int32_t P::*>> kNumbers = {
 };
 
 /// Only the texts of a section count. None when it is damaged.
-std::optional<Section> readSection(const std::string& bytes) {
+std::optional<Section> readSection(const std::string& sectionName, const std::string& bytes) {
   try {
     qelgask::UniAttribute attributes;
     attributes.decode(bytes);
@@ -55,13 +55,14 @@ std::optional<Section> readSection(const std::string& bytes) {
     for (const std::string& name : attributes.names()) {
       try {
         attributes.get(name, section[name]);
-      } catch (const std::exception&) {
+      } catch (const std::exception& error) {
+        qelError()("Setting config parse failed, exception=[%s]", error.what());
         section.erase(name);
       }
     }
     return section;
   } catch (const std::exception& error) {
-    qelError()("decode config error:%s", error.what());
+    qelError()("decode config/%s error:%s", sectionName.c_str(), error.what());
     return std::nullopt;
   }
 }
@@ -69,7 +70,7 @@ std::optional<Section> readSection(const std::string& bytes) {
 std::map<std::string, Section> readSections(const ConfigHandler::Answer& answer) {
   std::map<std::string, Section> sections;
   for (const auto& [name, bytes] : answer.config) {
-    if (auto section = readSection(bytes)) sections[name] = std::move(*section);
+    if (auto section = readSection(name, bytes)) sections[name] = std::move(*section);
   }
   return sections;
 }
@@ -108,7 +109,10 @@ std::vector<int32_t> items(const std::string& text) {
 
 std::vector<std::string> values(const Section& section) {
   std::vector<std::string> result;
-  for (const auto& [key, value] : section) result.push_back(value);
+  for (const auto& [key, value] : section) {
+    qelInfo()("Get http url key:%s, url:%s", key.c_str(), value.c_str());
+    result.push_back(value);
+  }
   return result;
 }
 
@@ -120,15 +124,19 @@ ConfigHandler::ConfigHandler(std::shared_ptr<ConfigManager> configManager,
 
 void ConfigHandler::init() {
   Answer stored;
-  if (UnpackGask(config_->businessConfig, stored) != Gask::Ok) {
-    qelError()("the stored settings of the server are damaged");
+  if (const int result = UnpackGask(config_->businessConfig, stored); result != Gask::Ok) {
+    qelError()("UnpackGask<ZMF_PROTOCAL::mobile_get_config_rsp> error ret:%d", result);
   }
   sections_ = readSections(stored);
 }
 
 void ConfigHandler::handleConfigData(const Answer& answer) {
   bool changed = !answer.cookie.empty() && answer.cookie != config_->configCookie;
-  if (changed) config_->configCookie = answer.cookie;
+  if (changed) {
+    qelDebug()("recv config cookie is %zu bytes, old cookie:%zu bytes", answer.cookie.size(),
+               config_->configCookie.size());
+    config_->configCookie = answer.cookie;
+  }
 
   const auto sections = readSections(answer);
   const auto apply = [&](const char* name, const std::function<bool(const Section&)>& step) {
@@ -148,11 +156,16 @@ void ConfigHandler::handleConfigData(const Answer& answer) {
     config_->commParameter.urlBlackList = values(each);
     return true;
   });
-  if (!answer.config.empty()) {
+  if (answer.config.empty()) {
+    qelDebug()("handleBusinessConfig, configRsp.config.size() == 0");
+  } else {
     remember(sections);
     changed = true;
   }
-  if (changed) config_->saveConfigToFile();
+  if (changed) {
+    qelDebug()("recv new config, configChanged:%d, saveConfigToFile", changed);
+    config_->saveConfigToFile();
+  }
   if (appliedHook_) appliedHook_();
   if (!answer.config.empty()) tellApplication(answer, sections);
 }
@@ -195,7 +208,10 @@ bool ConfigHandler::applyConnectionSettings(const Section& section) {
 bool ConfigHandler::applyServerList(const Section& section) {
   IpInfoCenter& center = config_->ipInfoCenter;
   const auto read = [&](const char* key, QelIpType type, std::vector<IpInfo>& list) {
-    withText(section, key, [&](const std::string& text) { parseIpListFromJson(text, type, list); });
+    withText(section, key, [&](const std::string& text) {
+      qelDebug()("Get ip type %s from json:%s", key, text.c_str());
+      parseIpListFromJson(text, type, list);
+    });
   };
   read("OptimumIP", QelIpType::Optimum, center.optimumIpList);
   read("BackupServer", QelIpType::Backup, center.installedIpList());
@@ -206,10 +222,14 @@ bool ConfigHandler::applyServerList(const Section& section) {
 
 bool ConfigHandler::applyWifiServer(const Section& section) {
   const std::string bssid = wifiBssid_();
-  if (bssid.empty()) return false;
+  if (bssid.empty()) {
+    qelError()("handleWifiOptimalIp: current wifi bssid is empty");
+    return false;
+  }
   const auto ip = section.find("ip");
   const auto port = section.find("port");
   if (ip != section.end() && port != section.end()) {
+    qelDebug()("WifiOptimalIp:%s port:%s", ip->second.c_str(), port->second.c_str());
     config_->ipInfoCenter.wifiOptimumIpMap[bssid] = ip->second;
     config_->ipInfoCenter.wifiOptimumIpPort[bssid] = static_cast<uint32_t>(number(port->second));
   }
@@ -228,6 +248,9 @@ bool ConfigHandler::applyLoginState(const Section& section) {
 }
 
 bool ConfigHandler::applySafeMode(const Section& section) {
+  std::string received;
+  for (const auto& [key, text] : section) received += "str" + key + "=" + text + ",";
+  qelInfo()("SafeModeSetting %s", received.c_str());
   QelDataSafeModeCfg& safeMode = config_->safeModeCfg;
   const auto limit = [&](const char* key, int32_t& value) {
     withText(section, key, [&](const std::string& text) {
@@ -259,7 +282,8 @@ void ConfigHandler::remember(const std::map<std::string, Section>& sections) {
     all.config[name] = attributes.encode();
   }
   const int result = PackGask(all, config_->businessConfig, 64 << 20);
-  if (result != Gask::Ok) qelError()("the server's settings cannot be stored: %d", result);
+  if (result != Gask::Ok)
+    qelError()("PackGask ZMF_PROTOCAL::mobile_get_config_rsp error. ret:%d", result);
 }
 
 void ConfigHandler::tellApplication(const Answer& answer,

@@ -6,6 +6,7 @@
 #include "base/Files.h"
 #include "base/Process.h"
 #include "sdk/link/config/XmlElements.h"
+#include "sdk/link/wire/QelLog.h"
 
 namespace xml {
 
@@ -114,7 +115,10 @@ bool ConfigManager::loadConfigFromFile() {
     return false;
   }
   const tinyxml2::XMLElement* const root = document.RootElement();
-  if (!root) return false;
+  if (!root) {
+    qelError()("doc.RootElement is NULL!");
+    return false;
+  }
   deserializeFromXml(*this, *root);
   followDeployment();
   return true;

@@ -33,8 +33,8 @@ std::shared_ptr<CXPTaskIO> QelTaskManager::alloc(const std::string& name, QelTas
   }
   ++worker->users;
   if (worker->users == 1) worker->task->Start();
-  qelDebug()("retain task. name:%s, taskname:%s, count:%d", name.c_str(),
-             worker->task->GetName().c_str(), worker->users);
+  qelDebug()("%s task. name:%s, taskname:%s, count:%d", worker->users == 1 ? "alloc" : "retain",
+             name.c_str(), worker->task->GetName().c_str(), worker->users);
   return worker->task;
 }
 
@@ -46,8 +46,8 @@ void QelTaskManager::release(const std::string& name, const std::shared_ptr<CXPT
     const auto worker = std::ranges::find(known->second, task, &Worker::task);
     if (worker == known->second.end()) return;
     --worker->users;
-    qelDebug()("release task. name:%s, taskname:%s, count:%d", name.c_str(),
-               task->GetName().c_str(), worker->users);
+    qelDebug()("%s task. name:%s, taskname:%s, count:%d", worker->users == 0 ? "delete" : "release",
+               name.c_str(), task->GetName().c_str(), worker->users);
     if (worker->users > 0) return;
     // Whoever asks from now on gets another one, not the one that is being stopped.
     known->second.erase(worker);

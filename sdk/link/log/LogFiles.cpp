@@ -117,6 +117,8 @@ void LogFiles::trimToday(int64_t mostBytes) {
   for (const fs::path& log : logsOf(date())) {
     if (total <= mostBytes) return;
     if (log == currentPath_) continue;
+    qelDebug()("remove oldest file succ. file:%s, totalSize:%ld, fileSize:%ld", log.c_str(), total,
+               sizeOf(log));
     total -= sizeOf(log);
     removeLogged(log);
   }
@@ -125,7 +127,9 @@ void LogFiles::trimToday(int64_t mostBytes) {
 void LogFiles::removeOld(int daysKept) {
   const std::string oldest = date(daysKept);
   for (const fs::path& path : entries(root_)) {
-    if (isDay(path) && path.filename().string() < oldest) removeLogged(path);
+    if (!isDay(path) || path.filename().string() >= oldest) continue;
+    qelInfo()("remove old file:%s", path.c_str());
+    removeLogged(path);
   }
   const int64_t bound = base::clock().wallSeconds() - daysKept * kSecondsOfDay;
   for (const fs::path& path : entries(root_ / "cache")) {
@@ -156,7 +160,10 @@ int64_t LogFiles::sizeOfToday() const {
 /// Piece by piece: days of logs do not fit into memory.
 bool LogFiles::merge(const std::vector<fs::path>& logs, const fs::path& target) const {
   const auto merged = base::File::open(target, base::FileMode::write);
-  if (!merged) return false;
+  if (!merged) {
+    qelError()("Open error. cacheFile:%s, errno:%d", target.c_str(), errno);
+    return false;
+  }
   std::string piece(1 << 18, '\0');
   for (const fs::path& log : logs) {
     const auto file = base::File::open(log, base::FileMode::read);
@@ -164,6 +171,7 @@ bool LogFiles::merge(const std::vector<fs::path>& logs, const fs::path& target) 
       qelError()("open file error. file:%s", log.c_str());
       continue;
     }
+    qelInfo()("process file:%s", log.c_str());
     // It may grow meanwhile; the heading tells what follows.
     int64_t left = std::max<int64_t>(file->size(), 0);
     if (!merged->write(
@@ -225,6 +233,8 @@ std::optional<LogFiles::Merged> LogFiles::mergeTime(int64_t begin, int64_t end) 
     removeLogged(target);
     return std::nullopt;
   }
+  qelDebug()("open succ. totalLogFile:%s, size:%ld, logFileList.size:%zu", target.c_str(),
+             sizeOf(target), logs.size());
   return Merged{target, sizeOf(target)};
 }
 

@@ -83,6 +83,8 @@ void QelLogReportRequest::start() {
 }
 
 void QelLogReportRequest::gatherLogs() {
+  qelInfo()("Get log, level = %d, start time = %s, end time = %s", job_.reportLogLevel,
+            timeText(job_.reportBeginTime).c_str(), timeText(job_.reportEndTime).c_str());
   QelLogger::getInstance()->logData(
       job_.reportBeginTime, job_.reportEndTime,
       // The log's task outlives the link.
@@ -120,7 +122,10 @@ void QelLogReportRequest::begin(std::shared_ptr<qel::UploadSource> source) {
 }
 
 void QelLogReportRequest::sendNext() {
-  if (sent_ == source_->size()) return reportSuccess();
+  if (sent_ == source_->size()) {
+    qelInfo()("uploadData length is 0");
+    return reportSuccess();
+  }
   const auto size = static_cast<size_t>(std::min(kPieceSize, source_->size() - sent_));
   onWorker([source = source_, offset = sent_, size] { return source->read(offset, size); },
            [this](std::optional<std::string> piece) {
@@ -149,6 +154,8 @@ void QelLogReportRequest::buildBusiData() {
   log.attachInfo = job_.attachInfo;
   log.batchId = batchId_;
   log.totalSize = static_cast<int32_t>(source_->size());
+  qelInfo()("log offset is %ld, totalSize is %ld, size is %d, batchId is %u", sent_,
+            source_->size(), size, batchId_);
   busiData.clear();
   if (const int error = PackGask(log, busiData, static_cast<size_t>(size) + kRoomBesidePiece);
       error != Gask::Ok) {
@@ -193,14 +200,17 @@ void QelLogReportRequest::OnDownloadComplete(IHttpClient& client, HttpResult res
   data.data = client.GetDownloadedBuffer();
   data.dataLen = static_cast<uint32_t>(data.data.size());
   data.seqNo = seqNo;
+  qelDebug()("OnDownloadComplete succ. size:%u", data.dataLen);
   QelPacketWrapper wrapper;
   const auto answer = data.data.empty() ? nullptr : unpackPacket(data, context(), wrapper);
   if (!answer) {
-    qelError()("Invalid response data for log report request.");
+    qelError()(data.data.empty() ? "QEL_SDK_QEL_NO_BUSIDATA error."
+                                 : "Invalid response data for log report request.");
     return fail(QelErrorCode::NoBusinessData);
   }
   qelDebug()("日志上报返回 : QelCode = %d", answer->QelCode);
   if (answer->QelCode != 0) {
+    qelInfo()("downstream QelCode(%d) != 0", answer->QelCode);
     errorInfo.qelCode = answer->QelCode;
     return fail(0);
   }

@@ -20,6 +20,7 @@ class QelStatisticsReportManager::Post : public IHttpClientSink,
       : context_(context), done_(std::move(done)), client_(context->task) {}
 
   void start(const std::string& host, const std::string& body) {
+    qelDebug()("compressReportData reportUrl:http://%s/w.cgi", host.c_str());
     client_.SetSink(weak_from_this());
     client_.SetUseProxy(context_->useHttpProxy);
     // The service expects this name, and the bytes that it gets.
@@ -138,7 +139,9 @@ void QelStatisticsReportManager::cutBatch() {
   sending_.push_back(packed.size() < body.size() ? std::move(packed) : body);
   lastReportTime_ = base::clock().wallSeconds();
   pending_.clear();
-  if (sending_.size() == 1) sendNext(host());
+  if (sending_.size() == 1) return sendNext(host());
+  qelError()("正在上报中，暂不上报. sendingReportDataArray.size():%zu, reportData.size:%zu",
+             sending_.size(), body.size());
 }
 
 void QelStatisticsReportManager::sendNext(const std::string& host) {
@@ -151,7 +154,8 @@ void QelStatisticsReportManager::sent(HttpResult result) {
     const IpInfo backup = context_->configManager->ipInfoCenter.getBackUpIp(
         BackupIpType::Report, "", context_->dataSource->getCurrentApn());
     if (isValidIp(backup.ip)) {
-      qelError()("report fail, prepare to use backupIp(%s) to report", backup.ip.c_str());
+      qelError()("report(%s) fail, prepare to use backupIp(%s:%d) to report", host().c_str(),
+                 backup.ip.c_str(), backup.port);
       retriesAtBackup_ = true;
       return sendNext(backup.ip);
     }
@@ -168,7 +172,7 @@ void QelStatisticsReportManager::sent(HttpResult result) {
 
 /// On the report task: hands the oldest body to the SDK task.
 void QelStatisticsReportManager::sendOldest() {
-  if (cache_->bodies().empty()) return;
+  if (cache_->bodies().empty()) return qelDebug()("all cache report done!");
   run([this, body = cache_->bodies().front()] {
     cachedInFlight_ = body;
     cached_->start(host(), body);

@@ -26,7 +26,7 @@ struct QelListDataStore {
 
 void ReportCache::load() {
   const auto bytes = base::readFile(file_, kRoom);
-  if (!bytes) return;
+  if (!bytes) return qelError()("no cache file exist. filename:%s, errno:%d", file_.c_str(), errno);
   QelListDataStore store;
   if (const int error = UnpackGask(*bytes, store); error != Gask::Ok) {
     qelError()("unpack QelListDataStore error:%d", error);
@@ -65,7 +65,7 @@ void ReportCache::save() const {
     return;
   }
   if (!base::replaceFile(file_, bytes, base::Durable::process)) {
-    qelError()("write file error. path:%s", file_.c_str());
+    qelError()("write file error. errno:%d, path:%s", errno, file_.c_str());
   }
 }
 

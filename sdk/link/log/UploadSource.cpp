@@ -54,7 +54,10 @@ std::optional<fs::path> pack(const fs::path& given) {
     return std::nullopt;
   }
   for (const fs::path& file : files) {
-    zip.add(file, file.string().substr(folder.string().size()));
+    const std::string name = file.string().substr(folder.string().size());
+    const bool isAdded = zip.add(file, name);
+    qelError()("zip.add %s. filePath:%s, newname:%s", isAdded ? "success" : "error", file.c_str(),
+               name.c_str());
   }
   if (zip.close()) return archive;
   std::error_code ignored;
@@ -81,6 +84,10 @@ UploadSource UploadSource::ofText(std::string text) {
 
 std::optional<UploadSource> UploadSource::ofPath(const fs::path& path) {
   std::error_code error;
+  if (!fs::exists(path, error)) {
+    qelError()("filePath doesn't exist error. filePath:%s", path.c_str());
+    return std::nullopt;
+  }
   const bool isFolder = fs::is_directory(path, error);
   const std::optional<fs::path> source = isFolder ? pack(path) : path;
   if (!source) return std::nullopt;

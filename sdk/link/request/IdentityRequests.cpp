@@ -113,6 +113,10 @@ void QelGetAnonymUidRequest::buildBusiData() {
 
 void QelGetAnonymUidRequest::handleAnswer(Answer& answer) {
   if (answer.BusiBuff.empty() || answer.Extra.empty()) {
+    qelError()(
+        "downstream->BusiBuff.size == 0 || downstream->Extra.size() == 0, BusiBuff.size:%zu, "
+        "Extra.size:%zu",
+        answer.BusiBuff.size(), answer.Extra.size());
     fail(QelErrorCode::NoBusinessData);
     return;
   }
@@ -133,6 +137,7 @@ void QelGetAnonymUidRequest::handleAnswer(Answer& answer) {
     fail(QelErrorCode::NoBusinessData);
     return;
   }
+  qelDebug()("finally, get uid success!!!, uid:%s", account.uid.c_str());
   uid = account.uid;
   info_ = {{Info::Uid, account.uid},
            {Info::Suid, account.b2Rsp.suid},
@@ -171,11 +176,14 @@ void QelGetWidRequest::handleAnswer(Answer& answer) {
   QelCloudCmdGetB2Rsp ticket;
   const int result = UnpackGask(plain, ticket);
   if (result != Gask::Ok || ticket.B2.empty() || ticket.GTKEY_B2.empty()) {
-    qelError()("QelCloudCmdGetB2Rsp: ret %d, B2.size() = %zu GTKEY_B2.size() = %zu", result,
-               ticket.B2.size(), ticket.GTKEY_B2.size());
+    qelError()(
+        "Unpack QelCloudCmdGetB2Rsp fail, ret %d, b2Rsp.B2.size() = %zu b2Rsp.GTKEY_B2.size() = "
+        "%zu",
+        result, ticket.B2.size(), ticket.GTKEY_B2.size());
     fail(QelErrorCode::NoBusinessData);
     return;
   }
+  qelDebug()("finally, get wid success!!!");
   newWid_ = response.wid;
   b2_ = std::move(ticket.B2);
   b2Key_ = std::move(ticket.GTKEY_B2);

@@ -21,11 +21,14 @@ void QelTicketRequest::finishWithTicket(std::string_view loginAnswer) {
   QelCmdLoginRsp ticket;
   const int result = UnpackGask(loginAnswer, ticket);
   if (result != Gask::Ok || ticket.B2.empty() || ticket.GTKEY_B2.empty()) {
-    qelError()("QelCmdLoginRsp: ret %d, B2 size = %zu, GTKEY_B2 size = %zu", result,
-               ticket.B2.size(), ticket.GTKEY_B2.size());
+    qelError()(
+        "Unpack QelCmdLoginRsp fail, ret %d, b2Rsp.B2.size() = %zu b2Rsp.GTKEY_B2.size() = %zu",
+        result, ticket.B2.size(), ticket.GTKEY_B2.size());
     fail(QelErrorCode::NoBusinessData);
     return;
   }
+  qelDebug()("finally, get B2 size = %zu, GTKEY_B2 size = %zu", ticket.B2.size(),
+             ticket.GTKEY_B2.size());
   suid_ = std::move(ticket.suid);
   b2_ = std::move(ticket.B2);
   b2Key_ = std::move(ticket.GTKEY_B2);
@@ -74,6 +77,10 @@ void QelB2NoUinRequest::buildBusiData() {
 
 void QelB2NoUinRequest::handleAnswer(Answer& answer) {
   if (answer.BusiBuff.empty() || answer.Extra.empty()) {
+    qelError()(
+        "downstream->BusiBuff.size == 0 || downstream->Extra.size() == 0, BusiBuff.size:%zu, "
+        "Extra.size:%zu",
+        answer.BusiBuff.size(), answer.Extra.size());
     fail(QelErrorCode::NoBusinessData);
     return;
   }

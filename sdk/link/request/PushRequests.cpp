@@ -26,6 +26,8 @@ void QelPushRegisterRequest::buildBusiData() {
 }
 
 void QelPushRegisterRequest::handleAnswer(Answer& answer) {
+  qelInfo()("[PushRegisterRequest] command = %s, seqNo = %ld, timeout = %ld", command.c_str(),
+            seqNo, timeout.count());
   NEWZMF_SERVICE::QelCmdPushRegisterRsp response;
   if (!readBusiness(answer, response, "QelCmdPushRegisterRsp")) return;
   const std::shared_ptr<QelLogin> current = login();

@@ -5,6 +5,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestFactory.h"
+#include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
 void QelPingSender::init() {
@@ -23,6 +24,7 @@ void QelPingSender::handleRequestBeforeSend(const std::shared_ptr<QelRequest>&) 
 }
 
 void QelPingSender::OnTimer(int64_t, QelTimer*) {
+  qelDebug()("performPing");
   const base::Millis silence(base::clock().monotonicMs() - lastSendMs_);
   if (silence < interval()) {
     timer_->SetTimerOnce(interval() - silence);

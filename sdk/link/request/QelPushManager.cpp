@@ -26,13 +26,16 @@ auto find(std::vector<std::shared_ptr<QelPushListener>>& listeners, const QelPus
 
 void QelPushManager::addListener(const std::shared_ptr<QelPushListener>& listener) {
   if (!listener || find(listeners_, *listener) != listeners_.end()) return;
+  qelDebug()("add one listener %p", static_cast<void*>(listener.get()));
   listeners_.push_back(listener);
 }
 
 void QelPushManager::removeListener(const std::shared_ptr<QelPushListener>& listener) {
   if (!listener) return;
   const auto known = find(listeners_, *listener);
-  if (known != listeners_.end()) listeners_.erase(known);
+  if (known == listeners_.end()) return;
+  qelDebug()("remove one listener %p", static_cast<void*>(known->get()));
+  listeners_.erase(known);
 }
 
 void QelPushManager::handlePushRsp(const NEWZMF_PROTOCAL::ZmfDownstream& packet) {
@@ -52,6 +55,7 @@ void QelPushManager::handlePushRsp(const NEWZMF_PROTOCAL::ZmfDownstream& packet)
   config->saveConfigToFile();
   responsePush(batch);
 
+  qelDebug()("Received %zu push items.", batch.msgs.size());
   std::stable_sort(batch.msgs.begin(), batch.msgs.end(),
                    [](const STMsg& a, const STMsg& b) { return a.AddTime < b.AddTime; });
   for (const STMsg& message : batch.msgs) {
@@ -60,8 +64,12 @@ void QelPushManager::handlePushRsp(const NEWZMF_PROTOCAL::ZmfDownstream& packet)
       qelInfo()("AddTime(%u) <= oldtime(%u) continue. tag:%s, size:%zu, flag %d.", message.AddTime,
                 oldTime, message.tag.c_str(), message.data.size(), message.flag);
     } else if (message.tag == "qel.logupload") {
+      qelInfo()("Received CMD_LOGUPLOAD push. time:%u, tag:%s, size:%zu", message.AddTime,
+                message.tag.c_str(), message.data.size());
       handleLogUpReq(message.data);
     } else {
+      qelDebug()("dispatch msg. time:%u, tag:%s, size:%zu, flag %d.", message.AddTime,
+                 message.tag.c_str(), message.data.size(), message.flag);
       dispatchPushData(message.data, message.tag);
     }
   }
@@ -78,6 +86,7 @@ void QelPushManager::responsePush(const Push& batch) {
 }
 
 void QelPushManager::handleLogUpReq(const std::string& data) {
+  qelInfo()("Received log upload request from server.");
   NEWZMF_LOG::QelCmdLogUploadReq request;
   if (const int result = UnpackGask(data, request); result != Gask::Ok) {
     qelError()("UnpackGask QelCmdLogUploadReq error. ret:%d", result);

@@ -127,14 +127,16 @@ bool QelRequest::isReadyForSend() {
   const char* lack = nullptr;
   if (needAuth && !current->isAuthReady()) {
     lack = "No authinfo";
+    qelError()("authinfo is not ready, this request[seq %ld command %s] can't be send.", seqNo,
+               command.c_str());
   } else if (awaitsCredentials_ || lacksKey(*current)) {
     lack = "No B2 & try getB2";
+    qelError()("b2 is not ready, this request[seq %ld command %s] can't be send.", seqNo,
+               command.c_str());
   } else if (needNetwork && (!networkAvailable() || !context_->sessionManager->isAvaliable())) {
     lack = "no session";
-  }
-  if (lack) {
-    qelInfo()("this request[seq %lld command %s] can't be send yet: %s",
-              static_cast<long long>(seqNo), command.c_str(), lack);
+    qelError()("network is not ready, this request can't be send. sessionStatus:%d netAvail:%d",
+               static_cast<int>(context_->sessionManager->state()), networkAvailable());
   }
   trace.traceStr(lack ? lack : "ready");
   return !lack;
@@ -166,7 +168,7 @@ QelDataPtr QelRequest::buildRequestPacket() {
   const QelDataPtr packet =
       preparePacker() ? packer->generateRequestData(false, false, noSession) : nullptr;
   if (!packet) {
-    qelError()("generateRequestData fail, abort send.");
+    qelError()("preparePacker fail, abort send.");
     return nullptr;
   }
   trace.reqSize = packet->dataLen;
@@ -174,11 +176,16 @@ QelDataPtr QelRequest::buildRequestPacket() {
 }
 
 void QelRequest::executeRequest() {
-  if (isExecuted_ || (autoRetryCount < 0 && forceRetryCount < 0)) return;
+  if (autoRetryCount < 0 && forceRetryCount < 0) {
+    return qelDebug()("executeRequest return autoRetryCount:%d forceRetryCnt:%d", autoRetryCount,
+                      forceRetryCount);
+  }
+  if (isExecuted_) return qelDebug()("request isExecuted.");
   if (!preparePacker()) {
     qelError()("packer pack fail.");
     return;
   }
+  qelInfo()("prepareExecute entry: cmd = %s, seqNo = %ld", command.c_str(), seqNo);
   trace.traceFormat("开始运行 : wid = %lld, uid = %s, 命令字 = %s, seqNo = %lld",
                     static_cast<long long>(wid), uid.c_str(), command.c_str(),
                     static_cast<long long>(seqNo));
@@ -232,6 +239,8 @@ void QelRequest::updateRequestTimer() {
   if (running >= half.count()) return;
   // A resend early in the request's time gets half of it, from now on.
   timerRearmed_ = true;
+  qelInfo()("openSession成功，seqNo:%ld, 请求cmd:%s, runningTime:%ld, intervalMS:%ld，延长%ld秒",
+            seqNo, command.c_str(), running, timer_->interval().count(), half.count() / 1000);
   timer_->SetTimerOnce(half);
 }
 
@@ -246,12 +255,16 @@ void QelRequest::onTimeout() {
 // ---- Failures and resends.
 
 void QelRequest::NotifySessionBroken() {
-  if (isFinished_) return;
+  if (isFinished_) return qelError()("NotifySessionBroken but request finish seqNo:%ld", seqNo);
+  qelError()("NotifySessionBroken cmd = %s, seqNo = %ld, sendSuccess:%d, aRetry:%d fRetry:%d",
+             command.c_str(), seqNo, sendSuccess_, autoRetryCount, forceRetryCount);
   onRequestFail(QelErrorCode::SessionBroken);
 }
 
 void QelRequest::NotifyOpenSessionError() {
   if (isFinished_ || !context_->dataSource) return;
+  qelError()("创建session失败. cmd = %s, seqNo = %ld, sendSuccess:%d, aRetry:%d fRetry:%d",
+             command.c_str(), seqNo, sendSuccess_, autoRetryCount, forceRetryCount);
   onRequestFail(context_->dataSource->isBackground() ? QelErrorCode::OpenSessionFailInBackground
                                                      : QelErrorCode::OpenSessionFail);
 }
@@ -263,7 +276,8 @@ void QelRequest::onRequestFail(int sdkCode) {
       sdkCode, autoRetryCount, forceRetryCount, sendSuccess_, command.c_str(),
       static_cast<long long>(seqNo));
   if (isRetryErrCode(sdkCode) && tryRetryRequest()) return;
-  trace.traceFormat("失败:%d", sdkCode);
+  trace.traceFormat("失败:%d(send cost time:%ldms)", sdkCode,
+                    trace.sendStartTime ? now() - trace.sendStartTime : 0);
   const bool networkGone = sdkCode == QelErrorCode::SessionBroken && !networkAvailable();
   fail(networkGone ? QelErrorCode::NetworkNotReachable : sdkCode);
 }
@@ -276,6 +290,8 @@ bool QelRequest::tryRetryRequest() {
   } else if (forceRetryCount > 0) {
     --forceRetryCount;
   } else {
+    qelError()("重试条件不满足，sendSuccess:%d, qelRetryCount:%d, forceRetryCount:%d", sendSuccess_,
+               autoRetryCount, forceRetryCount);
     return false;
   }
   retryReq();
@@ -286,6 +302,7 @@ void QelRequest::retryReq() {
   isExecuted_ = false;
   sendSuccess_ = false;
   errorInfo = {};
+  qelInfo()("重发请求 seqNo = %ld autoCnt:%d forceCnt:%d", seqNo, autoRetryCount, forceRetryCount);
   trace.traceFormat("重试 qelRetryCnt:%d forceRetryCnt:%d", autoRetryCount, forceRetryCount);
   if (!isReadyForSend()) return;
   updateRequestTimer();
@@ -301,6 +318,8 @@ void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
   packetWrapper_ = wrapper;
   trace.recvTime = now();
   trace.rspSize = data->dataLen;
+  qelDebug()("unpacking %s, seqNo:%ld, busiData.size:%u, wid=[%ld],uid=[%s]", command.c_str(),
+             seqNo, data->dataLen, wid, uid.c_str());
   trace.traceFormat(
       "收到数据(size = %u,接收耗时:%lldms(纯耗时%ums)):QelCode = %d, BizCode = %d, BusiBuff length "
       "= %zu",
@@ -352,6 +371,8 @@ bool QelRequest::judge(const Answer& answer) {
   if (code == 0) return true;
   qelError()("errorInfo.qelCode is %d, seqNo:%lld", code, static_cast<long long>(seqNo));
   if (code == refused) {
+    qelError()("receive qelCode:%d, seqNo:%ld, set qelCode:%d", code, seqNo,
+               QelErrorCode::ServerRefused);
     errorInfo.qelCode = QelErrorCode::ServerRefused;
     fail(QelErrorCode::ServerRefused);
   } else if (code >= 2400 && code <= 2499) {
@@ -378,6 +399,7 @@ void QelRequest::handleSpecificQELError(const Answer& answer) {
     packer->keepIdentifier();
     retryReq();
   } else if (code == keyExpired) {
+    qelError()("qelcode = %d, 将启动B2续期流程 uid:%s, wid:%ld", code, uid.c_str(), wid);
     resendWithNewKey();
   } else if (isOneOf(code, {1920, 1922})) {
     resendWithNewToken();
@@ -388,6 +410,8 @@ void QelRequest::handleSpecificQELError(const Answer& answer) {
       needRelogin(answer.QelMsg);
     }
   } else if (code == notOnWhiteList) {
+    qelError()("qelcode = %d, 灰度版本限制访问，非白名单账号 uid:%s, wid:%ld", code, uid.c_str(),
+               wid);
     handleGrayControl(answer);
   } else {
     fail(0);
@@ -418,6 +442,7 @@ void QelRequest::resendWithNewToken() {
     awaitsCredentials_ = false;
     return;
   }
+  qelError()("accesstoken 过期需要重新获取 uid:%s", uid.c_str());
   trace.traceStr("accesstoken 过期需要重新获取");
   retryReq();
 }
@@ -425,6 +450,8 @@ void QelRequest::resendWithNewToken() {
 void QelRequest::needRelogin(const std::string& message) {
   qelError()("qelcode = %d, 将回到登录界面，重新登录 uid:%s, wid:%lld", errorInfo.qelCode,
              uid.c_str(), static_cast<long long>(wid));
+  trace.traceFormat("need relogin, qelcode = %d uid:%s, wid:%ld", errorInfo.qelCode, uid.c_str(),
+                    wid);
   const std::string words = message;  // the answer may go with the request
   const std::shared_ptr<QelLogin> current = login();
   fail(QelErrorCode::NeedRelogin);
@@ -477,12 +504,13 @@ void QelRequest::fail(int sdkCode) {
 }
 
 void QelRequest::cancel() {
+  qelInfo()("cancelled: cmd = %s, seqNo = %ld", command.c_str(), seqNo);
   errorInfo.sdkCode = QelErrorCode::Cancelled;
   finish(End::cancel);
 }
 
 void QelRequest::finish(End end) {
-  if (isFinished_) return;
+  if (isFinished_) return qelWarning()("request's status already finished");
   // Whoever is told may cancel it or drop it.
   const std::shared_ptr<QelRequest> self = shared_from_this();
   isFinished_ = true;
@@ -511,6 +539,8 @@ void QelRequest::finish(End end) {
 
 void QelRequest::reportRequestResult(const std::string& name) {
   if (name.empty() || !context_ || !context_->statisticsReportManager) return;
+  qelVerbose()("reportRequestResult. seqNo:%ld, command:%s, qelCode:%d, sdkCode:%d, bizCode:%d",
+               seqNo, name.c_str(), errorInfo.qelCode, errorInfo.sdkCode, errorInfo.bizCode);
   const int64_t end = trace.finishTime ? trace.finishTime : now();
   const auto ms = [](int64_t span) { return static_cast<double>(span); };
   QelReport report;

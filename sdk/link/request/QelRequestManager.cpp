@@ -42,6 +42,7 @@ void QelRequestManager::send(std::shared_ptr<QelRequest> request) {
         std::upper_bound(requests_.begin(), requests_.end(), request,
                          [](const auto& a, const auto& b) { return a->priority < b->priority; });
     requests_.insert(place, request);
+    qelDebug()("insert request %ld, current queue length %zu", request->seqNo, requests_.size());
     startRequest(request);
   });
 }
@@ -130,7 +131,7 @@ void QelRequestManager::failRequestsOfAccount() {
 void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {
   run([this, seqNo] {
     const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
-    if (!request) return;
+    if (!request) return qelError()("can't find corresponding request, seqNo %ld", seqNo);
     qelError()("request is timeout, seqNo is %lld", static_cast<long long>(seqNo));
     request->onTimeout();
     if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
@@ -143,7 +144,7 @@ void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {
 void QelRequestManager::requestSendSuccess(QelDataPtr data) {
   run([this, data = std::move(data)] {
     const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
-    if (!request) return;
+    if (!request) return qelDebug()("can't find a request with seqNo %ld", data->seqNo);
     request->onSendSuccess(*data);
     dropIfFinished(request);
   });
@@ -215,6 +216,7 @@ void QelRequestManager::handleAnswer(const QelDataPtr& data) {
   } else {
     if (answer->ServiceCmd != "qel.push") {
       shouldUseSessionHash_ = wrapper.flags & QelPacketFlag::SessionHash;
+      qelDebug()("update shouldUseSessionHash to %d", shouldUseSessionHash_);
     }
     if (!request || request->command != answer->ServiceCmd) {
       handleUnmatched(*data, *answer, wrapper.flags);
@@ -226,7 +228,10 @@ void QelRequestManager::handleAnswer(const QelDataPtr& data) {
 }
 
 void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags) {
+  qelDebug()("can't find a request with seqNo %ld cmd %s qelcode %d", data.seqNo,
+             answer.ServiceCmd.c_str(), answer.QelCode);
   if (answer.ServiceCmd == "qel.logupload") {
+    qelInfo()("Received CMD_LOGUPLOAD push .");
     handleLogUpRsp(answer);
   } else if (flags & QelPacketFlag::Push || answer.ServiceCmd == "qel.push") {
     if (context_->pushManager) context_->pushManager->handlePushRsp(answer);
@@ -241,18 +246,21 @@ void QelRequestManager::handlePiece(const QelDataPtr& data) {
   const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
   if (!request || request->nextPiece() == 0) return;
   std::string piece = unpackTlv(*data, context_, request->packetWrapper());
+  if (piece.empty()) qelError()("tlvData size is 0!");
   if (piece.empty() || data->tlvIndex != request->nextPiece()) {
     // The rest would be an answer with a hole in it.
     request->fail(QelErrorCode::UnpackError);
   } else {
     data->data = std::move(piece);
     data->dataLen = static_cast<uint32_t>(data->data.size());
+    if (data->isFinish) qelDebug()("recv tail tlv, remove request %ld", data->seqNo);
     request->onReceiveTLVData(data);
   }
   dropIfFinished(request);
 }
 
 void QelRequestManager::handleLogUpRsp(const Answer& answer) {
+  qelInfo()("Received log upload request from server.");
   NEWZMF_LOG::QelCmdLogUploadReq request;
   if (const int result = UnpackGask(answer.BusiBuff, request); result != Gask::Ok) {
     qelError()("Unpack QelCmdLogUploadReq fail, ret %d", result);

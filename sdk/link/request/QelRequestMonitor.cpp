@@ -57,6 +57,7 @@ void QelRequestMonitor::tryHookNewSession() {
 }
 
 void QelRequestMonitor::reset() {
+  qelInfo()("reset CanHook var");
   hook_ = Hook::none;
   if (context_->sessionManager) context_->sessionManager->resetTimeoutCounter();
 }
@@ -100,5 +101,10 @@ void QelRequestMonitor::reportTimeoutState(int answers) {
 bool QelRequestMonitor::needDisableQel() const {
   const int64_t first = firstTimeoutTime_;
   const int64_t last = lastTimeoutTime_;
-  return last != 0 && now() - last < tolerated_ && now() - first > tolerated_;
+  if (last == 0 || now() - last >= tolerated_ || now() - first <= tolerated_) return false;
+  qelDebug()(
+      "request won't use qel to send because qel is fail, currentTime %ld, failTolerantMaxTime "
+      "%ld, fail time range[%ld, %ld]",
+      now(), static_cast<int64_t>(tolerated_), first, last);
+  return true;
 }

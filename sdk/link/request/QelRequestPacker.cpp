@@ -24,6 +24,9 @@ bool QelRequestPacker::pack() {
   const AppInfo& app = context_->configManager->appInfo;
   const QelDataSource& phone = *context_->dataSource;
 
+  qelDebug()("packing %s, seqNo:%ld, busiData.size:%zu, wid=[%ld],uid=[%s]",
+             request_.command.c_str(), request_.seqNo, request_.busiData.size(), request_.wid,
+             request_.uid.c_str());
   upstream_.Seq = static_cast<int32_t>(request_.seqNo);
   upstream_.ServiceCmd = request_.command;
   upstream_.Appid = app.appId;
@@ -43,7 +46,11 @@ void QelRequestPacker::packBusinessData() {
   if (request_.compressRequest && !data.empty()) {
     const int result = QELXP::CZmfCompressCli::Compress(QELXP::kMayCompress | QELXP::kMethodZlib,
                                                         data, upstream_.BusiBuff, 2 * data.size());
-    if (result != 0) request_.compressRequest = false;  // a few bytes only grow
+    if (result != 0) {  // a few bytes only grow
+      qelError()("Compress = %d, origin length = %zu, compress length = %zu", result, data.size(),
+                 2 * data.size());
+      request_.compressRequest = false;
+    }
   }
   if (!request_.compressRequest || data.empty()) upstream_.BusiBuff = data;
   if (request_.compressRequest || request_.acceptCompressedAnswer) {
@@ -60,6 +67,7 @@ void QelRequestPacker::packLogin() {
     upstream_.Token = presetToken;
   } else {
     hasToken = login->getZmfTokenInfo(upstream_.Token);
+    if (!hasToken) qelInfo()("getZmfTokenInfo()==false, loginType:%s", ToString(login->loginType));
   }
   const AppInfo& app = context_->configManager->appInfo;
   const bool canBeRemembered = hasToken && !app.puv.empty() && !app.deviceInfo.empty();
@@ -106,6 +114,7 @@ QelDataPtr QelRequestPacker::generateRequestData(bool useSessionHash, bool sessi
   if (useSessionHash && sessionAllowsHash) rememberedHash = sessionHash_;
   if (!isKnown) return buildFrame();
 
+  qelDebug()("sessionid is same, clear identifier!");
   // The server takes these from the session. Another session may still need them.
   std::string puv;
   std::string deviceInfo;

@@ -2,6 +2,7 @@
 
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
+#include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
 namespace qel {
@@ -29,9 +30,17 @@ void CdnImageProbe::start() {
 void CdnImageProbe::OnDownloadComplete(IHttpClient& client, HttpResult result) {
   const auto self = shared_from_this();
   const std::string& picture = client.GetDownloadedBuffer();
-  if (result != HttpResult::success) return done_(static_cast<int>(result));
-  if (picture.empty()) return done_(kNoData);
-  done_(isPng(picture) ? 0 : kNotAPicture);
+  const int code = result != HttpResult::success ? static_cast<int>(result)
+                   : picture.empty()             ? kNoData
+                   : isPng(picture)              ? 0
+                                                 : kNotAPicture;
+  if (code == 0) {
+    qelInfo()("拉取CDN图片成功, data.size:%zu", picture.size());
+  } else {
+    qelError()("拉取CDN图片失败，code:%d, httpCode:%u, data.size:%zu", code, client.GetStatusCode(),
+               picture.size());
+  }
+  done_(code);
 }
 
 }  // namespace qel

@@ -32,6 +32,7 @@ void IPListManager::setLatest4WifiIpModel(const IPInfoModel& model) {
 }
 
 void IPListManager::resetState() {
+  qelDebug()("IPListManager reset, protocol %d", static_cast<int>(protocol_));
   const auto latest = ipList_.find(QelIpType::Latest);
   hasLatest_ = latest != ipList_.end() && !latest->second.empty();
   for (auto& [type, models] : ipList_) {
@@ -63,10 +64,13 @@ void IPListManager::getCandidateIPs(std::vector<IPInfoModel>& out, QelAPNType ap
   if (apn == QelAPNType::wifi) {
     if (strategies.hasStrategy("3002", uin) && stopsAfter(QelIpType::Latest4Wifi)) {
       strategies.useStrategy("3002", uin);
+      qelError()("使用WifiLatestLatestFirst策略, uin:%s", uin.c_str());
       return;
     }
     // The strategy that leaves these addresses alone is followed, too; the server wants to know it.
-    if (ipList_.contains(QelIpType::Latest4Wifi)) strategies.useStrategy("3001", uin);
+    if (ipList_.contains(QelIpType::Latest4Wifi) && strategies.useStrategy("3001", uin)) {
+      qelError()("使用QelIpTypeLatest4Wifi策略, uin:%s", uin.c_str());
+    }
   }
   const bool dnsFirst = dnsComesFirst(apn);
   if (stopsAfter(dnsFirst ? QelIpType::Dns : QelIpType::Optimum)) return;
@@ -80,8 +84,11 @@ bool IPListManager::dnsComesFirst(QelAPNType apn) {
   if (apn != QelAPNType::wifi || !tryingLatest_) return false;
   QelStrategyCenter& strategies = context_->configManager->strategyCenter;
   const std::string& uin = context_->configManager->uin;
-  if (strategies.useStrategy("2002", uin)) return true;
-  strategies.useStrategy("2001", uin);
+  if (strategies.useStrategy("2002", uin)) {
+    qelError()("使用WifiDnsFirst策略, uin:%s", uin.c_str());
+    return true;
+  }
+  if (strategies.useStrategy("2001", uin)) qelError()("使用WifiOptFirst策略, uin:%s", uin.c_str());
   return false;
 }
 
@@ -96,6 +103,8 @@ IPListManager::Next IPListManager::takeCandidates(std::vector<IPInfoModel>& out,
     if (!isCandidate(model, apn)) continue;
     if (!isValidIp(model.ip)) {
       const std::string address = getIPByDomain(model.ip);
+      qelDebug()("use domain. domain:%s, apn:%s, ip:%s", model.ip.c_str(), ToString(apn),
+                 address.c_str());
       if (isValidIp(address)) model.ip = address;
     }
     model.status = QelIpStatus::InTry;
@@ -116,7 +125,10 @@ IPListManager::Next IPListManager::takeCandidates(std::vector<IPInfoModel>& out,
 
 bool IPListManager::isCandidate(const IPInfoModel& model, QelAPNType apn) const {
   if (model.status != QelIpStatus::Init || handedOut_.contains(uniqueKey(model))) return false;
-  return model.isSupportAPN(apn) || (model.type == QelIpType::Backup && model.ip == backupIp_);
+  if (model.isSupportAPN(apn) || (model.type == QelIpType::Backup && model.ip == backupIp_))
+    return true;
+  qelDebug()("不支持当前apn, apnBitmap:0x%x, apnType:%d", model.apnBitmap, static_cast<int>(apn));
+  return false;
 }
 
 /// Networks that no backup is meant for use the one of the carrier behind them, or else of the
@@ -145,8 +157,8 @@ void IPListManager::chooseBackupIp(QelAPNType apn) {
 
 void IPListManager::update(const IPInfoModel& model, QelIpStatus status,
                            const std::string& serverIp, bool updateLatest) {
-  qelDebug()("[%s] -> [%s] serverIp %s", model.toString().c_str(), ToString(status),
-             serverIp.c_str());
+  qelDebug()("Update ipmodel status, [%s] status: [%s]-->[%s] serverIp %s",
+             model.toString().c_str(), ToString(model.status), ToString(status), serverIp.c_str());
   if (model.status != QelIpStatus::InTry) return;
   if (status == QelIpStatus::Init) {
     handedOut_.erase(uniqueKey(model));
@@ -181,6 +193,7 @@ void IPListManager::storeLatest(const IPInfoModel& model, const std::string& ser
     const std::string bssid = context_->dataSource->getWifiBssid();
     if (!bssid.empty()) latest.apnInfo = bssid;
   }
+  qelDebug()("设置最近可用ip: [%s:%d].", latest.ip.c_str(), latest.port);
   context_->configManager->ipInfoCenter.latestIp[latest.getKey()] = latest;
   context_->configManager->saveConfigToFile();
   setLatestIpModel(latest);

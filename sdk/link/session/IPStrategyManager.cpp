@@ -132,16 +132,34 @@ void IPStrategyManager::checkApnInfoAndIPList() {
   const QelAPNType apn = currentApn_;
   const std::string bssid = currentBssid_;
   updateAPNInfo();
-  if (apn != currentApn_ || bssid != currentBssid_) reload();
+  const bool inBackground = mode_ == Mode::Background;
+  if (apn != currentApn_) {
+    qelInfo()("检查apn值已发生变化，重置策略表, old apn = %s, new apn = %s, backgroudMode %d",
+              ToString(apn), ToString(currentApn_), inBackground);
+    reload();
+  } else if (bssid != currentBssid_) {
+    qelInfo()(
+        "检查wifi bssid已发生变化，重置策略表, old bssid = %s, new bssid = %s, backgroudMode %d",
+        bssid.c_str(), currentBssid_.c_str(), inBackground);
+    reload();
+  }
 }
 
 void IPStrategyManager::getCandidateIPs(std::vector<IPInfoModel>& out, bool ignoreTryingLatest,
                                         bool ignoreTryOk) {
   const QelAPNType apn = context_->dataSource->getCurrentApn();
+  const bool inBackground = mode_ == Mode::Background;
+  qelDebug()("tcp latest %d, http latest %d, isBackgroundMode %d", tcp_.hasLatest(),
+             http_.hasLatest(), inBackground);
+  qelDebug()(isHttpOnly ? "isHttpOnly is true" : "shouldAddTcpCandidateIp");
   if (!isHttpOnly) {
     tcp_.getCandidateIPs(out, apn, ignoreTryingLatest, ignoreTryOk);
     if (mode_ == Mode::Foreground && (tcp_.tryingLatest() || tcp_.tryOk())) return;
   }
+  qelDebug()(
+      "getCandidateIPs from http, isBackgroundMode:%d, tcpIPListManager.tryingLatest:%d, "
+      "tcpIPListManager.tryOk:%d",
+      inBackground, tcp_.tryingLatest(), tcp_.tryOk());
   http_.getCandidateIPs(out, apn, ignoreTryingLatest, ignoreTryOk);
 }
 

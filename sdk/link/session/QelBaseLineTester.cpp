@@ -4,6 +4,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/session/QelSessionMonitor.h"
 #include "sdk/link/session/SessionReport.h"
+#include "sdk/link/wire/QelLog.h"
 
 void QelBaseLineTester::startBaseLineTest() {
   startMs_ = base::clock().monotonicMs();
@@ -12,6 +13,7 @@ void QelBaseLineTester::startBaseLineTest() {
                 .protocol = QelProtocol::Tcp,
                 .type = QelIpType::Dns};
   if (!hasRetry_) context_->sessionMonitor->startCDNImgTest();
+  qelDebug()("QelBaseLineTester start hasRetry %d.", hasRetry_);
 }
 
 void QelBaseLineTester::stopBaseLineTest() {
@@ -22,6 +24,8 @@ void QelBaseLineTester::notifySessionResult(const QelSessionPtr&, QelSessionResu
                                             const std::string&) {
   stopBaseLineTest();
   const auto took = static_cast<int32_t>(base::clock().monotonicMs() - startMs_);
+  qelDebug()("QelBaseLineTester session result %d costTime %d hasRetry %d",
+             static_cast<int>(result), took, hasRetry_);
   reportSessionEvent(*context_,
                      hasRetry_ ? "qel.internal.opensession.retry" : "qel.internal.opensession.raw",
                      {.ret = static_cast<int32_t>(result), .tmcost = took});

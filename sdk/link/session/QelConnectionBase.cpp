@@ -48,7 +48,9 @@ void QelConnectionBase::adaptSegmentSize(int64_t descriptor) const {
   if (!sizes || !sizes->isEnvReady()) return;
   const int wanted = sizes->getMMS();
   const int current = xpsocket_getmaxseg(descriptor);
+  qelDebug()("connect get sockOpt TCP_MAXSEG curmss:%d", current);
   if (wanted >= current) return;
   const bool done = xpsocket_setmaxseg(descriptor, wanted);
-  qelDebug()("TCP_MAXSEG from %d to %d: %d", current, wanted, done);
+  qelDebug()("connect set sockOpt TCP_MAXSEG result:%d, errCode:%d, val:%d", done ? 0 : -1,
+             done ? 0 : errno, wanted);
 }

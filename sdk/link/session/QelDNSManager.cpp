@@ -54,6 +54,9 @@ void QelDNSManager::start(const Request& request) {
 }
 
 void QelDNSManager::finish(const Request& request, const std::string& ip, int64_t tookMs) {
+  qelInfo()(
+      "DNSRequest getIPbyDNS, resolved ip = %s, domain = %s, for apn[%s, %s], timecost = %ld(ms)",
+      ip.c_str(), request.domain.c_str(), ToString(request.apn), request.bssid.c_str(), tookMs);
   report(request, ip, tookMs);
   update(ip, request.domain, request.apn, request.bssid);
   const std::string address = isValidIp(ip) ? ip : "";

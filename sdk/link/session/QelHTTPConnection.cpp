@@ -47,6 +47,8 @@ void QelHTTPConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPrior
   packet->timer.once(timeout, weak_from_this(), [this, seqNo] { packetTimeout(seqNo); });
   insertToWriteQueueByPriority(std::move(packet));
   sendWaitingPackets();
+  if (!writeQueue_.empty())
+    qelDebug()("HTTP并发数已满(%zu), seqNo = %ld 先缓存起来.", kMostExchanges, seqNo);
 }
 
 void QelHTTPConnection::sendWaitingPackets() {
@@ -87,13 +89,14 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
 }
 
 void QelHTTPConnection::cancelPacket(int64_t seqNo) {
-  takeFromQueue(writeQueue_, seqNo);
+  if (takeFromQueue(writeQueue_, seqNo)) qelDebug()("remove seqNo %ld from writeQueue", seqNo);
   // A frame that was sent again may run beside its overdue first post.
   for (auto exchange = exchanges_.begin(); exchange != exchanges_.end();) {
     if (exchange->packet->seqNo != seqNo) {
       ++exchange;
       continue;
     }
+    qelDebug()("remove seqNo %ld from sendQueue", seqNo);
     exchange->client->CancelDownload();  // or its late answer would meet the next frame
     idleClients_.push_back(std::move(exchange->client));
     exchange = exchanges_.erase(exchange);
@@ -132,6 +135,7 @@ void QelHTTPConnection::OnDownloadComplete(IHttpClient& client, HttpResult resul
   const auto self = shared_from_this();
   const auto found = find(client);
   if (found == exchanges_.end()) return;
+  qelDebug()("code:%d, httpcode:%u", static_cast<int>(result), client.GetStatusCode());
   const std::string answer = client.GetDownloadedBuffer();
   if (result == HttpResult::noConnection) return disconnected();
 
@@ -151,13 +155,14 @@ void QelHTTPConnection::deliver(const Exchange& exchange, const std::string& ans
   for (const QelDataPtr& data : frames) {
     data->serverIp = serverIp_;
     data->serverPort = serverPort_;
+    qelDebug()("send.seqNo:%ld, recv.seqNo:%ld", exchange.packet->seqNo, data->seqNo);
     data->timeCost = static_cast<uint32_t>(base::clock().monotonicMs() - exchange.answerBeginMs);
     if (const auto callback = owner()) callback->dataReceived(*this, data);
   }
 }
 
 void QelHTTPConnection::fail(const QelWritePacket& packet) {
-  qelError()("no usable answer. seqNo:%lld", static_cast<long long>(packet.seqNo));
+  qelError()("send fail. seqNo:%ld, data.size:%zu", packet.seqNo, packet.data->data.size());
   if (const auto callback = owner()) callback->sendDataFail(*this, result(packet.seqNo));
 }
 

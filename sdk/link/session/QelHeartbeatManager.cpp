@@ -34,6 +34,7 @@ NEWZMF_PROTOCAL::mobile_get_config_rsp readConfiguration(const std::string& extr
   attributes.decode(extra);
   mobile_get_config_rsp settings;
   if (!attributes.contains(KEY_EXTRA_CONF_RSP_LEN)) {  // older servers
+    qelError()("heartbeat mobile_get_config_rsp: 待废弃的老逻辑!!!");
     attributes.get(KEY_EXTRA_CONF_RSP, settings);
     return settings;
   }
@@ -78,13 +79,15 @@ void QelHeartbeatManager::fireHeartbeat(Scene scene) {
   CXPTaskBase::Run(context_->task, weak_from_this(), [this, scene] {
     startInterval();
     // The first one says that the application has started; nothing goes before it.
-    if (scene == Scene::FirstLaunch || !isAppFirstLaunch_) performHeartbeat(scene);
+    if (scene == Scene::FirstLaunch || !isAppFirstLaunch_) return performHeartbeat(scene);
+    qelInfo()("isAppFirstLaunch && scene=%d", static_cast<int>(scene));
   });
 }
 
 void QelHeartbeatManager::startInterval() {
   const auto interval =
       context_->configManager->commParameter.seconds(&CommonParameter::heartbeatInterval);
+  qelDebug()("timeout:%lds, runMode:%d", interval.count() / 1000, static_cast<int>(runMode_));
   interval_.once(interval, weak_from_this(), [this] {
     const bool foreground = runMode_ == QEL_RUNMODE::Foreground;
     fireHeartbeat(isAppFirstLaunch_ ? Scene::FirstLaunch
@@ -101,6 +104,7 @@ void QelHeartbeatManager::performHeartbeat(Scene scene) {
   const bool nameless = type == QelLoginType::Anonymous || type == QelLoginType::WID;
   if (!nameless && (uin.empty() || uin == "999")) return;  // nobody is signed in
 
+  qelDebug()("performHeartbeat at scene %d", static_cast<int>(scene));
   const int64_t seqNo = context_->requestManager->generateSeqNo();
   const auto request = QelRequestFactory::buildHeartBeatRequest(
       context_, seqNo, context_->sessionManager->ipPrinciple(), scene);
@@ -109,7 +113,10 @@ void QelHeartbeatManager::performHeartbeat(Scene scene) {
   isAppFirstLaunch_ = false;
   answerTimeout_.once(
       context_->configManager->commParameter.seconds(&CommonParameter::heartbeatTimeout),
-      weak_from_this(), [this] { report(QelErrorCode::RequestTimeout); });
+      weak_from_this(), [this] {
+        qelError()("heartbeat rsp timeout error.");
+        report(QelErrorCode::RequestTimeout);
+      });
   context_->requestManager->send(request);
 }
 
@@ -117,9 +124,11 @@ void QelHeartbeatManager::handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDown
                                                   bool fromCurrentSession) {
   answerTimeout_.stop();
   report(answer.QelCode);
-  if (answer.QelCode != 0) return qelError()("heartbeat refused: %d", answer.QelCode);
+  if (answer.QelCode != 0) return qelError()("downstream->QelCode is %d", answer.QelCode);
+  qelDebug()("handleHeartbeatResponse success");
   if (!answer.Extra.empty()) applyConfiguration(answer.Extra);
   if (!answer.BusiBuff.empty() && context_->pushManager) {
+    qelInfo()("downstream->BusiBuff.size() > 0, should be push");
     context_->pushManager->handlePushRsp(answer);
   }
   if (!fromCurrentSession) repeatOnCurrentSession();
@@ -128,15 +137,19 @@ void QelHeartbeatManager::handleHeartbeatResponse(const NEWZMF_PROTOCAL::ZmfDown
 /// The server sends pushes to where the last heartbeat came from.
 void QelHeartbeatManager::repeatOnCurrentSession() {
   const bool aboutRunMode = lastScene_ == Scene::EnterForeground || lastScene_ == Scene::Background;
+  qelInfo()("接收到的心跳非主链接的心跳，重发一个心跳，保证主链接作为push链接");
+  if (aboutRunMode)
+    qelInfo()("需要在主链接上进行重发，并且有高优先级的前后台，所以补发相应场景心跳");
   fireHeartbeat(aboutRunMode ? lastScene_ : Scene::Repeat);
 }
 
 void QelHeartbeatManager::applyConfiguration(const std::string& extra) {
+  qelDebug()("downstream->Extra.size() > 0, need to process extra data");
   try {
     const auto settings = readConfiguration(extra);
     if (context_->configHandler) context_->configHandler->handleConfigData(settings);
   } catch (const std::exception& error) {
-    qelError()("decode HeartbeatExtraData error:%s", error.what());
+    qelError()("processHeartbeatExtraData: decode HeartbeatExtraData error:%s", error.what());
   }
 }
 

@@ -25,7 +25,8 @@ void QelHorseRaceManager::init() {
 
 void QelHorseRaceManager::enterBackground() {
   const QelDataSource& phone = *context_->dataSource;
-  if (!phone.isBackground() && !phone.isPCPlatform()) return;
+  if (!phone.isBackground() && !phone.isPCPlatform())
+    return qelInfo()("background==false && pc == false, return.");
   if (shouldRunSession()) runWhenIdle();
 }
 
@@ -57,6 +58,9 @@ bool QelHorseRaceManager::isIdle() const {
 
 void QelHorseRaceManager::runWhenIdle() {
   if (isIdle()) return start();
+  qelInfo()("[后台跑马]idleCheckToRun transCnt:%d pendingRequestCount:%zu, pendingRequest:%s",
+            static_cast<int>(transferCount_), context_->requestManager->requestCount(),
+            context_->requestManager->pendingRequest().c_str());
   idleTimer_.once(kIdleCheck, weak_from_this(), [this] { runWhenIdle(); });
 }
 
@@ -73,6 +77,7 @@ void QelHorseRaceManager::start() {
 void QelHorseRaceManager::runNextSession() {
   std::vector<IPInfoModel> candidates;
   context_->bgIpStrategyManager->getCandidateIPs(candidates, true, true);
+  if (candidates.empty()) qelError()("[后台跑马]getCandidateIPs count is 0!");
   if (candidates.empty() && sessions_.empty()) return finish();
   std::vector<QelSessionPtr> batch;
   for (const IPInfoModel& model : candidates) {
@@ -90,6 +95,9 @@ void QelHorseRaceManager::notifySessionResult(const QelSessionPtr& session, QelS
   const bool success = result == QelSessionResult::Success;
   bool& updated = latestUpdated_[session->ipModel.protocol == QelProtocol::Tcp ? 0 : 1];
   const bool first = success && !updated;
+  if (success)
+    qelDebug()("got one successful session %s, stop other sessions",
+               session->ipModel.toString().c_str());
   context_->bgIpStrategyManager->update(
       session->ipModel, success ? QelIpStatus::Success : QelIpStatus::Fail, serverIp, first);
   session->trace.generateTrace(session->ipModel, 0, success,
@@ -120,8 +128,13 @@ void QelHorseRaceManager::stop() {
 void QelHorseRaceManager::notify(const std::string&, const std::any&) {
   CXPTaskBase::Run(context_->task, weak_from_this(), [this] {
     const QelDataSource& phone = *context_->dataSource;
-    if (!phone.isBackground() && !phone.isPCPlatform()) return;
+    const int status = phone.getCurrentReachabilityStatus();
+    if (!phone.isBackground() && !phone.isPCPlatform()) {
+      return qelDebug()("[后台跑马] reach:Reachablity changed:%d, 但不在后台, runMode:%d", status,
+                        static_cast<int>(phone.getRunMode()));
+    }
     stop();
-    if (phone.getCurrentReachabilityStatus() != 0) enterBackground();
+    qelInfo()("[后台跑马] reach:Reachablity changed:%d", status);
+    if (status != 0) enterBackground();
   });
 }

@@ -3,6 +3,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/QelSessionManager.h"
+#include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
 QelHttpModeMonitor::QelHttpModeMonitor(QelContext* context)
@@ -15,8 +16,10 @@ void QelHttpModeMonitor::start() {
 void QelHttpModeMonitor::tryTcp() {
   const auto sessions = std::static_pointer_cast<QelSessionManager>(context_->sessionManager);
   const QelSessionPtr current = sessions->currentSession();
-  if (!current || !sessions->httpMode() || context_->ipStrategyManager->isHttpOnly) return;
-  if (current->ipModel.type == QelIpType::CDN) return;  // there is no TCP behind that
+  if (!current || !sessions->httpMode()) return qelInfo()("当前不是httpMode");
+  if (context_->ipStrategyManager->isHttpOnly) return qelInfo()("当前只允许http协议");
+  if (current->ipModel.type == QelIpType::CDN)
+    return qelInfo()("当前是httpMode，但使用的是cdn，则不再尝试tcp");
   IPInfoModel probe = current->ipModel;
   probe.protocol = QelProtocol::Tcp;
   probe.tcpProbe = true;

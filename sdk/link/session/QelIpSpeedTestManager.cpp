@@ -35,9 +35,10 @@ QelIpSpeedTestManager::QelIpSpeedTestManager(QelContext* context)
 
 void QelIpSpeedTestManager::getTestIpList(base::Millis interval, base::Millis failInterval) {
   CXPTaskBase::Run(context_->task, weak_from_this(), [this, interval, failInterval] {
+    qelDebug()("begin get test ip list");
     if (interval.count() > 0) successInterval_ = interval;
     if (failInterval.count() > 0) failInterval_ = failInterval;
-    if (!canGetTestIpList()) return;
+    if (!canGetTestIpList()) return qelDebug()("Not reach the time interval");
     list_.clear();
     context_->requestManager->send(std::make_shared<QelGetTestIPRequest>(
         context_->requestManager->generateSeqNo(), context_,
@@ -54,19 +55,23 @@ bool QelIpSpeedTestManager::canGetTestIpList() const {
   if (settings.lastGetTestIPTime == 0) return true;
   const base::Millis interval =
       settings.lastGetTestIpResult == 0 ? successInterval_ : failInterval_;
+  qelInfo()("now:%d, lastGetTime:%d, lastGetResult:%d, timeInterval:%ld", nowSeconds(),
+            settings.lastGetTestIPTime, settings.lastGetTestIpResult, interval.count() / 1000);
   return std::chrono::seconds(nowSeconds() - settings.lastGetTestIPTime) > interval;
 }
 
 void QelIpSpeedTestManager::onGetTestIPList(std::vector<QelIPSpeedInfo> list) {
+  qelInfo()("ip list getted, count = %zu", list.size());
   context_->configManager->commParameter.lastGetTestIpResult = list.empty() ? kNoAddresses : 0;
   context_->configManager->saveConfigToFile();
   list_ = std::move(list);
   index_ = 0;
-  if (!list_.empty()) testNext();
+  list_.empty() ? qelError()("ipList.size()==0 error.") : testNext();
 }
 
 void QelIpSpeedTestManager::testNext() {
   if (index_ < list_.size()) return testWithTcp();
+  qelInfo()("begin report test results");
   connection_ = nullptr;
   context_->requestManager->send(std::make_shared<QelSpeedTestReportRequest>(
       context_->requestManager->generateSeqNo(), context_, std::exchange(list_, {})));
@@ -77,6 +82,7 @@ void QelIpSpeedTestManager::testWithTcp() {
   connection_ = tcp;
   tcp->setCallback(std::shared_ptr<QelConnectionCallback>(shared_from_this(), this));
   stepMs_ = base::clock().monotonicMs();
+  qelInfo()("ip test start, time = %ld, begin connect.", stepMs_);
   tcp->connect(
       list_[index_].ip, list_[index_].port,
       context_->configManager->commParameter.seconds(&CommonParameter::testSpeedConnTimeout));
@@ -90,9 +96,10 @@ void QelIpSpeedTestManager::testWithHttp() {
   http->connect(list_[index_].ip, list_[index_].port);
 }
 
-void QelIpSpeedTestManager::stateChanged(QelConnectionBase& connection, QelConnectionState,
+void QelIpSpeedTestManager::stateChanged(QelConnectionBase& connection, QelConnectionState from,
                                          QelConnectionState to, int error) {
   if (!isCurrent(connection)) return;
+  qelInfo()("oldState = %d, newState = %d", static_cast<int>(from), static_cast<int>(to));
   if (to == QelConnectionState::DisConnected) return failed(connection, error);
   if (to != QelConnectionState::Connected) return;
   list_[index_].connect = base::clock().monotonicMs() - stepMs_;
@@ -102,8 +109,12 @@ void QelIpSpeedTestManager::stateChanged(QelConnectionBase& connection, QelConne
 void QelIpSpeedTestManager::sendProbe() {
   const int64_t seqNo = context_->requestManager->generateSeqNo();
   const QelDataPtr frame = QelSpeedTestRequest(seqNo, context_).buildRequestPacket();
-  if (!frame) return failed(*connection_, QelErrorCode::SendFail);
+  if (!frame) {
+    qelError()("buildRequestPacket==NULL, seqNo:%ld", seqNo);
+    return failed(*connection_, QelErrorCode::SendFail);
+  }
   stepMs_ = base::clock().monotonicMs();
+  qelInfo()("ip connected, time = %ld, begin send.", stepMs_);
   connection_->send(frame, seqNo, kProbePriority,
                     context_->configManager->commParameter.seconds(&CommonParameter::sendTimeout));
 }
@@ -112,11 +123,14 @@ void QelIpSpeedTestManager::sendDataSuccess(QelConnectionBase& connection, const
   if (!isCurrent(connection)) return;
   const int64_t now = base::clock().monotonicMs();
   list_[index_].upstream = now - std::exchange(stepMs_, now);
+  qelInfo()("send finished, now:%ld, upStream:%ld", now, list_[index_].upstream);
 }
 
 bool QelIpSpeedTestManager::dataReceived(QelConnectionBase& connection, const QelDataPtr&) {
   if (!isCurrent(connection)) return false;
   list_[index_].accecptuy = base::clock().monotonicMs() - stepMs_;
+  qelInfo()("recieve data finished, now:%ld, downStream:%ld", base::clock().monotonicMs(),
+            list_[index_].downstream);
   list_[index_].testResult = connection.protocol() == QelProtocol::Tcp ? 1 : 2;
   finishCurrent();
   return true;
@@ -135,7 +149,10 @@ void QelIpSpeedTestManager::failed(const QelConnectionBase& connection, int erro
   if (!isCurrent(connection)) return;
   QelIPSpeedInfo& info = list_[index_];
   info.connect = info.upstream = info.accecptuy = 0;
-  if (connection.protocol() == QelProtocol::Tcp) return testWithHttp();
+  if (connection.protocol() == QelProtocol::Tcp) {
+    qelError()("error = %d, switch test to http", error);
+    return testWithHttp();
+  }
   info.testResult = static_cast<int16_t>(error);
   finishCurrent();
 }
@@ -161,10 +178,15 @@ void QelIpSpeedTestManager::sendAutoTest() {
   CommonParameter& settings = context_->configManager->commParameter;
   const int32_t interval = std::max(settings.testModeRequestInterval, kShortestAutoTest);
   autoTest_.once(std::chrono::seconds(interval), weak_from_this(), [this] { sendAutoTest(); });
-  if (nowSeconds() - settings.testModeLastTime < interval) return;
+  if (nowSeconds() - settings.testModeLastTime < interval) {
+    return qelInfo()(
+        "current(%d) - lastAutoTestTime(%d) < requestInterval(%d), so can't send autotest",
+        nowSeconds(), settings.testModeLastTime, interval);
+  }
   settings.testModeLastTime = nowSeconds();
   context_->configManager->saveConfigToFile();
-  context_->requestManager->send(
-      std::make_shared<QelAutoTestRequest>(context_->requestManager->generateSeqNo(), context_,
-                                           kAutoTests[base::random().below(kAutoTests.size())]));
+  const char* const command = kAutoTests[base::random().below(kAutoTests.size())];
+  qelInfo()("send test request command %s", command);
+  context_->requestManager->send(std::make_shared<QelAutoTestRequest>(
+      context_->requestManager->generateSeqNo(), context_, command));
 }

@@ -59,6 +59,8 @@ QelSession::QelSession(const IPInfoModel& model, std::weak_ptr<QelSessionCallbac
 
 QelSession::~QelSession() {
   close();
+  qelDebug()("[sessionNo:%ld], session %p %s is destorying.", number_, static_cast<void*>(this),
+             ipModel.toString().c_str());
 }
 
 void QelSession::setState(QelSessionState state) {
@@ -97,6 +99,10 @@ void QelSession::connect() {
 }
 
 void QelSession::close() {
+  if (state_ != QelSessionState::Cancelled) {
+    qelInfo()("[sessionNo:%ld], session close, ipModel:%s, sType:%d", number_,
+              ipModel.toString().c_str(), static_cast<int>(type_));
+  }
   // What is called meanwhile finds a session that takes part in nothing any more.
   const auto connection = std::exchange(connection_, nullptr);
   setState(QelSessionState::Cancelled);
@@ -107,10 +113,12 @@ void QelSession::close() {
   if (const auto redirect = std::exchange(redirect_, nullptr)) redirect->close();
 }
 
-void QelSession::stateChanged(QelConnectionBase& connection, QelConnectionState,
+void QelSession::stateChanged(QelConnectionBase& connection, QelConnectionState from,
                               QelConnectionState to, int error) {
   if (&connection != connection_.get()) return;
   const auto self = shared_from_this();
+  qelDebug()("[sessionNo:%ld], connection state change from [%s] to [%s]", number_, ToString(from),
+             ToString(to));
   if (to == QelConnectionState::Connecting) setState(QelSessionState::Connecting);
   if (to == QelConnectionState::Connected) connected();
   if (to == QelConnectionState::DisConnected) disconnected(error);
@@ -128,10 +136,16 @@ void QelSession::connected() {
 }
 
 void QelSession::disconnected(int error) {
-  if (state_ == QelSessionState::Error) return;
+  if (state_ == QelSessionState::Error) {
+    return qelError()("[sessionNo:%ld], duplicate state==QelSessionStateError", number_);
+  }
   qelError()("[sessionNo:%lld], Connection Disconnect errCode:%d, state:%s, model:%s",
              static_cast<long long>(number_), error, ToString(state_), ipModel.toString().c_str());
-  if (state_ == QelSessionState::Established) return fail(QelSessionResult::Disconnect);
+  if (state_ == QelSessionState::Established) {
+    qelError()("[sessionNo:%ld], diconnect error.", number_);
+    return fail(QelSessionResult::Disconnect);
+  }
+  qelError()("[sessionNo:%ld], connecting error.", number_);
   trace.connectError(*connection_, error, ipModel.type);
   fail(QelSessionResult::ConnectFail);
 }
@@ -163,9 +177,12 @@ void QelSession::performHandshake() {
   if (!frame) return fail(QelSessionResult::HandshakeFail);
   handshakeTimer_.once(settings.seconds(&CommonParameter::handshakeTimeout), weak_from_this(),
                        [this] {
+                         qelError()("[sessionNo:%ld], 握手超时 ipModel:%s sType:%d", number_,
+                                    ipModel.toString().c_str(), static_cast<int>(type_));
                          trace.handshakeTimeout(ipModel);
                          fail(QelSessionResult::HandshakeTimeout);
                        });
+  qelDebug()("[sessionNo:%ld], send handshake size %u.", number_, frame->dataLen);
   connection_->send(frame, handshakeSeqNo_, kHandshakePriority,
                     settings.seconds(&CommonParameter::sendTimeout));
 }
@@ -173,11 +190,19 @@ void QelSession::performHandshake() {
 bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& data) {
   if (&connection != connection_.get()) return false;
   const auto self = shared_from_this();
+  qelDebug()("[sessionNo:%ld], recv data, seqNo:%ld, dataLen:%u, state:%d", number_, data->seqNo,
+             data->dataLen, static_cast<int>(state_));
   if (handshakeSeqNo_ != 0 && data->seqNo == handshakeSeqNo_) {
     handshakeAnswered(data);
     return true;
   }
-  if (!isOK()) return false;
+  if (!isOK()) {
+    qelError()(
+        "[sessionNo:%ld], should never enter this branch, dataReceived while session state is "
+        "still %d",
+        number_, static_cast<int>(state_));
+    return false;
+  }
   // An answer in pieces belongs here until its last one.
   if (!data->isTlvMode || data->isFinish) removeSeq(data->seqNo);
   if (const auto callback = callback_.lock()) callback->dataReceived(self, data);
@@ -197,19 +222,29 @@ void QelSession::handshakeAnswered(const QelDataPtr& data) {
 }
 
 bool QelSession::acceptHandshake(const QelDataPtr& data) {
+  qelDebug()("[sessionNo:%ld], recv handshake response", number_);
   QelPacketWrapper wrapper;
   const auto answer = unpackPacket(*data, context_, wrapper);
   const auto login = context_->login();
   const std::string expected = login ? login->commandNames().handshakeCommand : "";
-  if (!answer || answer->ServiceCmd != expected) {
-    qelError()("[sessionNo:%lld], no handshake answer: %s, code %d",
-               static_cast<long long>(number_), answer ? answer->ServiceCmd.c_str() : "damaged",
-               answer ? answer->QelCode : 0);
+  if (!answer) {
+    qelError()("downStream == NULL");
     return false;
   }
-  if (answer->BusiBuff.empty()) return true;
+  if (answer->ServiceCmd != expected) {
+    qelError()("[sessionNo:%ld], downStream->ServiceCmd %s != %s, qelcode %d", number_,
+               answer->ServiceCmd.c_str(), expected.c_str(), answer->QelCode);
+    return false;
+  }
+  if (answer->BusiBuff.empty()) {
+    qelDebug()("[sessionNo:%ld], handshake bufferSize is 0", number_);
+    return true;
+  }
   NEWZMF_SERVICE::QelCmdHandShakeRsp handshake;
-  if (UnpackGask(answer->BusiBuff, handshake) != Gask::Ok) return false;
+  if (UnpackGask(answer->BusiBuff, handshake) != Gask::Ok) {
+    qelError()("[sessionNo:%ld], unpack handshake busibuf error!", number_);
+    return false;
+  }
   if (const auto callback = callback_.lock()) {
     callback->processHandshakeRsp(shared_from_this(), handshake);
   }
@@ -242,7 +277,13 @@ bool QelSession::carries(int64_t seqNo) const {
 
 bool QelSession::send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
                       base::Millis timeout) {
-  if (!isOK() || !connection_) return false;
+  if (!isOK() || !connection_) {
+    qelError()("[sessionNo:%ld], canCurrentSessionProcess==false, connection:%d, state:%d", number_,
+               connection_ != nullptr, static_cast<int>(state_));
+    return false;
+  }
+  qelDebug()("[sessionNo:%ld], send data, seqNo:%ld, dataLen:%u, priority:%d, timeout:%ldms",
+             number_, seqNo, frame->dataLen, priority, timeout.count());
   const auto self = shared_from_this();
   seqList_.push_back(seqNo);
   connection_->send(frame, seqNo, priority, timeout);
@@ -279,18 +320,24 @@ void QelSession::setRedirectSession(const QelSessionPtr& session) {
 }
 
 void QelSession::checkRedirect() {
+  qelInfo()("[sessionNo:%ld], 重定向超时检测 ipModel:%s sType:%d", number_,
+            ipModel.toString().c_str(), static_cast<int>(type_));
   const bool follows = redirect_ && redirect_->last(&QelSession::isEstablished);
   if (follows && isEstablished()) {
     redirectTimer_.once(kRedirectLinger, weak_from_this(), [this] { leaveToRedirect(); });
   } else if (!redirect_ || !redirect_->isRunning()) {
+    qelInfo()("重定向错, redirectCheckTimeout cancel");
     redirectTimer_.stop();
+  } else {
+    qelInfo()("重定建立中, 就每过10秒检查一次, redirectSession.state:%d",
+              static_cast<int>(redirect_->state()));
   }
 }
 
 void QelSession::leaveToRedirect() {
   if (!isEstablished() || !redirect_ || !redirect_->last(&QelSession::isEstablished)) return;
-  qelInfo()("[sessionNo:%lld], leaves everything to the session that follows",
-            static_cast<long long>(number_));
+  qelInfo()("准备断开当前的链接 ipModel:%s sType:%d", ipModel.toString().c_str(),
+            static_cast<int>(type_));
   setState(QelSessionState::Error);
   connection_ = nullptr;
 }

@@ -74,12 +74,13 @@ void QelSessionManager::start() {
 }
 
 void QelSessionManager::reInitSession() {
+  qelInfo()("[Reset & Init] 重置，并重新尝试建立session");
   clearSession(true);
   start();
 }
 
 void QelSessionManager::clearSession(bool retry) {
-  keyLog(base::format("all sessions are closed, retry:%d", retry));
+  keyLog(base::format("清除所有session, retry:%d", retry));
   // Whoever is told of the end below finds no old session to send over.
   const auto sessions = std::exchange(sessions_, {});
   for (const QelSessionPtr& session : sessions) session->close();
@@ -92,11 +93,16 @@ void QelSessionManager::clearSession(bool retry) {
 }
 
 void QelSessionManager::clearOtherSession() {
+  qelInfo()("省电模式，清除所有session，留一个备用");
   const auto kept = std::ranges::find_if(sessions_, [](const QelSessionPtr& session) {
     return session->last(&QelSession::isEstablished) != nullptr;
   });
-  if (kept == sessions_.end()) return clearSession(false);
+  if (kept == sessions_.end()) {
+    qelInfo()("current session == NULL, sessionList.size:%zu", sessions_.size());
+    return clearSession(false);
+  }
   const QelSessionPtr session = *kept;
+  qelInfo()("stay one session. ipInfo:%s", session->ipModel.toString().c_str());
   const auto sessions = std::exchange(sessions_, {session});
   for (const QelSessionPtr& other : sessions) {
     if (other == session) continue;
@@ -113,23 +119,33 @@ void QelSessionManager::runSession() {
   trace_.sessionRun();
   setState(State::Connecting);
   raceTimer_.once(kSecondBatch, weak_from_this(), [this] {
-    keyLog("no session after 10 s, more addresses join");
+    keyLog("10s没有任何session连上, 得选另外一批候选IP来跑马");
     runNextSession(true);
   });
   runNextSession(false);
 }
 
 bool QelSessionManager::mayRunSession() {
-  if (!sessions_.empty()) return false;
-  context_->requestMonitor->reset();
-  if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
-    keyLog("no network, no session");
+  if (!sessions_.empty()) {
+    keyLog(
+        base::format("sessionList.size() > 0 || failCount > 1, do nothing. state:%d, failCount:%d",
+                     static_cast<int>(state_), failCount_));
     return false;
   }
+  context_->requestMonitor->reset();
+  const int reachability = context_->dataSource->getCurrentReachabilityStatus();
+  if (reachability == 0) {
+    keyLog("当前没有网络，不创建session");
+    return false;
+  }
+  keyLog(base::format("当前有网络，类型:%d", reachability));
   const auto pause =
       context_->configManager->commParameter.seconds(&CommonParameter::overloadInterval);
   if (overloaded() && base::clock().monotonicMs() - overloadSince_ < pause.count()) {
-    keyLog("the server is overloaded, no session for now");
+    keyLog(base::format(
+        "当前后台过载，不创建session. currentTime %ld - lastTimeReceiveOverload %ld < "
+        "overloadRunSessionInterval %ld",
+        base::clock().monotonicMs() / 1000, overloadSince_ / 1000, pause.count() / 1000));
     return false;
   }
   return true;
@@ -140,7 +156,10 @@ void QelSessionManager::runNextSession(bool ignoreTryingLatest) {
   context_->ipStrategyManager->getCandidateIPs(candidates, ignoreTryingLatest, false);
   if (!candidates.empty()) {
     if (context_->dataSource->getCurrentReachabilityStatus() != 0) runIpModels(candidates);
-  } else if (sessions_.empty()) {
+    return;
+  }
+  qelError()("ips is empty. sessionNum:%zu", sessions_.size());
+  if (sessions_.empty()) {
     trace_.sessionRunFinish(nullptr, context_->sessionMonitor->cdnTestOk());
     runSessionFail();
   }
@@ -148,7 +167,7 @@ void QelSessionManager::runNextSession(bool ignoreTryingLatest) {
 
 void QelSessionManager::runSessionFail() {
   raceTimer_.stop();
-  keyLog("no address is left to try");
+  keyLog("openSession失败，无路可走了，重置下策略内部状态");
   context_->ipStrategyManager->reload();
   setState(State::NoAvail);
   QelRequestManager& requests = *context_->requestManager;
@@ -165,8 +184,9 @@ void QelSessionManager::runSessionFail() {
 }
 
 void QelSessionManager::runIpModels(const std::vector<IPInfoModel>& models) {
+  keyLog("Prepare to run this sessions:");
   for (const IPInfoModel& model : models) {
-    keyLog("to try: " + model.toString());
+    keyLog(model.toString());
     if (model.type == QelIpType::CDN) context_->sessionMonitor->startCDNImgTest();
     const auto session =
         std::make_shared<QelSession>(model, weak_from_this(), context_, ++lastSessionNo_);
@@ -187,7 +207,9 @@ void QelSessionManager::runWaitingSessions() {
   const auto sessions = sessions_;  // a session may fail at once and change the list
   for (const QelSessionPtr& session : sessions) {
     const bool known = session->ipModel.ip.empty() || isValidIp(session->ipModel.ip);
-    if (known && session->state() == QelSessionState::Init) session->run();
+    if (session->state() != QelSessionState::Init) continue;
+    known ? session->run()
+          : keyLog("先不启动该session，等QelDnsManager通知, ipInfo:" + session->ipModel.toString());
   }
 }
 
@@ -220,9 +242,11 @@ void QelSessionManager::renewed(const QelSessionPtr& session, bool success) {
 }
 
 void QelSessionManager::sessionWon(const QelSessionPtr& session, const std::string& serverIp) {
-  keyLog("session stands: " + session->ipModel.toString());
+  keyLog("===========================session创建成功================================");
+  keyLog(session->ipModel.toString());
   trace_.logSessionSuccess(*session);
   const bool http = session->ipModel.protocol == QelProtocol::Http;
+  qelInfo()(http ? "取消其他http类型session" : "取消其他所有session");
   stopOthers(session, http);
   http ? context_->httpModeMonitor->start() : context_->httpModeMonitor->stop();
   context_->ipStrategyManager->update(session->ipModel, QelIpStatus::Success, serverIp);
@@ -250,6 +274,7 @@ void QelSessionManager::stopOthers(const QelSessionPtr& winner, bool httpOnly) {
     }
   }
   for (const QelSessionPtr& session : stopped) {
+    qelDebug()("stopping session %s", session->ipModel.toString().c_str());
     session->close();
     context_->ipStrategyManager->update(session->ipModel, QelIpStatus::Init, "");
   }
@@ -264,6 +289,12 @@ void QelSessionManager::sessionLost(const QelSessionPtr& session) {
     return !other->last(isLost) && other->last(&QelSession::isEstablished) &&
            other->priority() >= session->priority();
   });
+  if (replaced) {
+    qelError()("忽略该链接事件，当前存在更高级可用(进行中)的session:%s",
+               currentSession()->ipModel.toString().c_str());
+  } else {
+    qelInfo()(followed ? "不需要重置session" : "需要重置session");
+  }
   if (!followed && !replaced) return reInitSession();
   if (!followed) std::erase(sessions_, session);
   requestsBroken(*session);
@@ -282,6 +313,9 @@ void QelSessionManager::sessionFailed(const QelSessionPtr& session, QelSessionRe
 }
 
 void QelSessionManager::requestsBroken(QelSession& session) {
+  qelInfo()("processSessionDisconnect event session:%p, sType:%d, ipModel:%s",
+            static_cast<void*>(&session), static_cast<int>(session.sessionType()),
+            session.ipModel.toString().c_str());
   const std::vector<int64_t> requests = session.seqList();
   for (const int64_t seqNo : requests) context_->requestManager->NotifySessionBroken(seqNo);
 }
@@ -310,6 +344,10 @@ void QelSessionManager::postStatus(State state) {
       (state == State::NoAvail && trace_.consecutiveFailCount() == kRacesBeforeRest) ||
       (state != State::Avail && failCount_ >= kRacesBeforeRest);
   const int status = static_cast<int>(shown);
+  qelInfo()(
+      "postQelSessionStatusNotify kQelStatus:%d, kQelSessionException:%d, (0:NoAvail 1:Connecting "
+      "2:Avail)",
+      status, exception);
   context_->notificationCenter->postNotification(
       QelConnectionStatusChanged,
       std::map<std::string, int>{{"kQelStatus", status}, {"kQelSessionException", exception}});
@@ -341,6 +379,7 @@ void QelSessionManager::processHandshakeRsp(const QelSessionPtr& session,
 
 /// Address/.../.../.../carrier.
 void QelSessionManager::learnClientInfo(const std::string& info) {
+  if (!info.empty()) qelInfo()("clientinfo:%s", info.c_str());
   const auto fields = base::split(info, '/');
   if (fields.size() < 5 || (fields.size() == 5 && fields[4].empty())) return;
   clientIp_ = fields[0];
@@ -365,20 +404,22 @@ void QelSessionManager::redirect(const QelSessionPtr& session,
                     .status = QelIpStatus::InTry};
   model.setSupportAPN(static_cast<QelAPNType>(target.apn));
   const IPStrategyManager& strategy = *context_->ipStrategyManager;
-  if (strategy.isDevMode) return;
-  if (strategy.isHttpOnly && model.protocol == QelProtocol::Tcp) return;
-  if (model.ip == session->ipModel.ip && model.port == session->ipModel.port) return;
-  keyLog("redirected to " + model.toString());
+  if (strategy.isDevMode)
+    return qelInfo()("开发环境下不处理重定向, redirect:%s", model.toString().c_str());
+  if (strategy.isHttpOnly && model.protocol == QelProtocol::Tcp) {
+    return qelInfo()("体验包只允许HTTP协议情况下，不处理重定向到TCP");
+  }
+  if (model.ip == session->ipModel.ip && model.port == session->ipModel.port) {
+    return qelError()("重定向的ip和port与原来的相同，不再重定向");
+  }
+  keyLog(base::format("准备重定向至 ip %s port %u protocol %d", model.ip.c_str(), model.port,
+                      static_cast<int>(model.protocol)));
   followWith(session, model, QelSessionType::Redirect);
 }
 
 void QelSessionManager::followWith(const QelSessionPtr& session, const IPInfoModel& model,
                                    QelSessionType type) {
-  if (session->isBeingReplaced()) {
-    qelError()("[sessionNo:%lld] is being replaced already",
-               static_cast<long long>(session->number()));
-    return;
-  }
+  if (session->isBeingReplaced()) return qelError()("逻辑错误,不应该已经有重定向的session");
   const auto next =
       std::make_shared<QelSession>(model, weak_from_this(), context_, ++lastSessionNo_, type);
   session->setRedirectSession(next);
@@ -388,7 +429,9 @@ void QelSessionManager::followWith(const QelSessionPtr& session, const IPInfoMod
 void QelSessionManager::renewCurSession(QelSessionType type) {
   onTask([this, type] {
     const QelSessionPtr current = currentSession();
-    if (!current) return qelWarning()("there is no session to renew");
+    if (!current) return qelWarning()("renewCurSession currentSession is nil");
+    qelInfo()("hookNewSession 将启动新连接:%s sType:%d", current->ipModel.toString().c_str(),
+              static_cast<int>(type));
     postStatus(State::Connecting);
     followWith(current, current->ipModel, type);
   });
@@ -448,9 +491,10 @@ bool QelSessionManager::validSession() const {
 
 void QelSessionManager::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
                              QelReqPriority priority, bool useSessionHash) {
-  if (!packer) return;
+  if (!packer) return qelError()("packer==NULL, abort send. seqNo:%ld", seqNo);
   const QelSessionPtr session = currentSession();
   if (!session) {
+    qelDebug()("no available session");
     sessions_.empty() ? runSession() : reInitSession();
     return;
   }
@@ -467,14 +511,17 @@ void QelSessionManager::cancelPacket(int64_t seqNo) {
 }
 
 void QelSessionManager::sendDataSuccess(const QelSessionPtr&, const QelDataPtr& data) {
+  qelDebug()("sendDataSuccess. seqNo:%ld, len %u", data->seqNo, data->dataLen);
   context_->requestManager->requestSendSuccess(data);
 }
 
 void QelSessionManager::sendDataFail(const QelSessionPtr&, const QelDataPtr& data) {
+  qelDebug()("sendDataFail. seqNo:%ld, len %u", data->seqNo, data->dataLen);
   context_->requestManager->requestSendFail(data);
 }
 
 void QelSessionManager::dataReceived(const QelSessionPtr& session, const QelDataPtr& data) {
+  qelDebug()("receive data. seqNo:%ld, len %u", data->seqNo, data->dataLen);
   context_->sessionMonitor->notifyActive();
   data->isCurrentSession = session == currentSession();
   if (data->isTlvBody) {
@@ -509,12 +556,18 @@ void QelSessionManager::reachabilityChanged() {
   context_->ipStrategyManager->notifyAPNChange();
   context_->sessionMonitor->stopCDNImgTest();
   trace_.resetAPNFirstReport();
+  qelInfo()("reach:%s, count:%d",
+            status == 0   ? "Access Not Available"
+            : status == 1 ? "Reachable WWAN"
+                          : "Reachable WiFi",
+            ++reachabilityChanges_);
   status == 0 ? clearSession(false) : reInitSession();
   postNetReachableNotification(status != 0);
 }
 
 void QelSessionManager::resolved(const QelDnsResolved& result) {
   const auto& [host, address] = result;
+  keyLog("domain resolve result:" + host + " ==> " + address);
   const auto sessions = sessions_;
   for (const QelSessionPtr& session : sessions) {
     if (session->state() != QelSessionState::Init || session->ipModel.ip != host) continue;

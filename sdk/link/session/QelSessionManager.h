@@ -101,6 +101,8 @@ class QelSessionManager final : public QelSessions,
   std::string clientIp_;
   /// Races lost in a row while requests waited.
   int failCount_ = 0;
+  /// Only logged.
+  int reachabilityChanges_ = 0;
   /// Monotonic milliseconds; 0 for not overloaded.
   int64_t overloadSince_ = 0;
 };

@@ -85,6 +85,7 @@ void QelSessionManagerTrace::reportTime(int result, const std::string& ip, uint1
   const bool late =
       base::Millis(tookMs()) > settings.seconds(&CommonParameter::openSessionTimeCost);
   if (late) result = result >= 0 ? -1 : -2;
+  qelInfo()("openSessionTimeReportLog... timecost %d毫秒, ret %d", tookMs(), result);
   reportSessionEvent(*context_, &QelCommandNames::openSessionTimeLogCmd,
                      {.ret = result, .tmcost = tookMs(), .serverip = ip, .port = port});
 }
@@ -103,12 +104,13 @@ void QelSessionManagerTrace::openSessionFail() {
 }
 
 void QelSessionManagerTrace::reportNotReachable(int code) {
-  qelError()("no session, and no network. code:%d", code);
+  qelError()("当前网络不能，上报notReachable的错误命令, code:%d", code);
+  qelError()("OpenSession(NotReachable) result:%d timecost:%d", code, tookMs());
   report(&QelCommandNames::notReachableLogCmd, code, model_.ip, model_.port);
 }
 
 void QelSessionManagerTrace::reportFail() {
-  qelError()("no session, though there is a network. code:%d", -successCode());
+  qelInfo()("OpenSession fail result:%d timecost:%d", -successCode(), tookMs());
   const bool foreground = !context_->dataSource->isBackground();
   report(foreground ? &QelCommandNames::openSessionLogCmd : &QelCommandNames::openSessionBgLogCmd,
          lastErrorCode_, model_.ip, model_.port);

@@ -20,6 +20,7 @@ QelSessionMonitor::QelSessionMonitor(QelContext* context)
     : context_(context), timer_(context->task) {}
 
 void QelSessionMonitor::start() {
+  qelDebug()("monitor start");
   cdnTestOk_ = false;
   notifyActive();
   timer_.repeat(std::chrono::minutes(1), weak_from_this(), [this] { monitorSession(); });
@@ -62,8 +63,8 @@ void QelSessionMonitor::repair(const std::string& reason) {
 void QelSessionMonitor::startCDNImgTest() {
   cdnTestOk_ = false;
   const int64_t begin = base::clock().monotonicMs();
-  cdnTest_ =
-      std::make_shared<qel::CdnImageProbe>(context_, base::Millis(20'000), [this, begin](int result) {
+  cdnTest_ = std::make_shared<qel::CdnImageProbe>(
+      context_, base::Millis(20'000), [this, begin](int result) {
         cdnTestOk_ = result == 0;
         reportCdnTest(result, base::clock().monotonicMs() - begin);
       });

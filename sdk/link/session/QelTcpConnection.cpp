@@ -98,6 +98,8 @@ void QelTcpConnection::realSend() {
   data->dataLen = static_cast<uint32_t>(frame.size());
   data->errCode = written ? 0 : error;
   if (written) {
+    qelInfo()("send succ. seqNo:%ld, length:%u, ip:%s, port:%d.", data->seqNo, data->dataLen,
+              data->serverIp.c_str(), data->serverPort);
     packet->data = nullptr;
     readQueue_.push_back(packet);
   } else {
@@ -111,7 +113,9 @@ void QelTcpConnection::realSend() {
 }
 
 void QelTcpConnection::cancelPacket(int64_t seqNo) {
-  if (!takeFromQueue(writeQueue_, seqNo)) takeFromQueue(readQueue_, seqNo);
+  if (takeFromQueue(writeQueue_, seqNo)) return;
+  qelInfo()("seqNo not in writeQueue, it had been send already.");
+  takeFromQueue(readQueue_, seqNo);
 }
 
 std::string QelTcpConnection::getServerIp() const {
@@ -154,7 +158,10 @@ void QelTcpConnection::OnRecv(std::string_view frame, CXPCombineTCPSocket&) {
   const QelDataPtr data = frames_.take(frame);
   expectNextFrame();
   addAddresses(*data);
-  takeFromQueue(readQueue_, data->seqNo);
+  qelInfo()("recv succ. seqNo:%ld, length:%u, ip:%s, port:%d.", data->seqNo, data->dataLen,
+            data->serverIp.c_str(), data->serverPort);
+  if (!takeFromQueue(readQueue_, data->seqNo))
+    qelDebug()("can't find corresponding seqNo %ld.", data->seqNo);
   if (const auto callback = owner()) callback->dataReceived(*this, data);
 }
 
@@ -165,6 +172,7 @@ void QelTcpConnection::OnClose(CXPCombineTCPSocket& socket) {
 
 void QelTcpConnection::packetTimeout(int64_t seqNo) {
   const bool written = takeFromQueue(readQueue_, seqNo) != nullptr;
+  qelError()("seqNo %ld packet timeout%s", seqNo, written ? "" : " before send");
   if (!written) takeFromQueue(writeQueue_, seqNo);
   const QelDataPtr data = result(seqNo);
   data->errCode = written ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout;

@@ -23,6 +23,8 @@ void QelWifiAuthManager::setCallback(std::weak_ptr<QelWifiAuthCallback> callback
 }
 
 void QelWifiAuthManager::notify(const std::string&, const std::any&) {
+  qelInfo()("[QelWifiAuthMgr] @reach:Reachablity changed:%d",
+            context_->dataSource->getCurrentReachabilityStatus());
   start();
 }
 
@@ -35,18 +37,22 @@ void QelWifiAuthManager::start() {
 
 void QelWifiAuthManager::probe() {
   const std::string& url = context_->configManager->commParameter.wifiAuthURL;
-  const bool onWifi = context_->dataSource->getCurrentReachabilityStatus() == 2;
+  const int status = context_->dataSource->getCurrentReachabilityStatus();
   client_.CancelDownload();  // it belongs to another network, or to the probe before
-  if (!onWifi || url.empty()) return;
+  if (status != 2)
+    return qelInfo()("[QelWifiAuthMgr] current network stat is not wifi, stat:%d", status);
+  if (url.empty()) return;
+  qelInfo()("[QelWifiAuthMgr] startDownload");
   client_.SetUseProxy(context_->useHttpProxy);
   // No cache has seen this address.
   const char join = url.find('?') == std::string::npos ? '?' : '&';
   client_.DownloadToBuffer(url + join + "id=" + std::to_string(base::random().below(10'000)));
 }
 
-void QelWifiAuthManager::OnRedirected(IHttpClient&, std::string& url) {
+void QelWifiAuthManager::OnRedirected(IHttpClient& client, std::string& url) {
   const auto self = shared_from_this();
-  intercepted("redirected to " + url);
+  qelError()("httpcode:%u, redirectedAddr:%s", client.GetStatusCode(), url.c_str());
+  intercepted();
 }
 
 void QelWifiAuthManager::OnDownloadComplete(IHttpClient& client, HttpResult result) {
@@ -54,20 +60,27 @@ void QelWifiAuthManager::OnDownloadComplete(IHttpClient& client, HttpResult resu
   const uint32_t status = client.GetStatusCode();
   const bool redirect = status >= 300 && status <= 399;
   if (result != HttpResult::success && !redirect) {
+    qelError()("download fail. code:%d, httpcode:%u", static_cast<int>(result), status);
     hits_ = 0;  // nobody has answered: that says nothing
     return;
   }
   const std::string marker = context_->configManager->deployment.text("portal.marker");
   if (!redirect && client.GetDownloadedBuffer().starts_with(marker)) {
     hits_ = 0;
+    qelInfo()("hitNum==%d, wifi needn't auth.", hits_);
   } else {
-    intercepted("status " + std::to_string(status));
+    qelInfo()("httpCode:%u", status);
+    intercepted();
   }
 }
 
-void QelWifiAuthManager::intercepted(const std::string& how) {
-  qelInfo()("[QelWifiAuthMgr] foreign answer no.%d: %s", hits_ + 1, how.c_str());
-  ++hits_ < 2 ? probe() : reportPortal();
+void QelWifiAuthManager::intercepted() {
+  if (++hits_ < 2) {
+    qelInfo()("hitNum==%d, restart.", hits_);
+    return probe();
+  }
+  qelInfo()("hitNum==%d, wifi need auth.", hits_);
+  reportPortal();
 }
 
 void QelWifiAuthManager::reportPortal() {

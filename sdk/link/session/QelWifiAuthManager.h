@@ -37,7 +37,7 @@ class QelWifiAuthManager final : public Observer,
   void OnRedirected(IHttpClient& client, std::string& url) override;
 
   void probe();
-  void intercepted(const std::string& how);
+  void intercepted();
   void reportPortal();
 
   QelContext* const context_;

@@ -7,6 +7,7 @@
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/wire/Commands.h"
+#include "sdk/link/wire/QelLog.h"
 
 using namespace NEWZMF_SERVICE;
 
@@ -24,10 +25,16 @@ void QelGetTestIPRequest::buildBusiData() {
 
 void QelGetTestIPRequest::onReceiveData(Answer* answer, const QelDataPtr&) {
   QelCmdGetTestSpeedIpListRsp given;
-  if (answer) UnpackGask(answer->BusiBuff, given);
+  if (const int result = answer ? UnpackGask(answer->BusiBuff, given) : Gask::Ok;
+      result != Gask::Ok) {
+    qelError()("UnpackGask QelCmdGetTestSpeedIpListRsp error. ret:%d", result);
+  }
   std::vector<QelIPSpeedInfo> list;
   for (const QelSpeedTestIpInfo& info : given.ipList) {
-    if (info.ip == 0 && info.ipText.empty()) continue;
+    if (info.ip == 0 && info.ipText.empty()) {
+      qelError()("ip is empty!");
+      continue;
+    }
     list.push_back({.ip = info.ip != 0 ? Util::Int2ip(info.ip) : info.ipText,
                     .addressIsText = info.ip == 0,
                     .port = static_cast<uint16_t>(info.port)});

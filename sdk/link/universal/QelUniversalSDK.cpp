@@ -90,6 +90,7 @@ void QelUniversalSDK::init(const AppInfo& given, std::shared_ptr<QelLocalSystem>
   run([this] {
     context_->configManager->saveConfigToFile();
     if (!context_->dataSource->isPCPlatform()) return;
+    qelInfo()("pc platform:%d", static_cast<int>(context_->dataSource->getPlatform()));
     // A computer's program may never go to the background.
     halfHourTimer_ = std::make_unique<QelTimer>(shared_from_this(), 0);
     halfHourTimer_->SetTimerTask(context_->task);
@@ -150,6 +151,7 @@ void QelUniversalSDK::notify(const std::string& name, const std::any& payload) {
     if (status && status->contains("kQelStatus")) notifyQelStatus(status->at("kQelStatus"));
   } else if (name == QelAppRunmodeChanged) {
     const auto* const mode = std::any_cast<std::string>(&payload);
+    qelDebug()("QelAppRunmodeChanged, mode:%s", mode ? mode->c_str() : "null");
     notifyRunMode(mode ? static_cast<QEL_RUNMODE>(std::atoi(mode->c_str()))
                        : context_->dataSource->getRunMode());
   }
@@ -245,14 +247,22 @@ int64_t QelUniversalSDK::sendRequest(QelRequestData request) {
       request.command.starts_with("qel.") || request.command.starts_with("qelcloud.");
   if (!context_ || isReserved || request.command.size() > kLongestCommand ||
       request.data.size() > kLargestPayload) {
-    qelError()("invalid cmd. cmd:%s, command.length():%zu, data.size:%zu", request.command.c_str(),
-               request.command.size(), request.data.size());
+    qelError()(
+        "invalid cmd. cmd:%s, command.length():%zu, PARAM_LENGTH_LIMIT:%zu, data.size:%zu, "
+        "DATA_LENGTH_LIMIT:%zu",
+        request.command.c_str(), request.command.size(), kLongestCommand, request.data.size(),
+        kLargestPayload);
     return refuse(request, QelErrorCode::InvalidParameter);
   }
-  if (inTestMode_) return refuse(request, QelErrorCode::InTestMode);
+  if (inTestMode_) {
+    qelError()("autotest mode error.");
+    return refuse(request, QelErrorCode::InTestMode);
+  }
   request.type = QelRequestKind::Transfer;
   request.seqNo = context_->requestManager->generateSeqNo();
   const int64_t seqNo = request.seqNo;
+  qelDebug()("send request, seqNo:%ld, cmd:%s, data.size:%zu, timeout:%ld", seqNo,
+             request.command.c_str(), request.data.size(), request.timeout.count());
   run([this, request = std::move(request)]() mutable { sendOnTask(std::move(request)); });
   return seqNo;
 }
@@ -293,7 +303,8 @@ void QelUniversalSDK::setLoginType(QelLoginType type) {
   runAndWait([this, type] {
     const std::shared_ptr<QelLogin> old = context_->login();
     qelInfo()("login type %s -> %s", ToString(old->loginType), ToString(type));
-    if (old->loginType == type) return;
+    if (old->loginType == type)
+      return qelDebug()("context->loginManager->getLoginType() == loginType");
     context_->requestManager->cancelAllRequest();
     old->reset(true);
     context_->setLogin(makeLoginManager(*context_, type));

@@ -157,13 +157,20 @@ void QelUniversalSDK::setHttpOnly(bool httpOnly, bool reconnect) {
 void QelUniversalSDK::setFreeIP(const std::vector<IpInfo>& servers, QelAPNType apn) {
   run([this, servers, apn] {
     IpInfoCenter& center = context_->configManager->ipInfoCenter;
-    if (apn != context_->dataSource->getCurrentApn()) {
+    if (const QelAPNType current = context_->dataSource->getCurrentApn(); apn != current) {
+      qelInfo()("currentApn != apn, 只设置到配置去, currentApn:%d, apn:%d, serverIPList.size:%zu",
+                static_cast<int>(current), static_cast<int>(apn), servers.size());
       center.setFreeIp(apn, servers);
       return;
     }
     std::vector<IpInfo> stored;
     center.getFreeIp(apn, stored);
-    if (areSame(stored, servers)) return;
+    if (areSame(stored, servers)) {
+      return qelInfo()("重复的ip配置, ipList.size:%zu, serverIPList.size:%zu", stored.size(),
+                       servers.size());
+    }
+    qelInfo()("设置当前apn的ip列表，重置链接, apn:%d, serverIPList.size:%zu", static_cast<int>(apn),
+              servers.size());
     context_->ipStrategyManager->hasFreeIp = !servers.empty();
     center.setFreeIp(apn, servers);
     reset(true);
@@ -173,7 +180,8 @@ void QelUniversalSDK::setFreeIP(const std::vector<IpInfo>& servers, QelAPNType a
 void QelUniversalSDK::setHttpProxy(const std::string& host, uint16_t port, const std::string& user,
                                    const std::string& password) {
   run([this, given = XPProxy{XPProxyType::http, host, port, user, password}] {
-    if (key(given) == key(proxy_)) return;
+    if (key(given) == key(proxy_))
+      return qelError()("重复的ip配置, ip:%s, port:%d", given.host.c_str(), given.port);
     proxy_ = given;
     const bool isOn = !given.host.empty() && given.port != 0;
     if (isOn) {
@@ -191,7 +199,9 @@ void QelUniversalSDK::setHttpProxy(const std::string& host, uint16_t port, const
 void QelUniversalSDK::setAutoTestMode(bool enable) {
   inTestMode_ = enable;
   run([this, enable] {
-    if (std::exchange(context_->configManager->autoTestMode, enable) == enable) return;
+    if (std::exchange(context_->configManager->autoTestMode, enable) == enable) {
+      return qelInfo()("enableAutoTestMode == enable, return. enable:%d", enable);
+    }
     if (enable) {
       context_->ipSpeedTestManager->startAutoTest();
     } else {

@@ -142,6 +142,8 @@ std::string QelPacketUtil::qel_unpack_tlv(std::string_view piece, const QelPacke
   const uint32_t plainLength = isCompressed ? reader.read<uint32_t>() : total - 5;
   const size_t headSize = isCompressed ? 9 : 5;
   if (total < headSize) return {};
+  qelDebug()("flag %d, origin_packet_len %u, data %zu, isEnd %d, isCompress %d", flag, plainLength,
+             total - headSize, flag & kTlvIsLast, isCompressed);
 
   const auto key = getDecodeKey(wrapper.encryptType, keys);
   if (!key) return {};

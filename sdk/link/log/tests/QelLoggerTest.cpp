@@ -128,6 +128,7 @@ TEST_F(QelLoggerTest, MergesWhatWasWrittenInATimeAndElseTheNewest) {
   const auto merged = [&](int64_t begin, int64_t end) {
     std::string content;
     run([&](QelLogger& logger) {
+      logger.setLogLevel(0);  // or it would write today's log about the merge
       base::Signal done;
       logger.logData(begin, end, [&](std::optional<qel::LogFiles::Merged> file) {
         if (file) content = base::readFile(file->path).value_or("");

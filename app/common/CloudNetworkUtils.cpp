@@ -20,18 +20,6 @@ bool isOldSystem() {
   return version < QVersionNumber(7);
 }
 
-/// The generation of a cellular radio; 0 when it is not known.
-uint64_t generationOf(const QString& radio) {
-  static const QList<QStringList> generations{{"GPRS", "Edge"},
-                                              {"WCDMA", "HSDPA", "HSUPA", "CDMA1x", "CDMAEVDORev0",
-                                               "CDMAEVDORevA", "CDMAEVDORevB", "eHRPD"},
-                                              {"LTE"}};
-  for (qsizetype i = 0; i < generations.size(); ++i) {
-    if (generations[i].contains(radio)) return static_cast<uint64_t>(i) + 2;
-  }
-  return 0;
-}
-
 int64_t currentStatus() {
   return CloudDeviceManager::sharedManager()->netStatus();
 }
@@ -81,7 +69,7 @@ uint64_t CloudNetworkUtils::getNetTypeByStatus(int64_t status) {
 }
 
 bool CloudNetworkUtils::networkIs2G() {
-  return !isOldSystem() && generationOf(NetworkFacts::current().radio) == 2;
+  return !isOldSystem() && NetworkFacts::generationOf(NetworkFacts::current().radio) == 2;
 }
 
 uint64_t CloudNetworkUtils::networkType() {
@@ -96,7 +84,7 @@ uint64_t CloudNetworkUtils::networkType(int64_t status) {
     return 5;
   }
   const QString radio = NetworkFacts::current().radio;
-  if (const uint64_t generation = generationOf(radio)) return generation;
+  if (const uint64_t generation = NetworkFacts::generationOf(radio)) return generation;
   platform::log(base::LogLevel::error, kModuleNone,
                 "telephonyInfo.currentRadioAccessTechnology: " + radio);
   return 4;

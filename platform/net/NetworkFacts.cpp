@@ -22,6 +22,17 @@ struct Network {
 
 }  // namespace
 
+int NetworkFacts::generationOf(const QString& radio) {
+  static const QList<QStringList> generations{{"GPRS", "Edge"},
+                                              {"WCDMA", "HSDPA", "HSUPA", "CDMA1x", "CDMAEVDORev0",
+                                               "CDMAEVDORevA", "CDMAEVDORevB", "eHRPD"},
+                                              {"LTE"}};
+  for (qsizetype i = 0; i < generations.size(); ++i) {
+    if (generations[i].contains(radio)) return static_cast<int>(i) + 2;
+  }
+  return 0;
+}
+
 NetworkFacts NetworkFacts::current() {
   const auto& network = base::shared<Network>();
   std::lock_guard lock(network->mutex);

@@ -29,6 +29,9 @@ struct NetworkFacts {
 
   bool operator==(const NetworkFacts&) const = default;
 
+  /// Of a cellular radio: 2 to 4, or 0 when it is not known.
+  static int generationOf(const QString& radio);
+
   static NetworkFacts current();
   /// Stored at once, told on main later. No network also breaks the requests that run.
   static void set(const NetworkFacts& facts);

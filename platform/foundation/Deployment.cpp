@@ -1,0 +1,23 @@
+#include "platform/foundation/Deployment.h"
+
+#include "base/Process.h"
+#include "platform/foundation/Settable.h"
+
+namespace platform {
+namespace {
+
+struct Current {
+  std::shared_ptr<const base::Deployment> settings = std::make_shared<base::Deployment>();
+};
+
+}  // namespace
+
+std::shared_ptr<const base::Deployment> deployment() {
+  return base::shared<Settable<Current>>()->get().settings;
+}
+
+void setDeployment(base::Deployment settings) {
+  base::shared<Settable<Current>>()->set({std::make_shared<base::Deployment>(std::move(settings))});
+}
+
+}  // namespace platform

@@ -29,7 +29,11 @@ void CloudUserDefaultsUtils::removeObjectForKey(const QString& key) {
 }
 
 QString CloudUserDefaultsUtils::getUserCfgKey(const QString& name) {
-  return QString::number(CommonSources::currentUin()) + '_' + name;
+  return getUserCfgKey(name, CommonSources::currentUin());
+}
+
+QString CloudUserDefaultsUtils::getUserCfgKey(const QString& name, int64_t uin) {
+  return QString::number(uin) + '_' + name;
 }
 void CloudUserDefaultsUtils::setUserObject(const QVariant& object, const QString& name) {
   setObject(object, getUserCfgKey(name));

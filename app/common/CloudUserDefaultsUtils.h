@@ -18,6 +18,7 @@ class CloudUserDefaultsUtils {
 
   /// "10001_name" for the signed-in user, "0_name" when there is none.
   static QString getUserCfgKey(const QString& name);
+  static QString getUserCfgKey(const QString& name, int64_t uin);
   static void setUserObject(const QVariant& object, const QString& name);
   static QVariant objectForUserKey(const QString& name);
   static void setUserInteger(int64_t value, const QString& name);

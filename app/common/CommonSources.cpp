@@ -1,31 +1,21 @@
 #include "app/common/CommonSources.h"
 
+#include <atomic>
+
 #include "base/Process.h"
-#include "platform/foundation/Settable.h"
 
 namespace {
 
-CommonSources current() {
-  return base::shared<platform::Settable<CommonSources>>()->get();
-}
-
-template <class T>
-T ask(const std::function<T()>& source) {
-  return source ? source() : T{};
-}
+struct CurrentUser {
+  std::atomic<int64_t> uin = 0;
+};
 
 }  // namespace
 
-void CommonSources::set(CommonSources sources) {
-  base::shared<platform::Settable<CommonSources>>()->set(std::move(sources));
+int64_t CommonSources::currentUin() {
+  return base::shared<CurrentUser>()->uin;
 }
 
-int64_t CommonSources::currentUin() {
-  return ask(current().uin);
-}
-QString CommonSources::currentOfficeSupportEditFormat() {
-  return ask(current().officeSupportEditFormat);
-}
-QVariantMap CommonSources::currentFilePreviewConfigDict() {
-  return ask(current().filePreviewConfigDict);
+void CommonSources::setCurrentUin(int64_t uin) {
+  base::shared<CurrentUser>()->uin = uin;
 }

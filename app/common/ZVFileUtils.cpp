@@ -4,7 +4,8 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-#include "app/common/CommonSources.h"
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/ConfigKeys.h"
 #include "app/common/LogModules.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
@@ -56,10 +57,14 @@ const QHash<QString, QString>& iconFamilies() {
   return families;
 }
 
+QVariantMap filePreviewConfig() {
+  return CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsFilePreviewConfigDict).toMap();
+}
+
 /// The configuration counts as it stands when somebody first asks.
 struct OfficeFormats {
   const QStringList extensions = [] {
-    const QString format = CommonSources::currentOfficeSupportEditFormat();
+    const QString format = CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsOfficeSupportEditFormat).toString();
     return format.isNull() ? QStringList() : format.split('|');
   }();
 };
@@ -178,7 +183,7 @@ bool ZVFileUtils::isOfficeSupportOpenTypeFile(const QString& name) {
 
 QVariant ZVFileUtils::onlinePrevewConf(const QString& name) {
   const QString key = "FilePreview_ext_" + rawExtension(name).toLower();
-  const QVariant value = CommonSources::currentFilePreviewConfigDict().value(key);
+  const QVariant value = filePreviewConfig().value(key);
   platform::log(base::LogLevel::debug, kModuleNone,
                 QString("previewConf key:%1, val:%2").arg(key, value.toString()));
   return value;
@@ -186,7 +191,7 @@ QVariant ZVFileUtils::onlinePrevewConf(const QString& name) {
 
 bool ZVFileUtils::isOnlinePreviewSupportDocFile(const QString& name) {
   const QVariant list =
-      CommonSources::currentFilePreviewConfigDict().value("FilePreview_support_ext");
+      filePreviewConfig().value("FilePreview_support_ext");
   return list.isValid() && list.toString().split('|').contains(rawExtension(name).toLower());
 }
 

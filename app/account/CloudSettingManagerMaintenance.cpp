@@ -1,0 +1,114 @@
+// The file cache, the reset and the log upload.
+
+#include "app/account/CloudSettingManager.h"
+#include "app/account/ZVLoginManager.h"
+#include "app/account/ZVUserManager.h"
+#include "app/common/CloudStorageNum.h"
+#include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileUtils.h"
+#include "base/Clock.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/UserDefaults.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/transfer/download/DownloadCache.h"
+
+using platform::NotificationCenter;
+using platform::Queue;
+
+namespace {
+
+constexpr int64_t kRecountSeconds = 10;
+constexpr int64_t kNobody = 10'000;
+
+std::array<DownloadCache*, 3> downloadCaches() {
+  return {&DownloadKeyCache::sharedInstance(), &DownloadKeyCache::sharedInstanceForImage(),
+          &DownloadKeyCache::sharedInstanceForAudio()};
+}
+
+void wipe() {
+  base::shared<ZelvarSDK>()->reset();
+  const auto& login = ZVLoginManager::sharedInstance();
+  for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
+  platform::UserDefaults::standard()->clear();
+  for (const QString& folder :
+       {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
+    ZVFileUtils::deleteFileRecursive(folder);
+  }
+}
+
+}  // namespace
+
+QString CloudSettingManager::fileCacheSize() {
+  const int64_t size = offlineFileSize_;
+  const int64_t now = base::clock().wallSeconds();
+  if (now - lastRefreshOfflineTime_ > kRecountSeconds) {
+    lastRefreshOfflineTime_ = now;
+    Queue::global().async([self = shared_from_this()] { self->calculateFileCacheSize(); });
+  }
+  if (size == -1) return "正在计算...";
+  return CloudStorageNum(static_cast<uint64_t>(size), 0).kmgStringForNumber(0, true);
+}
+
+void CloudSettingManager::calculateFileCacheSize() {
+  int64_t size = ZVFileUtils::fileSize(platform::temporaryFolder());
+  for (const DownloadCache* cache : downloadCaches()) {
+    size += cache->sizeOfCache() + cache->sizeOfTemp();
+  }
+  offlineFileSize_ = size;
+  NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
+}
+
+void CloudSettingManager::clearFileCache() {
+  lastRefreshOfflineTime_ = base::clock().wallSeconds() - kRecountSeconds;
+  offlineFileSize_ = 0;
+  Queue::global().async(clearV1XCache);
+  for (DownloadCache* cache : downloadCaches()) cache->clearAllCache();
+  NotificationCenter::shared()->postOnMain(kFileCacheClearedNotification);
+  ZVFileUtils::deleteFileRecursive(platform::temporaryFolder());
+  NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
+}
+
+void CloudSettingManager::clearV1XCache() {
+  const QString folder = platform::libraryFolder() + "/Zelvar/";
+  if (!platform::files::exists(folder + "DiskFile")) return;
+  for (const char* const name :
+       {"DiskFile", "DiskFileVersion", "DiskTasks", "DiskThumb", "PhotoStreamThumb",
+        "photoStreamCache", "fscache", "content_offsets.db", "diskfilecache.db",
+        "diskfilethumbcache.db", "photostreamfilecache.db"}) {
+    platform::files::remove(folder + name);
+  }
+}
+
+void CloudSettingManager::resetApp(std::function<void()> completion) {
+  observer_.observe(kLogoutFinishedNotification, [this, completion](const auto&) {
+    // After every other observer: by then the per-user services have closed their databases.
+    Queue::main().async([completion] {
+      wipe();
+      if (completion) completion();
+    });
+    observer_.remove(kLogoutFinishedNotification);
+  });
+  ZVLoginManager::sharedInstance()->logoutWithTips();
+}
+
+void CloudSettingManager::uploadLogRequest(const QString& title, const QString& body,
+                                           const QString& category, const QString& batchId,
+                                           const QString& attachInfo) {
+  sharedManager();  // hears the result
+  const int64_t uin = ZVUserManager::sharedInstance()->uin();
+  QVariantMap config{{"uin", qlonglong{uin != 0 ? uin : kNobody}},
+                     {"title", title.isNull() ? "意见反馈" : title},
+                     {"content", body.isNull() ? "意见反馈" : body}};
+  if (!category.isEmpty()) config.insert("category", category);
+  if (!batchId.isEmpty()) config.insert("batchId", batchId);
+  if (!attachInfo.isEmpty()) config.insert("attachInfo", attachInfo);
+  platform::log(base::LogLevel::info, kModuleTask, "begin send log to qel!");
+  const auto& link = NewQelSdkHelper::sharedInstance();
+  link->flushLog();
+  link->uploadLogWithConfig(config);
+}

@@ -1,0 +1,31 @@
+#include "app/account/reports/ZVBackupSizeManager.h"
+
+#include <mutex>
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "base/Process.h"
+
+namespace {
+
+using Defaults = CloudUserDefaultsUtils;
+
+const QString kTotalBackupPhotoSize = QStringLiteral("__kTotalBackupPhotoSize");
+
+struct TotalLock : std::mutex {};
+
+}  // namespace
+
+int64_t ZVBackupSizeManager::uploadImageSize() {
+  return Defaults::integerForUserKey(kTotalBackupPhotoSize);
+}
+
+void ZVBackupSizeManager::addUploadImageSize(int64_t bytes) {
+  const QString key = Defaults::getUserCfgKey(kTotalBackupPhotoSize);
+  const std::lock_guard lock(*base::shared<TotalLock>());
+  Defaults::setInteger(Defaults::integerForKey(key) + bytes, key);
+}
+
+void ZVBackupSizeManager::cleanUploadImageSize() {
+  const std::lock_guard lock(*base::shared<TotalLock>());
+  Defaults::setUserInteger(0, kTotalBackupPhotoSize);
+}

@@ -325,7 +325,7 @@ void ZVLoginManager::failLogin(const Error& error, const QelLoginDictionary& inf
 void ZVLoginManager::needVerifyCode(const QByteArray& picture) {
   Queue::main().async([picture, callback = std::exchange(login_.pictureCallback, {})] {
     // One that does not decode is posted all the same: the page can ask for another.
-    const ui::Image image = ui::Image::fromData(picture);
+    const ui::Image image = ui::Image::decoded(picture);
     NotificationCenter::shared()->post(
         kLoginNeedVerficationNotification, {},
         QVariantMap{{kZVVerificationCodeKey, QVariant::fromValue(image)}});

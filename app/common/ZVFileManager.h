@@ -184,7 +184,7 @@ class ZVFileManager {
   template <class T>
   static bool storeList(const QList<std::shared_ptr<T>>& records, const Place& place) {
     QVariantList list;
-    for (const platform::RecordPtr& record : records) list << QVariant::fromValue(record);
+    for (const auto& record : records) list << QVariant::fromValue<platform::RecordPtr>(record);
     return store(list, place);
   }
 };

@@ -61,14 +61,6 @@ QVariantMap filePreviewConfig() {
   return CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsFilePreviewConfigDict).toMap();
 }
 
-/// The configuration counts as it stands when somebody first asks.
-struct OfficeFormats {
-  const QStringList extensions = [] {
-    const QString format = CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsOfficeSupportEditFormat).toString();
-    return format.isNull() ? QStringList() : format.split('|');
-  }();
-};
-
 }  // namespace
 
 QString ZVFileUtils::getFileExtensionByName(const QString& name) {
@@ -178,7 +170,8 @@ QString ZVFileUtils::officeURLSchemePrefix(const QString& name) {
 }
 
 bool ZVFileUtils::isOfficeSupportOpenTypeFile(const QString& name) {
-  return base::shared<OfficeFormats>()->extensions.contains(rawExtension(name).toLower());
+  const QVariant list = CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsOfficeSupportEditFormat);
+  return list.isValid() && list.toString().split('|').contains(rawExtension(name).toLower());
 }
 
 QVariant ZVFileUtils::onlinePrevewConf(const QString& name) {

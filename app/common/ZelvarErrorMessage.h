@@ -4,9 +4,7 @@
 #include <QString>
 
 #include "platform/foundation/Error.h"
-
-/// Errors of the service and of the app itself.
-inline const QString ZelvarErrorDomain = QStringLiteral("ZelvarErrorDomain");
+#include "sdk/cloud/model/ZelvarErrorDomain.h"
 
 /// The texts that the user reads for error codes. The service may replace them for the rest of this
 /// run. Any thread.

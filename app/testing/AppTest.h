@@ -6,7 +6,7 @@
 
 namespace app::testing {
 
-/// The fixture of tests of screens: one phone and the service in one simulation.
+/// The fixture of tests of screens: one phone, signed in, and the service in one simulation.
 ///
 ///   TEST_F(AppTest, RenamesAFile) {
 ///     world.addFile("plan.txt", "text");

@@ -4,7 +4,10 @@
 
 #include <QDir>
 
+#include "app/account/AccountStartup.h"
+#include "app/testing/AccountSession.h"
 #include "app/testing/World.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -16,11 +19,14 @@ Phone::Phone(World& world, PhoneOptions options)
       options_(std::move(options)),
       display_(world.machine, "phone", [this] { prepareProcess(); }) {
   launch();
+  if (options_.signsIn) signIn(options_.user);
+  if (options_.launched) run(options_.launched);
 }
 
 /// What the operating system gives a process: a disk and a network.
 void Phone::prepareProcess() {
   platform::setRootFolder(QString::fromStdString(folder_.path().string()));
+  platform::setDeployment(world_.home.deployment());
   world_.network->join();
   UploadTransport::setShared(world_.home.uploads(options_.transferFaults));
   platform::HttpClient::setSharedTransport(world_.home.downloads(options_.transferFaults));
@@ -33,14 +39,49 @@ void Phone::updateNetworkFacts() {
   platform::NetworkFacts::set(facts);
 }
 
-/// The app's own start-up.
+/// The app's own start-up, up to the end of the automatic login.
 void Phone::launch() {
-  if (options_.launched) run(options_.launched);
+  const auto [resumed] = await<bool>([this](auto done) {
+    account::startCloudAccess();
+    const auto& session = base::shared<AccountSession>();
+    session->start(options_.services ? options_.services() : ZVServiceManager::Services());
+    session_ = session.get();
+    ZVLoginManager::sharedInstance()->autoLogin(done);
+  });
+  if (resumed) waitUntil([this] { return isSignedIn(); }, "the automatic login");
+}
+
+void Phone::signIn(uint64_t user) {
+  std::string code;
+  world_.home.run([&] {
+    world_.home.cloud().addUser(user, "User " + std::to_string(user));
+    code = world_.home.authorise(user);
+  });
+  run([&] {
+    ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
+  });
+  waitUntil([this] { return isSignedIn(); }, "the login");
+}
+
+void Phone::signOut() {
+  run([] { ZVLoginManager::sharedInstance()->logoutWithTips(); });
+  waitUntil([this] { return !isSignedIn(); }, "the logout");
+}
+
+bool Phone::isSignedIn() {
+  return isRunning() && session_->isOpen();
+}
+
+void Phone::waitUntil(const std::function<bool()>& condition, const std::string& what) {
+  if (!world_.machine.runUntil(condition, std::chrono::minutes(5))) {
+    throw std::runtime_error("waited in vain for " + what);
+  }
 }
 
 void Phone::start() {
   display_.start();
   launch();
+  if (options_.launched) run(options_.launched);
 }
 
 void Phone::restart() {

@@ -1,17 +1,23 @@
 #pragma once
 
+#include "app/account/ZVServiceManager.h"
 #include "base/testing/TempFolder.h"
 #include "platform/ui/testing/Phone.h"
 #include "service/simulated/SimulatedHome.h"
 
 namespace app::testing {
 
+class AccountSession;
 class World;
 
 struct PhoneOptions {
   uint64_t user = service::SimulatedHome::kUser;
   /// Of a hundred upload and download requests, so many meet a random fault.
   unsigned transferFaults = 0;
+  /// The first start signs the user in, through the chat app. Later ones resume whoever is.
+  bool signsIn = true;
+  /// Per-user services beside the account's own, made at every start inside the process.
+  std::function<ZVServiceManager::Services()> services;
   /// Runs last at every start, inside the process: registers routes, starts managers.
   base::Block launched;
 };
@@ -44,6 +50,27 @@ class Phone {
   }
   ui::ViewController& show(const std::function<ui::PagePtr()>& make);
 
+  /// Both return when the per-user services have been told, and throw when that never happens.
+  void signIn(uint64_t user);
+  void signOut();
+  bool isSignedIn();
+
+  /// Calls `ask` on main with a callback, and runs the machine until that is called. Gives the
+  /// arguments of its first call; throws when there is none.
+  ///
+  ///   auto [dir, error] = phone.await<ZelvarDirPtr, Error>([&](auto done) { createDir(..., done); });
+  template <class... Results, class Ask>
+  std::tuple<Results...> await(const Ask& ask) {
+    const auto results = std::make_shared<std::optional<std::tuple<Results...>>>();
+    run([&] {
+      ask([results](Results... given) {
+        if (!*results) results->emplace(std::move(given)...);
+      });
+    });
+    waitUntil([&] { return results->has_value(); }, "an answer");
+    return **results;
+  }
+
   /// Ends the process where it stands; only what it had written to its folder stays.
   void kill() { display_.kill(); }
   void start();
@@ -60,10 +87,13 @@ class Phone {
   void prepareProcess();
   void updateNetworkFacts();
   void launch();
+  void waitUntil(const std::function<bool()>& condition, const std::string& what);
 
   World& world_;
   const PhoneOptions options_;
   const base::testing::TempFolder folder_;
+  /// Of the running process.
+  const AccountSession* session_ = nullptr;
   ui::testing::Phone display_;
 };
 

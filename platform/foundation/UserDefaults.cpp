@@ -90,21 +90,25 @@ QVariantMap UserDefaults::all() const {
 }
 
 bool UserDefaults::set(const QString& key, const QVariant& value) {
-  const QVariant plain = PropertyList::plain(value);
-  if (!isNone(value) && !canBeReadBack(plain)) {
-    base::logError("UserDefaults", "not a setting: " + key.toStdString());
-    return false;
-  }
+  return setAll({{key, value}});
+}
+
+bool UserDefaults::setAll(const QVariantMap& changes) {
   std::lock_guard lock(mutex_);
-  if (!load()) return false;
-  const auto found = values_.constFind(key);
-  const bool isSame = found == values_.constEnd()
-                          ? !plain.isValid()
-                          : found->typeId() == plain.typeId() && *found == plain;
-  if (isSame) return true;
   QVariantMap values = values_;
-  plain.isValid() ? void(values.insert(key, plain)) : void(values.remove(key));
-  return store(std::move(values));
+  bool isChanged = false;
+  for (auto change = changes.begin(); change != changes.end(); ++change) {
+    const QVariant plain = PropertyList::plain(*change);
+    if (!isNone(*change) && !canBeReadBack(plain)) {
+      base::logError("UserDefaults", "not a setting: " + change.key().toStdString());
+      return false;
+    }
+    const QVariant old = values_.value(change.key());
+    if (old.typeId() == plain.typeId() && old == plain) continue;
+    isChanged = true;
+    plain.isValid() ? void(values.insert(change.key(), plain)) : void(values.remove(change.key()));
+  }
+  return !isChanged || store(std::move(values));
 }
 
 bool UserDefaults::clear() {

@@ -29,6 +29,8 @@ class UserDefaults {
   /// A null value removes the key. False when the value fits no property list, is too large to be
   /// read back, or the disk refuses; then the old one stays.
   bool set(const QString& key, const QVariant& value);
+  /// Several changes in one write: all of them, or none.
+  bool setAll(const QVariantMap& changes);
   bool remove(const QString& key) { return set(key, {}); }
   bool clear();
 

@@ -4,7 +4,9 @@
 #include <QImageWriter>
 
 #include "app/common/CloudDiskFileHandle.h"
+#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/CommonSources.h"
+#include "app/common/ConfigKeys.h"
 #include "app/common/ZVFileManager.h"
 #include "app/common/ZVFileUtils.h"
 #include "base/testing/TempFolder.h"
@@ -19,13 +21,11 @@ class CommonFilesTest : public ::testing::Test {
  protected:
   CommonFilesTest() {
     platform::setRootFolder(QString::fromStdString(folder_.path().string()));
-    CommonSources::set({.uin = [] { return 10001; },
-                        .officeSupportEditFormat = [] { return "docx|xls"; },
-                        .filePreviewConfigDict =
-                            [] {
-                              return QVariantMap{{"FilePreview_support_ext", "doc|pdf"},
-                                                 {"FilePreview_ext_doc", "1"}};
-                            }});
+    CommonSources::setCurrentUin(10001);
+    CloudUserDefaultsUtils::setUserObject("docx|xls", kUserDefaultsOfficeSupportEditFormat);
+    CloudUserDefaultsUtils::setUserObject(
+        QVariantMap{{"FilePreview_support_ext", "doc|pdf"}, {"FilePreview_ext_doc", "1"}},
+        kUserDefaultsFilePreviewConfigDict);
   }
   QString put(const QString& name, const QByteArray& content = "content") {
     const QString path = platform::documentsFolder() + '/' + name;
@@ -181,7 +181,7 @@ TEST_F(CommonFilesTest, ObjectsLieWhereTheirUserFindsThemAgain) {
   EXPECT_TRUE(ZVFileManager::storageAssetsIds(QSet<QString>{"a", "b"}));
   EXPECT_EQ(ZVFileManager::assetsIdsLocalStorage(), (QSet<QString>{"a", "b"}));
   EXPECT_TRUE(files::exists(ZVFileManager::pathOfCacheRoot() + "Filter/10001_IdsBinaryName.bin"));
-  CommonSources::set({});
+  CommonSources::setCurrentUin(0);
   EXPECT_FALSE(ZVFileManager::assetsIdsLocalStorage());
 
   EXPECT_TRUE(ZVFileManager::storagePlaybackTimeDict({{"v", 12.5}}));

@@ -55,17 +55,15 @@ TEST_F(ServicesTest, QueuesRunInlineOnlyWhereTheCallerAlreadyIs) {
 }
 
 TEST_F(ServicesTest, EachUserHasSettingsOfHisOwn) {
-  int64_t uin = 0;
   onMain([&] {
     using Defaults = CloudUserDefaultsUtils;
     Defaults::setUserObject("nobody's", "k");
     EXPECT_EQ(Defaults::objectForKey("0_k"), "nobody's");
-    CommonSources::set({.uin = [&] { return uin; }});
-    uin = 10001;
+    CommonSources::setCurrentUin(10001);
     Defaults::setUserInteger(7, "k");
-    uin = 10002;
+    CommonSources::setCurrentUin(10002);
     EXPECT_EQ(Defaults::integerForUserKey("k"), 0);
-    uin = 10001;
+    CommonSources::setCurrentUin(10001);
     EXPECT_EQ(Defaults::integerForUserKey("k"), 7);
     Defaults::setUserObject({}, "k");
     EXPECT_FALSE(Defaults::objectForUserKey("k").isValid());

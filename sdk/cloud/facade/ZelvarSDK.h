@@ -11,10 +11,7 @@
 #include "platform/foundation/Settable.h"
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 #include "sdk/cloud/model/ModelTypes.h"
-
-/// The domain of the facade's errors. The code is the service's, the transport's, or the SDK's own:
-/// -1 the cache failed, -2 nobody is signed in, -4 not encoded, -5 not decoded.
-inline const QString ZelvarErrorDomain = QStringLiteral("ZelvarErrorDomain");
+#include "sdk/cloud/model/ZelvarErrorDomain.h"
 
 /// Where a list comes from.
 enum class ZelvarDataFrom { memory = 0, database = 1, network = 2 };
@@ -27,6 +24,8 @@ enum class ZelvarDataFrom { memory = 0, database = 1, network = 2 };
 /// - once, unless the method says otherwise. Lists that come several times come whole each time,
 ///   and an error is the last call.
 /// - with null, empty, 0 and false beside an error, unless the method says otherwise.
+/// An error's code is the service's, the transport's, or the SDK's own: -1 the cache failed,
+/// -2 nobody is signed in, -4 not encoded, -5 not decoded.
 /// With an empty block the request is made all the same, but no model is changed.
 class ZelvarSDK {
  public:

@@ -3,6 +3,8 @@
 #include <cstdint>
 #include <string>
 
+struct QelCommonStatisticsReportModel;
+
 /// One event for the statistics. Sizes in bytes, times in milliseconds.
 struct QelReport {
   std::string cmd;
@@ -34,6 +36,8 @@ class QelReports {
   /// Takes a sample of them.
   virtual void reportData(const QelReport& report) = 0;
   virtual void reportAllData(const QelReport& report) = 0;
+  /// On the SDK task: what all events share, in place of the application's own description.
+  virtual void setCommonReportInfo(const QelCommonStatisticsReportModel& /*info*/) {}
   /// Sends what has been collected, when enough is there.
   virtual void reportLocalData() = 0;
 };

@@ -121,6 +121,7 @@ bool QelStatisticsReportManager::isReadyForReport() const {
 }
 
 QelCommonStatisticsReportModel QelStatisticsReportManager::commonInfo() const {
+  if (common_) return *common_;
   const ConfigManager& config = *context_->configManager;
   const AppInfo& app = config.appInfo;
   const std::string strategy = config.strategyCenter.curStrategy(config.uin);

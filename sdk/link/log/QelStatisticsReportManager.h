@@ -3,6 +3,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -29,6 +30,7 @@ class QelStatisticsReportManager final
   void init();
   void reportData(const QelReport& report) override;
   void reportAllData(const QelReport& report) override;
+  void setCommonReportInfo(const QelCommonStatisticsReportModel& info) override { common_ = info; }
   void reportLocalData() override;
 
  private:
@@ -49,6 +51,7 @@ class QelStatisticsReportManager final
   QelContext* const context_;
   const std::string cacheFileName_;
   const int32_t appId_;
+  std::optional<QelCommonStatisticsReportModel> common_;
   int64_t lastReportTime_;
   std::vector<QelStatisticsReportModel> pending_;
 

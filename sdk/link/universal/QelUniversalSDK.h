@@ -30,6 +30,7 @@ class QelLoginManager;
 class QelPushListener;
 class QelWifiAuthCallback;
 struct LogUploadInfo;
+struct QelCommonStatisticsReportModel;
 
 enum class QelStatus : int32_t {
   NoSession = 0,
@@ -111,6 +112,9 @@ class QelUniversalSDK final : public Observer,
   void getConfigAndSetCallback(std::shared_ptr<QelGetConfigCallback> callback);
   /// "count", "ratio", "interval" and "ratioError" of the statistics; those present stay.
   void accReportParamter(std::map<std::string, int>& settings) const;
+  /// Patterns of the web addresses that travel over the link, and of those that never do.
+  std::vector<std::string> urlWhiteList() const;
+  std::vector<std::string> urlBlackList() const;
   int getSocketMaxSeg1() const;
   int getSocketMaxSeg2() const;
   int getSocketMaxSeg3() const;
@@ -141,6 +145,7 @@ class QelUniversalSDK final : public Observer,
   void stopTransferData();
 
   // ---- Reports and logs.
+  void setCommonReportInfo(const QelCommonStatisticsReportModel& info);
   void reportData(const QelReport& report);
   void reportAllData(const QelReport& report);
   void reportH5Data(const QelReport& report);

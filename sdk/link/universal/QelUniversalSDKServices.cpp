@@ -11,6 +11,7 @@
 #include "sdk/link/core/QelLogUploads.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/log/QelLogger.h"
+#include "sdk/link/log/ReportBody.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/session/IPStrategyManager.h"
@@ -108,6 +109,18 @@ void QelUniversalSDK::accReportParamter(std::map<std::string, int>& settings) co
                      {"interval", common.accReportInterval},
                      {"ratioError", common.accErrorReportSamples}});
   });
+}
+
+std::vector<std::string> QelUniversalSDK::urlWhiteList() const {
+  std::vector<std::string> patterns;
+  runAndWait([&] { patterns = context_->configManager->commParameter.urlWhiteList; });
+  return patterns;
+}
+
+std::vector<std::string> QelUniversalSDK::urlBlackList() const {
+  std::vector<std::string> patterns;
+  runAndWait([&] { patterns = context_->configManager->commParameter.urlBlackList; });
+  return patterns;
 }
 
 int QelUniversalSDK::getSocketMaxSeg1() const {
@@ -273,6 +286,10 @@ void QelUniversalSDK::stopTransferData() {
 }
 
 // ---- Reports and logs.
+
+void QelUniversalSDK::setCommonReportInfo(const QelCommonStatisticsReportModel& info) {
+  run([this, info] { context_->statisticsReportManager->setCommonReportInfo(info); });
+}
 
 void QelUniversalSDK::reportData(const QelReport& report) {
   if (context_) context_->statisticsReportManager->reportData(report);

@@ -28,7 +28,7 @@ QByteArray QelHTTPMessage::serialize(const platform::HttpRequest& request) {
   const QUrl url(request.url);
   HttpHeaders headers = request.headers;
   setHeader(headers, "Host", url.host(QUrl::FullyEncoded).toLatin1());
-  if (headerValue(headers, "Accept").isNull()) headers.append({"Accept", "*/*"});
+  if (headerValue(headers, "Accept").isNull()) headers.emplaceBack("Accept", "*/*");
   if (!request.body.isNull()) {
     setHeader(headers, "Content-Length", QByteArray::number(request.body.size()));
   }

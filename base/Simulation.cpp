@@ -357,7 +357,8 @@ void Simulation::Machine::kill(const Program& program) {
   dying_.push_back(program);
   std::erase(programs, program);
   if (RunContext::process() == program.get()) throw Killed{};
-  if (!RunContext::executor()) drive([this] { return dying_.empty(); }, nowUs);
+  // The test may itself run on the real main executor, so only the process tells it from a block.
+  if (!RunContext::process()) drive([this] { return dying_.empty(); }, nowUs);
 }
 
 /// Takes one step in ending killed programs; false when there is none.

@@ -9,7 +9,6 @@ const std::shared_ptr<QelLoggerWrapper>& QelLoggerWrapper::sharedInstance() {
   const auto& wrapper = base::shared<QelLoggerWrapper>();
   // Not in the constructor: opening waits for the log's task, and creation holds a lock.
   if (!wrapper->isOpen_.exchange(true)) {
-    wrapper->logger_->takeAllLines();
     wrapper->logger_->setLogPath(platform::cachesFolder().toStdString() + "/qellog/");
   }
   return wrapper;

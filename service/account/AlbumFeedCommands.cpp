@@ -30,7 +30,8 @@ bool page(Account& account, const Request& request, Reply& reply, FillPage fillP
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.albums.lastChange(account.user));
   if (version) {
-    fillPage(*version);
+    const bool isFirst = version->place == ListVersion::kTop;
+    if (fillPage(*version) == 0 && isFirst) reply.set_list_empty(true);
   } else {
     version = ListVersion::parse(request.local_version());
   }
@@ -45,6 +46,7 @@ void listPosts(Account& account, const zelvar::ShareDirFeedListMsgReq& request,
       fillPost(account, account.albums.find(account.user, post.album).value(), post,
                *reply.add_feeds());
     }
+    return reply.feeds_size();
   });
   // The client inverts the feed's flag and not that of the messages; its callers get "has more".
   reply.set_list_flag(isFinished);
@@ -79,6 +81,7 @@ void listMessages(Account& account, const zelvar::ShareDirMessageListMsgReq& req
     for (const auto& message : account.albumFeed.messages(account.user, version, kPageSize)) {
       fillMessage(account, message, *reply.add_messages());
     }
+    return reply.messages_size();
   });
   reply.set_list_flag(!isFinished);
 }

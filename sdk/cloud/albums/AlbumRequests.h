@@ -25,12 +25,4 @@ inline Logger logStep(std::string_view step) {
   return line;
 }
 
-template <class Request>
-std::unique_ptr<Request> requestFor(const AlbumId& album) {
-  auto request = std::make_unique<Request>();
-  request->mutable_owner()->set_owner_uin(album.ownerUin);
-  request->mutable_owner()->set_root_dirkey(album.rootDirkey.bytes);
-  return request;
-}
-
 }  // namespace cloud::albums

@@ -54,7 +54,7 @@ void FolderSync::fetchFileListFromNetwork() {
 }
 
 void FolderSync::requestPage() {
-  auto request = requestFor<ShareDirFileListMsgReq>(album_);
+  auto request = album_.request<ShareDirFileListMsgReq>();
   request->set_dirkey(load_.key.bytes);
   request->set_local_version(version_.value_or(""));
   request->set_load_type(upward_ ? 0 : 1);

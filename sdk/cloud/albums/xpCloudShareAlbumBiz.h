@@ -46,6 +46,15 @@ constexpr int kNotCached = -3;
 struct AlbumId {
   uint64_t ownerUin = 0;
   Dirkey rootDirkey;
+
+  /// A new request that names the album.
+  template <class Request>
+  std::unique_ptr<Request> request() const {
+    auto request = std::make_unique<Request>();
+    request->mutable_owner()->set_owner_uin(ownerUin);
+    request->mutable_owner()->set_root_dirkey(rootDirkey.bytes);
+    return request;
+  }
 };
 
 /// The comment that a new one answers. Unless all three are given, the new one is a plain comment.
@@ -160,7 +169,7 @@ class xpCloudShareAlbumBiz {
                              cloud::ResponseBlock<zelvar::ShareDirFileAbsMsgRsp> block);
 
   // Feed and messages of all albums, one page for each call. The newest page replaces the cached
-  // list unless it is empty; an older page is loaded without a look at the cached list.
+  // list unless nothing is newer; an older page is loaded without a look at the cached list.
 
   void fetchShareAlbumFeedList(xpZelvarDataLoadType type,
                                cloud::Timeline<zelvar::ShareDirFeed>::Loads::Block block);

@@ -92,7 +92,7 @@ void xpCloudShareAlbumBiz::fetchShareAlbumFileComment(const FileId& id, const Di
   if (!load) return;
   cache().fetchFile(load->login, id, [=](const auto& file, const auto& stored, int code) {
     if (code != 0 || !file) return load->finish(nullptr, false, code ? code : cloud::kNotCached);
-    auto request = requestFor<ShareDirFileMsgReq>(album);
+    auto request = album.request<ShareDirFileMsgReq>();
     request->set_file_id(id.text);
     request->set_parent_dirkey(parent.bytes);
     if (stored) request->set_comment_context(stored->comment_context());

@@ -106,7 +106,7 @@ class PageLoad {
                const std::shared_ptr<const typename Pages::Response>& page) const {
     const cloud::ListChanges<Item> changes{.added = cloud::listIn(page, Pages::entries(*page))};
     cloud::VersionStep step{.to = page->server_version()};
-    if (!upward() || changes.empty()) step.from = sent;
+    if (!upward() || (changes.empty() && !page->list_empty())) step.from = sent;
     ++listWrites_;
     (cache().*Pages::kWrite)(load_.login, changes.added, step);
 

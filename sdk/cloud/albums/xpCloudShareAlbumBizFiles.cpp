@@ -43,7 +43,7 @@ template <class Request, class Response>
 void sendBatch(const Command<Request, Response>& batch, const DirList& dirs, const FileList& files,
                const Dirkey& source, const Dirkey& destination, const AlbumId& album,
                ResultBlock block) {
-  auto request = requestFor<Request>(album);
+  auto request = album.request<Request>();
   request->set_unused_src_key("");
   request->set_src_dirkey(source.bytes);
   request->set_unused_dst_key("");
@@ -96,7 +96,7 @@ void xpCloudShareAlbumBiz::fetchFileFromNetwork(const FileLoads::Load& load, con
     logStep("fetchFileFromNetwork") << "fileID:" << load.key << std::endl;
   };
   log();
-  auto request = requestFor<ShareDirFileMsgReq>(album);
+  auto request = album.request<ShareDirFileMsgReq>();
   request->set_file_id(load.key.text);
   request->set_parent_dirkey(parent.bytes);
   const auto onResponse = [=, this, writes = listWrites_.load()](int code, const auto& response) {
@@ -112,7 +112,7 @@ void xpCloudShareAlbumBiz::fetchFileFromNetwork(const FileLoads::Load& load, con
 void xpCloudShareAlbumBiz::fetchShareAlbumFileEXIF(const FileId& id, const Dirkey& parent,
                                                    const AlbumId& album,
                                                    ResponseBlock<ShareDirFileDetailMsgRsp> block) {
-  auto request = requestFor<ShareDirFileDetailMsgReq>(album);
+  auto request = album.request<ShareDirFileDetailMsgReq>();
   ShareDirSimpleFileItem& file = *request->add_files();
   file.set_file_id(id.text);
   file.set_parent_dirkey(parent.bytes);
@@ -127,7 +127,7 @@ void xpCloudShareAlbumBiz::fetchShareAlbumPOI(std::unique_ptr<GetPoiInfoByLongLa
 void xpCloudShareAlbumBiz::deleteShareAlbumDirFile(const DirList& dirs, const FileList& files,
                                                    const Dirkey& parent, const AlbumId& album,
                                                    ResultBlock block) {
-  auto request = requestFor<ShareDirDirFileBatchDeleteMsgReq>(album);
+  auto request = album.request<ShareDirDirFileBatchDeleteMsgReq>();
   request->set_parent_dirkey(parent.bytes);
   for (const cloud::FilePtr& file : *files) {
     FileItem& entry = *request->add_files();
@@ -169,7 +169,7 @@ void xpCloudShareAlbumBiz::copyShareAlbumDirFileFromZelvar(
 
 void xpCloudShareAlbumBiz::modifyShareAlbumDir(const DirItem& dir, const std::string& newName,
                                                const AlbumId& album, ResultBlock block) {
-  auto request = requestFor<ShareDirDirModifyMsgReq>(album);
+  auto request = album.request<ShareDirDirModifyMsgReq>();
   request->set_dirkey(dir.dirkey());
   request->set_dir_name(newName);
   modifyShareAlbum(std::move(request), std::move(block));
@@ -177,7 +177,7 @@ void xpCloudShareAlbumBiz::modifyShareAlbumDir(const DirItem& dir, const std::st
 
 void xpCloudShareAlbumBiz::modifyShareAlbumFile(const FileItem& file, const std::string& newName,
                                                 const AlbumId& album, ResultBlock block) {
-  auto request = requestFor<ShareDirFileModifyMsgReq>(album);
+  auto request = album.request<ShareDirFileModifyMsgReq>();
   request->set_item_type(kFileItem);
   request->set_unused_key("");
   request->set_parent_dirkey(file.parent_dirkey());
@@ -189,7 +189,7 @@ void xpCloudShareAlbumBiz::modifyShareAlbumFile(const FileItem& file, const std:
 
 void xpCloudShareAlbumBiz::modifyShareDirDir(const DirItem& dir, const std::string& newName,
                                              const AlbumId& album, ResultBlock block) {
-  auto request = requestFor<ShareDirFileModifyMsgReq>(album);
+  auto request = album.request<ShareDirFileModifyMsgReq>();
   request->set_item_type(kDirItem);
   request->set_parent_dirkey(dir.parent_dirkey());
   request->set_dirkey(dir.dirkey());

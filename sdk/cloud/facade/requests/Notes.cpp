@@ -1,0 +1,119 @@
+// Notes.
+
+#include "sdk/cloud/core/xpZelvarSDK.h"
+#include "sdk/cloud/facade/requests/Adapters.h"
+#include "sdk/cloud/protocol/note.pb.h"
+
+using namespace facade;
+
+namespace {
+
+/// What a new note and a changed one send alike. Null for a type that the protocol cannot carry.
+template <class Request>
+std::unique_ptr<Request> requestWith(const ZelvarNotePtr& note) {
+  const int64_t type = note->noteType();
+  if (type < zelvar::NoteType_MIN || type > zelvar::NoteType_MAX) return nullptr;
+  auto request = std::make_unique<Request>();
+  request->set_note_type(static_cast<zelvar::NoteType>(type));
+  if (!note->name().isNull()) request->set_title(utf8(note->name()));
+  if (!note->noteSummary().isNull()) request->set_summary(utf8(note->noteSummary()));
+  if (!note->md5().isNull()) request->set_md5(bytes(note->md5()));
+  if (!note->thumbUrl().isNull()) request->set_thumb_url(utf8(note->thumbUrl()));
+  request->set_allocated_article(articleMsgWithNote(note).release());
+  request->set_allocated_html_text(htmlTextMsgWithHtml(note->htmlText()).release());
+  return request;
+}
+
+void describe(const ZelvarNotePic& picture, zelvar::PicMsg& item) {
+  item.set_pic_type(static_cast<uint32_t>(picture.picType()));
+  if (!picture.picMd5().isNull()) item.set_pic_md5(bytes(picture.picMd5()));
+  item.set_pic_size(picture.picSize());
+  item.set_pic_width(picture.picWidth());
+  item.set_pic_height(picture.picHeigth());
+  if (!picture.picRawUrl().isNull()) item.set_pic_raw_url(utf8(picture.picRawUrl()));
+}
+
+ZelvarNotePtr addedNote(const zelvar::NoteAddMsgRsp& reply) {
+  auto note = std::make_shared<ZelvarNote>();
+  note->setFid(toText(reply.note_id()));
+  note->setCtime(reply.create_time());
+  note->setMtime(reply.modify_time());
+  note->setName(toText(reply.title()));
+  note->setNoteSummary(toText(reply.summary()));
+  note->setThumbUrl(toText(reply.thumb_url()));
+  note->setNoteType(reply.note_type());
+  return note;
+}
+
+ZelvarNoteRetPtr resultOf(const zelvar::RetMsg& item) {
+  auto result = std::make_shared<ZelvarNoteRet>();
+  result->setNoteID(toText(item.note_id()));
+  result->setRetCode(item.ret_code());
+  return result;
+}
+
+}  // namespace
+
+void ZelvarSDK::checkUploadNote(const ZelvarNotePicList& pictures, Block<ZelvarNotePicList> block) {
+  auto request = std::make_unique<zelvar::NotePreUploadMsgReq>();
+  for (const ZelvarNotePicPtr& picture : pictures) describe(*picture, *request->add_pics());
+  const auto fill = [pictures](const auto& block, const auto& reply, int code) {
+    // Only the position tells which entry belongs to which picture.
+    for (int i = 0; i < reply.pics_size() && i < pictures.size(); ++i) {
+      pictures[i]->setPicId(toText(reply.pics(i).pic_id()));
+      pictures[i]->setPicUrl(toText(reply.pics(i).pic_url()));
+      pictures[i]->setFastFlag(reply.pics(i).fast_flag());
+    }
+    block(pictures, errorOf(code));
+  };
+  core().checkUploadNote(std::move(request), calling(std::move(block), fill));
+}
+
+void ZelvarSDK::addNote(const ZelvarNotePtr& note, Block<ZelvarNotePtr> block) {
+  const auto report = answer(std::move(block), addedNote);
+  auto request = requestWith<zelvar::NoteAddMsgReq>(note);
+  if (!request) return report(zelvar::NoteAddMsgRsp(), cloud::requestNotPacked);
+  core().addNote(std::move(request), report);
+}
+
+void ZelvarSDK::modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block) {
+  const auto report = calling(std::move(block), [](const auto& block, const auto& reply, int code) {
+    if (code != 0) return block(static_cast<uint64_t>(code), {}, errorOf(code));
+    block(reply.version(), reply.has_data() ? toData(reply.data()) : QByteArray(), {});
+  });
+  auto request = requestWith<zelvar::NoteModifyMsgReq>(note);
+  if (!request) return report(zelvar::NoteModifyMsgRsp(), cloud::requestNotPacked);
+  if (!note->fid().isNull()) request->set_note_id(utf8(note->fid()));
+  request->set_modify_time(note->mtime());
+  core().modifyNote(std::move(request), report);
+}
+
+void ZelvarSDK::deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> block) {
+  auto request = std::make_unique<zelvar::NoteDeleteMsgReq>();
+  for (const QString& id : noteIDs) request->add_note_ids(utf8(id));
+  core().deleteNote(std::move(request), answer(std::move(block), [](const auto& reply) {
+                      return modelsOf(reply.results(), resultOf);
+                    }));
+}
+
+void ZelvarSDK::fetchNoteList(Block<ZelvarNoteList> block) {
+  core().fetchNoteList(
+      [report = list(std::move(block), noteWithNoteItem)](
+          const cloud::NoteList& notes, bool, xpZelvarDataFrom, int code) { report(notes, code); });
+}
+
+void ZelvarSDK::fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block) {
+  core().fetchNoteDetail(utf8(noteID), answer(std::move(block), [](const auto& reply) {
+                           return noteWithNoteItem(reply.note());
+                         }));
+}
+
+void ZelvarSDK::starNote(const QString& noteID, bool star, StatusBlock block) {
+  core().starNote(utf8(noteID), star, status(std::move(block)));
+}
+
+void ZelvarSDK::fetchStarNoteList(Block<ZelvarNoteList> block) {
+  core().fetchStarNoteList(answer(std::move(block), [](const auto& reply) {
+    return modelsOf(reply.notes(), noteWithNoteItem);
+  }));
+}

@@ -6,9 +6,10 @@ namespace service {
 
 enum class Samples { none, all };
 
-/// The one user of a cloud that has just been made, with folders, documents, some hundred pictures
-/// of several years and places, songs and a video. The deployment tells the user's number under
-/// "home.user". When the program was killed meanwhile, the next start completes it.
+/// The user of a cloud that has just been made, with folders, documents, some hundred pictures of
+/// several years and places, songs, a video, notes, and an album shared with a second user. The
+/// deployment tells their numbers under "home.user" and "home.friend". When the program was killed
+/// meanwhile, the next start completes it.
 void addSampleContent(HomeCloud& home, Samples wanted);
 
 /// The private file with that user's password, which is drawn at the first start.

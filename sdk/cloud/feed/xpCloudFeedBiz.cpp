@@ -37,6 +37,8 @@ struct PageLoad {
   std::string key;
   bool refresh = false;
   xpCloudFeedBiz::PageBlock<Content> block;
+  /// Entries that the caller has, those from this call included.
+  uint32_t held = 0;
   /// The caller has not seen what the stored version stands for, so the version must not be sent.
   bool cacheUnread = false;
   /// Cached content that the caller has not been given yet.
@@ -62,6 +64,18 @@ FeedDetail store(const PageLoad<FeedDetail>& load, const cloud::VersionStep& ste
   return both;
 }
 
+/// The service has sent all there is, but the cache may hold more of it than the caller does.
+void endUnchanged(const PageLoad<cloud::FeedList>& load, bool ended) {
+  if (!ended) return load.end(true, xpZelvarDataFrom::network, 0);
+  cache().fetchFeedList(load.login, load.held, [load](const cloud::FeedList& rest, bool, int) {
+    load.end(!rest->empty(), xpZelvarDataFrom::network, 0);
+  });
+}
+
+void endUnchanged(const PageLoad<FeedDetail>& load, bool ended) {
+  load.end(!ended, xpZelvarDataFrom::network, 0);
+}
+
 template <class Content, class Request, class Response>
 void fetchFromNetwork(const Command<Request, Response>& command, const Request& address,
                       const PageLoad<Content>& load) {
@@ -77,7 +91,7 @@ void fetchFromNetwork(const Command<Request, Response>& command, const Request& 
     request->set_load_type(load.refresh ? 0 : 1);
     const auto onResponse = [=](int result, const std::shared_ptr<const Response>& page) {
       if (result != 0) return load.end(false, xpZelvarDataFrom::network, result);
-      if (page->unchanged()) return load.end(!ended, xpZelvarDataFrom::network, 0);
+      if (page->unchanged()) return endUnchanged(load, ended);
       cloud::VersionStep step{.to = page->server_version()};
       if (!load.refresh && !load.cacheUnread) step.from = version;
       load.block(store(load, step, page), false, !page->finish_flag(), true,
@@ -113,7 +127,7 @@ void xpCloudFeedBiz::checkFeedList(std::function<void(bool, uint32_t, int)> bloc
 }
 
 void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud::FeedList> block) {
-  PageLoad<cloud::FeedList> load{cloud::currentLogin(), kListKey, refresh, std::move(block)};
+  PageLoad<cloud::FeedList> load{cloud::currentLogin(), kListKey, refresh, std::move(block), held};
   if (refresh && held != 0) return fetchFeedListFromNetwork(load);
 
   cache().fetchFeedList(
@@ -122,6 +136,7 @@ void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud:
         if (!entries->empty()) {
           load.block(entries, true, more, !askService, xpZelvarDataFrom::database, code);
         }
+        load.held += static_cast<uint32_t>(entries->size());
         load.cacheUnread = code != 0 && held == 0;
         if (askService) fetchFeedListFromNetwork(load);
       });

@@ -6,17 +6,20 @@
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
-#include "service/account/CloudCaller.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/AlbumCaller.h"
 #include "service/home/Archive.h"
 #include "service/home/SampleContent.h"
+#include "service/home/SampleSharing.h"
 
 namespace service {
 namespace {
 
 /// Head and body of the answer to one request.
-std::string ask(uint16_t port, const std::string& request) {
+std::string ask(uint16_t port, const std::string& request, const std::string& body = {}) {
   const auto line = base::Connection::open("127.0.0.1", port);
-  line->write(request + "Connection: close\r\nContent-Length: 0\r\n\r\n");
+  line->write(request + "Connection: close\r\nContent-Length: " + std::to_string(body.size()) +
+              "\r\n\r\n" + body);
   std::string answer;
   for (std::string more = line->readSome(); !more.empty(); more = line->readSome()) answer += more;
   return answer;
@@ -92,6 +95,11 @@ TEST(HomeCloud, PicturesComeWithThumbnails) {
   HomeCloud home(folder.path());
   addSampleContent(home, Samples::all);
   addSampleContent(home, Samples::all);
+  addSampleSharing(home.cloud(), 700100, 700200);
+  const auto albums = AlbumCaller(home.cloud(), 700200).albums();
+  ASSERT_EQ(albums.dirs_size(), 1);
+  EXPECT_EQ(albums.dirs(0).user_count(), 2u);
+  for (const auto& member : albums.dirs(0).users()) EXPECT_EQ(member.upload_file_count(), 6u);
   CloudCaller caller(home.cloud(), 700100);
   zelvar::LibInfoListGetMsgReq request;
   request.set_file_type(24);
@@ -107,6 +115,31 @@ TEST(HomeCloud, PicturesComeWithThumbnails) {
     EXPECT_NE(answer.find("\r\n\r\n\xff\xd8"), std::string::npos) << "no JPEG";
     break;
   }
+}
+
+TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  zelvar::NotePreUploadMsgReq request;
+  request.add_pics()->set_pic_md5(base::md5("pixels"));
+  const auto announce = [&] {
+    return caller.ask<zelvar::NotePreUploadMsgRsp>(14007, request).pics(0);
+  };
+  const auto post = [&](const std::string& id, const std::string& bytes) {
+    return ask(home.port(), "POST /pic_uploader.fcg?pid=" + id + " HTTP/1.1\r\nHost: x\r\n", bytes)
+        .substr(9, 3);
+  };
+  const zelvar::PicMsg picture = announce();
+  const std::string get = "GET " + picture.pic_url().substr(picture.pic_url().find('/', 8)) +
+                          " HTTP/1.1\r\nHost: x\r\n";
+
+  EXPECT_EQ(post("guessed", "pixels"), "403");
+  EXPECT_EQ(post(picture.pic_id(), "others"), "403");
+  EXPECT_EQ(announce().fast_flag(), 0);
+  EXPECT_EQ(post(picture.pic_id(), "pixels"), "200");
+  EXPECT_EQ(announce().fast_flag(), 1);
+  EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
 }
 
 }  // namespace

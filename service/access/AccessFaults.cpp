@@ -6,6 +6,8 @@ namespace service {
 namespace {
 
 constexpr size_t kMostKept = 2000;
+constexpr size_t kMostBodyBytes = 16 << 10;
+constexpr size_t kMostCommandBytes = 256;
 
 }  // namespace
 
@@ -26,7 +28,8 @@ std::optional<AccessFault> AccessFaults::take(SeenRequest request) {
     return request.command.find(fault.command) != std::string::npos;
   });
   if (requests_.size() >= kMostKept) requests_.erase(requests_.begin(), requests_.begin() + 1000);
-  requests_.push_back(std::move(request));
+  requests_.push_back({request.command.substr(0, kMostCommandBytes), request.user,
+                       request.body.substr(0, kMostBodyBytes)});
   if (due == faults_.end()) return std::nullopt;
   AccessFault fault = *due;
   if (--due->times <= 0) faults_.erase(due);

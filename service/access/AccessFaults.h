@@ -50,7 +50,7 @@ class AccessFaults {
 
   /// How many requests contained the text in their command.
   size_t count(const std::string& command) const;
-  /// The last ones, the oldest first.
+  /// The last ones, the oldest first; of a large body only the first 16 KB.
   std::vector<SeenRequest> requests() const;
 
  private:

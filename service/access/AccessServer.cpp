@@ -60,6 +60,11 @@ std::string packed(const Body& body) {
   return bytes;
 }
 
+/// Tickets are hexadecimal, so one ticket has many spellings.
+std::string canonical(const std::string& ticket) {
+  return base::fromHex(ticket).value_or("");
+}
+
 /// A command's own data; empty fields when it is damaged or missing.
 template <class Body>
 Body opened(const std::string& bytes) {
@@ -126,7 +131,7 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
       {"qel.getanonymousuid", &AccessServer::getAnonymousUid},
       {"qelcloud.getwid", &AccessServer::getWid},
       {"qel.gettoken", &AccessServer::getToken},
-      {"qel.logoff", &AccessServer::agree},
+      {"qel.logoff", &AccessServer::logOff},
       {"qel.anony.logoff", &AccessServer::agree},
       {"qelcloud.logoff", &AccessServer::agree},
       {"qel.speed4test", &AccessServer::agree},
@@ -168,7 +173,7 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
     base::logWarning("access", "a packet that does not open");
     return {hangUp};
   }
-  const auto holder = tickets_.open(TicketKind::b2, head.ticket);
+  const auto holder = holderOf(head.ticket);
   const auto fault =
       faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
   if (fault && fault->kind == Kind::close) return {hangUp};
@@ -236,7 +241,7 @@ bool AccessServer::identify(AccessClient& client, Upstream& request) {
 
 int16_t AccessServer::authenticate(Call& call) const {
   if (call.head.encryptType != QelEncryptTypeB2) return 0;
-  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
+  const auto holder = holderOf(call.head.ticket);
   if (!holder) return code::kSignInAgain;
   if (holder->expired) return code::kTicketExpired;
   call.user = holder->user;
@@ -295,8 +300,8 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
   AccessReply reply{qel::ServerPackets::packAnswer(head, key, body)};
   for (size_t at = 0; inPieces && at < result.data.size(); at += kPieceSize) {
     const bool isLast = at + kPieceSize >= result.data.size();
-    reply.bytes += qel::ServerPackets::packTlvPiece(std::string_view(result.data).substr(at, kPieceSize),
-                                               isLast, true, head.encryptType, key);
+    reply.bytes += qel::ServerPackets::packTlvPiece(
+        std::string_view(result.data).substr(at, kPieceSize), isLast, true, head.encryptType, key);
   }
   if (faulty(Kind::late)) reply.delay = base::Millis(fault->value);
   if (faulty(Kind::damaged)) reply.bytes[reply.bytes.size() / 2] ^= 0x20;
@@ -400,8 +405,8 @@ std::optional<Tickets::Holder> AccessServer::ownerOf(std::string_view token) con
 AccessServer::Result AccessServer::getUid(const Call& call) {
   const auto request = opened<QelCmdGetUidByBusiIdReq>(call.request.BusiBuff);
   // An openid is no secret: whoever comes with one alone must show the token that goes with it.
-  const auto holder = request.idType == 0 ? tickets_.open(TicketKind::authorisation, request.busiId)
-                                          : ownerOf(call.request.Token.Token);
+  const auto holder =
+      request.idType == 0 ? redeem(request.busiId, call) : ownerOf(call.request.Token.Token);
   if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
     return {.code = code::kSignInAgain};
   }
@@ -462,6 +467,32 @@ AccessServer::Result AccessServer::getToken(const Call& call) {
   return {.data = packed(reply)};
 }
 
+std::optional<Tickets::Holder> AccessServer::holderOf(const std::string& b2) const {
+  const auto holder = tickets_.open(TicketKind::b2, b2);
+  return holder && !cloud_.isTicketUsedUp(canonical(b2)) ? holder : std::nullopt;
+}
+
+std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, const Call& call) {
+  const auto holder = tickets_.open(TicketKind::authorisation, code);
+  if (!holder) return std::nullopt;
+  // Only a packet under the ticket's key proves who sent it.
+  const std::string sender =
+      call.head.encryptType == QelEncryptTypeB2 ? call.head.ticket : base::random().bytes(16);
+  const int64_t expiry = base::clock().wallMs() + kCodeLife.count();
+  return cloud_.useUpTicket(canonical(code), sender, expiry) ? holder : std::nullopt;
+}
+
+AccessServer::Result AccessServer::logOff(const Call& call) {
+  if (call.user == 0) return {};
+  cloud_.useUpTicket(canonical(call.head.ticket), {}, base::clock().wallMs() + kTicketLife.count());
+  std::lock_guard lock(mutex_);
+  std::erase_if(listeners_, [&](const auto& each) {
+    const auto client = each.lock();
+    return !client || client->pushHead.ticket == call.head.ticket;
+  });
+  return {};
+}
+
 AccessServer::Result AccessServer::agree(const Call&) {
   return {};
 }
@@ -476,14 +507,11 @@ AccessServer::Result AccessServer::listTestServers(const Call&) {
 
 AccessServer::Result AccessServer::keepLog(const Call& call) {
   const auto piece = opened<NEWZMF_LOG::QelCmdReportLog>(businessData(call.request));
-  if (logFolder_.empty() || piece.logInfos.empty()) return {.code = code::kNotKept};
+  if (!logs_ || piece.logInfos.empty()) return {.code = code::kNotKept};
   const NEWZMF_LOG::LogInfo& part = piece.logInfos.front();
-  std::error_code ignored;
-  std::filesystem::create_directories(logFolder_, ignored);
-  const auto file = base::File::open(logFolder_ / (std::to_string(piece.batchId) + ".log"),
-                                     base::FileMode::readWrite);
-  const bool isKept = part.offset >= 0 && part.offset <= piece.totalSize && file &&
-                      file->writeAt(part.offset, part.data);
+  const bool isKept =
+      part.offset <= piece.totalSize &&
+      logs_->write(call.user, std::to_string(piece.batchId), part.offset, part.data);
   return {.code = isKept ? int16_t{0} : code::kNotKept};
 }
 

@@ -16,6 +16,7 @@
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessFaults.h"
 #include "service/tickets/Tickets.h"
+#include "service/access/UploadedLogs.h"
 #include "service/account/Cloud.h"
 
 namespace service {
@@ -69,7 +70,7 @@ class AccessServer {
   void setConfig(const std::string& section, const std::string& name, const std::string& value);
 
   /// Where uploaded logs are put together, a file for each upload. Without it they are refused.
-  void keepLogs(const std::filesystem::path& folder) { logFolder_ = folder; }
+  void keepLogs(const std::filesystem::path& folder) { logs_.emplace(folder); }
   /// The servers that clients are to measure.
   void setTestServers(std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> servers) {
     testServers_ = std::move(servers);
@@ -121,7 +122,13 @@ class AccessServer {
   Result acknowledgePush(const Call& call);
   Result listTestServers(const Call& call);
   Result keepLog(const Call& call);
+  Result logOff(const Call& call);
   Result agree(const Call& call);
+
+  /// nullopt for a ticket that is not ours or was ended by a logoff.
+  std::optional<Tickets::Holder> holderOf(const std::string& b2) const;
+  /// A code signs in once. The same sender may ask again, as its response may have been lost.
+  std::optional<Tickets::Holder> redeem(const std::string& code, const Call& call);
 
   /// Of an access token or a refresh token.
   std::optional<Tickets::Holder> ownerOf(std::string_view token) const;
@@ -139,7 +146,7 @@ class AccessServer {
   const std::string fixedKey_;
   const Tickets tickets_;
   AccessFaults faults_;
-  std::filesystem::path logFolder_;
+  std::optional<UploadedLogs> logs_;
   std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> testServers_;
 
   mutable std::mutex mutex_;

@@ -1,5 +1,6 @@
 #include "service/account/Archives.h"
 
+#include "base/Log.h"
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Sql.h"
@@ -67,6 +68,7 @@ void Archives::begin(const Entry& archive, const Entry& to) {
   {
     std::lock_guard lock(mutex_);
     if (!unpack_) throw Refusal{Code::failed};
+    unrecordedFailures_.erase(archive.key);
   }
   run(database_, "INSERT OR REPLACE INTO unpacking VALUES (?, ?, ?, ?)", Bytes{archive.key},
       archive.user, Bytes{to.key}, static_cast<int>(running));
@@ -74,6 +76,29 @@ void Archives::begin(const Entry& archive, const Entry& to) {
 }
 
 void Archives::work(uint64_t user, const std::string& archive) {
+  try {
+    unpack(user, archive);
+  } catch (const Refusal& refusal) {
+    fail(user, archive, refusal.code);
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string("an archive cannot be unpacked: ") + error.what());
+    fail(user, archive, Code::failed);
+  }
+}
+
+void Archives::fail(uint64_t user, const std::string& archive, Code code) {
+  try {
+    with_(user, [&](Account&) {
+      run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", static_cast<int>(code),
+          Bytes{archive});
+    });
+  } catch (const std::exception&) {
+    std::lock_guard lock(mutex_);
+    unrecordedFailures_[archive] = code;
+  }
+}
+
+void Archives::unpack(uint64_t user, const std::string& archive) {
   Cloud::Unpack unpack;
   {
     std::lock_guard lock(mutex_);
@@ -97,6 +122,11 @@ void Archives::work(uint64_t user, const std::string& archive) {
 }
 
 Archives::Progress Archives::progress(const Entry& archive) {
+  {
+    std::lock_guard lock(mutex_);
+    const auto failed = unrecordedFailures_.find(archive.key);
+    if (failed != unrecordedFailures_.end()) throw Refusal{failed->second};
+  }
   SQLite::Statement& row =
       query(database_, "SELECT folder, state FROM unpacking WHERE archive = ?", Bytes{archive.key});
   if (!row.executeStep()) return {};

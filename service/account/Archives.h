@@ -1,6 +1,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <mutex>
 #include <string>
 
@@ -36,13 +37,17 @@ class Archives {
   Progress progress(const Entry& archive);
 
  private:
+  /// Ends the job with a code whatever goes wrong.
   void work(uint64_t user, const std::string& archive);
+  void unpack(uint64_t user, const std::string& archive);
+  void fail(uint64_t user, const std::string& archive, Code code);
 
   base::Database& database_;
   const With with_;
   const base::ExecutorPtr queue_ = base::makeExecutor("archives");
   std::mutex mutex_;
   Cloud::Unpack unpack_;
+  std::map<std::string, Code> unrecordedFailures_;  // while the database cannot be written
 };
 
 }  // namespace service

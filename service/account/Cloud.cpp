@@ -3,6 +3,7 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
@@ -42,6 +43,8 @@ constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS report (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, kind TEXT NOT NULL,
     time INTEGER NOT NULL, text BLOB NOT NULL);
+  CREATE TABLE IF NOT EXISTS used_ticket (
+    digest BLOB PRIMARY KEY, holder BLOB NOT NULL, expiry INTEGER NOT NULL) WITHOUT ROWID;
 )";
 
 /// Values of the service itself stand beside those of the users.
@@ -68,8 +71,8 @@ uint32_t commandNumber(std::string_view text) {
 /// The database and what works on it, for one caller at a time.
 class Cloud::Model {
  public:
-  Model(const std::filesystem::path& folder, ContentAddress address)
-      : database_(prepare(folder)),
+  Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
+      : database_(prepare(folder, durable)),
         tree_(*database_),
         feed_(*database_, tree_),
         albums_(*database_, tree_),
@@ -86,14 +89,17 @@ class Cloud::Model {
       Account account = accountOf(user);
       work(account);
     });
+    uploads_.freeReleased();
   }
 
   const Links& links() const { return links_; }
   Archives& archives() { return archives_; }
 
  private:
-  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
-    auto database = std::make_unique<base::Database>(folder / "accounts.db");
+  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder,
+                                                 base::Durable durable) {
+    auto database = std::make_unique<base::Database>(databasePath(folder));
+    if (durable == base::Durable::machine) database->execute("PRAGMA synchronous=FULL");
     database->execute(kTables);
     return database;
   }
@@ -129,10 +135,11 @@ class Cloud::Model {
   const Links links_;
 };
 
-Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address)
-    : model_(std::make_unique<Model>(folder, std::move(address))) {
-  // Clients can't send a file without content.
-  addContent(base::sha1(""), 0);
+Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
+    : model_(std::make_unique<Model>(folder, std::move(address), durable)) {}
+
+std::filesystem::path Cloud::databasePath(const std::filesystem::path& folder) {
+  return folder / "accounts.db";
 }
 
 Cloud::~Cloud() = default;
@@ -176,6 +183,29 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   return answer;
 }
 
+bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs) {
+  const std::string digest = base::sha1(ticket);
+  const std::string by = base::sha1(holder);
+  bool isTheirs = false;
+  model_->with(kNobody, [&](Account& account) {
+    run(account.database, "DELETE FROM used_ticket WHERE expiry < ?", base::clock().wallMs());
+    run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Bytes{digest},
+        Bytes{by}, expiryMs);
+    isTheirs = number(account.database, "SELECT holder = ? FROM used_ticket WHERE digest = ?",
+                      Bytes{by}, Bytes{digest}) != 0;
+  });
+  return isTheirs;
+}
+
+bool Cloud::isTicketUsedUp(const std::string& ticket) const {
+  bool isUsed = false;
+  model_->with(kNobody, [&](Account& account) {
+    isUsed = number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
+                    Bytes{base::sha1(ticket)}) > 0;
+  });
+  return isUsed;
+}
+
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   std::optional<Upload> upload;
   model_->with(kNobody, [&](Account& account) { upload = account.uploads.find(checkKey); });
@@ -194,8 +224,8 @@ bool Cloud::finishUpload(const std::string& checkKey) {
   return isFinished;
 }
 
-void Cloud::addContent(const std::string& sha, int64_t size) {
-  model_->with(kNobody, [&](Account& account) { account.uploads.addContent(sha, size); });
+void Cloud::setStore(Store store) {
+  model_->with(kNobody, [&](Account& account) { account.uploads.setStore(std::move(store)); });
 }
 
 bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,

@@ -8,6 +8,8 @@
 #include <string>
 #include <vector>
 
+#include "base/Files.h"
+
 namespace service {
 
 struct Answer {
@@ -29,6 +31,8 @@ struct Upload {
   uint64_t user = 0;
   std::string sha;  // SHA-1, 20 raw bytes
   int64_t size = 0;
+  /// The user has a file with this content already. Everybody else has to send the bytes.
+  bool isOwned = false;
 };
 
 /// What lies behind an address that the cloud gave out.
@@ -58,8 +62,10 @@ struct Unpacked {
 /// Any thread.
 class Cloud {
  public:
-  /// Takes up what an earlier run left in the folder.
-  explicit Cloud(const std::filesystem::path& folder, ContentAddress address = {});
+  /// Takes up what an earlier run left in the folder. `durable` is what a success has to survive.
+  explicit Cloud(const std::filesystem::path& folder, ContentAddress address = {},
+                 base::Durable durable = base::Durable::process);
+  static std::filesystem::path databasePath(const std::filesystem::path& folder);
   ~Cloud();
   Cloud(const Cloud&) = delete;
   Cloud& operator=(const Cloud&) = delete;
@@ -72,6 +78,12 @@ class Cloud {
   /// Request and answer are serialised message envelopes. Whoever calls has checked who asks.
   Answer answer(uint64_t user, const std::string& command, const std::string& request);
 
+  // Signed tickets are valid until they expire, unless they are noted here.
+
+  /// Notes that the ticket is used up until it expires. False when another holder did so before.
+  bool useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs);
+  bool isTicketUsedUp(const std::string& ticket) const;
+
   // For the ends that take in and hand out content. They keep it by its digest.
 
   /// None when the cloud never gave out this check key.
@@ -79,8 +91,13 @@ class Cloud {
   /// The content lies whole at the service: the file appears in its folder. Calling it again
   /// changes nothing. False for an unknown key.
   bool finishUpload(const std::string& checkKey);
-  /// From now on uploads of this content end at once.
-  void addContent(const std::string& sha, int64_t size);
+  /// The store of contents. With it, damaged content is asked for again, and content that no file
+  /// names any more is removed. Its calls are made under the cloud's lock.
+  struct Store {
+    std::function<bool(const std::string& sha, int64_t size)> has;
+    std::function<void(const std::string& sha)> remove;
+  };
+  void setStore(Store store);
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is
   /// called only when they are the announced ones.
   bool addNotePicture(const std::string& id, std::string_view bytes,

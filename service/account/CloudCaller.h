@@ -41,7 +41,7 @@ class CloudCaller {
     return ask<zelvar::DiskDirCreateMsgRsp>(2614, request).dirkey();
   }
 
-  /// A file whose content the cloud is told to have, so that it appears at once. Gives its id.
+  /// Adds a file as if its content had been uploaded. Returns its id.
   std::string addFile(const std::string& parent, const std::string& name,
                       const std::string& content, const zelvar::FileExtInfo& media = {}) {
     zelvar::DiskFileUploadMsgReq request;
@@ -50,8 +50,9 @@ class CloudCaller {
     *request.mutable_ext_info() = media;
     request.set_sha(base::sha1(content));
     request.set_file_size(content.size());
-    cloud_.addContent(request.sha(), static_cast<int64_t>(content.size()));
-    return ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_id();
+    const auto reply = ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+    if (!reply.check_key().empty()) cloud_.finishUpload(reply.check_key());
+    return reply.file_id();
   }
 
   uint64_t user() const { return user_; }

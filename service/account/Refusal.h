@@ -1,5 +1,7 @@
 #pragma once
 
+#include <exception>
+
 namespace service {
 
 /// Why a command is refused. The client has a text for most of these numbers.
@@ -22,12 +24,15 @@ enum class Code {
 };
 
 /// Thrown by whoever answers a command.
-struct Refusal {
+struct Refusal : std::exception {
   /// Usually nothing of a refused command stays. A wrong password has to be counted, though.
   enum class Keep { nothing, changes };
 
+  explicit Refusal(Code code, Keep keep = Keep::nothing) : code(code), keep(keep) {}
+  const char* what() const noexcept override { return "the command was refused"; }
+
   Code code;
-  Keep keep = Keep::nothing;
+  Keep keep;
 };
 
 }  // namespace service

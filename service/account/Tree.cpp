@@ -10,6 +10,7 @@
 
 namespace service {
 namespace {
+constexpr size_t kLongestExtension = 200;
 
 constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
@@ -109,8 +110,12 @@ std::string numberedName(const std::string& name, int number) {
   if (number == 0) return name;
   const std::string mark = "(" + std::to_string(number) + ")";
   const size_t dot = name.rfind('.');
-  const size_t place = dot == std::string::npos || dot == 0 ? name.size() : dot;
-  return name.substr(0, place) + mark + name.substr(place);
+  const bool hasExtension =
+      dot != std::string::npos && dot > 0 && name.size() - dot <= kLongestExtension;
+  const std::string end = mark + (hasExtension ? name.substr(dot) : "");
+  size_t stem = std::min(hasExtension ? dot : name.size(), kLongestName - end.size());
+  while (stem > 0 && (name[stem] & 0xC0) == 0x80) --stem;  // not inside a UTF-8 character
+  return name.substr(0, stem) + end;
 }
 
 Tree::Tree(base::Database& database) : database_(database) {

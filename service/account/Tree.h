@@ -39,7 +39,8 @@ constexpr size_t kLongestName = 255;  // bytes, as on the disks that files come 
 
 /// Refuses what cannot be the name of an entry.
 void checkName(const std::string& name);
-/// "holiday.jpg" and 2 make "holiday(2).jpg"; 0 leaves the name as it is.
+/// "holiday.jpg" and 2 make "holiday(2).jpg"; 0 leaves the name as it is. The stem is shortened
+/// where the result would be too long.
 std::string numberedName(const std::string& name, int number);
 
 /// What a client is told to bring its copy of a list up to date.

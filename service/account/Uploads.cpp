@@ -1,6 +1,8 @@
 #include "service/account/Uploads.h"
 
 #include "base/Clock.h"
+#include "base/Digest.h"
+#include "base/Log.h"
 #include "base/RandomSource.h"
 #include "service/account/Sql.h"
 
@@ -10,13 +12,30 @@ namespace {
 constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 
 constexpr const char* kTables = R"(
-  CREATE TABLE IF NOT EXISTS content (sha BLOB PRIMARY KEY, size INTEGER NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS upload (
     key BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, id BLOB NOT NULL,
     name TEXT NOT NULL, sha BLOB NOT NULL, md5 BLOB NOT NULL, size INTEGER NOT NULL,
     media BLOB NOT NULL, asked INTEGER NOT NULL, done INTEGER NOT NULL);
   CREATE INDEX IF NOT EXISTS upload_file ON upload (folder, name, sha);
   CREATE INDEX IF NOT EXISTS upload_asked ON upload (asked);
+  CREATE INDEX IF NOT EXISTS upload_sha ON upload (sha);
+  CREATE INDEX IF NOT EXISTS entry_sha ON entry (sha, user);
+  -- Contents of erased files, until it is known whether somebody else still has them.
+  CREATE TABLE IF NOT EXISTS released (sha BLOB PRIMARY KEY) WITHOUT ROWID;
+  CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
+    BEGIN INSERT OR IGNORE INTO released VALUES (OLD.sha); END;
+)";
+
+/// An archive that is being unpacked has put contents into the store that no file names yet.
+constexpr const char* kCanFree =
+    "SELECT EXISTS (SELECT 1 FROM released) AND NOT EXISTS (SELECT 1 FROM unpacking WHERE state = "
+    "0)";
+constexpr const char* kUnneeded = R"(
+  SELECT sha FROM released r
+  WHERE NOT EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
+    AND NOT EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
+    AND NOT EXISTS (SELECT 1 FROM note_picture WHERE sha = r.sha)
+    AND NOT EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
 )";
 
 }  // namespace
@@ -26,9 +45,17 @@ Uploads::Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived a
   database_.execute(kTables);
 }
 
-bool Uploads::hasContent(std::string_view sha, int64_t size) {
-  return number(database_, "SELECT count(*) FROM content WHERE sha = ? AND size = ?", Bytes{sha},
-                size) > 0;
+/// A digest alone gives no right to content that only other users have.
+bool Uploads::owns(uint64_t user, const std::string& sha, int64_t size) const {
+  // Clients cannot send a file without content.
+  if (size == 0) return sha == base::sha1("");
+  return number(database_,
+                "SELECT EXISTS (SELECT 1 FROM entry WHERE sha = ? AND user = ? AND size = ?)",
+                Bytes{sha}, user, size) != 0;
+}
+
+bool Uploads::isStored(const Entry& file) const {
+  return !store_.has || store_.has(file.sha, file.size);
 }
 
 std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
@@ -47,25 +74,32 @@ Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
 }
 
 Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
-  if (const auto found = sameFile(folder, file)) return {found->key, {}};
-  if (hasContent(file.sha, file.size)) return {add(sender, folder, file).key, {}};
+  const std::optional<Entry> existing = sameFile(folder, file);
+  const bool isKnown = existing || owns(sender, file.sha, file.size);
+  if (!isKnown || !isStored(file)) return announce(sender, folder, file, existing);
+  return {existing ? existing->key : add(sender, folder, file).key, {}};
+}
+
+/// A file that exists has lost its content: the upload brings that back and adds no file.
+Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const Entry& file,
+                                    const std::optional<Entry>& existing) {
   const int64_t now = base::clock().wallMs();
   // Asked for again, it counts as new: it must not be forgotten while its blocks arrive.
-  SQLite::Statement& asked =
-      query(database_,
-            "UPDATE upload SET asked = ? WHERE folder = ? AND name = ? AND sha = ? AND done = 0 "
-            "AND user = ? RETURNING id, key",
-            now, Bytes{folder.key}, file.name, Bytes{file.sha}, sender);
+  SQLite::Statement& asked = query(
+      database_,
+      "UPDATE upload SET asked = ? WHERE folder = ? AND name = ? AND sha = ? AND size = ? "
+      "AND user = ? AND done = 0 AND NOT ? RETURNING id, key",
+      now, Bytes{folder.key}, file.name, Bytes{file.sha}, file.size, sender, existing.has_value());
   if (asked.executeStep()) {
     Expected before{asked.getColumn(0).getString(), asked.getColumn(1).getString()};
     asked.reset();
     return before;
   }
   run(database_, "DELETE FROM upload WHERE asked < ?", now - kForgottenAfterMs);
-  Expected expected{base::random().uuid(), base::random().bytes(20)};
-  run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0)",
+  Expected expected{existing ? existing->key : base::random().uuid(), base::random().bytes(20)};
+  run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
       Bytes{expected.checkKey}, sender, Bytes{folder.key}, Bytes{expected.fileId}, file.name,
-      Bytes{file.sha}, Bytes{file.md5}, file.size, Bytes{file.media}, now);
+      Bytes{file.sha}, Bytes{file.md5}, file.size, Bytes{file.media}, now, existing.has_value());
   return expected;
 }
 
@@ -78,6 +112,7 @@ std::optional<Upload> Uploads::find(const std::string& checkKey) const {
                     row.getColumn(1).getString(), row.getColumn(2).getInt64()};
   }
   row.reset();
+  if (upload) upload->isOwned = owns(upload->user, upload->sha, upload->size);
   return upload;
 }
 
@@ -99,7 +134,6 @@ bool Uploads::finish(const std::string& checkKey) {
   row.reset();
   if (done) return true;
   run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
-  addContent(file.sha, file.size);
   // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
   // must not get lost with it.
   std::optional<Entry> asked = tree_.find(user, folderKey);
@@ -108,8 +142,17 @@ bool Uploads::finish(const std::string& checkKey) {
   return true;
 }
 
-void Uploads::addContent(std::string_view sha, int64_t size) {
-  run(database_, "INSERT OR IGNORE INTO content VALUES (?, ?)", Bytes{sha}, size);
+void Uploads::freeReleased() {
+  try {
+    if (!store_.remove || number(database_, kCanFree) == 0) return;
+    database_.transaction([&] {
+      SQLite::Statement& rows = query(database_, kUnneeded);
+      while (rows.executeStep()) store_.remove(rows.getColumn(0).getString());
+      run(database_, "DELETE FROM released");
+    });
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string("contents cannot be freed just now: ") + error.what());
+  }
 }
 
 }  // namespace service

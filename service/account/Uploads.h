@@ -11,8 +11,8 @@
 
 namespace service {
 
-/// The files that clients have announced and not yet brought, and the contents that lie whole at
-/// the service. Belongs to the thread that has the database.
+/// The files that clients have announced and not yet brought, and which contents are still
+/// needed. Belongs to the thread that has the database.
 class Uploads {
  public:
   /// Hears of each file when it appears in its folder.
@@ -32,15 +32,23 @@ class Uploads {
 
   std::optional<Upload> find(const std::string& checkKey) const;
   bool finish(const std::string& checkKey);
-  void addContent(std::string_view sha, int64_t size);
+
+  void setStore(Cloud::Store store) { store_ = std::move(store); }
+  /// Removes the contents whose last file has been erased. Call outside a transaction, so that
+  /// nothing goes for a change that is rolled back. Never throws.
+  void freeReleased();
 
  private:
   std::optional<Entry> sameFile(const Entry& folder, const Entry& file);
   Entry add(uint64_t sender, const Entry& folder, Entry file);
-  bool hasContent(std::string_view sha, int64_t size);
+  bool owns(uint64_t user, const std::string& sha, int64_t size) const;
+  bool isStored(const Entry& file) const;
+  Expected announce(uint64_t sender, const Entry& folder, const Entry& file,
+                    const std::optional<Entry>& existing);
 
   base::Database& database_;
   Tree& tree_;
+  Cloud::Store store_;
   Albums& albums_;
   const Arrived arrived_;
 };

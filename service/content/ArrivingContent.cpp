@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "base/Log.h"
+
 namespace service {
 namespace {
 
@@ -16,17 +18,32 @@ std::string swapWords(std::string state) {
 
 }  // namespace
 
-ArrivingContent::ArrivingContent(ContentStore& store, std::vector<std::string> digests,
-                                 int64_t size)
-    : store_(store), digests_(std::move(digests)), size_(size), name_(base::sha1(join(digests_))) {
-  const auto file = store_.arrivingPath(name_);
-  // A journal without its data, or of another cut, says nothing.
-  const bool known = std::filesystem::exists(file);
-  accepted_ = known ? base::readFile(journalPath()).value_or("") : "";
-  if (accepted_.size() != digests_.size()) accepted_.assign(digests_.size(), '\0');
-  data_ = base::File::open(file, base::FileMode::readWrite);
-  journal_ = base::File::open(journalPath(), base::FileMode::readWrite);
-  if (journal_ && !journal_->writeAt(0, accepted_)) journal_.reset();
+ArrivingContent::ArrivingContent(ContentStore& store, uint64_t user,
+                                 std::vector<std::string> digests, int64_t size)
+    : store_(store),
+      digests_(std::move(digests)),
+      size_(size),
+      name_(base::sha1(base::format("%llu %lld ", static_cast<unsigned long long>(user),
+                                    static_cast<long long>(size)) +
+                       join(digests_))),
+      data_(base::File::open(store_.arrivingPath(name_), base::FileMode::readWrite)),
+      journal_(base::File::open(journalPath(), base::FileMode::readWrite)) {
+  takeOverBlocks();
+}
+
+/// The journal is only a hint: after a power cut, or beside another upload of the same content, it
+/// can name blocks that the file does not hold.
+void ArrivingContent::takeOverBlocks() {
+  accepted_ = base::readFile(journalPath(), blockCount()).value_or("");
+  accepted_.resize(blockCount(), '\0');
+  std::string bytes;
+  for (size_t block = 0; block < blockCount(); ++block) {
+    if (!has(block)) continue;
+    bytes.resize(static_cast<size_t>(length(block)));
+    const bool isRead =
+        data_ && data_->readAt(offset(block), bytes.data(), bytes.size()) == bytes.size();
+    if (!isRead || !matches(block, bytes)) accepted_[block] = 0;
+  }
 }
 
 size_t ArrivingContent::blockCount(int64_t size) {
@@ -79,7 +96,9 @@ ArrivingContent::Outcome ArrivingContent::accept(size_t block, std::string_view 
 }
 
 bool ArrivingContent::finish() {
-  if (!store_.acceptArrived(name_, sha1())) return false;
+  if (finished_) return true;
+  if (!data_ || !store_.acceptArrived(name_, *data_, sha1())) return false;
+  finished_ = true;
   std::error_code ignored;
   std::filesystem::remove(journalPath(), ignored);
   data_.reset();

@@ -18,8 +18,9 @@ constexpr int64_t kBlockSize = base::kDigestPiece;
 class ArrivingContent {
  public:
   /// One digest for each block, as the client sends them; the last is the SHA-1 of the whole.
-  /// Takes over the blocks that an earlier attempt left.
-  ArrivingContent(ContentStore& store, std::vector<std::string> digests, int64_t size);
+  /// Takes over the blocks that an earlier attempt of this user left, as far as they are sound.
+  ArrivingContent(ContentStore& store, uint64_t user, std::vector<std::string> digests,
+                  int64_t size);
 
   static size_t blockCount(int64_t size);
 
@@ -34,10 +35,11 @@ class ArrivingContent {
 
   enum class Outcome { accepted, damaged, diskFailed };
   Outcome accept(size_t block, std::string_view bytes);
-  /// Moves the whole content into the store.
+  /// Moves the whole content into the store. May be repeated.
   bool finish();
 
  private:
+  void takeOverBlocks();
   bool matches(size_t block, std::string_view bytes) const;
   std::filesystem::path journalPath() const;
   static std::string join(const std::vector<std::string>& digests);
@@ -45,8 +47,9 @@ class ArrivingContent {
   ContentStore& store_;
   const std::vector<std::string> digests_;
   const int64_t size_;
-  const std::string name_;  // of the list, so that a false list never spoils another's blocks
+  const std::string name_;  // of user and list: nobody spoils or borrows another's blocks
   std::string accepted_;    // a byte for each block, not 0 when it lies in the file
+  bool finished_ = false;
   std::optional<base::File> data_;
   std::optional<base::File> journal_;
 };

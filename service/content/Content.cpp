@@ -1,5 +1,7 @@
 #include "service/content/Content.h"
 
+#include <stdexcept>
+
 #include "base/Digest.h"
 #include "base/Wait.h"
 #include "service/content/ContentFaults.h"
@@ -11,6 +13,7 @@ namespace service {
 namespace {
 
 constexpr size_t kMostReports = 10'000;
+constexpr size_t kMostReportBytes = 8 << 20;
 /// Answers up to this size keep their connection open for the next request.
 constexpr int64_t kSmall = 1 << 20;
 
@@ -38,8 +41,14 @@ std::optional<std::string> Content::read(std::string_view sha1) const {
 
 std::string Content::add(std::string_view bytes) {
   std::string sha1 = base::sha1(bytes);
-  store_->add(sha1, bytes);
+  if (!store_->add(sha1, bytes))
+    throw std::runtime_error("cannot write " + store_->path(sha1).string());
   return sha1;
+}
+
+Cloud::Store Content::store() {
+  return {.has = [this](const std::string& sha1, int64_t size) { return store_->has(sha1, size); },
+          .remove = [this](const std::string& sha1) { store_->remove(sha1); }};
 }
 
 std::vector<std::string> Content::reports() const {
@@ -49,7 +58,10 @@ std::vector<std::string> Content::reports() const {
 
 void Content::addReport(std::string json) {
   std::lock_guard lock(mutex_);
-  if (reports_.size() < kMostReports) reports_.push_back(std::move(json));
+  if (reports_.size() >= kMostReports || json.size() > kMostReportBytes - reportBytes_) return;
+  reportBytes_ += json.size();
+  json.shrink_to_fit();
+  reports_.push_back(std::move(json));
 }
 
 base::HttpResponse Content::takeNotePicture(const base::HttpRequest& request) {

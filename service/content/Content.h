@@ -51,10 +51,12 @@ class Content {
   /// None when the content is not there whole.
   std::optional<int64_t> size(std::string_view sha1) const;
   std::optional<std::string> read(std::string_view sha1) const;
-  /// Keeps what did not come over HTTP; gives its SHA-1.
+  /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
   std::string add(std::string_view bytes);
+  /// For Cloud::setStore().
+  Cloud::Store store();
 
-  /// The statistics records that clients have sent, as JSON texts.
+  /// The first few megabytes of statistics records that clients have sent, as JSON texts.
   std::vector<std::string> reports() const;
   void addReport(std::string json);
   /// Misbehaves on purpose, for tests.
@@ -78,6 +80,7 @@ class Content {
   const std::unique_ptr<DownloadEndpoint> downloads_;
   mutable std::mutex mutex_;
   std::vector<std::string> reports_;
+  size_t reportBytes_ = 0;
 };
 
 }  // namespace service

@@ -1,10 +1,32 @@
 #include "service/content/ContentStore.h"
 
+#include <sys/stat.h>
+
 #include "base/Text.h"
 
 namespace service {
 
 namespace fs = std::filesystem;
+
+namespace {
+
+bool isOpenAt(const base::File& file, const fs::path& path) {
+  struct stat open {};
+  struct stat named {};
+  return ::fstat(file.descriptor(), &open) == 0 && ::stat(path.c_str(), &named) == 0 &&
+         open.st_dev == named.st_dev && open.st_ino == named.st_ino;
+}
+
+/// Makes the name of a content survive a power cut. Its folder may be new as well.
+bool syncFolders(const fs::path& content) {
+  for (const fs::path& path : {content.parent_path(), content.parent_path().parent_path()}) {
+    const auto folder = base::File::open(path, base::FileMode::read);
+    if (!folder || !folder->sync()) return false;
+  }
+  return true;
+}
+
+}  // namespace
 
 ContentStore::ContentStore(fs::path folder) : folder_(std::move(folder)) {
   fs::create_directories(folder_ / "arriving");
@@ -31,14 +53,32 @@ std::optional<base::File> ContentStore::open(std::string_view sha1) const {
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
-  return size(sha1) || base::replaceFile(path(sha1), bytes, base::Durable::process);
+  const bool isThere = has(sha1, static_cast<int64_t>(bytes.size()));
+  return (isThere || base::replaceFile(path(sha1), bytes)) && syncFolders(path(sha1));
 }
 
-bool ContentStore::acceptArrived(std::string_view name, std::string_view sha1) {
-  std::error_code error;
-  fs::create_directories(path(sha1).parent_path(), error);
-  fs::rename(arrivingPath(name), path(sha1), error);
-  return !error;
+void ContentStore::remove(std::string_view sha1) {
+  std::error_code ignored;
+  fs::remove(path(sha1), ignored);
+  fs::remove_all(thumbnailPath(sha1, 0).parent_path(), ignored);
+}
+
+bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
+                                 std::string_view sha1) {
+  if (!file.sync()) return false;
+  {
+    std::lock_guard lock(moveMutex_);
+    if (isOpenAt(file, arrivingPath(name))) {
+      std::error_code error;
+      fs::create_directories(path(sha1).parent_path(), error);
+      fs::rename(arrivingPath(name), path(sha1), error);
+    }
+  }
+  return has(sha1, file.size()) && syncFolders(path(sha1));
+}
+
+fs::path ContentStore::thumbnailPath(std::string_view sha1, int side) const {
+  return folder_ / "thumbnails" / base::toHex(sha1) / std::to_string(side);
 }
 
 }  // namespace service

@@ -77,8 +77,7 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   if (!store_.size(download.sha)) return refuse(404, noSuchFile);
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
-  const auto kept =
-      store_.folder() / "thumbnails" / (base::toHex(download.sha) + "-" + std::to_string(side));
+  const auto kept = store_.thumbnailPath(download.sha, side);
   auto picture = base::readFile(kept);
   if (!picture) {
     picture = makeThumbnail(store_.path(download.sha), side);

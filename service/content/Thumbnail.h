@@ -6,7 +6,7 @@
 
 namespace service {
 
-/// A JPEG of the picture or film, upright, that fits into a square of the side; none when the file
+/// A JPEG of the picture or video, upright, that fits into a square of the side; none when the file
 /// holds neither.
 std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side);
 

@@ -18,14 +18,11 @@ constexpr int kMostChannels = 3;
 constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
 
-enum Refusal {
-  badRequest = -101,
-  badCheckKey = -102,
-  damagedBlock = -103,
-  unknownUpload = -104,
-  diskFailed = -105,
-  refusedByAccount = -106,
-};
+// Refusals, by codes that the app has a text for. It shows codes below 100 as network errors.
+constexpr int kBadRequest = 190013;
+constexpr int kDamagedBlock = 10003;
+constexpr int kNoSpace = 1053;
+constexpr int kTryAgain = 1013;
 
 constexpr int kWhole = 2;
 constexpr int kChannelDone = 3;
@@ -153,7 +150,7 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
     if (!form || found == form->end()) return std::nullopt;
     return found->second;
   };
-  Reply reply = Reply::refuse(badRequest);
+  Reply reply = Reply::refuse(kBadRequest);
   const std::string method = request.query("method");
   if (method == "createfile" && field("jsoncreate")) {
     reply = create(request, *field("jsoncreate"), field("data"));
@@ -178,14 +175,17 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
   const auto user = base::toNumber<int64_t>(request.query("uin"));
   if (!upload || sha1 != upload->sha || size != upload->size ||
       static_cast<uint64_t>(user.value_or(0)) != upload->user) {
-    return Reply::refuse(badCheckKey);
+    return Reply::refuse(kBadRequest);
   }
   auto digests = readBlocks(cJSON_GetObjectItemCaseSensitive(root.get(), "blocks"), upload->size);
-  if (!digests || digests->back() != upload->sha) return Reply::refuse(badRequest);
-  if (store_.size(upload->sha)) return done(*checkKey);
+  if (!digests || digests->back() != upload->sha) return Reply::refuse(kBadRequest);
+  // A digest is no proof that the sender has the content.
+  if (upload->isOwned && store_.has(upload->sha, upload->size)) return done(*checkKey);
   if (data) {
-    if (base::sha1(*data) != upload->sha) return Reply::refuse(damagedBlock);
-    return store_.add(upload->sha, *data) ? done(*checkKey) : Reply::refuse(diskFailed);
+    if (std::ssize(*data) != upload->size || base::sha1(*data) != upload->sha) {
+      return Reply::refuse(kDamagedBlock);
+    }
+    return store_.add(upload->sha, *data) ? done(*checkKey) : Reply::refuse(kNoSpace);
   }
   return begin(*checkKey, *upload, std::move(*digests), text(root.get(), "vlttoken"));
 }
@@ -193,9 +193,10 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
 UploadEndpoint::Reply UploadEndpoint::begin(const std::string& checkKey, const Upload& upload,
                                             std::vector<std::string> digests, std::string token) {
   auto session = std::make_shared<Session>(
-      checkKey, std::move(token), ArrivingContent(store_, std::move(digests), upload.size));
+      checkKey, std::move(token),
+      ArrivingContent(store_, upload.user, std::move(digests), upload.size));
   if (session->content.isWhole()) {
-    return session->content.finish() ? done(checkKey) : Reply::refuse(diskFailed);
+    return session->content.finish() ? done(checkKey) : Reply::refuse(kNoSpace);
   }
   Reply reply{.key = base::toHex(base::random().bytes(16)),
               .uploaded = session->content.acceptedBytes()};
@@ -227,13 +228,12 @@ std::shared_ptr<UploadEndpoint::Session> UploadEndpoint::find(const std::string&
 UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_view data) {
   const Json root = parse(json);
   const auto session = find(text(root.get(), "ukeyid"));
-  if (!session) return Reply::refuse(unknownUpload);
+  if (!session) return Reply::refuse(kTryAgain);
   const cJSON* const place = cJSON_GetObjectItemCaseSensitive(root.get(), "channel");
   const int64_t id = number(place, "id");
   const int64_t offset = number(place, "offset");
   const std::string ex = text(root.get(), "ex");
 
-  if (store_.size(session->content.sha1())) return done(session->checkKey);
   std::unique_lock lock(session->mutex);
   const auto channel = session->channels.find(id);
   const bool known = channel != session->channels.end() && offset >= 0 &&
@@ -241,18 +241,18 @@ UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_
   // A block that is sent again comes without its text.
   if (!known || session->token != text(root.get(), "vlttoken") ||
       (!ex.empty() && ex != channel->second.ex)) {
-    return Reply::refuse(badRequest);
+    return Reply::refuse(kBadRequest);
   }
   const auto block = static_cast<size_t>(offset / kBlockSize);
   if (!session->content.has(block)) {
     const auto outcome = session->content.accept(block, data);
-    if (outcome == ArrivingContent::Outcome::damaged) return Reply::refuse(damagedBlock);
-    if (outcome == ArrivingContent::Outcome::diskFailed) return Reply::refuse(diskFailed);
+    if (outcome == ArrivingContent::Outcome::damaged) return Reply::refuse(kDamagedBlock);
+    if (outcome == ArrivingContent::Outcome::diskFailed) return Reply::refuse(kNoSpace);
   }
   if (session->content.isWhole()) {
-    const bool stored = session->content.finish() || store_.size(session->content.sha1());
+    const bool stored = session->content.finish();
     lock.unlock();
-    return stored ? done(session->checkKey) : Reply::refuse(diskFailed);
+    return stored ? done(session->checkKey) : Reply::refuse(kNoSpace);
   }
   // When the last answer was lost, the same block is named again.
   if (channel->second.next == block || session->content.has(channel->second.next)) {
@@ -267,7 +267,7 @@ UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_
 
 /// The account hears before the client, so that a file reported as uploaded is in its folder.
 UploadEndpoint::Reply UploadEndpoint::done(const std::string& checkKey) const {
-  if (!rights_.finishUpload(checkKey)) return Reply::refuse(refusedByAccount);
+  if (!rights_.finishUpload(checkKey)) return Reply::refuse(kTryAgain);
   return {.state = kWhole};
 }
 

@@ -40,8 +40,9 @@ Unpacked unpackArchive(Content& content, const std::string& sha) {
       result.files.push_back({path + "/", "", 0});
       continue;
     }
-    const std::string bytes = base::readFile(entry.path()).value_or("");
-    result.files.push_back({path, content.add(bytes), static_cast<int64_t>(bytes.size())});
+    const auto bytes = base::readFile(entry.path());
+    if (!bytes) return {kDamaged, {}};
+    result.files.push_back({path, content.add(*bytes), std::ssize(*bytes)});
   }
   return result;
 }

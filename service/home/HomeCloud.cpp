@@ -1,5 +1,7 @@
 #include "service/home/HomeCloud.h"
 
+#include <sys/file.h>
+
 #include <system_error>
 
 #include "base/Files.h"
@@ -13,6 +15,7 @@ namespace service {
 namespace {
 
 constexpr const char* kAddress = "127.0.0.1";
+constexpr const char* kTicketSecret = "ticket-secret";
 constexpr const char* kPortalPath = "/portal.txt";
 constexpr const char* kPortalMarker = "zelva";
 constexpr const char* kStatisticsPath = "/w.cgi";
@@ -31,12 +34,36 @@ uint16_t choosePort(uint16_t wanted) {
   }
 }
 
+/// Keys that are missing are made anew.
 base::Deployment loadOrMake(const std::filesystem::path& path) {
-  if (auto kept = base::Deployment::load(path)) return *kept;
-  base::Deployment made;
-  made.setBytes("access.key", base::random().bytes(16));
-  made.setBytes("control.key", base::random().bytes(16));
-  return made;
+  constexpr size_t kKeySize = 16;
+  base::Deployment deployment = base::Deployment::load(path).value_or(base::Deployment());
+  for (const char* const name : {"access.key", "control.key"}) {
+    if (deployment.bytes(name).size() != kKeySize)
+      deployment.setBytes(name, base::random().bytes(kKeySize));
+  }
+  return deployment;
+}
+
+/// The lock ends with the file, also when the program is killed.
+base::File lockFolder(const std::filesystem::path& folder) {
+  auto file = base::File::open(folder / "lock", base::FileMode::readWrite);
+  if (!file) throw std::runtime_error("cannot write into " + folder.string());
+  if (::flock(file->descriptor(), LOCK_EX | LOCK_NB) != 0) {
+    throw std::runtime_error("another cloud is already running on " + folder.string());
+  }
+  return std::move(*file);
+}
+
+/// The ticket secret is written after the database, so it shows that there has been one.
+void checkDatabase(const std::filesystem::path& folder) {
+  std::error_code missing;
+  const std::filesystem::path database = Cloud::databasePath(folder);
+  const bool hasData = std::filesystem::file_size(database, missing) > 0 && !missing;
+  if (hasData || !std::filesystem::exists(folder / kTicketSecret)) return;
+  throw std::runtime_error(database.string() +
+                           " is missing or empty. Restore it from a backup, or move the folder "
+                           "away to begin with an empty cloud.");
 }
 
 std::filesystem::path privateFolder(const std::filesystem::path& folder) {
@@ -62,13 +89,18 @@ std::filesystem::path HomeCloud::deploymentPath(const std::filesystem::path& fol
 }
 
 HomeCloud::HomeCloud(const std::filesystem::path& folder)
-    : folder_(privateFolder(folder)), deployment_(loadOrMake(deploymentPath(folder))) {
+    : folder_(privateFolder(folder)),
+      lock_(lockFolder(folder)),
+      deployment_(loadOrMake(deploymentPath(folder))) {
+  checkDatabase(folder);
   const uint16_t port = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
   describe(port);
-  cloud_ = std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port});
+  cloud_ =
+      std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port}, base::Durable::machine);
   content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
+  cloud_->setStore(content_->store());
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
-  const std::string ticketSecret = secretIn(folder / "ticket-secret");
+  const std::string ticketSecret = secretIn(folder / kTicketSecret);
   access_ = std::make_unique<AccessServer>(
       *cloud_,
       AccessServer::Keys{deployment_.bytes("access.key"), ticketSecret});
@@ -112,7 +144,8 @@ void HomeCloud::describe(uint16_t port) {
     deployment_.setText(std::string("access.domain.") + number, address);
     deployment_.setText(std::string("access.backups.") + number, three);
   }
-  deployment_.setText("access.cdn", address);
+  // Clients reach a CDN on port 80 only, which is not ours.
+  deployment_.setText("access.cdn", "");
   deployment_.setText("cdn.image", here + kImagePath);
   deployment_.setText("portal.url", here + kPortalPath);
   deployment_.setText("portal.marker", kPortalMarker);

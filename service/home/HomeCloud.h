@@ -20,7 +20,8 @@ class LoginServer;
 /// keys and the settings that clients read. A second start on the same folder finds them all.
 class HomeCloud {
  public:
-  /// Listens on the port of the last run, or on a free one when that is taken.
+  /// Listens on the port of the last run, or on a free one when that is taken. Throws, with a text
+  /// for the user, when another cloud runs on the folder or its database is lost.
   explicit HomeCloud(const std::filesystem::path& folder);
   ~HomeCloud();
 
@@ -44,6 +45,7 @@ class HomeCloud {
                                                base::Connection& connection);
 
   const std::filesystem::path folder_;
+  const base::File lock_;
   base::Deployment deployment_;
   // The cloud unpacks archives with the content, and the content asks the cloud who may have it.
   std::unique_ptr<Content> content_;

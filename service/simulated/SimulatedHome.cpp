@@ -49,6 +49,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
       login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret, deployment())) {
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
+  cloud->setStore(content->store());
 }
 
 /// One connection: packets of the long connection, packets in posts, or login frames.

@@ -2,6 +2,7 @@
 
 #include <atomic>
 #include <cstdio>
+#include <cstdlib>
 #include <filesystem>
 #include <iostream>
 
@@ -96,6 +97,16 @@ std::string authorisation(const base::Deployment& deployment) {
   }
 }
 
+/// Later steps are tried for a long time, but a cloud that does not answer at all is reported soon.
+base::Delayed giveUpLater(const base::Deployment& deployment) {
+  constexpr base::Millis kPatience(15'000);
+  return base::mainExecutor()->postAfter(kPatience, [port = deployment.text("access.ports")] {
+    std::cerr << "Cannot sign in: no cloud answers on port " << port << ". Is it running?"
+              << std::endl;
+    std::_Exit(1);  // like a kill, which the phone is made to survive
+  });
+}
+
 int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path folder) {
   const auto deployment = base::Deployment::load(cloudFolder / "deployment");
   if (!deployment) {
@@ -104,8 +115,10 @@ int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path fo
   }
   Report report;
   Phone phone(*deployment, phoneFolder);
+  const base::Delayed deadline = giveUpLater(*deployment);
   phone.signIn([&] { return authorisation(*deployment); });
   const auto account = phone.account();
+  base::mainExecutor()->cancel(deadline);
   report.step("Signed in as " + account->nickname + ", " +
               std::to_string(account->used_space / 1'000'000) + " MB in the cloud");
 

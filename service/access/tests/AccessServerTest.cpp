@@ -301,5 +301,42 @@ TEST_F(AccessServerTest, DamagedPacketsEndTheConnectionAndNothingElse) {
   EXPECT_EQ(ask(accountRequest(), QelEncryptTypeB2)->QelCode, 0);
 }
 
+TEST_F(AccessServerTest, NobodyChangesAnUploadedLogOrMakesAHugeOne) {
+  access.keepLogs(folder / "logs");
+  const auto send = [&](int32_t offset, const std::string& text, uint8_t encryptType) {
+    NEWZMF_LOG::QelCmdReportLog body;
+    body.batchId = 5;
+    body.totalSize = INT32_MAX;
+    body.logInfos.emplace_back().offset = offset;
+    body.logInfos[0].data = text;
+    return ask(request("qel.reportlog", packed(body)), encryptType)->QelCode;
+  };
+  signIn();
+  EXPECT_EQ(send(0, "Ada's", QelEncryptTypeB2), 0);
+  EXPECT_EQ(send(0, "first", QelEncryptTypeFixedKey), 0);
+  EXPECT_NE(send(0, "other", QelEncryptTypeFixedKey), 0);
+  EXPECT_NE(send(2'000'000'000, "far", QelEncryptTypeFixedKey), 0);
+  EXPECT_EQ(base::readFile(folder / "logs" / "700123-5.log"), "Ada's");
+  EXPECT_EQ(base::readFile(folder / "logs" / "5.log"), "first");
+}
+
+TEST_F(AccessServerTest, ACodeSignsInOnceAndALogoffEndsTheTicket) {
+  QelCmdGetUidByBusiIdReq uid;
+  uid.busiId = access.authorise(kUser);
+  const auto redeem = [&] {
+    return ask(request("qel.getuid", packed(uid)), QelEncryptTypeB2)->QelCode;
+  };
+  signIn();
+  EXPECT_EQ(redeem(), 0);
+  EXPECT_EQ(redeem(), 0) << "the sender may have lost the response";
+  signIn();
+  EXPECT_EQ(redeem(), 1903);
+
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeFixedKey)->QelCode, 0);
+  EXPECT_EQ(ask(accountRequest(), QelEncryptTypeB2)->QelCode, 0) << "that proved nothing";
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);
+  EXPECT_EQ(ask(accountRequest(), QelEncryptTypeB2)->QelCode, 1903);
+}
+
 }  // namespace
 }  // namespace service

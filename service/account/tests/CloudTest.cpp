@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/archive.pb.h"
@@ -111,11 +113,9 @@ TEST_F(CloudTest, AFileAppearsWhenItsContentIsThereAndOnlyOnce) {
     const auto last = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
     EXPECT_TRUE(last.file_exist());
     EXPECT_EQ(last.file_id(), asked.file_id());
-    // Another content under the same name is kept beside it; the content is known to everybody.
+    // Another content under the same name is kept beside it.
     ada->addFile(root, "film.mp4", "other");
     EXPECT_EQ(namesIn(*ada, root), (Names{"film(1).mp4", "film.mp4"}));
-    EXPECT_TRUE(bob->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(bob->root(), "x", "moving"))
-                    .file_exist());
   });
 }
 
@@ -470,6 +470,80 @@ TEST_F(CloudTest, PicturesAreFoundByPlace) {
     EXPECT_EQ(detail.take_poi(), "大本钟");
     EXPECT_EQ(detail.take_time(), "2025-06-15 15:06:40");
   });
+}
+
+TEST_F(CloudTest, ADigestAloneGivesNobodyAnotherUsersFile) {
+  steps([this] {
+    ada->addFile(ada->root(), "secret.txt", "secret");
+    const auto exists = [](CloudCaller& caller, uint64_t size) {
+      auto request = upload(caller.root(), "copy.txt", "secret");
+      request.set_file_size(size);
+      return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+    };
+    EXPECT_FALSE(exists(*bob, 6));
+    EXPECT_FALSE(exists(*ada, 1));
+    EXPECT_TRUE(exists(*ada, 6));
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names());
+  });
+}
+
+TEST_F(CloudTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
+  steps([this] {
+    std::set<std::string> stored{base::sha1("both"), base::sha1("own")};
+    cloud->setStore({[&](const std::string& sha, int64_t) { return stored.contains(sha); },
+                     [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string place = ada->makeFolder(ada->root(), "folder");
+    bob->addFile(bob->root(), "both", "both");
+    for (const char* name : {"both", "own", "lost"}) ada->addFile(place, name, name);
+
+    const auto again = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(place, "lost", "lost"));
+    EXPECT_FALSE(again.file_exist());
+    EXPECT_TRUE(cloud->finishUpload(again.check_key()));
+    EXPECT_EQ(namesIn(*ada, place), (Names{"both", "lost", "own"}));
+
+    throwAway(*ada, ada->root(), place);
+    EXPECT_EQ(stored.size(), 2u) << "it can still be restored";
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_dirs()->set_dirkey(place);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_EQ(stored, std::set{base::sha1("both")});
+    cloud->setStore({});
+  });
+}
+
+TEST_F(CloudTest, ATakenNameOfFullLengthIsShortenedAtACharacter) {
+  steps([this] {
+    std::string stem;
+    for (int i = 0; i < 83; ++i) stem += "字";
+    ada->addFile(ada->root(), stem + "字.md", "one");
+    ada->addFile(ada->root(), stem + "字.md", "two");
+    EXPECT_EQ(namesIn(*ada, ada->root()), (Names{stem + "(1).md", stem + "字.md"}));
+  });
+}
+
+TEST_F(CloudTest, AnUnpackingThatFailsEndsWithACode) {
+  const std::pair<Cloud::Unpack, int> cases[] = {
+      {[](const std::string&) -> Unpacked { throw std::runtime_error("disk full"); }, 1013},
+      {[](const std::string&) {
+         return Unpacked{0, {{"\xff", base::sha1("a"), 1}}};
+       },
+       1088}};
+  for (const auto& [unpack, code] : cases) {
+    zelvar::DiskFileDecompressQueryMsgReq query;
+    steps([&] {
+      cloud->setUnpack(unpack);
+      zelvar::DiskFileDecompressMsgReq request;
+      request.set_file_id(ada->addFile(ada->root(), "a.zip", "archive"));
+      request.set_dst_dirkey(ada->root());
+      ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+      query.set_file_id(request.file_id());
+    });
+    machine.runFor(1s);
+    steps([&] {
+      ada->ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, query);
+      EXPECT_EQ(ada->code(), code);
+    });
+  }
 }
 
 }  // namespace

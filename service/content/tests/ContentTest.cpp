@@ -4,10 +4,13 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <thread>
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "service/account/CloudCaller.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/UploadEndpoint.h"
 
@@ -23,7 +26,7 @@ class ContentTest : public ::testing::Test {
   ContentRights rights() {
     return {.upload = [this](const std::string& key) -> std::optional<Upload> {
               if (key != "key") return std::nullopt;
-              return Upload{7, base::sha1(film_), kSize};
+              return Upload{7, base::sha1(film_), kSize, finished_ > 0};
             },
             .finishUpload = [this](const std::string&) { return ++finished_ > 0; },
             .download = [this](const std::string&,
@@ -101,14 +104,14 @@ void expectIn(const std::string& answer, const std::string& part) {
 TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
   {
     Content content(folder_.path(), rights());
-    expectIn(announce(content, "stolen"), "\"retcode\": -102");
+    expectIn(announce(content, "stolen"), "\"retcode\": 190013");
     const std::string answer = announce(content);
     expectIn(answer, "{\"id\": 3, \"offset\": 1048576}");
     std::string damaged = block(1);
     damaged[1000] ^= 1;
-    expectIn(send(content, answer, 2, 1, damaged), "\"retcode\": -103");
-    expectIn(send(content, answer, 2, 1, block(0)), "\"retcode\": -103");
-    expectIn(send(content, answer, 9, 0, block(0)), "\"retcode\": -101");
+    expectIn(send(content, answer, 2, 1, damaged), "\"retcode\": 10003");
+    expectIn(send(content, answer, 2, 1, block(0)), "\"retcode\": 10003");
+    expectIn(send(content, answer, 9, 0, block(0)), "\"retcode\": 190013");
     expectIn(send(content, answer, 2, 1, block(1)), "\"uploadstate\": 3");
   }
   Content content(folder_.path(), rights());
@@ -158,6 +161,128 @@ TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
   download_.sha = content.add("no picture");
   EXPECT_EQ(get(content, "").head.status, 404);
+}
+
+TEST_F(ContentTest, AnAnnouncementBesideTheLastBlockLeavesTheContentWhole) {
+  // What the announcement saw in that race: a complete journal, and no data beside it.
+  Content content(folder_.path(), rights());
+  const std::string first = announce(content);
+  send(content, first, 1, 0, block(0));
+  std::filesystem::path journal;
+  for (const auto& entry : std::filesystem::directory_iterator(folder_ / "arriving")) {
+    if (entry.path().extension() == ".blocks") journal = entry.path();
+  }
+  const std::string parallel = announce(content);
+  for (const int number : {1, 2}) send(content, first, number + 1, number, block(number));
+  ASSERT_TRUE(base::replaceFile(journal, "\1\1\1"));
+  ASSERT_TRUE(base::replaceFile(journal.replace_extension(), ""));
+  finished_ = 0;
+
+  expectIn(announce(content), "\"uploadeddatalen\": 0");
+  send(content, parallel, 1, 1, block(1));
+  expectIn(send(content, parallel, 2, 2, block(2)), "\"uploadstate\": 2");
+  EXPECT_TRUE(content.read(base::sha1(film_)) == film_);
+}
+
+TEST_F(ContentTest, ContentOfAnotherUserOrOfTheWrongSizeHasToBeSent) {
+  Content content(folder_.path(), rights());
+  const std::string sha1 = content.add(film_);
+  const std::string answer = announce(content);
+  expectIn(send(content, answer, 1, 0, block(0)), "\"uploadstate\": 3");
+  EXPECT_EQ(finished_, 0);
+
+  finished_ = 1;
+  std::filesystem::resize_file(ContentStore(folder_.path()).path(sha1), 0);
+  const std::string again = announce(content);
+  send(content, again, 1, 1, block(1));
+  expectIn(send(content, again, 2, 2, block(2)), "\"uploadstate\": 2");
+  EXPECT_TRUE(content.read(sha1) == film_);
+}
+
+TEST_F(ContentTest, ABlockThatTheDiskRefusedIsAskedForAgain) {
+  Content content(folder_.path(), rights());
+  const std::string answer = announce(content);
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, kBlock);
+    expectIn(send(content, answer, 2, 1, block(1)), "\"retcode\": 1053");
+    EXPECT_THROW(content.add(film_), std::runtime_error);
+  }
+  send(content, answer, 1, 0, block(0));
+  expectIn(send(content, answer, 3, 2, block(2)), "\"uploadstate\": 3");
+  expectIn(send(content, answer, 2, 1, block(1)), "\"uploadstate\": 2");
+  EXPECT_TRUE(content.read(base::sha1(film_)) == film_);
+}
+
+TEST_F(ContentTest, ThumbnailsShowNoOtherFileAndDecodeNoGiant) {
+  const std::string outside = (folder_ / "outside.png").string();
+  QImage picture(64, 64, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  ASSERT_TRUE(picture.save(outside.c_str()));
+  QImage giant(16000, 16000, QImage::Format_Mono);
+  giant.fill(0);
+  ASSERT_TRUE(giant.save((folder_ / "giant.png").c_str()));
+  const std::string svg =
+      "<svg xmlns='http://www.w3.org/2000/svg' width='64' height='64' "
+      "xmlns:xlink='http://www.w3.org/1999/xlink'>";
+  Content content(folder_ / "content", rights());
+  const std::string hostile[] = {
+      svg + "<image width='64' height='64' xlink:href='" + outside + "'/></svg>",
+      svg + "<text y='20'>text</text></svg>",
+      "#EXTM3U\n#EXT-X-TARGETDURATION:1\n#EXTINF:1,\n" + outside + "\n#EXT-X-ENDLIST\n",
+      *base::readFile(folder_ / "giant.png")};
+  for (const std::string& bytes : hostile) {
+    download_ = {.sha = content.add(bytes), .thumbnailSize = 32};
+    EXPECT_EQ(get(content, "").head.status, 404) << bytes.substr(0, 150);
+  }
+}
+
+/// Eight clients of one user send the same files at once, block by block.
+class SameFilesAtOnce : public ContentTest {
+ protected:
+  static void sendAll(Cloud& cloud, Content& content, int files) {
+    CloudCaller caller(cloud, 7);
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(caller.root());
+    for (int i = 0; i < files; ++i) {
+      const std::string bytes = std::to_string(i);
+      const std::string sha = base::toHex(base::sha1(bytes));
+      const std::string size = std::to_string(bytes.size());
+      request.set_file_name(bytes);
+      request.set_sha(base::sha1(bytes));
+      request.set_file_size(bytes.size());
+      const auto check = caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+      if (check.file_exist()) continue;
+      std::string answer = post(
+          content, "method=createfile&uin=7&filesha=" + sha + "&filesize=" + size, "jsoncreate",
+          R"({"blocks": [{"offset": 0, "sha": ")" + sha + R"(", "size": )" + size +
+              R"(}], "uploadkey": ")" + base::toHex(check.check_key()) + "\"}",
+          "");
+      if (answer.find("ukeyid") != std::string::npos) answer = send(content, answer, 1, 0, bytes);
+      expectIn(answer, "\"uploadstate\": 2");
+    }
+  }
+
+  static void runRound(int files) {
+    const base::testing::TempFolder folder;
+    Cloud cloud(folder.path());
+    Content content(folder / "content", ContentRights::of(cloud));
+    cloud.setStore(content.store());
+    {
+      std::vector<std::jthread> clients;
+      for (int i = 0; i < 8; ++i) clients.emplace_back([&] { sendAll(cloud, content, files); });
+    }
+    for (int i = 0; i < files; ++i)
+      ASSERT_EQ(content.read(base::sha1(std::to_string(i))), std::to_string(i));
+  }
+};
+
+TEST_F(SameFilesAtOnce, StayWhole) {
+  runRound(200);
+}
+
+// Takes minutes: run it with --gtest_also_run_disabled_tests.
+TEST_F(SameFilesAtOnce, DISABLED_StayWholeOverManyRounds) {
+  for (int round = 0; round < 20 && !HasFailure(); ++round) runRound(2000);
 }
 
 }  // namespace

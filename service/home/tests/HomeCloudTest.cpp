@@ -1,9 +1,13 @@
 #include "service/home/HomeCloud.h"
 
 #include <gtest/gtest.h>
+#include <netinet/in.h>
 #include <zip.h>
 
 #include "base/Files.h"
+#include "base/Log.h"
+#include "base/Wait.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
@@ -140,6 +144,37 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
   EXPECT_EQ(post(picture.pic_id(), "pixels"), "200");
   EXPECT_EQ(announce().fast_flag(), 1);
   EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
+}
+
+TEST(HomeCloud, RefusesAFolderInUseOrWithoutItsDatabaseAndMakesMissingKeys) {
+  const base::testing::TempFolder folder;
+  const auto deployment = HomeCloud::deploymentPath(folder.path());
+  {
+    const HomeCloud first(folder.path());
+    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
+    EXPECT_EQ(base::Deployment::load(deployment)->number("upload.port"), first.port());
+  }
+  std::filesystem::resize_file(deployment, 0);
+  EXPECT_EQ(HomeCloud(folder.path()).deployment().bytes("access.key").size(), 16u);
+  std::filesystem::resize_file(Cloud::databasePath(folder.path()), 0);
+  EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
+}
+
+TEST(HomeCloud, GoesOnAcceptingAfterTheDescriptorsRanOut) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  const base::Signal complained;
+  base::setLogHook([complained](const base::LogLine&) { complained.raise(); });
+  const int descriptor = ::socket(AF_INET, SOCK_STREAM, 0);
+  const base::Connection closer(descriptor);
+  {
+    const base::testing::ResourceLimit none(RLIMIT_NOFILE, 0);
+    const sockaddr_in to{AF_INET, htons(home.port()), {htonl(INADDR_LOOPBACK)}, {}};
+    ASSERT_EQ(::connect(descriptor, reinterpret_cast<const sockaddr*>(&to), sizeof to), 0);
+    EXPECT_TRUE(complained.wait(base::Millis(20'000)));
+  }
+  base::setLogHook({});
+  EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
 }
 
 }  // namespace

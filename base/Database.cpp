@@ -47,13 +47,18 @@ void Database::transaction(const std::function<void()>& work) {
   if (inTransaction_) return work();
   SQLite::Transaction guard(*database_, SQLite::TransactionBehavior::IMMEDIATE);
   inTransaction_ = true;
-  struct Leave {
-    bool& flag;
-    ~Leave() { flag = false; }
-  } const leave{inTransaction_};
-  work();
-  // A statement left in the middle of its rows would keep the transaction open.
-  for (const auto& [sql, each] : statements_) each->tryReset();
+  const auto leave = [this] {
+    inTransaction_ = false;
+    // A statement left in the middle of its rows would keep its snapshot, also after a rollback.
+    for (const auto& [sql, each] : statements_) each->tryReset();
+  };
+  try {
+    work();
+  } catch (...) {
+    leave();
+    throw;
+  }
+  leave();
   guard.commit();
 }
 

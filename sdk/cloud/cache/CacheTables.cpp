@@ -109,7 +109,8 @@ constexpr Column<FileItem> kMusicColumn{
       statement.bind(place, bytes.data(), static_cast<int>(bytes.size()));
     },
     [](const SQLite::Column& value, FileItem& file) {
-      file.mutable_ext_info()->mutable_music_info()->ParseFromString(bytesOf(value));
+      zelvar::FileExtInfo& details = *file.mutable_ext_info();
+if (!details.mutable_music_info()->ParseFromString(bytesOf(value))) details.clear_music_info();
     }};
 
 constexpr Column<FileItem> kFileColumns[] = {

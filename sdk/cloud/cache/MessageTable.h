@@ -67,7 +67,7 @@ class MessageTable {
   static std::shared_ptr<const Message> read(SQLite::Statement& row) {
     auto message = std::make_shared<Message>();
     const SQLite::Column data = row.getColumn(0);
-    message->ParseFromArray(data.getBlob(), data.getBytes());
+    parseColumn(data, *message);
     return message;
   }
 

@@ -50,7 +50,7 @@ EntryState EntryState::goneFromEverywhere(const zelvar::FileItem& file) {
 }
 
 ResponseOrder::RequestToken ResponseOrder::ask() {
-  auto token = std::make_shared<const uint64_t>(now_);
+  auto token = std::make_shared<const uint64_t>(++now_);
   open_.push_back(token);
   return token;
 }
@@ -64,7 +64,12 @@ bool ResponseOrder::accept(const RequestToken& token, std::vector<EntryState> st
   }
   ++now_;
   if (!remembered) return true;
-  for (EntryState& entry : states) remember(std::move(entry));
+  for (EntryState& entry : states) {
+    Mark& mark = remember(entry);
+    mark.requestTime = *token;
+    mark.responseTime = now_;
+    mark.shown = std::move(entry);
+  }
   return true;
 }
 
@@ -72,21 +77,25 @@ void ResponseOrder::changed(EntryState entry) {
   ++now_;
   if (!othersOpen(nullptr)) return;
   entry.state = 0;
-  remember(std::move(entry));
+  remember(entry);
 }
 
-bool ResponseOrder::answeredSince(const RequestToken& token, const EntryState& entry) const {
-  const auto known = marks_.find(entry.key);
-  return known != marks_.end() && known->second.answerTime > *token;
+ResponseOrder::Verdict ResponseOrder::judge(const RequestToken& change,
+                                            const EntryState& before) const {
+  const auto known = marks_.find(before.key);
+  if (known == marks_.end() || known->second.responseTime <= *change) return Verdict::apply;
+  const Mark& mark = known->second;
+  const bool isDifferent = !mark.shown.present || mark.shown.state != before.state;
+  if (mark.requestTime > *change && isDifferent) return Verdict::skip;
+  return Verdict::applyAndReload;
 }
 
-void ResponseOrder::remember(EntryState entry) {
+ResponseOrder::Mark& ResponseOrder::remember(const EntryState& entry) {
   Mark& mark = marks_[entry.key];
   mark.time = now_;
-  if (entry.state != 0) mark.answerTime = now_;
   // That it has left one directory is no news when it is known to lie in another.
-  if (!entry.present && mark.seen.present && !contradict(mark.seen, entry)) return;
-  mark.seen = std::move(entry);
+  if (entry.present || !mark.seen.present || contradict(mark.seen, entry)) mark.seen = entry;
+  return mark;
 }
 
 bool ResponseOrder::othersOpen(const RequestToken* mine) {

@@ -16,7 +16,7 @@ struct EntryState {
   std::string key;     // the id, behind a letter that tells files from directories
   std::string parent;  // empty when it is gone from everywhere
   bool present = true;
-  uint64_t state = 1;  // what an answer shows of it, in a number; 0 when this device changed it
+  uint64_t state = 1;  // what a response shows of it, in a number; 0 when this device changed it
 
   static EntryState of(const zelvar::FileItem& file);
   static EntryState of(const zelvar::DirItem& dir);
@@ -25,35 +25,47 @@ struct EntryState {
   static EntryState goneFromEverywhere(const zelvar::FileItem& file);
 };
 
-/// Several questions to the service are under way at any time, and their answers may come in
-/// another order than the states that they show. They all write the same rows: an old answer could
-/// bring back a deleted file, or lose one that was moved, and nobody would ever ask again. So
-/// whoever asks takes a RequestToken first; an answer that contradicts what was learnt since then
-/// is not used, but asked for once more. Not for two threads at once.
+/// Several requests are under way at any time, and their responses may arrive in another order than
+/// the states that they show. They all write the same rows: an old response could bring back a
+/// deleted file, or lose one that was moved, and nobody would ever ask again. So every request
+/// takes a RequestToken first; a response that contradicts what was learnt since then is not used,
+/// but requested once more. Not for two threads at once.
 class ResponseOrder {
  public:
-  /// To be held until the answer has been used.
+  /// To be held until the response has been used.
   using RequestToken = std::shared_ptr<const uint64_t>;
   RequestToken ask();
 
-  /// False when the answer may be older than something that it contradicts. Else it is remembered
-  /// for the questions that are still open.
+  /// False when the response may be older than something that it contradicts. Else it is remembered
+  /// for the requests that are still open.
   bool accept(const RequestToken& token, std::vector<EntryState> states);
 
-  /// What this device itself has changed: older answers that show it otherwise are wrong.
+  /// What this device itself has changed: older responses that show it otherwise are wrong.
   void changed(EntryState entry);
-  /// True when an answer has brought the entry since the question. It may show more than the change
-  /// that was asked for, so it stands.
-  bool answeredSince(const RequestToken& token, const EntryState& entry) const;
+
+  /// What to do with a change that the service has confirmed.
+  enum class Verdict {
+    apply,
+    /// A response has shown the entry meanwhile, and may even be younger than the change: another
+    /// device can have undone it. Apply the change, but load the entry's lists anew.
+    applyAndReload,
+    /// A later request has found the entry changed. That may show more than this change.
+    skip,
+  };
+  /// `before` is the entry as it was when the change was sent.
+  Verdict judge(const RequestToken& change, const EntryState& before) const;
 
  private:
   struct Mark {
     uint64_t time = 0;
-    uint64_t answerTime = 0;
     EntryState seen;
+    // The last response that named the entry.
+    uint64_t requestTime = 0;
+    uint64_t responseTime = 0;
+    EntryState shown;
   };
-  void remember(EntryState entry);
-  /// Forgets what no open question can contradict. Tells whether any but this one is open.
+  Mark& remember(const EntryState& entry);
+  /// Forgets what no open request can contradict. Tells whether any but this one is open.
   bool othersOpen(const RequestToken* mine);
 
   std::vector<std::weak_ptr<const uint64_t>> open_;

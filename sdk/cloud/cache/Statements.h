@@ -29,6 +29,15 @@ inline void bindValue(SQLite::Statement& statement, int place, const FileId& id)
   statement.bind(place, id.text);
 }
 
+/// Parses a stored message. A damaged one throws as a damaged file does, so that the cache is
+/// dropped with its versions and fetched anew.
+template <class Message>
+void parseColumn(const SQLite::Column& data, Message& message) {
+  constexpr int kCorrupt = 11;  // SQLITE_CORRUPT
+  if (!message.ParseFromArray(data.getBlob(), data.getBytes()))
+    throw SQLite::Exception("a stored message is damaged", kCorrupt);
+}
+
 template <class... Values>
 SQLite::Statement& prepared(base::Database& database, const std::string& sql,
                             const Values&... values) {

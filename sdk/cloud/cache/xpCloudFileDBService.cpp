@@ -40,9 +40,10 @@ std::function<void(Found, int)> listsOf(std::function<void(Entries, int)> answer
   };
 }
 
+constexpr int kPicturesAndVideos = 24;
+
 /// The stored categories that a category joins.
 std::pair<int, int> membersOf(int category) {
-  constexpr int kPicturesAndVideos = 24;
   return category == kPicturesAndVideos ? std::pair(2, 4) : std::pair(category, category);
 }
 
@@ -62,7 +63,7 @@ SQLite::Statement& categoryRows(
   return rows;
 }
 
-std::vector<EntryState> sightingsOf(const cloud::DirPage& page) {
+std::vector<EntryState> statesOf(const cloud::DirPage& page) {
   std::vector<EntryState> states;
   for (const auto& dir : *page.dirsAdded) states.push_back(EntryState::of(*dir));
   for (const auto& dir : *page.dirsDeleted) states.push_back(EntryState::goneFromParent(*dir));
@@ -71,7 +72,7 @@ std::vector<EntryState> sightingsOf(const cloud::DirPage& page) {
   return states;
 }
 
-std::vector<EntryState> sightingsOf(const cloud::CategoryPage& page) {
+std::vector<EntryState> statesOf(const cloud::CategoryPage& page) {
   std::vector<EntryState> states;
   for (const auto& file : *page.added) states.push_back(EntryState::of(*file));
   for (const auto& file : *page.removed) states.push_back(EntryState::goneFromEverywhere(*file));
@@ -133,6 +134,36 @@ void storeDirkey(base::Database& database, const Dirkey& dirkey) {
   prepared(database, "INSERT OR IGNORE INTO table_dirkey VALUES (?)", dirkey).exec();
 }
 
+/// The next sync loads the directory from the beginning.
+void reloadDir(base::Database& database, const Dirkey& dirkey) {
+  if (prepared(database, "DELETE FROM table_dir_version WHERE dirkey = ?", dirkey).exec() > 0)
+    storeDirkey(database, dirkey);
+}
+
+void reloadListsOf(base::Database& database, const DirItem& dir) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", cloud::keyOf(dir));
+  if (row.executeStep()) reloadDir(database, {row.getColumn(0).getString()});
+}
+
+void reloadListsOf(base::Database& database, const FileItem& file) {
+  SQLite::Statement& row = prepared(database, "SELECT pdirkey, type FROM table_file WHERE id = ?",
+                                    FileId{file.file_id()});
+  if (!row.executeStep()) return;
+  reloadDir(database, {row.getColumn(0).getString()});
+  const int category = row.getColumn(1).getInt();
+  const auto [pictures, videos] = membersOf(kPicturesAndVideos);
+  const bool isJoined = category == pictures || category == videos;
+  prepared(database, "DELETE FROM table_file_version WHERE type IN (?, ?)", category,
+           isJoined ? kPicturesAndVideos : category)
+      .exec();
+}
+
+/// The cache's clock starts again when its file is removed, also in the middle of a first load.
+int64_t loadSince(const cloud::ListState& follows, int64_t now) {
+  return std::min(follows.loadSince, now);
+}
+
 void logCounts(const char* operation, size_t deleted, size_t added) {
   cloud::Logger() << service << operation << " - "
                   << "deleteFileListCount:" << deleted << ",addFileListCount:" << added
@@ -184,7 +215,7 @@ void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey
 bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const RequestToken& token,
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
                                                   const cloud::ListState& follows) {
-  std::vector<EntryState> states = sightingsOf(page);
+  std::vector<EntryState> states = statesOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
   worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
@@ -209,7 +240,7 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  store(database, dirkey, {.version = page.version, .loadSince = follows.loadSince});
+  store(database, dirkey, {.version = page.version, .loadSince = loadSince(follows, now)});
 }
 
 void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
@@ -238,12 +269,12 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
 
 void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
   worker_.write(login, service + "forgetCloudDir", [=](base::Database& database) {
-    const std::string below =
-        "IN (WITH RECURSIVE below(dirkey) AS (SELECT ?1 UNION SELECT table_dir.dirkey FROM "
-        "table_dir, below WHERE table_dir.pdirkey = below.dirkey) SELECT dirkey FROM below)";
-    for (const char* rows : {"table_file WHERE pdirkey ", "table_dir_version WHERE dirkey ",
-                             "table_dir WHERE dirkey "}) {
-      prepared(database, "DELETE FROM " + (rows + below), dirkey).exec();
+    for (const char* sql :
+         {"INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir WHERE pdirkey = ?1",
+          "DELETE FROM table_file WHERE pdirkey = ?1",
+          "DELETE FROM table_dir WHERE pdirkey = ?1 OR dirkey = ?1",
+          "DELETE FROM table_dir_version WHERE dirkey = ?1"}) {
+      prepared(database, sql, dirkey).exec();
     }
   });
 }
@@ -307,19 +338,27 @@ void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirke
 // What the user did.
 
 template <class Item>
-cloud::ListOf<Item> xpCloudFileDBService::untouched(const RequestToken& token,
-                                                    const cloud::ListOf<Item>& items) {
+cloud::ListOf<Item> xpCloudFileDBService::toApply(const Login& login, const RequestToken& token,
+                                                  const cloud::ListOf<Item>& items,
+                                                  const cloud::ListOf<Item>& before) {
+  using Verdict = cloud::ResponseOrder::Verdict;
   std::vector<std::shared_ptr<const Item>> left;
-  std::copy_if(items->begin(), items->end(), std::back_inserter(left), [&](const auto& item) {
-    return !order_.answeredSince(token, EntryState::of(*item));
-  });
+  for (size_t i = 0; i < items->size(); ++i) {
+    const std::shared_ptr<const Item>& old = before->at(i);
+    const Verdict verdict = order_.judge(token, EntryState::of(*old));
+    if (verdict != Verdict::skip) left.push_back((*items)[i]);
+    if (verdict != Verdict::applyAndReload) continue;
+    worker_.write(login, service + "reloadLists",
+                  [old](base::Database& database) { reloadListsOf(database, *old); });
+  }
   return left.size() == items->size() ? items : cloud::makeList<Item>(std::move(left));
 }
 
 Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const RequestToken& token,
                                                      const Entries& entries) {
   const std::lock_guard lock(orderMutex_);
-  const Entries deleted = {untouched(token, entries.dirs), untouched(token, entries.files)};
+  const Entries deleted = {toApply(login, token, entries.dirs, entries.dirs),
+                           toApply(login, token, entries.files, entries.files)};
   for (const auto& dir : *deleted.dirs) order_.changed(EntryState::goneFromParent(*dir));
   for (const auto& file : *deleted.files) order_.changed(EntryState::goneFromEverywhere(*file));
   worker_.write(login, service + "deleteCloudDirFileList", [deleted](base::Database& database) {
@@ -333,7 +372,8 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
                                                    const Dirkey& source, const Dirkey& destination,
                                                    const Entries& entries) {
   const std::lock_guard lock(orderMutex_);
-  const Entries moved = {untouched(token, entries.dirs), untouched(token, entries.files)};
+  const Entries moved = {toApply(login, token, entries.dirs, entries.dirs),
+                         toApply(login, token, entries.files, entries.files)};
   const auto changed = [&](EntryState entry) {
     entry.parent = destination.bytes;
     order_.changed(std::move(entry));
@@ -359,9 +399,10 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
 }
 
 void xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
-                                               const cloud::FileList& files) {
+                                               const cloud::FileList& files,
+                                               const cloud::FileList& before) {
   const std::lock_guard lock(orderMutex_);
-  const cloud::FileList changed = untouched(token, files);
+  const cloud::FileList changed = toApply(login, token, files, before ? before : files);
   for (const auto& file : *changed) order_.changed(EntryState::of(*file));
   worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", 0, changed->size());
@@ -441,7 +482,7 @@ void xpCloudFileDBService::storeVersion(base::Database& database, int listNumber
 bool xpCloudFileDBService::updateCloudFileList(const Login& login, const RequestToken& token,
                                                int category, const cloud::CategoryPage& page,
                                                const cloud::ListState& follows, bool upward) {
-  std::vector<EntryState> states = sightingsOf(page);
+  std::vector<EntryState> states = statesOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
   worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
@@ -459,7 +500,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     store(database, category,
           {.version = page.version,
            .finished = upward ? known.finished : page.finished(),
-           .loadSince = follows.loadSince});
+           .loadSince = loadSince(follows, now)});
   });
   return true;
 }
@@ -477,7 +518,11 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
                          "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
                          first, second, state.loadSince),
                 gone);
-        for (const auto& file : gone) deleteFile(database, *file);
+        for (const auto& file : gone) {
+          deleteFile(database, *file);
+          // The category may only lag behind, and the folder would never name the file again.
+          reloadDir(database, cloud::parentOf(*file));
+        }
         state.loadSince = 0;
         store(database, category, state);
       },

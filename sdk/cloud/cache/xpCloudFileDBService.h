@@ -70,7 +70,7 @@ class xpCloudFileDBService {
 
   xpCloudFileDBService();
 
-  /// Taken before a question to the service whose answer changes the cache.
+  /// Taken before a request whose response changes the cache.
   RequestToken ask();
 
   // Directories.
@@ -88,7 +88,8 @@ class xpCloudFileDBService {
   /// After the last page of a first load: takes out what is gone, and hands it back.
   void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
                           std::function<void(cloud::Entries gone, int code)> answer);
-  /// The service has no such directory any more: forgets it with everything below it.
+  /// The service has no such directory any more: forgets its entries, and notes its sub-folders as
+  /// due for a sync, as they may have been moved out before.
   void forgetCloudDir(const Login& login, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
                      std::function<void(cloud::DirPtr dir, int code)> answer);
@@ -104,17 +105,18 @@ class xpCloudFileDBService {
                              const std::string& version);
   void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey);
 
-  // What the user did, once the service has agreed. Entries that another answer has brought since
-  // the question stay as that one shows them. The entries that were changed come back.
+  // What the user did, once the service has agreed. Entries that a later request has found changed
+  // stay as that one shows them. The entries that were changed come back.
 
   cloud::Entries deleteCloudDirFileList(const Login& login, const RequestToken& token,
                                         const cloud::Entries& entries);
   cloud::Entries moveCloudDirFileList(const Login& login, const RequestToken& token,
                                       const Dirkey& source, const Dirkey& destination,
                                       const cloud::Entries& entries);
-  /// Sets the fields that the files carry, in the rows that there are.
+  /// Sets the fields that the files carry, in the rows that there are. `before` are the same files
+  /// as they were, where `files` do not show that.
   void updateCloudFileList(const Login& login, const RequestToken& token,
-                           const cloud::FileList& files);
+                           const cloud::FileList& files, const cloud::FileList& before = nullptr);
 
   // Categories of files; 24 joins pictures and videos. The newest file comes first.
 
@@ -179,8 +181,11 @@ class xpCloudFileDBService {
                   NotesBlock answer);
 
  private:
+  /// The items whose confirmed change is to be applied; `before` holds them as they were. Call with
+  /// the order's lock held.
   template <class Item>
-  cloud::ListOf<Item> untouched(const RequestToken& token, const cloud::ListOf<Item>& items);
+  cloud::ListOf<Item> toApply(const Login& login, const RequestToken& token,
+                              const cloud::ListOf<Item>& items, const cloud::ListOf<Item>& before);
   static void createFeedsAndNotes(base::Database& database);
   /// Of a list whose finish flag nobody reads.
   static std::string storedVersion(base::Database& database, int listNumber);

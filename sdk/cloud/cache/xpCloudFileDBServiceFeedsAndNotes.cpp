@@ -69,7 +69,7 @@ void readItems(base::Database& database, const std::string& feedId, Part part,
       default:
         item = detail.add_notes();
     }
-    item->ParseFromArray(data.getBlob(), data.getBytes());
+    cloud::parseColumn(data, *item);
   }
 }
 
@@ -93,7 +93,7 @@ void readNotes(SQLite::Statement& rows, Notes& notes) {
   while (rows.executeStep()) {
     auto note = std::make_shared<NoteItem>();
     const SQLite::Column data = rows.getColumn(0);
-    note->ParseFromArray(data.getBlob(), data.getBytes());
+    cloud::parseColumn(data, *note);
     notes.push_back(std::move(note));
   }
 }

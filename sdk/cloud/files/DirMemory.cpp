@@ -80,7 +80,24 @@ Entries DirMemory::of(const Dirkey& dirkey) const {
   return found != lists_.end() ? found->second : nothing();
 }
 
+void DirMemory::drop(const Dirkey& dirkey) {
+  lists_.erase(dirkey);
+  unconfirmed_.erase(dirkey);
+}
+
+void DirMemory::beginLoad(const Dirkey& dirkey) {
+  unconfirmed_[dirkey] = of(dirkey);
+}
+
+void DirMemory::endLoad(const Dirkey& dirkey) {
+  if (const auto load = unconfirmed_.extract(dirkey)) remove(load.mapped());
+}
+
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
+  if (const auto load = unconfirmed_.find(dirkey); load != unconfirmed_.end()) {
+    take(load->second.dirs, *page.dirsAdded);
+    take(load->second.files, *page.filesAdded);
+  }
   const Entries old = of(dirkey);
   set(dirkey, {applied(old.dirs, page.dirsAdded, page.dirsDeleted, upward),
                applied(old.files, page.filesAdded, page.filesDeleted, upward)});

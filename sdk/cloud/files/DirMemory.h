@@ -15,8 +15,13 @@ class DirMemory {
   Entries of(const Dirkey& dirkey) const;
   bool holds(const Dirkey& dirkey) const { return lists_.contains(dirkey); }
   void set(const Dirkey& dirkey, Entries entries) { lists_[dirkey] = std::move(entries); }
-  void drop(const Dirkey& dirkey) { lists_.erase(dirkey); }
-  void clear() { lists_.clear(); }
+  void drop(const Dirkey& dirkey);
+  void clear() { *this = {}; }
+
+  /// A load from the empty version names what there is, never what is gone. So entries that are
+  /// held at its beginning and that no page has named by its end are taken out then.
+  void beginLoad(const Dirkey& dirkey);
+  void endLoad(const Dirkey& dirkey);
 
   /// Changed entries take the place of the old ones, at the front for news (upward), else at the
   /// end.
@@ -28,6 +33,7 @@ class DirMemory {
 
  private:
   std::map<Dirkey, Entries> lists_;
+  std::map<Dirkey, Entries> unconfirmed_;
 };
 
 }  // namespace cloud

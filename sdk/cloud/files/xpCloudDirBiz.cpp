@@ -16,7 +16,7 @@ using cloud::Logger;
 
 constexpr cloud::Command<zelvar::DiskDirChangedTimeStampGetMsgReq,
                          zelvar::DiskDirChangedTimeStampGetMsgRsp>
-    listChangedDirs{"disk_get", 2223};
+    kListChangedDirs{"disk_get", 2223};
 
 /// What the service says of a directory that is not there.
 constexpr int kDirectoryMissing = 1019;
@@ -152,6 +152,7 @@ void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
     {
       const Lock lock(mutex_);
       held = memory_.holds(sync->dirkey);
+      if (held && state.version.empty() && runs(sync)) memory_.beginLoad(sync->dirkey);
     }
     // Changes since a version are of use only to who knows the rest; else it takes the whole.
     const cloud::ListState follows = held ? state : cloud::ListState();
@@ -252,7 +253,10 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
     if (!runs(sync)) return;
     syncs_.erase(sync->dirkey);
     if (code == kDirectoryMissing) forget(sync->dirkey);
-    if (code == 0) known = memory_.of(sync->dirkey);
+    if (code == 0) {
+      memory_.endLoad(sync->dirkey);
+      known = memory_.of(sync->dirkey);
+    }
     epoch = epoch_;
   }
   // Nobody can join any more, so the sync is this chain's alone.
@@ -263,6 +267,8 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
 /// A deleted directory is still named by its parent's changes. Without this its files would stay in
 /// searches and categories.
 void xpCloudDirBiz::forget(const Dirkey& dirkey) {
+  const Entries entries = memory_.of(dirkey);
+  for (const auto& dir : *entries.dirs) due_.insert(cloud::keyOf(*dir));
   memory_.drop(dirkey);
   cache().forgetCloudDir(login_, dirkey);
   if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(login_, dirkey);
@@ -309,7 +315,7 @@ void xpCloudDirBiz::refreshDue(const WalkPtr& walk) {
       if (walk_ != walk) return;
       due_.insert(dirkeys.begin(), dirkeys.end());
     }
-    cache().fetchCloudFileVersion(walk->login, listChangedDirs.number, askForMore);
+    cache().fetchCloudFileVersion(walk->login, kListChangedDirs.number, askForMore);
   };
   cache().fetchCloudDirkeyList(walk->login, use);
 }
@@ -318,7 +324,7 @@ void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& v
   auto request = std::make_unique<zelvar::DiskDirChangedTimeStampGetMsgReq>();
   request->set_local_version(version);
   xpNetService::sendRecv(
-      listChangedDirs, std::move(request),
+      kListChangedDirs, std::move(request),
       [=, this](int code, const auto& reply) {
         if (code == 0 && !reply->ignore_answer()) {
           cloud::DirkeySet changed;
@@ -326,7 +332,7 @@ void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& v
           const Lock lock(mutex_);
           if (walk_ != walk) return;
           due_.insert(changed.begin(), changed.end());
-          cache().insertCloudDirkeyList(walk->login, changed, listChangedDirs.number,
+          cache().insertCloudDirkeyList(walk->login, changed, kListChangedDirs.number,
                                         reply->server_version());
         }
         visit(walk, walk->start);

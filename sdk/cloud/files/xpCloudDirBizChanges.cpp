@@ -83,12 +83,12 @@ void xpCloudDirBiz::deleteDirFile(const cloud::DirList& dirs, const cloud::FileL
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kDeleteCommand, std::move(request),
-      [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, this, token = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
           ++ownChanges_;
           const cloud::Entries deleted =
-              cache().deleteCloudDirFileList(login, question, {dirs, files});
+              cache().deleteCloudDirFileList(login, token, {dirs, files});
           if (login_ == login) memory_.remove(deleted);
         }
         block(code);
@@ -119,12 +119,12 @@ void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileLis
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kMoveCommand, std::move(request),
-      [=, this, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, this, token = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
           ++ownChanges_;
           const cloud::Entries moved =
-              cache().moveCloudDirFileList(login, question, source, destination, {dirs, files});
+              cache().moveCloudDirFileList(login, token, source, destination, {dirs, files});
           if (login_ == login) memory_.move(source, destination, moved);
         }
         block(code);
@@ -161,13 +161,14 @@ void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr&
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kRenameFileCommand, std::move(request),
-      [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, token = cache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           auto renamed = std::make_shared<FileItem>();
           renamed->set_file_id(from->file_id());
           renamed->set_file_name(to->file_name());
           renamed->set_modify_time(base::clock().wallMs());
-          cache().updateCloudFileList(login, question, cloud::makeList<FileItem>({renamed}));
+          cache().updateCloudFileList(login, token, cloud::makeList<FileItem>({renamed}),
+                                      cloud::makeList<FileItem>({from}));
         }
         block(code);
       },
@@ -188,8 +189,8 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kStarCommand, std::move(request),
-      [=, question = cache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) cache().updateCloudFileList(login, question, files);
+      [=, token = cache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) cache().updateCloudFileList(login, token, files);
         block(code);
       },
       login);

@@ -12,7 +12,7 @@ using cloud::Logger;
 using zelvar::FileItem;
 
 constexpr Command<zelvar::LibPicVideoInfoListGetMsgReq, zelvar::LibPicVideoInfoListGetMsgRsp>
-    listTimes{"lib3_get", 26114};
+    kListTimes{"lib3_get", 26114};
 constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> kQueryFiles{
     "disk_get", 2206};
 constexpr int kStarredFiles = 101;
@@ -138,7 +138,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
   request->set_local_version(version);
   request->set_page_size(kTimesInPage);
   xpNetService::sendRecv(
-      listTimes, std::move(request),
+      kListTimes, std::move(request),
       [=](int code, const auto& page) {
         if (code != 0) return block(nullptr, code);
         const std::string& reached = page->server_version();
@@ -147,7 +147,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
           if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::answerNotRead);
           return requestTimes(login, version, emptyPages + 1, block);
         }
-        cache().updateCloudFileVersion(login, listTimes.number, reached);
+        cache().updateCloudFileVersion(login, kListTimes.number, reached);
         block(page, 0);
         if (!finished) requestTimes(login, reached, 0, block);
       },
@@ -207,7 +207,7 @@ void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
   cache().fetchCloudFileVersion(
-      login, listTimes.number,
+      login, kListTimes.number,
       [=, block = std::move(block)](const cloud::ListState& state, int code) {
         if (code != 0) return block(nullptr, code);
         requestTimes(login, state.version, 0, block);

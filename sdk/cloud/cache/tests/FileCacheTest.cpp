@@ -174,7 +174,7 @@ TEST_F(FileCache, StoresNoVersionBehindAGap) {
   EXPECT_EQ(version(), "2");
 }
 
-TEST_F(FileCache, ForgetsADirectoryWithAllBelowIt) {
+TEST_F(FileCache, ForgetsADirectoryWithItsEntries) {
   const auto dir = [](const std::string& key, const std::string& parent) {
     auto dir = std::make_shared<DirItem>();
     dir->set_dirkey(key);
@@ -183,7 +183,7 @@ TEST_F(FileCache, ForgetsADirectoryWithAllBelowIt) {
     return dir;
   };
   const auto inside = file("x", "x.doc");
-  inside->set_parent_dirkey("deep");
+  inside->set_parent_dirkey("top");
   run([&] {
     storeListing({inside, file("y", "y.doc")}, {dir("top", "root"), dir("deep", "top")});
     cache().forgetCloudDir(currentLogin(), {"top"});
@@ -195,6 +195,70 @@ TEST_F(FileCache, ForgetsADirectoryWithAllBelowIt) {
                       [&](const DirList& found, int) { dirs = found->size(); });
   });
   EXPECT_EQ(dirs, 0u);
+}
+
+TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
+  auto moved = std::make_shared<DirItem>();
+  moved->set_dirkey("moved");
+  moved->set_parent_dirkey("root");
+  const auto photo = file("2", "kept.jpg");
+  photo->set_parent_dirkey("moved");
+  DirkeySet due;
+  run([&] {
+    storeListing({file("1", "gone.jpg")}, {moved});
+    storeCategory(2, {photo});
+    cache().deleteCloudDirkeyList(currentLogin(), {"moved"});
+    cache().forgetCloudDir(currentLogin(), {"root"});
+    cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
+  });
+  EXPECT_EQ(category(2), std::vector<std::string>{"kept.jpg"});
+  EXPECT_TRUE(due.contains({"moved"}));
+}
+
+TEST_F(FileCache, AConfirmedDeleteHoldsUnlessALaterPageShowsSomethingNewer) {
+  const struct {
+    bool pageAskedFirst;
+    const char* nameInPage;
+    size_t left;
+  } cases[] = {{true, "a.jpg", 0}, {true, "b.jpg", 0}, {false, "a.jpg", 0}, {false, "b.jpg", 1}};
+  for (const auto& each : cases) {
+    run([&] {
+      const auto first = cache().ask();
+      const auto second = cache().ask();
+      const CategoryPage page{.version = "",
+                              .finishFlag = 1,
+                              .added = makeList<FileItem>({file("1", each.nameInPage)}),
+                              .removed = makeList<FileItem>()};
+      EXPECT_TRUE(cache().updateCloudFileList(currentLogin(), each.pageAskedFirst ? first : second,
+                                              2, page, {}, false));
+      cache().deleteCloudDirFileList(
+          currentLogin(), each.pageAskedFirst ? second : first,
+          {makeList<DirItem>(), makeList<FileItem>({file("1", "a.jpg")})});
+    });
+    EXPECT_EQ(category(2).size(), each.left) << each.pageAskedFirst << each.nameInPage;
+  }
+}
+
+TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
+  std::string version;
+  run([&] {
+    DirPage page{.version = "7", .finished = true};
+    page.filesAdded = makeList<FileItem>({file("1", "lagging.jpg")});
+    cache().updateCloudDirFileList(currentLogin(), cache().ask(), {"root"}, page, {});
+    cache().fetchCloudFileVersion(currentLogin(), 2, [&](const ListState& state, int) {
+      const CategoryPage empty{.version = "1",
+                               .finishFlag = 1,
+                               .added = makeList<FileItem>(),
+                               .removed = makeList<FileItem>()};
+      cache().updateCloudFileList(currentLogin(), cache().ask(), 2, empty, state, false);
+      cache().finishCloudFileLoad(currentLogin(), 2, "1",
+                                  [](const FileList& gone, int) { EXPECT_EQ(gone->size(), 1u); });
+      cache().fetchCloudDirVersion(currentLogin(), {"root"}, [&](const ListState& dir, int) {
+        version = "<" + dir.version + ">";
+      });
+    });
+  });
+  EXPECT_EQ(version, "<>");
 }
 
 }  // namespace

@@ -11,7 +11,7 @@ namespace cloud::testing {
 namespace {
 
 constexpr int kTimedOut = 90'000'200;
-constexpr base::Millis timeout(30'000);
+constexpr base::Millis kTimeout(30'000);
 
 template <class Request>
 std::string withPageSize(const std::string& bytes, uint32_t command, int size) {
@@ -44,12 +44,12 @@ void CloudPhone::sendRequest(const std::string& command, std::string request,
   const bool answerLost = base::random().below(100) < lossPercent;
   const bool answerDamaged = base::random().below(100) < lossPercent;
   if (requestLost) {
-    answers_->postAfter(timeout, [=] { completion(kTimedOut, {}); });
+    answers_->postAfter(kTimeout, [=] { completion(kTimedOut, {}); });
     return;
   }
   network_->postAfter(onTheWay(), [=, this, user = uin] {
     const service::Answer reply = cloud_.answer(user, command, request);
-    answers_->postAfter(answerLost ? timeout : onTheWay(), [=] {
+    answers_->postAfter(answerLost ? kTimeout : onTheWay(), [=] {
       if (answerLost) return completion(kTimedOut, {});
       completion(reply.code, answerDamaged ? "\xff" : std::string_view(reply.body));
     });

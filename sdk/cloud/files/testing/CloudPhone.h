@@ -26,7 +26,7 @@ class CloudPhone final : public xpZelvarSDKContext {
   /// Of a hundred requests, how many are lost on their way; and of a hundred answers, how many are
   /// lost and how many damaged.
   uint64_t lossPercent = 0;
-  /// One way in three takes up to this long, the others are quick.
+  /// One message in three takes up to this long, the others are quick.
   base::Millis slowest{2'000};
   /// Lists come in pages of so many entries; 0 leaves it to the client.
   int pageSize = 0;

@@ -462,5 +462,13 @@ TEST_F(Changing, LeavesEverythingAfterARefusal) {
   EXPECT_THAT(filesOf("root"), ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.jpg b.jpg=b.jpg "));
 }
 
+TEST_F(Listing, ALoadAfterTheCacheWasRemovedReplacesWhatMemoryHolds) {
+  serve({{{"gone", "kept"}, "v1", true}});
+  listed();
+  std::filesystem::remove_all(context->getCachePath());
+  serve({{{"kept"}, "v2", true}});
+  EXPECT_EQ(listed().back(), "service kept end");
+}
+
 }  // namespace
 }  // namespace cloud::testing

@@ -5,6 +5,7 @@
 #include <map>
 #include <set>
 
+#include "base/Database.h"
 #include "base/Digest.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
@@ -39,9 +40,10 @@ std::string lineOf(const FileItem& file) {
   return "file " + file.file_id() + " " + file.file_name() + " " + std::to_string(file.file_size());
 }
 
-/// Folders do not tell the stars of their files, categories do.
+/// With the star, the place and the picture group.
 std::string starredLineOf(const FileItem& file) {
-  return lineOf(file) + (file.star_flag() != 0 ? " *" : "");
+  return lineOf(file) + (file.star_flag() != 0 ? " *" : "") + " place " +
+         file.ext_info().event_id() + " group " + std::to_string(file.ext_info().pic_group_id());
 }
 
 Lines flat(const Tree& tree) {
@@ -102,13 +104,13 @@ class OtherDevice {
 
   void addFile(const Dirkey& parent, const std::string& name) {
     const std::string sha = base::sha1(name);
-    cloud_.addContent(sha, static_cast<int64_t>(name.size()));
     DiskFileUploadMsgReq request;
     request.set_parent_dirkey(parent.bytes);
     request.set_file_name(name);
     request.set_sha(sha);
     request.set_file_size(name.size());
-    ask<DiskFileUploadMsgRsp>(2301, request);
+    request.mutable_ext_info()->set_event_id(std::to_string(base::random().below(9)));
+    cloud_.finishUpload(ask<DiskFileUploadMsgRsp>(2301, request).check_key());
   }
 
   /// Something that a person does, anywhere in the tree.
@@ -124,10 +126,14 @@ class OtherDevice {
         std::to_string(user_) + "-" + std::to_string(number) + endings[base::random().below(5)];
     const bool hasFile = !entries.files().empty();
     const bool hasDir = !entries.dirs().empty();
-    switch (base::random().below(10)) {
+    switch (base::random().below(14)) {
       case 0:
       case 1:
+      case 10:
         return addFile(place, name);
+      case 11:
+        if (hasDir && place != root_) moveOutAndDelete(place, keyOf(entries.dirs(0)));
+        return;
       case 8:
         return restoreSomething();
       case 9: {
@@ -155,7 +161,9 @@ class OtherDevice {
         return;
       }
       case 4:
-      case 5: {
+      case 5:
+      case 12:
+      case 13: {
         DiskDirFileBatchMoveMsgReq request;
         request.set_src_dirkey(place.bytes);
         request.set_dst_dirkey(anyDir().bytes);
@@ -186,6 +194,17 @@ class OtherDevice {
     Answer answer;
     unpackAnswer(reply.body, number, answer);
     return answer;
+  }
+
+  void moveOutAndDelete(const Dirkey& parent, const Dirkey& child) {
+    DiskDirFileBatchMoveMsgReq move;
+    move.set_src_dirkey(parent.bytes);
+    move.set_dst_dirkey(root_.bytes);
+    move.add_dirs()->set_dirkey(child.bytes);
+    ask<DiskDirFileBatchMoveMsgRsp>(2618, move);
+    DiskDirFileBatchDeleteExMsgReq remove;
+    remove.add_dirs()->set_dirkey(parent.bytes);
+    ask<DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
   }
 
   void restoreSomething() {
@@ -224,7 +243,7 @@ class Story {
     machine_.call(service_, [this] {
       cloud_ = std::make_unique<service::Cloud>(folder_ / "cloud");
       for (const uint64_t user : {1, 2}) devices_.emplace(user, OtherDevice(*cloud_, user));
-      for (int i = 0; i < 30; ++i) other(1 + base::random().below(2)).work(number_++);
+      for (int i = 0; i < 60; ++i) other(1 + base::random().below(2)).work(number_++);
     });
     startPhone(1);
   }
@@ -238,6 +257,7 @@ class Story {
 
   /// With a network that works, both users come back once more; then all must agree.
   void settle() {
+    failWrites("");
     for (const uint64_t user : {1, 2}) {
       switchUser(user);
       phone_->lossPercent = 0;
@@ -276,6 +296,20 @@ class Story {
     });
   }
 
+  /// From now on the caches cannot store a page with a file whose id begins with one of the digits.
+  void failWrites(const std::string& digits) {
+    std::error_code missing;
+    for (const auto& file : std::filesystem::directory_iterator(folder_ / "cache", missing)) {
+      if (file.path().extension() != ".db") continue;
+      base::Database(file.path())
+          .execute(
+              "DROP TRIGGER IF EXISTS failing; CREATE TRIGGER failing BEFORE INSERT ON table_file "
+              "WHEN instr('" +
+              digits +
+              "', lower(substr(NEW.id, 1, 1))) BEGIN SELECT RAISE(ABORT, 'the disk is full'); END");
+    }
+  }
+
   void step() {
     const uint64_t choice = machine_.random().below(100);
     if (choice < 45) {
@@ -287,6 +321,10 @@ class Story {
       return startPhone(1 + machine_.random().below(2));
     }
     if (choice < 53) return switchUser(1 + machine_.random().below(2));
+    if (choice < 59)
+      return failWrites(machine_.random().below(3) == 0 ? ""
+                                                        : base::toHex(machine_.random().bytes(3)));
+    if (choice < 60) return void(std::filesystem::remove_all(folder_ / "cache"));
     machine_.call(program_, [this] {
       for (uint64_t i = 0; i <= base::random().below(4); ++i) use();
     });

@@ -133,6 +133,8 @@ platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse
 
 /// Cuts the file to what is right in it, and goes on behind that.
 platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
+  // The cache may have been cleared since the download was asked for.
+  platform::files::createFolder(attempt_.targetFile.section('/', 0, -2));
   target_ = platform::files::open(attempt_.targetFile, base::FileMode::readWrite);
   offset_ = offset;
   if (target_ && target_->truncate(offset) && target_->seek(offset)) return {};

@@ -49,7 +49,13 @@ TZDownloadStrategyResultPtr TZDownloadStrategyContext::getUseableStrategy(
 TZDownloadStrategyResultPtr TZDownloadStrategyContext::tryType(int type,
                                                                const DownloadAddresses& lists) {
   if (type == kStrategyRecent) return recent();
-  return chooseFrom(type == kStrategyOptimal ? lists.direct : lists.backup, lists);
+  const bool isOptimal = type == kStrategyOptimal;
+  const auto result = chooseFrom(isOptimal ? lists.direct : lists.backup, lists);
+  if (!result) return nullptr;
+  logChoice((isOptimal ? QStringLiteral("最优ip策略") : QStringLiteral("备份ip策略")) +
+            QStringLiteral("，取得IP:%1 port:%2 hostRegx:%3 apn:%4")
+                .arg(result->ip(), result->ipItem->port, hostRegxStr, QString::number(apnType)));
+  return result;
 }
 
 /// A copy: a running download keeps what it was given, whatever works for others meanwhile.
@@ -74,7 +80,11 @@ TZDownloadStrategyResultPtr TZDownloadStrategyContext::chooseFrom(
   auto result = std::make_shared<TZDownloadStrategyResult>();
   result->ipItem = std::make_shared<IPItem>(*chosen);
   result->fileType = static_cast<int>(fileType);
-  if (const QString port = getMultiPort(lists); !port.isEmpty()) result->ipItem->port = port;
+  if (const QString port = getMultiPort(lists); !port.isEmpty()) {
+    logChoice(QStringLiteral("取得端口 port:%1 hostRegx:%2 apn:%3")
+                  .arg(port, hostRegxStr, QString::number(apnType)));
+    result->ipItem->port = port;
+  }
   return result;
 }
 
@@ -100,6 +110,17 @@ void TZDownloadStrategyContext::updateValidStrategy(const TZDownloadStrategyResu
       recent->ipItem->apn = apnType;
     }
     recentUseableResult = recent;
+    logChoice(result.useHost ? QStringLiteral("最近可用为域名") : QStringLiteral("最近可用为ip"));
+    logChoice(
+        QStringLiteral("最近可用IP策略已更新 host:%1 hostRegx:%2 useHost:%3 apn:%4 ip:%5 port:%6")
+            .arg(result.host, hostRegxStr, QString::number(result.useHost),
+                 QString::number(apnType), recent->ip(),
+                 recent->ipItem ? recent->ipItem->port : QString()));
+  } else {
+    logChoice(QStringLiteral("最近可用ip策略，更新可用策略apn不一致，直接返回 result.apn:%1 "
+                             "result.hostRegx:%2 self.apn:%3 self.hostRegx:%4")
+                  .arg(QString::number(result.apn), result.hostRegx, QString::number(apnType),
+                       hostRegxStr));
   }
   if (result.useHost || !result.ipItem) return;
   invalidIpList.remove(result.ipItem->ip);

@@ -23,9 +23,16 @@ void logLine(base::LogLevel level, const QString& text,
 }
 
 QString describe(const TZDownloadStrategyResult& result) {
-  return QStringLiteral("strategyType:%1 useHost:%2 host:%3 hostRegx:%4 apn:%5 address:%6")
+  return QStringLiteral("%1 useHost:%2 host:%3 hostRegx:%4 apn:%5 ip:%6 port:%7")
       .arg(QString::number(result.selStrategyType), QString::number(result.useHost), result.host,
-           result.hostRegx, QString::number(result.apn), result.address());
+           result.hostRegx, QString::number(result.apn), result.ip(),
+           result.ipItem ? result.ipItem->port : QString());
+}
+
+/// For steps that end without a result.
+std::nullptr_t logNothingChosen(const char* why) {
+  logLine(base::LogLevel::info, QString::fromUtf8(why));
+  return nullptr;
 }
 
 /// Walks { pattern: [ {...}, ... ] }; false when the text is anything else.
@@ -147,22 +154,24 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::choose(const QString& hos
   const auto result = context ? context->getUseableStrategy(lastSelType, lists_)
                               : TZDownloadStrategyContext().getUseableStrategy(kStrategyBackup, {});
   lock.unlock();
+  if (!context) logLine(base::LogLevel::info, QStringLiteral("请求走域名策略"));
   result->host = host;
   result->hostRegx = hostRegx;
   result->apn = apn;
-  logLine(base::LogLevel::info, QStringLiteral("命中策略 ") + describe(*result));
+  logLine(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
   return result;
 }
 
 TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithUrl(const QString& url,
                                                                           int fileType) {
-  if (url.isNull()) return nullptr;
+  if (url.isNull()) return logNothingChosen("请求url 为空, 返回空策略");
   return choose(platform::Url(url).host(), {}, kStrategyNone, fileType);
 }
 
 TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithPrevResult(
     const TZDownloadStrategyResultPtr& previous, int fileType) {
-  if (!previous) return nullptr;
+  if (!previous) return logNothingChosen("上一次策略为空，返回策略为空");
+  logLine(base::LogLevel::info, QStringLiteral("上一次策略类型:%1").arg(previous->selStrategyType));
   return choose(previous->host, previous->hostRegx, previous->selStrategyType, fileType);
 }
 
@@ -173,25 +182,28 @@ TZDownloadStrategyManager::Context TZDownloadStrategyManager::contextOf(
 }
 
 void TZDownloadStrategyManager::updateValidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result) return;
+  if (!result) return logLine(base::LogLevel::info, QStringLiteral("更新可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
     if (!context) return;
     context->updateValidStrategy(*result);
   }
-  logLine(base::LogLevel::info, QStringLiteral("已更新可用策略: ") + describe(*result));
+  logLine(base::LogLevel::info,
+          QStringLiteral("已更新可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateInvalidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result) return;
+  if (!result) return logLine(base::LogLevel::info, QStringLiteral("更新不可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
-    if (!context) return;
+    if (!context)
+      return logLine(base::LogLevel::info, QStringLiteral("更新不可用策略，无法找到域名匹配"));
     context->updateInvalidStrategy(*result);
   }
-  logLine(base::LogLevel::info, QStringLiteral("已更新不可用策略: ") + describe(*result));
+  logLine(base::LogLevel::info,
+          QStringLiteral("已更新不可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateIpConfig() {
@@ -233,7 +245,8 @@ void TZDownloadStrategyManager::unArchiveStrategy() {
       platform::Archive::read<TZDownloadStrategyContext, TZDownloadStrategyResult, IPItem>(*bytes);
   if (!table.isValid()) {
     platform::files::remove(getCacheFile());
-    return logLine(base::LogLevel::error, QStringLiteral("反序列化策略表失败"));
+    return logLine(base::LogLevel::error,
+                   QStringLiteral("反序列化策略表失败 : the file is damaged"));
   }
   const QVariantMap hosts = table.toMap();
   for (auto host = hosts.begin(); host != hosts.end(); ++host) {

@@ -119,6 +119,9 @@ class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
       if (message->msg == CURLMSG_DONE) {
         const int32_t result = message->data.result;
         code = result == CURLE_OK ? 0 : kTransferError + result;
+        uploadInfo("msg->data.result=" + std::to_string(result));
+      } else {
+        uploadError("exception!!! UPLOADERR_SEND_NO_FINISH");
       }
       const auto found = std::find_if(running_.begin(), running_.end(), [&](const auto& each) {
         return each->handle() == message->easy_handle;
@@ -146,6 +149,7 @@ xpMultiCurlWrapper::~xpMultiCurlWrapper() {
 }
 
 void xpMultiCurlWrapper::MultiFormPostEx(UploadRequest request) {
+  uploadInfo("maxConnCount:" + std::to_string(request.maxConnCount));
   loop_->tell([loop = loop_.get(), request = std::move(request)] { loop->start(request); });
 }
 

@@ -81,9 +81,9 @@ std::shared_ptr<const std::string> xpUploadSliceBase::getData(int64_t key, int64
   if (!task) return nullptr;
   auto bytes = std::make_shared<std::string>(static_cast<size_t>(length), '\0');
   uint64_t delivered = bytes->size();
-  if (!task->file().readFile(bytes->data(), delivered, offset)) delivered = 0;
-  bytes->resize(std::min<uint64_t>(delivered, bytes->size()));
-  if (!bytes->empty()) return bytes;
+  const bool isRead = task->file().readFile(bytes->data(), delivered, offset);
+  // A short read means that the file has changed since it was hashed.
+  if (isRead && length > 0 && delivered == bytes->size()) return bytes;
   xpUploadTask::notifyTaskFinish(task_, key, {kUploadReadFailed});
   return nullptr;
 }
@@ -120,6 +120,7 @@ xpUploadSliceControl::xpUploadSliceControl(std::weak_ptr<xpUploadTask> task, std
 
 void xpUploadSliceControl::postPacket(UploadTransport& transport) {
   if (isDropped()) return uploadError("drop control slice!");
+  uploadInfo("serverIP transto int=" + vltToken(info_.serverIP));
   Parts parts{
       {"jsoncreate", std::make_shared<std::string>(JsonObject()
                                                        .set("addchannel", int64_t{1})
@@ -131,6 +132,7 @@ void xpUploadSliceControl::postPacket(UploadTransport& transport) {
   if (carriesFile) {
     auto data = getData(kControlKey, 0, info_.fileSize);
     if (!data) return;
+    uploadInfo(base::format("postData.length = %zu", data->size()));
     parts.emplace_back("data", std::move(data));
   }
   uploadInfo(base::format("control pack: uin=%lld, vltType=%d reqID=%u sha=%s size=%lld",

@@ -54,7 +54,9 @@ template <class Work>
 void xpUploadTask::post(const Weak& task, Work work) {
   xpAsyncTaskPool::getInstance()->tasks->post([task, work = std::move(work)] {
     const auto self = task.lock();
-    if (self && self->status_ != Status::ended) work(*self);
+    if (!self) return uploadError("weak_this.expired()");
+    if (self->status_ == Status::ended) return uploadInfo("this->status = stop_status");
+    work(*self);
   });
 }
 
@@ -63,6 +65,9 @@ void xpUploadTask::startUpload() {
   post(weak_from_this(), [](xpUploadTask& self) {
     if (self.status_ != Status::created) return uploadError("error status=1");
     self.status_ = Status::started;
+    // The file has grown or shrunk since it was hashed.
+    const int64_t blockCount = (self.fileSize_ + kUploadBlockSize - 1) / kUploadBlockSize;
+    if (blockCount != std::ssize(self.order_.sha)) return self.uploadFinish({kUploadReadFailed});
     xpUploadThreadPool::shared()->enqueue({self.createControlSlice(0)});
   });
 }

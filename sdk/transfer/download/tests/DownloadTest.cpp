@@ -372,4 +372,20 @@ TEST_F(DownloadTest, AChosenAddressKeepsTheCertificateOfTheName) {
   platform::HttpClient::setSharedTransport(nullptr);
 }
 
+TEST_F(DownloadTest, SurvivesAClearedCacheBeforeItsFirstByte) {
+  const base::Signal cleared;
+  answer_ = [cleared](int) {
+    cleared.wait(base::Millis(20'000));
+    return base::HttpResponse{200, {}, "bytes"};
+  };
+  End end;
+  sdk_->requestWithURL(url(), QStringLiteral("film"), header_, nullptr, into(end));
+  ASSERT_TRUE(runUntil([&] { return requests_ > 0; }));
+  DownloadKeyCache::sharedInstance().clearAllCache();
+  cleared.raise();
+  ASSERT_TRUE(runUntil([&] { return end.count > 0; }));
+  EXPECT_FALSE(end.error);
+  EXPECT_EQ(DownloadKeyCache::sharedInstance().cacheForURL("film"), "bytes");
+}
+
 }  // namespace

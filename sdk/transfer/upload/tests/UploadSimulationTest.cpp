@@ -5,6 +5,7 @@
 
 #include "base/Simulation.h"
 #include "base/Text.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/transfer/upload/testing/FakeApplication.h"
@@ -51,6 +52,10 @@ class Storm {
     for (int day = 0; day < 100 && uploaded_.size() < testFiles().size(); ++day) {
       const auto phone = machine_.start("phone");
       machine_.call(phone, [&] { start(); });
+      if (faults_ > 0 && machine_.random().below(2) == 0) {
+        const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 600'000);
+        machine_.runFor(base::Millis(machine_.random().below(1000)));
+      }
       if (machine_.random().below(2) == 0) {
         machine_.runFor(base::Millis(machine_.random().below(2000)));
       } else {
@@ -124,11 +129,12 @@ class Storm {
   }
 
   service::ContentRights rights() {
-    return {.upload = [](const std::string& key) -> std::optional<service::Upload> {
+    return {.upload = [this](const std::string& key) -> std::optional<service::Upload> {
               const auto file = testFiles().find(key);
               if (file == testFiles().end()) return std::nullopt;
               return service::Upload{7, *base::fromHex(file->second.sha.back()),
-                                     static_cast<int64_t>(file->second.bytes.size())};
+                                     static_cast<int64_t>(file->second.bytes.size()),
+                                     accepted_.contains(key)};
             },
             .finishUpload =
                 [this](const std::string& key) {

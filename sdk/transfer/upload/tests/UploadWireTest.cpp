@@ -100,14 +100,14 @@ class UploadWireTest : public ::testing::Test {
     return wire_->requests.at(n);
   }
 
-  std::string start(const std::string& file) {
+  std::string start(const std::string& file, std::vector<std::string> sha = {"aa", "bb"}) {
     xpRESTfulSDK::init({folder_.path().string(), "phone OS", "10.3", "5.1, 7", "puv/1"},
                        application_);
     xpRESTfulSDK::setHosts("upload.test:81", "report.test");
     const std::string id = xpRESTfulSDK::createXpUploadTask({.uin = 42,
                                                              .descriptor = file,
                                                              .checkKey = "c0ffee",
-                                                             .sha = {"aa", "bb"},
+                                                             .sha = std::move(sha),
                                                              .serverIP = "1.2.3.4",
                                                              .newVlt = true});
     xpRESTfulSDK::startTask(id);
@@ -133,17 +133,17 @@ class UploadWireTest : public ::testing::Test {
 };
 
 TEST_F(UploadWireTest, ASmallFileTravelsInItsAnnouncement) {
-  const std::string id = start("small");
+  const std::string id = start("small", {"bb"});
   const UploadRequest got = request(0);
   EXPECT_EQ(withoutNumber(got.url),
             "http://upload.test:81/fileup/zelvar?method=createfile&uin=42&filesha=bb&filesize=3"
             "&nettype=1&puv=puv%2f1&flag=0");
   ASSERT_EQ(got.parts.size(), 2u);
   EXPECT_EQ(got.parts[0].first, "jsoncreate");
-  EXPECT_EQ(*got.parts[0].second,
-            R"({"addchannel": 1, "blocks": [{"offset": 0, "sha": "aa", "size": 524288}, )"
-            R"({"offset": 524288, "sha": "bb", "size": -524285}], "uploadkey": "c0ffee", )"
-            R"("vlttoken": "67305985"})");
+  EXPECT_EQ(
+      *got.parts[0].second,
+      R"({"addchannel": 1, "blocks": [{"offset": 0, "sha": "bb", "size": 3}], "uploadkey": "c0ffee", )"
+      R"("vlttoken": "67305985"})");
   EXPECT_EQ(got.parts[1].first, "data");
   EXPECT_EQ(*got.parts[1].second, std::string("a\0b", 3));
   EXPECT_EQ(got.headers,
@@ -289,6 +289,33 @@ TEST(UploadProgress, AveragesAndNeverGoesBack) {
   const auto h = static_cast<double>(figures->speed);
   const double extra = 0.6 * h * h / (0.6 * h + 2'097'152);
   EXPECT_NEAR(static_cast<double>(figures->exSpeed), extra * 0.975, extra * 0.016 + 1);
+}
+
+TEST_F(UploadWireTest, AFileThatChangedSinceItWasHashedIsNotSent) {
+  struct Shrunk final : FakeApplication {
+    using FakeApplication::FakeApplication;
+    struct File final : xpRESTfulFile {
+      bool openFile() override { return true; }
+      bool closeFile() override { return true; }
+      bool readFile(char*, uint64_t& length, int64_t) override { return (length = 5) > 0; }
+      int64_t getFileLength() override { return 10; }
+    };
+    std::unique_ptr<xpRESTfulFile> createFile(const std::string&) override {
+      return std::make_unique<File>();
+    }
+  };
+  const auto application = std::make_shared<Shrunk>(std::map<std::string, std::string>());
+  xpRESTfulSDK::init({}, application);
+  // With one digest the read is short; with two the length does not fit the list.
+  for (const size_t blocks : {1, 2}) {
+    const std::string id = xpRESTfulSDK::createXpUploadTask(
+        {.descriptor = "file", .sha = std::vector<std::string>(blocks, "aa")});
+    xpRESTfulSDK::startTask(id);
+    ASSERT_TRUE(base::wait([&] { return application->end(id).has_value(); }, base::Millis(10'000)));
+    EXPECT_EQ(application->end(id)->code, kUploadReadFailed);
+  }
+  std::lock_guard lock(wire_->mutex);
+  EXPECT_TRUE(wire_->requests.empty());
 }
 
 }  // namespace

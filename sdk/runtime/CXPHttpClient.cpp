@@ -10,6 +10,7 @@
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/XpSystem.h"
 #include "sdk/runtime/XpText.h"
+#include "sdk/runtime/http/HttpLog.h"
 #include "sdk/runtime/http/HttpWorker.h"
 
 using runtime::HttpAnswer;
@@ -64,13 +65,22 @@ std::string filePart(const HttpForm& form, const std::string& field, const std::
 class CXPHttpClient::Impl {
  public:
   Impl(CXPHttpClient& self, CScopePtr<CXPTaskBase> owner) : self_(self), owner_(std::move(owner)) {}
-  ~Impl() { worker->end(); }
+  ~Impl() {
+    // Releases the file first, so that a resume finds its final length.
+    if (running && writesFile_) cancel();
+    worker->end();
+  }
 
   bool start(std::optional<HttpUrl> url, HttpRequest request);
   bool download(std::optional<HttpUrl> url, const std::filesystem::path& file, bool resume,
                 std::optional<int64_t> modifiedSince);
   bool send(std::optional<HttpUrl> url, HTTPMETHOD method, std::string body);
   void cancel();
+  /// Logs why a call is refused and returns false.
+  bool refuse(XPLogLevel level, const std::string& why) const {
+    runtime::httpLog(settings.logId, level, why);
+    return false;
+  }
   HttpForm& form();
   std::string encoded(const std::string& text) const {
     return settings.gbk ? xp::gbk(text).value_or(text) : text;
@@ -127,6 +137,9 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
 void CXPHttpClient::Impl::completed(HttpAnswer last) {
   answer = std::move(last);
   const HttpResult result = answer.result;
+  runtime::httpLog(
+      settings.logId, XPLogLevel::debug,
+      base::format(" notify OnDownloadComplete dwCode[%u]", static_cast<unsigned>(result)));
   settings.logId = 0;
   running = false;
   // The last thing to do: the sink may start the next request or destroy the client.
@@ -150,6 +163,11 @@ bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request)
   settings.overrides.clear();
   fields.reset();
   if (!url) {
+    runtime::httpLog(settings.logId, XPLogLevel::error, "Error CrackUrl Fail");
+    if (!owner_) {
+      worker->refuse(eventsFor(number_));
+      return true;
+    }
     // Told like every other failure, after the call.
     CXPTaskBase::PushTask(owner_, CScopeCall(scope_.Holder(), [this, number = number_] {
                             if (number != number_ || !running) return;
@@ -259,14 +277,16 @@ bool CXPHttpClient::DownloadToBuffer(const std::string& url, std::optional<int64
 
 bool CXPHttpClient::Download(const std::string& url, const std::filesystem::path& file, bool resume,
                              std::optional<int64_t> modifiedSince) {
-  if (url.empty() || file.empty()) return false;
+  if (url.empty() || file.empty())
+    return impl_->refuse(XPLogLevel::error, "Error Download,Param Error");
   return impl_->download(HttpUrl::parse(url), file, resume, modifiedSince);
 }
 bool CXPHttpClient::Download(const std::string& path, uint16_t port,
                              const std::vector<std::string>& hosts,
                              const std::filesystem::path& file, bool resume,
                              std::optional<int64_t> modifiedSince) {
-  if (hosts.empty() || file.empty()) return false;
+  if (hosts.empty()) return impl_->refuse(XPLogLevel::warning, "Download:strHost is empty");
+  if (file.empty()) return impl_->refuse(XPLogLevel::warning, "Download:strFileName is empty");
   return impl_->download(HttpUrl::parse(path, port, hosts), file, resume, modifiedSince);
 }
 
@@ -277,7 +297,9 @@ bool CXPHttpClient::HttpRequestToBuffer(const std::string& url, HTTPMETHOD metho
 bool CXPHttpClient::HttpRequestToBuffer(const std::string& path, uint16_t port,
                                         const std::vector<std::string>& hosts, HTTPMETHOD method,
                                         std::string body) {
-  return !hosts.empty() && impl_->send(HttpUrl::parse(path, port, hosts), method, std::move(body));
+  if (hosts.empty())
+    return impl_->refuse(XPLogLevel::warning, " HttpRequestToBuffer:strHost is empty");
+  return impl_->send(HttpUrl::parse(path, port, hosts), method, std::move(body));
 }
 
 bool CXPHttpClient::Upload(const std::string& url, std::string body) {

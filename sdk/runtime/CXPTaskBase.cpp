@@ -1,5 +1,7 @@
 #include "sdk/runtime/CXPTaskBase.h"
 
+#include <unistd.h>
+
 #include <atomic>
 #include <mutex>
 #include <unordered_map>
@@ -56,8 +58,8 @@ bool CXPTaskBase::Start() {
     return executor;
   });
   if (!started) {
-    xpsyslog(XPLogLevel::warning, "task", __LINE__, "CXPTaskBase[%s] aready started!",
-             GetName().c_str());
+    xpsyslog(XPLogLevel::warning, "task", __LINE__,
+             "CXPTaskBase[%s], call_ThreadId[%d], aready started!", GetName().c_str(), ::gettid());
   }
   return started;
 }

@@ -4,6 +4,8 @@
 #include <cctype>
 #include <charconv>
 
+#include "base/Log.h"
+
 namespace {
 constexpr size_t kMostDigits = 16;
 constexpr size_t kLongestTrailer = 2048;
@@ -22,7 +24,7 @@ bool CHttpChunker::CheckBuffer(std::string_view& bytes, CDataWriter& writer) {
         const std::string_view piece = bytes.substr(0, std::min<uint64_t>(left_, bytes.size()));
         if (!writer.Write(piece)) {
           storageFull_ = true;
-          return false;
+          return Fail(base::format("Error Chunker Write Fail,dwLen=[%zu]", piece.size()));
         }
         bytes.remove_prefix(piece.size());
         left_ -= piece.size();
@@ -45,14 +47,20 @@ bool CHttpChunker::CheckBuffer(std::string_view& bytes, CDataWriter& writer) {
   return true;
 }
 
+bool CHttpChunker::Fail(std::string why) {
+  failure_ = std::move(why);
+  return false;
+}
+
 bool CHttpChunker::ReadSize(std::string_view& bytes) {
   while (!bytes.empty() && std::isxdigit(static_cast<unsigned char>(bytes.front()))) {
-    if (digits_.size() == kMostDigits) return false;
+    if (digits_.size() == kMostDigits)
+      return Fail(base::format("Chunker HexDigit > MAXNUM_SIZE[%zu]", kMostDigits));
     digits_ += bytes.front();
     bytes.remove_prefix(1);
   }
   if (bytes.empty()) return true;  // more digits may come
-  if (digits_.empty()) return false;
+  if (digits_.empty()) return Fail(base::format("Chunker HexDigitLen = 0 [%d]", bytes.front()));
   std::from_chars(digits_.data(), digits_.data() + digits_.size(), left_, 16);
   digits_.clear();
   state_ = left_ > 0 ? State::sizeLine : State::lastLine;
@@ -72,7 +80,10 @@ bool CHttpChunker::SkipLine(std::string_view& bytes) {
 /// Up to and with the first empty line.
 bool CHttpChunker::ReadTrailer(std::string_view& bytes) {
   while (!bytes.empty()) {
-    if (trailer_.size() == kLongestTrailer) return false;
+    if (trailer_.size() == kLongestTrailer)
+      return Fail(base::format(
+          "Error Chunker dwToReadData[%zu] > m_dwTrailerBufTotalLen[%zu],Let bComplete",
+          bytes.size(), kLongestTrailer));
     trailer_ += bytes.front();
     bytes.remove_prefix(1);
     if (trailer_ == "\r\n" || trailer_.ends_with("\r\n\r\n")) {

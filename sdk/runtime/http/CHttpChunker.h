@@ -19,15 +19,18 @@ class CHttpChunker {
   bool IsBodyComplete() const {
     return state_ == State::end || (state_ >= State::lastLine && !withTrailer_);
   }
-  /// Nothing of the coding is left on the connection.
+  /// The chunked body has been read completely.
   bool IsAtEnd() const { return state_ == State::end; }
   bool WasStorageFull() const { return storageFull_; }
+  /// Why CheckBuffer() failed, for the log.
+  const std::string& GetFailure() const { return failure_; }
   /// The header lines behind the body, with the empty one that ends them.
   const std::string& GetTrailer() const { return trailer_; }
 
  private:
   enum class State { size, sizeLine, data, dataEnd, lastLine, trailer, end };
 
+  bool Fail(std::string why);
   bool ReadSize(std::string_view& bytes);
   bool SkipLine(std::string_view& bytes);
   bool ReadTrailer(std::string_view& bytes);
@@ -38,5 +41,6 @@ class CHttpChunker {
   uint64_t left_ = 0;  // of the chunk
   char previous_ = 0;
   std::string trailer_;
+  std::string failure_;
   bool storageFull_ = false;
 };

@@ -36,6 +36,7 @@ bool CHttpTCPConnector::Connect(const std::vector<std::string>& hosts, uint16_t 
 void CHttpTCPConnector::CollectAddresses(const std::vector<std::string>& hosts) {
   addresses_.clear();
   for (const std::string& host : hosts) {
+    xpsyslog(XPLogLevel::debug, "Http", __LINE__, "gethostbyname of ip %s", host.c_str());
     const XPHostAddresses found = xpnet_gethostbyname_ex(host);
     if (found.addresses.empty()) {
       xpsyslog(XPLogLevel::warning, "Http", __LINE__, "Id[%llu] gethostbyname fail for host [%s]",
@@ -44,7 +45,11 @@ void CHttpTCPConnector::CollectAddresses(const std::vector<std::string>& hosts) 
     for (const std::string& address : found.addresses) {
       const bool known =
           std::find(addresses_.begin(), addresses_.end(), address) != addresses_.end();
-      if (!known) addresses_.push_back(address);
+      if (known) continue;
+      xpsyslog(XPLogLevel::debug, "Http", __LINE__,
+               "Id[%llu] gethostbyname for host [%s]->[%zu][%s]", printed(logId_), host.c_str(),
+               addresses_.size(), address.c_str());
+      addresses_.push_back(address);
     }
   }
 }
@@ -68,5 +73,8 @@ bool CHttpTCPConnector::ConnectNext() {
 
 void CHttpTCPConnector::OnConnected(bool ok, CXPITCPCnnSocket& socket, bool) {
   if (ok) return sink_->OnConnected(socket.Detach());
+  if (!addresses_.empty())
+    xpsyslog(XPLogLevel::notice, "Http", __LINE__, "Id[%llu] Connect To Next IP [%s:%u] ",
+             printed(logId_), addresses_.front().c_str(), port_);
   if (!ConnectNext()) sink_->OnConnected(-1);
 }

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "base/Log.h"
 #include "sdk/runtime/XpText.h"
+#include "sdk/runtime/http/HttpLog.h"
 
 namespace runtime {
 namespace {
@@ -30,7 +32,9 @@ Outcome HttpAnswerReader::takeHead(std::string_view& bytes) {
   const size_t end = start_.find(kHeadEnd, before - std::min(before, kHeadEnd.size() - 1));
   if (end == std::string::npos) {
     bytes = {};
-    return start_.size() == kLongestHead ? fail(HttpResult::failed) : Outcome::more;
+    if (start_.size() < kLongestHead) return Outcome::more;
+    return fail(HttpResult::failed, XPLogLevel::error,
+                base::format("before [%zu] not recv Head Complete,let it Error", kLongestHead));
   }
   start_.resize(end + kHeadEnd.size());
   bytes.remove_prefix(start_.size() - before);
@@ -40,7 +44,9 @@ Outcome HttpAnswerReader::takeHead(std::string_view& bytes) {
 
 Outcome HttpAnswerReader::judge() {
   const auto status = head_.status();
-  if (!status) return fail(HttpResult::failed);
+  if (!status)
+    return fail(HttpResult::failed, XPLogLevel::error,
+                "Error Analyse Code Head [" + head_.forLog() + "] not find HTTP");
   status_ = *status;
   switch (status_) {
     case 200:
@@ -74,6 +80,8 @@ Outcome HttpAnswerReader::prepareBody() {
   } else if (head_.find("Content-Length")) {
     left_ = head_.length();
     if (!left_) return fail(HttpResult::failed);
+    if (left_ == 0u)
+      httpLog(logId_, XPLogLevel::error, "strResponseHead !bChunked Content-Length=0,Complete");
   }
   if (!post_ && status_ == 206) return preparePart();
   if (status_ == 500 && writer_.IsFile()) return Outcome::more;
@@ -110,7 +118,9 @@ Outcome HttpAnswerReader::takeBody(std::string_view& bytes) {
   const std::string_view piece =
       bytes.substr(0, std::min<uint64_t>(left_.value_or(bytes.size()), bytes.size()));
   bytes.remove_prefix(piece.size());
-  if (!out().Write(piece)) return fail(HttpResult::storage);
+  if (!out().Write(piece))
+    return fail(HttpResult::storage, XPLogLevel::notice,
+                base::format("Write Content Len[%zu] FAIL", piece.size()));
   if (!left_) return Outcome::more;
   *left_ -= piece.size();
   return *left_ > 0 ? Outcome::more : bodyEnded();
@@ -123,7 +133,8 @@ Outcome HttpAnswerReader::bodyEnded() const {
 
 Outcome HttpAnswerReader::takeChunks(std::string_view& bytes) {
   if (!chunker_->CheckBuffer(bytes, out())) {
-    return fail(chunker_->WasStorageFull() ? HttpResult::storage : HttpResult::failed);
+    return fail(chunker_->WasStorageFull() ? HttpResult::storage : HttpResult::failed,
+                XPLogLevel::notice, chunker_->GetFailure());
   }
   if (!chunker_->IsBodyComplete()) return Outcome::more;
   if (head_.announcesTrailer()) head_.add(chunker_->GetTrailer());
@@ -140,7 +151,13 @@ Outcome HttpAnswerReader::fail(HttpResult result) {
   return Outcome::complete;
 }
 
+Outcome HttpAnswerReader::fail(HttpResult result, XPLogLevel level, const std::string& why) {
+  httpLog(logId_, level, why);
+  return fail(result);
+}
+
 Outcome HttpAnswerReader::emptyAndStartOver() {
+  httpLog(logId_, XPLogLevel::notice, "Set Recv File 0 Length");
   return writer_.SetLength0() ? Outcome::startOver : fail(HttpResult::storage);
 }
 

@@ -5,6 +5,7 @@
 #include <string_view>
 
 #include "sdk/runtime/IHttpClientSink.h"
+#include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/http/CDataWriter.h"
 #include "sdk/runtime/http/CHttpChunker.h"
 #include "sdk/runtime/http/HttpAnswerHead.h"
@@ -23,8 +24,8 @@ class HttpAnswerReader {
   };
 
   /// The writer outlives the reader. What it holds is of the version, if that is known.
-  HttpAnswerReader(CDataWriter& writer, std::string version, bool post, bool gbk)
-      : writer_(writer), version_(std::move(version)), post_(post), gbk_(gbk) {}
+  HttpAnswerReader(uint64_t logId, CDataWriter& writer, std::string version, bool post, bool gbk)
+      : logId_(logId), writer_(writer), version_(std::move(version)), post_(post), gbk_(gbk) {}
 
   /// Takes the answer's bytes; those behind it stay.
   Outcome take(std::string_view& bytes);
@@ -61,8 +62,10 @@ class HttpAnswerReader {
   Outcome takeChunks(std::string_view& bytes);
   Outcome bodyEnded() const;
   Outcome fail(HttpResult result);
+  Outcome fail(HttpResult result, XPLogLevel level, const std::string& why);
   Outcome emptyAndStartOver();
 
+  const uint64_t logId_;
   CDataWriter& writer_;
   CDataWriter complaint_;
   std::string version_;

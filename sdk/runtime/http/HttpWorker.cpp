@@ -6,6 +6,7 @@
 #include "base/Wait.h"
 #include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/XpSystem.h"
+#include "sdk/runtime/http/HttpLog.h"
 
 namespace runtime {
 namespace {
@@ -24,8 +25,7 @@ constexpr int kMostMoves = 16;
 }  // namespace
 
 void HttpWorker::log(XPLogLevel level, const std::string& text, std::source_location place) const {
-  xpsyslog(level, "Http", static_cast<int>(place.line()), "Id[%llu] %s",
-           static_cast<unsigned long long>(request_.logId), text.c_str());
+  httpLog(request_.logId, level, text, place);
 }
 
 /// Under the lock: an idle task that is about to stop sees the waiting call, or the call its start.
@@ -45,6 +45,14 @@ void HttpWorker::request(HttpRequest request, Events events) {
   std::lock_guard lock(mutex_);
   post([this, request = std::move(request), events = std::move(events)]() mutable {
     begin(std::move(request), std::move(events));
+  });
+}
+
+void HttpWorker::refuse(Events events) {
+  std::lock_guard lock(mutex_);
+  post([this, events = std::move(events)]() mutable {
+    events_ = std::move(events);
+    complete(HttpResult::badRequest);
   });
 }
 
@@ -103,14 +111,23 @@ void HttpWorker::begin(HttpRequest request, Events events) {
   failures_ = redirects_ = 0;
   nextReportMs_ = 0;
   log(XPLogLevel::debug, base::format("Request [%s]....", request_.url.text.c_str()));
+  log(XPLogLevel::notice, "CrackUrl [" + request_.url.text + "]");
+  if (std::ranges::any_of(request_.url.text, [](char c) { return (c & 0x80) != 0; })) {
+    log(XPLogLevel::warning, "HttpDownload IsWithUnsafeChar URL[" + request_.url.text + "]");
+  }
   if (!openBodies()) return;
 
   if (request_.events & CXPHttpClient::kConnecting) {
+    log(XPLogLevel::notice, "notify OnConnecting");
     events_.tell([host = request_.url.host](IHttpClientSink& sink, IHttpClient& client) {
       sink.OnConnecting(client, host);
     });
   }
   reused_ = canReuseConnection();
+  if (!reused_)
+    log(XPLogLevel::debug,
+        socket_ ? "m_strsockIP[" + shown_.named.ip + "] is not in request list, can NOT reuse tcp"
+                : "m_pSocket is NUll, can NOT reuse tcp");
   reused_ ? exchange() : connect();
 }
 
@@ -118,14 +135,18 @@ bool HttpWorker::openBodies() {
   body_.reset();
   writer_ = request_.download.empty() ? CDataWriter() : CDataWriter::OpenFile(request_.download);
   if (!writer_ || (!request_.resume && writer_->GetLength() > 0 && !writer_->SetLength0())) {
-    log(XPLogLevel::error, "Error DataWriter open file fail");
+    log(XPLogLevel::error,
+        writer_ ? "Error DataWriter SetLength0 fail" : "Error DataWriter open file fail");
     complete(HttpResult::storage);
     return false;
   }
+  if (writer_->IsFile())
+    log(XPLogLevel::debug, "HttpResponseDataWriter Open File [" + request_.download.string() + "]");
   if (!request_.upload.empty()) {
     body_ = CDataReader::OpenFile(request_.upload);
     if (!body_ || request_.uploadOffset >= body_->GetLength()) {
-      log(XPLogLevel::error, "Error DataReader File Open fail");
+      log(XPLogLevel::error,
+          body_ ? "Error DataReader Length = 0" : "Error DataReader File Open fail");
       complete(HttpResult::badRequest);
       return false;
     }
@@ -166,6 +187,8 @@ void HttpWorker::OnConnected(int64_t descriptor) {
     request_.useProxy = false;
     return connect();
   }
+  log(XPLogLevel::notice, base::format("Connect [%s] socket[%d] <<<<>>>> Success ",
+                                       request_.url.host.c_str(), static_cast<int>(descriptor)));
   socket_ = std::make_unique<CXPTCPSocket>(static_cast<CXPITCPSocketSink*>(this));
   if (!socket_->Attach(descriptor)) return retry();
   exchange();
@@ -175,9 +198,11 @@ void HttpWorker::OnConnected(int64_t descriptor) {
 void HttpWorker::exchange() {
   show();
   if (request_.events & CXPHttpClient::kConnected) {
+    log(XPLogLevel::notice, "notify NotifyOnConnected");
     events_.tell([](IHttpClientSink& sink, IHttpClient& client) { sink.OnConnected(client); });
   }
   if (request_.post && body_ && (request_.events & CXPHttpClient::kDownloadStart)) {
+    log(XPLogLevel::notice, "notify OnDownloadStart");
     events_.tell([sent = body_->GetSentLen(), length = body_->GetLength()](IHttpClientSink& sink,
                                                                            IHttpClient& client) {
       sink.OnDownloadStart(client, sent, length);
@@ -185,7 +210,7 @@ void HttpWorker::exchange() {
   }
   // Of a retry: what is held came with the answer before.
   const std::string version = answer_ ? answer_->version() : "";
-  answer_.emplace(*writer_, version, request_.post, request_.gbk);
+  answer_.emplace(request_.logId, *writer_, version, request_.post, request_.gbk);
   sender_.emplace(request_, body_ ? &*body_ : nullptr, writer_->GetLength());
   lastMoveMs_ = xp_gettickcount();
   SetTimer(request_.receiveTimeout, kSilence, Mode::once);
@@ -243,6 +268,7 @@ void HttpWorker::receive(std::string_view bytes) {
     log(XPLogLevel::debug,
         base::format("AnalyseResp strRqHead[%s]", answer_->head().forLog().c_str()));
     if (!request_.post && (request_.events & CXPHttpClient::kDownloadStart)) {
+      log(XPLogLevel::notice, "notify OnDownloadStart");
       events_.tell([held = answer_->held(), total = answer_->total()](IHttpClientSink& sink,
                                                                       IHttpClient& client) {
         sink.OnDownloadStart(client, held, total);
@@ -268,6 +294,7 @@ void HttpWorker::act(Outcome outcome) {
       return startOver();
     case Outcome::redirect: {
       const std::string url = resolveUrl(request_.url.text, answer_->location());
+      log(XPLogLevel::notice, "Redirection URL[" + request_.url.text + "]-->URL[" + url + "]");
       if (url == request_.url.text) {
         log(XPLogLevel::error,
             base::format("the redirect leads back to the same URL[%s]", url.c_str()));
@@ -276,6 +303,7 @@ void HttpWorker::act(Outcome outcome) {
       KillTimer(kSilence);
       HttpAnswer soFar{.status = answer_->status(), .head = answer_->head(), .url = url};
       closeConnection();
+      log(XPLogLevel::notice, "notify OnRedirected...");
       return events_.redirected(std::move(soFar), url);
     }
   }
@@ -284,10 +312,13 @@ void HttpWorker::act(Outcome outcome) {
 void HttpWorker::redirect(const std::string& url) {
   auto target = HttpUrl::parse(url);
   if (++redirects_ > kMostRedirects || !target) {
-    log(XPLogLevel::notice,
-        base::format("cannot follow redirect %u to URL[%s]", redirects_, url.c_str()));
+    log(XPLogLevel::notice, target ? base::format("m_oRequestInfo.m_nRedirTimes[%u] > [%u],FAIL",
+                                                  redirects_, kMostRedirects)
+                                   : "CrackUrl[" + url + "] Fail");
     return complete(HttpResult::failed);
   }
+  log(XPLogLevel::notice,
+      base::format("ReConnect,m_nRetryTimes[%u] URL[%s]", failures_, url.c_str()));
   request_.url = std::move(*target);
   failures_ = 0;
   connect();
@@ -299,7 +330,7 @@ void HttpWorker::retry() {
   ++failures_;
   if (failures_ >= request_.tries) {
     log(XPLogLevel::notice,
-        base::format("m_oRequestInfo.m_nRetryTimes[%u] >= [%u],FAIL", failures_, request_.tries));
+        base::format("m_oRequestInfo.m_nRetryTimes[%u] <= [%u],FAIL", failures_, request_.tries));
     return complete(HttpResult::noConnection);
   }
   log(XPLogLevel::notice, base::format("RetryConnect URL[%s]", request_.url.text.c_str()));
@@ -316,6 +347,8 @@ void HttpWorker::startOver() {
 void HttpWorker::OnClose(CXPTCPSocket&) {
   closeConnection();
   if (!running_ || !answer_) return;
+  log(XPLogLevel::notice, base::format("OnClose dwTmpRecvCurPos[%llu]",
+                                       static_cast<unsigned long long>(writer_->GetLength())));
   // A kept connection may have been closed while the request was on its way.
   if (std::exchange(reused_, false) && answer_->isUntouched()) return connect();
   act(answer_->ended());
@@ -340,6 +373,7 @@ void HttpWorker::silenceEnded() {
 void HttpWorker::stopWhenIdle() {
   std::lock_guard lock(mutex_);
   if (waiting_ > 0 || running_) return;
+  log(XPLogLevel::debug, base::format("Timer of stop task timeout[%u]", kIdle));
   socket_ = nullptr;
   shown_.descriptor = -1;
   task_->Stop();
@@ -351,7 +385,14 @@ void HttpWorker::complete(HttpResult result) {
   // An answer may come before the whole request has gone; then nothing else can follow that.
   const bool reusable = answer_ && !answer_->isOpenEnded() && sender_->isAllSent();
   const bool ok = result == HttpResult::success || result == HttpResult::notModified;
-  log(XPLogLevel::debug, base::format("complete with %u", static_cast<uint32_t>(result)));
+  const int code = static_cast<int>(result);
+  if (ok) {
+    log(XPLogLevel::debug,
+        base::format("Success NotifyComplete nRetCode[%d] Connection bClose[0]", code));
+  } else {
+    log(XPLogLevel::error,
+        base::format("$$$$$$$$$$$$$$$$$$$$$$ Fail NotifyComplete nError[%d]", code));
+  }
 
   HttpAnswer answer{.result = result, .url = request_.url.text};
   if (answer_) {

@@ -50,6 +50,8 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
 
   // Any thread.
   void request(HttpRequest request, Events events);
+  /// Completes a request whose address is unusable, on the task.
+  void refuse(Events events);
   void followRedirect(std::string url);
   /// Nothing of the running request is told any more. Waiting makes sure that its file is let go.
   void cancel(bool andWait);

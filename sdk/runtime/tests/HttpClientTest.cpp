@@ -588,4 +588,47 @@ TEST_P(HttpClient, ARequestCanBeCancelledOrFollowedFromInside) {
   EXPECT_EQ(get("/last"), HttpResult::success);
 }
 
+TEST_P(HttpClient, DestructionLeavesAPartialFileAtItsFinalLength) {
+  const base::Signal go;
+  script = [go](const HttpRequest&, Connection& connection) -> std::optional<HttpResponse> {
+    connection.write("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nbegun");
+    go.wait(10s);
+    return std::nullopt;
+  };
+  struct Sink : IHttpClientSink {
+    void OnDownloadComplete(IHttpClient&, HttpResult) override {}
+    void OnProgress(IHttpClient&, uint64_t done, uint64_t, uint32_t, uint64_t) override {
+      if (done > 0) received.raise();
+    }
+    base::Signal received;
+  };
+  const auto sink = std::make_shared<Sink>();
+  on([&] {
+    client->SetSink(sink);
+    client->SetEventMask(CXPHttpClient::kProgress);
+    EXPECT_TRUE(client->Download(server.url("/"), folder / "partial"));
+  });
+  ASSERT_TRUE(sink->received.wait(10s));
+  on([&] {
+    client = nullptr;
+    EXPECT_EQ(base::readFile(folder / "partial"), "begun");
+  });
+  go.raise();
+}
+
+TEST(HttpClientWithoutOwner, AnUnusableAddressCompletes) {
+  struct Sink : IHttpClientSink {
+    void OnDownloadComplete(IHttpClient&, HttpResult result) override {
+      if (result == HttpResult::badRequest) refused.raise();
+    }
+    base::Signal refused;
+  };
+  const auto sink = std::make_shared<Sink>();
+  CXPHttpClient client(nullptr);
+  client.SetSink(sink);
+  EXPECT_TRUE(client.DownloadToBuffer("http://"));
+  EXPECT_TRUE(sink->refused.wait(10s));
+  EXPECT_FALSE(client.IsRunning());
+}
+
 }  // namespace

@@ -3,6 +3,8 @@
 #include <cmath>
 #include <string_view>
 
+#include "app/common/ShortTexts.h"
+
 namespace {
 
 struct Scaled {
@@ -26,16 +28,16 @@ CloudStorageNum::CloudStorageNum(uint64_t size, int unit)
 
 QString CloudStorageNum::kmgStringForNumber(int decimals, bool showSuffixB) const {
   const Scaled scaled = scale(static_cast<double>(size.value_or(0)), "KMG");
-  QString text = QString::asprintf("%.*f", decimals, scaled.number);
+  QString text = fixedPoint(scaled.number, decimals);
   if (scaled.unit) text += scaled.unit;
   return showSuffixB ? text + 'B' : text;
 }
 
 QString CloudStorageNum::kmgStringForNumber(double number) {
   const Scaled scaled = scale(number, "KMGT");
-  if (!scaled.unit) return QString::asprintf("%.0fB", number);
+  if (!scaled.unit) return fixedPoint(number, 0) + 'B';
   const int decimals = scaled.number > 99 ? 0 : scaled.number > 9 ? 1 : 2;
-  return QString::asprintf("%.*f%cB", decimals, scaled.number, scaled.unit);
+  return fixedPoint(scaled.number, decimals) + scaled.unit + 'B';
 }
 
 QString CloudStorageNum::toString() const {

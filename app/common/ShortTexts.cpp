@@ -1,5 +1,6 @@
 #include "app/common/ShortTexts.h"
 
+#include <charconv>
 #include <cmath>
 
 #include "app/common/CloudDateFormatUtils.h"
@@ -10,10 +11,17 @@ QString formatedShowTime(double time) {
       date, CloudDateFormatUtils::isThisYearDate(date) ? "MM/dd HH:mm" : "yyyy/MM/dd HH:mm");
 }
 
+QString fixedPoint(double number, int decimals) {
+  char text[400];
+  const auto written =
+      std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals);
+  return written.ec == std::errc() ? QString::fromLatin1(text, written.ptr - text) : QString();
+}
+
 QString formatFileSize(int64_t bytes) {
   constexpr const char* kUnits[] = {"B", "KB", "MB", "GB", "TB", "PB"};
   double size = static_cast<double>(bytes);
   size_t unit = 0;
   for (; std::abs(size) >= 1024 && unit + 1 < std::size(kUnits); ++unit) size /= 1024;
-  return QString::number(size, 'f', 1) + kUnits[unit];
+  return fixedPoint(size, 1) + kUnits[unit];
 }

@@ -8,3 +8,5 @@
 QString formatedShowTime(double time);
 /// "1.5MB"; petabytes are the largest unit.
 QString formatFileSize(int64_t bytes);
+/// As "%.*f" in the C locale: exact halves round to even, where Qt rounds them up.
+QString fixedPoint(double number, int decimals);

@@ -113,7 +113,14 @@ ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
   if (path.isNull()) return {};
   const QString kept = thumbnailPath(path, size);
   if (const auto png = files::read(kept)) return ui::Image::decoded(*png);
-  const auto thumbnail = ui::Image::decoded(files::read(path).value_or(QByteArray()), size);
+  // Decoded from the file, so that a video is not read whole only to learn that it is no picture.
+  QImageReader reader(path);
+  reader.setDecideFormatFromContent(true);
+  reader.setAutoTransform(true);
+  if (const QSize full = reader.size(); size > 0 && std::max(full.width(), full.height()) > size) {
+    reader.setScaledSize(full.scaled(size, size, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
+  }
+  const ui::Image thumbnail(reader.read(), 1);
   QBuffer png;
   if (thumbnail && thumbnail.pixels().save(&png, "PNG")) files::replace(kept, png.data());
   return thumbnail;

@@ -111,6 +111,16 @@ TEST(ReplaceFile, ASurvivorOfKillsReadsTheOldOrTheNewContent) {
   EXPECT_FALSE(replaceFile(folder.path(), "a folder stands here"));
 }
 
+TEST(Files, AFileAboveTheCapIsNotRead) {
+  const testing::TempFolder folder;
+  const auto file = File::open(folder / "file", FileMode::write);
+  ASSERT_TRUE(file && file->truncate(64));
+  EXPECT_EQ(readFile(folder / "file", 64), std::string(64, '\0'));
+  ASSERT_TRUE(file->truncate(int64_t{1} << 40));  // more than memory holds
+  EXPECT_FALSE(readFile(folder / "file", 64));
+  EXPECT_FALSE(readFile("/dev/zero", 64));
+}
+
 TEST(Database, TransactionKeepsAllOrNothing) {
   const testing::TempFolder folder;
   Database database(folder / "cache.db");

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/net/CookieJar.h"
+
 namespace platform {
 namespace {
 
@@ -149,6 +151,10 @@ void CurlTransfer::setHeaders() {
         (name + value).contains('\0') || name.isEmpty()) {
       return refuse("a header holds a line end");
     }
+    if (request_.sendsJarCookies && name == "Cookie") {
+      set(CURLOPT_COOKIE, value.constData());
+      continue;
+    }
     add(value.isEmpty() ? name + ";" : name + ": " + value);
   }
   set(CURLOPT_HTTPHEADER, headers_);
@@ -191,7 +197,22 @@ void CurlTransfer::takeHeader(QByteArray line) {
   if (!line.isEmpty()) return;
   const bool goesOn = request_.followRedirects && response_.status / 100 == 3 &&
                       !headerValue(response_.headers, "Location").isNull();
+  if (goesOn && request_.jar) passCookiesOn();
   if (response_.status >= 200 && !goesOn && !answered_) tellResponse();
+}
+
+/// At the end of a redirect's head: takes its cookies and chooses those of the next hop.
+void CurlTransfer::passCookiesOn() {
+  char* text = nullptr;
+  curl_easy_getinfo(easy_, CURLINFO_EFFECTIVE_URL, &text);
+  const QUrl from(QString::fromUtf8(text));
+  request_.jar->take(response_.headers, from);
+  if (!request_.sendsJarCookies) return;
+  const QUrl to =
+      from.resolved(QUrl(QString::fromUtf8(headerValue(response_.headers, "Location"))));
+  const QByteArray cookies = request_.jar->headerFor(to);
+  const bool isSafe = !cookies.isEmpty() && !cookies.contains('\r') && !cookies.contains('\n');
+  set(CURLOPT_COOKIE, isSafe ? cookies.constData() : nullptr);
 }
 
 void CurlTransfer::tellResponse() {

@@ -52,6 +52,7 @@ class CurlTransfer {
 
   void moved();
   void takeHeader(QByteArray line);
+  void passCookiesOn();
   void tellResponse();
 
   static size_t onHeader(char* bytes, size_t one, size_t count, void* self);

@@ -48,11 +48,11 @@ std::shared_ptr<HttpCall> startWithCookies(HttpTransport& transport, const HttpR
     jar->take(response.headers, QUrl(response.url));
     if (told) told(response);
   };
-  const QByteArray cookies =
-      headerValue(request.headers, "Cookie").isNull() ? jar->headerFor(QUrl(request.url)) : "";
-  if (cookies.isEmpty()) return transport.start(request, std::move(events), queue);
   HttpRequest withCookies = request;
-  withCookies.headers.append({"Cookie", cookies});
+  withCookies.jar = jar;
+  withCookies.sendsJarCookies = headerValue(request.headers, "Cookie").isNull();
+  const QByteArray cookies = withCookies.sendsJarCookies ? jar->headerFor(QUrl(request.url)) : "";
+  if (!cookies.isEmpty()) withCookies.headers.append({"Cookie", cookies});
   return transport.start(withCookies, std::move(events), queue);
 }
 

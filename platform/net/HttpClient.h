@@ -19,6 +19,7 @@ using HttpHeaders = QList<std::pair<QByteArray, QByteArray>>;
 /// The first value of the name, whatever its case; null when missing.
 QByteArray headerValue(const HttpHeaders& headers, const QByteArray& name);
 
+class CookieJar;
 struct HttpResponse;
 
 /// Takes the body of an answer where it arrives, on the transport's own thread, so that large files
@@ -45,6 +46,10 @@ struct HttpRequest {
   QString connectTo;
   /// Gets the body instead of HttpEvents::data. It is told no more once `end` is.
   std::shared_ptr<HttpSink> sink;
+
+  // Set by HttpClient, for transports that follow redirects.
+  std::shared_ptr<CookieJar> jar;  // takes the cookies of redirects
+  bool sendsJarCookies = false;    // the Cookie header is the jar's, to be chosen anew for each hop
 };
 
 struct HttpResponse {

@@ -116,12 +116,14 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
 
 TEST(CloudStorageNum, ShortTexts) {
   const std::pair<double, const char*> automatic[] = {
-      {1023, "1023B"},    {1024, "1.00KB"},      {1536, "1.50KB"},       {15'360, "15.0KB"},
-      {153'600, "150KB"}, {1'048'575, "1024KB"}, {5 * 0x1p40, "5.00TB"}, {5000 * 0x1p40, "5000TB"}};
+      {1023, "1023B"},       {1152, "1.12KB"},       {1024, "1.00KB"},
+      {1536, "1.50KB"},      {15'360, "15.0KB"},     {153'600, "150KB"},
+      {1'048'575, "1024KB"}, {5 * 0x1p40, "5.00TB"}, {5000 * 0x1p40, "5000TB"}};
   for (const auto& [number, text] : automatic) {
     EXPECT_EQ(CloudStorageNum::kmgStringForNumber(number), text);
   }
   EXPECT_EQ(CloudStorageNum(1536, 0).kmgStringForNumber(1, true), "1.5KB");
+  EXPECT_EQ(CloudStorageNum(1280, 0).kmgStringForNumber(1, true), "1.2KB") << "halves go to even";
   EXPECT_EQ(CloudStorageNum(500, 0).kmgStringForNumber(2, true), "500.00B");
   EXPECT_EQ(CloudStorageNum(1'610'612'736, 0).kmgStringForNumber(0, false), "2G");
   EXPECT_EQ(CloudStorageNum(2048, 30).kmgStringForNumber(0, false), "2048G");

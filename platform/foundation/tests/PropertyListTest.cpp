@@ -86,6 +86,13 @@ TEST(PropertyList, DamagedBytesGiveNoneAndStayCheap) {
   bomb += places + QByteArray(6, '\0') + "\x01\x01" + QByteArray(7, '\0') + char(40) +
           QByteArray(8, '\0') + QByteArray(7, '\0') + table;
   EXPECT_FALSE(PropertyList::read(bomb).isValid());
+  // Well formed: seven such lists and a boolean, 78,125 values in 91 bytes.
+  QByteArray wide = bomb.left(8 + 7 * 6) + '\x09';
+  wide += places.left(8) + QByteArray(6, '\0') + "\x01\x01" + QByteArray(7, '\0') + char(8) +
+          QByteArray(15, '\0') + char(wide.size());
+  EXPECT_FALSE(PropertyList::read(wide).isValid());
+  wide[wide.size() - 9] = 5;  // from the last two lists on
+  EXPECT_EQ(PropertyList::read(wide).toList().size(), 5);
   EXPECT_FALSE(PropertyList::read("<plist><dict><key>a</key></dict></plist>").isValid());
   EXPECT_FALSE(PropertyList::read("<plist>" + QByteArray("<array>").repeated(100'000)).isValid());
 }

@@ -139,5 +139,24 @@ TEST(OperationQueue, ACancelNeverMissesAStart) {
   }
 }
 
+TEST(MergingTrigger, RunsOneAtATimeOnTheGlobalQueueToo) {
+  base::Simulation machine(1);
+  const auto phone = machine.start("phone");
+  std::vector<uint64_t> runs;
+  std::optional<MergingTrigger> trigger;
+  machine.call(phone, [&] {
+    trigger.emplace(Queue::global(), MergingTrigger::Merge::add, [&](uint64_t merged) {
+      runs.push_back(merged);
+      base::pause(1min);
+    });
+  });
+  for (int i = 0; i < 10; ++i) {
+    machine.call(phone, [&] { trigger->merge(); });
+    machine.runFor(1s);
+  }
+  machine.run();
+  EXPECT_EQ(runs, (std::vector<uint64_t>{1, 9}));
+}
+
 }  // namespace
 }  // namespace platform

@@ -70,5 +70,21 @@ TEST(CookieJar, RequestsCarryThemUnlessTheyBringTheirOwn) {
   EXPECT_EQ(fetch({{"cookie", "own=1"}}), "own=1");
 }
 
+TEST(CookieJar, EveryHopOfARedirectSetsAndGetsItsOwn) {
+  const base::HttpServer server([](const base::HttpRequest& request, base::Connection&) {
+    if (request.path() != "/start") return base::HttpResponse{200, {}, request.header("Cookie")};
+    return base::HttpResponse{
+        302, {{"Set-Cookie", "session=1; Path=/page"}, {"Location", "/page"}}, ""};
+  });
+  const auto& jar = CookieJar::shared();
+  for (const QNetworkCookie& old : jar->all()) jar->remove(old);
+  HttpRequest request;
+  request.url = QString::fromStdString(server.url("/start"));
+  jar->take({{"Set-Cookie", "first=1; Path=/start"}}, QUrl(request.url));
+  Queue(QStringLiteral("worker")).sync([&] {
+    EXPECT_EQ(HttpClient().fetchAndWait(request).first.body, "session=1");
+  });
+}
+
 }  // namespace
 }  // namespace platform

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/views/ImageResize.h"
 #include "base/Executor.h"
 #include "platform/ui/touch/Touch.h"
@@ -13,6 +14,7 @@ namespace {
 
 constexpr double kBubbleHeight = 37;
 constexpr double kSeconds = 0.25;
+constexpr int kTouchCode = 32006;
 
 }  // namespace
 
@@ -104,6 +106,7 @@ ui::View* ZVSlider::hitTest(QPointF point) {
 }
 
 void ZVSlider::touchesBegan(const ui::Touch& touch) {
+  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kTouchCode);
   showContentView();
   setHighlighted(true);
   beginTrackingPoint_ = touch.in(this);

@@ -111,6 +111,7 @@ void Alert::closeWith(int index, bool pressed, bool animated) {
   const auto tell = [self, index, pressed] {
     const auto run = pressed ? self->choices_[index].run : nullptr;
     const auto gone = self->gone_;
+    for (Choice& choice : self->choices_) choice.run = nullptr;  // they may hold the alert
     if (run) run();
     if (gone) gone(index);
   };

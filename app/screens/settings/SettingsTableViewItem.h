@@ -1,0 +1,10 @@
+#pragma once
+
+#include "platform/ui/pages/ViewController.h"
+
+/// A plain row of a settings page. Main thread.
+struct SettingsTableViewItem {
+  QString itemName;
+  /// The page that it opens; null for a row that acts in place.
+  ui::PagePtr targetViewController = nullptr;
+};

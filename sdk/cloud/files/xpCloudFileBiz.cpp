@@ -88,7 +88,8 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   };
   if (!upward && page.finished() && state.loadSince != 0) {
     return cache().finishCloudFileLoad(chain->login, chain->category, page.version,
-                                       [=](const cloud::FileList& gone, int) {
+                                       [=](const cloud::FileList& gone, int code) {
+if (code == cloud::notSignedIn) return fail(chain->block, xpZelvarDataFrom::network, code);
                                          std::vector<cloud::FilePtr> removed = *page.removed;
                                          removed.insert(removed.end(), gone->begin(), gone->end());
                                          deliver(cloud::makeList<FileItem>(std::move(removed)));

@@ -29,6 +29,8 @@ namespace {
 using namespace zelvar;
 using namespace std::chrono_literals;
 
+constexpr uint64_t kLossPercent = 5;
+
 /// Each directory by its key, with lines that tell its entries.
 using Lines = std::multiset<std::string>;
 using Tree = std::map<Dirkey, Lines>;
@@ -243,6 +245,10 @@ class Story {
     machine_.call(service_, [this] {
       cloud_ = std::make_unique<service::Cloud>(folder_ / "cloud");
       for (const uint64_t user : {1, 2}) devices_.emplace(user, OtherDevice(*cloud_, user));
+      for (int i = 0; i < 20; ++i) {
+        OtherDevice& device = other(1 + i % 2);
+        device.addFile(device.root(), std::to_string(1 + i % 2) + "-" + std::to_string(number_++) + ".jpg");
+      }
       for (int i = 0; i < 60; ++i) other(1 + base::random().below(2)).work(number_++);
     });
     startPhone(1);
@@ -255,21 +261,30 @@ class Story {
     }
   }
 
-  /// With a network that works, both users come back once more; then all must agree.
-  void settle() {
+  /// With a network and a disk that work, the phone must come to agree with the service. It keeps
+  /// what it holds in memory.
+  void catchUp() {
+    const uint64_t user = phone_->uin;
     failWrites("");
+    phone_->lossPercent = 0;
+    machine_.runFor(2min);  // whatever is still on its way
+    syncAll(user);
+    const Tree expected = onService<Tree>([&] { return other(user).tree(); });
+    expectSame(flat(listedTree(user)), flat(expected), "listed");
+    expectSame(flat(cachedTree(user)), flat(expected), "cached");
+    for (const int category : {1, 2, 3, 4, 5}) {
+      const auto files = onService<Lines>([&] { return other(user).category(category); });
+      EXPECT_EQ(cachedCategory(category), files) << "category " << category;
+    }
+    phone_->lossPercent = kLossPercent;
+  }
+
+  /// Both users come back once more.
+  void settle() {
+    catchUp();
     for (const uint64_t user : {1, 2}) {
       switchUser(user);
-      phone_->lossPercent = 0;
-      machine_.runFor(2min);  // whatever is still on its way
-      syncAll(user);
-      const Tree expected = onService<Tree>([&] { return other(user).tree(); });
-      expectSame(flat(listedTree(user)), flat(expected), "listed");
-      expectSame(flat(cachedTree(user)), flat(expected), "cached");
-      for (const int category : {1, 2, 3, 4, 5}) {
-        const auto files = onService<Lines>([&] { return other(user).category(category); });
-        EXPECT_EQ(cachedCategory(category), files) << "category " << category;
-      }
+      catchUp();
     }
   }
 
@@ -281,7 +296,7 @@ class Story {
     machine_.call(program_, [&] {
       phone_ = std::make_shared<CloudPhone>(*cloud_, folder_ / "cache");
       phone_->uin = user;
-      phone_->lossPercent = 5;
+      phone_->lossPercent = kLossPercent;
       phone_->pageSize = 3;
       registerContext(phone_);
     });
@@ -310,6 +325,16 @@ class Story {
     }
   }
 
+  void loadPicturesOnAFailingDisk() {
+    failWrites(base::toHex(machine_.random().bytes(1)));
+    for (const int category : {2, 24}) {
+      machine_.call(program_, [&] {
+        base::shared<xpCloudFileBiz>()->fetchFileListRecursively(category, 0, [](auto&&...) {});
+      });
+    }
+    machine_.runFor(5s);
+  }
+
   void step() {
     const uint64_t choice = machine_.random().below(100);
     if (choice < 45) {
@@ -324,13 +349,16 @@ class Story {
     if (choice < 59)
       return failWrites(machine_.random().below(3) == 0 ? ""
                                                         : base::toHex(machine_.random().bytes(3)));
-    if (choice < 60) return void(std::filesystem::remove_all(folder_ / "cache"));
+    if (choice < 63) return loadPicturesOnAFailingDisk();
+    if (choice < 64) return void(std::filesystem::remove_all(folder_ / "cache"));
     machine_.call(program_, [this] {
       for (uint64_t i = 0; i <= base::random().below(4); ++i) use();
     });
   }
 
   void see(uint64_t user, const DirList& dirs, const FileList& files) {
+    const bool showsSomething = (dirs && !dirs->empty()) || (files && !files->empty());
+    EXPECT_TRUE(!showsSomething || phone_->uin == user) << "shown to the next user";
     const std::string own = std::to_string(user) + "-";
     if (dirs) {
       for (const auto& dir : *dirs) EXPECT_EQ(dir->dir_name().substr(0, 2), own);
@@ -508,7 +536,10 @@ TEST(SyncSimulation, EndsInTheServicesStateWhateverHappensOnTheWay) {
        ++seed) {
     SCOPED_TRACE("seed " + std::to_string(seed));
     Story story(seed);
-    story.run(60);
+    for (int part = 0; part < 4; ++part) {
+      story.run(15);
+      if (seed % 2 == 1) story.catchUp();
+    }
     story.settle();
     if (HasFailure()) break;
   }

@@ -34,7 +34,7 @@ struct HttpResponse {
   std::string body;
 };
 
-/// Reads one request; none at the end of the connection or when it is malformed. Understands
+/// Reads one request; nullopt at the end of the connection or when it is malformed. Understands
 /// lengths and chunks.
 std::optional<HttpRequest> readHttpRequest(Connection& connection, size_t bodyCap = 1 << 28);
 /// Adds Content-Length, unless the headers name a length or a transfer coding.

@@ -20,14 +20,14 @@ class Connection {
   Connection(const Connection&) = delete;
   Connection& operator=(const Connection&) = delete;
 
-  /// None when refused.
+  /// Null when refused.
   static std::unique_ptr<Connection> open(const std::string& address, uint16_t port);
 
   /// What has arrived, at least one byte; empty at the end, on an error or after the time-out.
   std::string readSome(size_t most = 65'536);
-  /// Exactly the size, or none.
+  /// Exactly the size, or nullopt.
   std::optional<std::string> read(size_t size);
-  /// Up to and with the mark; none when it does not come within the cap.
+  /// Up to and with the mark; nullopt when it does not come within the cap.
   std::optional<std::string> readUntil(std::string_view mark, size_t cap = 65'536);
   bool write(std::string_view bytes);
 

@@ -19,7 +19,7 @@ class CScopeHolder {
   CScopeHolder(const std::shared_ptr<T>& target) : target_(target) {}
 
   bool expired() const { return target_.expired(); }
-  /// What to hold while a call of the target runs, perhaps nothing; none when it has gone.
+  /// What to hold while a call of the target runs, perhaps nothing; nullopt when it has gone.
   std::optional<std::shared_ptr<void>> Enter() const {
     std::shared_ptr<void> target = target_.lock();
     if (!target) return std::nullopt;

@@ -30,7 +30,7 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
  public:
   /// Packets are shorter than this.
   static constexpr uint32_t kMaxPacket = 0x100000;
-  /// Reads a packet's whole length, head included, out of its head; none when it is no head.
+  /// Reads a packet's whole length, head included, out of its head; nullopt when it is no head.
   using PacketLength = std::function<std::optional<uint32_t>(std::string_view head)>;
 
   CXPCombineTCPSocket();

@@ -77,12 +77,12 @@ class CXPHttpClient {
   /// Ends the running request; no call of the sink follows.
   void CancelDownload();
 
-  // The answer, from OnDownloadComplete until the next request.
+  // The response, from OnDownloadComplete until the next request.
   uint32_t GetStatusCode() const;
   /// The body, when it did not go to a file.
   const std::string& GetDownloadedBuffer() const;
   std::string GetRawResponseHeader() const;
-  /// The value of an answer header, whatever its letter case.
+  /// The value of a response header, whatever its letter case.
   std::optional<std::string> QueryInfo(const std::string& name) const;
   /// The plain file name that the header offers, else the last part of the address.
   std::string GetResponseFileName(const std::string& header = "Content-Disposition") const;

@@ -35,7 +35,7 @@ class CXPTaskBase : public std::enable_shared_from_this<CXPTaskBase> {
 
   /// True inside the task's own calls and socket events.
   bool IsCurrent() const;
-  /// The task whose call is running; none on other threads.
+  /// The task whose call is running; null on other threads.
   static CScopePtr<CXPTaskBase> GetCurrentTask();
 
   /// Queue a call and answer its number, for CancelTask; 0 when there is no task. A repeating call

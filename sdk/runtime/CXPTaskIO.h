@@ -10,7 +10,7 @@ class CXPTaskIO final : public CXPTaskBase {
  public:
   explicit CXPTaskIO(std::string name);
 
-  /// The pump of the I/O task whose call is running; none elsewhere.
+  /// The pump of the I/O task whose call is running; null elsewhere.
   static std::shared_ptr<xpfe> GetCurrentPump();
 
  protected:

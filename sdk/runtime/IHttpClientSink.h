@@ -10,9 +10,9 @@ using IHttpClient = CXPHttpClient;
 enum class HttpResult : uint32_t {
   success = 0,
   notModified = 1,   // status 304; counts as success
-  failed = 2,        // malformed answer, unexpected status, too many redirects
-  refused = 3,       // status 401 or 402, or cut off before a usable answer
-  storage = 4,       // the answer could not be kept
+  failed = 2,        // malformed response, unexpected status, too many redirects
+  refused = 3,       // status 401 or 402, or cut off before a usable response
+  storage = 4,       // the response could not be kept
   noConnection = 5,  // no server reached within the tries
   notFound = 7,      // status 404, or a redirect to nowhere
   unavailable = 8,   // status 503

@@ -16,5 +16,5 @@ void TeaDecryptECB(const char* in, const char* key, char* out);
 /// The result has 10 to 17 bytes more than the plain text and differs from call to call. Empty when
 /// the key has not 16 bytes.
 std::string ulvo_symmetry_encrypt2(std::string_view plain, std::string_view key);
-/// None when the key is another one or the bytes are damaged.
+/// nullopt when the key is another one or the bytes are damaged.
 std::optional<std::string> ulvo_symmetry_decrypt2(std::string_view cipher, std::string_view key);

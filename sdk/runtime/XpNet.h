@@ -57,6 +57,6 @@ struct XPHostAddresses {
 /// Up to ten IPv4 addresses of the host; an address text stands for itself and is not looked up.
 XPHostAddresses xpnet_gethostbyname_ex(const std::string& host);
 
-/// What the way out of this machine speaks.
+/// What the default route of this machine speaks.
 enum class XPIpStack { none = 0, ipv4 = 1, ipv6 = 2, both = 3 };
 XPIpStack xpnet_getipstack();

@@ -26,7 +26,7 @@ XPProxy XPGetGlobalProxyInfo();
 
 /// Sockets belong to the I/O task whose call makes them.
 std::unique_ptr<CXPCombineTCPSocket> XPCreateCombineTCPSocket();
-/// Connects through the program's proxy, if one is set; none when that is incomplete.
+/// Connects through the program's proxy, if one is set; null when that is incomplete.
 std::unique_ptr<CXPITCPCnnSocket> XPCreateCnnTCPSocket();
 std::unique_ptr<CXPITCPCnnSocket> XPCreateNoneProxyCnnTCPSocket();
 std::unique_ptr<CXPITCPCnnSocket> XPCreateProxyCnnTCPSocket(const XPProxy& proxy);

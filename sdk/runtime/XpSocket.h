@@ -11,7 +11,7 @@
 
 enum class XPTransport { tcp, udp };
 
-/// A socket of the family that the way out of this machine speaks.
+/// A socket of the family that the default route of this machine speaks.
 int64_t xpsocket_create(XPTransport transport, bool reuse = false);
 /// The family is kPhoneIPv4 or kPhoneIPv6. -1 on failure.
 int64_t xpsocket_create6(XPTransport transport, bool reuse, int family);

@@ -6,8 +6,9 @@
 #include <string>
 #include <string_view>
 
-/// Small services of the system that the runtime and the layers above it use: time, chance, numbers
-/// in text. Time and chance are the running program's, so a simulation can rule them. Any thread.
+/// Small services of the system that the runtime and the layers above it use: time, randomness,
+/// numbers in text. Time and randomness are the running program's, so a simulation can rule them.
+/// Any thread.
 
 /// Milliseconds that only ever grow; for time-outs and speeds.
 int64_t xp_gettickcount();

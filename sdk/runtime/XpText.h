@@ -18,7 +18,7 @@ int reversefind(std::string_view text, std::string_view needle, size_t fromEnd =
 /// The rest of the text for a count of 0 or kRest; empty when the piece does not lie in the text.
 std::string substr(std::string_view text, size_t position, uint32_t count = kRest);
 
-/// Conversions between character sets; none when the text is empty or not in its set.
+/// Conversions between character sets; nullopt when the text is empty or not in its set.
 std::optional<std::u16string> utf16(std::string_view utf8);
 std::optional<std::string> utf8(std::u16string_view utf16);
 std::optional<std::string> gbk(std::string_view utf8);

@@ -16,8 +16,8 @@ struct AccessFault {
     code,          // refuses with this code of the server, nothing was done
     businessCode,  // refuses with this code of the business behind it, nothing was done
     empty,         // answers without business data
-    damaged,       // turns a byte of the answer
-    cutOff,        // sends the first `value` bytes of the answer and ends the connection
+    damaged,       // turns a byte of the response
+    cutOff,        // sends the first `value` bytes of the response and ends the connection
     twice,         // answers twice
     close,         // ends the connection, nothing was done
     closeAfter,    // did it, but ends the connection instead of answering

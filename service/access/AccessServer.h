@@ -15,9 +15,9 @@
 #include "sdk/link/wire/ZmfPacket.h"
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessFaults.h"
-#include "service/tickets/Tickets.h"
 #include "service/access/UploadedLogs.h"
 #include "service/account/Cloud.h"
+#include "service/tickets/Tickets.h"
 
 namespace service {
 
@@ -100,7 +100,7 @@ class AccessServer {
 
   static const std::map<std::string, Handler, std::less<>>& commands();
 
-  /// None for a packet that nobody can read.
+  /// nullopt for a packet that nobody can read.
   std::optional<std::string> keyFor(const QelPacketHead& head) const;
   Result handle(AccessClient& client, const QelPacketHead& head, Upstream& request,
                 const std::optional<AccessFault>& fault);

@@ -40,7 +40,7 @@ struct Account {
 /// One row of the table by which requests find their work.
 struct Command {
   uint32_t number;
-  /// Takes the request's envelope, gives the answer's.
+  /// Takes the request's envelope, gives the response's.
   std::function<std::string(Account&, std::string_view)> work;
 };
 

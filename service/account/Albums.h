@@ -63,7 +63,7 @@ class Albums {
   /// From now on whoever has the key of the album's root may join. A removed member knows the key
   /// too, and stays out until the owner makes a new invitation.
   void invite(const Album& album, uint64_t inviter);
-  /// None when the user is a member already.
+  /// nullopt when the user is a member already.
   std::optional<Album> join(uint64_t user, std::string_view rootKey);
   void leave(const Album& album, uint64_t member, bool removed);
 

@@ -19,7 +19,7 @@ struct Answer {
   std::string body;
 };
 
-/// Where the ends for content are reached; they go into the answers that send a client there.
+/// Where the ends for content are reached; they go into the responses that send a client there.
 struct ContentAddress {
   std::string host = "127.0.0.1";
   uint16_t uploadPort = 80;
@@ -75,7 +75,7 @@ class Cloud {
   bool hasUser(uint64_t user) const;
 
   /// The command is the client's text, such as "zelvar.clip_board.13001"; its number alone counts.
-  /// Request and answer are serialised message envelopes. Whoever calls has checked who asks.
+  /// Request and response are serialised message envelopes. Whoever calls has checked who asks.
   Answer answer(uint64_t user, const std::string& command, const std::string& request);
 
   // Signed tickets are valid until they expire, unless they are noted here.
@@ -86,7 +86,7 @@ class Cloud {
 
   // For the ends that take in and hand out content. They keep it by its digest.
 
-  /// None when the cloud never gave out this check key.
+  /// nullopt when the cloud never gave out this check key.
   std::optional<Upload> upload(const std::string& checkKey) const;
   /// The content lies whole at the service: the file appears in its folder. Calling it again
   /// changes nothing. False for an unknown key.
@@ -105,7 +105,7 @@ class Cloud {
   /// How archives are unpacked, by the SHA-1 of their content. Until it is set they are refused.
   using Unpack = std::function<Unpacked(const std::string& sha)>;
   void setUnpack(Unpack unpack);
-  /// For a request's path with its query, and the value of its "Cookie" header. None when the
+  /// For a request's path with its query, and the value of its "Cookie" header. nullopt when the
   /// address is not one of ours or the cookie does not allow it.
   std::optional<Download> download(const std::string& target, const std::string& cookie) const;
 

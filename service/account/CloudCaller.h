@@ -18,7 +18,7 @@ class CloudCaller {
     cloud.addUser(user, "Somebody");
   }
 
-  /// The answer's message; code() tells whether there was one.
+  /// The response's message; code() tells whether there was one.
   template <class Reply, class Request>
   Reply ask(uint32_t number, const Request& request) {
     const Answer answer = cloud_.answer(user_, "zelvar.test." + std::to_string(number),

@@ -5,7 +5,7 @@
 
 namespace service {
 
-/// How folders and files stand in answers.
+/// How folders and files stand in responses.
 
 void fill(const Entry& folder, zelvar::DirItem& item);
 void fill(const Account& account, const Entry& file, zelvar::FileItem& item);

@@ -27,7 +27,7 @@ class Links {
   /// The same for somebody without cookies: the address alone opens it.
   std::string open(std::string_view sha, int64_t size, std::string_view name) const;
   /// Never changes for a picture, so that clients can keep what they fetched. The client puts the
-  /// size behind it: "&size=128*128", or "/128" for a film.
+  /// size behind it: "&size=128*128", or "/128" for a video.
   std::string thumbnail(std::string_view sha, bool film) const;
 
   /// The id opens it. The client may put a longer side in place of the last component.

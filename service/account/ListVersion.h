@@ -23,7 +23,7 @@ struct ListVersion {
   std::string text() const;
   bool isFinished() const { return place == 0; }
 
-  /// Where the requested page begins. None for a refresh of a client that is up to date.
+  /// Where the requested page begins. nullopt for a refresh of a client that is up to date.
   static std::optional<ListVersion> startOfPage(bool refresh, std::string_view text,
                                                 int64_t lastChange);
   /// Reads a page from a statement that selects places below this one, in descending order and one

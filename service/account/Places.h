@@ -20,9 +20,9 @@ struct Place {
 /// The few places that this cloud knows, the nearest first.
 std::vector<const Place*> placesNear(double longitude, double latitude);
 std::vector<const Place*> placesNamed(std::string_view text);
-/// None for an unknown id.
+/// Null for an unknown id.
 const Place* findPlace(std::string_view id);
-/// The one that the user chose, else the nearest to where the picture was taken, else none.
+/// The one that the user chose, else the nearest to where the picture was taken, else null.
 const Place* placeOf(const zelvar::FileExtInfo& media);
 
 }  // namespace service

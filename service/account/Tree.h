@@ -29,7 +29,7 @@ struct Entry {
   int64_t modified = 0;
   FileKind kind = FileKind::none;
   int64_t starred = 0;  // when; 0 without a star
-  std::string media;    // what the client told of a picture or film, as it came
+  std::string media;    // what the client told of a picture or video, as it came
   int64_t change = 0;   // number of the last change
   int64_t bin = 0;      // 0, or the entry that was thrown away: this one or a folder above it
   int64_t binned = 0;   // when

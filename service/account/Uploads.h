@@ -27,7 +27,7 @@ class Uploads {
     std::string checkKey;
   };
   /// The file gets a number behind its name when another one has the name already. Asking again for
-  /// the same file finds the one there is, so that a client that lost an answer doubles nothing.
+  /// the same file finds the one there is, so that a client that lost a response doubles nothing.
   Expected expect(uint64_t sender, const Entry& folder, const Entry& file);
 
   std::optional<Upload> find(const std::string& checkKey) const;

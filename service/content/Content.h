@@ -20,7 +20,7 @@ class ContentStore;
 class DownloadEndpoint;
 class UploadEndpoint;
 
-/// Who may bring and fetch what: the questions that the accounts answer (see Cloud).
+/// Who may bring and fetch what: the requests that the accounts answer (see Cloud).
 struct ContentRights {
   std::function<std::optional<Upload>(const std::string& checkKey)> upload;
   /// Asked before the client hears of its success. False refuses the file.
@@ -48,7 +48,7 @@ class Content {
   Content(const std::filesystem::path& folder, ContentRights rights);
   ~Content();
 
-  /// None when the content is not there whole.
+  /// nullopt when the content is not there whole.
   std::optional<int64_t> size(std::string_view sha1) const;
   std::optional<std::string> read(std::string_view sha1) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.

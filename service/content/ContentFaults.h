@@ -15,7 +15,7 @@ struct ContentFault {
   enum class Kind {
     late,         // answers after `value` milliseconds
     dropBefore,   // breaks the connection off, nothing was done
-    dropAfter,    // did it, but the answer is lost
+    dropAfter,    // did it, but the response is lost
     status,       // answers with this HTTP status and a page of text
     retcode,      // refuses with this code
     badChannel,   // names a channel 0
@@ -24,7 +24,7 @@ struct ContentFault {
     errorHeader,  // a download's "X-ErrNo" with this value
     cutOff,       // ends a download's body after this many bytes
     slow,         // pauses so many milliseconds between pieces of a download
-    wrongRange,   // a partial answer that starts this many bytes too late
+    wrongRange,   // a partial response that starts this many bytes too late
     ignoreRange,  // sends the whole file although a part was asked for
   };
   Kind kind = Kind::late;

@@ -9,8 +9,8 @@
 
 namespace service {
 
-/// The fields of a form by name; they lie in the request's body. None when it is no such form or is
-/// cut off.
+/// The fields of a form by name; they lie in the request's body. nullopt when it is no such form or
+/// is cut off.
 std::optional<std::map<std::string, std::string_view>> readForm(const base::HttpRequest& request);
 
 }  // namespace service

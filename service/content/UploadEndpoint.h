@@ -14,7 +14,7 @@
 namespace service {
 
 /// Takes files block by block. "createfile" announces a file and opens up to three channels;
-/// "upload" brings one block, and its answer names the next one of that channel. Any thread.
+/// "upload" brings one block, and its response names the next one of that channel. Any thread.
 class UploadEndpoint {
  public:
   UploadEndpoint(ContentStore& store, const ContentRights& rights);

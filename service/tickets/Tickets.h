@@ -9,7 +9,7 @@
 
 namespace service {
 
-/// What a client shows to prove who it is. Each kind opens only its own doors.
+/// What a client shows to prove who it is. Each kind is valid only for its own purpose.
 enum class TicketKind {
   // Of the access server.
   b2 = 1,
@@ -37,7 +37,7 @@ class Tickets {
     uint64_t user = 0;
     bool expired = false;
   };
-  /// None when nobody here has issued it.
+  /// nullopt when nobody here has issued it.
   std::optional<Holder> open(TicketKind kind, std::string_view ticket) const;
 
   /// The 16 bytes under which the holder of a ticket talks to the service.

@@ -14,16 +14,16 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/statistics.pb.h"
 
-/// The services of the cloud that take one question each. Every call sends one request and calls
+/// The services of the cloud that take one request each. Every call sends one request and calls
 /// back exactly once, at once when nobody is signed in. Holds no state; any thread.
 class xpCloudOtherBiz {
  public:
   using ResultBlock = std::function<void(int code)>;
-  /// The answer may be kept. Null when it never came or could not be read, empty when the transport
-  /// or the service refused.
+  /// The response may be kept. Null when it never came or could not be read, empty when the
+  /// transport or the service refused.
   template <class Answer>
   using SharedBlock = std::function<void(std::shared_ptr<const Answer> answer, int code)>;
-  /// The answer is valid during the call, and empty with any failure.
+  /// The response is valid during the call, and empty with any failure.
   template <class Answer>
   using AnswerBlock = std::function<void(const Answer& answer, int code)>;
   /// The value is valid during the call, and null with a failure.

@@ -54,7 +54,7 @@ class xpCloudUserBiz {
 
   std::mutex mutex_;
   cloud::Login login_;
-  uint64_t epoch_ = 0;  // grows when the state is dropped; older answers are not for us
+  uint64_t epoch_ = 0;  // grows when the state is dropped; older responses are not for us
   std::vector<UserBlock> waiting_;
   bool asking_ = false;
   std::shared_ptr<const zelvar::xpGroupInfo> group_;

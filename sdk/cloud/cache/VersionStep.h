@@ -9,7 +9,7 @@ namespace cloud {
 /// requested for: after a failed write or an overtaken response, the stored version would otherwise
 /// stand for entries that are missing, and the service would never send them again.
 struct VersionStep {
-  /// None for a page that replaces the whole list.
+  /// nullopt for a page that replaces the whole list.
   std::optional<std::string> from;
   std::string to;
 

@@ -44,7 +44,7 @@ struct Entries {
 
 /// How far the cache has a list of the service, be it a directory or a category.
 struct ListState {
-  /// The service's own text; empty before the first answer.
+  /// The service's own text; empty before the first response.
   std::string version;
   /// For categories: the service had no more when the version was stored.
   bool finished = false;
@@ -82,7 +82,7 @@ class xpCloudFileDBService {
   /// Stores a page of changes with its version, and the directories that it names as due for a
   /// sync; but only behind the page that it follows. So whatever is cached came with a version that
   /// is no younger, and the service will tell when it changes or goes. False, and nothing is
-  /// stored, when the answer may be out of date: then ask once more.
+  /// stored, when the response may be out of date: then ask once more.
   bool updateCloudDirFileList(const Login& login, const RequestToken& token, const Dirkey& dirkey,
                               const cloud::DirPage& page, const cloud::ListState& follows);
   /// After the last page of a first load: takes out what is gone, and hands it back.
@@ -197,7 +197,7 @@ class xpCloudFileDBService {
   cloud::CacheWorker worker_;
   const base::ExecutorPtr bulkReader_;
 
-  // Held while an answer is judged and queued: rows change in the order of judgement.
+  // Held while a response is judged and queued: rows change in the order of judgement.
   std::mutex orderMutex_;
   cloud::ResponseOrder order_;
 };

@@ -16,8 +16,9 @@
 #include "sdk/cloud/files/xpCloudShareBiz.h"
 #include "sdk/cloud/files/xpCloudUploadBiz.h"
 
-/// The one door to the cloud: everything that can be asked of it, from base::shared<xpZelvarSDK>().
-/// What each question does stands with the class that answers it. Any thread.
+/// The entry point to the cloud: everything that can be asked of it, from
+/// base::shared<xpZelvarSDK>(). What each request does stands with the class that answers it. Any
+/// thread.
 class xpZelvarSDK final : public xpCloudUserBiz,
                           public xpCloudDirBiz,
                           public xpCloudFileBiz,

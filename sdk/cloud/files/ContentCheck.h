@@ -8,7 +8,7 @@
 
 namespace cloud {
 
-/// What the questions before an upload and before a backup share.
+/// What the requests before an upload and before a backup share.
 
 constexpr uint32_t kContentCheckKind = 6;
 

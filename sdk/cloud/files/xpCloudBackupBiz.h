@@ -12,7 +12,7 @@ class DiskPicBackupRsp;
 /// where is it to go. Holds no state; any thread.
 class xpCloudBackupBiz {
  public:
-  /// The answer is valid during the call, and empty with a failure.
+  /// The response is valid during the call, and empty with a failure.
   void checkBackupFile(const zelvar::FileItem& file, bool automatic,
                        std::function<void(const zelvar::DiskPicBackupRsp& answer, int code)> block);
 };

@@ -15,7 +15,7 @@ class DiskFileDownloadRspItem;
 class xpCloudDownloadBiz {
  public:
   /// The address of a file of the user's own, with the cookie that goes with it. Called back once
-  /// for each file of the answer; when that lists none, once with an empty item and a failure.
+  /// for each file of the response; when that lists none, once with an empty item and a failure.
   void checkDownloadFile(
       uint32_t downloadType, const zelvar::FileItem& file,
       std::function<void(const zelvar::DiskFileDownloadRspItem& item, int code)> block);

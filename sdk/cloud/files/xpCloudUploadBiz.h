@@ -12,7 +12,7 @@ class DiskFileUploadMsgRsp;
 /// already, and else, where is it to go. Holds no state; any thread.
 class xpCloudUploadBiz {
  public:
-  /// The answer is valid during the call, and empty with a failure.
+  /// The response is valid during the call, and empty with a failure.
   void checkUploadFile(
       const zelvar::FileItem& file,
       std::function<void(const zelvar::DiskFileUploadMsgRsp& answer, int code)> block);

@@ -22,7 +22,7 @@ struct Login {
 
 /// Any thread, all of these.
 Login currentLogin();
-/// At logout: late answers of this sign-in reach nobody any more.
+/// At logout: late responses of this sign-in reach nobody any more.
 void endLogin();
 
 /// Never null: before the app has registered one, nobody is signed in.

@@ -8,7 +8,7 @@
 
 namespace cloud {
 
-/// What changed in one directory, as one answer of the service tells it.
+/// What changed in one directory, as one response of the service tells it.
 struct DirPage {
   std::string version;
   /// The service has no more of what it was asked for.

@@ -8,7 +8,7 @@
 
 namespace cloud {
 
-/// What changed in one category of files, as one answer of the service tells it.
+/// What changed in one category of files, as one response of the service tells it.
 struct CategoryPage {
   std::string version;
   int finishFlag = 0;

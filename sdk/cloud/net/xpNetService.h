@@ -29,13 +29,13 @@ using AnswerBlock = std::function<void(int code, std::shared_ptr<const Answer> a
 
 }  // namespace cloud
 
-/// Sends one command and hands back its answer. Any thread.
+/// Sends one command and hands back its response. Any thread.
 class xpNetService {
  public:
   /// Calls back exactly once: before it returns when nobody is signed in or the request can't be
-  /// packed, else on the thread that brings the answers. With code 0 there is an answer, an empty
-  /// one when the service left it out; a code of the transport or the service comes with an empty
-  /// answer, a failure of the core with none.
+  /// packed, else on the thread that brings the responses. With code 0 there is a response, an
+  /// empty one when the service left it out; a code of the transport or the service comes with an
+  /// empty answer, a failure of the core with none.
   template <class Request, class Answer>
   static void sendRecv(const cloud::Command<Request, Answer>& command,
                        std::unique_ptr<Request> request,

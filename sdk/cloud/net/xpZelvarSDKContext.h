@@ -8,15 +8,15 @@
 /// From the most detailed to the gravest.
 enum class xpZelvarLogLevel { debug = 0, info = 1, warning = 2, error = 3 };
 
-/// What the cloud SDK needs of the phone: who is signed in, where caches may lie, and a way to the
-/// service. The app registers one at start. Called from any thread.
+/// What the cloud SDK needs of the phone: who is signed in, where caches may lie, and a transport
+/// to the service. The app registers one at start. Called from any thread.
 class xpZelvarSDKContext {
  public:
   struct ScreenSize {
     uint64_t width = 0;
     uint64_t height = 0;
   };
-  /// The transport's result, 0 for success, and the answer, which is valid during the call only.
+  /// The transport's result, 0 for success, and the response, which is valid during the call only.
   using Completion = std::function<void(int code, std::string_view answer)>;
 
   virtual ~xpZelvarSDKContext() = default;

@@ -15,10 +15,10 @@ namespace zelvar {
 /// field numbered N. Written by hand so that nobody compiles a hundred messages to send one.
 /// Any thread.
 
-/// Without a head when there is none to send. None when the request is too large to be sent.
+/// Without a head when there is none to send. nullopt when the request is too large to be sent.
 std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
                                        const google::protobuf::MessageLite& request);
-/// False when the bytes are no envelope. An answer that it does not hold stays empty.
+/// False when the bytes are no envelope. A response that it does not hold stays empty.
 bool unpackAnswer(std::string_view bytes, uint32_t command, google::protobuf::MessageLite& answer);
 
 /// The service's end of the same. The head may be null.

@@ -30,7 +30,7 @@ class CnnSocket : public CXPITCPCnnSocket, private CXPFESocketSink {
 
   /// False when nothing was started.
   bool Open();
-  /// Sends all at once and waits for the answer; reports a failure by itself.
+  /// Sends all at once and waits for the response; reports a failure by itself.
   void Ask(std::string_view bytes);
   void AwaitAnswer();
   /// The last thing to do: the sink may destroy the socket.

@@ -14,7 +14,7 @@ class CDataReader {
  public:
   CDataReader() = default;
   explicit CDataReader(std::string bytes) : length_(bytes.size()), window_(std::move(bytes)) {}
-  /// None when the file cannot be read or is empty.
+  /// nullopt when the file cannot be read or is empty.
   static std::optional<CDataReader> OpenFile(const std::filesystem::path& path);
 
   uint64_t GetLength() const { return length_; }

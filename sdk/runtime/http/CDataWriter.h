@@ -9,7 +9,7 @@
 #include "base/Files.h"
 #include "sdk/runtime/http/CHttpSpeedCalc.h"
 
-/// Collects the body of an answer, in memory or behind what a file already holds.
+/// Collects the body of a response, in memory or behind what a file already holds.
 class CDataWriter {
  public:
   /// More than this is not kept in memory.

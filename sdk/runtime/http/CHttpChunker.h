@@ -6,14 +6,14 @@
 
 #include "sdk/runtime/http/CDataWriter.h"
 
-/// Takes the chunked coding off an answer's body. The body counts as complete as soon as the last
+/// Takes the chunked coding off a response's body. The body counts as complete as soon as the last
 /// chunk shows, or, when trailers were announced, behind them; the rest of the coding is still
 /// taken off what follows on the connection.
 class CHttpChunker {
  public:
   explicit CHttpChunker(bool withTrailer) : withTrailer_(withTrailer) {}
 
-  /// Takes bytes of the coding; what belongs to the next answer stays. False when they are
+  /// Takes bytes of the coding; what belongs to the next response stays. False when they are
   /// malformed or cannot be kept.
   bool CheckBuffer(std::string_view& bytes, CDataWriter& writer);
   bool IsBodyComplete() const {

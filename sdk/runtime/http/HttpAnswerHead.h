@@ -7,7 +7,7 @@
 
 namespace runtime {
 
-/// The head of an answer as it came, with look-ups.
+/// The head of a response as it came, with look-ups.
 class HttpAnswerHead {
  public:
   HttpAnswerHead() = default;
@@ -16,12 +16,12 @@ class HttpAnswerHead {
   const std::string& text() const { return text_; }
   void add(std::string_view trailer) { text_ += trailer; }
 
-  /// None when the first line is not that of an HTTP answer.
+  /// nullopt when the first line is not that of an HTTP response.
   std::optional<uint32_t> status() const;
-  /// The value of the first header of the name, whatever its letter case; none when it is missing
-  /// or empty.
+  /// The value of the first header of the name, whatever its letter case; nullopt when it is
+  /// missing or empty.
   std::optional<std::string> find(std::string_view name) const;
-  /// 0 when missing; none when it is no number.
+  /// 0 when missing; nullopt when it is no number.
   std::optional<uint64_t> length() const;
   bool isChunked() const;
   bool announcesTrailer() const;

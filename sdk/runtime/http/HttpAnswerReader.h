@@ -12,7 +12,7 @@
 
 namespace runtime {
 
-/// Reads one answer off a connection, its body into a writer, and tells what has to happen next.
+/// Reads one response off a connection, its body into a writer, and tells what has to happen next.
 class HttpAnswerReader {
  public:
   enum class Outcome {
@@ -27,7 +27,7 @@ class HttpAnswerReader {
   HttpAnswerReader(uint64_t logId, CDataWriter& writer, std::string version, bool post, bool gbk)
       : logId_(logId), writer_(writer), version_(std::move(version)), post_(post), gbk_(gbk) {}
 
-  /// Takes the answer's bytes; those behind it stay.
+  /// Takes the response's bytes; those behind it stay.
   Outcome take(std::string_view& bytes);
   /// What it means that nothing more will come.
   Outcome ended();
@@ -77,7 +77,7 @@ class HttpAnswerReader {
   uint64_t held_ = 0;
   HttpResult result_ = HttpResult::success;
   std::optional<uint64_t> total_;
-  std::optional<uint64_t> left_;  // of the body that this answer brings
+  std::optional<uint64_t> left_;  // of the body that this response brings
   std::optional<CHttpChunker> chunker_;
 };
 

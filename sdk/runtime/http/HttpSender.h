@@ -11,7 +11,7 @@ namespace runtime {
 /// One request on its way out: head, body, and what follows the body.
 class HttpSender {
  public:
-  /// The body outlives the sender and goes on where it stands. Held is how much of the answer's
+  /// The body outlives the sender and goes on where it stands. Held is how much of the response's
   /// body there is already.
   HttpSender(const HttpRequest& request, CDataReader* body, uint64_t held)
       : head_(request.head(body ? body->GetLength() : 0, body ? body->GetSentLen() : 0, held)),

@@ -19,7 +19,7 @@ struct HttpUrl {
   /// Path and query.
   std::string path;
 
-  /// None for an address that cannot be fetched over plain HTTP.
+  /// nullopt for an address that cannot be fetched over plain HTTP.
   static std::optional<HttpUrl> parse(const std::string& text);
   /// The same path on any of several hosts.
   static std::optional<HttpUrl> parse(const std::string& path, uint16_t port,

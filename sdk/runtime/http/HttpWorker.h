@@ -53,7 +53,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   /// Completes a request whose address is unusable, on the task.
   void refuse(Events events);
   void followRedirect(std::string url);
-  /// Nothing of the running request is told any more. Waiting makes sure that its file is let go.
+  /// Nothing of the running request is told any more. Waiting makes sure that its file is released.
   void cancel(bool andWait);
   /// The client has gone.
   void end();
@@ -101,7 +101,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   std::unique_ptr<CHttpTCPConnector> connector_;
   std::unique_ptr<CXPTCPSocket> socket_;
   std::string buffer_;
-  /// Of the answer before: the end of its coding may still have to arrive.
+  /// Of the response before: the end of its coding may still have to arrive.
   std::optional<CHttpChunker> oldCoding_;
 
   bool running_ = false;

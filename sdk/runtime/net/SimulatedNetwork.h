@@ -42,7 +42,7 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
     refuse,
     // While these last, open connections carry nothing.
     silent,   // neither connects nor fails
-    offline,  // no way there: the attempt fails at once
+    offline,  // no route: the attempt fails at once
   };
   struct Weather {
     Answer answer = Answer::accept;

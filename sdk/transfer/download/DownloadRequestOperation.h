@@ -13,9 +13,9 @@
 /// Headers that a caller adds. Asked once for each attempt, right before it.
 using DownloadHeaderProvider = std::function<QMap<QString, QString>()>;
 
-/// One attempt to fetch a URL into its partial file. Goes on where the server's answer says, and
+/// One attempt to fetch a URL into its partial file. Goes on where the server's response says, and
 /// leaves the file such that a later attempt can go on with it. Any thread; tells on threads of its
-/// own, one word at a time.
+/// own, one event at a time.
 class DownloadRequestOperation final
     : public platform::HttpSink,
       public std::enable_shared_from_this<DownloadRequestOperation> {

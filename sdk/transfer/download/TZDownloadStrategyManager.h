@@ -18,7 +18,7 @@ class TZDownloadStrategyManager {
   /// The kind of the carrier's network, which the address lists are sorted by. Read at each choice.
   void setCarrierType(std::function<int32_t()> carrierType);
 
-  /// For a first attempt; none for a null URL.
+  /// For a first attempt; null for a null URL.
   TZDownloadStrategyResultPtr getStrategyWithUrl(const QString& url, int fileType = 0);
   /// After the attempt with this address has failed.
   TZDownloadStrategyResultPtr getStrategyWithPrevResult(const TZDownloadStrategyResultPtr& previous,

@@ -77,7 +77,7 @@ class RESTfulSDK {
   /// 1 Wi-Fi, 2 to 4 the generations of cellular networks, 0 none.
   void setNetType(int netType) const;
 
-  /// None once the task has ended.
+  /// Null once the task has ended.
   std::shared_ptr<ZVUploadTask> getUploadTask(const QString& taskID) const;
   void deleteUploadTask(const QString& taskID);
 

@@ -7,7 +7,8 @@
 
 class JsonReader;
 
-/// Reads the answer to "createfile" and hands its meaning to the task, whatever thread it comes on.
+/// Reads the response to "createfile" and hands its meaning to the task, whatever thread it comes
+/// on.
 struct ControlReply {
   std::weak_ptr<xpUploadTask> task;
   xpControlPackInfo info;

@@ -23,7 +23,7 @@ struct UploadRequest {
 
   /// Bytes of the body, at most every 100 ms.
   std::function<void(int64_t sent, int64_t total)> progress;
-  /// Exactly once: a result code, the trace of the exchange, and the body of the answer whatever
+  /// Exactly once: a result code, the trace of the exchange, and the body of the response whatever
   /// its HTTP status.
   std::function<void(int32_t code, const std::string& trace, const std::string& response)>
       completion;
@@ -36,9 +36,9 @@ class UploadTransport {
   virtual ~UploadTransport() = default;
 
   virtual void MultiFormPostEx(UploadRequest request) = 0;
-  /// Ends the task's requests that still run, with code 0 and what has arrived of their answers.
+  /// Ends the task's requests that still run, with code 0 and what has arrived of their responses.
   virtual void Stop(const std::string& taskID) = 0;
-  /// Sends a report and waits for its HTTP status; 0 when no answer came.
+  /// Sends a report and waits for its HTTP status; 0 when no response came.
   virtual int postReport(const std::string& url, const std::string& json) = 0;
 
   /// The one of this process: libcurl's, unless a simulation has set another before.

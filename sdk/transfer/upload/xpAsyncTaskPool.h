@@ -10,7 +10,7 @@ class xpAsyncTaskPool {
  public:
   static const std::shared_ptr<xpAsyncTaskPool>& getInstance();
 
-  /// Every change of a task and every word to its owner.
+  /// Every change of a task and every event for its owner.
   const base::ExecutorPtr tasks = base::makeExecutor("upload tasks");
   /// Reports, which may wait for a slow server.
   const base::ExecutorPtr reports = base::makeExecutor("upload reports");

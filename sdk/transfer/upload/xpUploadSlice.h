@@ -31,7 +31,7 @@ struct xpDataPackInfo {
   uint32_t sequence = 0;
   std::string ukeyid;
   std::string serverIP;
-  std::string ex;  // what the last answer on this channel gave along
+  std::string ex;  // what the last response on this channel gave along
   bool newVlt = false;
 };
 
@@ -55,7 +55,7 @@ class xpUploadSliceBase {
  protected:
   using Parts = decltype(UploadRequest::parts);
 
-  /// The bytes that the request carries. None when there is nothing to send; the task has been told
+  /// The bytes that the request carries. Null when there is nothing to send; the task has been told
   /// then, if it still lives.
   std::shared_ptr<const std::string> getData(int64_t key, int64_t offset, int64_t length) const;
   std::string getUploadUrl() const;

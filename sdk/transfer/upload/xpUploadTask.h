@@ -28,7 +28,7 @@ struct UploadChannels {
 };
 
 /// The upload of one file: announces it, sends each block that the server names, tries a failed
-/// request twice more, and ends with exactly one word to its owner. All of its state lives on the
+/// request twice more, and ends with exactly one event for its owner. All of its state lives on the
 /// engine's task lane; the calls here only post to it, from any thread. Held by the core's table
 /// alone.
 class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {

@@ -11,7 +11,7 @@
 namespace cloud::testing {
 
 /// A phone in front of a whole cloud in the same simulation, over a network that delays, loses and
-/// damages requests and answers, each for itself.
+/// damages requests and responses, each for itself.
 class CloudPhone final : public xpZelvarSDKContext {
  public:
   CloudPhone(service::Cloud& cloud, std::filesystem::path cacheFolder);
@@ -23,8 +23,8 @@ class CloudPhone final : public xpZelvarSDKContext {
   void sendRequest(const std::string& command, std::string request, Completion completion) override;
 
   uint64_t uin = 0;
-  /// Of a hundred requests, how many are lost on their way; and of a hundred answers, how many are
-  /// lost and how many damaged.
+  /// Of a hundred requests, how many are lost on their way; and of a hundred responses, how many
+  /// are lost and how many damaged.
   uint64_t lossPercent = 0;
   /// One message in three takes up to this long, the others are quick.
   base::Millis slowest{2'000};

@@ -26,7 +26,7 @@ class ScriptedContext final : public xpZelvarSDKContext {
   /// After a restart: the phone and its service stay, the program is another.
   void serveThisProgram() { answers_ = base::makeExecutor("answers"); }
 
-  /// What the service does with a command: fills the answer, returns the code.
+  /// What the service does with a command: fills the response, returns the code.
   template <class Request, class Reply>
   void on(uint32_t number, std::function<int(const Request&, Reply&)> serve) {
     script_[number] = [number, serve = std::move(serve)](const Sent& sent, int& code) {
@@ -37,7 +37,7 @@ class ScriptedContext final : public xpZelvarSDKContext {
       return zelvar::packAnswer(number, reply);
     };
   }
-  /// The same with raw bytes, for damaged and missing answers.
+  /// The same with raw bytes, for damaged and missing responses.
   void on(uint32_t number, Answer answer) { script_[number] = std::move(answer); }
 
   /// The body of a request as it went out.

@@ -67,8 +67,8 @@ class Said {
       std::make_shared<std::vector<std::string>>();
 };
 
-/// One service that takes one question: what is sent, and what the caller hears, without the code,
-/// when it succeeds, when the service refuses and when there is no answer to read.
+/// One service that takes one request: what is sent, and what the caller hears, without the code,
+/// when it succeeds, when the service refuses and when there is no response to read.
 struct ServiceCase {
   const char* name;
   std::function<void(const Said&)> call;

@@ -5,8 +5,8 @@
 #include "service/content/Content.h"
 
 /// Carries downloads from a service in the same process, for simulations. In bad weather
-/// connections are refused, broken off or slow, and servers answer what nobody asked for; chance
-/// decides.
+/// connections are refused, broken off or slow, and servers answer what nobody asked for;
+/// randomness decides.
 class InProcessDownloads final : public platform::HttpTransport {
  public:
   struct Weather {

@@ -7,7 +7,7 @@
 #include "service/content/Content.h"
 
 /// Carries uploads to a service in the same process, for simulations. With bad weather connections
-/// are refused or lost, answers come late, damaged or not at all; chance decides.
+/// are refused or lost, answers come late, damaged or not at all; randomness decides.
 class InProcessUploads final : public UploadTransport {
  public:
   struct Weather {

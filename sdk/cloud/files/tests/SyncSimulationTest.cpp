@@ -247,7 +247,8 @@ class Story {
       for (const uint64_t user : {1, 2}) devices_.emplace(user, OtherDevice(*cloud_, user));
       for (int i = 0; i < 20; ++i) {
         OtherDevice& device = other(1 + i % 2);
-        device.addFile(device.root(), std::to_string(1 + i % 2) + "-" + std::to_string(number_++) + ".jpg");
+        device.addFile(device.root(),
+                       std::to_string(1 + i % 2) + "-" + std::to_string(number_++) + ".jpg");
       }
       for (int i = 0; i < 60; ++i) other(1 + base::random().below(2)).work(number_++);
     });
@@ -268,9 +269,9 @@ class Story {
     failWrites("");
     phone_->lossPercent = 0;
     machine_.runFor(2min);  // whatever is still on its way
-    syncAll(user);
     const Tree expected = onService<Tree>([&] { return other(user).tree(); });
     expectSame(flat(listedTree(user)), flat(expected), "listed");
+    syncAll(user);  // after the listing, as the walk drops what memory holds
     expectSame(flat(cachedTree(user)), flat(expected), "cached");
     for (const int category : {1, 2, 3, 4, 5}) {
       const auto files = onService<Lines>([&] { return other(user).category(category); });

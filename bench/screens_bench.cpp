@@ -21,6 +21,7 @@
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
 /// A list of 100,000 photos as the client shows it, on a screen of 750 × 1334 pixels and one core:
 /// the time that single frames and single steps of a selection take.
@@ -29,15 +30,16 @@ namespace {
 constexpr int kPhotos = 100'000;
 constexpr int kFiles = 2'000;  // pictures on the disk, each shown by many photos
 
-struct Photo final : platform::Model {
-  explicit Photo(int number) : id(QString("d41d8cd98f00b204e9800998ecf8427e%1").arg(number)) {}
-  bool isEqual(const Model& other) const override {
-    const auto* photo = dynamic_cast<const Photo*>(&other);
-    return photo && photo->id == id;
-  }
-  size_t hash() const override { return qHash(id); }
-  QString id;
-};
+/// Its thumbnail lies in the phone's folder.
+ZelvarFilePtr photo(int number) {
+  const auto file = std::make_shared<ZelvarFile>();
+  file->setFid(QString("d41d8cd98f00b204e9800998ecf8427e%1").arg(number));
+  file->setName("photo.jpg");
+  file->setType(ZelvarFile::picture);
+  file->setSha(QByteArray::number(number % kFiles));
+  file->setThumbUrl(QString("file://%1/%2.jpg?").arg(platform::rootFolder()).arg(number % kFiles));
+  return file;
+}
 
 class Photos final : public ZVCollectionViewController {
  public:
@@ -46,7 +48,7 @@ class Photos final : public ZVCollectionViewController {
     ZVCollectionViewController::viewDidLoad();
     ListSections data(sections_);
     for (int i = 0; i < kPhotos; ++i) {
-      data[static_cast<int64_t>(i) * sections_ / kPhotos].push_back(std::make_shared<Photo>(i));
+      data[static_cast<int64_t>(i) * sections_ / kPhotos].push_back(photo(i));
     }
     std::vector<ListHeader> titles(sections_, QStringLiteral("2026年12月26日"));
     setSectionArray(std::move(data));
@@ -188,17 +190,6 @@ int main(int argc, char** argv) {
   const ui::ImageHost host;
   makeFiles(path);
   TZImageConfig::config();
-  ItemServices::set(
-      {.look =
-           [](const platform::Model&) {
-             return ItemLook{
-                 .kind = ItemLook::Kind::file, .name = "photo.jpg", .isThumbType = true};
-           },
-       .showPicture =
-           [&](TZImageView& view, const platform::Model& model, int, ItemPicture) {
-             const auto& id = static_cast<const Photo&>(model).id;
-             view.setUrl(QString("file://%1/%2.jpg").arg(path).arg(id.mid(32).toInt() % kFiles));
-           }});
   flick();
   choose();
 }

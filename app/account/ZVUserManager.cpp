@@ -4,6 +4,7 @@
 #include "app/account/CloudSettingManager.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/account/ZelvarContext.h"
+#include "app/common/CloudItems.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/Coding.h"
 #include "app/common/CommonSources.h"
@@ -46,6 +47,7 @@ ZelvarUserPtr ZVUserManager::user() const {
 void ZVUserManager::setUser(ZelvarUserPtr user) {
   const std::lock_guard lock(mutex_);
   CommonSources::setCurrentUin(user ? user->uin() : 0);
+  setCurrentLoginUser(user);
   user_ = std::move(user);
 }
 
@@ -115,6 +117,7 @@ bool ZVUserManager::adopt(const ZelvarUserPtr& fresh, uint64_t session) {
   }
   userInfoHasBeenUpdated_ = true;
   user_ = fresh;
+  setCurrentLoginUser(fresh);
   CommonSources::setCurrentUin(fresh->uin());
   return true;
 }

@@ -2,7 +2,7 @@
 #include <QDate>
 #include <QTemporaryDir>
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/CloudItems.h"
 #include "app/gallery/Pages.h"
 #include "app/gallery/Scenes.h"
 #include "app/images/TZImageLoader.h"
@@ -20,6 +20,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Drawing.h"
+#include "sdk/cloud/model/ZelvarNote.h"
 
 namespace gallery {
 namespace {
@@ -28,12 +29,6 @@ using namespace ui;
 
 constexpr int kPhotos = 5000;
 
-struct Entry final : platform::Model {
-  Entry(int number, ItemLook look) : number(number), look(std::move(look)) {}
-  int number;
-  ItemLook look;
-};
-
 /// The pictures of this run, and where they are kept meanwhile.
 struct Cloud {
   Cloud() { platform::setRootFolder(folder.path()); }
@@ -41,28 +36,33 @@ struct Cloud {
   PictureServer server{[](int number) { return jpegFile(photo(number, 160)); }};
 };
 
-void showPicture(TZImageView& view, const platform::Model& model, int size, ItemPicture picture) {
+const QString kNoteName = QStringLiteral("笔记");
+
+/// A folder, a note or a file, as the name says; pictures and videos have a thumbnail.
+ZelvarItemPtr itemNamed(const QString& name, int number) {
   static const auto cloud = std::make_shared<Cloud>();
-  const auto& entry = static_cast<const Entry&>(model);
-  if (entry.look.kind == ItemLook::Kind::dir) {
-    return view.setImage(ZVFileUtils::listIconWithExtension("folder", size));
+  const QByteArray key = QByteArray::number(number);
+  if (name != kNoteName && !name.contains('.')) {
+    const auto dir = std::make_shared<ZelvarDir>();
+    dir->setDirkey(key);
+    dir->setName(name);
+    return dir;
   }
-  if (!entry.look.isThumbType) {
-    return view.setImage(picture == ItemPicture::gridIcon
-                             ? ZVFileUtils::thumbIconWithExtension(
-                                   ZVFileUtils::getFileExtensionByName(entry.look.name))
-                             : ZVFileUtils::getFileIcon(entry.look.name, size));
-  }
-  view.failureImage = Image::named("ic_default_photo_s");
-  view.setUrl(cloud->server.url(entry.number));
+  const auto file =
+      name == kNoteName ? std::make_shared<ZelvarNote>() : std::make_shared<ZelvarFile>();
+  file->setFid(key);
+  file->setSha(key);
+  file->setName(name);
+  file->setMtime(1'798'250'000'000 - number * 7'654'321LL);
+  file->setSize(12'345 + number * 765'432LL);
+  file->setDuration(1000 * (7 + number * 31 % 400));
+  if (isThumbType(*file)) file->setThumbUrl(cloud->server.url(number) + '?');
+  return file;
 }
 
 void prepare() {
   static const bool once = [] {
     TZImageConfig::config();
-    ItemServices::set(
-        {[](const platform::Model& model) { return static_cast<const Entry&>(model).look; },
-         showPicture});
     return true;
   }();
   static_cast<void>(once);
@@ -97,11 +97,7 @@ class PhotoScreen final : public ZVCollectionViewController {
       ListSection day;
       for (; number < end; ++number) {
         const bool isFilm = number % 9 == 4;
-        day.push_back(
-            std::make_shared<Entry>(number, ItemLook{.kind = ItemLook::Kind::file,
-                                                     .name = isFilm ? "film.mov" : "photo.jpg",
-                                                     .duration = 1000 * (7 + number * 31 % 400),
-                                                     .isThumbType = true}));
+        day.push_back(itemNamed(isFilm ? "video.mov" : "photo.jpg", number));
       }
       titles.push_back(QDate(2026, 12, 26)
                            .addDays(-3 * static_cast<int>(days.size()))
@@ -200,15 +196,7 @@ class FileScreen final : public ZVCollectionViewController,
                            "早晨的海.mp3"};
     for (int i = 0; i < 30; ++i) {
       const int number = static_cast<int>(files_.size());
-      const QString name = QString::fromUtf8(names[number % 12]);
-      const bool isDir = !name.contains('.');
-      files_.push_back(std::make_shared<Entry>(
-          number, ItemLook{.kind = isDir ? ItemLook::Kind::dir : ItemLook::Kind::file,
-                           .name = name,
-                           .mtime = 1798250000000 - number * 7'654'321LL,
-                           .size = 12'345 + number * 765'432LL,
-                           .duration = 65'000,
-                           .isThumbType = name.endsWith("jpg") || name.endsWith("mov")}));
+      files_.push_back(itemNamed(names[number % 12], number));
     }
     setSectionArray({files_});
   }
@@ -230,15 +218,10 @@ class TileScreen final : public ViewController {
                            "合同.pdf",     "海边.jpg",
                            "生日聚会.mov", "笔记"};
     for (int i = 0; i < 6; ++i) {
-      const ItemLook::Kind kind = i < 2    ? ItemLook::Kind::dir
-                                  : i == 5 ? ItemLook::Kind::note
-                                           : ItemLook::Kind::file;
-      const ItemLook look{
-          .kind = kind, .name = names[i], .duration = 754'000, .isThumbType = i == 3 || i == 4};
       if (i < 2) {
-        addTile<ZVBaseDirGridCollectionCell>({10 + 180.0 * i, 80, 172, 60}, i, look);
+        addTile<ZVBaseDirGridCollectionCell>({10 + 180.0 * i, 80, 172, 60}, i, names[i]);
       } else {
-        addTile<ZVBaseFileGridCollectionCell>({10 + 90.0 * (i - 2), 160, 84, 102}, i, look);
+        addTile<ZVBaseFileGridCollectionCell>({10 + 90.0 * (i - 2), 160, 84, 102}, i, names[i]);
       }
     }
     auto bar = view()->add(std::make_shared<LinearProgressView>());
@@ -258,10 +241,10 @@ class TileScreen final : public ViewController {
 
  private:
   template <class Cell>
-  void addTile(const QRectF& frame, int number, const ItemLook& look) {
+  void addTile(const QRectF& frame, int number, const QString& name) {
     auto cell = view()->add(std::make_shared<Cell>());
     cell->setFrame(frame);
-    cell->setCurrentCellItem(std::make_shared<Entry>(number, look));
+    cell->setCurrentCellItem(itemNamed(name, number));
     cell->setEditing(number % 2 == 1);
     cell->setChecked(true);
     cell->willDisplay();

@@ -1,6 +1,8 @@
 #include "app/screens/ZVBaseDirGridCollectionCell.h"
 
+#include "app/images/ItemPictures.h"
 #include "app/views/ImageResize.h"
+#include "sdk/cloud/model/ZelvarDir.h"
 
 namespace {
 
@@ -20,9 +22,10 @@ ZVBaseDirGridCollectionCell::ZVBaseDirGridCollectionCell() {
 void ZVBaseDirGridCollectionCell::setCurrentCellItem(const ListItem& item) {
   ZVBaseFileGridCollectionCell::setCurrentCellItem(item);
   imageView()->setImage(autoResizableImage(ui::Image::named("dir_grid_dir.png")));
-  if (look().kind != ItemLook::Kind::dir) return;
-  textLabel()->setText(look().name);
-  ItemServices::show(*smallIconImageView(), item.model(), kIconPixels, ItemPicture::listIcon);
+  const auto dir = item.as<ZelvarDir>();
+  if (!dir) return;
+  textLabel()->setText(dir->name());
+  setImageWithZelvarDir(*smallIconImageView(), *dir, kIconPixels);
 }
 
 void ZVBaseDirGridCollectionCell::setEditing(bool editing, bool animated, ui::Finished completion) {

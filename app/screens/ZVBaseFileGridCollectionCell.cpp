@@ -1,6 +1,8 @@
 #include "app/screens/ZVBaseFileGridCollectionCell.h"
 
+#include "app/common/CloudItems.h"
 #include "app/common/ZVFileUtils.h"
+#include "app/images/ItemPictures.h"
 #include "app/views/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -41,18 +43,20 @@ void ZVBaseFileGridCollectionCell::styleTimeView(ZVVideoTimeView& view) {
 
 void ZVBaseFileGridCollectionCell::setCurrentCellItem(const ListItem& item) {
   ZVCollectionViewCell::setCurrentCellItem(item);
-  if (look().isFile()) textLabel_->setText(look().name);
+  if (const auto file = item.as<ZelvarFile>()) textLabel_->setText(file->name());
 }
 
 void ZVBaseFileGridCollectionCell::reloadThumbImageView() {
-  ItemServices::show(*imageView(), currentCellItem().model(), sizeMode(), ItemPicture::gridIcon);
-  if (!look().isFile()) return;
+  if (const auto item = currentCellItem().as<ZelvarItem>()) {
+    setImageWithZelvarItem(*imageView(), *item, sizeMode(), true);
+  }
+  const auto file = currentCellItem().as<ZelvarFile>();
+  if (!file) return;
   smallIconImageView_->setHidden(true);
-  if (look().isThumbType) return;
-  const bool isNote = look().kind == ItemLook::Kind::note;
+  if (isThumbType(*file)) return;
+  const QString name = file->name();
   smallIconImageView_->setImage(ZVFileUtils::fileSmallIconWithFileName(
-      look().name,
-      isNote ? QStringLiteral("note") : ZVFileUtils::getFileExtensionByName(look().name)));
+      name, isNote(*file) ? "note" : ZVFileUtils::getFileExtensionByName(name)));
 }
 
 QRectF ZVBaseFileGridCollectionCell::imageViewFrame() const {

@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
+#include "app/common/CloudItems.h"
 #include "app/common/ShortTexts.h"
+#include "app/images/ItemPictures.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -52,17 +54,21 @@ ZVBaseListCollectionViewCell::ZVBaseListCollectionViewCell()
 
 void ZVBaseListCollectionViewCell::setCurrentCellItem(const ListItem& item) {
   ZVCollectionViewCell::setCurrentCellItem(item);
-  if (look().kind == ItemLook::Kind::other) return;
-  textLabel_->setText(look().name);
+  const auto entry = item.as<ZelvarItem>();
+  if (!entry) return;
+  textLabel_->setText(entry->name());
   setNeedsLayout();
-  if (!look().isFile()) return detailTextLabel_->setText(QString());
-  const QString time = formatedShowTime(static_cast<double>(look().mtime / 1000));
-  const bool isNote = look().kind == ItemLook::Kind::note;
-  detailTextLabel_->setText(isNote ? time : time + "   " + formatFileSize(look().size));
+  const auto file = item.as<ZelvarFile>();
+  if (!file) return detailTextLabel_->setText(QString());
+  const QString time = formatedShowTime(static_cast<double>(file->mtime() / 1000));
+  const QString size = formatFileSize(static_cast<int64_t>(file->size()));
+  detailTextLabel_->setText(isNote(*file) ? time : time + "   " + size);
 }
 
 void ZVBaseListCollectionViewCell::reloadThumbImageView() {
-  ItemServices::show(*imageView(), currentCellItem().model(), sizeMode(), ItemPicture::listIcon);
+  if (const auto item = currentCellItem().as<ZelvarItem>()) {
+    setImageWithZelvarItem(*imageView(), *item, sizeMode(), false);
+  }
 }
 
 void ZVBaseListCollectionViewCell::dropDownMenuAction() {

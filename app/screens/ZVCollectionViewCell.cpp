@@ -1,7 +1,9 @@
 #include "app/screens/ZVCollectionViewCell.h"
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/CloudItems.h"
+#include "app/common/ShortTexts.h"
 #include "app/common/ZVFileUtils.h"
+#include "app/images/ItemPictures.h"
 #include "app/views/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 
@@ -72,16 +74,14 @@ void ZVCollectionViewCell::styleTimeView(ZVVideoTimeView& view) {
 
 void ZVCollectionViewCell::setCurrentCellItem(const ListItem& item) {
   currentCellItem_ = item;
-  look_ = ItemServices::lookOf(item.model());
+  const auto file = item.as<ZelvarFile>();
   // Icons have corners of their own; only thumbnails need a ground while they load.
-  const bool showsIcon = look_.kind != ItemLook::Kind::other && !look_.isThumbType;
+  const bool showsIcon = file ? !isThumbType(*file) : item.as<ZelvarDir>() != nullptr;
   if (showsIcon) imageView_->setBackgroundColor(Qt::transparent);
-  if (!look_.isFile()) return;
-  const bool isFilm = ZVFileUtils::isVideoFile(look_.name);
-  if (isFilm) {
-    timeView()->textLabel()->setText(CloudDateFormatUtils::formatedWithLongTime(look_.duration));
-  }
-  if (timeView_) timeView_->setHidden(!isFilm);
+  if (!file) return;
+  const bool isVideo = ZVFileUtils::isVideoFile(file->name());
+  if (isVideo) timeView()->textLabel()->setText(formatedDurationTime(file->duration()));
+  if (timeView_) timeView_->setHidden(!isVideo);
 }
 
 void ZVCollectionViewCell::willDisplay() {
@@ -96,7 +96,9 @@ void ZVCollectionViewCell::didEndDisplay() {
 
 void ZVCollectionViewCell::reloadThumbImageView() {
   cancelDelayedLoad();
-  ItemServices::show(*imageView_, currentCellItem_.model(), sizeMode_, ItemPicture::photo);
+  if (const auto file = currentCellItem_.as<ZelvarFile>()) {
+    setImageWithZelvarFile(*imageView_, *file, sizeMode_);
+  }
 }
 
 void ZVCollectionViewCell::prepareForReuse() {
@@ -105,7 +107,6 @@ void ZVCollectionViewCell::prepareForReuse() {
   imageView_->cleran();
   imageView_->setImage({});
   currentCellItem_ = {};
-  look_ = {};
   checked_ = false;
   if (timeView_) timeView_->setHidden(true);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/screens/ItemServices.h"
 #include "app/screens/ListItem.h"
 #include "app/screens/ZVThumbImageView.h"
 #include "app/views/ZVVideoTimeView.h"
@@ -58,7 +57,6 @@ class ZVCollectionViewCell : public ui::CollectionCell {
   void layout() override;
 
  protected:
-  const ItemLook& look() const { return look_; }
   virtual void styleCheckedButton(ui::Button& button);
   virtual void styleTimeView(ZVVideoTimeView& view);
   // Where the parts lie.
@@ -78,7 +76,6 @@ class ZVCollectionViewCell : public ui::CollectionCell {
   std::shared_ptr<ui::LongPressGesture> longPressGesture_;
   ui::Weak<ZVCollectionViewCellDelegate> delegate_;
   ListItem currentCellItem_;
-  ItemLook look_;
   int sizeMode_ = 256;
   bool loadImageDelay_ = false;
   bool editing_ = false;

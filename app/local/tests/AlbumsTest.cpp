@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "app/common/NotificationNames.h"
+#include "app/local/AssetFile.h"
 #include "app/local/CloudSystemAlbumRWManager.h"
 #include "app/local/ZVAlbumsManager.h"
 #include "base/Digest.h"
@@ -14,6 +15,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/testing/Phone.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
@@ -81,6 +83,19 @@ class Albums : public testing::Test {
   int refreshed = 0;
   int saved = 0;
 };
+
+TEST_F(Albums, APhotoBecomesAFileThatMatchesItInTheCloud) {
+  writePhoto(path("a.jpg"), 1, {40, 30});
+  startWithAccess();
+  const ZVAssetInfoPtr photo = album().at(0);
+  phone.run([&] {
+    const ZelvarFilePtr file = fileWithZVAssetInfo(photo);
+    EXPECT_EQ(file->name(), "a.jpg");
+    EXPECT_EQ(QString("%1+%2").arg(file->ttime() / 1000).arg(file->size()),
+              photo->fastFilterString());
+    EXPECT_EQ(std::pair(file->width(), file->height()), std::pair(40ul, 30ul));
+  });
+}
 
 TEST_F(Albums, FillInStepsAfterAccessIsGrantedAndFollowTheFolder) {
   for (int i = 0; i < 600; ++i) {

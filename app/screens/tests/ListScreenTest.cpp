@@ -124,7 +124,7 @@ TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
         if (random() % 4 < seed % 4u) {
           gone.add(item);
         } else {
-          left << item.as<Entry>()->name;
+          left << item.as<ZelvarFile>()->name();
         }
       }
       screen->deleteItemInSet(gone, seed % 2 == 0);
@@ -134,7 +134,7 @@ TEST_F(ListScreen, DeletingShowsWhatIsLeft) {
       QStringList shown;
       for (const ui::CellPtr& cell : screen->collectionView()->visibleCells()) {
         const auto& item = static_cast<const ZVCollectionViewCell&>(*cell).currentCellItem();
-        shown << item.as<Entry>()->name;
+        shown << item.as<ZelvarFile>()->name();
       }
       EXPECT_EQ(shown, left) << seed;
       EXPECT_EQ(screen->sectionArray().size(), screen->headersArray().size());
@@ -151,27 +151,29 @@ TEST_F(ListScreen, ALinkFromOutsideEndsEditing) {
 }
 
 TEST_F(ListScreen, CellsThatFlyPastLoadNothing) {
-  int loads = 0;
-  phone.run([&] {
-    ItemServices::set(
-        {.look = {},
-         .showPicture = [&](TZImageView&, const platform::Model&, int, ItemPicture) { ++loads; }});
-  });
   show({5000});
-  EXPECT_GT(loads, 20);
-  size_t cells = 0;
+  const auto shareLoaded = [&] {
+    double share = 0;
+    phone.run([&] {
+      const auto cells = screen->collectionView()->visibleCells();
+      const auto loaded = std::ranges::count_if(cells, [](const auto& cell) {
+        return bool(static_cast<ZVCollectionViewCell&>(*cell).imageView()->image());
+      });
+      share = static_cast<double>(loaded) / static_cast<double>(cells.size());
+    });
+    return share;
+  };
+  EXPECT_EQ(shareLoaded(), 1);
   phone.run([&] {
-    loads = 0;
     screen->fast = true;
     for (int y = 0; y < 50'000; y += 500) {
       screen->collectionView()->setOffset({0, double(y)});
       screen->collectionView()->layoutNow();
     }
-    cells = screen->collectionView()->visibleCells().size();
   });
-  EXPECT_EQ(loads, 0);
+  EXPECT_EQ(shareLoaded(), 0);
   phone.driver.wait(0.2);
-  EXPECT_EQ(loads, static_cast<int>(cells)) << "who stays, loads";
+  EXPECT_EQ(shareLoaded(), 1) << "who stays, loads";
 }
 
 // --- Rows ---

@@ -5,19 +5,14 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/TouchRouter.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
-struct Entry final : platform::Model {
-  explicit Entry(QString name) : name(std::move(name)) {}
-  bool isEqual(const Model& other) const override {
-    const auto* entry = dynamic_cast<const Entry*>(&other);
-    return entry && entry->name == name;
-  }
-  size_t hash() const override { return qHash(name); }
-  QString name;
-};
-
+/// A file whose name is its id.
 inline ListItem entry(const QString& name) {
-  return std::make_shared<Entry>(name);
+  const auto file = std::make_shared<ZelvarFile>();
+  file->setFid(name);
+  file->setName(name);
+  return file;
 }
 
 /// Items named "section/item", in tiles or rows.
@@ -90,15 +85,15 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
   }
   bool isScrolledFast() const override { return fast; }
   void didPressedListActionView(ZVBaseListActionView& view, int64_t menu) override {
-    const auto item = itemAt(view.indexPath()).as<Entry>();
-    pressed = QString("%1 %2").arg(menu).arg(item ? item->name : "nothing");
+    const auto item = itemAt(view.indexPath()).as<ZelvarFile>();
+    pressed = QString("%1 %2").arg(menu).arg(item ? item->name() : "nothing");
   }
 
   /// What is selected, in the order of the list.
   QStringList selected() {
     QStringList names;
     for (const ListItem& item : itemArray()) {
-      if (selectedSet().contains(item)) names << item.as<Entry>()->name;
+      if (selectedSet().contains(item)) names << item.as<ZelvarFile>()->name();
     }
     return names;
   }
@@ -115,14 +110,6 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
 /// A phone that shows one.
 class OnScreen {
  public:
-  OnScreen() {
-    phone.run([] {
-      ItemServices::set({.look = [](const platform::Model& model) {
-        return ItemLook{.kind = ItemLook::Kind::file,
-                        .name = static_cast<const Entry&>(model).name};
-      }});
-    });
-  }
   ~OnScreen() {
     phone.run([this] { screen.reset(); });
   }

@@ -3,8 +3,7 @@
 #include <QCryptographicHash>
 #include <QtEndian>
 
-#include "base/Deployment.h"
-#include "base/Process.h"
+#include "platform/foundation/Deployment.h"
 
 namespace {
 
@@ -12,8 +11,7 @@ constexpr qsizetype schemeLength = 7;  // of "http://"
 
 /// The host that serves the pictures of notes, where the last part of an address names the size.
 bool isOfPictureStore(const QString& url) {
-  const auto host =
-      QString::fromStdString(base::shared<base::Deployment>()->text("notes.picture_host"));
+  const auto host = QString::fromStdString(platform::deployment()->text("notes.picture_host"));
   return !host.isEmpty() && url.contains(host);
 }
 

@@ -2,11 +2,10 @@
 
 #include <thread>
 
-#include "base/Deployment.h"
-#include "base/Process.h"
 #include "base/Simulation.h"
 #include "base/testing/QuietLog.h"
 #include "platform/foundation/Archive.h"
+#include "platform/foundation/Deployment.h"
 #include "sdk/cloud/model/ModelTable.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
 
@@ -216,7 +215,9 @@ TEST(Models, AnActivityIsNewOnlyWhileItRunsButKeepsItsFlag) {
 TEST(Models, ANotesSmallThumbnailComesOnlyFromThePictureStore) {
   base::Simulation machine(1);
   machine.call(machine.start("phone"), [] {
-    base::shared<base::Deployment>()->setText("notes.picture_host", "pics.test");
+    base::Deployment settings;
+    settings.setText("notes.picture_host", "pics.test");
+    platform::setDeployment(settings);
     ZelvarNote note;
     note.setFid("n");
     EXPECT_TRUE(note.realThumbUrl().isNull());

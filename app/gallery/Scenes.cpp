@@ -1,6 +1,8 @@
 #include "app/gallery/Scenes.h"
 
 #include "app/gallery/Pages.h"
+#include "app/screens/settings/SettingsCells.h"
+#include "app/screens/settings/ZVSettingBaseViewController.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/controls/ProgressView.h"
 #include "platform/ui/controls/SegmentedControl.h"
@@ -91,6 +93,29 @@ class PicturesPage final : public ViewController {
 
  private:
   static constexpr double kCell = 24;
+};
+
+/// One of each plain cell of the settings.
+class SettingCellsPage final : public ZVSettingBaseViewController {
+ public:
+  SettingCellsPage() { setTitle("设置的单元格"); }
+
+  void viewDidLoad() override {
+    ZVSettingBaseViewController::viewDidLoad();
+    addRow<SettingsTableViewCell>("带箭头")->showArrow();
+    addRow<SettingsTableViewCell>("带数值")->valueLabel()->setText("12.5MB");
+    addRow<ZVSettingTableViewCell>("按下时")->setHighlighted(true, false);
+    addRow<SettingLogOutTableViewCell>("操作");
+  }
+
+ private:
+  template <class Cell>
+  std::shared_ptr<Cell> addRow(const QString& title) {
+    const auto cell = std::make_shared<Cell>();
+    cell->textLabel()->setText(title);
+    cell->setFrame(QRectF(0, 80 + 50.0 * view()->children().size(), view()->width(), 50));
+    return view()->add(cell);
+  }
 };
 
 PagePtr inNavigation(PagePtr page) {
@@ -195,6 +220,7 @@ std::vector<Scene> basicScenes() {
       {"article", [] { return inNavigation(articlePage()); },
        [](const Driver& driver) { driver.wait(2.5); }},
       {"pdf", [] { return inNavigation(pdfPage()); }, [](const Driver& driver) { driver.wait(1); }},
+      {"setting-cells", [] { return inNavigation(std::make_shared<SettingCellsPage>()); }},
       {"pictures", [] { return inNavigation(std::make_shared<PicturesPage>()); }},
   };
 }

@@ -237,8 +237,8 @@ int NewQelSdkHelper::quickLogin(std::function<void(const platform::Url&)> block,
              dstScheme, timeout, timeoutScheme);
 }
 
-QString NewQelSdkHelper::getQuickLoginAdUrl(const QString& url, const QString& bundleId) const {
-  return ask(&Authex::getQuickLoginAdUrl, url, bundleId);
+QVariantMap NewQelSdkHelper::getQuickLoginAdUrl(const QString& account, const QString& bundleId) const {
+  return ask(&Authex::getQuickLoginAdUrl, account, bundleId);
 }
 
 // ---- The login SDK itself.

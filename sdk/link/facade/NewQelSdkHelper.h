@@ -82,7 +82,7 @@ class NewQelSdkHelper final : public QelSDK {
   int quickLogin(std::function<void(const platform::Url&)> block, uint32_t dstAppid,
                  uint32_t dstSubAppid, const QString& dstSourceApplication,
                  const QString& dstScheme, double timeout, const QString& timeoutScheme);
-  QString getQuickLoginAdUrl(const QString& url, const QString& bundleId) const;
+  QVariantMap getQuickLoginAdUrl(const QString& account, const QString& bundleId) const;
 
   // ---- The login SDK itself.
 

@@ -1,9 +1,13 @@
 #include "sdk/link/facade/login/QelKeychainUserPass.h"
 
 #include "platform/foundation/Archive.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 #include "platform/keys/Keychain.h"
+#include "sdk/link/facade/login/NewQelCryptUtil.h"
 #include "sdk/link/wire/QelLog.h"
 
+namespace files = platform::files;
 using platform::Archive;
 using platform::Keychain;
 
@@ -29,4 +33,44 @@ QVariant QelKeychainUserPass::load(const QString& key) {
 
 bool QelKeychainUserPass::remove(const QString& key) {
   return Keychain::shared()->remove(key);
+}
+
+QString QelKeychainUserPass::filePath(const QString& key) {
+  const QString folder = platform::documentsFolder() + "/data/";
+  if (!files::createFolder(folder)) {
+    qelError()("[LoginCacheMgr] create Directory Failed. dir:%s, errno %d", qUtf8Printable(folder),
+               errno);
+  }
+  return folder + files::safeName(key + ".data");
+}
+
+bool QelKeychainUserPass::saveByFile(const QString& key, const QVariant& data, bool encrypt) {
+  const QByteArray archive = Archive::write(data);
+  if (archive.isNull()) return false;
+  const auto bytes = encrypt ? qel_TeaEncryptWithCommonCryptKey(archive) : archive;
+  if (!bytes) return false;
+  const QString path = filePath(key);
+  if (files::replace(path, *bytes, base::Durable::machine)) return true;
+  qelError()("writeToFile error. path:%s, data.size:%lld, dataEncoded.size:%lld",
+             qUtf8Printable(path), archive.size(), bytes->size());
+  return false;
+}
+
+QVariant QelKeychainUserPass::loadByFile(const QString& key, bool encrypt) {
+  const QString path = filePath(key);
+  const auto bytes = files::read(path);
+  const auto archive = bytes && encrypt ? qel_TeaDecryptWithCommonCryptKey(*bytes) : bytes;
+  if (!archive) return {};
+  const QVariant value = Archive::read<>(*archive);
+  if (!value.isValid()) {
+    qelError()("loadByFile error. path:%s, data.size:%lld, dataEncoded.size:%lld",
+               qUtf8Printable(path), archive->size(), bytes->size());
+  }
+  return value;
+}
+
+void QelKeychainUserPass::deleteByFile(const QString& key) {
+  const QString path = filePath(key);
+  if (files::remove(path)) return;
+  qelError()("deleteByFile error. path:%s, error:%d", qUtf8Printable(path), errno);
 }

@@ -80,15 +80,18 @@ void QelRequestPacker::packLogin() {
   upstream_.AnonymousUid = isAnonymous ? login->getUid() : "";
 }
 
-bool QelRequestPacker::ticketAndKey(std::string& ticket, std::string& key) const {
+bool QelRequestPacker::ticketAndKey(std::string& ticket, std::string& key) {
   switch (request_.encryptType) {
     case QelEncryptTypeNone:
       return true;
     case QelEncryptTypeST: {
       const std::shared_ptr<QelLogin> login = context_->login();
       if (!login) return false;
-      ticket = login->getLoginInfoByType(QelLoginInfoType::St);
-      key = login->getLoginInfoByType(QelLoginInfoType::StKey).substr(0, kKeySize);
+      // The login SDK may replace the pair between the two reads.
+      do {
+        ticket = login->getLoginInfoByType(QelLoginInfoType::St);
+        key = stKey = login->getLoginInfoByType(QelLoginInfoType::StKey).substr(0, kKeySize);
+      } while (ticket != login->getLoginInfoByType(QelLoginInfoType::St));
       break;
     }
     case QelEncryptTypeB2:

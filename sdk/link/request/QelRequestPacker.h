@@ -29,6 +29,8 @@ class QelRequestPacker {
 
   std::string b2;
   std::string b2Key;
+  /// The key of the session ticket that the last frame went out with.
+  std::string stKey;
   /// Travels instead of the login's token when its type is not 0.
   NEWZMF_PROTOCAL::ZmfTokenInfo presetToken;
 
@@ -38,7 +40,7 @@ class QelRequestPacker {
   void packBusinessData();
   void packLogin();
   QelDataPtr buildFrame();
-  bool ticketAndKey(std::string& ticket, std::string& key) const;
+  bool ticketAndKey(std::string& ticket, std::string& key);
 
   QelRequest& request_;
   QelContext* const context_;

@@ -16,10 +16,13 @@ std::optional<QelPacketKeys> keysFor(const QelData& data, const QelContext* cont
   if (!login) return std::nullopt;
   const auto request =
       context->requestManager ? context->requestManager->findRequestBySeqNo(data.seqNo) : nullptr;
-  const std::string sentWith = request ? request->packer->b2Key : "";
+  const auto key = [&](std::string QelRequestPacker::*sentWith, QelLoginInfoType current) {
+    const std::string sent = request ? *request->packer.*sentWith : "";
+    return sent.empty() ? login->getLoginInfoByType(current) : sent;
+  };
   return QelPacketKeys{
-      sentWith.empty() ? login->getLoginInfoByType(QelLoginInfoType::B2Key) : sentWith,
-      login->getLoginInfoByType(QelLoginInfoType::StKey),
+      key(&QelRequestPacker::b2Key, QelLoginInfoType::B2Key),
+      key(&QelRequestPacker::stKey, QelLoginInfoType::StKey),
       context->configManager ? context->configManager->deployment.bytes("access.key") : ""};
 }
 

@@ -1,5 +1,7 @@
 #include "sdk/link/login/QelTicketLoginManager.h"
 
+#include "sdk/link/core/NotificationCenter.h"
+#include "sdk/link/core/QelContext.h"
 #include "sdk/link/login/LoginAnswers.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/Tea.h"
@@ -52,6 +54,10 @@ void QelAuthexManager::setUin(const std::string& uin) {
     setInfo(Key::Uin, uin);
     setCurrentUin(uin, true);
   });
+}
+
+void QelAuthexManager::ticketsSettled() {
+  onTask([this] { context_->notificationCenter->postNotification(QelB2KeyIsReady); });
 }
 
 std::string QelAuthexManager::getEncryptedA2() {

@@ -26,6 +26,8 @@ class QelAuthexManager final : public QelTicketLoginManager {
   using QelTicketLoginManager::QelTicketLoginManager;
 
   void setUin(const std::string& uin);
+  /// Requests that waited for the A2 go on.
+  void ticketsSettled();
 
   /// The A2 under the B2 key, for those who must not see it; empty without either.
   std::string getEncryptedA2();

@@ -16,8 +16,8 @@ namespace {
 
 using Key = QelLoginInfoType;
 
-constexpr uint32_t kQuickLoginTickets = SigType::stWeb | SigType::tgt | SigType::st |
-                                        SigType::sKey | SigType::sig64 | SigType::vKey;
+constexpr uint32_t kQuickLoginTickets =
+    SigType::stWeb | SigType::tgt | SigType::st | SigType::sKey | SigType::sig64 | SigType::vKey;
 constexpr uint32_t kUsualTickets = kQuickLoginTickets | SigType::domainKeys;
 constexpr int kB2FailuresToTell = 3;
 constexpr const char* kTryAgain = "登录失败，请重试";
@@ -49,8 +49,9 @@ int sdkCodeOf(int result) {
 
 }  // namespace
 
-/// Takes the results of one login or renewal, from the login SDK on the main queue and from the core
-/// on its task, to the driver's queue. They count only while it is the driver's current attempt.
+/// Takes the results of one login or renewal, from the login SDK on the main queue and from the
+/// core on its task, to the driver's queue. They count only while it is the driver's current
+/// attempt.
 class QelAuthexManagerImpl::Attempt final : public AuthexCallbackProtocol_v2,
                                             public QelGetB2Callback,
                                             public std::enable_shared_from_this<Attempt> {
@@ -126,6 +127,10 @@ int QelAuthexManagerImpl::perform(const std::function<int()>& step) const {
   return result;
 }
 
+std::shared_ptr<QelAuthexManager> QelAuthexManagerImpl::coreManager() const {
+  return std::dynamic_pointer_cast<QelAuthexManager>(underlying());
+}
+
 QelAuthexManagerImpl::Account QelAuthexManagerImpl::account() const {
   const std::lock_guard lock(accountMutex_);
   return account_;
@@ -179,8 +184,8 @@ int QelAuthexManagerImpl::startPasswordLogin() {
   if (!isForced && authex_->hasPasswordSig_v2(account)) flag = AuthexLoginFlag::rememberedOld;
   const bool isRemembered = flag == AuthexLoginFlag::rememberedOld;
 
-  const int result =
-      requestTickets(account, isRemembered ? QVariant() : given(Key::Password), flag, kUsualTickets);
+  const int result = requestTickets(account, isRemembered ? QVariant() : given(Key::Password), flag,
+                                    kUsualTickets);
   if (result == AuthexResult::sent) return 0;
   qelError()("login error:%d", result);
   const bool isBadCredential = result == AuthexResult::badCredential;
@@ -245,18 +250,18 @@ void QelAuthexManagerImpl::ticketsArrived(qsizetype count, uint32_t uin) {
              static_cast<int>(step_), count, uin);
   if (count == 0) {
     qelError()("loginSuccessSig_v2 exception: No sig retuned!");
-    return step_ == Step::RefreshSig ? renewalFailed(AuthexResult::internalError) : fail(kNoTickets);
+    return step_ == Step::RefreshSig ? renewalFailed(AuthexResult::internalError)
+                                     : fail(kNoTickets);
   }
   if (step_ == Step::RefreshSig) {
     qelInfo()("postExchangeSigSuccess");
     step_ = Step::NoAction;
+    endRenewal();
     post("ExchangeSigSuccess");
   } else {
     const QString uid = QString::number(uin);
     setAccount({uid});
-    if (const auto core = std::dynamic_pointer_cast<QelAuthexManager>(underlying())) {
-      core->setUin(uid.toStdString());
-    }
+    if (const auto core = coreManager()) core->setUin(uid.toStdString());
     qelInfo()("loginSuccessSig_v2 set _curUin:%u", uin);
     requestB2();
   }
@@ -358,13 +363,14 @@ int QelAuthexManagerImpl::resume(const QString& name) {
   }
   // The core asks here for the tickets of its account: the two must never name different ones.
   if (const QString before = account().uid; !before.isEmpty() && before != uid) reset();
-  setAccount({uid, true});
+  const bool needsRenewal = !accounts_.isSigValid(SigType::vKey, uid);
+  setAccount({uid, true, needsRenewal && !accounts_.isSigValid(SigType::tgt, uid)});
   if (const auto core = underlying()) {
     const auto listener = listen(nullptr);
     core->login(uid.toStdString(), listener);
     core->setCallback(listener);
   }
-  if (step_ == Step::NoAction && !accounts_.isSigValid(SigType::vKey, uid)) {
+  if (step_ == Step::NoAction && needsRenewal) {
     qelDebug()("VKEY过期需要续期, uid=%s", qUtf8Printable(uid));
     renew(0);
   }
@@ -400,11 +406,19 @@ int QelAuthexManagerImpl::renew(uint32_t sigBitmap) {
 void QelAuthexManagerImpl::renewalFailed(int result) {
   if (isErrorCanBeIgnored(result)) {
     qelWarning()("loginFailed_v2 error can be ignore:%d", result);
-    return beginAttempt(Step::NoAction);
+    return endRenewal();
   }
   reset();
   qelInfo()("postReloginEvent");
   post("QelNeedRelogin");
+}
+
+void QelAuthexManagerImpl::endRenewal() {
+  beginAttempt(Step::NoAction);
+  const Account current = account();
+  if (!current.awaitsA2) return;
+  setAccount({current.uid, current.isOnline});
+  if (const auto core = coreManager()) core->ticketsSettled();
 }
 
 // ---- Accounts and tickets.
@@ -412,8 +426,10 @@ void QelAuthexManagerImpl::renewalFailed(int result) {
 QVariant QelAuthexManagerImpl::getLoginInfo(Key type) const {
   if (type == Key::LoginType) return static_cast<int>(QelLoginType::Authex);
   if (type == Key::IsRegister) return true;
-  if (type != Key::EncryptedA2) return accounts_.value(account().uid, type);
-  const auto core = std::dynamic_pointer_cast<QelAuthexManager>(underlying());
+  const Account current = account();
+  if (type == Key::A2 && current.awaitsA2) return {};
+  if (type != Key::EncryptedA2) return accounts_.value(current.uid, type);
+  const auto core = coreManager();
   const std::string encrypted = core ? core->getEncryptedA2() : "";
   return encrypted.empty() ? QVariant() : QByteArray::fromStdString(encrypted);
 }
@@ -473,10 +489,11 @@ QList<std::shared_ptr<NewQelMemSig>> QelAuthexManagerImpl::getSKeyByDomain(
 
 bool QelAuthexManagerImpl::canQuickLogin() const {
   return perform([this] {
-    const QString uid = account().uid;
-    qelDebug()("canQuickLogin loginState:%d, uid:%s", static_cast<int>(step_), qUtf8Printable(uid));
-    return step_ == Step::NoAction && !uid.isEmpty() ? 0 : kWrongState;
-  }) == 0;
+           const QString uid = account().uid;
+           qelDebug()("canQuickLogin loginState:%d, uid:%s", static_cast<int>(step_),
+                      qUtf8Printable(uid));
+           return step_ == Step::NoAction && !uid.isEmpty() ? 0 : kWrongState;
+         }) == 0;
 }
 
 int QelAuthexManagerImpl::quickLogin(QuickLoginBlock block, uint32_t dstAppid, uint32_t dstSubAppid,

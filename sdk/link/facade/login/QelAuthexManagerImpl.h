@@ -8,14 +8,15 @@
 struct AuthexErrInfo;
 class AuthexHandOver;
 class AuthexLoginReporter;
+class QelAuthexManager;
 
 /// The password login, in two stages: the login SDK checks the account and hands back its tickets;
 /// the long connection exchanges one of them for the B2 ticket, which every later packet carries.
 ///
-/// Any thread but the SDK task and the login SDK's queue may change the login; getters may be called
-/// there too. Every change is one step on the driver's own queue, which may wait for those two, and
-/// the delegate is called there. Each login, renewal and reset begins a new attempt; results of an
-/// earlier one are dropped.
+/// Any thread but the SDK task and the login SDK's queue may change the login; getters may be
+/// called there too. Every change is one step on the driver's own queue, which may wait for those
+/// two, and the delegate is called there. Each login, renewal and reset begins a new attempt;
+/// results of an earlier one are dropped.
 ///
 /// Posts on the main queue: "ExchangeSigSuccess" and "ExchangeSigFailed" when a renewal ends,
 /// "QelNeedRelogin" when the account is lost by it, "LoginFailEvent" after three failed B2 requests
@@ -86,12 +87,16 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   struct Account {
     QString uid;
     bool isOnline = false;
+    /// Its A2 has expired and is being renewed. It is withheld meanwhile, so that requests wait
+    /// instead of making the server demand a new login.
+    bool awaitsA2 = false;
   };
   class Attempt;
 
   void handleResult(const std::function<void()>& step) override;
   /// Runs the step on the queue and waits for its result.
   int perform(const std::function<int()>& step) const;
+  std::shared_ptr<QelAuthexManager> coreManager() const;
   Account account() const;
   void setAccount(Account account);
 
@@ -114,6 +119,7 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   int resume(const QString& account);
   int renew(uint32_t sigBitmap);
   void renewalFailed(int result);
+  void endRenewal();
   void reset();
 
   const int32_t appid_;

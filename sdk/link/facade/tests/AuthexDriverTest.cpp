@@ -3,14 +3,12 @@
 #include "base/testing/Seeds.h"
 #include "sdk/link/facade/tests/LoginPhone.h"
 
-
-
 namespace qel::testing {
 namespace {
 
-using ::testing::ElementsAre;
 using service::AccessFault;
 using service::LoginFault;
+using ::testing::ElementsAre;
 
 constexpr uint64_t kUser = service::SimulatedHome::kUser;
 constexpr uint32_t kOther = 700'200;
@@ -110,11 +108,22 @@ TEST_F(AuthexDriver, APictureIsAnsweredOrTheLoginTimesOut) {
 TEST_F(AuthexDriver, AnExpiredB2IsRenewedWhileRequestsWait) {
   ASSERT_EQ(logIn(), "in");
   const QVariant old = info(Key::B2);
-  home.access().faults().add({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
+  home.access().faults().add(
+      {.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
   EXPECT_EQ(userOfARequest(), kUser);
   EXPECT_NE(info(Key::B2), old);
   restart();
   EXPECT_EQ(stateOf(user), QelLoginState::Online);
+}
+
+TEST_F(AuthexDriver, AB2ResponseIsReadThoughTheTicketsWereRenewedMeanwhile) {
+  ASSERT_EQ(logIn(), "in");
+  service::AccessFaults& faults = home.access().faults();
+  faults.add({.kind = AccessFault::Kind::code, .value = 1065, .command = "qeltest"});
+  faults.add({.kind = AccessFault::Kind::late, .value = 5000, .command = "qel.login"});
+  run([] { platform::Queue::main().after(1, [] { driver().refreshAuthexSig(0); }); });
+  EXPECT_EQ(userOfARequest(), kUser);
+  EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
 }
 
 TEST_F(AuthexDriver, ARenewalOfTicketsCostsTheAccountOnlyWhenTheServerRefusesIt) {
@@ -149,10 +158,10 @@ TEST_F(AuthexDriver, TicketsThatExpiredInADrawerAreRenewedAtTheNextStart) {
   restart();
   EXPECT_EQ(stateOf(user), QelAuthexManagerImpl::kExpired);
   EXPECT_EQ(resume(user), 0);
-  machine.runFor(1min);
+  EXPECT_EQ(userOfARequest(), kUser) << "it waits for the new tickets";
   EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
+  EXPECT_EQ(posted("QelNeedRelogin"), 0u);
   EXPECT_EQ(stateOf(user), QelLoginState::Online);
-  EXPECT_EQ(userOfARequest(), kUser);
 }
 
 TEST_F(AuthexDriver, ALogoutForgetsTheAccount) {

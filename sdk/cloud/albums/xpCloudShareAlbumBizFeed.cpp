@@ -105,8 +105,11 @@ class PageLoad {
   void usePage(const std::string& sent,
                const std::shared_ptr<const typename Pages::Response>& page) const {
     const cloud::ListChanges<Item> changes{.added = cloud::listIn(page, Pages::entries(*page))};
-    cloud::VersionStep step{.to = page->server_version()};
-    if (!upward() || (changes.empty() && !page->list_empty())) step.from = sent;
+    // A first page also drops the entries that were loaded alone: its version knows nothing of
+    // them.
+    const bool isFirst = sent.empty() || page->list_empty() || (upward() && !changes.empty());
+    const cloud::VersionStep step{isFirst ? std::nullopt : std::optional(sent),
+                                  page->server_version()};
     ++listWrites_;
     (cache().*Pages::kWrite)(load_.login, changes.added, step);
 

@@ -124,6 +124,8 @@ const SmsCode* Registration::openWithCode(RegisterCmd& command, QString& msgCode
     refuse(command, kNoPhoneProven);
     return nullptr;
   }
+  // Together they choose the key of the body.
+  command.tokenData = token;
   msgCode = code->digits();
   if (code->count(command.decodeRequest(request))) return code;
   command.tokenData = token;

@@ -54,7 +54,7 @@ std::optional<SharedAccountList::Users> SharedAccountList::readByNumber() const 
     if (in.ok()) {
       users.insert(uin, user);
     } else {
-      authexError("decrypt error");
+      authexError("decypt error");
     }
   }
   return users;

@@ -1,5 +1,7 @@
 #include "sdk/login/facade/core/LoginAnswers.h"
 
+#include <algorithm>
+
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/core/LoginRequests.h"
 #include "sdk/login/facade/core/TicketIntake.h"
@@ -24,23 +26,25 @@ enum Tag : uint16_t {
 
 /// What the host is told of a failure of the engine, and what goes into the report.
 struct Outcome {
+  int engineResult;
   int reported;
   int recorded;
+  const char* warning = nullptr;
 };
 
 Outcome outcomeOf(int engineResult) {
-  switch (engineResult) {
-    case Engine::networkError:
-      return {AuthexResult::networkError, AuthexResult::networkError};
-    case Engine::notConnected:
-      return {AuthexResult::noConnection, AuthexResult::noConnection};
-    case Engine::refused:
-    case Engine::smsNotSent:
-    case Engine::otherRefusal:
-      return {AuthexResult::refused, AuthexResult::refused};
-    default:
-      return {AuthexResult::networkError, AuthexResult::internalError};
-  }
+  using namespace AuthexResult;
+  static constexpr Outcome kOutcomes[] = {
+      {Engine::networkError, networkError, networkError},
+      {Engine::notConnected, noConnection, noConnection},
+      {Engine::badReply, networkError, internalError, "登录失败请稍后重试：0x6"},
+      {Engine::refused, refused, refused, "登录失败请稍后重试：0x11"},
+      {Engine::smsNotSent, refused, refused, "登录失败请稍后重试：0x11"},
+      {Engine::otherRefusal, refused, refused, "登录失败请稍后重试：0x10"},
+  };
+  const Outcome* const known = std::ranges::find(kOutcomes, engineResult, &Outcome::engineResult);
+  if (known != std::end(kOutcomes)) return *known;
+  return {engineResult, networkError, internalError, "登录失败请稍后重试：0xff"};
 }
 
 AuthexErrInfo tryAgainError(int code) {
@@ -152,11 +156,13 @@ void LoginAnswers::loginFailed(int result, const AuthexErrInfo& error) {
         uin, [&](MemUserAppidSig& user) { user.userSigList.removeMemSigByAppid(request.byAppid); });
     platform.tickets.writeSigDataTofile();
   }
-  const auto [reported, recorded] = outcomeOf(result);
-  if (recorded == AuthexResult::internalError) authexWarn("登录失败请稍后重试：0x%x", result);
+  const Outcome outcome = outcomeOf(result);
+  const bool isRefused = outcome.reported == AuthexResult::refused;
+  const bool isExplained = isRefused && session_.engine().basicTlv<AuthexTlv_0x146>();
+  if (outcome.warning && !isExplained) authexWarn(outcome.warning);
   // The name may belong to another account by now.
-  if (reported == AuthexResult::refused) platform.config.clearNameToUin(request.account);
-  fail(reported, recorded, error);
+  if (isRefused) platform.config.clearNameToUin(request.account);
+  fail(outcome.reported, outcome.recorded, error);
   context.processLog->reportErrorLog(request.account, request.appid);
 }
 
@@ -263,15 +269,18 @@ void LoginAnswers::fail(int result, int recordedResult, AuthexErrInfo error) {
   const UserLoginProcess::Login& login = session_.login;
   error.sErrorUserAccount = login.request.account;
   if (error.detailInfo.isEmpty() && !session_.isSmsLogin()) error.detailInfo = login.retryHost;
-  authexError("loginFailed_v2_1, rst=%d, code=%d, msg=%@, tag=%ld", result, error.wErrorCode,
-              error.sErrorMsg, session_.tag());
+  const auto report = [&](const char* logPattern, auto method) {
+    authexError(logPattern, result, error.wErrorCode, error.sErrorMsg, session_.tag());
+    session_.tellHost(method, result, error);
+  };
+  if (login.state != State::quickLogin) ++session_.context().dwFailedCount;
   if (login.state == State::quickLogin) {
-    session_.tellHost(&Host::quickLoginFailed_v2, result, error);
+    report("quickLoginFailed_v2, rst=%d, code=%d, msg=%@", &Host::quickLoginFailed_v2);
+  } else if (session_.isSmsLogin()) {
+    report("SmsVerifyLoginFailed_v2, rst=%d, code=%d, msg=%@, tag=%ld",
+           &Host::SmsVerifyLoginFailed_v2);
   } else {
-    ++session_.context().dwFailedCount;
-    session_.tellHost(
-        session_.isSmsLogin() ? &Host::SmsVerifyLoginFailed_v2 : &Host::loginFailed_v2, result,
-        error);
+    report("loginFailed_v2_1, rst=%d, code=%d, msg=%@, tag=%ld", &Host::loginFailed_v2);
   }
   session_.end(recordedResult);
 }

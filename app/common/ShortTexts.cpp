@@ -11,16 +11,15 @@ QString formatedShowTime(double time) {
       date, CloudDateFormatUtils::isThisYearDate(date) ? "MM/dd HH:mm" : "yyyy/MM/dd HH:mm");
 }
 
-<<<<<<< HEAD
 QString fixedPoint(double number, int decimals) {
   char text[400];
   const auto written =
       std::to_chars(text, std::end(text), number, std::chars_format::fixed, decimals);
   return written.ec == std::errc() ? QString::fromLatin1(text, written.ptr - text) : QString();
-=======
+}
+
 QString formatedDurationTime(uint64_t milliseconds) {
   return CloudDateFormatUtils::formatedWithLongTime(static_cast<int64_t>(milliseconds));
->>>>>>> 1b224bc (app: cells show the cloud's models directly; cache keys, paths and pictures of items)
 }
 
 QString formatFileSize(int64_t bytes) {

@@ -159,9 +159,10 @@ void reloadListsOf(base::Database& database, const FileItem& file) {
       .exec();
 }
 
-/// The cache's clock starts again when its file is removed, also in the middle of a first load.
-int64_t loadSince(const cloud::ListState& follows, int64_t now) {
-  return std::min(follows.loadSince, now);
+/// The first page fixes when a load began. The cache's clock starts again when its file is removed,
+/// so the caller's time may be from an older clock.
+int64_t loadSince(const cloud::ListState& known, const cloud::ListState& follows, int64_t now) {
+  return known.version.empty() ? std::min(follows.loadSince, now) : known.loadSince;
 }
 
 void logCounts(const char* operation, size_t deleted, size_t added) {
@@ -231,7 +232,8 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
-  if (stateOf(database, dirkey).version != follows.version) return;
+  const cloud::ListState known = stateOf(database, dirkey);
+  if (known.version != follows.version) return;
   const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
   for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);
@@ -240,7 +242,7 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
   for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
     for (const auto& dir : *dirs) storeDirkey(database, cloud::keyOf(*dir));
   }
-  store(database, dirkey, {.version = page.version, .loadSince = loadSince(follows, now)});
+  store(database, dirkey, {.version = page.version, .loadSince = loadSince(known, follows, now)});
 }
 
 void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
@@ -500,7 +502,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     store(database, category,
           {.version = page.version,
            .finished = upward ? known.finished : page.finished(),
-           .loadSince = loadSince(follows, now)});
+           .loadSince = loadSince(known, follows, now)});
   });
   return true;
 }

@@ -377,6 +377,11 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   const Entries moved = {toApply(login, token, entries.dirs, entries.dirs),
                          toApply(login, token, entries.files, entries.files)};
   const auto changed = [&](EntryState entry) {
+    // The entry may have left the destination again, and that page may be in already.
+    if (order_.judge(token, entry) == cloud::ResponseOrder::Verdict::applyAndReload) {
+      worker_.write(login, service + "reloadLists",
+                    [destination](base::Database& database) { reloadDir(database, destination); });
+    }
     entry.parent = destination.bytes;
     order_.changed(std::move(entry));
   };

@@ -1,0 +1,171 @@
+#include <gmock/gmock.h>
+
+#include "base/Process.h"
+#include "sdk/cloud/feed/xpCloudNoteBiz.h"
+#include "sdk/cloud/net/testing/ScriptedPhone.h"
+#include "sdk/cloud/protocol/note.pb.h"
+
+namespace cloud::testing {
+namespace {
+
+using namespace zelvar;
+using ::testing::ElementsAre;
+using ::testing::SizeIs;
+using ::testing::UnorderedElementsAre;
+using Lines = std::vector<std::string>;
+
+/// The service keeps a log of changes; a version is a place in it.
+class Notes : public ::testing::Test, public ScriptedPhone {
+ protected:
+  Notes() {
+    context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(
+        14030, [this](const auto& request, auto& page) {
+          size_t next = std::stoul("0" + request.local_version());
+          for (; next < changes.size() && page.notes_size() < request.page_size(); ++next) {
+            if (lastChange[changes[next].basic_info().note_id()] == next)
+              *page.add_notes() = changes[next];
+          }
+          page.set_server_version(std::to_string(next));
+          page.set_finish_flag(next == changes.size());
+          return code;
+        });
+  }
+
+  static xpCloudNoteBiz& notes() { return *base::shared<xpCloudNoteBiz>(); }
+
+  /// An empty title deletes the note.
+  void change(const std::string& id, const std::string& title) {
+    lastChange[id] = changes.size();
+    ItemBasicInfo& info = *changes.emplace_back().mutable_basic_info();
+    info.set_note_id(id);
+    info.set_title(title);
+    info.set_deleted(title.empty());
+  }
+  void add(int count) {
+    for (int i = 0; i < count; ++i) change(std::to_string(i), "note " + std::to_string(i));
+  }
+
+  static Lines titles(const NoteList& list) {
+    Lines lines;
+    for (const auto& note : *list) {
+      lines.push_back(note->basic_info().title() + (note->basic_info().star() ? "*" : ""));
+    }
+    return lines;
+  }
+
+  /// Leaves what the call delivers in `early` and `synced`.
+  void fetch() {
+    early = synced = nullptr;
+    run([this] {
+      notes().fetchNoteList([this](const NoteList& list, bool finished, xpZelvarDataFrom, int) {
+        (finished ? synced : early) = list;
+      });
+    });
+  }
+
+  std::vector<NoteItem> changes;
+  std::map<std::string, size_t> lastChange;
+  int code = 0;
+  NoteList early;
+  NoteList synced;
+};
+
+TEST_F(Notes, AreSyncedInPagesAndShownWithoutANetwork) {
+  add(120);
+  fetch();
+  EXPECT_THAT(*early, SizeIs(0));
+  EXPECT_THAT(*synced, SizeIs(120));
+  EXPECT_THAT(context->sent, SizeIs(3));
+
+  change("5", "changed");
+  change("6", "");
+  fetch();
+  EXPECT_THAT(*early, SizeIs(120)) << "a list that was handed out has changed";
+  EXPECT_THAT(*synced, SizeIs(119));
+  EXPECT_EQ(titles(synced).front(), "changed");
+
+  restart();
+  code = 1013;
+  fetch();
+  EXPECT_THAT(*early, SizeIs(119));
+  EXPECT_EQ(synced, nullptr);
+}
+
+TEST_F(Notes, AFailedWriteLosesNothing) {
+  fetch();
+  tamperWithCache(
+      "CREATE TRIGGER full BEFORE INSERT ON table_note WHEN new.id = '3' "
+      "BEGIN SELECT raise(ABORT, 'disk full'); END");
+  add(120);
+  fetch();
+  tamperWithCache("DROP TRIGGER full");
+  restart();
+  fetch();
+  EXPECT_THAT(*synced, SizeIs(120));
+}
+
+TEST_F(Notes, AfterAFailedReadAllAreFetchedAnew) {
+  add(3);
+  fetch();
+  restart();
+  run([] { notes().searchNoteFromDB("", 0, [](const auto&, int) {}); });  // opens the cache
+  tamperWithCache("DROP TABLE table_note");
+  fetch();
+  EXPECT_EQ(early, nullptr);
+  EXPECT_THAT(*synced, SizeIs(3));
+}
+
+TEST_F(Notes, AnOvertakenResponseDoesNotBringBackAnOldNote) {
+  change("a", "first");
+  fetch();
+  context->holding = true;
+  change("a", "second");
+  fetch();
+  change("a", "third");
+  fetch();
+  context->holding = false;
+  release(1);
+  release(0);
+  EXPECT_THAT(titles(synced), ElementsAre("third"));
+  restart();
+  fetch();
+  EXPECT_THAT(titles(early), ElementsAre("third"));
+}
+
+TEST_F(Notes, AServiceThatMakesNoProgressIsNotAskedForEver) {
+  add(2);
+  fetch();
+  context->on<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp>(14030, [](auto&, auto&) { return 0; });
+  fetch();
+  EXPECT_THAT(*synced, SizeIs(2));
+  EXPECT_THAT(context->sent, SizeIs(3));
+}
+
+TEST_F(Notes, AStarShowsInTheNextListAndNotInOldOnes) {
+  add(2);
+  fetch();
+  const NoteList before = synced;
+  run([] { notes().starNote("1", true, [](int) {}); });
+  fetch();
+  EXPECT_THAT(titles(early), ElementsAre("note 0", "note 1*"));
+  EXPECT_THAT(titles(before), ElementsAre("note 0", "note 1"));
+}
+
+TEST_F(Notes, SearchKnowsNoWildcards) {
+  for (const char* title : {"50% off", "500 g", "a_b", "x^2"}) change(title, title);
+  fetch();
+  const auto search = [&](const char* keyword) {
+    Lines found;
+    run([&] {
+      notes().searchNoteFromDB(keyword, 9, [&](const auto& list, int) { found = titles(list); });
+    });
+    return found;
+  };
+  EXPECT_THAT(search("50"), UnorderedElementsAre("50% off", "500 g"));
+  EXPECT_THAT(search("50%"), ElementsAre("50% off"));
+  EXPECT_THAT(search("_"), ElementsAre("a_b"));
+  EXPECT_THAT(search("^"), ElementsAre("x^2"));
+}
+
+}  // namespace
+}  // namespace cloud::testing

@@ -7,6 +7,7 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
+#include "sdk/cloud/protocol/share.pb.h"
 #include "sdk/cloud/protocol/statistics.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 
@@ -139,6 +140,15 @@ TEST(Conversions, ReportRowsGoToTheirTablesAndPastTheUnusedNumber) {
   EXPECT_EQ(request->table41().items(0).stringext_24(), "五十");
   EXPECT_EQ(request->mm_info().items(0).detail(), "last");
   EXPECT_TRUE(convertToCppStruct(ZelvarModelList())->has_table41());
+}
+
+TEST_F(Scripted, ANoteAmongSharedFilesGoesByItsId) {
+  const auto note = std::make_shared<ZelvarNote>();
+  note->setFid("note");
+  ask(&SDK::checkShareDir, ZelvarDirList(), ZelvarFileList{note, std::make_shared<ZelvarFile>()});
+  const auto request = lastRequest<zelvar::ZelvarShareAddV2MsgReq>(12100);
+  EXPECT_EQ(request.files_size(), 1);
+  EXPECT_EQ(request.note_ids(0), "note");
 }
 
 // What the real service never sends.

@@ -1,6 +1,7 @@
 #include "service/web/Web.h"
 
 #include "base/Log.h"
+#include "service/web/Collectors.h"
 
 namespace service {
 namespace {
@@ -8,6 +9,8 @@ namespace {
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
       // One a line.
+      kCrashCollector,
+      kEventCollector,
   };
   return all;
 }

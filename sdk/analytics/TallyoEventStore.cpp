@@ -1,0 +1,70 @@
+#include "sdk/analytics/TallyoEventStore.h"
+
+#include <sqlite3.h>
+
+#include "base/Log.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "sdk/tagged/Packing.h"
+
+namespace {
+
+constexpr int64_t kMaxEvents = 5000;
+
+void removeRows(base::Database& database, int64_t lastRow) {
+  SQLite::Statement& rows = database.statement("DELETE FROM events WHERE row <= ?");
+  rows.bind(1, lastRow);
+  rows.exec();
+}
+
+}  // namespace
+
+bool TallyoEventStore::withDatabase(const std::function<void(base::Database&)>& work) {
+  const QString path = platform::documentsFolder() + "/.analytics.db";
+  try {
+    if (!database_ || !database_->isCurrent()) {
+      database_.reset();
+      database_ = std::make_unique<base::Database>(path.toStdString());
+      database_->execute(
+          "CREATE TABLE IF NOT EXISTS events (row INTEGER PRIMARY KEY AUTOINCREMENT, event BLOB)");
+    }
+    database_->transaction([&] { work(*database_); });
+    return true;
+  } catch (const SQLite::Exception& failure) {
+    base::logWarning("Tallyo", failure.what());
+    database_.reset();
+    if (failure.getErrorCode() == SQLITE_CORRUPT || failure.getErrorCode() == SQLITE_NOTADB) {
+      platform::files::remove(path);
+    }
+    return false;
+  }
+}
+
+void TallyoEventStore::add(const tallyo::Event& event) {
+  withDatabase([bytes = qelkel::pack(event)](base::Database& database) {
+    SQLite::Statement& row = database.statement("INSERT INTO events (event) VALUES (?)");
+    row.bind(1, bytes.data(), static_cast<int>(bytes.size()));
+    row.exec();
+    removeRows(database, database.handle().getLastInsertRowid() - kMaxEvents);
+  });
+}
+
+TallyoEventStore::Page TallyoEventStore::oldest(int count) {
+  Page page;
+  withDatabase([&](base::Database& database) {
+    SQLite::Statement& rows =
+        database.statement("SELECT row, event FROM events ORDER BY row LIMIT ?");
+    rows.bind(1, count);
+    while (rows.executeStep()) {
+      page.lastRow = rows.getColumn(0).getInt64();
+      if (auto event = qelkel::unpack<tallyo::Event>(rows.getColumn(1).getString())) {
+        page.events.push_back(std::move(*event));
+      }
+    }
+  });
+  return page;
+}
+
+bool TallyoEventStore::removeUpTo(int64_t row) {
+  return withDatabase([row](base::Database& database) { removeRows(database, row); });
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include <QString>
+#include <atomic>
+#include <exception>
+#include <memory>
+
+/// The app's one way to the crash reporter: when the app crashes or hangs, the report is stored,
+/// sent at once if that works, and else at the next start. Any thread.
+class CrashReporter {
+ public:
+  static const std::shared_ptr<CrashReporter>& sharedInstance();
+
+  /// Early, on the main thread: from then on crashes are captured. False for an empty key and the
+  /// second time.
+  bool installWithAppkey(const QString& appKey);
+  void uninstall();
+  /// Sends stored reports again.
+  void checkAndUpload();
+
+  // Before the installation.
+  bool resetDBPath(const QString& folder);
+  void enableSignalErrorReporter(bool enable);
+  void setEnableSymbolicateInProcess(bool enable);
+  void setExpMergeUpload(bool merge);
+  void enableLog(bool enable);
+  bool checkSignalHandler() const;
+
+  // What later reports carry.
+  void setChannel(const QString& channel);
+  void setUserId(const QString& userId);
+  void setDeviceId(const QString& deviceId);
+  void setAttachLog(const QString& text);
+  void addSessionEvent(const QString& event);
+  void setUserData(const QString& key, const QString& value);
+  void setScene(uint64_t scene);
+  void addSceneValue(const QString& value, const QString& key);
+  /// Called while a report is made, to attach the log. It must take no lock of the app: the crashed
+  /// thread may hold it.
+  static void setCrashCallback(int (*callback)());
+
+  // Problems that the app survives, or with `crashAutoThrow` ends on.
+  void reportException(const std::exception& exception, const QString& message = {});
+  void reportError(const QString& name, const QString& reason, const QString& callStack,
+                   const QString& threadScenes = {});
+  void reportUnityExceptionWithName(const QString& name, const QString& reason,
+                                    const QString& stack);
+  void setCrashAutoThrow(bool abort) { crashAutoThrow_ = abort; }
+
+  // Of the last report of this run; for the crash callback.
+  QString getCrashType() const;
+  QString getCrashStack() const;
+  QString getCrashLog() const;
+
+ private:
+  bool mayReport() const;
+
+  std::atomic<bool> isInstalled_ = false;
+  std::atomic<bool> crashAutoThrow_ = false;
+};

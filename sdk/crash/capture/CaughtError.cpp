@@ -1,0 +1,27 @@
+#include "sdk/crash/capture/CaughtError.h"
+
+#include <unistd.h>
+
+#include "sdk/crash/capture/TolmNSExpHandler.h"
+
+TolmCapture CaughtError::errorWithNSException(const std::exception& exception,
+                                              const std::string& message) {
+  TolmStackCollector stacks;
+  TolmCapture capture{.type = TolmNSExpHandler::nameOf(typeid(exception)),
+                      .error = exception.what()};
+  if (!message.empty()) capture.error += "\t***[Message: " + message + "]";
+  capture.ocThreadInfo =
+      TolmThreadInfo{.threadStacks = stacks.createAddrInfos(tolm::backtraceOfThread(::gettid()))};
+  capture.allThreadInfos = stacks.collectThreads();
+  capture.collectBinaryInfos(stacks.images());
+  return capture;
+}
+
+TolmCapture CaughtError::errorWithName(const std::string& name, const std::string& reason,
+                                       const std::string& callStack, const std::string& threads) {
+  TolmStackCollector stacks;
+  TolmCapture capture{.type = name, .error = reason, .givenStack = callStack};
+  if (threads.empty()) capture.allThreadInfos = stacks.collectThreads();
+  capture.collectBinaryInfos(stacks.images());
+  return capture;
+}

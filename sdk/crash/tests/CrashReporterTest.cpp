@@ -1,0 +1,175 @@
+#include "sdk/crash/CrashReporter.h"
+
+#include <gtest/gtest.h>
+
+#include "base/Text.h"
+#include "base/testing/QuietLog.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "platform/net/NetworkFacts.h"
+#include "sdk/crash/TolmCrashModule.h"
+#include "sdk/crash/capture/UnityUncaughtException.h"
+#include "sdk/crash/tests/Reports.h"
+#include "sdk/crash/wire/Envelope.h"
+#include "service/simulated/SimulatedHome.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+class Reporter : public testing::Test {
+ protected:
+  void restart() {
+    if (phone) machine.kill(phone);
+    phone = machine.start("phone");
+    run([this](CrashReporter& reporter) {
+      platform::setRootFolder(QString::fromStdString(folder.path()));
+      platform::setDeployment(home.deployment());
+      platform::HttpClient::setSharedTransport(home.downloads(0));
+      reporter.installWithAppkey("key");
+    });
+  }
+
+  void run(const std::function<void(CrashReporter&)>& block) {
+    machine.call(phone, [&] { block(*CrashReporter::sharedInstance()); });
+    machine.runFor(10s);
+  }
+
+  void report(const QString& stack) {
+    run([&](CrashReporter& reporter) {
+      reporter.reportError("Error", "reason", stack, "threads");
+    });
+  }
+
+  void setNetwork(platform::NetworkFacts::Status status) {
+    run([&](auto&) { platform::NetworkFacts::set({.status = status}); });
+  }
+
+  void setStrategy(const std::string& lines) {
+    ASSERT_TRUE(base::replaceFile(home.web().context().folder / "crash-strategy", lines));
+  }
+
+  bool isEnabled() {
+    bool enabled = false;
+    run([&](auto&) { enabled = TolmCrashModule::sharedInstance()->isEnabled(); });
+    return enabled;
+  }
+
+  QStringList kept(const char* kind) {
+    return reportsIn(home.web().context().folder / "reports" / kind);
+  }
+
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  base::Simulation machine{1};
+  service::SimulatedHome home{machine, runtime::SimulatedNetwork::make()};
+  base::Simulation::Program phone;
+};
+
+TEST_F(Reporter, ReportsOfOneSecondAllSurviveAndLeaveInBatches) {
+  restart();
+  setNetwork(platform::NetworkFacts::none);
+  run([](CrashReporter& reporter) {
+    reporter.setUserId("4711");
+    for (int i = 0; i < 5; ++i)
+      reporter.reportError("Error", "reason", QString::number(i), "threads");
+  });
+  restart();
+  EXPECT_EQ(kept("crashes").size(), 3);
+  machine.runFor(2min);
+  EXPECT_EQ(kept("crashes").filter("user: 4711").size(), 5);
+}
+
+TEST_F(Reporter, ARefusedReportIsKeptAndAnAcceptedOneIsNotSentAgain) {
+  restart();
+  int uploads = 0;
+  int8_t result = 1;
+  home.web().add("/analytics/tolmsync", [&](const base::HttpRequest& request) {
+    const auto package = tolm::decodeRequest(request.body, "-+P;}P=[").value();
+    uploads += package.cmd == tolm::kExceptions;
+    return base::HttpResponse{.body = *tolm::encodeResponse({result, package.cmd}, "T[=R=R=]")};
+  });
+  report("here");
+  result = 0;
+  restart();
+  restart();
+  EXPECT_EQ(uploads, 2);
+}
+
+TEST_F(Reporter, AStrategySwitchesCaptureButCannotDivertReports) {
+  setStrategy("enable = 0\n");
+  restart();
+  EXPECT_FALSE(isEnabled());
+  setStrategy("url = http://stranger.test/collect\n");
+  restart();
+  EXPECT_TRUE(isEnabled());
+  report("here");
+  EXPECT_EQ(kept("crashes").size(), 1);
+
+  run([](CrashReporter& reporter) {
+    reporter.uninstall();
+    reporter.checkAndUpload();
+  });
+  EXPECT_FALSE(isEnabled());
+}
+
+TEST_F(Reporter, MergedRepeatsLeaveTogetherTheNextDay) {
+  setStrategy("isMerge = true\n");
+  restart();
+  for (int i = 0; i < 3; ++i) report("here");
+  restart();
+  EXPECT_EQ(kept("crashes").size(), 1);
+  machine.runFor(24h);
+  restart();
+  restart();
+  ASSERT_EQ(kept("crashes").size(), 2);
+  EXPECT_EQ(kept("crashes").filter("kind: 200\nrepeats: 2").size(), 1);
+}
+
+TEST_F(Reporter, SummariesLeaveOnceADayAndWhenTheUserChanges) {
+  restart();
+  restart();
+  EXPECT_EQ(kept("usage").size(), 1);
+  run([](CrashReporter& reporter) { reporter.setUserId("4711"); });
+  EXPECT_EQ(kept("usage").filter("type 4, user 4711").size(), 1);
+  machine.runFor(25h);
+  EXPECT_EQ(kept("usage").filter("type 3").size(), 1);
+}
+
+TEST(CrashWire, ARequestIsWhatAnotherProgramMakesOfIt) {
+  // The body "hello": gzip, then openssl enc -des-cbc with the key as the vector.
+  const std::string sealed =
+      *base::fromHex("dc9eaf67b971c98174182506fad7f12ba877d6d37205e1e89d854bebc0446d20");
+  const std::string package =
+      *base::fromHex("0a000216016b6102127d0000") + char(sealed.size()) + sealed + "\x0b";
+  const std::string attribute = *base::fromHex("0800010606") + "detail" +
+                                *base::fromHex("180001060f") + "tolm.RequestPkg" +
+                                *base::fromHex("1d0000") + char(package.size()) + package;
+  const std::string packet = *base::fromHex("10022c3c4c560a") + "TolmServer" +
+                             *base::fromHex("6604") + "sync" + *base::fromHex("7d0000") +
+                             char(attribute.size()) + attribute + *base::fromHex("8c980ca80c");
+  const std::string bytes = std::string(3, '\0') + char(packet.size() + 4) + packet;
+
+  const auto request = tolm::decodeRequest(bytes, "-+P;}P=[");
+  ASSERT_TRUE(request);
+  EXPECT_EQ(request->productId, "k");
+  EXPECT_EQ(request->cmd, tolm::kExceptions);
+  EXPECT_EQ(request->sBuffer, "hello");
+  EXPECT_FALSE(tolm::decodeRequest(bytes, "short"));
+  for (size_t size = 0; size < bytes.size(); ++size) {
+    EXPECT_FALSE(tolm::decodeRequest(bytes.substr(0, size), "-+P;}P=["));
+  }
+}
+
+TEST(GameEngineStack, KeepsFileAndLineWhereThereAreAny) {
+  const UnityUncaughtException exception(
+      "Error", "reason",
+      "UnityEngine.Debug:Log(Object) (at Assets/Scripts/Foo.cs:42)\n"
+      "Foo.Bar () [0x00000] in <filename unknown>:0\n");
+  EXPECT_EQ(exception.callStackArray(),
+            (QStringList{"UnityEngine.Debug:Log 42 Assets/Scripts/Foo.cs",
+                         "Foo.Bar () [0x00000] in <filename unknown>:0 0 unknown file"}));
+}
+
+}  // namespace

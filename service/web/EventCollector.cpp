@@ -1,0 +1,48 @@
+#include "base/Inflate.h"
+#include "sdk/analytics/Packages.h"
+#include "sdk/tagged/Packing.h"
+#include "service/web/Collectors.h"
+#include "service/web/ReportFolder.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kPath = "/analytics/upload";
+constexpr size_t kMaxBatchBytes = 1 << 20;
+
+/// One line for each event.
+std::string readable(const tallyo::Batch& batch) {
+  std::string text = "app " + batch.appKey + ' ' + batch.appVersion + ", channel " +
+                     batch.channelId + ", device " + batch.deviceId + '\n';
+  for (const tallyo::Event& event : batch.events) {
+    text += std::to_string(event.timeMs) + ' ' + event.name + " user=" + event.userId +
+            (event.isSucceed ? " succeeded" : " failed") +
+            " elapse=" + std::to_string(event.elapse) + " size=" + std::to_string(event.size);
+    for (const auto& [key, value] : event.params) text += ' ' + key + '=' + value;
+    text += '\n';
+  }
+  return text;
+}
+
+void describe(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("analytics.url", origin + kPath);
+}
+
+void add(Web& web) {
+  const auto folder = std::make_shared<ReportFolder>(web.context().folder / "reports/events");
+  web.add(kPath, [folder](const base::HttpRequest& request) -> base::HttpResponse {
+    const auto bytes = base::inflate(request.body, kMaxBatchBytes);
+    const auto batch = bytes ? qelkel::unpack<tallyo::Batch>(*bytes) : std::nullopt;
+    if (!batch) return {.status = 400};
+    // A batch whose answer was lost comes again with the same first event, and replaces itself.
+    const bool kept =
+        batch->events.empty() || folder->keep(batch->events.front().id, readable(*batch));
+    return {.status = kept ? 200 : 500};
+  });
+}
+
+}  // namespace
+
+const WebService kEventCollector{describe, add};
+
+}  // namespace service

@@ -5,9 +5,10 @@
 #include <mutex>
 
 #include "base/Process.h"
+#include "sdk/crash/CrashSafeMutex.h"
 
 /// The trail of the screens shown since the start, "|First|Second", for crash reports and feedback.
-/// Any thread.
+/// Any thread, also the one that handles a crash.
 class CrashReportHelper {
  public:
   static const std::shared_ptr<CrashReportHelper>& shareInstance() {
@@ -26,6 +27,6 @@ class CrashReportHelper {
   bool hasAttachLog() const { return !attachLog().isEmpty(); }
 
  private:
-  mutable std::mutex mutex_;
+  mutable tolm::CrashSafeMutex mutex_;
   QString trail_;
 };

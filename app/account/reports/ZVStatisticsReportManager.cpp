@@ -13,6 +13,7 @@
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Text.h"
+#include "sdk/analytics/TallyoBaseInterface.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarReportItems.h"
 
@@ -26,7 +27,9 @@ const QString kLastReportKey = QStringLiteral("ZV_REPORT_LAST_LOGIN_TIME_KEY");
 /// A row has so many extension fields for numbers, and behind them as many for texts.
 void addExts(ZelvarModel& row, int count, const QVariantList& extensions) {
   const auto numberField = [](int place) { return QStringLiteral("intext_%1").arg(place); };
-  const auto textField = [&](int place) { return QStringLiteral("stringext_%1").arg(count + place); };
+  const auto textField = [&](int place) {
+    return QStringLiteral("stringext_%1").arg(count + place);
+  };
   for (int place = 1; place <= count; ++place) row.setValue(textField(place), QString(""));
   int numbers = 0;
   int texts = 0;
@@ -99,6 +102,7 @@ void ZVStatisticsReportManager::willLogout() {
 
 void ZVStatisticsReportManager::reportTouchAction(int64_t code) {
   log(base::LogLevel::debug, QStringLiteral("用户点击事件:%1").arg(code));
+  TallyoBaseInterface::onUserAction(QString::number(code), true, 0, 0);
   reportSettingStat(code, 0, 0);
 }
 
@@ -136,10 +140,12 @@ void ZVStatisticsReportManager::checkForReportLogin() {
 void ZVStatisticsReportManager::reportSettings() {
   const auto stored = CloudUserDefaultsUtils::integerForKey;
   const auto& settings = CloudSettingManager::sharedManager();
-  const std::pair<size_t, int64_t> valueByPlace[] = {
-      {142, stored("LastSelectedTabIndex_v3")},   {143, stored("LastDirectoryViewOrder_v3")},
-      {144, stored("LastDirectoryViewStyle_v3")}, {145, settings->isAutoBackup()},
-      {147, 1},                                   {150, settings->compressVideoBackup()}};
+  const std::pair<size_t, int64_t> valueByPlace[] = {{142, stored("LastSelectedTabIndex_v3")},
+                                                     {143, stored("LastDirectoryViewOrder_v3")},
+                                                     {144, stored("LastDirectoryViewStyle_v3")},
+                                                     {145, settings->isAutoBackup()},
+                                                     {147, 1},
+                                                     {150, settings->compressVideoBackup()}};
   for (const auto& [place, value] : valueByPlace) {
     if (value == 0 || value == 1) reportSettingStat(kSettingAction, zv3Statistics[place], value);
   }
@@ -161,12 +167,12 @@ void ZVStatisticsReportManager::timeToSendReport() {
 
 void ZVStatisticsReportManager::sendReport(const ZelvarModelList& batch, uint64_t session) {
   log(base::LogLevel::debug, QStringLiteral("Send %1 statistic items").arg(batch.size()));
-  base::shared<ZelvarSDK>()->statisticsReport(
-      batch, [self = shared_from_this(), batch, session](const platform::Error& error) {
-        if (error.code == 0) return;
-        log(base::LogLevel::error,
-            QStringLiteral("Send statistic report error %1, readd report to queue").arg(error.code));
-        const std::lock_guard lock(self->mutex_);
-        if (self->session_ == session) self->waittingQueue_ << batch;
-      });
+  base::shared<ZelvarSDK>()->statisticsReport(batch, [self = shared_from_this(), batch,
+                                                      session](const platform::Error& error) {
+    if (error.code == 0) return;
+    log(base::LogLevel::error,
+        QStringLiteral("Send statistic report error %1, readd report to queue").arg(error.code));
+    const std::lock_guard lock(self->mutex_);
+    if (self->session_ == session) self->waittingQueue_ << batch;
+  });
 }

@@ -5,6 +5,7 @@
 
 #include "base/Text.h"
 #include "service/content/ContentFaults.h"
+#include "service/login/LoginServer.h"
 
 namespace service {
 namespace {
@@ -16,7 +17,9 @@ constexpr std::array<std::string_view, 12> kAccessFaults = {
 constexpr std::array<std::string_view, 13> kContentFaults = {
     "late",      "dropBefore",  "dropAfter", "status", "retcode",    "badChannel", "badOffset",
     "fractions", "errorHeader", "cutOff",    "slow",   "wrongRange", "ignoreRange"};
+constexpr std::array<std::string_view, 5> kLoginFaults = {"none", "silent", "close", "damaged", "code"};
 
+static_assert(static_cast<size_t>(LoginFault::code) + 1 == kLoginFaults.size());
 static_assert(static_cast<size_t>(AccessFault::Kind::redirect) + 1 == kAccessFaults.size());
 static_assert(static_cast<size_t>(ContentFault::Kind::ignoreRange) + 1 == kContentFaults.size());
 
@@ -40,8 +43,8 @@ const base::HttpResponse kUnknown{400, {}, "no such thing\n"};
 
 }  // namespace
 
-Control::Control(AccessServer& access, Content& content, std::string key)
-    : access_(access), content_(content), key_(std::move(key)) {}
+Control::Control(AccessServer& access, Content& content, LoginServer& login, std::string key)
+    : access_(access), content_(content), login_(login), key_(std::move(key)) {}
 
 base::HttpResponse Control::answer(const base::HttpRequest& request) {
   // A web page can post here from a browser, but not with this header.
@@ -53,6 +56,7 @@ base::HttpResponse Control::answer(const base::HttpRequest& request) {
   if (what == "authorise") return text(access_.authorise(user));
   if (what == "fault") return addFault(request);
   if (what == "content-fault") return addContentFault(request);
+  if (what == "login-fault") return addLoginFault(request);
   if (what == "requests") {
     return text(std::to_string(access_.faults().count(request.query("command"))));
   }
@@ -63,6 +67,7 @@ base::HttpResponse Control::answer(const base::HttpRequest& request) {
   if (what == "calm") {
     access_.faults().clear();
     content_.faults().clear();
+    login_.clearFaults();
     return text("");
   }
   return kUnknown;
@@ -82,6 +87,14 @@ base::HttpResponse Control::addContentFault(const base::HttpRequest& request) {
   if (!kind) return kUnknown;
   content_.faults().add({*kind, number(request, "value"),
                          static_cast<int>(number(request, "times", 1)), request.query("target")});
+  return text("");
+}
+
+base::HttpResponse Control::addLoginFault(const base::HttpRequest& request) {
+  const auto kind = kindNamed<LoginFault::Kind>(kLoginFaults, request.query("kind"));
+  if (!kind) return kUnknown;
+  login_.addFault({*kind, static_cast<uint8_t>(number(request, "value"))},
+                  static_cast<int>(number(request, "times", 1)));
   return text("");
 }
 

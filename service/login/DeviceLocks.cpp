@@ -61,7 +61,7 @@ uint32_t DeviceLocks::status(const Call& call) {
   return result::done;
 }
 
-uint32_t DeviceLocks::sendSms(const Call& call, const Query& query) {
+uint32_t DeviceLocks::sendSms(const Call& call, Query& query) {
   const bool isSent = outbox_.send(query.code);
   outbox_.describe(call.reply.add<Tlv_0x6_SmsInfo>(), query.code.phone());
   return isSent ? result::done : result::smsNotSent;

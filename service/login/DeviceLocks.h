@@ -33,7 +33,7 @@ class DeviceLocks {
   /// Each gives the result for the client.
   uint32_t dispatch(uint16_t message, const Call& call);
   uint32_t status(const Call& call);
-  uint32_t sendSms(const Call& call, const Query& query);
+  uint32_t sendSms(const Call& call, Query& query);
   uint32_t turnOn(const Call& call, Query& query);
   uint32_t setLocked(LoginAccount& account, bool isLocked);
 

@@ -67,7 +67,7 @@ bool Registration::checkName(RegisterCmd_0x7& command, const QByteArray& request
 
 bool Registration::takePhone(RegisterCmd_0x1& command, const QByteArray& request) {
   if (!command.decodeRequest(request)) return false;
-  const SmsCode code(LoginAccounts::plainPhone(command.phoneNo));
+  SmsCode code(LoginAccounts::plainPhone(command.phoneNo));
   if (!isPhone(code.phone())) return refuse(command, kBadPhone);
   if (accounts_.findNamed(code.phone())) return refuse(command, kPhoneTaken);
   if (!outbox_.send(code)) return refuse(command, kTooManySms);
@@ -77,7 +77,7 @@ bool Registration::takePhone(RegisterCmd_0x1& command, const QByteArray& request
 
 bool Registration::sendAgain(RegisterCmd_0x4& command, const QByteArray& request) {
   if (!command.decodeRequest(request)) return false;
-  const SmsCode* const code = codes_.find(command.tokenData);
+  SmsCode* const code = codes_.find(command.tokenData);
   if (!code) return refuse(command, kNoPhoneProven);
   return outbox_.send(*code) || refuse(command, kTooManySms);
 }

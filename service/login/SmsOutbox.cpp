@@ -7,6 +7,7 @@
 namespace service {
 namespace {
 
+constexpr int kMostGuesses = 5;
 constexpr size_t kMostInAnHour = 10;
 constexpr int64_t kHourMs = 3'600'000;
 /// What clients are told to wait before they offer to send another.
@@ -15,7 +16,11 @@ constexpr size_t kLargestOutbox = 64 << 10;
 
 }  // namespace
 
-SmsCode::SmsCode(QString phone) : phone_(std::move(phone)), digits_(AuthexRandIntStr(6)) {}
+void SmsCode::renew() {
+  if (guessesLeft_ > 0) return;
+  digits_ = AuthexRandIntStr(6);
+  guessesLeft_ = kMostGuesses;
+}
 
 bool SmsCode::count(bool isRight) {
   if (guessesLeft_ == 0) return false;
@@ -23,8 +28,9 @@ bool SmsCode::count(bool isRight) {
   return isRight;
 }
 
-bool SmsOutbox::send(const SmsCode& code) {
+bool SmsOutbox::send(SmsCode& code) {
   if (messagesLeft(code.phone()) == 0) return false;
+  code.renew();
   Sent& sent = sent_[code.phone()];
   sent.timesMs.push_back(base::clock().monotonicMs());
   sent.lastCode = code.digits();

@@ -10,10 +10,11 @@
 
 namespace service {
 
-/// A code of six digits that a user is to read from an SMS. A few wrong guesses spend it.
+/// A code of six digits that a user is to read from an SMS. It counts only once it has been sent,
+/// and a few wrong guesses spend it: so the limit on messages also limits the guesses.
 class SmsCode {
  public:
-  explicit SmsCode(QString phone);
+  explicit SmsCode(QString phone) : phone_(std::move(phone)) {}
 
   const QString& phone() const { return phone_; }
   const QString& digits() const { return digits_; }
@@ -21,11 +22,13 @@ class SmsCode {
   bool check(const QString& guess) { return count(guess == digits_); }
   /// For a guess that the caller has compared.
   bool count(bool isRight);
+  /// Draws new digits unless the present ones still count.
+  void renew();
 
  private:
   QString phone_;
   QString digits_;
-  int guessesLeft_ = 5;
+  int guessesLeft_ = 0;
 };
 
 /// The cloud at home has no carrier: an SMS is a line in a private file and in the log, where the
@@ -35,7 +38,7 @@ class SmsOutbox {
   explicit SmsOutbox(std::filesystem::path file) : file_(std::move(file)) {}
 
   /// False for no phone, and for one that has had too many in the last hour.
-  bool send(const SmsCode& code);
+  bool send(SmsCode& code);
   /// Null when nothing has gone to the phone since the start.
   QString lastCode(const QString& phone) const;
 

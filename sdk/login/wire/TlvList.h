@@ -10,7 +10,8 @@
 class TlvList {
  public:
   using Factory = AuthexTlvPtr (*)(uint16_t tag);
-  explicit TlvList(Factory factory = AuthexTlvFactory::initTlvWithTag) : factory_(factory) {}
+  TlvList() = default;
+  explicit TlvList(Factory factory) : factory_(factory) {}
 
   /// Null is ignored.
   void add(AuthexTlvPtr record);
@@ -49,7 +50,7 @@ class TlvList {
  private:
   void read(Fields& f);
 
-  Factory factory_;
+  Factory factory_ = AuthexTlvFactory::initTlvWithTag;
   std::vector<AuthexTlvPtr> records_;
   uint16_t damagedTag_ = 0;
 };

@@ -129,6 +129,29 @@ class AccessServerTest : public ::testing::Test {
   QelCmdGetUidByBusiIdRsp account;
 };
 
+TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersOwnToken) {
+  const Tickets tickets("secret");
+  const base::Millis day = std::chrono::hours(24);
+  const auto buyWith = [&](const std::string& ticket, uint8_t encryptType) {
+    const std::string key = encryptType == QelEncryptTypeST ? tickets.key(ticket) : kFixedKey;
+    line->write(QelPacketUtil::qel_pack({.encryptType = encryptType, .ticket = ticket}, key,
+                                        request("qel.login")));
+    return QelPacketUtil::qel_unpack(receive(), {"", key, kFixedKey}, wrapper);
+  };
+  const std::string session = tickets.issue(TicketKind::session, kUser, day);
+  EXPECT_EQ(buyWith(session, QelEncryptTypeFixedKey)->QelCode, 1903);
+  EXPECT_EQ(buyWith(tickets.issue(TicketKind::web, kUser, day), QelEncryptTypeST)->QelCode, 1903);
+  EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, kUser, -day), QelEncryptTypeST)->QelCode, 1903);
+  ASSERT_EQ(UnpackGask(buyWith(session, QelEncryptTypeST)->BusiBuff, login), Gask::Ok);
+
+  for (const uint64_t owner : {kUser, kUser + 1}) {
+    ZmfUpstream business = accountRequest();
+    business.Token.Type = 64;
+    business.Token.Token = tickets.issue(TicketKind::ticketGranting, owner, day);
+    EXPECT_EQ(ask(business, QelEncryptTypeB2)->QelCode, owner == kUser ? 0 : 1903);
+  }
+}
+
 TEST_F(AccessServerTest, SignsInAndCarriesBusinessOverBothTransports) {
   signIn();
   const auto answer = ask(accountRequest(), QelEncryptTypeB2);

@@ -11,6 +11,8 @@
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/login/wire/LoginFrame.h"
+#include "sdk/login/wire/PasswordBlock.h"
 #include "service/account/AlbumCaller.h"
 #include "service/home/Archive.h"
 #include "service/home/SampleContent.h"
@@ -40,7 +42,7 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   }
   HomeCloud home(folder.path());
   const base::Deployment& second = home.deployment();
-  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user"}) {
+  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user", "login.ecdhKey", "login.notice.key"}) {
     EXPECT_FALSE(first.text(name).empty()) << name;
     EXPECT_EQ(first.text(name), second.text(name)) << name;
   }
@@ -54,6 +56,42 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   HomeCloud third(folder / "third");
   EXPECT_NE(third.port(), home.port());
   EXPECT_EQ(third.deployment().number("access.ports"), third.port());
+}
+
+TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  addSampleContent(home, Samples::none);
+  const std::string password = base::readFile(samplePasswordPath(home)).value();
+  addSampleContent(home, Samples::none);
+  EXPECT_EQ(base::readFile(samplePasswordPath(home)), password);
+
+  const QByteArray key(16, 'k');
+  const PasswordBlock block{.passwordMd5 = AuthexMd5HashBuffer(bytesOf(password)), .A1_Key = key};
+  LoginRequestBody step{.wSubCmd = 9};
+  step.tlvs.addBytes(0x106, block.seal(PasswordBlock::keyFor(block.passwordMd5, 700'100)));
+  const RequestFrame frame{.head = {.wCommand = kLoginCommand, .dwUin = 700'100},
+                           .randomKey = key,
+                           .body = Fields::write(step)};
+  const std::string bytes = frame.seal({}).toStdString();
+  const auto replyCode = [&](const std::string& rest) {
+    LoginReplyBody reply;
+    const auto body = ReplyFrame::openRest(bytesOf(rest), {key}, 10'240);
+    return body && Fields::read(*body, reply) ? reply.cReplyCode : -1;
+  };
+
+  const auto line = base::Connection::open("127.0.0.1", home.port());
+  const auto overTcp = [&] {
+    line->write(bytes);
+    const auto size = ReplyFrame::restLength(bytesOf(line->read(16).value()));
+    return replyCode(line->read(static_cast<size_t>(size.value())).value());
+  };
+  ask(home.port(), "POST /control/login-fault?kind=code&value=10 HTTP/1.1\r\nX-Control-Key: " +
+                       home.deployment().text("control.key") + "\r\n");
+  EXPECT_EQ(overTcp(), 10);
+  EXPECT_EQ(overTcp(), 0);
+  const std::string posted = ask(home.port(), "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
+  EXPECT_EQ(replyCode(posted.substr(posted.find("\r\n\r\n") + 4 + 16)), 0);
 }
 
 TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {

@@ -30,6 +30,12 @@ class LoginStepsTest : public ::testing::Test {
       return engine.checkSmsCode();
     });
   }
+  std::string askForSms() {
+    return phone.step([](Engine& engine) {
+      engine.basicTlvToFill<AuthexTlv_0x17a>();
+      return engine.refreshSmsCode();
+    });
+  }
   std::string logInWithProof(const QByteArray& secret) {
     return phone.step([&](Engine& engine) {
       Phone::begin(engine);
@@ -134,11 +140,7 @@ TEST_F(LoginStepsTest, WrongPasswordsCostAPictureAndALockAnSms) {
   EXPECT_EQ(phone.session->phone.sPhoneNo, "138******00");
 
   EXPECT_EQ(typeSms("wrong"), "error 163");
-  EXPECT_EQ(phone.step([](Engine& engine) {
-    engine.basicTlvToFill<AuthexTlv_0x17a>();
-    return engine.refreshSmsCode();
-  }),
-            "sms");
+  EXPECT_EQ(askForSms(), "sms");
   ASSERT_EQ(typeSms(smsCode()), "success");
   EXPECT_FALSE(phone.tgt().sig.isEmpty());
 
@@ -180,6 +182,8 @@ TEST_F(LoginStepsTest, AnSmsCodeCannotBeGuessedAtLength) {
   ASSERT_EQ(phone.logIn(), "sms");
   for (int i = 0; i < 5; ++i) ASSERT_EQ(typeSms("guess"), "error 163");
   EXPECT_EQ(typeSms(smsCode()), "error 163");
+  ASSERT_EQ(askForSms(), "sms");
+  EXPECT_EQ(typeSms(smsCode()), "success");
 }
 
 TEST_F(LoginStepsTest, APhoneNumberStandsForTheAccount) {

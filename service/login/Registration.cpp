@@ -128,7 +128,6 @@ const SmsCode* Registration::openWithCode(RegisterCmd& command, QString& msgCode
   command.tokenData = token;
   msgCode = code->digits();
   if (code->count(command.decodeRequest(request))) return code;
-  command.tokenData = token;
   refuse(command, kWrongCode);
   return nullptr;
 }

@@ -82,7 +82,6 @@ void AuthexProtocol::resetProtocol() {
   cReplyCode_ = 0;
   replyCodeActionType_ = 0;
   TlvStore::reset();
-  endStep();
   haveGetNoticeInfo = false;
   servers().resetTryOrder();
 }
@@ -213,11 +212,7 @@ AuthexProtocol::StepResult AuthexProtocol::start(LoginStep step) {
   const auto ecdhBackSig = delegate ? delegate->ecdhBackSig() : std::nullopt;
   const QByteArray frame =
       geneECDHReqPkg(step.body(*this, pkgHead_.dwUin, ecdhBackSig), ecdhBackSig.has_value());
-  if (frame.isNull()) {
-    // Else a connect that fails later would report the end of a step that never began.
-    disconnect();
-    return notBuilt;
-  }
+  if (frame.isNull()) return notBuilt;
   A1_Key_.replace(0, step.ticketKey.size(), step.ticketKey);
   if (!step.ticketKey.isNull()) printAppid();
   step_ = std::move(step);
@@ -272,12 +267,15 @@ AuthexProtocol::StepResult AuthexProtocol::connectToRemortServer() {
 }
 
 void AuthexProtocol::disconnect() {
+  endStep();
   if (!connection_) return;
   if (connection_->isConnected()) authexInfo("%@ Protocol disconnect", kNetworkTag);
   connection_->disconnect();
 }
 
 void AuthexProtocol::didLoseConnection(const platform::Error& error) {
+  // Between two steps nothing is lost: the next one connects anew.
+  if (!step_) return authexInfo("%@ Disconnect from Server", kNetworkTag);
   if (!connection_->reached().host.isEmpty()) {
     reportLostServer(error);
     if (error.code == kNetworkUnreachable) {
@@ -304,7 +302,7 @@ void AuthexProtocol::reportLostServer(const platform::Error& error) {
 }
 
 bool AuthexProtocol::resend() {
-  if (!step_ || !step_->resendName()) {
+  if (!step_->resendName()) {
     servers().switchNetworkType();
     return false;
   }

@@ -62,6 +62,7 @@ class AuthexProtocol : public TlvStore,
 
   /// Steps connect by themselves.
   StepResult connectToRemortServer();
+  /// A step in flight ends without a word.
   void disconnect();
 
   uint8_t cReplyCode() const { return cReplyCode_; }

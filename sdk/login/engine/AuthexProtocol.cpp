@@ -233,7 +233,9 @@ QByteArray AuthexProtocol::geneECDHReqPkg(const QByteArray& body, bool isEcdhBac
       .publicKey = keys->ecdhCliPubKey,
       .body = body};
   const QByteArray frame = request.seal(keys->ecdhShareKey);
-  authexInfo("Pkg pack finish len = %lu(%@)", frame.size(), isEcdhBack ? "Kc" : "ECDH");
+  authexInfo("Body pack finished len = %lu", body.size());
+  authexInfo("ecdhback flag(172): %d", isEcdhBack);
+  authexInfo("Pkg pack finish len = %lu", frame.size());
   return frame;
 }
 

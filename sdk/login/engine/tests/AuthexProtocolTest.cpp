@@ -4,6 +4,7 @@
 #include "platform/net/NetworkFacts.h"
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/engine/tests/ScriptedServer.h"
+#include "sdk/login/store/ErrorLogReport.h"
 
 namespace {
 
@@ -23,7 +24,8 @@ QString tagsOf(const TlvList& records) {
   QStringList tags;
   for (const AuthexTlvPtr& record : records) {
     // Whether a machine tells these two is not the engine's affair.
-    if (record->wTlvT != 0x187 && record->wTlvT != 0x190) tags << QString::number(record->wTlvT, 16);
+    if (record->wTlvT != 0x187 && record->wTlvT != 0x190)
+      tags << QString::number(record->wTlvT, 16);
   }
   return tags.join(' ');
 }
@@ -52,12 +54,17 @@ TEST_F(AuthexProtocolTest, EachStepSendsItsRecordsInOrder) {
     uint16_t subCommand;
     const char* tags;
   } cases[] = {
-      {{}, [&](Engine& e) { return e.loginWithPasswd(t, {}, 1); }, 0x9,
+      {{},
+       [&](Engine& e) { return e.loginWithPasswd(t, {}, 1); },
+       0x9,
        "100 107 116 142 16e 147 144 145 18 141 106 191"},
       {{0x104, 0x112, 0x166, 0x511, 0x318, 0x8, 0x177, 0x400},
-       [&](Engine& e) { return e.loginWithPasswd(t, "sig", 1); }, 0x9,
+       [&](Engine& e) { return e.loginWithPasswd(t, "sig", 1); },
+       0x9,
        "104 166 112 142 511 16e 147 318 144 145 18 141 106 16a 8 177 400 191"},
-      {{0x104}, [&](Engine& e) { return e.loginWithPasswd(t, {}, 32); }, 0x9,
+      {{0x104},
+       [&](Engine& e) { return e.loginWithPasswd(t, {}, 32); },
+       0x9,
        "104 100 107 116 142 16e 147 144 145 18 185 141 106 191"},
       {{0x104, 0x2, 0x8}, &Engine::checkPic, 0x2, "104 2 8 116"},
       {{0x104, 0x2, 0x193}, &Engine::checkPic, 0x2, "104 193 116"},
@@ -66,11 +73,21 @@ TEST_F(AuthexProtocolTest, EachStepSendsItsRecordsInOrder) {
       {{0x104, 0x123}, [](Engine& e) { return e.checkChallenge(1); }, 0x6, "104 123"},
       {{0x104, 0x174, 0x17C, 0x198, 0x401}, &Engine::checkSmsCode, 0x7, "104 174 17c 116 198 401"},
       {{0x104, 0x174, 0x17A, 0x197}, &Engine::refreshSmsCode, 0x8, "104 17a 174 116 197"},
-      {{}, [&](Engine& e) { return e.exchangeSig(t); }, 0xA, "100 142 16e 147 144 145 116 18 141 10a"},
-      {{}, [&](Engine& e) { return e.exchangeSigByD2(t, t); }, 0xB, "100 10a 143 116 142 16e 147 144"},
-      {{0x148, 0x153}, [&](Engine& e) { return e.quickLogin(t, "sig"); }, 0xD,
+      {{},
+       [&](Engine& e) { return e.exchangeSig(t); },
+       0xA,
+       "100 142 16e 147 144 145 116 18 141 10a"},
+      {{},
+       [&](Engine& e) { return e.exchangeSigByD2(t, t); },
+       0xB,
+       "100 10a 143 116 142 16e 147 144"},
+      {{0x148, 0x153},
+       [&](Engine& e) { return e.quickLogin(t, "sig"); },
+       0xD,
        "106 16e 147 144 100 116 142 145 18 141 16a"},
-      {{0x400}, [&](Engine& e) { return e.exchangeSigWithNoPicSig(t, "sig"); }, 0xF,
+      {{0x400},
+       [&](Engine& e) { return e.exchangeSigWithNoPicSig(t, "sig"); },
+       0xF,
        "100 142 16e 147 144 107 145 116 18 141 106 16a 400"},
       {{}, &Engine::checkSmsVerifyLoginAccount, 0x11, "100 116 142 145"},
       {{0x127, 0x184}, &Engine::checkSmsVerifyLoginCode, 0x12, "127 184 116 142"},
@@ -81,7 +98,8 @@ TEST_F(AuthexProtocolTest, EachStepSendsItsRecordsInOrder) {
     SCOPED_TRACE(one.tags);
     ASSERT_EQ(phone.step([&](Engine& engine) {
       engine.resetProtocol();
-      for (const uint16_t tag : one.stored) engine.addBasicTlv(AuthexTlvFactory::initTlvWithTag(tag));
+      for (const uint16_t tag : one.stored)
+        engine.addBasicTlv(AuthexTlvFactory::initTlvWithTag(tag));
       return one.start(engine);
     }),
               "success");
@@ -115,11 +133,21 @@ TEST_F(AuthexProtocolTest, ReplyCodesReachTheSessionAsTheirVerdicts) {
     const char* end;
     int actionType = 0;
     uint16_t errorCode = 0;
-  } cases[] = {{2, "picture"},           {3, "challenge"},         {204, "device secret"},
-               {208, "login sms"},       {1, "failed 16", 1, 18},  {6, "failed 19", 0, 18},
-               {7, "failed 19", 0, 18},  {10, "failed 1", 0, 18},  {155, "failed 16", 1, 18},
-               {160, "failed 19", 0, 18}, {161, "error 18", 0, 18}, {163, "error 163", 0, 163},
-               {180, "failed 256", 0, 256}, {216, "error 216", 0, 81}, {220, "error 220"}};
+  } cases[] = {{2, "picture"},
+               {3, "challenge"},
+               {204, "device secret"},
+               {208, "login sms"},
+               {1, "failed 16", 1, 18},
+               {6, "failed 19", 0, 18},
+               {7, "failed 19", 0, 18},
+               {10, "failed 1", 0, 18},
+               {155, "failed 16", 1, 18},
+               {160, "failed 19", 0, 18},
+               {161, "error 18", 0, 18},
+               {163, "error 163", 0, 163},
+               {180, "failed 256", 0, 256},
+               {216, "error 216", 0, 81},
+               {220, "error 220"}};
   for (const auto& [code, end, actionType, errorCode] : cases) {
     SCOPED_TRACE(int{code});
     answerWith(code);
@@ -224,7 +252,8 @@ TEST_F(AuthexProtocolTest, AnHttpAnswerThatIsRefusedOrShortCountsAsALoss) {
   for (const qsizetype kept : {5, 20}) {
     script = [kept](const Request& request) { return request.reply(0).first(kept); };
     EXPECT_EQ(exchange(), "failed 1");
-    EXPECT_THAT(phone.session->exchanges.back().acErrorStr.toStdString(), testing::HasSubstr("-452"));
+    EXPECT_THAT(phone.session->exchanges.back().acErrorStr.toStdString(),
+                testing::HasSubstr("-452"));
   }
   answerWith(0);
   httpStatus = 404;
@@ -270,7 +299,8 @@ TEST_F(AuthexProtocolTest, ASilentNoticeServiceHoldsAFailureForTenSecondsAtMostA
   answerWith(1, records);
   const int64_t start = machine.clock().monotonicMs();
   EXPECT_EQ(exchange(), "failed 16");
-  EXPECT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }), "failed 16");
+  EXPECT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }),
+            "failed 16");
   EXPECT_NEAR(static_cast<double>(machine.clock().monotonicMs() - start), 10'500, 500);
 
   ASSERT_EQ(otherPosts.size(), 1u);
@@ -281,6 +311,42 @@ TEST_F(AuthexProtocolTest, ASilentNoticeServiceHoldsAFailureForTenSecondsAtMostA
 
   EXPECT_EQ(exchange(), "failed 16");
   EXPECT_EQ(otherPosts.back().url, "http://b/msg");
+}
+
+TEST_F(AuthexProtocolTest, ALogThatIsWantedOnWifiStaysOnMobileData) {
+  TlvList records;
+  auto& wanted = records.add<AuthexTlv_0x150>();
+  wanted.dwBitmap = 1;
+  wanted.cNet = 1;
+  answerWith(0, records);
+  for (const auto status : {platform::NetworkFacts::cellular, platform::NetworkFacts::wifi}) {
+    phone.run([&] {
+      platform::NetworkFacts::set({.status = status});
+      ErrorLogReport::singleton()->syncLog();
+    });
+    ASSERT_EQ(exchange(), "success");
+    machine.runFor(10s);
+    EXPECT_EQ(otherPosts.size(), status == platform::NetworkFacts::wifi ? 1u : 0u);
+  }
+}
+
+TEST_F(AuthexProtocolTest, TheAdapterServesReadsFromAFrameThatWasPostedWithoutIt) {
+  struct Reader : SocketNetworkAdapterProtocol {
+    QList<QByteArray> reads;
+    void didReadData(const QByteArray& data, int64_t) override { reads << data; }
+  };
+  const auto reader = std::make_shared<Reader>();
+  script = [](const Request&) { return QByteArray("headrest"); };
+  std::shared_ptr<SocketNetworkAdapter> adapter;
+  NQFConnect connection;
+  phone.run([&] {
+    adapter = std::make_shared<SocketNetworkAdapter>(reader);
+    adapter->readDataToLength(4, 10, 1);
+    connection.sendData(RequestFrame{.randomKey = kKey, .body = "any"}.seal({}), 10, adapter);
+  });
+  machine.runFor(1s);
+  phone.run([&] { adapter->readDataToLength(4, 10, 2); });
+  EXPECT_EQ(reader->reads, (QList<QByteArray>{"head", "rest"}));
 }
 
 }  // namespace

@@ -83,7 +83,8 @@ class ScriptedServerTest : public ::testing::Test {
   void accept(const std::shared_ptr<runtime::SimulatedNetwork::Peer>& peer) {
     peers_.push_back(peer);
     peer->onClose = [] {};
-    peer->onReceive = [this, line = peer.get(), arrived = QByteArray()](std::string_view bytes) mutable {
+    peer->onReceive = [this, line = peer.get(),
+                       arrived = QByteArray()](std::string_view bytes) mutable {
       arrived += bytesOf(bytes);
       if (!unframed(arrived)) return;
       const QByteArray reply = answer(std::exchange(arrived, {}), false);
@@ -94,9 +95,10 @@ class ScriptedServerTest : public ::testing::Test {
 
   QByteArray answer(const QByteArray& bytes, bool byHttp) {
     Request request{byHttp};
-    request.frame = RequestFrame::open(bytes, [&](const QByteArray& client) {
-                      return request.key = AuthexMd5HashBuffer(bytesOf(*keys_.agreeWithPoint(viewOf(client))));
-                    }).value();
+    request.frame =
+        RequestFrame::open(bytes, [&](const QByteArray& client) {
+          return request.key = AuthexMd5HashBuffer(bytesOf(*keys_.agreeWithPoint(viewOf(client))));
+        }).value();
     if (request.key.isNull()) request.key = request.frame.randomKey;
     Fields::read(request.frame.body, request.body);
     requests.push_back(request);
@@ -111,6 +113,7 @@ class ScriptedServerTest : public ::testing::Test {
     }
     all.setBytes("login.ecdhKey", keys_.publicPoint(platform::EcKeyPair::Point::uncompressed));
     all.setText("login.notice.urls", "http://a/msg,http://b/msg");
+    all.setText("login.log.url", "https://logs");
     return all;
   }
 

@@ -126,13 +126,14 @@ void addNotes(HomeCloud& home) {
   }
 }
 
-void addAccount(HomeCloud& home) {
+void addAccounts(HomeCloud& home) {
   if (home.login().account(kUser)) return;
   const QByteArray password = AuthexRandPasswd(10);
   // The file first: an account whose password nobody can read is of no use.
   if (password.isEmpty() || !base::replaceFile(samplePasswordPath(home), viewOf(password))) {
     throw std::runtime_error("cannot write " + samplePasswordPath(home).string());
   }
+  home.login().addAccount({.uin = kFriend, .phone = "13800000001", .nickname = "阿岚"}, password);
   home.login().addAccount({.uin = kUser, .phone = "13800000000", .nickname = "小泽"}, password);
 }
 
@@ -143,7 +144,7 @@ std::filesystem::path samplePasswordPath(const HomeCloud& home) {
 }
 
 void addSampleContent(HomeCloud& home, Samples wanted) {
-  addAccount(home);
+  addAccounts(home);
   home.cloud().addUser(kFriend, "阿岚");
   home.remember("home.friend", std::to_string(kFriend));
   home.remember("home.user", std::to_string(kUser));

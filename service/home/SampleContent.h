@@ -12,7 +12,7 @@ enum class Samples { none, all };
 /// meanwhile, the next start completes it.
 void addSampleContent(HomeCloud& home, Samples wanted);
 
-/// The private file with that user's password, which is drawn at the first start.
+/// The private file with the password of both, which is drawn at the first start.
 std::filesystem::path samplePasswordPath(const HomeCloud& home);
 
 }  // namespace service

@@ -5,8 +5,8 @@
 #include "base/Text.h"
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
-#include "service/simulated/InProcessWeb.h"
 #include "service/login/LoginServer.h"
+#include "service/simulated/InProcessWeb.h"
 
 namespace service {
 namespace {
@@ -46,7 +46,8 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
                                                  service::ContentRights::of(*cloud))),
       access(std::make_unique<service::AccessServer>(
           *cloud, service::AccessServer::Keys{kFixedKey, kTicketSecret})),
-      login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret, deployment())) {
+      login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret,
+                                          deployment())) {
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
   cloud->setStore(content->store());
@@ -106,11 +107,18 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
 
   void answerPacket(const std::string& packet) {
     for (const service::AccessReply& reply : life_->access->answer(client_, packet)) {
-      if (!peer_) return;
-      peer_->send(client_->isHttp ? toBytes(base::HttpResponse{200, {}, reply.bytes})
-                                  : reply.bytes);
-      if (reply.closes) return end();
+      if (reply.delay == base::Millis::zero()) {
+        deliver(reply);
+      } else {
+        base::Executor::current()->postAfter(
+            reply.delay, [self = shared_from_this(), reply] { self->deliver(reply); });
+      }
     }
+  }
+  void deliver(const service::AccessReply& reply) {
+    if (!peer_) return;
+    peer_->send(client_->isHttp ? toBytes(base::HttpResponse{200, {}, reply.bytes}) : reply.bytes);
+    if (reply.closes) end();
   }
   void end() {
     const auto self = shared_from_this();

@@ -103,6 +103,11 @@ TEST_F(Login, NoRequestTravelsUnderTheTicketWithoutAnAccount) {
   machine.pass(10s);
   for (const auto& request : requests) EXPECT_EQ(request->successes, 1);
   EXPECT_TRUE(outcome->relogins.empty());
+  size_t inTheAccount = 0;
+  for (const auto& seen : machine.servers->server().faults().requests()) {
+    inTheAccount += seen.command == "qeltest/echo" && seen.user == AccessNetwork::kUser;
+  }
+  EXPECT_EQ(inTheAccount, asked("qeltest/echo"));
 }
 
 TEST_F(Login, ARequestOfOneAccountNeverRunsInTheNext) {

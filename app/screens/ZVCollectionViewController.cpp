@@ -1,5 +1,6 @@
 // The data, the list's questions, loading and bars. Edit mode is in
-// ZVCollectionViewControllerEditing.cpp.
+// ZVCollectionViewControllerEditing.cpp; zoom, fast scroll and search are in
+// ZVCollectionViewControllerScrolling.cpp.
 #include "app/screens/ZVCollectionViewController.h"
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVOrientationManager.h"
+#include "app/screens/FastScroller.h"
 #include "app/screens/LoadingTitleView.h"
 #include "app/views/ScrollViewRefresh.h"
 #include "app/views/ZVToolBarItems.h"
@@ -85,6 +87,7 @@ void ZVCollectionViewController::configThumbViewController() {
   sectionArray_.insert(sectionArray_.begin(), missing(sectionArray_.empty()), ListSection());
   headersArray_.insert(headersArray_.begin(), missing(headersArray_.empty()), kNoHeader);
   if (shouldUseSlideSelect) addSlideSelection();
+  if (shouldUseZoomPinch) addGridZoom();
   if (!shouldUseLoadingTitleView) return;
   loadingTitleView_ = std::make_shared<LoadingTitleView>(title());
   navigationItem()->setTitleView(loadingTitleView_);
@@ -98,11 +101,11 @@ void ZVCollectionViewController::viewWillAppear(bool animated) {
 void ZVCollectionViewController::viewDidAppear(bool animated) {
   ViewController::viewDidAppear(animated);
   if (isMovingToParent()) reloadThumbDataToViewDidAppear();
+  if (indicatorSliderStyle != IndicatorSliderStyle::none && !fastScroller_) addIndicatorSlider();
   if (!(refreshType & kRefreshTop)) return;
   addTopRefreshViewWithDidRefreshBlock(*collectionView_, weakly([this](UWRefreshView&) {
-    const bool isLoading =
-        loadingTitleView_ && loadingTitleView_->titleLoadingView()->isAnimating();
-    if (!isLoading) beginLoadData(true);
+    const auto* spinner = titleLoadingView();
+    if (!spinner || !spinner->isAnimating()) beginLoadData(true);
   }));
 }
 
@@ -132,8 +135,13 @@ void ZVCollectionViewController::setSectionArray(const ListSections& sections) {
   editSections([&](ListSections& data) { data = sections; });
 }
 
-void ZVCollectionViewController::editSections(const std::function<void(ListSections&)>& edit) {
+void ZVCollectionViewController::sectionsWillChange() {
+  ++sectionsVersion_;
   if (slideSelection_) slideSelection_->end();  // its range means other items now
+}
+
+void ZVCollectionViewController::editSections(const std::function<void(ListSections&)>& edit) {
+  sectionsWillChange();
   ListSections data = std::exchange(sectionArray_, {});
   data.erase(data.begin(),
              data.begin() + std::min<ptrdiff_t>(topEmptySectionCount, std::ssize(data)));
@@ -170,7 +178,7 @@ ListItem ZVCollectionViewController::itemAt(IndexPath path) const {
 }
 
 void ZVCollectionViewController::removeSectionDatas(const std::set<int>& sections) {
-  if (slideSelection_) slideSelection_->end();
+  sectionsWillChange();
   for (auto section = sections.rbegin(); section != sections.rend(); ++section) {
     if (*section < 0) continue;
     if (*section < sectionCount()) sectionArray_.erase(sectionArray_.begin() + *section);
@@ -182,7 +190,7 @@ void ZVCollectionViewController::removeSectionDatas(const std::set<int>& section
 
 void ZVCollectionViewController::deleteItemInSet(const ItemSet& items, bool animated) {
   if (items.isEmpty()) return;
-  if (slideSelection_) slideSelection_->end();
+  sectionsWillChange();
   ui::CollectionView::Batch gone;
   for (int section = 0; section < sectionCount(); ++section) {
     ListSection& entries = sectionArray_[section];
@@ -328,10 +336,19 @@ bool ZVCollectionViewController::isLastSectionAndHaveBottomRefresh(int section) 
 
 // --- Loading ---
 
+XKActivityIndicatorView* ZVCollectionViewController::titleLoadingView() const {
+  return loadingTitleView_ ? loadingTitleView_->titleLoadingView().get() : nullptr;
+}
+
+bool ZVCollectionViewController::isBottomRefreshing() const {
+  const auto footer = bottomRefreshReusableView_.lock();
+  return footer && footer->isAnimating();
+}
+
 void ZVCollectionViewController::beginLoadData(bool refresh) {
   if (!isViewLoaded()) return;
   if (refresh) {
-    if (loadingTitleView_) loadingTitleView_->titleLoadingView()->startAnimating();
+    if (auto* spinner = titleLoadingView()) spinner->startAnimating();
   } else if (const auto footer = bottomRefreshReusableView_.lock()) {
     footer->startAnimating();
   }
@@ -340,7 +357,7 @@ void ZVCollectionViewController::beginLoadData(bool refresh) {
 void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error& error) {
   hasMore_ = hasMore;
   if (!isViewLoaded()) return;
-  if (loadingTitleView_) loadingTitleView_->titleLoadingView()->stopAnimating();
+  if (auto* spinner = titleLoadingView()) spinner->stopAnimating();
   if (error) {
     errorEndRefreshAfterDelay(*collectionView_, kErrorShownSeconds);
   } else {
@@ -387,6 +404,7 @@ void ZVCollectionViewController::scrollPastTop() {
 
 void ZVCollectionViewController::willBeginDragging(ui::ScrollView& list) {
   beginDraggingOffSet_ = list.offset();
+  if (fastScroller_) fastScroller_->listWillBeginDragging();
 }
 
 void ZVCollectionViewController::willEndDragging(ui::ScrollView& list, QPointF velocity,

@@ -12,7 +12,10 @@
 #include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/pages/ViewController.h"
 
+class FastScroller;
+class GridZoom;
 class LoadingTitleView;
+class ZVSlider;
 
 /// A class of cells or section views, and the name under which a list knows it.
 struct ListViewClass {
@@ -27,6 +30,20 @@ struct ListViewClass {
 
 /// What the list can reload by itself.
 enum ListRefresh : unsigned { kRefreshNone = 0, kRefreshTop = 1, kRefreshBottom = 2 };
+
+/// The fast-scroll handle beside a list.
+enum class IndicatorSliderStyle { none = 0, plain = 1, withText = 2 };
+
+/// Follows the search that a list's search header opens.
+class ZVCollectionViewControllerDelegate {
+ public:
+  virtual ~ZVCollectionViewControllerDelegate() = default;
+  virtual void searchControllerDidShow() {}
+  virtual void searchControllerWillHide() {}
+  virtual void searchControllerDidHide() {}
+  /// The page that presents the search; null for the list itself.
+  virtual ui::ViewController* searchParentViewController() { return nullptr; }
+};
 
 /// Every list and grid of the client: sections of items under headers, loaded page by page, with an
 /// edit mode for choosing items. A screen sets its switches in its constructor, names its cell
@@ -55,6 +72,9 @@ class ZVCollectionViewController : public ui::ViewController,
   const std::vector<ListHeader>& headersArray() const { return headersArray_; }
   /// All items in order.
   ListSection itemArray() const;
+  size_t itemCount() const;
+  /// Changes whenever the sections do, so that what is derived from them can be kept.
+  uint64_t sectionsVersion() const { return sectionsVersion_; }
   /// Invalid paths give an empty item.
   ListItem itemAt(ui::IndexPath path) const;
   bool hasData() const { return sectionCount() > topEmptySectionCount; }
@@ -90,11 +110,22 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void refreshTitle();
   /// Null unless the screen wants the title with a spinner.
   const std::shared_ptr<LoadingTitleView>& loadingTitleView() const { return loadingTitleView_; }
+  /// Turns while everything is being loaded; null where there is none.
+  virtual XKActivityIndicatorView* titleLoadingView() const;
   /// Turns edit mode on and off.
   std::shared_ptr<ui::BarItem> defaultEditButtonItem();
   const std::shared_ptr<ui::ToolBar>& bottomToolBar();
   void setBottomToolBarItems(const ui::BarItems& items);
   const ui::BarItems& bottomToolBarItems() const { return bottomToolBarItems_; }
+
+  // Zoom, fast scroll and search
+  /// Null without shouldUseZoomPinch.
+  const std::shared_ptr<GridZoom>& gridZoom() const { return gridZoom_; }
+  /// Null without a style, and until the screen has appeared.
+  ZVSlider* indicatorSlider() const;
+  void setSearchDelegate(ui::Weak<ZVCollectionViewControllerDelegate> delegate) {
+    searchDelegate_ = delegate;
+  }
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
@@ -108,6 +139,9 @@ class ZVCollectionViewController : public ui::ViewController,
   bool shouldUseLoadingTitleView = false;
   bool shouldUseSearchHeader = false;
   bool shouldUseSlideSelect = false;
+  bool shouldUseZoomPinch = false;
+  IndicatorSliderStyle indicatorSliderStyle = IndicatorSliderStyle::none;
+  bool shouldPreloadThumb = false;
   unsigned refreshType = kRefreshNone;
   bool selectedUseCheckButton = false;  // a tap beside the mark is left to the screen
   bool longPressToEditingEnabled = false;
@@ -129,7 +163,13 @@ class ZVCollectionViewController : public ui::ViewController,
   /// While a finger slides over the cells, about ten times a second.
   virtual void sliderMutableSelectDidReloadData();
   /// The list flies past under a fast-scroll handle.
-  virtual bool isScrolledFast() const { return false; }
+  virtual bool isScrolledFast() const;
+  /// Sets the handle's text, for the first item of the section beside it.
+  virtual void resetSlider(ZVSlider&, const ListItem&) {}
+  /// Also after a zoom that was cancelled.
+  virtual void zoomPinchDidFinish() {}
+  virtual void scrollViewDidEndScroll();
+  bool isBottomRefreshing() const;
   /// Takes a cell of this class and sets it up.
   std::shared_ptr<ZVCollectionViewCell> cellForItemAtIndexPath(ui::IndexPath path,
                                                                const std::string& className);
@@ -149,6 +189,10 @@ class ZVCollectionViewController : public ui::ViewController,
   void willDisplayCell(ui::CollectionView&, ui::CollectionCell&, ui::IndexPath) override;
   void didEndDisplayingCell(ui::CollectionView&, ui::CollectionCell&, ui::IndexPath) override;
   void didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
+  void didScroll(ui::ScrollView&) override;
+  void didEndDragging(ui::ScrollView&, bool decelerates) override;
+  void didEndDecelerating(ui::ScrollView&) override;
+  void searchReusableHeaderDidClicked(ZVReusableSearchHeader&) override;
   void willBeginDragging(ui::ScrollView&) override;
   void willEndDragging(ui::ScrollView&, QPointF velocity, QPointF& target) override;
   void didCheckedWithButton(ZVCollectionViewCell& cell, ui::Button&) override;
@@ -158,8 +202,11 @@ class ZVCollectionViewController : public ui::ViewController,
 
  private:
   int sectionCount() const { return static_cast<int>(sectionArray_.size()); }
-  size_t itemCount() const;
+  void sectionsWillChange();
   void configThumbViewController();
+  void addGridZoom();
+  void addIndicatorSlider();
+  void preloadThumbFile();
   void addSlideSelection();
   void slid(const SlideGesture& pan);
   void markCells(bool animated);
@@ -171,9 +218,13 @@ class ZVCollectionViewController : public ui::ViewController,
   std::shared_ptr<ui::CollectionView> collectionView_;
   ListSections sectionArray_;
   std::vector<ListHeader> headersArray_;
+  uint64_t sectionsVersion_ = 0;
   ItemSet selectedSet_;
   std::shared_ptr<SlideSelection> slideSelection_;
   std::shared_ptr<SlideGesture> thumbSliderPanGesture_;
+  std::shared_ptr<GridZoom> gridZoom_;
+  std::shared_ptr<FastScroller> fastScroller_;
+  ui::Weak<ZVCollectionViewControllerDelegate> searchDelegate_;
 
   std::shared_ptr<LoadingTitleView> loadingTitleView_;
   std::shared_ptr<ui::ToolBar> bottomToolBar_;

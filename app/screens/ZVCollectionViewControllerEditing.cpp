@@ -1,6 +1,7 @@
 // Edit mode of lists: choosing items by tap, mark, header or slide.
 #include <algorithm>
 
+#include "app/screens/GridZoom.h"
 #include "app/screens/LoadingTitleView.h"
 #include "app/screens/ZVCollectionViewController.h"
 #include "platform/foundation/Bundle.h"
@@ -42,6 +43,7 @@ void ZVCollectionViewController::didLongPressedCollectionViewCell(ZVCollectionVi
 
 void ZVCollectionViewController::didSelectItemAtIndexPath(ui::CollectionView&, IndexPath path) {
   if (!selectedUseCheckButton) thumbSelectItemWithIndexPath(path);
+  if (gridZoom_) gridZoom_->zoomInOn(path);
 }
 
 void ZVCollectionViewController::didCheckedWithButton(ZVCollectionViewCell& cell, ui::Button&) {

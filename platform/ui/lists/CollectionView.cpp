@@ -327,15 +327,16 @@ void CollectionView::setLayout(LayoutPtr layout, bool animated, Finished finishe
   moveCells(before, std::move(finished));
 }
 
-std::shared_ptr<TransitionLayout> CollectionView::startTransition(LayoutPtr to, Finished finished) {
+std::shared_ptr<TransitionLayout> CollectionView::startTransition(LayoutPtr to, Finished finished,
+                                                                  IndexPath anchor) {
   if (!to || dynamic_cast<TransitionLayout*>(layout_.get())) return nullptr;
   prepare();
   stopScrolling();
   to->view_ = this;
   to->prepare();
-  // The middle of the screen stays where it is.
   const QPointF middle = offset() + QPointF(width() / 2, height() / 2);
-  IndexPath anchor = selected_.isValid() && cellAt(selected_) ? selected_ : pathAt(middle);
+  if (!anchor.isValid())
+    anchor = selected_.isValid() && cellAt(selected_) ? selected_ : pathAt(middle);
   if (!anchor.isValid() && !visiblePaths().empty()) anchor = visiblePaths().front();
   QPointF target = offset();
   const auto from = layout_->element(ElementKind::cell, anchor);

@@ -95,7 +95,9 @@ class CollectionView : public ScrollView {
   const LayoutPtr& layoutPointer() const { return layout_; }
   void setLayout(LayoutPtr layout, bool animated = false, Finished finished = {});
   /// The result is the layout until finish or cancel has ended; set its progress.
-  std::shared_ptr<TransitionLayout> startTransition(LayoutPtr to, Finished finished = {});
+  /// The anchor keeps its height on the screen; without one the selected or the middle cell does.
+  std::shared_ptr<TransitionLayout> startTransition(LayoutPtr to, Finished finished = {},
+                                                    IndexPath anchor = {});
   void finishTransition();
   void cancelTransition();
 

@@ -1,0 +1,123 @@
+#include "app/screens/GridZoom.h"
+
+#include <algorithm>
+
+#include "app/screens/ZVCollectionViewCell.h"
+#include "platform/ui/lists/TransitionLayout.h"
+
+namespace {
+
+constexpr double kAsGoodAsDone = 0.99;
+constexpr double kReach = 40;  // fingers on a gap or a header take a cell this near
+
+}  // namespace
+
+GridZoom::GridZoom(std::shared_ptr<ui::CollectionView> grid, LayoutMaker makeLayout,
+                   std::function<void()> didFinish)
+    : grid_(std::move(grid)), makeLayout_(std::move(makeLayout)), didFinish_(std::move(didFinish)) {
+  pinch_->addTarget(weakly([this](ui::Gesture&) { zoomPinchGestureRecognizerAction(); }));
+  grid_->addGesture(pinch_);
+}
+
+ZVCollectionViewFlowLayout* GridZoom::currentLayout() const {
+  return dynamic_cast<ZVCollectionViewFlowLayout*>(&grid_->collectionLayout());
+}
+
+/// With its final gaps: changing them after the move would shift a long list by many screens.
+std::shared_ptr<ZVCollectionViewFlowLayout> GridZoom::zoomGridLayoutWithOnewLineCount(
+    int count) const {
+  const auto layout = makeLayout_();
+  layout->copyFrom(*currentLayout());
+  if (count == 1) layout->setSectionInset({});
+  layout->setColumnCount(count);
+  if (count == 1) {
+    layout->setItemSpacing(0);
+    layout->setLineSpacing(0);
+  }
+  return layout;
+}
+
+/// A zoom moves its anchor sideways. While the fingers stay on its row it remains the anchor, so
+/// that zooming out and in again leads back to the same items.
+ui::IndexPath GridZoom::anchorAt(QPointF point) const {
+  if (const ui::CellPtr last = grid_->cellAt(anchor_)) {
+    if (std::abs(last->center().y() - point.y()) <= kReach + last->height() / 2) return anchor_;
+  }
+  ui::IndexPath nearest;
+  double least = std::numeric_limits<double>::max();
+  for (const ui::CellPtr& cell : grid_->visibleCells()) {
+    const double distance = (cell->center() - point).manhattanLength();
+    if (distance >= least) continue;
+    least = distance;
+    nearest = cell->indexPath();
+  }
+  return nearest;
+}
+
+void GridZoom::zoomPinchGestureRecognizerAction() {
+  if (zoomAnimation_) return;
+  const double velocity = pinch_->velocity();
+  if (pinch_->state() == ui::GestureState::began) {
+    const auto* layout = currentLayout();
+    if (velocity == 0 || !layout) return;
+    zoomAmplify_ = velocity > 0;
+    const int step = layout->zoomVolumeToColumnCountChange;
+    start(layout->columnCount() + (zoomAmplify_ ? -step : step),
+          anchorAt(pinch_->location(grid_.get())));
+  } else if (!transitionLayout_) {
+    return;
+  } else if (pinch_->state() == ui::GestureState::changed) {
+    const double scale = pinch_->scale();
+    transitionLayout_->setProgress(zoomAmplify_ ? (scale - 1) * 0.5 : (1 - scale) * 2);
+  } else {
+    const bool goesOn = zoomAmplify_ ? velocity > 0 : velocity < 0;
+    end(goesOn || transitionLayout_->progress() >= kAsGoodAsDone);
+  }
+}
+
+void GridZoom::zoomInOn(ui::IndexPath path) {
+  const auto* layout = currentLayout();
+  if (layout && layout->zoomMinColumnCount < layout->columnCount()) {
+    zoomTransitionToOneLineCount(layout->zoomMinColumnCount, path);
+  }
+}
+
+void GridZoom::zoomTransitionToOneLineCount(int count, ui::IndexPath anchor) {
+  if (start(count, anchor)) end(true);
+}
+
+bool GridZoom::start(int count, ui::IndexPath anchor) {
+  const auto* layout = currentLayout();
+  if (!layout) return false;
+  count = std::max(std::min(count, layout->zoomMaxColumnCount), layout->zoomMinColumnCount);
+  if (count == layout->columnCount()) return false;
+  anchor_ = anchor;
+  if (const ui::CellPtr cell = grid_->cellAt(anchor); cell && count == 1) {
+    grid_->bringToFront(cell.get());
+  }
+  transitionLayout_ = grid_->startTransition(
+      zoomGridLayoutWithOnewLineCount(count),
+      weakly([this](bool completed) { zoomTransitionDidFinish(completed); }), anchor);
+  return transitionLayout_ != nullptr;
+}
+
+void GridZoom::end(bool completes) {
+  // The screen may have put in another layout meanwhile.
+  if (grid_->layoutPointer() != transitionLayout_) return zoomTransitionDidFinish(false);
+  zoomAnimation_ = true;
+  grid_->setScrollEnabled(false);
+  completes ? grid_->finishTransition() : grid_->cancelTransition();
+}
+
+void GridZoom::zoomTransitionDidFinish(bool completed) {
+  if (const auto* layout = currentLayout(); layout && completed) {
+    grid_->setAlwaysBounceVertical(layout->columnCount() != 1);
+    for (const ui::CellPtr& cell : grid_->visibleCells()) {
+      if (auto* own = dynamic_cast<ZVCollectionViewCell*>(cell.get())) own->reloadThumbImageView();
+    }
+  }
+  zoomAnimation_ = false;
+  grid_->setScrollEnabled(true);
+  transitionLayout_ = nullptr;
+  didFinish_();
+}

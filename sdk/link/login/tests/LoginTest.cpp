@@ -217,10 +217,10 @@ TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
 TEST_F(Login, ANewSignInHearsNothingOfTheOneBefore) {
   machine.servers->server().faults().add(
       {.kind = AccessFault::Kind::late, .value = 3000, .command = "qel.getuid"});
-  const auto code = machine.servers->server().authorise(AccessNetwork::kUser);
-  const auto first = login({{Key::OAuthCode, code}});
+  const auto code = [&] { return machine.servers->server().authorise(AccessNetwork::kUser); };
+  const auto first = login({{Key::OAuthCode, code()}});
   machine.pass(500ms);
-  const auto second = login({{Key::OAuthCode, code}});
+  const auto second = login({{Key::OAuthCode, code()}});
   EXPECT_TRUE(succeeds(second));
   machine.pass(3min);
   EXPECT_EQ(second->successes + second->failures, 1);

@@ -11,15 +11,6 @@ namespace {
 constexpr const char* kFixedKey = "sixteen byte key";
 constexpr std::string_view kMagic("qel\0", 4);
 
-/// One cloud for all simulations of the test program: what it answers does not depend on the past.
-service::Cloud& cloud() {
-  static const base::testing::TempFolder folder;
-  static service::Cloud cloud(folder.path());
-  cloud.addUser(AccessNetwork::kUser, "Ada");
-  cloud.addUser(AccessNetwork::kUser + 1, "Bo");
-  return cloud;
-}
-
 size_t contentLength(std::string_view head) {
   for (const std::string_view line : base::split(head, '\n')) {
     const size_t colon = line.find(':');
@@ -117,7 +108,10 @@ class AccessNetwork::Line : public std::enable_shared_from_this<Line> {
 AccessNetwork::AccessNetwork(std::shared_ptr<runtime::SimulatedNetwork> network)
     : network_(std::move(network)),
       server_(std::make_unique<service::AccessServer>(
-          cloud(), service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {}
+          cloud_, service::AccessServer::Keys{kFixedKey, "a secret of the service"})) {
+  cloud_.addUser(kUser, "Ada");
+  cloud_.addUser(kUser + 1, "Bo");
+}
 
 AccessNetwork::~AccessNetwork() = default;
 

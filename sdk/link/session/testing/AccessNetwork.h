@@ -44,6 +44,8 @@ class AccessNetwork {
   class Line;
 
   const std::shared_ptr<runtime::SimulatedNetwork> network_;
+  const base::testing::TempFolder folder_;
+  service::Cloud cloud_{folder_.path()};
   std::unique_ptr<service::AccessServer> server_;
   std::map<std::string, int> connections_;
   std::vector<std::shared_ptr<Line>> lines_;

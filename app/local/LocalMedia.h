@@ -1,0 +1,13 @@
+#pragma once
+
+#include "app/local/ZVAlbumsManager.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+/// Hands local copies to the phone's album and player. Any thread; completions run on the photo
+/// library's queue.
+
+/// Without a local copy nothing is saved and the completion is not called.
+void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion);
+void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion);
+/// Also true when there is no such file yet.
+bool isAudioPlayable(const QString& path);

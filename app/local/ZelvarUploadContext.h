@@ -1,0 +1,45 @@
+#pragma once
+
+#include <QHash>
+#include <mutex>
+
+#include "base/Files.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/Queue.h"
+#include "sdk/transfer/facade/RESTfulSDK.h"
+
+/// Gives the upload engine the content behind a file id, which is the upload identifier of an
+/// asset, a path or a file link, and tells it of network changes. Any thread: the channels of one
+/// upload read the same open file side by side.
+class ZelvarUploadContext final : public RESTfulSDKDelegate {
+ public:
+  static const std::shared_ptr<ZelvarUploadContext>& sharedInstance();
+  ZelvarUploadContext();
+
+  /// The start-up step that makes the shared context the engine's. On main.
+  static void registerWithEngine();
+
+  /// Opens are counted for each id; the last close lets go of the file.
+  bool openFile(const QString& fileID, int64_t fileType) override;
+  bool closeFile(const QString& fileID, int64_t fileType) override;
+  uint64_t getFileLength(const QString& fileID, int64_t fileType) override;
+  /// Null when the id is not open or the disk fails.
+  QByteArray getData(const QString& fileID, int64_t fileType, uint64_t offset,
+                     uint64_t sliceSize) override;
+  int64_t getAPN() override;
+  void traceLog(int level, const char* file, const char* function, int line,
+                const QString& msg) override;
+
+ private:
+  struct Source {
+    std::shared_ptr<const base::File> file;
+    int retainCount = 0;
+  };
+
+  std::shared_ptr<const base::File> fileOf(const QString& fileID);
+
+  std::mutex mutex_;
+  QHash<QString, Source> cacheDict_;
+  const platform::Queue networkQueue_{"upload network type"};
+  platform::Observer observer_;
+};

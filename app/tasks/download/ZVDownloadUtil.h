@@ -1,0 +1,57 @@
+#pragma once
+
+#include <QHash>
+
+#include "platform/foundation/Queue.h"
+#include "platform/net/HttpClient.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+class DownloadSDK;
+
+/// Fetches cloud files into the general cache: asks for the link, then goes on with what an earlier
+/// attempt has left. Requests for the same file share one transfer. Any thread; callbacks come on
+/// downloadQueue(), but at once when there is nothing to fetch.
+class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
+ public:
+  using Progress = std::function<void(uint64_t offset, uint64_t total)>;
+  using Completion = std::function<void(const QString& path, const platform::Error& error)>;
+  using CheckBlock = std::function<void(const ZelvarFilePtr& file, const platform::Error& error)>;
+
+  /// In the domain "download".
+  static constexpr int kNoFreeSpace = 90000001;
+
+  static const std::shared_ptr<ZVDownloadUtil>& sharedInstance();
+  ZVDownloadUtil();
+
+  /// Cancelled while the link is fetched, the completion is not called; later it gets -999.
+  static void downloadFile(const ZelvarFilePtr& file, int64_t downloadType, Progress progress,
+                           Completion completion);
+  /// Writes link and cookie into the file, which the block gets also with an error.
+  static void checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block);
+  static platform::HttpHeaders downloadRequestHeaders(const ZelvarFile& file);
+  static int64_t tempFileSize(const ZelvarFile& file);
+
+  // These wait for the queue.
+  static bool isDownloading(const ZelvarFile& file);
+  static ZelvarFileList downloadList();
+  static void cancel(const ZelvarFile& file);
+  static void cancelAllFiles();
+
+  static const platform::Queue& downloadQueue() { return sharedInstance()->queue_; }
+
+ private:
+  struct Request;
+  using RequestPtr = std::shared_ptr<Request>;
+
+  /// False once the request is cancelled, also when a new one for its file has come since.
+  bool isValid(const RequestPtr& request) const;
+  void linkArrived(const RequestPtr& request, const platform::Error& error);
+  void transfer(const RequestPtr& request);
+  void complete(const RequestPtr& request, const QString& path, const platform::Error& error);
+  void stop(const QString& fid);
+
+  const platform::Queue queue_{"com.zelvar.downloadManager_downloadUtil"};
+  /// An engine of its own, so that tasks and thumbnails don't wait for each other.
+  const std::shared_ptr<DownloadSDK> downloadUtilInstance_;
+  QHash<QString, RequestPtr> downloadFiles_;  // by file id, on the queue
+};

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <QStringList>
+#include <functional>
+
+#include "platform/foundation/Settable.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+/// One note for the screens that show or edit it: fetches its content, stars it, and hands what the
+/// editor has to ZVNoteTaskManager. Lives in a shared_ptr. Any thread; completions come on the
+/// thread that has the answer.
+class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper> {
+ public:
+  using Completion = std::function<void(bool success)>;
+
+  /// Null for a note that is yet to be written.
+  explicit ZelvarNoteWrapper(ZelvarNotePtr note) { setNote(std::move(note)); }
+
+  ZelvarNotePtr note() const { return note_.get(); }
+  void setNote(ZelvarNotePtr note);
+  /// Until ZVNoteTaskManager::updateNoteWrapper() has set the service's note: each save adds one.
+  bool isNewNote() const { return isNewNote_; }
+
+  bool contentLoaded() const { return !content().isNull(); }
+  QString content() const;
+  QString noteTitle() const;
+  QString noteRemarks() const;
+  /// Null for no HTML.
+  static QString autoFixTitleWithHtmlContent(const QString& html);
+
+  void fetchNoteContentIfNeeded(Completion completion);
+  /// Toggles the star, and says so in a toast.
+  void startNote(Completion completion);
+  /// The sources are web addresses and local paths. Reads the local pictures before it returns.
+  void saveNoteWithTitle(const QString& title, const QString& content, const QStringList& imgSrcs);
+  void saveArticleWithMark(const QString& mark, const QString& title);
+
+ private:
+  void startUploadNote();
+
+  platform::Settable<ZelvarNotePtr> note_;
+  std::atomic<bool> isNewNote_ = true;
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QByteArray>
+#include <QList>
+
+#include "platform/foundation/Queue.h"
+
+/// Hashes the sources of uploads, one after the other on a queue of its own. Any thread.
+class ZVUploadUtil {
+ public:
+  /// One digest for each block; the last is the SHA-1 of the whole, also for a file of 0 bytes.
+  /// Empty when the source cannot be read.
+  using ShaList = QList<QByteArray>;
+
+  static const std::shared_ptr<ZVUploadUtil>& sharedInstance();
+  static const platform::Queue& caclQueue() { return sharedInstance()->caclQueue_; }
+
+  /// The id is ZVUploadTaskInfo::fileId(). The block is called on caclQueue().
+  static void asynCaclueteSHA(const QString& fileId, std::function<void(const ShaList&)> block);
+
+ private:
+  const platform::Queue caclQueue_{"com.marvane.upload-Util-Caclute"};
+};

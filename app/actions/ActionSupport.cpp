@@ -1,0 +1,8 @@
+#include "app/actions/ActionSupport.h"
+
+#include "platform/foundation/Log.h"
+
+void actions::logFailure(const QString& text, const platform::Error& error, const QString& module) {
+  platform::log(base::LogLevel::error, module,
+                text + error.domain + " " + QString::number(error.code) + " " + error.text);
+}

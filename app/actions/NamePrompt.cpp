@@ -1,0 +1,56 @@
+#include "app/actions/NamePrompt.h"
+
+#include <QTextBoundaryFinder>
+
+#include "app/common/Strings.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace {
+
+QString withoutEmoji(const QString& text) {
+  QString kept;
+  QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
+  for (qsizetype start = 0, end = 0; (end = finder.toNextBoundary()) > 0; start = end) {
+    const QString character = text.mid(start, end - start);
+    if (!isContainsEmoji(character)) kept += character;
+  }
+  return kept;
+}
+
+class NameAlert final : public ui::Alert {
+ public:
+  explicit NameAlert(const NamePrompt& prompt)
+      : Alert(prompt.title, {}, ui::AlertStyle::alert), field_(addTextField(prompt.placeholder)) {
+    addCancel("取消", prompt.cancelled);
+    submit_ =
+        addButton("确定", ui::AlertButton::normal,
+                  [field = field_, confirmed = prompt.confirmed] { confirmed(field->text()); });
+    setButtonEnabled(submit_, false);
+    field_->setFont(ui::systemFont(14));
+    field_->setText(prompt.text);
+    field_->on(ui::ControlEvent::editingChanged, weakly([this](ui::Control&) { textChanged(); }));
+    observer_.observe(platform::kApplicationDidEnterBackground,
+                      [this](const auto&) { close(false); });
+  }
+
+ private:
+  void textChanged() {
+    const QString kept = withoutEmoji(field_->text());
+    if (kept != field_->text()) field_->setText(kept);
+    setButtonEnabled(submit_, !kept.isEmpty());
+  }
+
+  const std::shared_ptr<ui::TextField> field_;
+  int submit_ = 0;
+  platform::Observer observer_{this};
+};
+
+}  // namespace
+
+void NamePrompt::show(ui::ViewController& page) const {
+  std::make_shared<NameAlert>(*this)->show(&page);
+}

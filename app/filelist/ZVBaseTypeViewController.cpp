@@ -1,0 +1,301 @@
+#include "app/filelist/ZVBaseTypeViewController.h"
+
+#include "app/actions/ZVUIDeleteFilesAction.h"
+#include "app/actions/ZVUIRenameFileAction.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/views/ScrollViewRefresh.h"
+#include "app/views/ViewControllerTabBar.h"
+#include "app/views/ZVMessageTip.h"
+#include "app/views/ZVToolBarItems.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace {
+
+constexpr size_t kMostSortedInline = 2'000;  // a few milliseconds
+
+size_t countOf(const ListSections& sections) {
+  size_t count = 0;
+  for (const ListSection& items : sections) count += items.size();
+  return count;
+}
+
+void sortSections(ListSections& sections, ItemOrder order) {
+  for (ListSection& items : sections) sortItems(items, order);
+}
+
+template <class Setting>
+Setting stored(const QString& key, Setting otherwise) {
+  const QVariant value = key.isNull() ? QVariant() : CloudUserDefaultsUtils::objectForUserKey(key);
+  return value.isValid() ? Setting{value.toLongLong()} : otherwise;
+}
+
+template <class Setting>
+void store(const QString& key, Setting value) {
+  if (!key.isNull()) CloudUserDefaultsUtils::setUserInteger(static_cast<int64_t>(value), key);
+}
+
+}  // namespace
+
+ZVBaseTypeViewController::ZVBaseTypeViewController(TypeListKeys keys)
+    : keys_(std::move(keys)), viewType_(lastViewType()) {
+  shouldUseSearchHeader = true;
+  shouldUseSlideSelect = true;
+  longPressToEditingEnabled = true;
+  refreshType = kRefreshTop | kRefreshBottom;
+}
+
+// --- The view ---
+
+void ZVBaseTypeViewController::viewDidLoad() {
+  FileActionsViewController::viewDidLoad();
+  for (const ListViewClass& known : {listCellClass(), thumbCellClass()}) {
+    collectionView()->registerCell(known.name, known.make);
+  }
+  if (tabHost()) collectionView()->addToInset({0, kSegmentViewHeight, 0, 0});
+  if (listCellActionMenus() != kListActionNone) {
+    actionView_ = std::make_shared<ZVBaseListActionView>(listCellActionMenus());
+    actionView_->setDelegate(this);
+  }
+  order_ = lastViewOrder();
+  if (title().isEmpty()) setTitle("文件");
+  navigationItem()->setBackTitle("");
+  registerNotification();
+  beginLoadData(true);
+}
+
+void ZVBaseTypeViewController::registerNotification() {
+  observer_.observe(kFileCacheClearedNotification,
+                    actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
+  observer_.observe(kCloudNetworkStatusChange, actions::onMain(weakly([this](const auto&) {
+                      if (CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::hide(true);
+                      const auto header = refreshView(*collectionView());
+                      if ((header && header->isRefreshing()) || isBottomRefreshing()) {
+                        ZVMessageTip::tip("网络未连接，请检查网络后再试");
+                      }
+                    })));
+}
+
+/// Another screen with the same keys may have changed the settings.
+void ZVBaseTypeViewController::viewWillAppear(bool animated) {
+  FileActionsViewController::viewWillAppear(animated);
+  if ((tabHost() ? parent() : this)->isMovingToParent()) return;
+  if (!aToZSortDisabled_) setOrder(lastViewOrder());
+  setViewType(lastViewType());
+}
+
+void ZVBaseTypeViewController::hideRefreshView() {
+  if (collectionView()) endRefreshAfterDelay(*collectionView(), 0);
+}
+
+// --- Rows or thumbnails ---
+
+ListViewType ZVBaseTypeViewController::lastViewType() const {
+  return stored(keys_.viewTypeKey,
+                keys_.viewTypeKey.isNull() ? ListViewType::thumbnails : ListViewType::list);
+}
+
+void ZVBaseTypeViewController::setViewType(ListViewType type) {
+  if (type == viewType_ || keys_.viewTypeKey.isNull()) return;
+  viewType_ = type;
+  store(keys_.viewTypeKey, type);
+  if (!collectionView()) return;
+  refreshLayout();
+  collectionView()->reload();  // no frame shows the old cells in the new layout
+}
+
+ListViewClass ZVBaseTypeViewController::cellClass() const {
+  return viewType_ == ListViewType::thumbnails ? thumbCellClass() : listCellClass();
+}
+
+std::shared_ptr<ZVCollectionViewFlowLayout> ZVBaseTypeViewController::makeLayout() const {
+  if (viewType_ == ListViewType::thumbnails) return std::make_shared<ZVTypeThumbLayout>();
+  return std::make_shared<ZVTypeListLayout>();
+}
+
+ui::CellPtr ZVBaseTypeViewController::cellForItemAtIndexPath(ui::CollectionView& list,
+                                                             ui::IndexPath path) {
+  const ui::CellPtr cell = FileActionsViewController::cellForItemAtIndexPath(list, path);
+  if (auto* row = dynamic_cast<ZVBaseListCollectionViewCell*>(cell.get())) setUpRow(*row);
+  return cell;
+}
+
+void ZVBaseTypeViewController::setUpRow(ZVBaseListCollectionViewCell& row) {
+  row.imageView()->setBackgroundColor({});
+  row.setActionView(actionView_);
+  row.setMenuDelegate(this);
+}
+
+ui::CellPtr ZVBaseTypeViewController::viewForElement(ui::CollectionView& list, ui::ElementKind kind,
+                                                     ui::IndexPath path) {
+  const ui::CellPtr element = FileActionsViewController::viewForElement(list, kind, path);
+  if (auto* header = dynamic_cast<ZVCollectionResuableHeaderView*>(element.get())) {
+    header->textLabel()->setFont(ui::systemFont(13));
+    header->textLabel()->setTextColor(ui::rgb(0x9B9B9B));
+    header->setCheckedButtonBottomSpace(0);
+    header->setBackgroundColor(QColor(241, 241, 245, 242));
+  } else if (auto* footer = dynamic_cast<ZVCollectionResuableFooterView*>(element.get())) {
+    footer->setText(footerViewText());
+  }
+  return element;
+}
+
+QString ZVBaseTypeViewController::footerViewText() const {
+  return QString("%1个文件").arg(itemCount());
+}
+
+// --- The order ---
+
+ItemOrder ZVBaseTypeViewController::lastViewOrder() const {
+  return stored(aToZSortDisabled_ ? QString() : keys_.viewOrderKey, ItemOrder::newestFirst);
+}
+
+void ZVBaseTypeViewController::setOrder(ItemOrder order) {
+  if (std::exchange(order_, order) == order || aToZSortDisabled_) return;
+  store(keys_.viewOrderKey, order);
+  reloadThumbData();
+}
+
+void ZVBaseTypeViewController::reloadThumbData() {
+  sortSectionArray();
+  FileActionsViewController::reloadThumbData();
+}
+
+void ZVBaseTypeViewController::sortSectionArray() {
+  if (keys_.viewOrderKey.isNull() || sorted_ == sortState()) return;
+  if (itemCount() <= kMostSortedInline) {
+    editSections([this](ListSections& sections) { sortSections(sections, order_); });
+    sorted_ = sortState();
+    return;
+  }
+  sorted_ = sortState();
+  ListSections copy(sectionArray().begin() + topEmptySectionCount, sectionArray().end());
+  sortInBackground(std::move(copy), [this, state = sortState()](ListSections& sorted) {
+    if (state != sortState()) return;  // the reload after that change sorts anew
+    editSections([&](ListSections& sections) { sections = std::move(sorted); });
+    sorted_ = sortState();
+    reloadThumbData();
+  });
+}
+
+void ZVBaseTypeViewController::showSections(ListSections sections, std::vector<ListHeader> headers,
+                                            bool hasMore) {
+  ++*newestAnswer_;
+  const auto show = [this, headers = std::move(headers), hasMore](ListSections& data,
+                                                                  std::optional<ItemOrder> order) {
+    editSections([&](ListSections& shown) { shown = std::move(data); });
+    setHeadersArray(headers);
+    if (order) sorted_ = {sectionsVersion(), *order};
+    endLoadData(hasMore, {});
+  };
+  if (keys_.viewOrderKey.isNull() || countOf(sections) <= kMostSortedInline) {
+    return show(sections, std::nullopt);
+  }
+  sortInBackground(std::move(sections),
+                   [show, order = order_](ListSections& sorted) { show(sorted, order); });
+}
+
+/// `done` is dropped when showSections() is called meanwhile.
+void ZVBaseTypeViewController::sortInBackground(ListSections sections,
+                                                std::function<void(ListSections&)> done) {
+  const auto data = std::make_shared<ListSections>(std::move(sections));
+  const auto isNeeded = [newest = newestAnswer_, own = newestAnswer_->load()] {
+    return *newest == own;
+  };
+  const auto finish = weakly([=] {
+    if (isNeeded()) done(*data);
+  });
+  platform::Queue::global().async([data, isNeeded, finish, order = order_] {
+    if (!isNeeded()) return;
+    sortSections(*data, order);
+    base::postToMain(finish);
+  });
+}
+
+// --- Edit mode ---
+
+void ZVBaseTypeViewController::setEditing(bool editing, bool, ui::Finished completion) {
+  TabHost* const host = tabHost();
+  if (editing && !isEditing() && host && !host->isEditing()) return host->setEditing(true);
+  FileActionsViewController::setEditing(editing, true, std::move(completion));
+  views::setTabBarHidden(*this, editing);
+  if (editing) return setupEditNavigationItem();
+  setupNormalNavigationItem();
+  refreshIfPostponed();
+}
+
+void ZVBaseTypeViewController::setupEditNavigationItem() {
+  if (!tabHost() && checkAllBarButtonItem) navigationItem()->setLeftItem(checkAllBarButtonItem);
+}
+
+void ZVBaseTypeViewController::setupNormalNavigationItem() {
+  if (!tabHost()) navigationItem()->setLeftItem(nullptr);
+}
+
+bool ZVBaseTypeViewController::checkAllCheckedAndLeftBarTitle() {
+  bool all = FileActionsViewController::checkAllCheckedAndLeftBarTitle();
+  if (TabHost* const host = tabHost()) all = host->checkAllCheckedAndLeftBarTitle();
+  if (checkAllBarButtonItem) checkAllBarButtonItem->setSelected(all);
+  setSelectAll(all);
+  return all;
+}
+
+void ZVBaseTypeViewController::makeToolBarItems() {
+  if (!bottomToolBarItems().empty()) return;
+  const auto run = [this](void (FileActionsViewController::*action)()) {
+    return weakly([this, action](ui::BarItem&) { (this->*action)(); });
+  };
+  shareItem = shareBarButtonItemWithTaget(run(&FileActionsViewController::shareItemAction));
+  downloadItem =
+      downloadBarButtonItemWithTaget(run(&FileActionsViewController::downloadItemAction));
+  deleteItem = deleteBarButtonItemWithTaget(run(&FileActionsViewController::deleteItemAction));
+  moreItem = moreBarButtonItemWithTaget(run(&FileActionsViewController::moreItemAction));
+  setBottomToolBarItems({shareItem, flexibleSpaceBarButtonItem(), downloadItem,
+                         flexibleSpaceBarButtonItem(), deleteItem, flexibleSpaceBarButtonItem(),
+                         moreItem});
+}
+
+// --- Row actions ---
+
+ZelvarItemPtr ZVBaseTypeViewController::closeActionView() {
+  const auto item = itemAt(actionView_->indexPath()).as<ZelvarItem>();
+  if (const auto row = actionView_->cell()) row->setActionViewVisible(false, false);
+  return item;
+}
+
+void ZVBaseTypeViewController::didPressedListActionView(ZVBaseListActionView&, int64_t menuItem) {
+  const ZelvarItemPtr item = closeActionView();
+  if (!item) return;
+  if (menuItem == kListActionShare) {
+    shareItems({item});
+  } else if (menuItem == kListActionDelete) {
+    ZVUIDeleteFilesAction::deleteItems({item}, *this, weakly([this](const platform::Error& error) {
+                                         if (!error) beginLoadData(true);
+                                       }));
+  } else if (menuItem == kListActionRename) {
+    ZVUIRenameFileAction::executeInViewController(*this, item,
+                                                  weakly([this](bool success, const QString&) {
+                                                    if (success) beginLoadData(true);
+                                                  }));
+  }
+}
+
+// --- The bars, which are the tab host's where there is one ---
+
+std::shared_ptr<ui::NavigationItem> ZVBaseTypeViewController::navigationItem() {
+  return tabHost() ? parent()->navigationItem() : FileActionsViewController::navigationItem();
+}
+
+XKActivityIndicatorView* ZVBaseTypeViewController::titleLoadingView() const {
+  return tabHost() ? tabHost()->titleLoadingView() : FileActionsViewController::titleLoadingView();
+}
+
+void ZVBaseTypeViewController::refreshTitle() {
+  FileActionsViewController::refreshTitle();
+  if (!title().isEmpty()) navigationItem()->setTitle(title());
+}

@@ -3,14 +3,13 @@
 #include <QBuffer>
 #include <QImageReader>
 
+#include "app/account/reports/UMLogger.h"
 #include "app/common/CommonSources.h"
-#include "app/images/ImageServices.h"
 #include "app/images/TZImageUtil.h"
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Queue.h"
-#include "platform/foundation/Settable.h"
 #include "platform/foundation/Url.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Screen.h"
@@ -19,13 +18,6 @@
 using platform::Error;
 using platform::Queue;
 using ui::Image;
-
-void ImageServices::set(ImageServices services) {
-  base::shared<platform::Settable<ImageServices>>()->set(std::move(services));
-}
-ImageServices ImageServices::current() {
-  return base::shared<platform::Settable<ImageServices>>()->get();
-}
 
 namespace {
 
@@ -55,10 +47,17 @@ void download(const TZImageRequest& request, QSizeF size, const TZImageCallback&
             const QByteArray file = platform::files::read(path).value_or(QByteArray());
             answer(request, decodePicture(file, size), kFileInvalid, callback);
           }
-          const auto report = ImageServices::current().report;
-          if (!report) return;
-          report(
-              {CommonSources::currentUin(), error.code, serverIp, url, path, milliseconds, size});
+          UMLogger::reportlogV2({.uin = CommonSources::currentUin(),
+                                 .errCode = error.code,
+                                 .serverIp = serverIp,
+                                 .size = static_cast<int64_t>(size.height()),
+.url = url,
+.fileId = "",
+.name = path,
+.sha = "",
+                                 .path = path,
+                                 .milliseconds = milliseconds,
+                                 .thumbSize = size});
         });
       });
 }

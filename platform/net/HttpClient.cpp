@@ -9,6 +9,7 @@
 #include "platform/net/CurlTransport.h"
 #include "platform/net/HttpDelivery.h"
 #include "platform/net/NetworkFacts.h"
+#include "platform/net/UrlProtocol.h"
 
 namespace platform {
 namespace {
@@ -118,7 +119,8 @@ void HttpClient::setSharedTransport(std::shared_ptr<HttpTransport> transport) {
 std::shared_ptr<HttpCall> HttpClient::start(const HttpRequest& request, HttpEvents events,
                                             const Queue& queue) const {
   if (NetworkFacts::current().status != NetworkFacts::none) {
-    return startWithCookies(*transport_, request, std::move(events), queue);
+    const std::shared_ptr<HttpTransport> protocol = UrlProtocol::forRequest(request);
+    return startWithCookies(protocol ? *protocol : *transport_, request, std::move(events), queue);
   }
   const auto delivery = std::make_shared<HttpDelivery>(std::move(events), queue);
   delivery->end({kHttpErrorDomain, httpOffline, {}, {}});

@@ -46,6 +46,8 @@ struct HttpRequest {
   QString connectTo;
   /// Gets the body instead of HttpEvents::data. It is told no more once `end` is.
   std::shared_ptr<HttpSink> sink;
+  /// For a UrlProtocol; never sent.
+  QVariantMap properties;
 
   // Set by HttpClient, for transports that follow redirects.
   std::shared_ptr<CookieJar> jar;  // takes the cookies of redirects

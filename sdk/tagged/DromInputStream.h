@@ -79,7 +79,7 @@ class DromInputStream {
   bool skipToTag(int tag);
   void skipToStructEnd();
 
- private:
+ protected:
   struct Head {
     Type type;
     int tag;
@@ -115,6 +115,7 @@ class DromInputStream {
   void skipField(Type type);
   void skipFields(int64_t count);
 
+ private:
   std::string_view bytes_;
   size_t at_ = 0;
   int depth_ = 0;

@@ -61,8 +61,10 @@ class DromOutputStream {
                S::fields());
   }
 
- private:
+ protected:
   void writeHead(Type type, int tag);
+
+ private:
   void writeInteger(int64_t value, int tag);
   void append(std::string_view bytes);
 

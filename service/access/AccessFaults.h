@@ -16,6 +16,7 @@ struct AccessFault {
     code,          // refuses with this code of the server, nothing was done
     businessCode,  // refuses with this code of the business behind it, nothing was done
     empty,         // answers without business data
+    replaced,      // answers with `body` as its business data
     damaged,       // turns a byte of the response
     cutOff,        // sends the first `value` bytes of the response and ends the connection
     twice,         // answers twice
@@ -31,6 +32,7 @@ struct AccessFault {
   std::string command;
   /// "127.0.0.2:8080"
   std::string address;
+  std::string body;
 };
 
 /// A request as it came in.

@@ -269,6 +269,7 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
                                             const std::optional<AccessFault>& fault) const {
   const auto faulty = [&](Kind kind) { return fault && fault->kind == kind; };
   if (faulty(Kind::empty)) result.data.clear();
+  if (faulty(Kind::replaced)) result = {.data = fault->body};
   if (faulty(Kind::redirect)) result.data = packed(redirection(fault->address));
 
   QelPacketHead head = call.head;
@@ -367,6 +368,19 @@ std::string AccessServer::authorise(uint64_t user) const {
   return tickets_.issue(TicketKind::authorisation, user, kCodeLife);
 }
 
+std::optional<std::string> AccessServer::renewAccessToken(std::string_view refreshToken) const {
+  const auto holder = tickets_.open(TicketKind::refreshToken, refreshToken);
+  if (!holder || holder->expired) return std::nullopt;
+  return tickets_.issue(TicketKind::accessToken, holder->user, kAccessLife);
+}
+
+std::optional<uint64_t> AccessServer::holderOf(std::string_view accessToken,
+                                               std::string_view openId) const {
+  const auto holder = tickets_.open(TicketKind::accessToken, accessToken);
+  if (!holder || holder->expired || tickets_.openId(holder->user) != openId) return std::nullopt;
+  return holder->user;
+}
+
 QelCmdLoginRsp AccessServer::newB2(uint64_t user) const {
   QelCmdLoginRsp login;
   login.B2 = tickets_.issue(TicketKind::b2, user, kTicketLife);
@@ -456,11 +470,11 @@ AccessServer::Result AccessServer::getWid(const Call& call) {
 }
 
 AccessServer::Result AccessServer::getToken(const Call& call) {
-  const auto holder = tickets_.open(TicketKind::refreshToken, call.request.Token.Token);
-  if (!holder || holder->expired) return {.code = code::kSignInAgain};
+  const auto renewed = renewAccessToken(call.request.Token.Token);
+  if (!renewed) return {.code = code::kSignInAgain};
   TokenInfo fresh;
   fresh.type = token::kAccess;
-  fresh.token = tickets_.issue(TicketKind::accessToken, holder->user, kAccessLife);
+  fresh.token = *renewed;
   fresh.expiresIn = static_cast<uint32_t>(seconds(kAccessLife));
   QelCmdGetTokenRsp reply;
   reply.tokens.push_back(fresh);

@@ -64,6 +64,10 @@ class AccessServer {
   /// What the chat app gives to the client when the user agrees there. Signs the user in.
   std::string authorise(uint64_t user) const;
 
+  /// The chat platform's own: a new access token for a valid refresh token, and whose a valid
+  /// access token is when it goes with the open id.
+  std::optional<std::string> renewAccessToken(std::string_view refreshToken) const;
+  std::optional<uint64_t> holderOf(std::string_view accessToken, std::string_view openId) const;
   /// Reaches the user's connections at once and waits for the next heartbeat otherwise.
   void push(uint64_t user, const std::string& tag, const std::string& data);
   /// Goes to every client with its next heartbeat.

@@ -54,6 +54,7 @@ void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
       {"CloudPic_aggregate_distance", "1000"},
       {"Upload_flow_per_day", "20|20"},
       {"Push_baked", "60"},
+      {"ClientParam_cookie_domain", ".cloud.test"},
   };
   reply.mutable_share_path()->set_share_to_kx(true);
   reply.mutable_share_path()->set_share_to_gx(true);

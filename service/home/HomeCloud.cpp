@@ -144,6 +144,7 @@ void HomeCloud::describe(uint16_t port) {
     deployment_.setText(std::string("access.domain.") + number, address);
     deployment_.setText(std::string("access.backups.") + number, three);
   }
+  deployment_.setNumber("access.appid", 1000);
   // Clients reach a CDN on port 80 only, which is not ours.
   deployment_.setText("access.cdn", "");
   deployment_.setText("cdn.image", here + kImagePath);

@@ -48,6 +48,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
           *cloud, service::AccessServer::Keys{kFixedKey, kTicketSecret})),
       login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret,
                                           deployment())) {
+  access->keepLogs(folder / "logs");
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
   cloud->setStore(content->store());
@@ -241,6 +242,7 @@ base::Deployment SimulatedHome::deployment() {
   settings.setText("access.ports", std::to_string(kPort));
   settings.setText("access.domain.1", kAddress);
   settings.setText("access.backups.1", "10.0.0.1,10.0.0.1,10.0.0.1");
+  settings.setNumber("access.appid", 1000);
   settings.setBytes("access.key", kFixedKey);
   settings.setText("upload.host", kAddress);
   settings.setNumber("upload.port", kPort);

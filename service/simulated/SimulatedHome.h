@@ -34,6 +34,8 @@ class SimulatedHome {
   static base::Deployment deployment();
   /// A new authorisation of the chat app; empty while the cloud is down.
   std::string authorise(uint64_t user = kUser) const;
+  /// Where the cloud keeps its files.
+  const std::filesystem::path& folder() const { return folder_.path(); }
   /// Of kUser.
   const QString& password() const { return password_; }
   /// Carry the transfers of the program that calls; of a hundred so many meet a fault.

@@ -1,6 +1,7 @@
 #include "service/web/Web.h"
 
 #include "base/Log.h"
+#include "service/web/AccountServices.h"
 #include "service/web/Collectors.h"
 
 namespace service {
@@ -11,6 +12,8 @@ const std::vector<WebService>& services() {
       // One a line.
       kCrashCollector,
       kEventCollector,
+      kChatPlatform,
+      kQualityCollector,
   };
   return all;
 }
@@ -19,6 +22,9 @@ const std::vector<WebService>& services() {
 
 void Web::describe(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("web.origin", origin);
+  // Logins fetch a web key for each.
+  deployment.setText("web.domain", "cloud.test");
+  deployment.setText("web.social-domain", "social.test");
   for (const WebService& service : services()) {
     if (service.describe) service.describe(deployment, origin);
   }

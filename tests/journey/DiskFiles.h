@@ -1,30 +1,18 @@
 #pragma once
 
-#include <map>
-#include <mutex>
-#include <optional>
-#include <string>
-
-#include "sdk/transfer/upload/xpRESTfulDelegate.h"
+#include "sdk/transfer/facade/RESTfulSDK.h"
 
 namespace journey {
 
-/// Gives the upload engine files by their path, and keeps how its tasks ended. Any thread.
-class DiskFiles final : public xpRESTfulDelegate {
+/// Gives the upload engine files by their path. Any thread.
+class DiskFiles final : public RESTfulSDKDelegate {
  public:
-  std::unique_ptr<xpRESTfulFile> createFile(const std::string& path) override;
-  void uploadFinish(const std::string& taskID, int32_t code, const std::string& text) override;
-  void uploadCancelled(const std::string& taskID) override;
-  void uploadProgress(const std::string&, int64_t, int64_t, int64_t, int64_t) override {}
-  void traceLogEx(const LogLine&) override {}
-  int getAPN() override { return 4; }
-
-  /// Waits for the end of a task; 0 for success.
-  int32_t waitFor(const std::string& taskID);
-
- private:
-  std::mutex mutex_;
-  std::map<std::string, int32_t> ended_;
+  bool openFile(const QString& path, int64_t) override;
+  bool closeFile(const QString&, int64_t) override { return true; }
+  uint64_t getFileLength(const QString& path, int64_t) override;
+  QByteArray getData(const QString& path, int64_t, uint64_t offset, uint64_t size) override;
+  int64_t getAPN() override { return 4; }
+  void traceLog(int, const char*, const char*, int, const QString&) override {}
 };
 
 }  // namespace journey

@@ -4,6 +4,7 @@
 
 #include "base/Digest.h"
 #include "base/Text.h"
+#include "platform/foundation/Files.h"
 
 namespace journey {
 namespace {
@@ -17,6 +18,10 @@ std::vector<fs::path> entriesOf(const fs::path& folder) {
   return entries;
 }
 
+std::string nameOf(const ZelvarItem& item) {
+  return platform::files::safeName(item.name()).toStdString();
+}
+
 std::string sha1Of(const fs::path& file) {
   const auto digests = base::digestFile(file);
   return digests ? digests->sha1 : std::string();
@@ -24,9 +29,9 @@ std::string sha1Of(const fs::path& file) {
 
 }  // namespace
 
-cloud::Dirkey sendFolder(Phone& phone, const fs::path& folder, const cloud::Dirkey& into,
+QByteArray sendFolder(Phone& phone, const fs::path& folder, const QByteArray& into,
                          const Progress& progress) {
-  const cloud::Dirkey target = phone.folder(into, folder.filename().string());
+  const QByteArray target = phone.folder(into, QString::fromStdString(folder.filename().string()));
   for (const fs::path& entry : entriesOf(folder)) {
     if (fs::is_directory(entry)) {
       sendFolder(phone, entry, target, progress);
@@ -38,18 +43,18 @@ cloud::Dirkey sendFolder(Phone& phone, const fs::path& folder, const cloud::Dirk
   return target;
 }
 
-void fetchFolder(Phone& phone, const cloud::Dirkey& folder, const fs::path& to,
+void fetchFolder(Phone& phone, const QByteArray& folder, const fs::path& to,
                  const Progress& progress) {
   fs::create_directories(to);
   const Phone::Listing listing = phone.list(folder);
-  for (const cloud::FilePtr& file : *listing.files) {
-    const fs::path target = to / file->file_name();
-    const bool isNew = !fs::exists(target) || sha1Of(target) != file->sha();
-    if (isNew) phone.download(*file, target);
-    progress(file->file_name(), file->file_size(), isNew);
+  for (const ZelvarFilePtr& file : listing.files) {
+    const fs::path target = to / nameOf(*file);
+    const bool isNew = !fs::exists(target) || sha1Of(target) != file->sha().toStdString();
+    if (isNew) phone.download(file, target);
+    progress(nameOf(*file), static_cast<int64_t>(file->size()), isNew);
   }
-  for (const cloud::DirPtr& dir : *listing.dirs) {
-    fetchFolder(phone, cloud::keyOf(*dir), to / dir->dir_name(), progress);
+  for (const ZelvarDirPtr& dir : listing.dirs) {
+    fetchFolder(phone, dir->dirkey(), to / nameOf(*dir), progress);
   }
 }
 

@@ -116,24 +116,23 @@ int travel(const fs::path& cloudFolder, const fs::path& phoneFolder, fs::path fo
   Report report;
   Phone phone(*deployment, phoneFolder);
   const base::Delayed deadline = giveUpLater(*deployment);
-  phone.signIn([&] { return authorisation(*deployment); });
-  const auto account = phone.account();
+  const auto account = phone.signIn([&] { return authorisation(*deployment); });
   base::mainExecutor()->cancel(deadline);
-  report.step("Signed in as " + account->nickname + ", " +
-              std::to_string(account->used_space / 1'000'000) + " MB in the cloud");
+  report.step("Signed in as " + account->name().toStdString() + ", " +
+              std::to_string(account->used_space() / 1'000'000) + " MB in the cloud");
 
   size_t folders = 0;
   size_t files = 0;
-  phone.walk(account->mainkey, [&](const Phone::Listing& listing) {
+  phone.walk(account->mainkey(), [&](const Phone::Listing& listing) {
     ++folders;
-    files += listing.files->size();
+    files += listing.files.size();
   });
   report.step("Looked around: " + std::to_string(folders) + " folders, " + std::to_string(files) +
               " files");
 
   if (folder.empty()) folder = madeUpFolder(phoneFolder);
   report.step("Sending " + folder.string());
-  const cloud::Dirkey sent = sendFolder(phone, folder, account->mainkey, report.counter("sending"));
+  const QByteArray sent = sendFolder(phone, folder, account->mainkey(), report.counter("sending"));
   report.endCounter();
 
   const fs::path back = phoneFolder / "back" / folder.filename();

@@ -8,6 +8,7 @@
 #include "sdk/link/facade/login/QelAuthexUserInfo.h"
 #include "sdk/link/facade/login/QelMigrationManager.h"
 #include "sdk/link/wire/QelLog.h"
+#include "sdk/login/facade/AuthexSdk_v2.h"
 
 namespace {
 
@@ -245,4 +246,12 @@ QVariantMap NewQelSdkHelper::getQuickLoginAdUrl(const QString& account, const QS
 
 std::shared_ptr<AuthexSdk_v2> NewQelSdkHelper::getAuthexSdk() const {
   return loginType() == QelLoginType::Authex ? Authex::getAuthexSdk() : nullptr;
+}
+
+void NewQelSdkHelper::setAuthexLogLevel(int level) {
+  if (const auto sdk = getAuthexSdk()) sdk->setLogLevel(level);
+}
+
+void NewQelSdkHelper::setAuthexServer(const QString& host, uint16_t port) {
+  if (const auto sdk = getAuthexSdk()) sdk->setRemortServer(host, port);
 }

@@ -87,6 +87,9 @@ class NewQelSdkHelper final : public QelSDK {
   // ---- The login SDK itself.
 
   std::shared_ptr<AuthexSdk_v2> getAuthexSdk() const;
+  void setAuthexLogLevel(int level);
+  /// One login server in place of all others.
+  void setAuthexServer(const QString& host, uint16_t port);
 
  private:
   /// Calls the current manager when it is of the operation's class; else answers 0, false or none.

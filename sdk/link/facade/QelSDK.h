@@ -62,6 +62,7 @@ class QelSDK {
 
   /// Starts the link to the cloud of platform::deployment(). A second call starts a new one.
   virtual void setAppInfo(const QelAppInfo& info);
+  bool isSetUp() const { return parts_.get().dataSource != nullptr; }
   void setDeviceInfo(const QString& deviceInfo);
   /// 0 no connection, 1 connecting or waiting for the login's key, 2 ready.
   int status() const;
@@ -215,7 +216,6 @@ class QelSDK {
   };
 
   std::shared_ptr<QelUniversalSDK> core() const { return parts_.get().core; }
-  bool isSetUp() const { return parts_.get().dataSource != nullptr; }
   void switchLoginManager(QelLoginType type);
 
   platform::Settable<Parts> parts_;

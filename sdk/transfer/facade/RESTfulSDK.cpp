@@ -1,6 +1,6 @@
 #include "sdk/transfer/facade/RESTfulSDK.h"
 
-#include "base/Deployment.h"
+#include "platform/foundation/Deployment.h"
 #include "base/Process.h"
 #include "sdk/transfer/facade/RESTfulxpImpl.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
@@ -23,8 +23,8 @@ void RESTfulSDK::registContext(const QString& localPath, const QString& osType,
   xpRESTfulSDK::init({localPath.toStdString(), osType.toStdString(), osVersion.toStdString(),
                       appVersion.toStdString(), puv.toStdString()},
                      std::make_shared<RESTfulxpImpl>(context));
-  const auto settings = base::Deployment::load();
-  if (!settings) return;
+  const auto settings = platform::deployment();
+  if (!settings->has("upload.host")) return;
   const auto host = [&](const std::string& name) {
     return settings->text(name + ".host") + ":" + std::to_string(settings->number(name + ".port"));
   };

@@ -48,10 +48,9 @@ class World {
 
   void travel() {
     Phone traveller(SimulatedHome::deployment(), folder / "phone");
-    traveller.signIn([this] { return home.authorise(); });
-    const auto account = traveller.account();
+    const auto account = traveller.signIn([this] { return home.authorise(); });
     const Progress nobody = [](const std::string&, int64_t, bool) {};
-    const cloud::Dirkey sent = sendFolder(traveller, folder / "trip", account->mainkey, nobody);
+    const QByteArray sent = sendFolder(traveller, folder / "trip", account->mainkey(), nobody);
     fetchFolder(traveller, sent, folder / "back", nobody);
     hasArrived = true;
   }

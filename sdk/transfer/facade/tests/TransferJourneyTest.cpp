@@ -8,6 +8,7 @@
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
@@ -64,6 +65,7 @@ struct Owner final : ZVUploadTaskDelegate {
 TEST(Phone, DISABLED_Uploads) {
   const auto& sdk = RESTfulSDK::sharedInstance();
   const auto disk = std::make_shared<Disk>();
+  platform::setDeployment(base::Deployment::load().value());
   sdk->registContext(platform::cachesFolder(), "phone", "10.3", "5.1", "puv", disk);
   const QString film = setting("JOURNEY_FILM");
   const auto owner = std::make_shared<Owner>();

@@ -1,0 +1,61 @@
+#include "service/web/AccountServices.h"
+
+#include "platform/foundation/Json.h"
+#include "service/access/AccessServer.h"
+#include "service/account/CloudCaller.h"
+#include "service/content/Content.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kChatAppId = "gx0001";
+constexpr int kInvalidCredential = 40001;
+
+base::HttpResponse json(const QJsonObject& object) {
+  return {200, {{"Content-Type", "application/json"}}, platform::toJson(object).toStdString()};
+}
+
+base::HttpResponse refusal() {
+  return json({{"errcode", kInvalidCredential}, {"errmsg", "invalid credential"}});
+}
+
+base::HttpResponse refreshToken(const Web::Context& context, const base::HttpRequest& request) {
+  if (request.query("appid") != kChatAppId) return refusal();
+  const auto token = context.access.renewAccessToken(request.query("refresh_token"));
+  return token ? json({{"access_token", QString::fromStdString(*token)}}) : refusal();
+}
+
+base::HttpResponse userInfo(const Web::Context& context, const base::HttpRequest& request) {
+  const auto user = context.access.holderOf(request.query("access_token"), request.query("openid"));
+  if (!user) return refusal();
+  const auto account = CloudCaller(context.cloud, *user)
+                           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+  return json({{"openid", QString::fromStdString(request.query("openid"))},
+               {"nickname", QString::fromStdString(account.nickname())},
+               {"headimgurl", ""}});
+}
+
+}  // namespace
+
+const WebService kChatPlatform{
+    [](base::Deployment& deployment, const std::string& origin) {
+      deployment.setText("chat.url", origin);
+      deployment.setText("chat.appid", kChatAppId);
+    },
+    [](Web& web) {
+      web.add("/sns/oauth2/refresh_token", std::bind_front(refreshToken, std::cref(web.context())));
+      web.add("/sns/userinfo", std::bind_front(userInfo, std::cref(web.context())));
+    }};
+
+const WebService kQualityCollector{
+    [](base::Deployment& deployment, const std::string& origin) {
+      deployment.setText("report.url", origin);
+    },
+    [](Web& web) {
+      web.add("/zelvar", [&content = web.context().content](const base::HttpRequest& request) {
+        content.addReport(request.body);
+        return base::HttpResponse{};
+      });
+    }};
+
+}  // namespace service

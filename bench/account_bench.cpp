@@ -2,6 +2,7 @@
 //
 // What the app's context and the link's facade add to a small cloud request, beside the link's core
 // alone, and what a log call costs that is below the log level.
+#include <QCoreApplication>
 #include <cstdio>
 
 #include "app/account/AccountStartup.h"
@@ -87,7 +88,8 @@ void measureDroppedLines() {
 
 }  // namespace
 
-int main() {
+int main(int count, char** arguments) {
+  const QCoreApplication application(count, arguments);
   base::MainLoop loop;
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder / "cloud");

@@ -55,7 +55,7 @@ QString CloudSettingManager::fileCacheSize() {
 }
 
 void CloudSettingManager::calculateFileCacheSize() {
-  int64_t size = ZVFileUtils::fileSize(platform::temporaryFolder());
+  int64_t size = ZVFileUtils::folderSizeAtPath(platform::temporaryFolder());
   for (const DownloadCache* cache : downloadCaches()) {
     size += cache->sizeOfCache() + cache->sizeOfTemp();
   }

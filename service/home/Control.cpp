@@ -11,13 +11,14 @@ namespace service {
 namespace {
 
 /// In the order of the enumerations.
-constexpr std::array<std::string_view, 12> kAccessFaults = {
-    "late",   "never", "code",  "businessCode", "empty",    "damaged",
+constexpr std::array<std::string_view, 13> kAccessFaults = {
+    "late",   "never", "code",  "businessCode", "empty",    "replaced", "damaged",
     "cutOff", "twice", "close", "closeAfter",   "overload", "redirect"};
 constexpr std::array<std::string_view, 13> kContentFaults = {
     "late",      "dropBefore",  "dropAfter", "status", "retcode",    "badChannel", "badOffset",
     "fractions", "errorHeader", "cutOff",    "slow",   "wrongRange", "ignoreRange"};
-constexpr std::array<std::string_view, 5> kLoginFaults = {"none", "silent", "close", "damaged", "code"};
+constexpr std::array<std::string_view, 5> kLoginFaults = {"none", "silent", "close", "damaged",
+                                                          "code"};
 
 static_assert(static_cast<size_t>(LoginFault::code) + 1 == kLoginFaults.size());
 static_assert(static_cast<size_t>(AccessFault::Kind::redirect) + 1 == kAccessFaults.size());
@@ -78,7 +79,7 @@ base::HttpResponse Control::addFault(const base::HttpRequest& request) {
   if (!kind) return kUnknown;
   access_.faults().add({*kind, number(request, "value"),
                         static_cast<int>(number(request, "times", 1)), request.query("command"),
-                        request.query("address")});
+                        request.query("address"), request.body});
   return text("");
 }
 

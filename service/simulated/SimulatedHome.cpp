@@ -244,6 +244,7 @@ base::Deployment SimulatedHome::deployment() {
   settings.setText("access.backups.1", "10.0.0.1,10.0.0.1,10.0.0.1");
   settings.setNumber("access.appid", 1000);
   settings.setBytes("access.key", kFixedKey);
+  settings.setText("log.server", kAddress + (":" + std::to_string(kPort)));
   settings.setText("upload.host", kAddress);
   settings.setNumber("upload.port", kPort);
   Web::describe(settings, "https://cloud.test");

@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include <QCoreApplication>
 #include <atomic>
 #include <cstdio>
 #include <cstdlib>
@@ -153,6 +154,8 @@ int main(int count, char** arguments) {
     std::cout << kHelp;
     return 2;
   }
+  // Only so that the program finds its resources; the loop is our own.
+  const QCoreApplication application(count, arguments);
   base::MainLoop loop;
   std::atomic<int> result = 1;
   const base::ExecutorPtr traveller = base::makeExecutor("journey");

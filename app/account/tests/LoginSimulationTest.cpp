@@ -4,6 +4,7 @@
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "service/login/LoginServer.h"
 
 namespace app::testing {
 namespace {
@@ -20,10 +21,10 @@ class Household {
   void live(int steps) {
     using Step = void (Household::*)();
     constexpr Step kSteps[] = {
-        &Household::logInByChatApp, &Household::logInByChatApp, &Household::logInByPassword,
-        &Household::logInByPassword, &Household::cancel,        &Household::logOut,
-        &Household::logOut,         &Household::work,           &Household::work,
-        &Household::restart,        &Household::changeNetwork,  &Household::delayAnAnswer};
+        &Household::logInByChatApp,  &Household::logInByChatApp, &Household::logInByPassword,
+        &Household::logInByPassword, &Household::cancel,         &Household::logOut,
+        &Household::logOut,          &Household::work,           &Household::work,
+        &Household::restart,         &Household::changeNetwork,  &Household::delayAnAnswer};
     constexpr uint64_t kPauses[] = {1, 40, 400, 4000};
     while (steps--) {
       (this->*kSteps[draw(std::size(kSteps))])();
@@ -144,9 +145,7 @@ class Household {
     phone_.restart();
   }
 
-  void changeNetwork() {
-    draw(2) ? world_.network->cut() : world_.setOnline(!world_.isOnline());
-  }
+  void changeNetwork() { draw(2) ? world_.network->cut() : world_.setOnline(!world_.isOnline()); }
 
   void delayAnAnswer() {
     constexpr const char* kCommands[] = {"2201", "207000", "243102", "qel.getuid", "qel.login"};

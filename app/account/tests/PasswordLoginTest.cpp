@@ -66,21 +66,25 @@ TEST_F(PasswordLogin, WrongPasswordsLeadToAPictureAndStayOutOfTheLog) {
   EXPECT_FALSE(log.contains(world.home.password().toUtf8()));
 }
 
-TEST_F(PasswordLogin, ExpiredTicketsAreRenewedWhileRequestsWait) {
+TEST_F(PasswordLogin, AnExpiredB2IsRenewedWhileRequestsWaitButAnExpiredA2EndsTheLogin) {
   logIn();
-  for (const auto age : {8 * 24h, 31 * 24h}) {
-    skip(age);
-    EXPECT_EQ(root(), QStringList{"ada.txt"});
-    pass(1min);
-  }
-  EXPECT_EQ(events, Events{"in 700100"});
+  skip(8 * 24h);
+  EXPECT_EQ(root(), QStringList{"ada.txt"});
+  EXPECT_EQ(faults().count("qel.login"), 2u);
+
+  phone.show<ui::ViewController>();
+  skip(31 * 24h);
+  EXPECT_NE(root(), QStringList{"ada.txt"});
+  phone.driver().waitFor("请重新登陆");
+  phone.driver().tap("确定");
+  pass();
+  EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
 }
 
 TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {
   const auto renew = [&] {
-    return phone.await<QByteArray, Error>([](auto done) {
-      login().refreshSKeyWithCompletionHandler(done);
-    });
+    return phone.await<QByteArray, Error>(
+        [](auto done) { login().refreshSKeyWithCompletionHandler(done); });
   };
   EXPECT_EQ(std::get<Error>(renew()).code, -1) << "nobody is signed in";
 

@@ -11,7 +11,6 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Json.h"
-#include "platform/foundation/UserDefaults.h"
 
 namespace app::testing {
 namespace {
@@ -38,7 +37,8 @@ TEST(ServiceManager, ClosesTheDoorAndThenTheServicesInReverse) {
   platform::Observer observer;
   observer.observe(kZVNotificationDoorClosed, [&](const auto&) { calls += '|'; });
   ZVServiceManager& manager = *ZVServiceManager::sharedInstance();
-  manager.setServices({std::make_shared<Service>(calls, 'a'), std::make_shared<Service>(calls, 'b')});
+  manager.setServices(
+      {std::make_shared<Service>(calls, 'a'), std::make_shared<Service>(calls, 'b')});
   manager.willLogin();
   manager.willLogout();
   manager.setServices({});
@@ -74,12 +74,13 @@ TEST_F(AccountTest, CookiesAndSettingsGoWithTheirUser) {
   phone.run([] {
     EXPECT_EQ(cookies().keys(), (QByteArrayList{"access_token", "gx_login_ticket", "key_type",
                                                 "openid", "refresh_token", "zv_uf"}));
-    EXPECT_EQ(ZVUserManager::webURLByAppendingUserState("https://a/%20?u=${clientuin}\n&n=é").text(),
-              "https://a/%20?u=700100&n=%C3%A9");
+    EXPECT_EQ(
+        ZVUserManager::webURLByAppendingUserState("https://a/%20?u=${clientuin}\n&n=é").text(),
+        "https://a/%20?u=700100&n=%C3%A9");
     settings().setBackupAssetType(1);
     settings().setScreenLockStr("4711");
     EXPECT_EQ(settings().screenLockStr(), "4711");
-    EXPECT_FALSE(platform::UserDefaults::standard()->all().values().contains("4711"));
+    EXPECT_NE(Defaults::objectForUserKey("USER_DEFAULTS_SCREEN_LOCK").toString(), "4711");
     ZVBackupSizeManager::addUploadImageSize(5);
     ZVConfigManager::setCookieDomain("page.test", "session", "of a page");
   });
@@ -178,10 +179,11 @@ TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
   const QJsonObject batch = platform::jsonObject(QByteArray::fromStdString(reports[0]));
   const QVariantMap record = batch["data"].toArray().first().toObject().toVariantMap();
   EXPECT_EQ(batch["count"], 1);
-  const QVariantMap expected{{"t_err_code", 1},        {"t_file_size", 5'000'000'000LL},
+  const QVariantMap expected{{"t_err_code", 1},          {"t_file_size", 5'000'000'000LL},
                              {"t_file_name", "a;b.jpg"}, {"t_file_type", 2},
-                             {"t_extend1", "100x200"}, {"t_url", QVariant()}};
-  for (const QString& key : expected.keys()) EXPECT_EQ(record[key], expected[key]) << qPrintable(key);
+                             {"t_extend1", "100x200"},   {"t_url", QVariant()}};
+  for (const QString& key : expected.keys())
+    EXPECT_EQ(record[key], expected[key]) << qPrintable(key);
 }
 
 TEST_F(AccountTest, ARefusedBatchGoesToItsBackupAddressOnce) {

@@ -17,6 +17,7 @@ using Base = QelBaseLoginManager;
 using Authex = QelAuthexManagerImpl;
 
 constexpr int64_t kDaySeconds = 86'400;
+constexpr int kAlreadyRenewing = -707;
 
 TovraLoginUserInfo userOf(const QelLoginDictionary& resInfo) {
   const auto user = QelAuthexUserInfo::from(resInfo.value(loginKey(Key::UserInfo)));
@@ -61,9 +62,8 @@ class MainRelay final : public QelAuthexResultDelegate {
  private:
   void tell(std::function<void(NewQelLoginDelegate&)> call) const {
     if (!delegate_) return;
-    platform::Queue::main().async([delegate = delegate_, call = std::move(call)] {
-      call(*delegate);
-    });
+    platform::Queue::main().async(
+        [delegate = delegate_, call = std::move(call)] { call(*delegate); });
   }
 
   const std::shared_ptr<NewQelLoginDelegate> delegate_;
@@ -172,9 +172,9 @@ QVariant NewQelSdkHelper::getSTKey() const {
 }
 
 QVariant NewQelSdkHelper::getSigByType(int32_t sigType) const {
-  static const QHash<int32_t, Key> keys{{19, Key::B2},     {20, Key::B2Key}, {21, Key::EncryptedA2},
-                                        {64, Key::A2},     {128, Key::St},   {4096, Key::SKey},
-                                        {131072, Key::VKey}};
+  static const QHash<int32_t, Key> keys{
+      {19, Key::B2},  {20, Key::B2Key},  {21, Key::EncryptedA2}, {64, Key::A2},
+      {128, Key::St}, {4096, Key::SKey}, {131072, Key::VKey}};
   return keys.contains(sigType) ? getLoginResInfoKey(keys[sigType]) : QVariant();
 }
 
@@ -183,7 +183,9 @@ QelLoginState NewQelSdkHelper::getUserLoginState(const QString& account) const {
 }
 
 bool NewQelSdkHelper::renewSig(uint32_t sigType) {
-  return loginType() == QelLoginType::Authex && ask(&Authex::refreshAuthexSig, sigType) == 0;
+  if (loginType() != QelLoginType::Authex || getCurrentAccount().toString().isEmpty()) return false;
+  const int result = ask(&Authex::refreshAuthexSig, sigType);
+  return result == 0 || result == kAlreadyRenewing;
 }
 
 bool NewQelSdkHelper::isSigValid(uint32_t sigType, const QString& account) const {
@@ -238,7 +240,8 @@ int NewQelSdkHelper::quickLogin(std::function<void(const platform::Url&)> block,
              dstScheme, timeout, timeoutScheme);
 }
 
-QVariantMap NewQelSdkHelper::getQuickLoginAdUrl(const QString& account, const QString& bundleId) const {
+QVariantMap NewQelSdkHelper::getQuickLoginAdUrl(const QString& account,
+                                                const QString& bundleId) const {
   return ask(&Authex::getQuickLoginAdUrl, account, bundleId);
 }
 

@@ -60,7 +60,7 @@ class NewQelSdkHelper final : public QelSDK {
   bool isUserLogin(const QString& account) const {
     return getUserLoginState(account) == QelLoginState::Online;
   }
-  /// 0 stands for all tickets. True when the renewal has begun; it ends in the notification
+  /// 0 stands for all tickets. True when a renewal is under way; it ends in the notification
   /// "ExchangeSigSuccess" or "ExchangeSigFailed".
   bool renewSig(uint32_t sigType);
   bool renewAllSig() { return renewSig(0); }

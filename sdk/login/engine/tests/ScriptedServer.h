@@ -52,9 +52,12 @@ class ScriptedServerTest : public ::testing::Test {
 
  private:
   struct Post : platform::HttpCall {
-    std::shared_ptr<platform::HttpDelivery> delivery;
+    /// Weak: a post that is never answered would else keep itself for ever.
+    std::weak_ptr<platform::HttpDelivery> delivery;
     void cancel() override {}
-    void abandon() override { delivery->abandon(); }
+    void abandon() override {
+      if (const auto running = delivery.lock()) running->abandon();
+    }
   };
   struct Http : platform::HttpTransport {
     explicit Http(ScriptedServerTest& test) : test(test) {}
@@ -62,11 +65,13 @@ class ScriptedServerTest : public ::testing::Test {
                                               platform::HttpEvents events,
                                               const platform::Queue& queue) override {
       const auto post = std::make_shared<Post>();
-      post->delivery = std::make_shared<platform::HttpDelivery>(std::move(events), queue);
-      test.answerPost(request, *post->delivery);
+      deliveries.push_back(std::make_shared<platform::HttpDelivery>(std::move(events), queue));
+      post->delivery = deliveries.back();
+      test.answerPost(request, *deliveries.back());
       return post;
     }
     ScriptedServerTest& test;
+    std::vector<std::shared_ptr<platform::HttpDelivery>> deliveries;
   };
 
   void answerPost(const platform::HttpRequest& request, platform::HttpDelivery& delivery) {

@@ -33,6 +33,17 @@ double rate(int calls, const std::function<void()>& call) {
   return calls * 1e6 / static_cast<double>(base::clock().monotonicUs() - begin);
 }
 
+/// Sends one request; the signal is raised by its answer.
+using Send = std::function<base::Signal()>;
+
+double roundTrips(const Send& send, int together) {
+  return together * rate(200 / together, [&] {
+           std::vector<base::Signal> answers;
+           for (int each = 0; each < together; ++each) answers.push_back(send());
+           for (const base::Signal& answer : answers) answer.wait();
+         });
+}
+
 void signIn(const std::string& code) {
   const base::Signal done;
   base::postToMain([=] {
@@ -52,29 +63,33 @@ void measureRoundTrips(service::HomeCloud& home, const std::filesystem::path& fo
   const auto login = core.signIn(home.access().authorise(kUser));
   base::wait([&] { return login->successes > 0; });
 
-  const auto throughCore = [&] {
+  const Send throughCore = [&] {
     const auto arrival = std::make_shared<Arrival>();
     core.send(kCommand, body, arrival);
-    arrival->ended.wait();
+    return arrival->ended;
   };
-  const auto throughContext = [&] {
+  const Send throughContext = [&] {
     const base::Signal done;
     ZelvarContext::sharedInstance()->sendRequest(QByteArray::fromStdString(body), kCommand,
                                                  [done](auto, const platform::Error& error) {
                                                    if (error) std::abort();
                                                    done.raise();
                                                  });
-    done.wait();
+    return done;
   };
-  // In turns, and the best of each, so that other work on the machine meets both alike.
-  double alone = 0;
-  double whole = 0;
-  for (int round = 0; round < 20; ++round) {
-    alone = std::max(alone, rate(200, throughCore));
-    whole = std::max(whole, rate(200, throughContext));
+  for (const int together : {1, 8}) {
+    // In turns, and the best of each, so that other work on the machine meets both alike.
+    double alone = 0;
+    double whole = 0;
+    for (int round = 0; round < 30; ++round) {
+      alone = std::max(alone, roundTrips(throughCore, together));
+      whole = std::max(whole, roundTrips(throughContext, together));
+    }
+    std::printf(
+        "round trips a second, %d at a time: context and facade %.0f, core alone %.0f, "
+        "ratio %.2f\n",
+        together, whole, alone, whole / alone);
   }
-  std::printf("round trips a second: context and facade %.0f, core alone %.0f, ratio %.2f\n", whole,
-              alone, whole / alone);
 }
 
 void measureDroppedLines() {

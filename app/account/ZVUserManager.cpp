@@ -88,10 +88,12 @@ void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error
   logInfo("refreshUserInfoWithCompletion");
   const auto apply = [self = shared_from_this(), asked = session(), completion](
                          const ZelvarUserPtr& fresh, Error error) {
+    const int64_t before = self->uin();
     if (!error && !fresh) error = cloudErrorWithCodeDesc(-1);
     if (error) {
       self->retryLater(asked);
     } else if (self->adopt(fresh, asked)) {
+      logInfo(QStringLiteral("replace user: %1").arg(before));
       ZVNotification::postNotificationName(kZVUserInfoRefreshNotification, {});
     } else {
       error = cloudErrorWithCodeDesc(ZelvarContext::kCancelled);

@@ -3,6 +3,7 @@
 #include <QUrl>
 
 #include "base/Inflate.h"
+#include "base/Log.h"
 
 using platform::headerValue;
 using platform::HttpHeaders;
@@ -67,5 +68,6 @@ QByteArray QelHTTPMessage::decompressData(const QByteArray& data, DataType type)
   const auto plain =
       base::inflate({data.constData(), static_cast<size_t>(data.size())}, kLargestBody,
                     type == DataType::gzip ? base::Packing::gzip : base::Packing::zlib);
+  if (!plain) base::logWarning("QEL", "inflate error");
   return plain ? QByteArray(plain->data(), qsizetype(plain->size())) : QByteArray();
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/screens/ListItem.h"
+#include "app/common/ListItem.h"
 #include "app/screens/ZVThumbImageView.h"
 #include "app/views/ZVVideoTimeView.h"
 #include "platform/foundation/DelayedCalls.h"

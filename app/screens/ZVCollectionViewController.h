@@ -1,11 +1,14 @@
 #pragma once
 
+#include "app/pager/ZVContainerDataSource.h"
+#include "app/screens/PreviewIndex.h"
 #include "app/screens/SlideSelection.h"
 #include "app/screens/ZVCollectionResuableFooterView.h"
 #include "app/screens/ZVCollectionResuableHeaderView.h"
 #include "app/screens/ZVCollectionViewCell.h"
 #include "app/screens/ZVCollectionViewFlowLayout.h"
 #include "app/views/ZVReusableSearchHeader.h"
+#include "app/views/ZVZoomTransitionAnimating.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/CollectionView.h"
@@ -53,7 +56,10 @@ class ZVCollectionViewController : public ui::ViewController,
                                    public ui::CollectionDelegate,
                                    public ZVReusableSearchHeaderDelegate,
                                    public ZVCollectionResuableHeaderViewDelegate,
-                                   public ZVCollectionViewCellDelegate {
+                                   public ZVCollectionViewCellDelegate,
+                                   public ZVContainerDataSource,
+                                   public ZVContainerDelegate,
+                                   public ZVZoomTransitionAnimating {
  public:
   ZVCollectionViewController();
   ~ZVCollectionViewController() override;
@@ -127,6 +133,20 @@ class ZVCollectionViewController : public ui::ViewController,
     searchDelegate_ = delegate;
   }
 
+  // The preview, which a tap on a cloud file or on a photo of the phone opens
+  virtual bool shouldPushToContainerViewController() const;
+  virtual bool containerCanPreviewObject(const ListItem& item) const;
+  /// The item's flat index among the previewable ones.
+  int previewIndexPath(ui::IndexPath path);
+  int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
+  ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
+  /// Selects the item's cell and brings it into view.
+  void scrollFromIndex(ZVContainerViewController& container, int from, int to,
+                       const ListItem& object) override;
+  std::shared_ptr<ui::ImageView> transitionSourceImageView() override;
+  QRectF transitionDestinationImageViewFrame() override;
+  QColor transitionSourceBackgroundColor() override;
+
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
   void viewDidAppear(bool animated) override;
@@ -160,6 +180,8 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void reloadThumbDataToViewDidAppear();
   virtual void orientationRotated() {}
   virtual void makeToolBarItems() {}
+  /// The preview for a tapped item, about to be pushed. A screen may add its own bars to it.
+  virtual std::shared_ptr<ZVContainerViewController> makeContainer(ui::IndexPath path);
   /// While a finger slides over the cells, about ten times a second.
   virtual void sliderMutableSelectDidReloadData();
   /// The list flies past under a fast-scroll handle.
@@ -214,12 +236,21 @@ class ZVCollectionViewController : public ui::ViewController,
   void scrollPastTop();
   ui::CellPtr searchHeader();
   ui::CellPtr footer();
+  void openPreview(ui::IndexPath path);
+  const PreviewIndex& previewIndex();
+  ui::IndexPath previewedPath();
+  std::shared_ptr<ZVCollectionViewCell> revealPreviewedCell();
 
   std::shared_ptr<ui::CollectionView> collectionView_;
   ListSections sectionArray_;
   std::vector<ListHeader> headersArray_;
   uint64_t sectionsVersion_ = 0;
   ItemSet selectedSet_;
+  std::optional<PreviewIndex> previewIndex_;
+  struct {
+    ListItem item;
+    ui::IndexPath path;  // where it was last seen
+  } previewed_;
   std::shared_ptr<SlideSelection> slideSelection_;
   std::shared_ptr<SlideGesture> thumbSliderPanGesture_;
   std::shared_ptr<GridZoom> gridZoom_;

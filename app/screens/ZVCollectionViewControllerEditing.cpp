@@ -44,6 +44,7 @@ void ZVCollectionViewController::didLongPressedCollectionViewCell(ZVCollectionVi
 void ZVCollectionViewController::didSelectItemAtIndexPath(ui::CollectionView&, IndexPath path) {
   if (!selectedUseCheckButton) thumbSelectItemWithIndexPath(path);
   if (gridZoom_) gridZoom_->zoomInOn(path);
+  openPreview(path);
 }
 
 void ZVCollectionViewController::didCheckedWithButton(ZVCollectionViewCell& cell, ui::Button&) {

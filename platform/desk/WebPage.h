@@ -74,6 +74,8 @@ class WebPage {
   virtual void addStartScript(const QString& script) = 0;
   /// Pages call zelvarHandlers.NAME.postMessage(value).
   virtual void addHandler(const QString& name) = 0;
+  /// One for all pages.
+  virtual QString userAgent() const = 0;
   virtual void setUserAgent(const QString& agent) = 0;
 
   virtual void resize(QSizeF points, double scale) = 0;

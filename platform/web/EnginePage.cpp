@@ -255,6 +255,9 @@ void EnginePage::addHandler(const QString& name) {
   addScript(QStringLiteral("zelvarHandlers.__add(%1[0]);").arg(QString::fromUtf8(quoted)));
 }
 
+QString EnginePage::userAgent() const {
+  return page_->profile()->httpUserAgent();
+}
 void EnginePage::setUserAgent(const QString& agent) {
   page_->profile()->setHttpUserAgent(agent);
 }

@@ -44,6 +44,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void evaluate(const QString& script, std::function<void(const QVariant&)> answer) override;
   void addStartScript(const QString& script) override;
   void addHandler(const QString& name) override;
+  QString userAgent() const override;
   void setUserAgent(const QString& agent) override;
   void resize(QSizeF points, double scale) override;
   QImage picture() override;

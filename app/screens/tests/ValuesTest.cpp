@@ -2,9 +2,9 @@
 
 #include <random>
 
+#include "app/common/ItemSet.h"
 #include "app/common/ShortTexts.h"
 #include "app/screens/HexColor.h"
-#include "app/screens/ItemSet.h"
 #include "app/screens/ZVCollectionViewFlowLayout.h"
 #include "platform/ui/driver/ImageHost.h"
 

@@ -23,6 +23,8 @@ class WebRecorder final : public WebPage {
 
   WebPageEvents& events;
   QStringList calls;
+  QString agent = "Browser";
+  bool hasHistory = false;
   /// What the next scripts return; an invalid value when empty.
   std::function<QVariant(const QString& script)> answer;
 
@@ -32,7 +34,7 @@ class WebRecorder final : public WebPage {
   void reload() override { note("reload"); }
   void goBack() override { note("back"); }
   void goForward() override { note("forward"); }
-  bool canGoBack() const override { return false; }
+  bool canGoBack() const override { return hasHistory; }
   bool canGoForward() const override { return false; }
   QString url() const override { return {}; }
   void evaluate(const QString& script, std::function<void(const QVariant&)> done) override {
@@ -42,7 +44,8 @@ class WebRecorder final : public WebPage {
   }
   void addStartScript(const QString&) override {}
   void addHandler(const QString& name) override { note("handler " + name); }
-  void setUserAgent(const QString&) override {}
+  QString userAgent() const override { return agent; }
+  void setUserAgent(const QString& text) override { agent = text; }
   void resize(QSizeF, double) override {}
   QImage picture() override { return {}; }
   void scrollTo(QPointF offset) override { note(QString("scroll %1").arg(offset.y())); }

@@ -1,4 +1,4 @@
-#include "app/screens/ItemSet.h"
+#include "app/common/ItemSet.h"
 
 #include <algorithm>
 #include <bit>

@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "app/screens/ListItem.h"
+#include "app/common/ListItem.h"
 
 /// The selection of a list: items by equality, in the order in which they came. Adding, removing
 /// and looking one up take the same time whatever its size.

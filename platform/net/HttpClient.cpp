@@ -1,5 +1,6 @@
 #include "platform/net/HttpClient.h"
 
+#include <map>
 #include <mutex>
 
 #include "base/Log.h"
@@ -57,15 +58,42 @@ std::shared_ptr<HttpCall> startWithCookies(HttpTransport& transport, const HttpR
   return transport.start(withCookies, std::move(events), queue);
 }
 
+struct Collector;
+
+/// The calls of this program's fetches. A call owns its collector; if the collector owned the call
+/// as well, both would stay for ever when a simulation kills the program before the end.
+class RunningFetches {
+ public:
+  void add(const Collector* collector, std::shared_ptr<HttpCall> call) {
+    std::lock_guard lock(mutex_);
+    calls_.emplace(collector, std::move(call));
+  }
+  /// Null when it is not there.
+  std::shared_ptr<HttpCall> take(const Collector* collector) {
+    std::lock_guard lock(mutex_);
+    const auto entry = calls_.extract(collector);
+    return entry ? entry.mapped() : nullptr;
+  }
+
+ private:
+  std::mutex mutex_;
+  std::map<const Collector*, std::shared_ptr<HttpCall>> calls_;
+};
+
 /// Puts one whole answer together, on the queue of its request.
 struct Collector {
+  ~Collector() { takeCall(); }
+
   HttpClient::Completion completion;
   int64_t cap = 0;
   HttpResponse response;
   bool tooLarge = false;
+  const std::weak_ptr<RunningFetches> running = base::shared<RunningFetches>();
 
-  std::mutex mutex;
-  std::shared_ptr<HttpCall> call;
+  std::shared_ptr<HttpCall> takeCall() const {
+    const auto all = running.lock();
+    return all ? all->take(this) : nullptr;
+  }
 
   void add(const QByteArray& piece) {
     if (response.body.size() + piece.size() <= cap && !tooLarge) {
@@ -74,16 +102,10 @@ struct Collector {
     }
     tooLarge = true;
     response.body.clear();
-    std::lock_guard lock(mutex);
-    if (call) call->cancel();
+    if (const auto call = takeCall()) call->cancel();
   }
 
   void end(const Error& error) {
-    std::shared_ptr<HttpCall> last;
-    {
-      std::lock_guard lock(mutex);
-      last.swap(call);
-    }
     const HttpClient::Completion tell = std::exchange(completion, nullptr);
     if (!tell) return;
     if (!tooLarge) return tell(response, error);
@@ -137,8 +159,7 @@ std::shared_ptr<HttpCall> HttpClient::fetch(const HttpRequest& request, Completi
   events.data = [collector](const QByteArray& piece) { collector->add(piece); };
   events.end = [collector](const Error& error) { collector->end(error); };
   auto call = start(request, std::move(events), queue);
-  std::lock_guard lock(collector->mutex);
-  collector->call = call;
+  base::shared<RunningFetches>()->add(collector.get(), call);
   return call;
 }
 

@@ -69,6 +69,15 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     };
     peer_->onClose = [self = shared_from_this()] { self->end(); };
   }
+  /// Lets go of the peer, and so of itself. Null when it has done so before.
+  std::shared_ptr<runtime::SimulatedNetwork::Peer> release() {
+    const auto self = shared_from_this();
+    if (peer_) {
+      peer_->onReceive = nullptr;
+      peer_->onClose = nullptr;
+    }
+    return std::exchange(peer_, nullptr);
+  }
 
  private:
   /// False when more has to come first.
@@ -122,12 +131,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     if (reply.closes) end();
   }
   void end() {
-    const auto self = shared_from_this();
-    if (const auto peer = std::exchange(peer_, nullptr)) {
-      peer->onReceive = nullptr;
-      peer->onClose = nullptr;
-      peer->close();
-    }
+    if (const auto peer = release()) peer->close();
   }
 
   const std::shared_ptr<Life> life_;
@@ -223,8 +227,11 @@ void SimulatedHome::start() {
       password_ = AuthexRandPasswd(10);
       life_->login->addAccount({.uin = kUser, .phone = kPhone, .nickname = "Ada"}, password_);
     }
-    network_->listen(kAddress, kPort, [life = life_](auto peer) {
-      std::make_shared<Line>(life, std::move(peer))->start();
+    network_->listen(kAddress, kPort, [this, life = life_](auto peer) {
+      const auto line = std::make_shared<Line>(life, std::move(peer));
+      std::erase_if(lines_, [](const auto& known) { return known.expired(); });
+      lines_.push_back(line);
+      line->start();
     });
   });
 }
@@ -234,6 +241,10 @@ void SimulatedHome::kill() {
   network_->stopListening(kAddress, kPort);
   network_->cut(kAddress);
   machine_.kill(program_);
+  // A dead program does not hear that its connections have ended.
+  for (const auto& known : std::exchange(lines_, {})) {
+    if (const auto line = known.lock()) line->release();
+  }
   life_ = nullptr;
 }
 

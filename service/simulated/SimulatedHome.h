@@ -71,6 +71,7 @@ class SimulatedHome {
   const base::testing::TempFolder folder_;
   base::Simulation::Program program_;
   std::shared_ptr<Life> life_;
+  std::vector<std::weak_ptr<Line>> lines_;
   QString password_;
 };
 

@@ -205,6 +205,27 @@ TEST_F(AccountTest, EveryRequestIsAnsweredOnceOnTheContextsQueue) {
   }
 }
 
+TEST_F(ChatLogin, WhatTheLastUserLeftIsNotSentAsTheNext) {
+  std::vector<int> codes;
+  const auto sendLeftover = [&] {
+    phone.run([&] {
+      ZelvarContext::sharedInstance()->sendRequest(
+          {}, "leftover", [&](auto, const Error& error) { codes.push_back(error.code); });
+    });
+  };
+  phone.signIn(World::kOtherUser);
+  phone.signOut();
+  sendLeftover();
+  faults().add({.kind = Fault::late, .value = 3000, .command = "qel.getuid"});
+  begin();
+  pass(1s);
+  sendLeftover();
+  pass(1min);
+  EXPECT_EQ(events.back(), "in 700100");
+  EXPECT_EQ(codes, (std::vector{ZelvarContext::kCancelled, ZelvarContext::kCancelled}));
+  EXPECT_EQ(faults().count("leftover"), 0u);
+}
+
 // ---- The log.
 
 TEST_F(AccountTest, OneLogHoldsAllLayersAndNoSecretAndReachesTheService) {
@@ -226,9 +247,8 @@ TEST_F(AccountTest, OneLogHoldsAllLayersAndNoSecretAndReachesTheService) {
   EXPECT_EQ(result, 0);
   EXPECT_FALSE(std::filesystem::is_empty(world.home.folder() / "logs"));
 
-  const QByteArray log = phone.get([] {
-    return *platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile());
-  });
+  const QByteArray log = phone.get(
+      [] { return *platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile()); });
   for (const char* const line : {"[M:UI][k:v]100%\n", "[M:Account]loginWithGabblo", "登陆成功"}) {
     EXPECT_TRUE(log.contains(line)) << line;
   }

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <functional>
+#include <memory>
+
+#include "app/share/ShareEntrance.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+class ZVShareActionViewController;
+
+/// Sharing out of the app: which entrances are offered, the share sheet, and invitations to a
+/// shared folder. Main thread.
+class ZVShareManager {
+ public:
+  static const std::shared_ptr<ZVShareManager>& sharedInstance();
+
+  bool isShareEntranceEnable(ShareEntrance entrance) const;
+
+  /// Puts the share sheet over the key window; does nothing while one is there. The completion
+  /// follows a finished entrance, never a cancel.
+  void showShareViewController(const ZelvarItemList& items,
+                               std::function<void(bool success)> completion = {});
+
+  /// Sends an invitation link through ShareEntrance::kx or ::gabblo. Failures are only logged.
+  void inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin, ShareEntrance target);
+
+ private:
+  const uint64_t shareFlag_ = 31;
+  std::shared_ptr<ZVShareActionViewController> shareViewController_;
+};

@@ -1,0 +1,81 @@
+#include "app/login/LoginVerifyViewController.h"
+
+#include "app/account/ZVLoginManager.h"
+#include "app/login/LoginControls.h"
+#include "app/views/PaddingTextField.h"
+#include "app/views/ZVMessageTip.h"
+#include "platform/ui/view/Fonts.h"
+
+using namespace login;
+
+namespace {
+
+constexpr double kSecondsToReadFailure = 2;
+
+}  // namespace
+
+LoginVerifyViewController::LoginVerifyViewController(const ui::Image& verifyCodeImage)
+    : LoginPage("输入验证码", QColor(246, 249, 251)),
+      codeButton_(std::make_shared<ui::Button>(
+          verifyCodeImage, weakly([this](ui::Control&) { refreshCodeAction(); }))),
+      codeTextField_(boxedField("请输入图中的字符")) {}
+
+void LoginVerifyViewController::viewDidLoad() {
+  const auto hint = view()->add(std::make_shared<ui::Label>("为了您的帐号安全，本次登录需要验证",
+                                                            ui::systemFont(14), kHintColor));
+  acrossPage(hint).top(24);
+
+  const auto refreshButton =
+      view()->add(whiteButton("换一张", weakly([this] { refreshCodeAction(); })));
+  ui::Pin(refreshButton).below(hint.get(), 14).right(kMargin).size({96, 72});
+  drawAsBox(*view()->add(codeButton_));
+  ui::Pin(codeButton_)
+      .below(hint.get(), 14)
+      .left(kMargin)
+      .before(refreshButton.get(), 12)
+      .height(72);
+
+  codeTextField_->setDelegate(this);
+  acrossPage(view()->add(codeTextField_)).below(codeButton_.get(), 12).height(kControlHeight);
+
+  const auto submitButton = view()->add(blueButton("提交", weakly([this] { submitAction(); })));
+  acrossPage(submitButton).below(codeTextField_.get(), kMargin).height(kControlHeight);
+}
+
+void LoginVerifyViewController::viewDidAppear(bool) {
+  observer_.removeAll();
+  observer_.observe(kLoginFailedNotification, [this](const auto& note) { loginFailed(note); });
+  codeTextField_->becomeFocus();
+}
+
+void LoginVerifyViewController::viewWillDisappear(bool) {
+  observer_.removeAll();
+  ZVMessageTip::hide(false);
+}
+
+void LoginVerifyViewController::refreshCodeAction() {
+  if (closeTimer_.isActive() || !checkNetwork()) return;
+  ZVLoginManager::sharedInstance()->fetchVerificationCodeWithCompletion(
+      weakly([this](const ui::Image& image) { refreshVerificationCode(image); }));
+}
+
+void LoginVerifyViewController::submitAction() {
+  if (closeTimer_.isActive()) return;
+  if (codeTextField_->text().isEmpty()) return ZVMessageTip::tip("请输入验证码");
+  if (!checkNetwork()) return;
+  ZVMessageTip::loading();
+  ZVLoginManager::sharedInstance()->submitVerificationCode(
+      codeTextField_->text(),
+      weakly([this](const ui::Image& image) { refreshVerificationCode(image); }));
+}
+
+void LoginVerifyViewController::refreshVerificationCode(const ui::Image& image) {
+  ZVMessageTip::hide(true);
+  codeTextField_->setText({});
+  codeButton_->setImage(image);
+}
+
+void LoginVerifyViewController::loginFailed(const platform::Notification& failure) {
+  showLoginFailure(failure);
+  closeTimer_.once(kSecondsToReadFailure, weakly([this] { pop(); }));
+}

@@ -31,12 +31,17 @@ class ZelvarUploadContext final : public RESTfulSDKDelegate {
                 const QString& msg) override;
 
  private:
+  /// A photo is held whole; videos and files are read slice by slice.
   struct Source {
+    QByteArray data;
     std::shared_ptr<const base::File> file;
     int retainCount = 0;
+
+    explicit operator bool() const { return file || !data.isNull(); }
   };
 
-  std::shared_ptr<const base::File> fileOf(const QString& fileID);
+  static Source open(const QString& fileID);
+  Source sourceOf(const QString& fileID);
 
   std::mutex mutex_;
   QHash<QString, Source> cacheDict_;

@@ -73,6 +73,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
 
   /// Makes sure of the lists before a task is queued. False while nobody is signed in.
   bool openLists();
+  /// The two halves of willLogin().
   void beginLogin();
   void loadListsLater();
 
@@ -80,7 +81,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   ZVTaskInfoPtr findTask(const ZVTaskInfo& task) const;
   ZVTaskInfoPtr internalTask(const ZVTaskInfoPtr& task) const;
   ZVTaskInfoPtr firstAvaibleTask() const;
-  /// Puts a new task at the end. An equal finished one gives way.
+  /// Stamps a new task and puts it at the end. An equal finished one gives way.
   void appendTask(const ZVTaskInfoPtr& task);
   void moveToFront(const ZVTaskInfoPtr& task);
   /// Moves a task to the finish list, stores it and says so.
@@ -108,7 +109,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void initListData();
   ZVTaskInfoList tasksWhere(const Test& test) const;
   void restart(const ZVTaskInfoList& tasks);
-  void clean(const ZVTaskInfoList& tasks);
+  template <class Read>
+  auto readOnQueue(const Read& read) const;
 
   void networkStatusChanged();
   void networkNotReachable();

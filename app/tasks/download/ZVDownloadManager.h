@@ -30,7 +30,7 @@ class ZVDownloadManager final : public ZVTaskManager {
   void releaseHeldBack() override { retries_.clear(); }
 
   void run(const ZVDownloadTaskInfoPtr& task);
-  void runEnded(const ZVDownloadTaskInfoPtr& task, const platform::Error& error);
+  void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 

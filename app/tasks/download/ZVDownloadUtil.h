@@ -1,9 +1,10 @@
 #pragma once
 
 #include <QHash>
+#include <QMap>
 
+#include "platform/foundation/Error.h"
 #include "platform/foundation/Queue.h"
-#include "platform/net/HttpClient.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 class DownloadSDK;
@@ -28,7 +29,7 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
                            Completion completion);
   /// Writes link and cookie into the file, which the block gets also with an error.
   static void checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block);
-  static platform::HttpHeaders downloadRequestHeaders(const ZelvarFile& file);
+  static QMap<QString, QString> downloadRequestHeaders(const ZelvarFile& file);
   static int64_t tempFileSize(const ZelvarFile& file);
 
   // These wait for the queue.

@@ -14,6 +14,8 @@ class ZVUploadManager final : public ZVTaskManager {
   static const std::shared_ptr<ZVUploadManager>& sharedInstance();
   ZVUploadManager();
 
+  void willLogout() override;
+
   // `force` allows a cellular network. The quality applies to videos only.
 
   /// Into the backup directory, which the service chooses.

@@ -1,0 +1,24 @@
+#include "app/local/LocalMedia.h"
+
+#include "app/common/ZVFileUtils.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "platform/media/Videos.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion) {
+  using Type = ZVAssetInfo::Type;
+  const QString path = ZVLocalFileManager::localFilePathWithExtention(file);
+  if (path.isEmpty()) return;
+  const Type type = ZVFileUtils::isImageFile(file.name())   ? Type::image
+                    : ZVFileUtils::isVideoFile(file.name()) ? Type::video
+                                                            : Type::unknown;
+  ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path), type, std::move(completion));
+}
+
+void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion) {
+  ZVAlbumsManager::saveImageToPhotoAlbum(image, std::move(completion));
+}
+
+bool isAudioPlayable(const QString& path) {
+  return !ZVFileUtils::checkFileExists(path) || platform::media::hasPlayableAudio(path);
+}

@@ -1,0 +1,284 @@
+#include "app/tasks/ZVTaskManager.h"
+
+#include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
+#include "base/Clock.h"
+#include "platform/foundation/Log.h"
+#include "platform/net/NetworkFacts.h"
+
+namespace {
+
+constexpr double kLoadDelaySeconds = 2;
+constexpr int64_t kMsFrom1970To2001 = 978'307'200'000;
+/// Keeps the order of a batch that is queued within one tick of the clock.
+constexpr double kLeastStepSeconds = 1e-6;
+
+bool hasFailed(const ZVTaskInfo& task) {
+  return task.status() == ZVTaskStatus::failed;
+}
+
+}  // namespace
+
+ZVTaskManager::ZVTaskManager(const QString& queueName) : queue_(queueName) {
+  observer_.observe(platform::kNetworkFactsChanged,
+                    [this](const auto&) { networkStatusChanged(); });
+}
+
+void ZVTaskManager::onQueue(platform::Block block) {
+  queue_.runHereOrAsync([self = shared_from_this(), block = std::move(block)] { block(); });
+}
+
+template <class Read>
+auto ZVTaskManager::readOnQueue(const Read& read) const {
+  decltype(read()) value{};
+  queue_.sync([&] { value = read(); });
+  return value;
+}
+
+// ---- The user's session.
+
+void ZVTaskManager::willLogin() {
+  onQueue([this] {
+    beginLogin();
+    loadListsLater();
+  });
+}
+
+void ZVTaskManager::beginLogin() {
+  ++login_;
+  isSuspend_ = false;
+}
+
+void ZVTaskManager::loadListsLater() {
+  queue_.after(kLoadDelaySeconds, ofThisLogin([this] {
+                 if (openLists()) processNextTask();
+               }));
+}
+
+void ZVTaskManager::willLogout() {
+  queue_.sync([this] {
+    ++login_;
+    isSuspend_ = true;
+    taskDB_.reset();
+    processList_.clear();
+    processById_.clear();
+    finishList_.clear();
+    finishedById_.clear();
+    cancelProcessTask();
+    releaseHeldBack();
+    setRunningStatus(false);
+  });
+}
+
+bool ZVTaskManager::openLists() {
+  if (isSuspend_) return false;
+  if (!taskDB_) initListData();
+  return true;
+}
+
+void ZVTaskManager::initListData() {
+  for (ZVTaskInfoPtr& task : taskDB_.emplace(taskDBName()).load()) {
+    if (task->isActive()) task->setStatus(ZVTaskStatus::waiting);
+    const bool isFinished = task->status() == ZVTaskStatus::finished;
+    (isFinished ? finishedById_ : processById_).insert(task->taskId(), task);
+    (isFinished ? finishList_ : processList_).push_back(std::move(task));
+  }
+  std::ranges::stable_sort(processList_, {}, &ZVTaskInfo::task_ctime);
+  std::ranges::stable_sort(finishList_, std::greater(), &ZVTaskInfo::successTimeMs);
+  if (!processList_.empty() || !finishList_.empty()) taskListChanged();
+}
+
+// ---- Queries.
+
+ZVTaskInfoList ZVTaskManager::processList() const {
+  return readOnQueue([this] { return processList_; });
+}
+
+ZVTaskInfoList ZVTaskManager::finishList() const {
+  return readOnQueue([this] { return finishList_; });
+}
+
+void ZVTaskManager::fetchProcessList(std::function<void(ZVTaskInfoList)> block) {
+  onQueue([this, block = std::move(block)] {
+    ZVTaskInfoList copies;
+    std::ranges::transform(processList_, std::back_inserter(copies), &ZVTaskInfo::copy);
+    if (block) block(std::move(copies));
+  });
+}
+
+void ZVTaskManager::fetchProcessListStatus(std::function<void(bool, size_t)> block) {
+  onQueue([this, block = std::move(block)] {
+    const size_t failed = tasksWhere(hasFailed).size();
+    if (block) block(failed != 0, processList_.size() - failed);
+  });
+}
+
+bool ZVTaskManager::containProcessTask(const ZelvarFile& file) const {
+  return readOnQueue([&] {
+    return std::ranges::any_of(processList_, [&](const ZVTaskInfoPtr& task) {
+      const ZelvarFilePtr held = task->file();
+      return held && held->isEqual(file);
+    });
+  });
+}
+
+bool ZVTaskManager::hasRunningTask() const {
+  return readOnQueue([this] { return std::ranges::any_of(processList_, &ZVTaskInfo::isActive); });
+}
+
+ZVTaskInfoList ZVTaskManager::tasksWhere(const Test& test) const {
+  ZVTaskInfoList found;
+  std::ranges::copy_if(processList_, std::back_inserter(found),
+                       [&](const ZVTaskInfoPtr& task) { return test(*task); });
+  return found;
+}
+
+ZVTaskInfoPtr ZVTaskManager::findTask(const ZVTaskInfo& task) const {
+  return processById_.value(task.taskId());
+}
+
+ZVTaskInfoPtr ZVTaskManager::internalTask(const ZVTaskInfoPtr& task) const {
+  return processById_.value(task->taskId(), task);
+}
+
+// ---- What the user does.
+
+void ZVTaskManager::pauseTask(const ZVTaskInfoPtr& given) {
+  onQueue([this, given] {
+    const ZVTaskInfoPtr task = given ? findTask(*given) : nullptr;
+    if (!task) return;
+    cancelTask(task);
+    task->setStatus(ZVTaskStatus::paused);
+    saveDBTask(task);
+    processNextTask();
+  });
+}
+
+void ZVTaskManager::removeTask(const ZVTaskInfoPtr& given) {
+  onQueue([this, given] {
+    const ZVTaskInfoPtr task = given ? forgetTask(given) : nullptr;
+    if (!task) return;
+    cancelTask(task);
+    discardFiles(task);
+    taskListChanged();
+    processNextTask();
+  });
+}
+
+void ZVTaskManager::pauseAll() {
+  onQueue([this] {
+    if (processList_.empty()) return;
+    cancelProcessTask();
+    for (const ZVTaskInfoPtr& task : processList_) task->setStatus(ZVTaskStatus::paused);
+    saveDBTasks(processList_);
+    setRunningStatus(false);
+  });
+}
+
+void ZVTaskManager::restartAll() {
+  onQueue([this] {
+    if (processList_.empty()) return;
+    // What runs goes on: made to wait, it would be started a second time.
+    restart(tasksWhere([](const ZVTaskInfo& task) { return !task.isActive(); }));
+    saveDBTasks(processList_);
+  });
+}
+
+void ZVTaskManager::restartAllFailedTask() {
+  onQueue([this] { restart(tasksWhere(hasFailed)); });
+}
+
+void ZVTaskManager::restart(const ZVTaskInfoList& tasks) {
+  for (const ZVTaskInfoPtr& task : tasks) task->setStatus(ZVTaskStatus::waiting);
+  releaseHeldBack();
+  processNextTask();
+}
+
+void ZVTaskManager::cleanAllTask() {
+  onQueue([this] {
+    if (!taskDB_) return;
+    cancelProcessTask();
+    processList_.clear();
+    processById_.clear();
+    finishList_.clear();
+    finishedById_.clear();
+    taskDB_->destroy();
+    taskListChanged();
+    setRunningStatus(false);
+  });
+}
+
+void ZVTaskManager::cleanFinishTask() {
+  onQueue([this] {
+    if (!taskDB_) return;
+    const ZVTaskInfoList finished = std::exchange(finishList_, {});
+    finishedById_.clear();
+    taskDB_->remove(finished);
+    taskListChanged();
+    for (const ZVTaskInfoPtr& task : finished) discardFiles(task);
+  });
+}
+
+void ZVTaskManager::cleanAllFailedTask() {
+  onQueue([this] {
+    if (!taskDB_) return;
+    const ZVTaskInfoList failed = tasksWhere(hasFailed);
+    std::erase_if(processList_, [](const ZVTaskInfoPtr& task) { return hasFailed(*task); });
+    for (const ZVTaskInfoPtr& task : failed) processById_.remove(task->taskId());
+    taskDB_->remove(failed);
+    taskListChanged();
+  });
+}
+
+// ---- For subclasses.
+
+void ZVTaskManager::appendTask(const ZVTaskInfoPtr& task) {
+  if (const auto finished = finishedById_.take(task->taskId())) std::erase(finishList_, finished);
+  const double now = static_cast<double>(base::clock().wallMs() - kMsFrom1970To2001) / 1000;
+  const double last = processList_.empty() ? 0 : processList_.back()->task_ctime();
+  task->setTask_ctime(std::max(now, last + kLeastStepSeconds));
+  processList_.push_back(task);
+  processById_.insert(task->taskId(), task);
+}
+
+void ZVTaskManager::moveToFront(const ZVTaskInfoPtr& task) {
+  const auto at = std::ranges::find(processList_, task);
+  if (at != processList_.end()) std::rotate(processList_.begin(), at, at + 1);
+}
+
+void ZVTaskManager::finishTask(const ZVTaskInfoPtr& task) {
+  task->setStatus(ZVTaskStatus::finished);
+  std::erase(processList_, task);
+  processById_.remove(task->taskId());
+  finishList_.push_back(task);
+  finishedById_.insert(task->taskId(), task);
+  saveDBTask(task);
+  taskListChanged();
+}
+
+ZVTaskInfoPtr ZVTaskManager::forgetTask(const ZVTaskInfoPtr& given) {
+  if (taskDB_) taskDB_->remove({given});
+  if (const ZVTaskInfoPtr task = processById_.take(given->taskId())) {
+    std::erase(processList_, task);
+    return task;
+  }
+  const ZVTaskInfoPtr task = finishedById_.take(given->taskId());
+  if (task) std::erase(finishList_, task);
+  return task;
+}
+
+void ZVTaskManager::saveDBTasks(const ZVTaskInfoList& tasks) {
+  if (taskDB_) taskDB_->save(tasks);
+}
+
+void ZVTaskManager::taskListChanged() {
+  ZVNotification::postNotificationName(kCloudTaskListChangedNotification, shared_from_this());
+}
+
+void ZVTaskManager::setRunningStatus(bool running) {
+  if (runningStatus_.exchange(running) == running) return;
+  platform::log(base::LogLevel::info, kModuleTask,
+                QString("setRunningStatus:%1 self:%2").arg(int{running}).arg(taskDBName()));
+  ZVNotification::postNotificationName(kCloudTaskListRunningStateNotification, shared_from_this());
+}

@@ -1,0 +1,100 @@
+// Which task may use which network, and the user's consent to a cellular one.
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/tasks/ZVTaskManager.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/ui/pages/Alert.h"
+
+using platform::NetworkFacts;
+using platform::Queue;
+
+namespace {
+
+bool mayUse(NetworkFacts::Status network, const ZVTaskInfo& task) {
+  return network == NetworkFacts::wifi ||
+         (network == NetworkFacts::cellular && task.forceTransfer());
+}
+
+bool needsConsent(const ZVTaskInfo& task) {
+  return (task.status() == ZVTaskStatus::waiting || task.isActive()) && !task.forceTransfer();
+}
+
+void askForCellular(std::function<void()> agreed) {
+  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
+  alert->addCancel("取消");
+  alert->addButton("继续", ui::AlertButton::normal, std::move(agreed));
+  alert->show();
+}
+
+}  // namespace
+
+ZVTaskInfoPtr ZVTaskManager::firstAvaibleTask() const {
+  if (isSuspend_) return nullptr;
+  const NetworkFacts::Status network = NetworkFacts::current().status;
+  const auto found = std::ranges::find_if(processList_, [&](const ZVTaskInfoPtr& task) {
+    return task->status() == ZVTaskStatus::waiting && mayUse(network, *task) && !isHeldBack(*task);
+  });
+  return found == processList_.end() ? nullptr : *found;
+}
+
+bool ZVTaskManager::isTaskAvaible(const ZVTaskInfoPtr& task) const {
+  return task && !isSuspend_ && task->status() != ZVTaskStatus::paused &&
+         task->status() != ZVTaskStatus::failed && mayUse(NetworkFacts::current().status, *task);
+}
+
+void ZVTaskManager::networkStatusChanged() {
+  const NetworkFacts::Status status = NetworkFacts::current().status;
+  const bool isNew = std::exchange(currentStatus_, status) != status;
+  onQueue([this, status, isNew] {
+    if (isNew && status == NetworkFacts::none) networkNotReachable();
+    if (isNew && status == NetworkFacts::cellular) networkTo3G();
+    // Also after the same status: the queue may have stopped in a gap too short to be seen here.
+    releaseHeldBack();
+    processNextIfIdle();
+  });
+}
+
+void ZVTaskManager::networkNotReachable() {
+  cancelProcessTask();
+  for (const ZVTaskInfoPtr& task : tasksWhere(&ZVTaskInfo::isActive)) {
+    task->setStatus(ZVTaskStatus::waiting);
+  }
+}
+
+void ZVTaskManager::networkTo3G() {
+  for (const ZVTaskInfoPtr& task : tasksWhere(&ZVTaskInfo::isActive)) {
+    if (task->forceTransfer()) continue;
+    cancelTask(task);
+    task->setStatus(ZVTaskStatus::waiting);
+  }
+}
+
+void ZVTaskManager::processNextIfIdle() {
+  if (!hasRunningTask()) processNextTask();
+}
+
+void ZVTaskManager::startTaskConfirm(const ZVTaskInfoPtr& given) {
+  if (!given) return;
+  onQueue([this, given] {
+    const ZVTaskInfoPtr task = internalTask(given);
+    if (task->forceTransfer() || !CloudNetworkUtils::is3G()) return startTask(task);
+    const auto agreed = ofThisLogin([this, task] {
+      internalTask(task)->setForceTransfer(true);
+      startTask(task);
+    });
+    Queue::main().async([agreed] { askForCellular(agreed); });
+  });
+}
+
+void ZVTaskManager::confirmForceTranfer() {
+  onQueue([this] {
+    if (tasksWhere(needsConsent).empty()) return;
+    const auto agreed = ofThisLogin([this] { processForceTransfer(); });
+    Queue::main().async([agreed] { askForCellular(agreed); });
+  });
+}
+
+void ZVTaskManager::processForceTransfer() {
+  for (const ZVTaskInfoPtr& task : tasksWhere(needsConsent)) task->setForceTransfer(true);
+  processNextIfIdle();
+}

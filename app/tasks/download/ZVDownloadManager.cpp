@@ -1,0 +1,148 @@
+#include "app/tasks/download/ZVDownloadManager.h"
+
+#include "app/common/LogModules.h"
+#include "app/common/ZVFileManager.h"
+#include "app/local/LocalMedia.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/tasks/download/ZVDownloadUtil.h"
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "platform/net/HttpClient.h"
+
+using base::LogLevel;
+using platform::Error;
+
+namespace {
+
+constexpr double kFirstRetrySeconds = 2;
+constexpr double kLongestRetrySeconds = 60;
+
+bool isNetError(const Error& error) {
+  return error.code == platform::httpOffline || error.code == platform::httpConnectionLost;
+}
+
+bool isCancelError(const Error& error) {
+  return error.code == platform::httpCancelled;
+}
+
+ZVDownloadTaskInfoPtr asDownload(const ZVTaskInfoPtr& task) {
+  return std::dynamic_pointer_cast<ZVDownloadTaskInfo>(task);
+}
+
+void trySaveToAlbum(const ZVDownloadTaskInfo& task) {
+  if (!task.hasFlag(ZVDownloadTaskInfo::saveToAlbum)) return;
+  saveFileToPhotoAlbum(*task.file(), [](bool success, const Error& error) {
+    if (success) return;
+    platform::log(LogLevel::error, kModuleDownload,
+                  QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
+  });
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVDownloadManager>& ZVDownloadManager::sharedInstance() {
+  return base::shared<ZVDownloadManager>();
+}
+
+ZVDownloadManager::ZVDownloadManager()
+    : ZVTaskManager("com.zelvar.downloadManager_processDownload") {}
+
+QString ZVDownloadManager::taskDBName() const {
+  return ZVFileManager::downloadTaskDBName();
+}
+
+void ZVDownloadManager::startTask(const ZVTaskInfoPtr& given) {
+  if (!asDownload(given) || !given->file()) {
+    return platform::log(LogLevel::error, kModuleTask, "下载传入的文件异常!");
+  }
+  onQueue([this, given] {
+    if (!openLists()) return;
+    const bool isNew = !findTask(*given);
+    if (isNew) appendTask(given);
+    const ZVTaskInfoPtr task = internalTask(given);
+    const auto download = asDownload(task);
+    if (download && download->hasFlag(ZVDownloadTaskInfo::priority)) moveToFront(task);
+    if (!runs_.contains(task->taskId())) task->setStatus(ZVTaskStatus::waiting);
+    retries_.remove(task->taskId());
+    saveDBTask(task);
+    processNextTask();
+    if (isNew) taskListChanged();
+  });
+}
+
+void ZVDownloadManager::processNextTask() {
+  const auto task = asDownload(firstAvaibleTask());
+  setRunningStatus(task != nullptr);
+  if (task && (runs_.isEmpty() || task->hasFlag(ZVDownloadTaskInfo::priority))) run(task);
+}
+
+void ZVDownloadManager::run(const ZVDownloadTaskInfoPtr& task) {
+  const uint64_t number = runs_[task->taskId()] = ++lastRun_;
+  const auto stands = [this, id = task->taskId(), number] { return runs_.value(id) == number; };
+  task->setStatus(ZVTaskStatus::running);
+  ZVDownloadUtil::downloadFile(
+      task->file(), task->downloadType(),
+      guarded(stands, [task](uint64_t at, uint64_t total) { task->setProgressOffset(at, total); }),
+      guarded(stands, [this, task, number](const QString&, const Error& error) {
+        runEnded(task, number, error);
+      }));
+}
+
+void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run,
+                                 const Error& error) {
+  runs_.remove(task->taskId());
+  if (!error) {
+    processTaskSuccess(task);
+  } else if (isCancelError(error)) {
+    // Not by this manager, whose own cancels end the run first.
+    platform::log(LogLevel::info, kModuleTask, "任务被取消 taskID:" + task->taskId());
+    task->setStatus(ZVTaskStatus::waiting);
+  } else if (isNetError(error) || !isTaskAvaible(task)) {
+    platform::log(LogLevel::info, kModuleTask,
+                  "网络无链接，任务变为等待中。taskID:" + task->taskId());
+    task->setStatus(ZVTaskStatus::waiting);
+    retryLater(task, run);
+  } else {
+    task->setErrorCode(error.code);
+    task->setStatus(ZVTaskStatus::failed);
+  }
+  processNextTask();
+}
+
+void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
+  retries_.remove(task->taskId());
+  finishTask(task);
+  trySaveToAlbum(*task);
+}
+
+void ZVDownloadManager::retryLater(const ZVTaskInfoPtr& task, uint64_t run) {
+  const QString id = task->taskId();
+  Retry& retry = retries_[id];
+  retry = {std::clamp(retry.delay * 2, kFirstRetrySeconds, kLongestRetrySeconds), run};
+  const auto isStillHeld = [this, id, run] { return retries_.value(id).heldByRun == run; };
+  taskQueue().after(retry.delay, guarded(isStillHeld, [this, id] {
+                      retries_[id].heldByRun = 0;
+                      processNextTask();
+                    }));
+}
+
+bool ZVDownloadManager::isHeldBack(const ZVTaskInfo& task) const {
+  return retries_.value(task.taskId()).heldByRun != 0;
+}
+
+void ZVDownloadManager::cancelProcessTask() {
+  runs_.clear();
+  ZVDownloadUtil::cancelAllFiles();
+}
+
+void ZVDownloadManager::cancelTask(const ZVTaskInfoPtr& task) {
+  retries_.remove(task->taskId());
+  if (runs_.remove(task->taskId())) ZVDownloadUtil::cancel(*task->file());
+}
+
+void ZVDownloadManager::discardFiles(const ZVTaskInfoPtr& task) {
+  const ZelvarFilePtr file = task->file();
+  if (!file) return;
+  ZVLocalFileManager::deleteTempFile(*file);
+  ZVLocalFileManager::deleteLocalFile(*file);
+}

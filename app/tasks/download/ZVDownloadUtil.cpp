@@ -1,0 +1,182 @@
+#include "app/tasks/download/ZVDownloadUtil.h"
+
+#include "app/account/ZVUserManager.h"
+#include "app/account/reports/UMLogger.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudItems.h"
+#include "app/common/Coding.h"
+#include "app/common/LogModules.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZVUtil.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "base/Process.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/transfer/download/DownloadCache.h"
+#include "sdk/transfer/download/DownloadSDK.h"
+
+using platform::Error;
+
+struct ZVDownloadUtil::Request {
+  ZelvarFilePtr file;
+  std::vector<Progress> progresses;
+  std::vector<Completion> completions;
+  /// Set once the engine has the request.
+  QString key;
+};
+
+namespace {
+
+/// All but how it ended.
+TZNewUploadReportModel reportOf(const ZelvarFile& file) {
+  return {.uin = ZVUserManager::sharedInstance()->uin(),
+          .size = static_cast<int64_t>(file.size()),
+          .url = file.downloadUrl(),
+          .fileId = co_hexString(file.pdirkey()) + '/' + file.fid(),
+          .name = file.name(),
+          .sha = co_hexString(file.sha()),
+          .path = ""};
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVDownloadUtil>& ZVDownloadUtil::sharedInstance() {
+  return base::shared<ZVDownloadUtil>();
+}
+
+ZVDownloadUtil::ZVDownloadUtil() : downloadUtilInstance_(std::make_shared<DownloadSDK>()) {}
+
+void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadType,
+                                  Progress progress, Completion completion) {
+  if (!completion) completion = [](const QString&, const Error&) {};
+  if (!file || file->fid().isEmpty())
+    return completion({}, {.domain = "文件id长度异常", .code = -1});
+  if (ZVLocalFileManager::hasLocalFile(*file)) {
+    return completion(ZVLocalFileManager::localFilePath(*file), {});
+  }
+  downloadQueue().runHereOrAsync([=, self = sharedInstance()] {
+    RequestPtr& entry = self->downloadFiles_[file->fid()];
+    const bool isFirst = !entry;
+    if (isFirst) entry = std::make_shared<Request>(Request{.file = file});
+    if (progress) entry->progresses.push_back(progress);
+    entry->completions.push_back(completion);
+    if (isFirst) {
+      checkDownloadFile(file, downloadType,
+                        [self, request = entry](const auto&, const Error& error) {
+                          self->linkArrived(request, error);
+                        });
+    } else if (entry->key.isNull()) {
+      platform::log(base::LogLevel::info, kModuleDownload, "有相同的文件id正在获取下载链接中");
+    }
+  });
+}
+
+void ZVDownloadUtil::checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block) {
+  const auto answered = [file, block, queue = downloadQueue()](const auto&, const Error& error) {
+    if (block) queue.async([=] { block(file, error); });
+  };
+  const auto& cloud = base::shared<ZelvarSDK>();
+  if (!file->isShare()) return cloud->checkDownloadFile(file, type, answered);
+  cloud->downloadShareAlbumFile(file, file->shareCreaterUin(), file->shareRootDirKey(), type,
+                                answered);
+}
+
+bool ZVDownloadUtil::isValid(const RequestPtr& request) const {
+  return downloadFiles_.value(request->file->fid()) == request;
+}
+
+void ZVDownloadUtil::linkArrived(const RequestPtr& request, const Error& error) {
+  if (!isValid(request)) return;
+  if (error) return complete(request, {}, error);
+  if (ZVUtil::freeDiskSpace() < request->file->size()) {
+    return complete(request, {}, {.domain = "download", .code = kNoFreeSpace});
+  }
+  transfer(request);
+}
+
+void ZVDownloadUtil::transfer(const RequestPtr& request) {
+  const auto self = shared_from_this();
+  // Link and cookie belong together, whoever else checks the same file meanwhile.
+  const ZelvarFilePtr file = copyOf(*request->file);
+  const auto progress = [=](const auto&, const auto&, int64_t soFar, int64_t total, const auto&) {
+    self->queue_.async([=] {
+      for (const Progress& tell : std::vector(request->progresses)) {
+        tell(soFar, total < 0 ? file->size() : total);
+      }
+    });
+  };
+  const auto ended = [=, report = reportOf(*file), startMs = base::clock().monotonicMs()](
+                         const QVariant& path, const auto&, const Error& error, const QString& ip) {
+    self->queue_.async([=, report = report]() mutable {
+      self->complete(request, path.toString(), error);
+      report.errCode = error.code;
+      report.serverIp = ip;
+      report.milliseconds = base::clock().monotonicMs() - startMs;
+      UMLogger::reportlogV2(report);
+    });
+  };
+  request->key = downloadKey(*file);
+  downloadUtilInstance_->requestWithURL(
+      file->downloadUrl(), request->key, [file] { return downloadRequestHeaders(*file); }, progress,
+      ended);
+}
+
+void ZVDownloadUtil::complete(const RequestPtr& request, const QString& path, const Error& error) {
+  if (isValid(request)) downloadFiles_.remove(request->file->fid());
+  request->progresses.clear();
+  for (const Completion& completion : std::exchange(request->completions, {})) {
+    completion(path, error);
+  }
+}
+
+QMap<QString, QString> ZVDownloadUtil::downloadRequestHeaders(const ZelvarFile& file) {
+  if (file.cookieName().isEmpty() || file.cookieValue().isEmpty()) {
+    platform::log(base::LogLevel::error, kModuleNone, "文件cookie数据异常！");
+  }
+  const QString host = platform::Url(file.downloadUrl()).host();
+  return {{"Accept", "*/*"},
+          {"User-Agent", CloudDeviceManager::appUserAgent()},
+          {"Accept-Language", "zh-CN"},
+          {"Referer", QString::fromStdString(platform::deployment()->text("web.origin")) + '/'},
+          {"Charset", "UTF-8"},
+          {"Proxy-Connection", "Keep-Alive"},
+          {"Content-Length", "0"},
+          {"Host", host.isNull() ? "" : host},
+          {"Cookie", file.cookieName() + '=' + file.cookieValue()},
+          {"Range", QString("bytes=%1-").arg(tempFileSize(file))}};
+}
+
+int64_t ZVDownloadUtil::tempFileSize(const ZelvarFile& file) {
+  return ZVFileUtils::fileSize(DownloadKeyCache::sharedInstance().tempFile(downloadKey(file)));
+}
+
+bool ZVDownloadUtil::isDownloading(const ZelvarFile& file) {
+  bool found = false;
+  downloadQueue().sync([&] { found = sharedInstance()->downloadFiles_.contains(file.fid()); });
+  return found;
+}
+
+ZelvarFileList ZVDownloadUtil::downloadList() {
+  ZelvarFileList files;
+  downloadQueue().sync([&] {
+    for (const RequestPtr& request : sharedInstance()->downloadFiles_) files << request->file;
+  });
+  return files;
+}
+
+void ZVDownloadUtil::cancel(const ZelvarFile& file) {
+  downloadQueue().sync([&] { sharedInstance()->stop(file.fid()); });
+}
+
+void ZVDownloadUtil::cancelAllFiles() {
+  downloadQueue().sync([] {
+    const auto& self = sharedInstance();
+    for (const QString& fid : self->downloadFiles_.keys()) self->stop(fid);
+  });
+}
+
+void ZVDownloadUtil::stop(const QString& fid) {
+  const RequestPtr request = downloadFiles_.take(fid);
+  if (request) downloadUtilInstance_->cancelRequestWithKey(request->key);
+}

@@ -1,0 +1,190 @@
+#include "app/tasks/upload/UploadRun.h"
+
+#include "app/account/ZVUserManager.h"
+#include "app/common/Coding.h"
+#include "app/common/LogModules.h"
+#include "app/local/AssetFile.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/tasks/compress/ZVCompressManager.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Log.h"
+#include "platform/net/HttpClient.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+using base::LogLevel;
+using platform::Error;
+
+namespace {
+
+constexpr int kSourceUnreadable = 90000113;
+
+/// The cloud file as the source is now. The record gets a new object, since copies share the old.
+ZelvarFilePtr fileToAnnounce(const ZVUploadTaskInfo& task) {
+  const ZVAssetInfoPtr asset = task.assetInfo();
+  const ZelvarFilePtr held = task.file();
+  ZelvarFilePtr file;
+  if (asset && (!held || held->size() == 0)) {
+    file = fileWithZVAssetInfo(asset);
+  } else {
+    file = held ? copyOf(*held) : std::make_shared<ZelvarFile>();
+  }
+  if (!asset) file->setSize(platform::files::size(task.url().path()));
+  if (file->pdirkey().isEmpty()) file->setPdirkey(task.pdirKey());
+  return file;
+}
+
+void logStart(const ZVUploadTaskInfo& task, const ZelvarFile& file) {
+  if (!base::logs(LogLevel::debug)) return;
+  const ZelvarGPSPtr gps = file.gps() ? file.gps() : std::make_shared<ZelvarGPS>();
+  const auto text = [](auto number) { return QString::number(number); };
+  platform::log(
+      LogLevel::debug, kModuleUpload,
+      QString(
+          "开始上传 infoType:%1, fileName:%2, UTF8_name:%2, pdirKey:%3, sha:%4, size:%5, "
+          "o_sha:%6, o_size:%7, take_time:%8, longitude:%9, latitude:%10, width:%11, height:%12")
+          .arg(text(static_cast<int>(task.uploadChannel())), file.name(),
+               co_hexString(file.pdirkey()), co_hexString(file.sha()), text(file.size()),
+               co_hexString(file.origSHA()), text(file.origSize()), text(file.ttime()),
+               text(gps->longitude()), text(gps->latitude()), text(file.width()),
+               text(file.height())));
+}
+
+}  // namespace
+
+template <class... Arguments>
+auto UploadRun::next(void (UploadRun::*step)(Arguments...)) {
+  return [weak = weak_from_this(), queue = owner_.queue, step](Arguments... arguments) {
+    queue.runHereOrAsync([weak, step, arguments...] {
+      const auto self = weak.lock();
+      if (self && !self->isOver_) (self.get()->*step)(arguments...);
+    });
+  };
+}
+
+Error UploadRun::interruption() {
+  return {.domain = platform::kHttpErrorDomain, .code = platform::httpCancelled};
+}
+
+void UploadRun::start() {
+  if (task_->compressStatus() != ZVCompressStatus::needed) return hash();
+  ZVCompressManager::sharedInstance()->starCompressWithUploadInfo(
+      task_, owner_.queue, next(&UploadRun::compressionProgressed), next(&UploadRun::compressed));
+}
+
+void UploadRun::stop() {
+  isOver_ = true;
+  ZVCompressManager::sharedInstance()->cancelCompressWithUploadInfo(task_);
+  if (!transfer_) return;
+  platform::log(LogLevel::info, kModuleUpload, "任务取消上传：taskID:" + transfer_->taskID);
+  transfer_->stop();
+}
+
+void UploadRun::compressionProgressed(const Error& error, double) {
+  if (!error) task_->postProgress();
+}
+
+void UploadRun::compressed(const ZVUploadTaskInfoPtr&, const Error& error) {
+  if (error) {
+    platform::log(LogLevel::error, kModuleNone, "Compress Error : " + error.text);
+    return end(error);
+  }
+  owner_.save();
+  hash();
+}
+
+void UploadRun::hash() {
+  task_->setStatus(ZVTaskStatus::running);
+  task_->setFile(fileToAnnounce(*task_));
+  showPlaceholderProgress(100);
+  ZVUploadUtil::asynCaclueteSHA(task_->fileId(), next(&UploadRun::hashed));
+}
+
+void UploadRun::hashed(const ZVUploadUtil::ShaList& list) {
+  if (list.isEmpty() || task_->fileName().isNull()) {
+    return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
+  }
+  if (!owner_.mayUseNetwork()) return end(interruption());
+  shaList_ = list;
+  task_->file()->setSha(list.last());
+  showPlaceholderProgress(500);
+  checkFile();
+}
+
+void UploadRun::checkFile() {
+  // The answer is written into the file, also when it comes after the run has stopped.
+  const ZelvarFilePtr file = copyOf(*task_->file());
+  logStart(*task_, *file);
+  if (file->name().isNull()) return end({.domain = "", .code = kSourceUnreadable});
+  const auto answered = [file, step = next(&UploadRun::checked)](const auto&, const Error& error) {
+    step(file, error);
+  };
+  const auto& cloud = base::shared<ZelvarSDK>();
+  switch (task_->uploadChannel()) {
+    case ZVUploadChannel::backup:
+      return cloud->checkBackupFile(file, false, answered);
+    case ZVUploadChannel::shareAlbum: {
+      const ZelvarDirPtr root = task_->rootDir() ? task_->rootDir() : std::make_shared<ZelvarDir>();
+      const ZelvarUserPtr creator = root->createUser();
+      return cloud->uploadShareAlbumFile(file, task_->batchID(), "", task_->total(), task_->index(),
+                                         creator ? creator->uin() : 0, root->dirkey(), answered);
+    }
+    default:
+      return cloud->checkUploadFile(file, answered);
+  }
+}
+
+void UploadRun::checked(const ZelvarFilePtr& answer, const Error& error) {
+  showPlaceholderProgress(2000);
+  const ZVAssetInfoPtr asset = task_->assetInfo();
+  if (asset) ZVLocalFileManager::saveLink(*answer, asset->url());
+  if (error) return end(error);
+  if (answer->name().isEmpty()) answer->setName(task_->file()->name());
+  task_->setFile(answer);
+  if (task_->uploadChannel() == ZVUploadChannel::backup) task_->setDirPath(answer->backupPath());
+  ZVLocalFileManager::saveThumb(*answer, asset);
+  answer->file_exist() ? end({}) : transmit();
+}
+
+void UploadRun::transmit() {
+  if (!owner_.mayUseNetwork()) return end(interruption());
+  const ZelvarFilePtr file = task_->file();
+  transfer_ = RESTfulSDK::sharedInstance()->createUploadTask(
+      ZVUserManager::sharedInstance()->uin(), task_->fileId(), 0, co_hexString(file->check_key()),
+      shaList_, file->server_name(), file->server_ip(), file->server_port(),
+      file->channel_count() > 0, weak_from_this());
+  if (!transfer_) return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
+  transfer_->start();
+}
+
+void UploadRun::transmitted(uint64_t sent, uint64_t total, uint64_t speed, uint64_t exSpeed) {
+  task_->setProgressOffset(sent, total, static_cast<double>(speed), static_cast<double>(exSpeed));
+}
+
+void UploadRun::end(const Error& error) {
+  isOver_ = true;
+  owner_.ended(error);
+}
+
+/// So that the row moves before the engine has anything to report.
+void UploadRun::showPlaceholderProgress(uint64_t offset) {
+  const auto speed = static_cast<double>(409'600 + base::random().below(100) * 1024);
+  task_->setProgressOffset(offset, task_->file()->size(), speed, speed / 5);
+}
+
+void UploadRun::uploadProgress(const std::shared_ptr<ZVUploadTask>&, uint64_t totalSize,
+                               uint64_t uploadSize, uint64_t speed, uint64_t exSpeed) {
+  next (&UploadRun::transmitted)(uploadSize, totalSize, speed, exSpeed);
+}
+
+void UploadRun::uploadFinished(const std::shared_ptr<ZVUploadTask>&, int64_t errCode,
+                               const QString&) {
+  next (&UploadRun::end)(
+      errCode == 0 ? Error() : Error{.domain = "upload", .code = static_cast<int>(errCode)});
+}
+
+void UploadRun::uploadCancelled(const std::shared_ptr<ZVUploadTask>&) {
+  next (&UploadRun::end)(interruption());
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "app/tasks/records/ZVUploadTaskInfo.h"
+#include "app/tasks/upload/ZVUploadUtil.h"
+#include "platform/foundation/Error.h"
+#include "sdk/transfer/facade/RESTfulSDK.h"
+
+/// One attempt at one upload: compress, hash, ask the service, send what it lacks. Lives on the
+/// manager's queue; each answer returns there, and is dropped once the run has stopped or ended.
+class UploadRun final : public ZVUploadTaskDelegate,
+                        public std::enable_shared_from_this<UploadRun> {
+ public:
+  /// What the run asks of its manager, on the queue.
+  struct Owner {
+    platform::Queue queue;
+    std::function<bool()> mayUseNetwork;
+    std::function<void()> save;
+    /// Once, unless the run is stopped.
+    std::function<void(const platform::Error&)> ended;
+  };
+
+  /// The end of a run that was not allowed to go on, which is no failure of its task.
+  static platform::Error interruption();
+
+  UploadRun(ZVUploadTaskInfoPtr task, Owner owner)
+      : task_(std::move(task)), owner_(std::move(owner)) {}
+
+  const ZVUploadTaskInfoPtr& task() const { return task_; }
+  void start();
+  void stop();
+
+ private:
+  template <class... Arguments>
+  auto next(void (UploadRun::*step)(Arguments...));
+
+  void compressionProgressed(const platform::Error& error, double progress);
+  void compressed(const ZVUploadTaskInfoPtr& first, const platform::Error& error);
+  void hash();
+  void hashed(const ZVUploadUtil::ShaList& list);
+  void checkFile();
+  void checked(const ZelvarFilePtr& answer, const platform::Error& error);
+  void transmit();
+  void transmitted(uint64_t sent, uint64_t total, uint64_t speed, uint64_t exSpeed);
+  void end(const platform::Error& error);
+  void showPlaceholderProgress(uint64_t offset);
+
+  // On the engine's thread.
+  void uploadProgress(const std::shared_ptr<ZVUploadTask>&, uint64_t totalSize, uint64_t uploadSize,
+                      uint64_t speed, uint64_t exSpeed) override;
+  void uploadFinished(const std::shared_ptr<ZVUploadTask>&, int64_t errCode,
+                      const QString& errMsg) override;
+  void uploadCancelled(const std::shared_ptr<ZVUploadTask>& task) override;
+
+  const ZVUploadTaskInfoPtr task_;
+  const Owner owner_;
+  bool isOver_ = false;
+  ZVUploadUtil::ShaList shaList_;
+  std::shared_ptr<ZVUploadTask> transfer_;
+};

@@ -1,0 +1,269 @@
+#include "app/tasks/upload/ZVUploadManager.h"
+
+#include <QDir>
+#include <QFileInfo>
+
+#include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVBackupSizeManager.h"
+#include "app/common/CloudItems.h"
+#include "app/common/Coding.h"
+#include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
+#include "app/common/ZVNotification.h"
+#include "app/local/ZVAlbumsManager.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/tasks/upload/UploadRun.h"
+#include "base/Clock.h"
+#include "base/Process.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+using platform::Error;
+
+namespace {
+
+constexpr int kPicturesAndVideos = 24;
+
+ZVUploadTaskInfoPtr asUpload(const ZVTaskInfoPtr& task) {
+  return std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
+}
+
+/// One record for each asset; `address` says where it goes.
+ZVTaskInfoList tasksOf(const ZVAssetInfoList& assets, bool force, ZVUploadQuality quality,
+                       const std::function<void(ZVUploadTaskInfo&)>& address) {
+  ZVTaskInfoList tasks;
+  for (const ZVAssetInfoPtr& asset : assets) {
+    if (!asset) continue;
+    const auto task = std::make_shared<ZVUploadTaskInfo>();
+    task->setAssetInfo(asset);
+    task->setAssetId(asset->localID());
+    task->setForceTransfer(force);
+    if (quality == ZVUploadQuality::compressed && asset->phasset() &&
+        asset->type() == ZVAssetInfo::Type::video) {
+      task->setUploadQuality(quality);
+      task->setCompressStatus(ZVCompressStatus::needed);
+    }
+    address(*task);
+    tasks.push_back(task);
+  }
+  return tasks;
+}
+
+QString pathOfDir(const QByteArray& dirkey) {
+  ZelvarDir dir;
+  dir.setDirkey(dirkey);
+  return fullPath(dir);
+}
+
+QString madeBatchID() {
+  return QString("%1_%2").arg(ZVUserManager::sharedInstance()->uin()).arg(base::clock().wallMs());
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVUploadManager>& ZVUploadManager::sharedInstance() {
+  return base::shared<ZVUploadManager>();
+}
+
+ZVUploadManager::ZVUploadManager() : ZVTaskManager("com.zelvar.uploadManager_processUp") {}
+
+QString ZVUploadManager::taskDBName() const {
+  return ZVFileManager::uploadTaskDBName();
+}
+
+void ZVUploadManager::willLogout() {
+  taskQueue().sync([this] {
+    ZVTaskManager::willLogout();
+    isRefreshing_ = needsRefresh_ = false;
+    // A reset of the app follows a logout and empties its folders.
+    ZVLocalFileManager::sharedInstance()->closeDatabase();
+  });
+}
+
+// ---- Queueing.
+
+void ZVUploadManager::uploadAssets(const ZVAssetInfoList& assets, bool force,
+                                   ZVUploadQuality quality) {
+  startTasks(tasksOf(assets, force, quality, [](ZVUploadTaskInfo& task) {
+    task.setUploadChannel(ZVUploadChannel::backup);
+  }));
+}
+
+void ZVUploadManager::uploadAssets(const ZVAssetInfoList& assets,
+                                   const QByteArray& destinationDirKey, bool force,
+                                   ZVUploadQuality quality) {
+  if (assets.empty()) return;
+  const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
+  const bool isMain = destinationDirKey.isNull() && user;
+  const QByteArray key = isMain ? user->mainkey() : destinationDirKey;
+  const QString path = pathOfDir(key);
+  startTasks(tasksOf(assets, force, quality, [&](ZVUploadTaskInfo& task) {
+    platform::log(base::LogLevel::debug, kModuleUpload,
+                  QString(isMain ? "info:%1 \n mainkey:%2" : "info:%1 \n pdirkey:%2")
+                      .arg(task.assetId(), co_hexString(key)));
+    task.setPdirKey(key);
+    task.setDirPath(path);
+  }));
+}
+
+void ZVUploadManager::uploadShareAlbumList(const ZVAssetInfoList& assets, const ZelvarDirPtr& toDir,
+                                           const ZelvarDirPtr& rootDir, bool force,
+                                           ZVUploadQuality quality) {
+  if (!toDir || !rootDir) return;
+  // Each record stores the directory, so without its listings and members.
+  const auto root = std::make_shared<ZelvarDir>();
+  root->setDirkey(rootDir->dirkey());
+  root->setName(rootDir->name());
+  root->setCreateUser(rootDir->createUser());
+  const QString batch = madeBatchID();
+  uint64_t index = 0;
+  startTasks(tasksOf(assets, force, quality, [&](ZVUploadTaskInfo& task) {
+    task.setUploadChannel(ZVUploadChannel::shareAlbum);
+    task.setPdirKey(toDir->dirkey());
+    task.setDirPath(toDir->name());
+    task.setRootDir(root);
+    task.setBatchID(batch);
+    task.setIndex(++index);
+    task.setTotal(assets.size());
+  }));
+}
+
+void ZVUploadManager::uploadFile(const QString& path, const QString& name,
+                                 const QByteArray& inDirKey, bool force) {
+  if (path.isNull()) return;
+  const auto file = std::make_shared<ZelvarFile>();
+  file->setName(name);
+  file->setPdirkey(inDirKey);
+  file->setThumbUrl(path);
+  file->setSize(platform::files::size(path));
+  const auto task = std::make_shared<ZVUploadTaskInfo>();
+  task->setFile(file);
+  task->setFileName(name);
+  task->setFileSize(file->size());
+  task->setUrl(platform::Url::fromFile(path));
+  task->setDirKey(inDirKey);
+  task->setDirPath(pathOfDir(inDirKey));
+  task->setForceTransfer(force);
+  startTask(task);
+}
+
+void ZVUploadManager::startTasks(ZVTaskInfoList given) {
+  std::erase_if(given, [](const ZVTaskInfoPtr& task) { return !asUpload(task); });
+  if (given.empty()) return;
+  onQueue([this, given = std::move(given)] {
+    if (!openLists()) return;
+    ZVTaskInfoList tasks;
+    bool hasNew = false;
+    for (const ZVTaskInfoPtr& each : given) {
+      if (!findTask(*each)) {
+        appendTask(each);
+        hasNew = true;
+      }
+      const ZVTaskInfoPtr task = tasks.emplace_back(internalTask(each));
+      if (!current_ || current_->task() != task) task->setStatus(ZVTaskStatus::waiting);
+    }
+    saveDBTasks(tasks);
+    processNextTask();
+    if (hasNew) taskListChanged();
+  });
+}
+
+// ---- Running.
+
+void ZVUploadManager::processNextTask() {
+  if (current_) return;
+  const ZVUploadTaskInfoPtr task = asUpload(firstAvaibleTask());
+  setRunningStatus(task != nullptr);
+  if (!task) return;
+  // The record may have been stored before its compressed file was dropped.
+  if (task->compressStatus() == ZVCompressStatus::ready &&
+      !platform::files::isFile(task->url().path())) {
+    removeHighVideoWith(*task);
+  }
+  task->setStatus(ZVTaskStatus::running);
+  current_ = std::make_shared<UploadRun>(
+      task, UploadRun::Owner{.queue = taskQueue(),
+                             .mayUseNetwork = [this, task] { return isTaskAvaible(task); },
+                             .save = [this, task] { saveDBTask(task); },
+                             .ended = [this, task](const Error& error) { runEnded(task, error); }});
+  current_->start();
+}
+
+void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& error) {
+  current_.reset();
+  if (!error) {
+    uploadFileSuccessWithTaskInfo(task);
+  } else {
+    removeHighVideoWith(*task);
+    // The error of a lost network may come before the news of it.
+    const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task);
+    if (hasFailed) task->setErrorCode(error.code);
+    task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
+  }
+  processNextTask();
+}
+
+void ZVUploadManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task) {
+  task->setStatus(ZVTaskStatus::succeeded);
+  removeHighVideoWith(*task);
+  ZVAssetInfoPtr asset = task->assetInfo();
+  if (!asset && !task->assetId().isEmpty()) {
+    asset = ZVAlbumsManager::assetInfoForMatchKey(task->assetId(), ZVAssetMatchKey::localID);
+  }
+  if (asset && asset->phasset() && asset->type() == ZVAssetInfo::Type::image) {
+    ZVBackupSizeManager::addUploadImageSize(asset->size());
+  }
+  refreshLibraryList();
+  ZVNotification::postNotificationName(
+      kCloudTaskFinishedNotification, asset,
+      QVariantMap{{kTask, QVariant::fromValue(task)}, {kState, true}});
+  finishTask(task);
+}
+
+/// The answer is the whole photo list, so one request runs and at most one waits.
+void ZVUploadManager::refreshLibraryList() {
+  needsRefresh_ = isRefreshing_;
+  if (std::exchange(isRefreshing_, true)) return;
+  const auto refreshed = ofThisLogin([this] {
+    isRefreshing_ = false;
+    if (needsRefresh_) refreshLibraryList();
+  });
+  base::shared<ZelvarSDK>()->fetchFileListRecursively(
+      kPicturesAndVideos, [refreshed](const auto&, bool, bool finished, auto, const auto&) {
+        if (finished) refreshed();
+      });
+}
+
+// ---- Stopping.
+
+void ZVUploadManager::cancelProcessTask() {
+  const auto run = std::exchange(current_, nullptr);
+  if (!run) return;
+  run->stop();
+  removeHighVideoWith(*run->task());
+}
+
+void ZVUploadManager::cancelTask(const ZVTaskInfoPtr& task) {
+  if (current_ && current_->task() == task) cancelProcessTask();
+}
+
+void ZVUploadManager::discardFiles(const ZVTaskInfoPtr& task) {
+  const ZVUploadTaskInfoPtr upload = asUpload(task);
+  if (upload && upload->compressStatus() == ZVCompressStatus::ready) removeHighVideoWith(*upload);
+}
+
+void ZVUploadManager::removeHighVideoWith(ZVUploadTaskInfo& task) {
+  if (task.uploadQuality() != ZVUploadQuality::compressed) return;
+  task.setCompressStatus(ZVCompressStatus::needed);
+  const QString path = task.url().path();
+  if (QFileInfo(path).dir() != QDir(ZVFileManager::compressCachePath())) return;
+  platform::files::remove(path);
+  task.setUrl({});
+  if (task.status() == ZVTaskStatus::succeeded || task.status() == ZVTaskStatus::finished) return;
+  task.setFileSize(task.originalFileSize());
+  task.setFileOffset(0);
+  task.setFile(nullptr);
+}

@@ -1,0 +1,112 @@
+#include "platform/desk/MessageComposer.h"
+
+#include <QRegularExpression>
+#include <QTextDocumentFragment>
+
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/text/TextView.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace desk {
+namespace {
+
+constexpr double kRowHeight = 44;
+constexpr double kMargin = 15;
+
+class Form final : public ui::ViewController {
+ public:
+  explicit Form(Message message) : message_(std::move(message)) {
+    setTitle(isMail() ? "新邮件" : "新信息");
+    setReachesUnderBars(false);
+  }
+
+  void viewDidLoad() override {
+    view()->setBackgroundColor(Qt::white);
+    addRow("收件人：", recipients);
+    recipients->setText(message_.recipients.join(", "));
+    if (isMail()) addRow("主题：", subject_);
+    subject_->setText(message_.subject);
+    for (const MailAttachment& attachment : message_.attachments) {
+      addRow("附件：", std::make_shared<ui::Label>(attachment.fileName, ui::systemFont(15)));
+    }
+    view()->add(body_)->setFrame(view()->bounds().adjusted(0, rowsEnd_, 0, 0));
+    body_->setResizing(ui::kFills);
+    body_->setFont(ui::systemFont(15));
+    body_->setTextInsets({kMargin, 10, kMargin, 10});
+    // Markup is sent as it is, and only its text is shown.
+    body_->setEditable(!message_.isHtml);
+    body_->setText(message_.isHtml ? plainText(message_.body) : message_.body);
+  }
+
+  /// As the user has filled it in.
+  Message message() const {
+    Message edited = message_;
+    edited.recipients =
+        recipients->text().split(QRegularExpression("[,;，；\\s]"), Qt::SkipEmptyParts);
+    edited.subject = subject_->text();
+    if (!edited.isHtml) edited.body = body_->text();
+    return edited;
+  }
+
+  const std::shared_ptr<ui::TextField> recipients = makeField();
+
+ private:
+  static std::shared_ptr<ui::TextField> makeField() {
+    const auto field = std::make_shared<ui::TextField>();
+    field->setFont(ui::systemFont(15));
+    return field;
+  }
+
+  static QString plainText(const QString& html) {
+    return QTextDocumentFragment::fromHtml(html).toPlainText().remove(
+        QChar::ObjectReplacementCharacter);
+  }
+
+  bool isMail() const { return message_.kind == Message::Kind::mail; }
+
+  void addRow(const QString& title, const ui::ViewPtr& content) {
+    constexpr double kContentX = kMargin + 64;
+    const double width = view()->width();
+    view()
+        ->add(std::make_shared<ui::Label>(title, ui::systemFont(15), Qt::gray))
+        ->setFrame({kMargin, rowsEnd_, kContentX - kMargin, kRowHeight});
+    view()->add(content)->setFrame({kContentX, rowsEnd_, width - kContentX - kMargin, kRowHeight});
+    rowsEnd_ += kRowHeight;
+    view()
+        ->add(std::make_shared<ui::View>(QRectF(kMargin, rowsEnd_ - 0.5, width - kMargin, 0.5)))
+        ->setBackgroundColor(ui::rgb(0xD8DBE0));
+  }
+
+  const Message message_;
+  const std::shared_ptr<ui::TextField> subject_ = makeField();
+  const std::shared_ptr<ui::TextView> body_ = std::make_shared<ui::TextView>();
+  double rowsEnd_ = 0;
+};
+
+}  // namespace
+
+MessageComposer::MessageComposer(Message message, Finished finished)
+    : finished_(std::move(finished)) {
+  const bool hasRecipient = !message.recipients.isEmpty();
+  const auto form = std::make_shared<Form>(std::move(message));
+  const auto send = ui::BarItem::text(
+      "发送", weakly([this, &form = *form](ui::BarItem&) {
+        if (finished_)
+          finish(Outbox::shared().send(form.message()) ? Result::sent : Result::failed);
+      }));
+  send->setEnabled(hasRecipient);
+  form->recipients->on(ui::ControlEvent::editingChanged, [send, &form = *form](ui::Control&) {
+    send->setEnabled(!form.message().recipients.isEmpty());
+  });
+  form->navigationItem()->setRightItem(send);
+  form->navigationItem()->setLeftItem(
+      ui::BarItem::text("取消", weakly([this](ui::BarItem&) { finish(Result::cancelled); })));
+  setPages({form}, false);
+}
+
+void MessageComposer::finish(Result result) {
+  if (const auto finished = std::exchange(finished_, nullptr)) finished(*this, result);
+}
+
+}  // namespace desk

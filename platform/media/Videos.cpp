@@ -63,15 +63,30 @@ QImage toImage(const AVFrame& frame) {
       .copy();
 }
 
+QSize displaySizeOf(const AVStream& stream) {
+  const QSize stored(stream.codecpar->width, stream.codecpar->height);
+  return ffmpeg::rotationOf(stream) % 180 == 0 ? stored : stored.transposed();
+}
+
 }  // namespace
+
+std::optional<VideoTrack> probeVideoTrack(const QString& path) {
+  const ffmpeg::Input input = ffmpeg::openInput(path);
+  const AVStream* const stream = input ? ffmpeg::videoStream(*input) : nullptr;
+  if (!stream) return std::nullopt;
+  // Not every container tells the rate of each stream.
+  const int64_t own = stream->codecpar->bit_rate;
+  const AVRational frames = stream->avg_frame_rate;
+  return VideoTrack{displaySizeOf(*stream), static_cast<double>(own > 0 ? own : input->bit_rate),
+                    frames.den > 0 ? av_q2d(frames) : 0};
+}
 
 std::optional<MediaFacts> probeVideo(const QString& path) {
   const ffmpeg::Input input = ffmpeg::openInput(path);
   const AVStream* const stream = input ? ffmpeg::videoStream(*input) : nullptr;
   if (!stream) return std::nullopt;
   MediaFacts facts;
-  facts.pixelSize = {stream->codecpar->width, stream->codecpar->height};
-  if (ffmpeg::rotationOf(*stream) % 180 != 0) facts.pixelSize.transpose();
+  facts.pixelSize = displaySizeOf(*stream);
   facts.taken = QDateTime::fromString(tagEndingIn(*input, "creation_time"), Qt::ISODateWithMs);
   facts.location = locationOf(*input);
   facts.durationSeconds = input->duration > 0 ? double(input->duration) / AV_TIME_BASE : 0;

@@ -8,7 +8,15 @@
 /// Video and sound files from outside. Any thread.
 namespace platform::media {
 
-/// nullopt when the file is no video.
+struct VideoTrack {
+  /// As it is shown: a turned video has its sides swapped.
+  QSize displaySize{0, 0};
+  double bitsPerSecond = 0;
+  double framesPerSecond = 0;
+};
+
+// Both nullopt when the file is no video.
+std::optional<VideoTrack> probeVideoTrack(const QString& path);
 std::optional<MediaFacts> probeVideo(const QString& path);
 /// Upright; null when no frame can be decoded.
 QImage firstFrame(const QString& path, const Target& target = {});

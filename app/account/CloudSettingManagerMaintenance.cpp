@@ -7,6 +7,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileUtils.h"
+#include "app/local/ZVLocalFileManager.h"
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
@@ -15,7 +16,6 @@
 #include "platform/foundation/UserDefaults.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
-#include "sdk/transfer/download/DownloadCache.h"
 
 using platform::NotificationCenter;
 using platform::Queue;
@@ -24,11 +24,6 @@ namespace {
 
 constexpr int64_t kRecountSeconds = 10;
 constexpr int64_t kNobody = 10'000;
-
-std::array<DownloadCache*, 3> downloadCaches() {
-  return {&DownloadKeyCache::sharedInstance(), &DownloadKeyCache::sharedInstanceForImage(),
-          &DownloadKeyCache::sharedInstanceForAudio()};
-}
 
 void wipe() {
   base::shared<ZelvarSDK>()->reset();
@@ -67,7 +62,7 @@ void CloudSettingManager::clearFileCache() {
   lastRefreshOfflineTime_ = base::clock().wallSeconds() - kRecountSeconds;
   offlineFileSize_ = 0;
   Queue::global().async(clearV1XCache);
-  for (DownloadCache* cache : downloadCaches()) cache->clearAllCache();
+  ZVLocalFileManager::clearCache();
   NotificationCenter::shared()->postOnMain(kFileCacheClearedNotification);
   ZVFileUtils::deleteFileRecursive(platform::temporaryFolder());
   NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);

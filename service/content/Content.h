@@ -69,10 +69,10 @@ class Content {
   /// The two ends without the network, for clients in the same process.
   UploadEndpoint& uploads() { return *uploads_; }
   DownloadEndpoint& downloads() { return *downloads_; }
-
- private:
+  /// The post of a picture that a note has announced.
   base::HttpResponse takeNotePicture(const base::HttpRequest& request);
 
+ private:
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
   const std::unique_ptr<ContentFaults> faults_;

@@ -102,8 +102,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
   const std::string ticketSecret = secretIn(folder / kTicketSecret);
   access_ = std::make_unique<AccessServer>(
-      *cloud_,
-      AccessServer::Keys{deployment_.bytes("access.key"), ticketSecret});
+      *cloud_, AccessServer::Keys{deployment_.bytes("access.key"), ticketSecret});
   access_->keepLogs(folder / "logs");
   NEWZMF_SERVICE::QelSpeedTestIpInfo here;
   here.ipText = kAddress;
@@ -112,9 +111,11 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   web_ = std::make_unique<Web>(Web::Context{folder, deployment_, *cloud_, *content_, *access_});
   const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / "login");
   loginKeys.describe(deployment_, kAddress, port);
-  login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret, deployment_);
+  login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret,
+                                         deployment_);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
-  control_ = std::make_unique<Control>(*access_, *content_, *login_, deployment_.text("control.key"));
+  control_ =
+      std::make_unique<Control>(*access_, *content_, *login_, deployment_.text("control.key"));
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
       kAddress, [this](base::Connection& connection) { login_->serve(connection); });
@@ -152,6 +153,8 @@ void HomeCloud::describe(uint16_t port) {
   deployment_.setText("portal.marker", kPortalMarker);
   deployment_.setText("log.server", address + ":" + std::to_string(port));
   deployment_.setText("notes.picture_host", address + ":" + std::to_string(port));
+  deployment_.setText("notes.picture_scheme", "http");
+  deployment_.setNumber("notes.appid", 1001);
   deployment_.setText("upload.host", address);
   deployment_.setNumber("upload.port", port);
   deployment_.setText("statistics.host", address);

@@ -51,6 +51,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
   access->keepLogs(folder / "logs");
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
+  web->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content.get()));
   cloud->setStore(content->store());
 }
 
@@ -258,6 +259,8 @@ base::Deployment SimulatedHome::deployment() {
   settings.setText("log.server", kAddress + (":" + std::to_string(kPort)));
   settings.setText("upload.host", kAddress);
   settings.setNumber("upload.port", kPort);
+  settings.setText("notes.picture_host", kAddress + (":" + std::to_string(kPort)));
+  settings.setNumber("notes.appid", 1001);
   Web::describe(settings, "https://cloud.test");
   loginKeys().describe(settings, kAddress, kPort);
   return settings;

@@ -3,13 +3,14 @@
 #include <QHash>
 #include <mutex>
 
+#include "app/tasks/compress/CompressSession.h"
 #include "app/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/Queue.h"
 
 /// Makes videos smaller before their upload. Everybody who asks for the same source shares one
-/// export, and gets a hard link of its output under the id of his own task. Any thread; a record is
-/// changed, and its blocks are called, on the queue that came with it.
+/// export, and gets a hard link of its output under the id of their own task. Any thread; a record
+/// is changed, and its blocks are called, on the queue that came with it.
 class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager> {
  public:
   using ProgressBlock = std::function<void(const platform::Error& error, double progress)>;
@@ -36,17 +37,16 @@ class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager>
   using WaiterPtr = std::shared_ptr<Waiter>;
   using JobPtr = std::shared_ptr<Job>;
 
-  void startCompress(const JobPtr& job);
-  void tellProgress(const JobPtr& job, double progress);
+  void startCompress(const JobPtr& job, const CompressParameters& parameters);
   void exportEnded(const JobPtr& job, const QString& path, const platform::Error& error);
   void postCallbackBlocks(const JobPtr& job, const std::shared_ptr<const Output>& output);
-  std::vector<WaiterPtr> waitersOf(const JobPtr& job);
-  bool isWaiting(const WaiterPtr& waiter);
-  /// False when it had left already.
-  bool leave(const WaiterPtr& waiter);
+  /// Queues the step for each of the job's waiters; it is dropped for those who withdraw.
+  void tellWaiters(const JobPtr& job, const std::function<void(const WaiterPtr&)>& step);
+  /// Takes no further waiters for the job. Under the lock.
+  void close(const JobPtr& job);
 
   const platform::Queue compressQueue_{"com.marvane.zelvar-Compress"};
   std::mutex mutex_;
-  QHash<QString, JobPtr> sessionDict_;  // by source
-  std::vector<WaiterPtr> waiters_;
+  QHash<QString, JobPtr> sessionDict_;      // by source
+  QHash<QString, WaiterPtr> callBackDict_;  // by task id
 };

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "app/tasks/ZVTaskManager.h"
+#include "platform/foundation/Error.h"
+
+class NotePictures;
+class ZelvarNoteWrapper;
+
+/// In a note task's user info: true or absent to add the note, false to modify it.
+inline const QString kIsNewNoteMark = QStringLiteral("isNewNoteMark");
+
+/// The queue of note saves, one at a time and on any network: pictures first, then the text with
+/// their addresses. It works on copies, and keeps for each note the newest one. A save that fails
+/// stays running until the note is saved again, the network returns or the user logs in again.
+///
+/// kNoteUploadSuccessNotification carries the note that was handed over
+/// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
+/// editor to swap in its page; the files go afterwards. Threads as for ZVTaskManager.
+class ZVNoteTaskManager final : public ZVTaskManager {
+ public:
+  static const std::shared_ptr<ZVNoteTaskManager>& sharedInstance();
+  ZVNoteTaskManager();
+
+  /// With a chat-app login, the stored saves wait for its ticket.
+  void willLogin() override;
+  void willLogout() override;
+
+  /// The task's file is a ZelvarNote.
+  void startTask(const ZVTaskInfoPtr& task) override;
+  /// Gives the wrapper of a new note the service's note, once. False while there is none.
+  bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
+
+ private:
+  struct Save;
+  using SavePtr = std::shared_ptr<Save>;
+
+  QString taskDBName() const override;
+  void processNextTask() override;
+  void cancelProcessTask() override;
+  void cancelTask(const ZVTaskInfoPtr& task) override;
+  bool isHeldBack(const ZVTaskInfo& task) const override;
+
+  void gabbloTicketReady();
+  void picturesEnded(const platform::Error& error);
+  void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
+  void sendSuccess(const Save& save);
+  /// A callback that is dropped once the current save has been stopped.
+  template <class Step>
+  auto ofThisSave(Step step) {
+    const std::weak_ptr<Save> save = current_;
+    return guarded([save] { return !save.expired(); }, std::move(step));
+  }
+
+  SavePtr current_;
+  bool awaitsTicket_ = false;
+  /// By task id: the editor's own record of the newest save.
+  QHash<QString, ZelvarNotePtr> handedOver_;
+  /// Of this login: a later save may still name their files, which are gone.
+  ZelvarNotePicList uploadedPictures_;
+  /// By local id: what the service has made of new notes.
+  QHash<QString, ZelvarNotePtr> notesUpdateMap_;
+  platform::Observer ticketObserver_{this};
+};

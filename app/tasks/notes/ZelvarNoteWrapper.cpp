@@ -1,0 +1,189 @@
+#include "app/tasks/notes/ZelvarNoteWrapper.h"
+
+#include "app/common/Coding.h"
+#include "app/common/LogModules.h"
+#include "app/common/NoteText.h"
+#include "app/common/Strings.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using platform::Error;
+
+namespace {
+
+constexpr int64_t kArticle = 1;
+constexpr int64_t kRichText = 2;
+constexpr int64_t kLocalPicture = 1;
+constexpr int64_t kWebPicture = 2;
+constexpr int64_t kTitleWidth = 30;
+
+ZelvarNotePicPtr localPicture(const QString& path) {
+  const QSizeF size = ZVFileUtils::sizeOfImagePath(path);
+  const ZVFileUtils::Md5 content = ZVFileUtils::getMd5(path);
+  const auto picture = std::make_shared<ZelvarNotePic>();
+  picture->setPicId(ZVFileUtils::nameOfImagePath(path));
+  picture->setPicType(kLocalPicture);
+  picture->setLocalPath(path);
+  picture->setPicWidth(static_cast<uint32_t>(size.width()));
+  picture->setPicHeigth(static_cast<uint32_t>(size.height()));
+  picture->setPicSize(static_cast<uint32_t>(content.fileSize));
+  if (!content.md5.isNull()) picture->setPicMd5(hexStringToBinary(content.md5));
+  return picture;
+}
+
+ZelvarNotePicPtr webPicture(const QString& address) {
+  const auto picture = std::make_shared<ZelvarNotePic>();
+  picture->setPicId(QString::number(qHash(address, 0)));
+  picture->setPicType(kWebPicture);
+  picture->setPicUrl(address);
+  return picture;
+}
+
+void logMissingPicture(const QString& what) {
+  platform::log(base::LogLevel::error, kModuleNote, "新建笔记取不到图片！ " + what);
+}
+
+ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {
+  ZelvarNotePicList pictures;
+  for (const QString& source : sources) {
+    if (ZVFileUtils::checkFileExists(source)) {
+      pictures << localPicture(source);
+    } else if (source.startsWith("http")) {
+      pictures << webPicture(source);
+    } else {
+      logMissingPicture(source);
+    }
+  }
+  return pictures;
+}
+
+/// Of web addresses, only those that the note has had before count.
+ZelvarNotePicList picturesOfEditedNote(const ZelvarNote& note, const QStringList& sources) {
+  ZelvarNotePicList pictures;
+  for (const QString& source : sources) {
+    if (source.startsWith("http")) {
+      for (const ZelvarNotePicPtr& old : note.htmlText()->notePics()) {
+        const bool isShown = !old->picUrl().isEmpty() && source.contains(old->picUrl());
+        if (isShown && !pictures.contains(old)) pictures << old;
+      }
+    } else if (ZVFileUtils::checkFileExists(source)) {
+      pictures << localPicture(source);
+    } else {
+      logMissingPicture(note.fid());
+    }
+  }
+  return pictures;
+}
+
+/// The time in seconds. Its last digits are random, so that two saves at once stay two notes.
+QString newLocalId() {
+  const int64_t now = base::clock().wallMs();
+  return QString("%1.%2%3")
+      .arg(now / 1000)
+      .arg(now % 1000, 3, 10, QChar('0'))
+      .arg(base::random().below(1'000'000), 6, 10, QChar('0'));
+}
+
+}  // namespace
+
+void ZelvarNoteWrapper::setNote(ZelvarNotePtr note) {
+  isNewNote_ = !note;
+  note_.set(std::move(note));
+}
+
+QString ZelvarNoteWrapper::content() const {
+  const ZelvarNotePtr held = note();
+  if (held && held->noteType() == kArticle) return held->noteTextContent();
+  const ZelvarHtmlPtr html = held ? held->htmlText() : nullptr;
+  return html ? html->noteHtmlContent() : QString();
+}
+
+QString ZelvarNoteWrapper::noteTitle() const {
+  const ZelvarNotePtr held = note();
+  return held ? subStringByCharLen(held->name(), kTitleWidth) : QString();
+}
+
+QString ZelvarNoteWrapper::noteRemarks() const {
+  const ZelvarNotePtr held = note();
+  const ZelvarHtmlPtr remark = held ? held->noteArtcileComment() : nullptr;
+  return remark ? remark->noteHtmlContent() : QString();
+}
+
+QString ZelvarNoteWrapper::autoFixTitleWithHtmlContent(const QString& html) {
+  if (html.isEmpty()) return {};
+  const QString title = getTitle(html).title;
+  return title.isEmpty() ? "新建笔记" : title;
+}
+
+void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
+  if (!completion) return;
+  if (isNewNote() || contentLoaded()) return completion(!isNewNote());
+  base::shared<ZelvarSDK>()->fetchNoteDetail(
+      note()->fid(),
+      [self = shared_from_this(), completion](const ZelvarNotePtr& whole, const Error& error) {
+        if (error || !whole) return completion(false);
+        self->note_.set(whole);
+        completion(self->contentLoaded());
+      });
+}
+
+void ZelvarNoteWrapper::startNote(Completion completion) {
+  if (!completion) completion = [](bool) {};
+  if (isNewNote()) return completion(false);
+  const bool star = !note()->isStared();
+  base::shared<ZelvarSDK>()->starNote(
+      note()->fid(), star, [self = shared_from_this(), star, completion](const Error& error) {
+        if (error) {
+          ZVMessageTip::error(star ? "收藏失败" : "取消收藏失败");
+          ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+        } else {
+          if (const ZelvarNotePtr held = self->note()) held->setIsStared(star);
+          ZVMessageTip::success(star ? "收藏成功" : "取消收藏成功");
+        }
+        completion(!error);
+      });
+}
+
+void ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
+                                          const QStringList& imgSrcs) {
+  const NoteText derived = getTitle(content);
+  const QString name = title.isEmpty() ? derived.title : title;
+  if (name.isEmpty() && content.isEmpty()) return ZVMessageTip::error("笔记内容不能为空");
+
+  const ZelvarNotePtr saved = isNewNote() ? std::make_shared<ZelvarNote>() : note();
+  if (!saved->htmlText()) saved->setHtmlText(std::make_shared<ZelvarHtml>());
+  saved->htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
+                                             : picturesOfEditedNote(*saved, imgSrcs));
+  saved->htmlText()->setNoteHtmlContent(content);
+  saved->setName(name);
+  saved->setNoteSummary(derived.summary);
+  if (isNewNote()) {
+    saved->setNoteType(kRichText);
+    saved->setFid(newLocalId());
+    note_.set(saved);
+  }
+  startUploadNote();
+}
+
+void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {
+  const ZelvarNotePtr held = note();
+  if (!held) return;
+  if (!held->noteArtcileComment()) held->setNoteArtcileComment(std::make_shared<ZelvarHtml>());
+  held->noteArtcileComment()->setNoteHtmlContent(mark);
+  held->setName(title);
+  startUploadNote();
+}
+
+void ZelvarNoteWrapper::startUploadNote() {
+  const auto task = std::make_shared<ZVTaskInfo>();
+  task->setFile(note());
+  task->setUserInfo({{kIsNewNoteMark, isNewNote()}});
+  ZVNoteTaskManager::sharedInstance()->startTask(task);
+}

@@ -50,11 +50,8 @@ QString CloudSettingManager::fileCacheSize() {
 }
 
 void CloudSettingManager::calculateFileCacheSize() {
-  int64_t size = ZVFileUtils::folderSizeAtPath(platform::temporaryFolder());
-  for (const DownloadCache* cache : downloadCaches()) {
-    size += cache->sizeOfCache() + cache->sizeOfTemp();
-  }
-  offlineFileSize_ = size;
+  offlineFileSize_ = ZVFileUtils::fileSize(platform::temporaryFolder()) +
+                     static_cast<int64_t>(ZVLocalFileManager::sizeOfCache());
   NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
 }
 

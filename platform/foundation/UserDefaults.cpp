@@ -95,6 +95,7 @@ bool UserDefaults::set(const QString& key, const QVariant& value) {
 
 bool UserDefaults::setAll(const QVariantMap& changes) {
   std::lock_guard lock(mutex_);
+  if (!load()) return false;
   QVariantMap values = values_;
   bool isChanged = false;
   for (auto change = changes.begin(); change != changes.end(); ++change) {

@@ -96,8 +96,9 @@ void NavigationBar::fill(Content& content) {
 }
 
 void NavigationBar::arrange(Content& content) const {
-  content.holder->setFrame(bounds());
   const QRectF row(0, 0, width(), 44);
+  // A higher bar has its extra room above the title.
+  content.holder->setFrame(row.translated(0, std::max(height() - row.height(), 0.0)));
   double left = arrangeItems(content.left, row.adjusted(kEdge, 0, -kEdge, 0), kGap);
   const double right = arrangeItems(content.right, row.adjusted(kEdge, 0, -kEdge, 0), kGap, true);
   if (content.back) {

@@ -109,6 +109,10 @@ void TextField::layout() {
     const double x = side == &left_ ? 0 : width() - size.width();
     side->view->setFrame(QRectF(QPointF(x, (height() - size.height()) / 2), size));
   }
+  // The text may have been set before the field had its width.
+  const double before = scroll_;
+  caretMoved();
+  if (scroll_ != before) setNeedsDisplay();
 }
 
 QRectF TextField::textRect(const QRectF& bounds) const {

@@ -73,6 +73,8 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
     }
     served_ = owner_.content_.downloads().answer(toHttp(request), fault);
     if (!begin(toPhone(served_.head))) return end(platform::httpUnknown);
+    const QByteArray body = QByteArray::fromStdString(served_.head.body);  // of a thumbnail
+    if (!body.isEmpty() && !take(body)) return end(platform::httpUnknown);
     left_ = served_.file ? served_.length : 0;
     if (fault && fault->kind == Kind::cutOff && fault->value < left_) {
       left_ = fault->value;

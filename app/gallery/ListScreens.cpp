@@ -7,6 +7,8 @@
 #include "app/gallery/Scenes.h"
 #include "app/images/TZImageLoader.h"
 #include "app/images/testing/PictureServer.h"
+#include "app/routes/Routes.h"
+#include "app/routes/Search.h"
 #include "app/screens/LinearProgressView.h"
 #include "app/screens/LoadingTitleView.h"
 #include "app/screens/ThemeConstant.h"
@@ -67,6 +69,7 @@ void prepare() {
   }();
   static_cast<void>(once);
   applyAppearance();
+  routes::add<route::Search>([](auto&, auto&) {});  // there is no cloud to search
 }
 
 BarItems toolBarItems() {

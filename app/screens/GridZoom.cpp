@@ -55,24 +55,26 @@ ui::IndexPath GridZoom::anchorAt(QPointF point) const {
 }
 
 void GridZoom::zoomPinchGestureRecognizerAction() {
+  if (pinch_->state() == ui::GestureState::began) hasDirection_ = zoomAnimation_;
   if (zoomAnimation_) return;
-  const double velocity = pinch_->velocity();
-  if (pinch_->state() == ui::GestureState::began) {
-    const auto* layout = currentLayout();
-    if (velocity == 0 || !layout) return;
-    zoomAmplify_ = velocity > 0;
-    const int step = layout->zoomVolumeToColumnCountChange;
-    start(layout->columnCount() + (zoomAmplify_ ? -step : step),
-          anchorAt(pinch_->location(grid_.get())));
-  } else if (!transitionLayout_) {
-    return;
-  } else if (pinch_->state() == ui::GestureState::changed) {
-    const double scale = pinch_->scale();
-    transitionLayout_->setProgress(zoomAmplify_ ? (scale - 1) * 0.5 : (1 - scale) * 2);
-  } else {
-    const bool goesOn = zoomAmplify_ ? velocity > 0 : velocity < 0;
-    end(goesOn || transitionLayout_->progress() >= kAsGoodAsDone);
+  const double scale = pinch_->scale();
+  if (!hasDirection_ && pinch_->isRunning() && scale != 1) beginPinch(scale > 1);
+  if (!transitionLayout_) return;
+  if (pinch_->isRunning()) {
+    return transitionLayout_->setProgress(zoomAmplify_ ? (scale - 1) * 0.5 : (1 - scale) * 2);
   }
+  const bool turnedBack = zoomAmplify_ ? pinch_->velocity() < 0 : pinch_->velocity() > 0;
+  end(!turnedBack || transitionLayout_->progress() >= kAsGoodAsDone);
+}
+
+void GridZoom::beginPinch(bool amplifies) {
+  hasDirection_ = true;
+  zoomAmplify_ = amplifies;
+  const auto* layout = currentLayout();
+  if (!layout) return;
+  const int step = layout->zoomVolumeToColumnCountChange;
+  start(layout->columnCount() + (amplifies ? -step : step),
+        anchorAt(pinch_->location(grid_.get())));
 }
 
 void GridZoom::zoomInOn(ui::IndexPath path) {

@@ -28,6 +28,7 @@ class GridZoom final : public ui::Object {
   std::shared_ptr<ZVCollectionViewFlowLayout> zoomGridLayoutWithOnewLineCount(int count) const;
   ui::IndexPath anchorAt(QPointF point) const;
   void zoomPinchGestureRecognizerAction();
+  void beginPinch(bool amplifies);
   bool start(int count, ui::IndexPath anchor);
   void end(bool completes);
   void zoomTransitionDidFinish(bool completed);
@@ -37,7 +38,8 @@ class GridZoom final : public ui::Object {
   const std::function<void()> didFinish_;
   const std::shared_ptr<ui::PinchGesture> pinch_ = std::make_shared<ui::PinchGesture>();
   std::shared_ptr<ui::TransitionLayout> transitionLayout_;
-  ui::IndexPath anchor_;  // of the last zoom
+  ui::IndexPath anchor_;       // of the last zoom
+  bool hasDirection_ = false;  // the running pinch has had its one chance to start a zoom
   bool zoomAmplify_ = false;
   bool zoomAnimation_ = false;
 };

@@ -43,7 +43,7 @@ void ZVBaseFileGridCollectionCell::styleTimeView(ZVVideoTimeView& view) {
 
 void ZVBaseFileGridCollectionCell::setCurrentCellItem(const ListItem& item) {
   ZVCollectionViewCell::setCurrentCellItem(item);
-  if (const auto file = item.as<ZelvarFile>()) textLabel_->setText(file->name());
+  if (const auto entry = item.as<ZelvarItem>()) textLabel_->setText(entry->name());
 }
 
 void ZVBaseFileGridCollectionCell::reloadThumbImageView() {

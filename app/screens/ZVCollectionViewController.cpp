@@ -120,7 +120,10 @@ ZVCollectionViewFlowLayout* ZVCollectionViewController::currentLayout() const {
 
 void ZVCollectionViewController::refreshLayout() {
   if (!collectionView_) return;
+  const QPointF offset = collectionView_->offset();
   collectionView_->setLayout(makeLayout(), false, weakly([this](bool) { reloadThumbData(); }));
+  // The list keeps its first cell in place, which at the top would scroll the first header away.
+  if (offset.y() <= topIndent - collectionView_->inset().top()) collectionView_->setOffset(offset);
 }
 
 double ZVCollectionViewController::contentPostionY() const {
@@ -398,8 +401,11 @@ void ZVCollectionViewController::scrollPastTop() {
   if (isPastTop_ || !hasData() || topIndent <= 0 || !collectionView_->window()) return;
   isPastTop_ = true;
   collectionView_->layoutNow();
-  collectionView_->setOffset(
-      {collectionView_->offset().x(), topIndent - collectionView_->inset().top()});
+  // A short list cannot rest there: it would spring back under the first tap.
+  const double past = topIndent - collectionView_->inset().top();
+  if (past <= collectionView_->largestOffset().y()) {
+    collectionView_->setOffset({collectionView_->offset().x(), past});
+  }
 }
 
 void ZVCollectionViewController::willBeginDragging(ui::ScrollView& list) {

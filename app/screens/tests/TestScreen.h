@@ -1,5 +1,7 @@
 #pragma once
 
+#include "app/routes/Routes.h"
+#include "app/routes/Search.h"
 #include "app/screens/ZVBaseListCollectionViewCell.h"
 #include "app/screens/ZVCollectionViewController.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -43,12 +45,14 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
  public:
   explicit TestScreen(std::vector<int> counts) : counts(std::move(counts)) { setTitle("全部"); }
 
+  using ZVCollectionViewController::indicatorSliderStyle;
   using ZVCollectionViewController::longPressToEditingEnabled;
   using ZVCollectionViewController::refreshType;
   using ZVCollectionViewController::selectedUseCheckButton;
   using ZVCollectionViewController::shouldUseLoadingTitleView;
   using ZVCollectionViewController::shouldUseSearchHeader;
   using ZVCollectionViewController::shouldUseSlideSelect;
+  using ZVCollectionViewController::shouldUseZoomPinch;
   using ZVCollectionViewController::topEmptySectionCount;
   using ZVCollectionViewController::topIndent;
 
@@ -83,7 +87,13 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
     ZVCollectionViewController::beginLoadData(refresh);
     loads += refresh ? "all " : "more ";
   }
-  bool isScrolledFast() const override { return fast; }
+  bool shouldPushToContainerViewController() const override { return false; }
+  bool isScrolledFast() const override {
+    return fast || ZVCollectionViewController::isScrolledFast();
+  }
+  void resetSlider(ZVSlider&, const ListItem& item) override {
+    sliderTexts << item.as<ZelvarFile>()->name();
+  }
   void didPressedListActionView(ZVBaseListActionView& view, int64_t menu) override {
     const auto item = itemAt(view.indexPath()).as<ZelvarFile>();
     pressed = QString("%1 %2").arg(menu).arg(item ? item->name() : "nothing");
@@ -103,6 +113,7 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
   bool fast = false;
   std::string loads;
   QString pressed;
+  QStringList sliderTexts;
   const std::shared_ptr<ZVBaseListActionView> strip =
       std::make_shared<ZVBaseListActionView>(kListActionRename | kListActionDelete);
 };
@@ -116,6 +127,7 @@ class OnScreen {
 
   void show(const std::vector<int>& counts, const std::function<void(TestScreen&)>& setUp = {}) {
     phone.show([&] {
+      routes::add<route::Search>([](auto&, auto&) {});
       screen = std::make_shared<TestScreen>(counts);
       screen->navigationItem()->setRightItem(screen->defaultEditButtonItem());
       if (setUp) setUp(*screen);

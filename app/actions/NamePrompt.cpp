@@ -1,10 +1,9 @@
 #include "app/actions/NamePrompt.h"
 
-#include <QTextBoundaryFinder>
-
 #include "app/common/Strings.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Fonts.h"
@@ -13,10 +12,8 @@ namespace {
 
 QString withoutEmoji(const QString& text) {
   QString kept;
-  QTextBoundaryFinder finder(QTextBoundaryFinder::Grapheme, text);
-  for (qsizetype start = 0, end = 0; (end = finder.toNextBoundary()) > 0; start = end) {
-    const QString character = text.mid(start, end - start);
-    if (!isContainsEmoji(character)) kept += character;
+  for (const QStringView character : platform::composedCharacters(text)) {
+    if (!isContainsEmoji(character.toString())) kept += character;
   }
   return kept;
 }

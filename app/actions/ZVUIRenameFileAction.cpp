@@ -6,6 +6,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Queue.h"
+#include "platform/foundation/Text.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -17,9 +18,8 @@ constexpr double kAskAgainSeconds = 0.6;
 
 /// With its dot; empty for folders, and for names like ".profile" or "end.".
 QString suffixOf(const ZelvarItem& item) {
-  const QString name = item.name();
-  const qsizetype dot = name.lastIndexOf('.');
-  return item.isDir() || dot <= 0 || dot == name.size() - 1 ? QString() : name.mid(dot);
+  const QString extension = platform::pathExtension(item.name());
+  return item.isDir() || extension.isEmpty() ? QString() : "." + extension;
 }
 
 /// One renaming, over all its attempts. Its dialog or its request keeps it alive.

@@ -2,6 +2,7 @@
 
 #include <QBuffer>
 
+#include "base/Files.h"
 #include "samples/Exif.h"
 #include "samples/Motifs.h"
 
@@ -75,6 +76,12 @@ std::vector<Photo> cameraRoll(int count, const QDateTime& now) {
     photos.push_back(photoOf(trip, kFirstRollNumber + each, taken));
   }
   return photos;
+}
+
+bool saveInto(const std::filesystem::path& folder, const std::vector<Photo>& photos) {
+  return std::ranges::all_of(photos, [&](const Photo& photo) {
+    return base::replaceFile(folder / photo.fileName(), photo.jpeg());
+  });
 }
 
 }  // namespace samples

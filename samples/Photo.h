@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QImage>
+#include <filesystem>
 #include <optional>
 #include <string>
 #include <vector>
@@ -36,5 +37,8 @@ struct Photo {
 std::vector<Photo> trips(int photosPerTrip, int firstNumber);
 /// What a phone has taken in the weeks before `now`, the oldest first. None of it is in trips().
 std::vector<Photo> cameraRoll(int count, const QDateTime& now);
+
+/// Each file appears whole, under its own name. False when one could not be written.
+bool saveInto(const std::filesystem::path& folder, const std::vector<Photo>& photos);
 
 }  // namespace samples

@@ -11,6 +11,8 @@ class AccountSession {
  public:
   /// The services join behind the account's own.
   void start(const ZVServiceManager::Services& services);
+  /// Only keeps isOpen(), where a real shell tells the services.
+  void watch();
   /// The services have been told of a login, and of no logout since.
   bool isOpen() const { return isOpen_; }
 

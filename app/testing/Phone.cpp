@@ -10,6 +10,7 @@
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
 #include "platform/net/NetworkFacts.h"
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace app::testing {
@@ -41,6 +42,7 @@ void Phone::updateNetworkFacts() {
 
 /// The app's own start-up, up to the end of the automatic login.
 void Phone::launch() {
+  if (options_.app) return launchApp();
   const auto [resumed] = await<bool>([this](auto done) {
     account::startCloudAccess();
     const auto& session = base::shared<AccountSession>();
@@ -49,6 +51,20 @@ void Phone::launch() {
     ZVLoginManager::sharedInstance()->autoLogin(done);
   });
   if (resumed) waitUntil([this] { return isSignedIn(); }, "the automatic login");
+}
+
+/// Up to the first screen that waits for the user.
+void Phone::launchApp() {
+  run([this] {
+    session_ = base::shared<AccountSession>().get();
+    base::shared<AccountSession>()->watch();
+    options_.app(window());
+  });
+  const bool isUp = driver().waitUntil([this] {
+    return session_->isOpen() || ZVLoginManager::sharedInstance()->inLoginScene() ||
+           !ui::Alert::open().empty();
+  });
+  if (!isUp) throw std::runtime_error("waited in vain for the app's first screen");
 }
 
 void Phone::signIn(uint64_t user) {

@@ -20,6 +20,9 @@ struct PhoneOptions {
   std::function<ZVServiceManager::Services()> services;
   /// Runs last at every start, inside the process: registers routes, starts managers.
   base::Block launched;
+  /// Starts a whole app in the window, in place of the account alone and `services`: realApp() of
+  /// app/shell/testing.
+  std::function<void(ui::Window&)> app;
 };
 
 /// A phone of a World: its own folder, which outlives a kill, and a process on the world's network.
@@ -58,7 +61,8 @@ class Phone {
   /// Calls `ask` on main with a callback, and runs the machine until that is called. Gives the
   /// arguments of its first call; throws when there is none.
   ///
-  ///   auto [dir, error] = phone.await<ZelvarDirPtr, Error>([&](auto done) { createDir(..., done); });
+  ///   auto [dir, error] = phone.await<ZelvarDirPtr, Error>([&](auto done) { createDir(..., done);
+  ///   });
   template <class... Results, class Ask>
   std::tuple<Results...> await(const Ask& ask) {
     const auto results = std::make_shared<std::optional<std::tuple<Results...>>>();
@@ -87,6 +91,7 @@ class Phone {
   void prepareProcess();
   void updateNetworkFacts();
   void launch();
+  void launchApp();
   void waitUntil(const std::function<bool()>& condition, const std::string& what);
 
   World& world_;

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "platform/events/Application.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -22,6 +23,22 @@ constexpr int kMouse = 0;
 
 ui::TouchRouter& touches() {
   return ui::Screen::main().touches();
+}
+
+bool navigate(const QKeyEvent& event) {
+  const bool isInWebPage = ui::KeyTarget::current() != nullptr;
+  switch (event.key()) {
+    case Qt::Key_Escape:
+      return !event.isAutoRepeat() && ui::goBack();
+    case Qt::Key_Return:
+    case Qt::Key_Enter:
+      return !event.isAutoRepeat() && ui::confirm();
+    case Qt::Key_Tab:
+    case Qt::Key_Backtab:
+      return !isInWebPage && ui::focusNextField(event.key() == Qt::Key_Backtab);
+    default:
+      return false;
+  }
 }
 
 }  // namespace
@@ -142,6 +159,7 @@ bool PhoneScreen::event(QEvent* event) {
       touched(static_cast<const QTouchEvent&>(*event));
       return true;
     case QEvent::KeyPress:
+      if (navigate(static_cast<const QKeyEvent&>(*event))) return true;
       // Tab too belongs to the page that is typed into.
       if (ui::KeyTarget::current()) {
         keyPressEvent(static_cast<QKeyEvent*>(event));

@@ -2,12 +2,12 @@
 
 #include <QApplication>
 #include <QCloseEvent>
-#include <QFileDialog>
 #include <QGuiApplication>
-#include <QInputDialog>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QScreen>
 
+#include "platform/desk/PhoneMenu.h"
 #include "platform/desk/PhoneScreen.h"
 #include "platform/events/Application.h"
 
@@ -21,37 +21,28 @@ PhoneWindow::PhoneWindow(const QString& title) {
   screen_ = std::make_unique<PhoneScreen>(std::clamp(room / 667, 0.75, 1.5)).release();
   setWindowTitle(title);
   setCentralWidget(screen_);
-  fillMenu();
+  setAcceptDrops(true);
+  addPhoneMenus(*this);
   resize(screen_->sizeHint() + QSize(0, menuBar()->sizeHint().height()));
 }
 
 PhoneWindow::~PhoneWindow() = default;
 
-void PhoneWindow::fillMenu() {
-  QMenu* phone = menuBar()->addMenu(QStringLiteral("手机"));
-  const auto add = [this](QMenu* menu, const QString& title, const std::function<void()>& run) {
-    QObject::connect(menu->addAction(title), &QAction::triggered, this, run);
-  };
-  add(phone, QStringLiteral("回到主屏幕"), [] { Application::shared()->enterBackground(); });
-  add(phone, QStringLiteral("重新打开"), [] { Application::shared()->enterForeground(); });
-  add(phone, QStringLiteral("来电"), [] { Application::shared()->resignActive(); });
-  add(phone, QStringLiteral("挂断"), [] { Application::shared()->becomeActive(); });
-  phone->addSeparator();
-  add(phone, QStringLiteral("打开链接…"), [this] {
-    const QString text =
-        QInputDialog::getText(this, QStringLiteral("打开链接"), QStringLiteral("链接"));
-    if (!text.isEmpty()) Application::shared()->openUrl(platform::Url(text));
-  });
-  add(phone, QStringLiteral("用本应用打开文件…"), [this] {
-    const QString path = QFileDialog::getOpenFileName(this);
-    if (!path.isEmpty()) Application::shared()->openFile(path);
-  });
-  add(phone, QStringLiteral("收到推送"), [] { Application::shared()->receivePush({}); });
-  add(phone, QStringLiteral("后台刷新"), [] { Application::shared()->fetchInBackground(); });
-  phone->addSeparator();
-  add(phone, QStringLiteral("内存不足"), [] { Application::shared()->warnOfMemory(); });
-  phone->addSeparator();
-  add(phone, QStringLiteral("退出"), [this] { close(); });
+void PhoneWindow::dragEnterEvent(QDragEnterEvent* event) {
+  if (event->mimeData()->hasUrls()) event->acceptProposedAction();
+}
+
+void PhoneWindow::dropEvent(QDropEvent* event) {
+  // One at a time, as another app hands them over.
+  const QUrl url = event->mimeData()->urls().value(0);
+  if (url.isLocalFile()) {
+    Application::shared()->openFile(url.toLocalFile());
+  } else {
+    Application::shared()->openUrl(platform::Url(url.toString(QUrl::FullyEncoded)));
+  }
+  // Never a move: the source would delete its file.
+  event->setDropAction(Qt::CopyAction);
+  event->accept();
 }
 
 void PhoneWindow::changeEvent(QEvent* event) {

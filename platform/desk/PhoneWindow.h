@@ -7,7 +7,8 @@ namespace desk {
 class PhoneScreen;
 
 /// The phone on a desk: its screen, and a menu that makes happen what happens to a phone.
-/// Minimising is going to the background; another window in front is not.
+/// Minimising is going to the background; another window in front is not. What is dropped on it
+/// is opened with the app.
 class PhoneWindow : public QMainWindow {
  public:
   explicit PhoneWindow(const QString& title);
@@ -16,12 +17,12 @@ class PhoneWindow : public QMainWindow {
   PhoneScreen& screen() const { return *screen_; }
 
  protected:
+  void dragEnterEvent(QDragEnterEvent* event) override;
+  void dropEvent(QDropEvent* event) override;
   void changeEvent(QEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
 
  private:
-  void fillMenu();
-
   PhoneScreen* screen_;  // owned by the window, as Qt has it
 };
 

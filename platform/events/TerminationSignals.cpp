@@ -20,9 +20,14 @@ sigset_t endingSignals() {
 
 }  // namespace
 
-TerminationSignals::TerminationSignals() {
+void TerminationSignals::block() {
   const sigset_t ending = endingSignals();
   ::pthread_sigmask(SIG_BLOCK, &ending, nullptr);
+}
+
+TerminationSignals::TerminationSignals() {
+  block();
+  const sigset_t ending = endingSignals();
   descriptor_ = ::signalfd(-1, &ending, SFD_CLOEXEC | SFD_NONBLOCK);
   notifier_ = std::make_unique<QSocketNotifier>(descriptor_, QSocketNotifier::Read);
   QObject::connect(notifier_.get(), &QSocketNotifier::activated, [this] {

@@ -7,9 +7,12 @@ namespace platform {
 
 /// Turns SIGTERM, SIGINT and SIGHUP into an orderly end: the application hears that it will
 /// terminate, then Qt's event loop quits. Without it every such end would look like a crash at the
-/// next start. Make one on the main thread, before any other thread is started.
+/// next start. Make one on the main thread, after Qt's application object.
 class TerminationSignals {
  public:
+  /// Before any other thread is started, so that all of them leave these signals to us.
+  static void block();
+
   TerminationSignals();
   ~TerminationSignals();
 

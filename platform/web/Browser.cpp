@@ -8,6 +8,7 @@
 #include <QWebEngineUrlRequestJob>
 #include <QWebEngineUrlScheme>
 #include <QWebEngineUrlSchemeHandler>
+#include <mutex>
 
 #include "base/Log.h"
 #include "platform/net/CookieJar.h"
@@ -63,6 +64,15 @@ class SharedCookies final : public QObject {
   platform::Observer observer_;
 };
 
+void startEngine() {
+  QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
+  for (const QString& scheme : ownSchemes()) {
+    profile->installUrlSchemeHandler(scheme.toLatin1(),
+                                     std::make_unique<NothingThere>(profile).release());
+  }
+  std::make_unique<SharedCookies>(*profile).release();  // the profile deletes it
+}
+
 }  // namespace
 
 bool isOwnScheme(const QString& scheme) {
@@ -85,14 +95,11 @@ void prepare(const QStringList& schemes) {
 }
 
 void install() {
-  QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
-  for (const QString& scheme : ownSchemes()) {
-    profile->installUrlSchemeHandler(scheme.toLatin1(),
-                                     std::make_unique<NothingThere>(profile).release());
-  }
-  std::make_unique<SharedCookies>(*profile).release();  // the profile deletes it
-  desk::WebPage::setMaker(
-      [](desk::WebPageEvents& events) { return std::make_unique<EnginePage>(events); });
+  desk::WebPage::setMaker([](desk::WebPageEvents& events) {
+    static std::once_flag isStarted;
+    std::call_once(isStarted, startEngine);
+    return std::make_unique<EnginePage>(events);
+  });
 }
 
 }  // namespace web

@@ -144,6 +144,10 @@ std::filesystem::path Cloud::databasePath(const std::filesystem::path& folder) {
 
 Cloud::~Cloud() = default;
 
+void Cloud::publish(const Release& release) {
+  model_->with(0, [&](Account& account) { storeRelease(account, release); });
+}
+
 void Cloud::addUser(uint64_t user, const std::string& nickname) {
   model_->with(user, [&](Account& account) {
     if (account.tree.addUser(user)) setValue(account, "nickname", nickname);

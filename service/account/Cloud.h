@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "base/Files.h"
+#include "service/account/Release.h"
 
 namespace service {
 
@@ -73,6 +74,7 @@ class Cloud {
   /// Nothing happens when there is such a user already.
   void addUser(uint64_t user, const std::string& nickname);
   bool hasUser(uint64_t user) const;
+  void publish(const Release& release);
 
   /// The command is the client's text, such as "zelvar.clip_board.13001"; its number alone counts.
   /// Request and response are serialised message envelopes. Whoever calls has checked who asks.

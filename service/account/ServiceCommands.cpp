@@ -8,6 +8,7 @@
 #include "sdk/cloud/protocol/statistics.pb.h"
 #include "service/account/Account.h"
 #include "service/account/Items.h"
+#include "service/account/Release.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
 
@@ -103,10 +104,15 @@ void writeValues(Account& account, const zelvar::CloudConfigSetMsgReq& request,
   }
 }
 
-void newestVersion(Account&, const zelvar::AutoUpdateGetUpdateVersionReqMsg&,
+void newestVersion(Account& account, const zelvar::AutoUpdateGetUpdateVersionReqMsg&,
                    zelvar::AutoUpdateGetUpdateVersionRspMsg& reply) {
-  reply.set_update_type(0);
-  reply.set_show_dialog(false);
+  const Release release = storedRelease(account);
+  const bool isOffered = release.version != 0;
+  reply.set_update_type(isOffered ? (release.isForced ? 2 : 1) : 0);
+  reply.set_show_dialog(isOffered);
+  reply.set_latest_version(release.version);
+  reply.set_version_name(release.name);
+  reply.set_version_desc(release.news);
 }
 
 // The clipboard. A version is the number of the last message.

@@ -44,8 +44,9 @@ const base::HttpResponse kUnknown{400, {}, "no such thing\n"};
 
 }  // namespace
 
-Control::Control(AccessServer& access, Content& content, LoginServer& login, std::string key)
-    : access_(access), content_(content), login_(login), key_(std::move(key)) {}
+Control::Control(Cloud& cloud, AccessServer& access, Content& content, LoginServer& login,
+                 std::string key)
+    : cloud_(cloud), access_(access), content_(content), login_(login), key_(std::move(key)) {}
 
 base::HttpResponse Control::answer(const base::HttpRequest& request) {
   // A web page can post here from a browser, but not with this header.
@@ -63,6 +64,11 @@ base::HttpResponse Control::answer(const base::HttpRequest& request) {
   }
   if (what == "push") {
     access_.push(user, request.query("tag"), request.body);
+    return text("");
+  }
+  if (what == "release") {
+    cloud_.publish({static_cast<uint64_t>(number(request, "version")), request.query("name"),
+                    request.body, number(request, "forced") != 0});
     return text("");
   }
   if (what == "calm") {

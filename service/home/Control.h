@@ -19,11 +19,13 @@ class LoginServer;
 ///   content-fault?kind=cutOff&value=1000&target=/content
 ///   login-fault?kind=code&value=10&times=2           silent, close, damaged or a reply code
 ///   push?user=700100&tag=news                        the body is the message
+///   release?version=400&name=4.0&forced=1            offers an upgrade; the body tells what is new
 ///   requests?command=2201                            how many came
 ///   calm                                             forgets all faults and requests
 class Control {
  public:
-  Control(AccessServer& access, Content& content, LoginServer& login, std::string key);
+  Control(Cloud& cloud, AccessServer& access, Content& content, LoginServer& login,
+          std::string key);
 
   base::HttpResponse answer(const base::HttpRequest& request);
 
@@ -32,6 +34,7 @@ class Control {
   base::HttpResponse addContentFault(const base::HttpRequest& request);
   base::HttpResponse addLoginFault(const base::HttpRequest& request);
 
+  Cloud& cloud_;
   AccessServer& access_;
   Content& content_;
   LoginServer& login_;

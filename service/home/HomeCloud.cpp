@@ -114,8 +114,8 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret,
                                          deployment_);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
-  control_ =
-      std::make_unique<Control>(*access_, *content_, *login_, deployment_.text("control.key"));
+  control_ = std::make_unique<Control>(*cloud_, *access_, *content_, *login_,
+                                       deployment_.text("control.key"));
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
       kAddress, [this](base::Connection& connection) { login_->serve(connection); });

@@ -1,0 +1,129 @@
+#include "app/shell/AppDelegate.h"
+
+#include "app/account/AccountLog.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/shell/Features.h"
+#include "app/shell/ShellLog.h"
+#include "app/shell/background/ZVBackgroundManager.h"
+#include "app/shell/launch/StartUp.h"
+#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/push/ZVRemoteNotificationCenter.h"
+#include "base/Process.h"
+#include "platform/events/Application.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+
+using platform::FetchResult;
+using shell::logInfo;
+using shell::masked;
+
+namespace {
+
+constexpr int64_t kBackgroundFetchEvent = 40001;
+constexpr int64_t kSilentPushEvent = 40002;
+
+void openLinkOf(const QVariantMap& payload) {
+  ZVSchemeManager::sharedInstance()->handleOpenURL(ZVSchemeManager::linkOf(payload), false,
+                                                   payload);
+}
+
+}  // namespace
+
+void AppDelegate::launch(ui::Window& window, const platform::LaunchOptions& options) {
+  ZVLaunchingManager::sharedInstance();  // takes the launch time, unless main() has done so
+  shell::initPages();
+  const auto& delegate = base::shared<AppDelegate>();
+  delegate->scenes_ = std::make_shared<shell::Scenes>(window);
+  platform::Application::shared()->setDelegate(delegate);
+  platform::Application::shared()->launch(options);
+}
+
+void AppDelegate::didFinishLaunchingWithOptions(const platform::LaunchOptions& options) {
+  ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded(
+      [this, options] { continueLaunch(options); });
+}
+
+void AppDelegate::continueLaunch(const platform::LaunchOptions& options) {
+  shell::commonInit();
+  shell::initQel();
+  NewQelSdkHelper::sharedInstance()->getConfig(transferServers_);
+  ZVServiceManager::sharedInstance()->setServices(shell::features().services());
+  scenes_->doAutoLogin();
+  ZVSchemeManager::sharedInstance()->handleLaunchOptions(options);
+  shell::reportLaunch();
+}
+
+// ---- The life cycle.
+
+void AppDelegate::applicationWillResignActive() {
+  ZVLaunchingManager::sharedInstance()->appWillResignActive();
+}
+
+void AppDelegate::applicationDidBecomeActive() {
+  logInfo("applicationDidBecomeActive");
+  ZVLoginManager::sharedInstance()->refreshLoginTicketWithCompletionHandler({});
+  ZVBackgroundManager::sharedInstance()->becomeActive();
+}
+
+void AppDelegate::applicationWillEnterForeground() {
+  logInfo("applicationWillEnterForeground");
+}
+
+void AppDelegate::applicationDidEnterBackground() {
+  logInfo("applicationDidEnterBackground");
+  ZVBackgroundManager::sharedInstance()->enterBackground();
+}
+
+void AppDelegate::applicationWillTerminate() {
+  logInfo("applicationWillTerminate");
+  ZVLaunchingManager::sharedInstance()->subCrashCounting();
+}
+
+void AppDelegate::performFetchWithCompletionHandler(const platform::FetchDone& done) {
+  logInfo("performFetchWithCompletionHandler");
+  ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kBackgroundFetchEvent);
+  ZVBackgroundManager::sharedInstance()->resetRunningState();
+  done(FetchResult::noData);
+}
+
+// ---- Links.
+
+bool AppDelegate::openURL(const platform::Url& url, const QVariantMap& options) {
+  return ZVSchemeManager::sharedInstance()->handleOpenURL(url, false, options);
+}
+
+void AppDelegate::performActionForShortcutItem(const QString& type, const QVariantMap& info,
+                                               const std::function<void(bool)>& done) {
+  logInfo(QString("performActionForShortcutItem type:%1 userInfo:%2")
+              .arg(masked(platform::Url(type)), masked(info)));
+  done(ZVSchemeManager::sharedInstance()->openURL(type, ZVTransitionType::modal));
+}
+
+// ---- Remote notifications.
+
+void AppDelegate::didRegisterForRemoteNotificationsWithDeviceToken(const QByteArray& token) {
+  logInfo(QString("Register Remote Notification. (%1)").arg(masked(token)));
+  ZVRemoteNotificationCenter::defaultCenter()->registeredRemoteNotificationWithDeviceToken(token);
+}
+
+void AppDelegate::didFailToRegisterForRemoteNotificationsWithError(const platform::Error& error) {
+  shell::logError("Register Remote Notification Failed:" + account::describe(error));
+}
+
+void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
+  logInfo("Receive Remote Notification:" + masked(payload));
+  if (ZVRemoteNotificationCenter::handleRemoteNotification(payload) == 0) openLinkOf(payload);
+}
+
+void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload,
+                                               const platform::FetchDone& done) {
+  logInfo(QString("Receive Silent RemoteNotification %1, state:%2")
+              .arg(masked(payload),
+                   QString::number(static_cast<int>(platform::Application::shared()->state()))));
+  ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kSilentPushEvent);
+  ZVBackgroundManager::sharedInstance()->resetRunningState();
+  const auto& link = NewQelSdkHelper::sharedInstance();
+  if (!link->connectionAvailable()) link->resetQelConnection(true);
+  openLinkOf(payload);
+  done(FetchResult::newData);
+}

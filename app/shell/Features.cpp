@@ -1,0 +1,74 @@
+#include "app/shell/Features.h"
+
+#include "app/account/CloudSettingManager.h"
+#include "app/account/ZVConfigManager.h"
+#include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/login/LoginScene.h"
+#include "app/screens/WebViewController.h"
+#include "app/shell/launch/ZVPreloadManager.h"
+#include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/prompts/ZVUpgradeManager.h"
+#include "app/shell/push/ZVRemoteNotificationCenter.h"
+#include "app/shell/tabs/MainFrameViewController.h"
+#include "app/tasks/TaskStartup.h"
+#include "app/tasks/download/ZVDownloadManager.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/tasks/upload/ZVUploadManager.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationController.h"
+
+namespace shell {
+namespace {
+
+template <class Page>
+ui::PagePtr make() {
+  return std::make_shared<Page>();
+}
+
+/// Transfers come before the backup that feeds them; statistics come last, to leave first.
+ZVServiceManager::Services allServices() {
+  return {
+      ZVConfigManager::sharedInstance(),           ZVUploadManager::sharedInstance(),
+      CloudSettingManager::sharedManager(),        ZVUserManager::sharedInstance(),
+      ZVDownloadManager::sharedInstance(),         ZVPreloadManager::sharedInstance(),
+      ZVUpgradeManager::sharedInstance(),          ZVNoteTaskManager::sharedInstance(),
+      ZVRemoteNotificationCenter::defaultCenter(), ZVStatisticsReportManager::sharedInstance(),
+  };
+}
+
+void announceNetDiskMessage() {
+  platform::NotificationCenter::shared()->post(kZVDidReceiveNetDiskRemoteNotification);
+}
+
+}  // namespace
+
+// One entry a line, each with its comma.
+Features::Features() {
+  loginScene = login::makeLoginScene;
+  tabs = {};
+  redDots = {};
+  startSteps = {
+      ZVSchemeManager::addRoutes,
+      tasks::startTransfers,
+  };
+  services = allServices;
+  runningWork = {
+      [] { return ZVDownloadManager::sharedInstance()->hasRunningTask(); },
+      [] { return ZVUploadManager::sharedInstance()->hasRunningTask(); },
+  };
+  linkHosts = {
+      {"action", {.open = MainFrameViewController::performAction}},
+      {"web", pageHost<WebViewController>()},
+  };
+  remoteMessages = {
+      {101, announceNetDiskMessage},
+  };
+  onlineMessages = {};
+}
+
+Features& features() {
+  return *base::shared<Features>();
+}
+
+}  // namespace shell

@@ -1,0 +1,90 @@
+#include "app/shell/launch/StartUp.h"
+
+#include "app/account/AccountStartup.h"
+#include "app/account/reports/CrashReportHelper.h"
+#include "app/common/ZVOrientationManager.h"
+#include "app/common/ZVUtil.h"
+#include "app/local/ZVAlbumsManager.h"
+#include "app/screens/ThemeConstant.h"
+#include "app/shell/Features.h"
+#include "app/shell/ShellLog.h"
+#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/push/ZVOLPushManager.h"
+#include "app/views/ScreenHooks.h"
+#include "app/views/ZVNavigationItem.h"
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/UserDefaults.h"
+#include "sdk/analytics/TallyoBaseInterface.h"
+#include "sdk/crash/CrashReporter.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+
+namespace shell {
+namespace {
+
+constexpr auto kDefaultCrashKey = "com.marvane.zelvar";
+/// Names the product; it is no secret.
+constexpr auto kAnalyticsKey = "7KD41MRWT82PAEV6";
+constexpr auto kLaunchEvent = "1002";
+constexpr int kDetailedLog = 3;
+
+int crashReportCallback() {
+  const auto& trail = CrashReportHelper::shareInstance();
+  if (trail->hasAttachLog()) CrashReporter::sharedInstance()->setAttachLog(trail->attachLog());
+  return 0;
+}
+
+void installCrashReporter() {
+  const QString key = ZVUtil::getBundleID();
+  CrashReportHelper::shareInstance();  // not to be made during a crash
+  CrashReporter::sharedInstance()->installWithAppkey(key.isEmpty() ? kDefaultCrashKey : key);
+  CrashReporter::setCrashCallback(crashReportCallback);
+}
+
+void startAnalytics() {
+  TallyoBaseInterface::enableAnalytics("");
+  TallyoBaseInterface::setAppKey(kAnalyticsKey);
+  TallyoBaseInterface::setChannelId("appstore");
+}
+
+bool isInternalBuild() {
+  return platform::Bundle::main()->text("Market version") == "BLX";
+}
+
+}  // namespace
+
+void initPages() {
+  NewQelSdkHelper::sharedInstance();
+  applyAppearance();
+  ZVNavigationItem::install();
+  ScreenHooks::install([](const QString& name, int64_t elapseMs, const QVariantMap& params) {
+    TallyoBaseInterface::onUserAction(name, true, elapseMs, 0, params);
+  });
+}
+
+void commonInit() {
+  ZVLaunchingManager::sharedInstance()->addCrashCounting();
+  installCrashReporter();
+  startAnalytics();
+  for (const Step& step : features().startSteps) step();
+  if (ZVAlbumsManager::albumLibraryAccessible()) ZVAlbumsManager::sharedInstance();
+  ZVOrientationManager::sharedInstance();
+}
+
+void initQel() {
+  const auto& link = NewQelSdkHelper::sharedInstance();
+  account::startCloudAccess();
+  if (isInternalBuild()) {
+    const QString testServer = platform::UserDefaults::standard()->text("QelIPv2");
+    if (!testServer.isEmpty()) link->setDebugIP(testServer, 0);
+  }
+  link->setLogLevel(kDetailedLog);
+  link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
+  logInfo("app PUV:" + ZVUtil::getPUV());
+}
+
+void reportLaunch() {
+  const int64_t elapsedMs = ZVLaunchingManager::sharedInstance()->millisecondsSinceLaunch();
+  TallyoBaseInterface::onUserAction(kLaunchEvent, true, elapsedMs, 0);
+}
+
+}  // namespace shell

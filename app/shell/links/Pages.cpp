@@ -1,0 +1,77 @@
+#include "app/shell/links/Pages.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
+#include "app/shell/ShellLog.h"
+#include "app/views/ZVCustomNavigationBar.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/BarItem.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/pages/TopPage.h"
+#include "platform/ui/view/Screen.h"
+
+namespace shell {
+namespace {
+
+void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top) {
+  const auto stack =
+      std::make_shared<ui::NavigationController>(page, std::make_shared<ZVCustomNavigationBar>());
+  const auto* const linkPage = dynamic_cast<const ZVSchemeHandlerDelegate*>(page.get());
+  if (linkPage && linkPage->hasDismissButton() == false) {
+    const auto close = stack->weakly([&shown = *stack](ui::BarItem&) { shown.leave(false); });
+    page->navigationItem()->setLeftItem(ui::BarItem::text("关闭", close));
+  }
+  top.present(stack, true);
+}
+
+void show(const ui::PagePtr& page, ZVTransitionType transition) {
+  ui::ViewController* const top = topViewController();
+  if (!top) return;
+  logInfo("OpenURL VC:" + QString::fromStdString(top->className()));
+  if (transition == ZVTransitionType::modal) return presentInOwnStack(page, *top);
+
+  const bool animated = transition != ZVTransitionType::pushWithoutAnimation;
+  ui::NavigationController* const stack = top->navigationController();
+  if (!stack) return top->present(page, animated);
+  // An animated push would be dropped while the last one is still moving.
+  stack->push(page, animated && !stack->topPage()->isAnimating());
+}
+
+}  // namespace
+
+ui::ViewController* rootViewController() {
+  for (const auto& window : ui::Screen::main().windows()) {
+    if (window->level() == ui::WindowLevel::normal && window->rootController()) {
+      return window->rootController().get();
+    }
+  }
+  logError("OpenURL Could not find a root view controller.");
+  return nullptr;
+}
+
+ui::ViewController* lastPushedViewController() {
+  ui::ViewController* const root = rootViewController();
+  return root ? &ui::innermostPage(*root) : nullptr;
+}
+
+ui::ViewController* topViewController() {
+  ui::ViewController* page = lastPushedViewController();
+  while (page) {
+    ui::ViewController* const above = ui::presentedOver(*page);
+    if (!above || dynamic_cast<ui::Alert*>(above)) break;
+    page = &ui::innermostPage(*above);
+  }
+  return page;
+}
+
+bool openPage(const ui::PagePtr& page, ZVTransitionType transition) {
+  ZVNotification::postNotificationName(kZVWillOpenUrlPage, nullptr);
+  page->setHidesBottomBarWhenPushed(true);
+  if (!topViewController()) return false;
+  platform::Queue::main().async([page, transition] { show(page, transition); });
+  return true;
+}
+
+}  // namespace shell

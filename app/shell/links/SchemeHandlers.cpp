@@ -1,0 +1,121 @@
+#include "app/shell/links/SchemeHandlers.h"
+
+#include <QFileInfo>
+
+#include "app/account/CloudSettingManager.h"
+#include "app/account/TrustedLinks.h"
+#include "app/account/ZVLoginManager.h"
+#include "app/account/reports/CrashReportHelper.h"
+#include "app/shell/Features.h"
+#include "app/shell/ShellLog.h"
+#include "app/views/ZVMessageTip.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/ui/pages/Alert.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+
+using platform::Queue;
+using platform::Url;
+
+namespace {
+
+constexpr int kModal = static_cast<int>(ZVTransitionType::modal);
+constexpr double kReturnSpinnerSeconds = 0.8;
+
+/// The partners' schemes open any other screen as the product's scheme does.
+bool namesOtherHost(const Url& url, const QString& ownHost) {
+  return url.host() != ownHost && shell::features().linkHosts.contains(url.host());
+}
+
+/// Symbolic links and ".." are resolved first.
+bool liesInInbox(const QString& path) {
+  const QString inbox = QFileInfo(platform::documentsFolder() + "/Inbox").canonicalFilePath();
+  const QFileInfo file(QFileInfo(path).canonicalFilePath());
+  return file.isFile() && !inbox.isEmpty() && file.path() == inbox;
+}
+
+/// Blocks. Other apps know ".txt", but not ".log".
+QString shareableLogFile() {
+  const QString log = NewQelSdkHelper::sharedInstance()->showLogFile();
+  if (!log.endsWith(".log")) return log;
+  const QString copy = log + ".txt";
+  const bool isClear = !platform::files::exists(copy) || platform::files::remove(copy);
+  return isClear && platform::files::copy(log, copy) ? copy : log;
+}
+
+void offerToOtherApps(const QString& path) {
+  const auto sheet = ui::Alert::make(QFileInfo(path).fileName(), {}, ui::AlertStyle::sheet);
+  sheet->addButton("用其他应用打开", ui::AlertButton::normal, [path] {
+    platform::Application::shared()->urlOpener().open(Url::fromFile(path));
+  });
+  sheet->addCancel("取消");
+  sheet->show();
+}
+
+void shareLog() {
+  Queue::global().async([] {
+    const QString path = shareableLogFile();
+    if (!path.isEmpty()) Queue::main().async([path] { offerToOtherApps(path); });
+  });
+}
+
+void uploadLog(const QVariantMap& options) {
+  CloudSettingManager::uploadLogRequest(
+      "日志通过URL CMD上报", CrashReportHelper::shareInstance()->attachLog(), "reportLog",
+      options.value("batchid").toString(), options.value("attach_info").toString());
+}
+
+}  // namespace
+
+bool ZVWebSchemeHandler::openURL(const IncomingLink& link) const {
+  QVariantMap params = link.options;
+  params[kWebUrlKey] = QVariant::fromValue(account::withUserStateIfTrusted(link.url));
+  return openHost("web", params);
+}
+
+bool ZVFileSchemeHandler::openURL(const IncomingLink& link) const {
+  if (!liesInInbox(link.url.path())) {
+    shell::logError("OpenURL打开失败" + shell::masked(link.url));
+    return false;
+  }
+  return openHostUnchecked(
+      "savefile", {{kFilePathKey, QVariant::fromValue(link.url)}, {kVcTransitionKey, kModal}});
+}
+
+bool ZVOfficeSchemeHandler::openURL(const IncomingLink& link) const {
+  if (namesOtherHost(link.url, "docpreview")) return ZVSchemeHandler::openURL(link);
+  QStringList parts = platform::percentDecoded(link.url.text()).split('|');
+  QVariantMap params;
+  if (parts.size() % 2 == 1) {
+    const QStringList pieces = parts.takeFirst().split(':');
+    if (pieces.size() > 1) params["host"] = pieces.last();
+  }
+  for (qsizetype key = 0; key < parts.size(); key += 2) params[parts[key]] = parts[key + 1];
+  params[kVcTransitionKey] = kModal;
+  return openHost("docpreview", params);
+}
+
+bool ZVOauthSchemeHandler::openURL(const IncomingLink& link) const {
+  if (namesOtherHost(link.url, "oauth")) return ZVSchemeHandler::openURL(link);
+  QVariantMap params = parseQuery(platform::percentDecoded(link.url.rest()));
+  params[kVcTransitionKey] = kModal;
+  return openHost("oauth", params);
+}
+
+bool ZVKXSchemeHandler::openURL(const IncomingLink& link) const {
+  const QString& text = link.url.text();
+  if (text.contains("action=2") && !text.contains("data") && !text.contains("result")) return false;
+  const auto& login = ZVLoginManager::sharedInstance();
+  if (login->loginState() == ZVLoginState::loggedIn) return false;
+  ZVMessageTip::loading();
+  Queue::main().after(kReturnSpinnerSeconds, [] { ZVMessageTip::hide(true); });
+  login->loginWithKXUrl(link.url, {});
+  return true;
+}
+
+bool ZVCMDSchemeHandler::openURL(const IncomingLink& link) const {
+  if (link.url.host() == "sharelog") shareLog();
+  if (link.url.host() == "uploadlog") uploadLog(link.options);
+  return false;
+}

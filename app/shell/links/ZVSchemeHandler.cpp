@@ -1,0 +1,97 @@
+#include "app/shell/links/ZVSchemeHandler.h"
+
+#include "app/common/Links.h"
+#include "app/shell/Features.h"
+#include "app/shell/ShellLog.h"
+#include "app/shell/links/Pages.h"
+#include "app/shell/prompts/ZVUpgradeManager.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/Alert.h"
+
+using platform::Url;
+
+namespace {
+
+ZVTransitionType transitionOf(const ui::ViewController& page, const QVariantMap& params) {
+  if (params.contains(kVcTransitionKey)) {
+    return static_cast<ZVTransitionType>(params[kVcTransitionKey].toInt());
+  }
+  const auto* const linkPage = dynamic_cast<const ZVSchemeHandlerDelegate*>(&page);
+  return linkPage ? linkPage->transitionType() : ZVTransitionType::push;
+}
+
+/// Invalid unless it is an http or https address: "file:" and "javascript:" would run with the
+/// app's own files and cookies.
+Url webAddress(const QVariant& value) {
+  const Url url =
+      value.metaType() == QMetaType::fromType<Url>() ? value.value<Url>() : Url(value.toString());
+  const QString scheme = url.scheme().toLower();
+  return scheme == "http" || scheme == "https" ? url : Url();
+}
+
+void suggestUpdate() {
+  const auto alert = ui::Alert::make("请更新至最新版本", "当前版本暂不支持打开该链接");
+  alert->addCancel("取消");
+  alert->addButton("更新", ui::AlertButton::normal, ZVUpgradeManager::updateApplication);
+  alert->show();
+}
+
+}  // namespace
+
+bool ZVSchemeHandler::openURL(const IncomingLink& link) const {
+  const QString shown = shell::masked(link.url);
+  shell::logInfo(QString("start openurl %1, fromlaunch: %2").arg(shown).arg(link.isFromLaunch));
+  if (appSupportsUrlScheme(link.url.scheme())) {
+    if (openHost(link.url.host(), dictionaryWithURL(link))) return true;
+  } else if (!appSupportsUrlScheme(link.url.scheme().toLower()) && !link.url.isFile()) {
+    // The phone ignores case: it would hand "ZELVAR:" back to us for ever, and open "FILE:".
+    if (platform::Application::shared()->urlOpener().open(link.url)) return true;
+  }
+  if (ZVUpgradeManager::hasaNewVersion()) platform::Queue::main().async(suggestUpdate);
+  shell::logError("OpenURL打开失败" + shown);
+  return false;
+}
+
+bool ZVSchemeHandler::appSupportsUrlScheme(const QString& scheme) {
+  const QVariantList types = platform::Bundle::main()->value("CFBundleURLTypes").toList();
+  return std::ranges::any_of(types, [&](const QVariant& type) {
+    return type.toMap().value("CFBundleURLSchemes").toStringList().contains(scheme);
+  });
+}
+
+QVariantMap ZVSchemeHandler::parseQuery(const QString& query) {
+  QVariantMap params;
+  const auto pairs = stingToDictionaryWithInnerGlueUTF8Decode(query, "=", "&", true);
+  for (auto pair = pairs.begin(); pair != pairs.end(); ++pair) params[pair.key()] = pair.value();
+  return params;
+}
+
+QVariantMap ZVSchemeHandler::dictionaryWithURL(const IncomingLink& link) {
+  QVariantMap params = parseQuery(link.url.query());
+  params.insert(link.options);
+  params[kZVOpenUrlKey] = QVariant::fromValue(link.url);
+  return params;
+}
+
+bool ZVSchemeHandler::openHost(const QString& host, QVariantMap params) {
+  // The save page moves the file that it is given.
+  params.remove(kFilePathKey);
+  if (host == "web") {
+    const Url address = webAddress(params.value(kWebUrlKey));
+    if (!address.isValid()) return false;
+    params[kWebUrlKey] = QVariant::fromValue(address);
+  }
+  return openHostUnchecked(host, params);
+}
+
+bool ZVSchemeHandler::openHostUnchecked(const QString& host, const QVariantMap& params) {
+  const auto& hosts = shell::features().linkHosts;
+  const auto row = hosts.find(host);
+  const auto isGiven = [&](const QString& key) { return params.contains(key); };
+  if (row == hosts.end() || !std::ranges::all_of(row->requiredParams, isGiven)) return false;
+  const shell::LinkTarget target = row->open(params);
+  if (!target.page) return target.isDone;
+  return shell::openPage(target.page, transitionOf(*target.page, params));
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include <QHash>
+#include <optional>
+
+#include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shell/links/ZVSchemeHandler.h"
+#include "platform/events/ApplicationDelegate.h"
+
+/// The one entry of all links, from outside and from within: picks the handler by the scheme. Of
+/// the links that need a signed-in user, the last one waits for the main screen. On the main
+/// thread.
+class ZVSchemeManager {
+ public:
+  static const std::shared_ptr<ZVSchemeManager>& sharedInstance();
+  ZVSchemeManager();
+
+  /// Makes route::Link lead here.
+  static void addRoutes();
+  /// Of a remote notification; invalid when it has none.
+  static platform::Url linkOf(const QVariantMap& payload);
+
+  /// False when the link opens nothing, or not yet.
+  bool handleOpenURL(const platform::Url& url, bool fromLaunch, const QVariantMap& options = {});
+  bool openURL(const QString& url, ZVTransitionType animation);
+  void handleLaunchOptions(const platform::LaunchOptions& options);
+  /// False when no link was waiting.
+  bool startPendingHandler();
+
+ private:
+  const ZVSchemeHandler& schemeHandlerWithUrl(const platform::Url& url) const;
+
+  const QHash<QString, std::shared_ptr<const ZVSchemeHandler>> schemeHandlers_;
+  /// Serves "zelvar", and all schemes that have no handler of their own.
+  const ZVSchemeHandler generalHandler_{};
+  std::optional<IncomingLink> pending_;
+};

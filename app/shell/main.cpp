@@ -1,0 +1,163 @@
+#include <QApplication>
+#include <QCommandLineParser>
+#include <QDesktopServices>
+#include <QLockFile>
+#include <QTcpSocket>
+#include <cstdio>
+
+#include "app/shell/AppDelegate.h"
+#include "app/shell/launch/LaunchPage.h"
+#include "app/shell/launch/ZVLaunchingManager.h"
+#include "platform/desk/PhoneWindow.h"
+#include "platform/events/Application.h"
+#include "platform/events/TerminationSignals.h"
+#include "platform/foundation/Dates.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/Queue.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/ui/pages/Alert.h"
+#include "samples/Photo.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+#ifdef ZELVAR_WEB
+#include "platform/web/Browser.h"
+#endif
+
+using platform::Application;
+using platform::Queue;
+
+namespace {
+
+constexpr int kSamplePhotos = 24;
+constexpr double kCloudCheckSeconds = 2;
+
+void complain(const QString& text) {
+  std::fprintf(stderr, "%s\n", qUtf8Printable(text));
+}
+
+void describeOptions(QCommandLineParser& parser) {
+  parser.setApplicationDescription("Zelvar: personal cloud storage, in a phone-size window.");
+  parser.addHelpOption();
+  parser.addOptions({
+      {"settings", "The cloud's deployment file (else ZELVAR_DEPLOYMENT).", "file"},
+      {"phone", "The folder in which this phone keeps its data (else ZELVAR_PHONE).", "folder"},
+      {"photos", "A folder of your own as the camera roll.", "folder"},
+      {"sample-photos", "Fills the camera roll of a new phone with made-up photos."},
+      {"title", "The window's title.", "text", "Zelvar"},
+  });
+  parser.addPositionalArgument("link", "A link to open after the start.", "[link]");
+}
+
+/// Links that leave the app go to the desktop's own programs.
+void installOtherApps() {
+  for (const char* const scheme : {"http", "https", "mailto", "file"}) {
+    Application::shared()->urlOpener().install(
+        scheme, [](const platform::Url& url) { QDesktopServices::openUrl(url.toQUrl()); });
+  }
+}
+
+void addSamplePhotos() {
+  Queue::global().async([folder = platform::photosFolder().toStdString(), now = platform::now()] {
+    samples::saveInto(folder, samples::cameraRoll(kSamplePhotos, now));
+  });
+}
+
+/// The app retries in silence, as it should on the road. At home, a cloud that refuses the
+/// connection has not been started, and the user can do something about that.
+void checkThatCloudListens(QTcpSocket& probe) {
+  const auto settings = platform::deployment();
+  const QString host = QString::fromStdString(settings->text("access.domain.1"));
+  const quint16 port =
+      QString::fromStdString(settings->text("access.ports")).section(',', 0, 0).toUShort();
+  QObject::connect(&probe, &QTcpSocket::connected, &probe, &QTcpSocket::abort);
+  QObject::connect(&probe, &QTcpSocket::errorOccurred, [host, port] {
+    const QString address = QString("%1:%2").arg(host).arg(port);
+    complain(QString("No cloud answers at %1. Is it running?").arg(address));
+    const auto alert = ui::Alert::make("无法连接到云端", address + " 没有响应，请确认云端已启动");
+    alert->addCancel("知道了");
+    alert->show();
+  });
+  probe.connectToHost(host, port);
+}
+
+int showMissingSettings(ui::Window& screen, const QString& path) {
+  complain(QString("There are no settings of a cloud in %1. Start with ./run, or name the file "
+                   "with --settings.")
+               .arg(path));
+  screen.setRootController(
+      std::make_shared<LaunchPage>("没有找到云端的设置，请先启动云端\n" + path));
+  screen.makeKeyAndVisible();
+  QApplication::exec();
+  return 1;
+}
+
+int runPhone(const QCommandLineParser& options, bool isNewPhone) {
+  desk::PhoneWindow window(options.value("title"));
+  const auto screen = std::make_shared<ui::Window>();
+  window.show();
+
+  const std::filesystem::path path = options.isSet("settings")
+                                         ? options.value("settings").toStdString()
+                                         : base::Deployment::defaultPath().string();
+  auto settings = base::Deployment::load(path);
+  if (!settings) return showMissingSettings(*screen, QString::fromStdString(path));
+  platform::setDeployment(std::move(*settings));
+
+  installOtherApps();
+  Application::shared()->setPushToken(platform::deviceIdentifier().toUtf8());
+  platform::photos::PhotoLibrary::shared()->watchFolder();
+  if (isNewPhone && options.isSet("sample-photos") && !options.isSet("photos")) addSamplePhotos();
+  AppDelegate::launch(*screen, {.url = platform::Url(options.positionalArguments().value(0))});
+
+  QTcpSocket probe;
+  Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
+  const int status = QApplication::exec();
+  NewQelSdkHelper::sharedInstance()->flushLog();
+  return status;
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  ZVLaunchingManager::sharedInstance();
+  platform::TerminationSignals::block();
+#ifdef ZELVAR_WEB
+  web::prepare({"zelvar", "zelvaroffice", "zelvaroauth"});
+#endif
+  const QApplication application(argc, argv);
+  const platform::TerminationSignals terminationSignals;
+  const platform::MainQueue mainQueue;
+  platform::catchQtMessages();
+#ifdef ZELVAR_WEB
+  web::install();
+#endif
+
+  QCommandLineParser options;
+  describeOptions(options);
+  options.process(application);
+  if (options.isSet("phone")) platform::setRootFolder(options.value("phone"));
+  if (options.isSet("photos")) {
+    if (!platform::files::isFolder(options.value("photos"))) {
+      complain(options.value("photos") + " is no folder.");
+      return 2;
+    }
+    platform::setPhotosFolder(options.value("photos"));
+  }
+
+  const bool isNewPhone = platform::files::list(platform::documentsFolder()).isEmpty() &&
+                          platform::files::list(platform::photosFolder()).isEmpty();
+  QLockFile lock(platform::rootFolder() + "/lock");
+  lock.setStaleLockTime(0);
+  if (!lock.tryLock()) {
+    complain(QString("The phone in %1 is running already.").arg(platform::rootFolder()));
+    return 1;
+  }
+  const int status = runPhone(options, isNewPhone);
+  lock.unlock();
+  // As on a phone, the process just ends: everything is on disk, and the workers are not joined.
+  std::fflush(nullptr);
+  std::_Exit(status);
+}

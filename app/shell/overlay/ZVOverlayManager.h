@@ -1,0 +1,42 @@
+#pragma once
+
+#include <set>
+
+#include "app/routes/ZVOverlayStageDelegate.h"
+#include "platform/ui/pages/ViewController.h"
+#include "platform/ui/view/Window.h"
+
+enum class ZVOverlayReason { mainWillAppear = 6, resignActive = 7 };
+/// The start-up work that the preload page waits for.
+enum class ZVPreloadJob { cloud };
+
+/// Owns the window that covers the whole app, and decides what it shows: the screen lock, and over
+/// that the splash or the preload page. On the main thread.
+class ZVOverlayManager {
+ public:
+  static const std::shared_ptr<ZVOverlayManager>& sharedInstance();
+  ZVOverlayManager();
+
+  /// True when this call has shown the window.
+  bool showOverlayWindowIfNeeded(ZVOverlayReason reason);
+  /// Fades out, then posts kZVOverlayWindowWillHidden.
+  void hideOverlayWindow();
+  bool isOverlayWindowShowing() const { return !overlayWindow_->isHidden(); }
+  /// Of the topmost page.
+  ZVOverlayStage stage() const;
+
+  void preloadFinished(ZVPreloadJob job);
+
+ private:
+  void showOverlayWindow();
+  void finishHiding();
+  ZVOverlayStageDelegate* top() const;
+
+  const std::shared_ptr<ui::Window> overlayWindow_;
+  /// The lowest first.
+  std::vector<ui::PagePtr> overLayVcs_;
+  /// The number of the fade that is running, or 0.
+  uint64_t fade_ = 0;
+  uint64_t lastFade_ = 0;
+  std::set<ZVPreloadJob> preloadObjs_{ZVPreloadJob::cloud};
+};

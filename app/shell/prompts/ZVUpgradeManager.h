@@ -1,0 +1,27 @@
+#pragma once
+
+#include "app/account/ZVServiceManager.h"
+#include "platform/foundation/Timer.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+/// Asks shortly after each sign-in whether there is a newer version. An optional one is offered
+/// every three days, a forced one at every check. On the main thread.
+class ZVUpgradeManager final : public ZVServiceProtocol {
+ public:
+  static const std::shared_ptr<ZVUpgradeManager>& sharedInstance();
+
+  void willLogin() override;
+  void willLogout() override { check_.cancel(); }
+
+  /// As the last response has said.
+  static bool hasaNewVersion();
+  /// The product's page in the store, as the deployment names it.
+  static QString storePage();
+  static void updateApplication();
+
+ private:
+  static void checkUpdate();
+  static void processUpdateInfo(const ZelvarUpdateInfo& info);
+
+  platform::Timer check_;
+};

@@ -1,0 +1,139 @@
+#include "platform/desk/PhoneMenu.h"
+
+#include <QActionGroup>
+#include <QFileDialog>
+#include <QInputDialog>
+#include <QJsonDocument>
+#include <QJsonObject>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QMessageBox>
+
+#include "platform/events/Application.h"
+#include "platform/net/NetworkFacts.h"
+
+namespace desk {
+namespace {
+
+using platform::Application;
+using platform::DeviceFacts;
+using platform::NetworkFacts;
+
+/// One without a title is a separator.
+struct Entry {
+  QString title;
+  std::function<void()> run;
+};
+
+Application& phone() {
+  return *Application::shared();
+}
+
+void addMenu(QMainWindow& window, const QString& title, const std::vector<Entry>& entries) {
+  QMenu* const menu = window.menuBar()->addMenu(title);
+  for (const Entry& entry : entries) {
+    if (entry.title.isEmpty()) {
+      menu->addSeparator();
+    } else {
+      QObject::connect(menu->addAction(entry.title), &QAction::triggered, &window, entry.run);
+    }
+  }
+}
+
+/// A menu of states, of which the first holds at start.
+void addChoice(QMainWindow& window, const QString& title, const std::vector<Entry>& states) {
+  addMenu(window, title, states);
+  QMenu* const menu = window.menuBar()->actions().last()->menu();
+  auto* const group = std::make_unique<QActionGroup>(menu).release();  // the menu deletes it
+  for (QAction* const action : menu->actions()) group->addAction(action)->setCheckable(true);
+  menu->actions().first()->setChecked(true);
+}
+
+/// Asks for a text first.
+Entry asking(QWidget& window, const QString& title, const QString& example,
+             const std::function<void(const QString&)>& use) {
+  return {title + "…", [=, &window] {
+            const QString text =
+                QInputDialog::getText(&window, title, title, QLineEdit::Normal, example).trimmed();
+            if (!text.isEmpty()) use(text);
+          }};
+}
+
+Entry push(QWidget& window, const QString& title, void (*receive)(const QVariantMap&)) {
+  return asking(window, title, R"({"schema": "zelvar://search"})", [=, &window](const auto& text) {
+    const QJsonDocument payload = QJsonDocument::fromJson(text.toUtf8());
+    if (payload.isObject()) return receive(payload.object().toVariantMap());
+    QMessageBox::warning(&window, title, "推送内容应为 JSON 对象");
+  });
+}
+
+Entry network(const QString& title, NetworkFacts::Status status, const QString& radio = {}) {
+  return {title, [=] {
+            NetworkFacts facts = NetworkFacts::current();
+            facts.status = status;
+            facts.radio = radio;
+            NetworkFacts::set(facts);
+          }};
+}
+
+Entry battery(const QString& title, DeviceFacts::Battery state, double level) {
+  return {title, [=] {
+            DeviceFacts facts = DeviceFacts::current();
+            facts.battery = state;
+            facts.batteryLevel = level;
+            phone().changeDevice(facts);
+          }};
+}
+
+void setInCall(bool inCall) {
+  inCall ? phone().resignActive() : phone().becomeActive();
+  phone().interruptAudio(inCall);
+}
+
+void chooseFile(QWidget& window) {
+  const QString path = QFileDialog::getOpenFileName(&window);
+  if (!path.isEmpty()) phone().openFile(path);
+}
+
+}  // namespace
+
+void addPhoneMenus(QMainWindow& window) {
+  addMenu(window, "手机",
+          {
+              {"回到主屏幕", [] { phone().enterBackground(); }},
+              {"重新打开", [] { phone().enterForeground(); }},
+              {"来电", [] { setInCall(true); }},
+              {"挂断", [] { setInCall(false); }},
+              {},
+              {"后台刷新", [] { phone().fetchInBackground(); }},
+              {"内存不足", [] { phone().warnOfMemory(); }},
+              {},
+              {"退出", [&] { window.close(); }},
+          });
+  addMenu(
+      window, "打开",
+      {
+          asking(window, "链接", "zelvar://",
+                 [](const QString& text) { phone().openUrl(platform::Url(text)); }),
+          asking(window, "快捷操作", "zelvar://search",
+                 [](const QString& type) { phone().performShortcut(type); }),
+          {"文件…", [&] { chooseFile(window); }},
+          {},
+          push(window, "推送", [](const auto& payload) { phone().receivePush(payload); }),
+          push(window, "静默推送", [](const auto& payload) { phone().receiveSilentPush(payload); }),
+      });
+  addChoice(window, "网络",
+            {
+                network("Wi-Fi", NetworkFacts::wifi),
+                network("蜂窝网络", NetworkFacts::cellular, "LTE"),
+                network("无网络", NetworkFacts::none),
+            });
+  addChoice(window, "电池",
+            {
+                battery("电量充足", DeviceFacts::Battery::unplugged, 1),
+                battery("电量不足", DeviceFacts::Battery::unplugged, 0.1),
+                battery("正在充电", DeviceFacts::Battery::charging, 0.5),
+            });
+}
+
+}  // namespace desk

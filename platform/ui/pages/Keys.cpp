@@ -1,0 +1,128 @@
+#include "platform/ui/pages/Keys.h"
+
+#include <algorithm>
+
+#include "platform/ui/controls/Control.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TopPage.h"
+#include "platform/ui/text/TextInput.h"
+#include "platform/ui/view/Screen.h"
+
+namespace ui {
+namespace {
+
+QPointF middleOf(const View& view) {
+  return view.convert(view.bounds(), nullptr).center();
+}
+
+bool isReachable(const View& view) {
+  const View* const touched = Screen::main().viewAt(middleOf(view));
+  return touched && touched->isInside(&view);
+}
+
+void collect(View& view, const std::function<bool(View&)>& matches, std::vector<View*>& found) {
+  if (view.isHidden()) return;
+  if (matches(view) && isReachable(view)) found.push_back(&view);
+  for (const ViewPtr& child : view.children()) collect(*child, matches, found);
+}
+
+/// Below the root, in reading order.
+std::vector<View*> reachableViews(View& root, const std::function<bool(View&)>& matches) {
+  std::vector<View*> found;
+  collect(root, matches, found);
+  std::ranges::stable_sort(found, {}, [](const View* view) {
+    return std::pair(middleOf(*view).y(), middleOf(*view).x());
+  });
+  return found;
+}
+
+/// Null while a message takes all touches.
+ViewController* frontPage() {
+  Screen::main().layoutNow();
+  const View* const touched = Screen::main().viewAt(Screen::main().bounds().center());
+  const Window* const window = touched ? touched->window() : nullptr;
+  if (!window || !window->rootController()) return nullptr;
+  ViewController* page = &innermostPage(*window->rootController());
+  while (ViewController* const above = presentedOver(*page)) page = &innermostPage(*above);
+  return page;
+}
+
+bool pressFirstControl(View& root, const std::function<bool(const Control&)>& matches) {
+  const auto controls = reachableViews(root, [&](View& view) {
+    const auto* const control = dynamic_cast<Control*>(&view);
+    return control && control->isEnabled() && matches(*control);
+  });
+  if (controls.empty()) return false;
+  strong(static_cast<Control*>(controls.front()))->send(ControlEvent::upInside);
+  return true;
+}
+
+bool says(const View& view, const QStringList& texts) {
+  return texts.contains(view.shownText()) ||
+         std::ranges::any_of(view.children(),
+                             [&](const auto& child) { return says(*child, texts); });
+}
+
+bool pressButtonThatSays(View& root, const QStringList& texts) {
+  return pressFirstControl(root, [&](const Control& control) { return says(control, texts); });
+}
+
+bool goBackInStack(NavigationController& stack) {
+  ViewController& page = *stack.topPage();
+  const BarItems& left = page.navigationItem()->leftItems();
+  const bool isFirst = stack.pages().size() == 1;
+  if (pressButtonThatSays(stack.bar(), {"取消"})) return true;
+  if (isFirst && !stack.presenting()) return false;
+  // The page's own button knows what leaving means: a note is saved, a web page goes back.
+  for (const auto& item : left) {
+    if (item->isSpace()) continue;
+    if (pressFirstControl(*item->view(), [](const Control&) { return true; })) return true;
+  }
+  if (isFirst) return pressButtonThatSays(stack.bar(), {"关闭", "完成"});
+  return !page.navigationItem()->hidesBackButton() && page.mayGoBack() && stack.pop(true);
+}
+
+}  // namespace
+
+bool goBack() {
+  ViewController* const page = frontPage();
+  if (!page) return false;
+  if (auto* const alert = dynamic_cast<Alert*>(page)) {
+    if (alert->cancelIndex() < 0) return false;
+    alert->press(alert->cancelIndex());
+    return true;
+  }
+  NavigationController* const stack = page->navigationController();
+  if (stack && goBackInStack(*stack)) return true;
+  if (pressButtonThatSays(*page->view(), {"取消", "关闭"})) return true;
+  if (!page->presenting() || !page->mayGoBack()) return false;
+  page->leave(true);
+  return true;
+}
+
+bool confirm() {
+  auto* const alert = dynamic_cast<Alert*>(frontPage());
+  if (!alert) return false;
+  const int cancel = alert->cancelIndex();
+  const bool hasCancelAndOther = alert->buttonCount() == 2 && cancel >= 0;
+  if (alert->buttonCount() != 1 && !hasCancelAndOther) return false;
+  alert->press(hasCancelAndOther ? 1 - cancel : 0);
+  return true;
+}
+
+bool focusNextField(bool backwards) {
+  ViewController* const page = frontPage();
+  if (!page) return false;
+  auto fields = reachableViews(*page->view(), [](View& view) {
+    const auto* const input = dynamic_cast<TextInput*>(&view);
+    return input && input->isEditable();
+  });
+  if (fields.empty()) return false;
+  if (backwards) std::ranges::reverse(fields);
+  auto next = std::ranges::find(fields, Screen::main().focus());
+  if (next == fields.end() || ++next == fields.end()) next = fields.begin();
+  return dynamic_cast<TextInput&>(**next).becomeFocus();
+}
+
+}  // namespace ui

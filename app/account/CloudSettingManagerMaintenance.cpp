@@ -50,7 +50,7 @@ QString CloudSettingManager::fileCacheSize() {
 }
 
 void CloudSettingManager::calculateFileCacheSize() {
-  offlineFileSize_ = ZVFileUtils::fileSize(platform::temporaryFolder()) +
+  offlineFileSize_ = ZVFileUtils::folderSizeAtPath(platform::temporaryFolder()) +
                      static_cast<int64_t>(ZVLocalFileManager::sizeOfCache());
   NotificationCenter::shared()->post(kCloudSettingOfflineFileSizeChanged);
 }

@@ -46,6 +46,8 @@ class UniAttribute {
       return "string";
     } else if constexpr (std::is_same_v<T, int32_t>) {
       return "int32";
+    } else if constexpr (std::is_same_v<T, int64_t>) {
+      return "int64";
     } else if constexpr (std::is_same_v<T, qelkel::Bytes>) {
       return "list<char>";
     } else {

@@ -46,6 +46,8 @@ class Simulation::Machine {
     Executor* executor;
     bool held = false;
     bool killed = false;
+    /// It waits in a destructor that an exception has called; a second one would end the test.
+    bool isUnwinding = std::uncaught_exceptions() > 0;
   };
 
   explicit Machine(Simulation& world, uint64_t seed);
@@ -342,8 +344,9 @@ bool Simulation::Machine::wait(const std::function<bool()>& condition,
   waiter.runner = self->get();
   waiters_.push_back(&waiter);
   pass(waiter.runner, spare());
-  if (waiter.killed) throw Killed{};
-  return waiter.held;
+  if (!waiter.killed) return waiter.held;
+  if (waiter.isUnwinding) return condition();
+  throw Killed{};
 }
 
 void Simulation::Machine::resume(Runner* self, Waiter* waiter) {
@@ -365,18 +368,25 @@ void Simulation::Machine::kill(const Program& program) {
 bool Simulation::Machine::finishDying(Runner* self) {
   if (dying_.empty()) return false;
   const Program program = dying_.front();
-  const auto waiter = std::find_if(waiters_.begin(), waiters_.end(), [&](const Waiter* each) {
-    return each->process == program.get();
-  });
-  if (waiter != waiters_.end()) {
+  const auto killWaiter = [&](bool isUnwinding) {
+    const auto waiter = std::ranges::find_if(waiters_, [&](const Waiter* each) {
+      return each->process == program.get() && each->isUnwinding == isUnwinding;
+    });
+    if (waiter == waiters_.end()) return false;
     (*waiter)->killed = true;
     resume(self, *waiter);
     return true;
+  };
+  if (killWaiter(false)) return true;
+  {
+    const RunContext context(program.get(), nullptr);
+    for (const auto& weak : std::vector(queues)) {
+      if (const auto queue = weak.lock(); queue && queue->owner == program.get()) queue->close();
+    }
   }
+  // These go on to their end, so what they wait for must have been dropped.
+  if (killWaiter(true)) return true;
   const RunContext context(program.get(), nullptr);
-  for (const auto& weak : std::vector(queues)) {
-    if (const auto queue = weak.lock(); queue && queue->owner == program.get()) queue->close();
-  }
   program->dropShared();
   program->setMain(nullptr);
   std::erase(dying_, program);

@@ -127,5 +127,26 @@ TEST(Simulation, KillEndsOneProgramWhereItStands) {
   machine.call(again, [] { EXPECT_EQ(shared<Witness>()->gone, nullptr) << "starts afresh"; });
 }
 
+TEST(Simulation, AKillUnwindsThroughADestructorThatWaits) {
+  struct Flusher {
+    ~Flusher() {
+      runAndWait(worker, [this] { steps += "written "; });
+      steps += "gone";
+    }
+    ExecutorPtr worker;
+    std::string& steps;
+  };
+  std::string steps;
+  Simulation machine(3);
+  const auto phone = machine.start("phone");
+  machine.post(phone, [&] {
+    const Flusher flusher{makeExecutor("worker"), steps};
+    pause(1s);
+  });
+  machine.runFor(10ms);
+  machine.kill(phone);
+  EXPECT_EQ(steps, "gone");
+}
+
 }  // namespace
 }  // namespace base

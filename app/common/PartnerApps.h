@@ -1,0 +1,34 @@
+#pragma once
+
+#include <QByteArray>
+#include <QString>
+
+/// The partners' apps, which take shares and can sign a user in. The client links neither app's
+/// SDK, so both count as not installed. Main thread.
+namespace partners {
+
+enum class App { kx, gabblo };
+enum class Destination { kxChat, tovra, gabbloChat, gabbloTimeline };
+
+/// A picture when it has image data, else a link card.
+struct Message {
+  QString title;
+  QString description;
+  QString url;
+  QByteArray thumbData;
+  QByteArray imageData;
+};
+
+inline constexpr int kSent = 0;
+inline constexpr int kNotInstalled = -1001;
+inline constexpr int kTooOld = -1002;
+
+bool isInstalled(App app);
+/// Installed, and in a version that takes requests from other apps.
+bool supportsApi(App app);
+/// The deployment names the page; without one nothing opens.
+void openStorePage(App app);
+/// kSent, or why not.
+int send(Destination destination, const Message& message);
+
+}  // namespace partners

@@ -1,0 +1,55 @@
+#include "platform/desk/OpenWithMenu.h"
+
+#include <QFileInfo>
+
+#include "base/Digest.h"
+#include "base/Text.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/Alert.h"
+
+namespace desk {
+namespace {
+
+using platform::Application;
+using platform::Queue;
+using platform::Url;
+namespace files = platform::files;
+
+/// A folder for each source, so that files of one name don't replace each other. Null on failure.
+QString copyForOtherProgram(const QString& path) {
+  const QString folder = platform::temporaryFolder() + "OpenWith/" +
+                         QString::fromStdString(base::toHex(base::sha1(path.toStdString())));
+  const QString copy = folder + "/" + QFileInfo(path).fileName();
+  return files::createFolder(folder) && files::copy(path, copy) ? copy : QString();
+}
+
+void handOver(const OpenWithMenu& menu) {
+  if (menu.willSend) menu.willSend();
+  Queue::global().async([menu] {
+    Queue::main().async([menu, copy = copyForOtherProgram(menu.path)] {
+      const bool sent =
+          !copy.isNull() && Application::shared()->urlOpener().open(Url::fromFile(copy));
+      if (menu.ended) menu.ended(sent ? OpenWithMenu::Result::sent : OpenWithMenu::Result::failed);
+    });
+  });
+}
+
+}  // namespace
+
+bool OpenWithMenu::present(ui::ViewController& over) const {
+  if (!Application::shared()->urlOpener().canOpen(Url::fromFile(path))) return false;
+  const auto sheet = ui::Alert::make(QFileInfo(path).fileName(), {}, ui::AlertStyle::sheet);
+  const int send = sheet->addButton("用桌面程序打开");
+  sheet->addCancel("取消");
+  sheet->setGone([menu = *this, send](int index) {
+    if (index == send) return handOver(menu);
+    if (menu.ended) menu.ended(Result::cancelled);
+  });
+  sheet->show(&over);
+  return true;
+}
+
+}  // namespace desk

@@ -8,6 +8,7 @@
 #include "app/screens/WebViewController.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/prompts/ZVRatingManager.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 #include "app/shell/tabs/MainFrameViewController.h"
@@ -32,8 +33,9 @@ ZVServiceManager::Services allServices() {
       ZVConfigManager::sharedInstance(),           ZVUploadManager::sharedInstance(),
       CloudSettingManager::sharedManager(),        ZVUserManager::sharedInstance(),
       ZVDownloadManager::sharedInstance(),         ZVPreloadManager::sharedInstance(),
-      ZVUpgradeManager::sharedInstance(),          ZVNoteTaskManager::sharedInstance(),
-      ZVRemoteNotificationCenter::defaultCenter(), ZVStatisticsReportManager::sharedInstance(),
+      ZVUpgradeManager::sharedInstance(),          ZVRatingManager::sharedInstance(),
+      ZVNoteTaskManager::sharedInstance(),         ZVRemoteNotificationCenter::defaultCenter(),
+      ZVStatisticsReportManager::sharedInstance(),
   };
 }
 

@@ -1,0 +1,154 @@
+#include "app/shell/prompts/ZVRatingManager.h"
+
+#include "app/account/ZVConfigManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/ZVFileManager.h"
+#include "app/notices/ZVAdvenoEngine.h"
+#include "app/notices/ZVRatingPolicyModel.h"
+#include "app/shell/ShellLog.h"
+#include "app/shell/links/Pages.h"
+#include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/overlay/ZVOverlayManager.h"
+#include "app/shell/prompts/ZVUpgradeManager.h"
+#include "base/Process.h"
+#include "platform/foundation/UserDefaults.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/TopPage.h"
+#include "sdk/cloud/model/ZelvarCloudConfig.h"
+
+namespace {
+
+const QString kSwitchKey = "GRADE_OPEN_FLAGE";
+const QString kInfoKey = "GRADE_INFO";
+const QString kBuildKey = "GRADE_VERSION";
+const QString kCountKey = "GRADE_OPEN_APP_COUNT";
+const QString kThresholdKey = "GRADE_APP_LAUNCH_ALERT_COUNT";
+constexpr qlonglong kFirstThreshold = 4;
+constexpr qlonglong kLoginsAfterCancel = 20;
+constexpr double kPromptDelaySeconds = 90;
+
+platform::UserDefaults& defaults() {
+  return *platform::UserDefaults::standard();
+}
+
+qlonglong threshold() {
+  return defaults().integer(kThresholdKey);
+}
+
+void storeInfoWithLaunchCount(qlonglong count) {
+  const qlonglong build = CloudDeviceManager::appCurrentVersion();
+  defaults().set(kInfoKey, QVariantMap{{kBuildKey, build}, {kCountKey, count}});
+}
+
+void resetRatingCounting() {
+  defaults().set(kThresholdKey, kFirstThreshold);
+  storeInfoWithLaunchCount(1);
+}
+
+std::shared_ptr<ZVRatingPolicyModel> getRatingPolicyModel() {
+  if (auto stored = ZVFileManager::ratingPolicy<ZVRatingPolicyModel>()) return stored;
+  const auto builtIn = std::make_shared<ZVRatingPolicyModel>();
+  builtIn->setExtdata({{"on_off", true},
+                       {"version", 0},
+                       {"forced2show", false},
+                       {"title", "给个支持好不好！"},
+                       {"message", "Zelvar在努力，梦想成为最好用的网盘！\n跪求，么么哒: )"},
+                       {"cancel_title", "伦家很忙"},
+                       {"item1_title", "好的，么么哒！"},
+                       {"item1_link", ZVUpgradeManager::storePage()},
+                       {"item2_title", "还要努力哦~"},
+                       {"item2_link", "zelvar://feedback"}});
+  return builtIn;
+}
+
+void reportTap(int64_t code) {
+  if (code != 0) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+}
+
+void alertWithRatingPolicy(const ZVRatingPolicyModel& policy) {
+  const auto alert = ui::Alert::make(policy.title(), policy.message());
+  alert->addCancel(policy.cancelTitle(), [code = policy.cancelStatCode()] {
+    reportTap(code);
+    defaults().set(kThresholdKey, threshold() + kLoginsAfterCancel);
+  });
+  for (const ZVRatingPolicyModel::Button& button : policy.buttons()) {
+    alert->addButton(button.title, ui::AlertButton::normal, [button] {
+      reportTap(button.statCode);
+      ZVSchemeManager::sharedInstance()->openURL(button.link, ZVTransitionType::push);
+    });
+  }
+  alert->show();
+}
+
+bool isScreenCovered() {
+  const ui::ViewController* const page = shell::lastPushedViewController();
+  return ZVOverlayManager::sharedInstance()->isOverlayWindowShowing() || !page ||
+         ui::presentedOver(*page);
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVRatingManager>& ZVRatingManager::sharedInstance() {
+  return base::shared<ZVRatingManager>();
+}
+
+ZVRatingManager::ZVRatingManager() {
+  defaults().setFallback(kThresholdKey, kFirstThreshold);
+  observer_.observe(kZVCloudConfigDidChangeNotification, [](const platform::Notification& note) {
+    if (const auto config = note.object.as<ZelvarCloudConfig>()) {
+      updateGradeOpenFlag(config->zvAppStoreGradeOpen());
+    }
+  });
+}
+
+void ZVRatingManager::updateGradeOpenFlag(bool isOpen) {
+  defaults().set(kSwitchKey, isOpen);
+  shell::logDebug(QString("update grade flag:%1").arg(isOpen), kModuleAccount);
+}
+
+void ZVRatingManager::willLogin() {
+  const bool isOpen = defaults().boolean(kSwitchKey);
+  if (isOpen) checkAndShowGradeAlert();
+  shell::logInfo(QString("grade open flag:%1").arg(isOpen));
+
+  ZVAdvenoEngine::getRatingStrategy(
+      [this, login = ++login_](const platform::Error& error, const auto& policies) {
+        if (login != login_) return;
+        if (!error && !policies.isEmpty()) return handleRatingPolicy(policies.first());
+        ZVFileManager::removeRatingPolicyCache();
+      });
+}
+
+void ZVRatingManager::willLogout() {
+  ++login_;
+  prompt_.cancel();
+}
+
+void ZVRatingManager::checkAndShowGradeAlert() {
+  const QVariantMap info = defaults().value(kInfoKey).toMap();
+  if (info.isEmpty()) return storeInfoWithLaunchCount(1);
+  if (info[kBuildKey].toLongLong() != CloudDeviceManager::appCurrentVersion()) {
+    return resetRatingCounting();
+  }
+  const int64_t count = info[kCountKey].toLongLong();
+  if (count != threshold()) return storeInfoWithLaunchCount(count + 1);
+  prompt_.once(kPromptDelaySeconds, [count] { showGradeAlertViewWithLaunchCount(count + 1); });
+}
+
+void ZVRatingManager::handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyModel>& policy) {
+  if (policy->version() == getRatingPolicyModel()->version()) return;
+  ZVFileManager::storageRatingPolicy(policy);
+  if (policy->showAtOnce()) {
+    showGradeAlertViewWithLaunchCount(threshold() + 1);
+  } else if (policy->showNextTime()) {
+    resetRatingCounting();
+  }
+}
+
+void ZVRatingManager::showGradeAlertViewWithLaunchCount(int64_t count) {
+  const auto policy = getRatingPolicyModel();
+  if (isScreenCovered() || !policy->isOn()) return;
+  storeInfoWithLaunchCount(count);
+  alertWithRatingPolicy(*policy);
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include "app/account/ZVServiceManager.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/Timer.h"
+
+class ZVRatingPolicyModel;
+
+/// Now and then asks the user to rate the app. Counts the sign-ins of each build, while the
+/// server's switch is on; the texts come from the operations service. On the main thread.
+class ZVRatingManager final : public ZVServiceProtocol {
+ public:
+  static const std::shared_ptr<ZVRatingManager>& sharedInstance();
+  ZVRatingManager();
+
+  void willLogin() override;
+  void willLogout() override;
+
+  static void updateGradeOpenFlag(bool isOpen);
+
+ private:
+  void checkAndShowGradeAlert();
+  static void handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyModel>& policy);
+  /// Not while something covers the screen; the count is then not stored.
+  static void showGradeAlertViewWithLaunchCount(int64_t count);
+
+  uint64_t login_ = 0;
+  platform::Timer prompt_;
+  platform::Observer observer_;
+};

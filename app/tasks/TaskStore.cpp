@@ -4,22 +4,11 @@
 #include "app/tasks/records/ZVDownloadTaskInfo.h"
 #include "app/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Archive.h"
-#include "platform/foundation/KeyValueStore.h"
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Archive;
 using platform::KeyValueStore;
-
-namespace {
-
-void write(KeyValueStore* database, const KeyValueStore::Changes& changes) {
-  if (database && database->write(changes)) return;
-  platform::log(base::LogLevel::error, kModuleTask,
-                QString("%1 task records could not be written").arg(changes.size()));
-}
-
-}  // namespace
 
 KeyValueStore* TaskStore::database() {
   if (!database_) database_ = KeyValueStore::open(name_);
@@ -39,23 +28,31 @@ ZVTaskInfoList TaskStore::load() {
 }
 
 void TaskStore::save(const ZVTaskInfoList& tasks) {
-  KeyValueStore::Changes changes;
   for (const ZVTaskInfoPtr& task : tasks) {
     const QByteArray key = task->taskId().toUtf8();
     const QByteArray bytes = Archive::write(*task);
-    if (!key.isEmpty() && !bytes.isNull()) changes.emplace_back(key, bytes);
+    if (!key.isEmpty() && !bytes.isNull()) unwritten_.insert(key, bytes);
   }
-  if (!changes.empty()) write(database(), changes);
+  flush();
 }
 
 void TaskStore::remove(const ZVTaskInfoList& tasks) {
-  KeyValueStore::Changes changes;
-  for (const ZVTaskInfoPtr& task : tasks)
-    changes.emplace_back(task->taskId().toUtf8(), std::nullopt);
-  if (!changes.empty()) write(database(), changes);
+  for (const ZVTaskInfoPtr& task : tasks) unwritten_.insert(task->taskId().toUtf8(), std::nullopt);
+  flush();
+}
+
+void TaskStore::flush() {
+  if (unwritten_.isEmpty()) return;
+  const KeyValueStore::Changes changes(unwritten_.keyValueBegin(), unwritten_.keyValueEnd());
+  if (database() && database_->write(changes)) return unwritten_.clear();
+  platform::log(base::LogLevel::error, kModuleTask,
+                QString("%1 task records could not be written").arg(changes.size()));
+  // What follows a torn entry in the same log could not be read back.
+  database_.reset();
 }
 
 void TaskStore::destroy() {
+  unwritten_.clear();
   database_.reset();
   KeyValueStore::destroy(name_);
 }

@@ -1,16 +1,14 @@
 #pragma once
 
 #include "app/tasks/records/ZVTaskInfo.h"
+#include "platform/foundation/KeyValueStore.h"
 
-namespace platform {
-class KeyValueStore;
-}
-
-/// One user's records of one manager on disk, by task id. Opened on first use; failures are logged
-/// and not reported, since the lists in memory go on without it. For one queue.
+/// One user's records of one manager on disk, by task id. Opened on first use; what the disk
+/// refuses is logged, and goes along with the next write. For one queue.
 class TaskStore {
  public:
   explicit TaskStore(QString name) : name_(std::move(name)) {}
+  ~TaskStore() { flush(); }
 
   /// Leaves out what is no record.
   ZVTaskInfoList load();
@@ -21,7 +19,9 @@ class TaskStore {
 
  private:
   platform::KeyValueStore* database();
+  void flush();
 
   const QString name_;
   std::shared_ptr<platform::KeyValueStore> database_;
+  QHash<QByteArray, std::optional<QByteArray>> unwritten_;
 };

@@ -3,6 +3,7 @@
 #include <QDir>
 
 #include "app/account/ZVLoginManager.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileManager.h"
@@ -32,6 +33,8 @@ struct ZVNoteTaskManager::Save {
 };
 
 namespace {
+
+constexpr double kTicketRetrySeconds = 20;
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
@@ -131,8 +134,20 @@ void ZVNoteTaskManager::willLogin() {
   onQueue([this, awaits] {
     beginLogin();
     awaitsTicket_ = awaits;
-    if (!awaits) loadListsLater();
+    awaits ? askForTicketLater() : loadListsLater();
   });
+}
+
+/// The login asks once. After a start without network, the saves would wait for the next start.
+void ZVNoteTaskManager::askForTicketLater() {
+  taskQueue().after(
+      kTicketRetrySeconds, ofThisLogin([this] {
+        if (!awaitsTicket_) return;
+        if (CloudNetworkUtils::isNetworkEnable()) {
+          ZVLoginManager::sharedInstance()->refreshGabbloTicketWithCompletionHandler({});
+        }
+        askForTicketLater();
+      }));
 }
 
 void ZVNoteTaskManager::gabbloTicketReady() {

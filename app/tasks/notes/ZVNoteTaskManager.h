@@ -40,6 +40,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void cancelTask(const ZVTaskInfoPtr& task) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
 
+  void askForTicketLater();
   void gabbloTicketReady();
   void picturesEnded(const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);

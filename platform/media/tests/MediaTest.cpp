@@ -5,6 +5,7 @@
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "platform/media/Pictures.h"
+#include "platform/media/VideoExport.h"
 #include "platform/media/Videos.h"
 
 namespace platform::media {
@@ -79,6 +80,59 @@ TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {
     EXPECT_TRUE(firstFrame(cut).isNull());
     EXPECT_FALSE(probeVideo(cut));
   }
+}
+
+VideoExport::State exportWhole(const QString& source, const QString& output, QSize size) {
+  VideoExport exporter(source, output, {.size = size, .videoBitRate = 100'000});
+  VideoExport::State state = VideoExport::State::running;
+  while (state == VideoExport::State::running) state = exporter.step();
+  return state;
+}
+
+class Export : public testing::Test {
+ protected:
+  const base::testing::TempFolder folder;
+  const QString output = QString::fromStdString(folder.path() / "out.mov");
+};
+
+TEST_F(Export, IsUprightAndKeepsLengthDateAndPlace) {
+  for (const char* name : {"upright.mp4", "turned.mov"}) {
+    SCOPED_TRACE(name);
+    ASSERT_EQ(exportWhole(sample(name), output, {48, 31}), VideoExport::State::finished);
+    const auto facts = probeVideo(output).value();
+    EXPECT_EQ(facts.pixelSize, QSize(48, 32));
+    EXPECT_NEAR(facts.durationSeconds, 2, 0.25);
+    EXPECT_EQ(facts.taken.toSecsSinceEpoch(), 1'493'613'000);
+    EXPECT_EQ(facts.location, (Location{-33.5, -70.25}));
+    const QImage frame = firstFrame(output);
+    EXPECT_GT(qRed(frame.pixel(8, 6)), 200);
+    for (const QPoint blue : {QPoint(40, 6), QPoint(8, 26)})
+      EXPECT_GT(qBlue(frame.pixel(blue)), 200);
+  }
+}
+
+TEST_F(Export, KeepsTheSoundAndPutsTheIndexInFront) {
+  ASSERT_EQ(exportWhole(sample("clip.mov"), output, {90, 160}), VideoExport::State::finished);
+  EXPECT_TRUE(hasPlayableAudio(output));
+  EXPECT_NEAR(probeVideo(output)->durationSeconds, 2, 0.1);
+  const std::string bytes = base::readFile(output.toStdString()).value();
+  EXPECT_LT(bytes.find("moov"), bytes.find("mdat"));
+}
+
+TEST_F(Export, LeavesNothingWhenGivenUpOrWhenTheSourceIsCutOff) {
+  {
+    VideoExport exporter(sample("clip.mov"), output, {.size = {90, 160}, .videoBitRate = 100'000});
+    ASSERT_EQ(exporter.step(), VideoExport::State::running);
+    ASSERT_TRUE(QFile::exists(output));
+  }
+  EXPECT_FALSE(QFile::exists(output));
+
+  const std::string whole = base::readFile(sample("clip.mov").toStdString()).value();
+  const auto cut = folder.path() / "cut.mov";
+  ASSERT_TRUE(base::replaceFile(cut, whole.substr(0, whole.size() / 2)));
+  EXPECT_EQ(exportWhole(QString::fromStdString(cut), output, {90, 160}),
+            VideoExport::State::failed);
+  EXPECT_FALSE(QFile::exists(output));
 }
 
 }  // namespace

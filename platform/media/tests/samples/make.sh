@@ -19,3 +19,8 @@ ffmpeg "${video[@]}" -vf transpose=clock sideways.mov
 ffmpeg -v error -y -i sideways.mov -c copy -metadata:s:v rotate=90 "${facts[@]}" turned.mov
 rm sideways.mov
 ffmpeg -v error -y -f lavfi -i sine=duration=0.3 -b:a 32k tone.mp3
+# 180 x 320 as shown, with sound, and worth compressing.
+ffmpeg -v error -y -f lavfi -i testsrc2=size=320x180:rate=15 -f lavfi -i sine=sample_rate=48000 \
+  -t 2 -pix_fmt yuv420p -b:v 250k -ac 2 -b:a 32k sideways.mov
+ffmpeg -v error -y -i sideways.mov -c copy -metadata:s:v rotate=270 -movflags faststart clip.mov
+rm sideways.mov

@@ -1,0 +1,208 @@
+#include <QFileInfo>
+
+#include "app/local/ZVLocalFileManager.h"
+#include "app/tasks/download/ZVDownloadUtil.h"
+#include "app/tasks/tests/TaskPhone.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+
+namespace {
+
+using Flag = ZVDownloadTaskInfo::Flag;
+using Statuses = std::vector<Status>;
+constexpr size_t kLarge = 3'000'000;
+
+class Downloads : public TaskTest {
+ protected:
+  ZelvarFilePtr large(int number) {
+    return cloudFile(QString::number(number), content(number, kLarge));
+  }
+  Statuses statuses() {
+    Statuses all;
+    for (const auto& task : unfinished<ZVDownloadManager>()) all.push_back(task->status());
+    return all;
+  }
+  static QStringList names(const ZVTaskInfoList& tasks) {
+    QStringList all;
+    for (const auto& task : tasks) all << task->fileName();
+    return all;
+  }
+};
+
+TEST_F(Downloads, RunOneAtATimeButForPriority) {
+  const ZelvarFileList files{large(0), large(1), large(2)};
+  download(files[0]);
+  download(files[1]);
+  download(files[2], Flag::priority);
+  download(files[1], Flag::priority);  // queued already: changes nothing
+  EXPECT_EQ(names(unfinished<ZVDownloadManager>()), (QStringList{"2", "0", "1"}));
+  EXPECT_EQ(statuses(), (Statuses{Status::running, Status::running, Status::waiting}));
+  settle();
+  for (int i = 0; i < 3; ++i) EXPECT_TRUE(localCopy(files[i]) == content(i, kLarge));
+  phone.restart();
+  settle();
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 3);
+  EXPECT_EQ(finished<ZVDownloadManager>().front()->fileName(), "1");
+}
+
+TEST_F(Downloads, GoOnAtTheStoredByteAfterAKill) {
+  const ZelvarFileList files{large(0), large(1), large(2)};
+  const auto first = download(files[0]);
+  const auto paused = download(files[1]);
+  download(files[2]);
+  phone.run([&] { downloads().pauseTask(paused->copy()); });
+  runUntil([&] { return first->fileOffset() > kLarge / 2; });
+  phone.restart();
+  EXPECT_TRUE(unfinished<ZVDownloadManager>().empty());
+
+  world.machine.runFor(2020ms);
+  const ZVTaskInfoList loaded = unfinished<ZVDownloadManager>();
+  ASSERT_EQ(names(loaded), (QStringList{"0", "1", "2"}));
+  runUntil([&] { return loaded[0]->fileOffset() != 0; });
+  EXPECT_GT(loaded[0]->fileOffset(), kLarge / 2);
+  settle();
+  EXPECT_TRUE(localCopy(files[0]) == content(0, kLarge));
+  EXPECT_EQ(statuses(), Statuses{Status::paused});
+}
+
+TEST_F(Downloads, FollowTheNetworkAndTheUsersConsent) {
+  const ZelvarFileList files{large(0), large(1), large(2)};
+  const auto plain = download(files[0]);
+  download(files[1], Flag::allowCellular);
+  const auto after = [&](Network network) {
+    setNetwork(network);
+    world.machine.runFor(20ms);
+    return statuses();
+  };
+  EXPECT_EQ(after(Network::cellular), (Statuses{Status::waiting, Status::running}));
+  EXPECT_EQ(after(Network::none), (Statuses{Status::waiting, Status::waiting}));
+  EXPECT_EQ(after(Network::wifi), (Statuses{Status::running, Status::waiting}));
+  after(Network::cellular);
+
+  for (const char* answer : {"取消", "继续"}) {
+    EXPECT_TRUE(localCopy(files[2]).empty());
+    phone.run(
+        [&] { downloads().startTaskConfirm(std::make_shared<ZVDownloadTaskInfo>(files[2])); });
+    phone.driver().waitFor(answer);
+    phone.driver().tap(answer);
+    world.machine.runFor(30s);
+  }
+  EXPECT_FALSE(localCopy(files[2]).empty());
+  EXPECT_EQ(statuses(), Statuses{Status::waiting});
+
+  phone.run([&] { downloads().confirmForceTranfer(); });
+  phone.driver().waitFor("继续");
+  phone.driver().tap("继续");
+  settle();
+  EXPECT_EQ(plain->status(), Status::finished);
+}
+
+TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {
+  const auto task = download(large(0));
+  for (int wait = 0; wait < 120 && task->status() != Status::finished; wait += 7) {
+    world.machine.runFor(base::Millis(wait));
+    phone.run([&] {
+      downloads().pauseTask(task);
+      downloads().startTask(task);
+      downloads().restartAll();
+    });
+  }
+  settle();
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 1);
+  EXPECT_TRUE(localCopy(task->file()) == content(0, kLarge));
+}
+
+TEST_F(Downloads, FailWithAReasonAndLetTheNextRun) {
+  const auto gone = cloudFile("gone", "a");
+  gone->setFid("no such file");
+  const auto huge = cloudFile("huge", "b");
+  huge->setSize(uint64_t{1} << 60);
+  const auto sound = cloudFile("sound", "c");
+  const ZVTaskInfoList tasks{download(gone), download(huge),
+                             download(std::make_shared<ZelvarFile>()), download(sound)};
+  settle();
+  EXPECT_EQ(statuses(), Statuses(3, Status::failed));
+  EXPECT_EQ(tasks[1]->errorCode(), 90000001);
+  EXPECT_EQ(tasks[2]->errorCode(), -1);
+  EXPECT_FALSE(phone.get([&] { return ZVDownloadUtil::isDownloading(*huge); }));
+  EXPECT_EQ(localCopy(sound), "c");
+
+  huge->setSize(1);
+  phone.run([] { downloads().restartAllFailedTask(); });
+  settle();
+  phone.run([] { downloads().cleanAllFailedTask(); });
+  phone.restart();
+  settle();
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 2);
+}
+
+TEST_F(Downloads, WaitLongerEachTimeTheConnectionBreaks) {
+  struct Breaking : platform::HttpTransport, platform::HttpCall {
+    std::shared_ptr<HttpCall> start(const platform::HttpRequest&, platform::HttpEvents events,
+                                    const platform::Queue& queue) override {
+      queue.async([events] {
+        events.end({platform::kHttpErrorDomain, platform::httpConnectionLost});
+      });
+      return std::make_shared<Breaking>();
+    }
+    void cancel() override {}
+    void abandon() override {}
+  };
+  const auto file = large(0);
+  phone.run([] { platform::HttpClient::setSharedTransport(std::make_shared<Breaking>()); });
+  const auto task = download(file);
+  world.machine.runFor(100s);
+  // At once, and after 2, 4, 8, 16 and 32 seconds.
+  EXPECT_EQ(world.home.access().faults().count("2402"), 6);
+  EXPECT_EQ(task->status(), Status::waiting);
+}
+
+TEST_F(Downloads, ClearingTheListDeletesCopiesButNoOriginal) {
+  const QString original = addPhoto(1);
+  const std::string photo = read(original);
+  const auto record = asset(original);
+  phone.run([&] { uploads().uploadAssets({record}, {}, false, ZVUploadQuality::original); });
+  settle();
+  const auto uploaded = listing().first();
+  const auto document = cloudFile("a.txt", "text");
+  download(uploaded);
+  download(document);
+  settle();
+  EXPECT_EQ(world.home.access().faults().count("2402"), 1);
+  const QString named = phone.get([&] { return ZVLocalFileManager::readableFilePath(*document); });
+  ASSERT_EQ(read(named), "text");
+
+  phone.run([] { downloads().cleanFinishTask(); });
+  EXPECT_TRUE(finished<ZVDownloadManager>().empty());
+  EXPECT_EQ(read(original), photo);
+  EXPECT_EQ(localCopy(document), "");
+  EXPECT_FALSE(QFileInfo::exists(named));
+}
+
+TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
+  download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
+  settle();
+  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
+}
+
+TEST_F(Downloads, ReadableNamesStayInTheCacheAndShowTheRightFile) {
+  const auto mine = cloudFile("a.pdf", "mine");
+  const auto theirs = cloudFile("b.pdf", "theirs");
+  download(mine);
+  download(theirs);
+  settle();
+  const auto pathOf = [&](const ZelvarFilePtr& file) {
+    return phone.get([&] { return ZVLocalFileManager::readableFilePath(*file); });
+  };
+  const QString cache = QFileInfo(pathOf(mine)).path();
+  for (const QString& name : {QString("a.pdf"), QString("../../x"), QString(mine->sha().toHex())}) {
+    theirs->setName(name);
+    EXPECT_EQ(QFileInfo(pathOf(theirs)).canonicalPath(), cache);
+    EXPECT_EQ(read(pathOf(theirs)), "theirs");
+    EXPECT_EQ(read(pathOf(mine)), "mine");
+  }
+  theirs->setName("..");
+  EXPECT_TRUE(pathOf(theirs).isNull());
+}
+
+}  // namespace

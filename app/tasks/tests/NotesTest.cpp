@@ -1,0 +1,146 @@
+#include <QFile>
+#include <QRegularExpression>
+
+#include "app/common/NotificationNames.h"
+#include "app/tasks/tests/TaskPhone.h"
+
+namespace {
+
+using service::AccessFault;
+
+class Notes : public TaskTest {
+ protected:
+  Notes() {
+    world.home.web().add("/pic_uploader.fcg", [this](const base::HttpRequest& request) {
+      cookies << QString::fromStdString(request.header("Cookie"));
+      return refuses ? base::HttpResponse{.status = 503}
+                     : world.home.content().takeNotePicture(request);
+    });
+    settle();
+  }
+
+  void save(const QString& text, const QStringList& pictures = {}) {
+    QString html = text;
+    for (const QString& path : pictures) html += "<img src=\"" + path + "\">";
+    phone.run([&] { wrapper->saveNoteWithTitle({}, html, pictures); });
+  }
+  /// Saves, and takes over the service's note as the editor does.
+  void add(const QString& text, const QStringList& pictures = {}) {
+    save(text, pictures);
+    settle();
+    ASSERT_TRUE(phone.get([&] { return notes().updateNoteWrapper(*wrapper); }));
+  }
+  QString cloudText() {
+    const ZelvarNoteList all = cloudNotes();
+    return all.size() == 1 ? all[0]->htmlText()->noteHtmlContent() : "not one note";
+  }
+
+  std::shared_ptr<ZelvarNoteWrapper> wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  QStringList cookies;
+  bool refuses = false;
+};
+
+TEST_F(Notes, ArriveWithTheAddressesOfTheirPictures) {
+  add("first", {notePicture(1)});
+  ZelvarNotePtr told;
+  phone.run([&] {
+    base::shared<platform::Observer>()->observe(kNoteUploadSuccessNotification, [&](auto& note) {
+      if (told) return;
+      told = note.object.template as<ZelvarNote>();
+      EXPECT_TRUE(QFile::exists(told->htmlText()->notePics().at(2)->localPath()));
+    });
+  });
+  const QStringList pictures{notePicture(1), notePicture(2), notePicture(3)};
+  save("second", pictures);
+  settle();
+  EXPECT_EQ(cookies.size(), 3);  // the first picture was known
+  EXPECT_TRUE(
+      cookies[0].contains(QRegularExpression("^vt=1002; vi=[0-9a-f]+; uin=700100; appid=1001$")));
+  EXPECT_EQ(told, wrapper->note());
+  EXPECT_EQ(cloudText().count("/note_pic/"), 3);
+  EXPECT_EQ(wrapper->content(), cloudText());
+  EXPECT_EQ(cloudNotes()[0]->thumbUrl(), told->htmlText()->notePics()[0]->picUrl());
+  for (const QString& path : pictures) EXPECT_FALSE(QFile::exists(path));
+
+  // A page that still names the files, which are gone.
+  save("third", pictures);
+  settle();
+  EXPECT_TRUE(cloudText().startsWith("third"));
+  EXPECT_EQ(cloudText().count("/note_pic/"), 3);
+}
+
+TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
+  add("one");
+  save("two");
+  save("three");  // while the other is on its way
+  settle();
+  EXPECT_EQ(cloudText(), "three");
+
+  world.home.access().faults().add({AccessFault::Kind::businessCode, 77, 1, "14003"});
+  save("refused");
+  phone.driver().waitFor("操作失败!");
+  save("four");
+  settle();
+  EXPECT_EQ(cloudText(), "four");
+
+  world.home.kill();
+  save("five");
+  save("six");
+  world.machine.runFor(2min);
+  world.home.start();
+  phone.restart();
+  settle();
+  EXPECT_EQ(cloudText(), "six");
+  EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
+}
+
+TEST_F(Notes, KeepTheirPicturesWhenThePostFailsAndTheFolderMoves) {
+  const QString picture = notePicture(1);
+  const QString before = localFile("1.jpg", read(picture));
+  refuses = true;
+  save("text", {before});
+  settle();
+  EXPECT_TRUE(cloudNotes().isEmpty());
+
+  refuses = false;
+  QFile::remove(before);
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText().count("/note_pic/"), 1);
+}
+
+TEST_F(Notes, AreKeptRightAfterTheLoginAndRunOnCellular) {
+  phone.restart();
+  setNetwork(Network::cellular);
+  save("early");
+  EXPECT_EQ(unfinished<ZVNoteTaskManager>().size(), 1);
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "early");
+}
+
+TEST_F(Notes, GoOutAfterAStartAtWhichTheTicketWasNotToBeHad) {
+  setNetwork(Network::none);
+  save("text", {notePicture(1)});
+  settle();
+  phone.restart();
+  world.machine.runFor(5min);
+  setNetwork(Network::wifi);
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText().count("/note_pic/"), 1);
+}
+
+TEST_F(Notes, TheWrapperRefusesAnEmptyNoteAndFetchesAndStars) {
+  save("");
+  phone.driver().waitFor("笔记内容不能为空");
+  add("<div>Plan for today</div>");
+  wrapper->note()->setHtmlText(nullptr);
+  EXPECT_EQ(phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); }),
+            std::tuple(true));
+  EXPECT_EQ(wrapper->noteTitle(), "Plan");
+  EXPECT_EQ(wrapper->content(), "<div>Plan for today</div>");
+  phone.run([&] { wrapper->startNote({}); });
+  phone.driver().waitFor("收藏成功");
+  EXPECT_TRUE(cloudNotes().at(0)->isStared());
+}
+
+}  // namespace

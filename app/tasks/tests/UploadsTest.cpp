@@ -1,0 +1,246 @@
+#include <QFile>
+
+#include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVBackupSizeManager.h"
+#include "app/common/CloudItems.h"
+#include "app/common/NotificationNames.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/local/ZelvarUploadContext.h"
+#include "app/tasks/compress/ZVCompressManager.h"
+#include "app/tasks/tests/TaskPhone.h"
+#include "platform/media/Videos.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+namespace {
+
+using app::testing::World;
+using platform::Error;
+constexpr auto kOriginal = ZVUploadQuality::original;
+constexpr auto kCompressed = ZVUploadQuality::compressed;
+
+class Uploads : public TaskTest {
+ protected:
+  ZVUploadTaskInfoPtr queued(const std::function<void()>& add) {
+    return phone.get([&] {
+      add();
+      const ZVTaskInfoList list = uploads().processList();
+      return std::static_pointer_cast<ZVUploadTaskInfo>(list.at(list.size() - 1));
+    });
+  }
+  ZVUploadTaskInfoPtr uploadFile(const QString& path, const QString& name) {
+    return queued([&] {
+      uploads().uploadFile(path, name, ZVUserManager::sharedInstance()->user()->mainkey(), false);
+    });
+  }
+  ZVUploadTaskInfoPtr uploadAsset(const QString& path, ZVUploadQuality quality) {
+    const auto record = asset(path);
+    return queued([&] { uploads().uploadAssets({record}, {}, false, quality); });
+  }
+};
+
+TEST_F(Uploads, SendOnlyWhatTheServiceLacks) {
+  const QByteArray folder = QByteArray::fromStdString(world.addFolder("Trip"));
+  QStringList paths;
+  for (int i = 0; i < 20; ++i) paths << addPhoto(i);
+  ZVAssetInfoList assets;
+  int64_t bytes = 0;
+  for (const QString& path : paths) {
+    if (assets.size() < 5) world.addFile("known", read(path));
+    assets.push_back(asset(path));
+    bytes += std::ssize(read(path));
+  }
+  int known = 0;
+  int told = 0;
+  listing();
+  phone.run([&] {
+    base::shared<platform::Observer>()->observe(kCloudTaskFinishedNotification, [&](auto& note) {
+      EXPECT_EQ(note.object.template as<ZVAssetInfo>(), assets.at(told++));
+      known += note.value(kTask).template value<ZVUploadTaskInfoPtr>()->file()->file_exist();
+    });
+    uploads().uploadAssets(assets, folder, false, kCompressed);
+  });
+  settle();
+  EXPECT_EQ(told, 20);
+  EXPECT_EQ(known, 5);
+  const ZelvarFileList files = listing(folder);
+  ASSERT_EQ(files.size(), 20);
+  phone.run([&] {
+    EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), bytes);
+    EXPECT_EQ(uploads().finishList().at(0)->showInfo(), "上传到：Zelvar/Trip");
+    for (const ZelvarFilePtr& file : files) {
+      EXPECT_EQ(file->sha(), sha(read(ZVLocalFileManager::localFilePath(*file))));
+      EXPECT_TRUE(ZVLocalFileManager::localThumbWithKey(cacheKeyWithSize(*file, 256)));
+    }
+  });
+}
+
+TEST_F(Uploads, ReachTheBackupDirectoryAndSharedAlbumsAfterARestart) {
+  const auto [album, error] = phone.await<ZelvarDirPtr, Error>(
+      [](auto done) { base::shared<ZelvarSDK>()->createShareAlbum("Family", "", 1, done); });
+  const ZVAssetInfoList assets{asset(addPhoto(1)), asset(addPhoto(2))};
+  setNetwork(Network::none);
+  queued([&, album = album] {
+    uploads().uploadAssets({assets[0]}, false, kOriginal);
+    uploads().uploadShareAlbumList(assets, album, album, false, kOriginal);
+  });
+  phone.restart();
+  setNetwork(Network::wifi);
+  settle();
+  const ZVTaskInfoList done = finished<ZVUploadManager>();
+  ASSERT_EQ(done.size(), 3);
+  EXPECT_TRUE(done[0]->showInfo().startsWith("备份到："));
+  EXPECT_FALSE(std::static_pointer_cast<ZVUploadTaskInfo>(done[0])->dirPath().isEmpty());
+  const auto [shared] = phone.await<ZelvarFileList>([key = album->dirkey()](auto answer) {
+    base::shared<ZelvarSDK>()->fetchShareAlbumFileList(
+        key, World::kUser, key, [answer](auto files, auto, bool finished, auto) {
+          if (finished) answer(files);
+        });
+  });
+  EXPECT_EQ(shared.size(), 2);
+}
+
+TEST_F(Uploads, TakeEmptyAndChangedFilesAndFailMissingOnes) {
+  setNetwork(Network::none);
+  const auto missing = uploadFile(localFile("missing", "a"), "missing");
+  uploadFile(localFile("empty", ""), "empty");
+  uploadFile(localFile("100% changed", "short"), "changed");
+  QFile::remove(phone.get([&] { return missing->url().path(); }));
+  localFile("100% changed", "much longer");
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(phone.get([&] { return missing->showInfo(); }), "无法访问要上传的文件");
+  QMap<QString, QByteArray> arrived;
+  for (const ZelvarFilePtr& file : listing()) arrived[file->name()] = file->sha();
+  EXPECT_EQ(arrived, (decltype(arrived){{"empty", sha("")}, {"changed", sha("much longer")}}));
+}
+
+TEST_F(Uploads, StayPausedInWhicheverStepTheyWere) {
+  // The offsets that announce hashing, checking and sending.
+  for (const uint64_t offset : {100, 500, 2000, 600'000}) {
+    const QString name = QString::number(offset);
+    const auto task = uploadFile(localFile(name, content(offset, 4'000'000)), name);
+    runUntil([&] { return task->fileOffset() >= offset; });
+    phone.run([&] { uploads().pauseTask(task->copy()); });
+    world.machine.runFor(30s);
+    EXPECT_EQ(task->status(), Status::paused) << offset;
+  }
+  phone.run([] { uploads().restartAll(); });
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 4);
+  EXPECT_EQ(listing().size(), 4);
+}
+
+TEST_F(Uploads, NeverReachTheNextUser) {
+  const auto task = uploadFile(localFile("private", content(1, 4'000'000)), "private");
+  runUntil([&] { return task->fileOffset() > 2000; });
+  phone.signOut();
+  phone.signIn(World::kOtherUser);
+  settle();
+  phone.restart();
+  settle();
+  EXPECT_TRUE(unfinished<ZVUploadManager>().empty() && finished<ZVUploadManager>().empty());
+  EXPECT_TRUE(listing().isEmpty());
+
+  phone.signOut();
+  phone.signIn(World::kUser);
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 1);
+  EXPECT_EQ(listing().size(), 1);
+}
+
+TEST_F(Uploads, TheContextCountsOpensAndCutsSlicesAtTheEnd) {
+  const QString photo = addPhoto(1);
+  const std::string bytes = read(photo);
+  const QStringList ids{asset(photo)->photoUploadIdentifier(), localFile("copy", bytes)};
+  phone.run([&] {
+    ZelvarUploadContext context;
+    for (const QString& id : ids) {
+      ASSERT_TRUE(context.openFile(id, 0) && context.openFile(id, 0) && context.closeFile(id, 0));
+      EXPECT_EQ(context.getData(id, 0, 10, 1 << 20).toStdString(), bytes.substr(10));
+      EXPECT_TRUE(context.getData(id, 0, bytes.size() + 1, 10).isEmpty());
+      context.closeFile(id, 0);
+      EXPECT_EQ(context.getFileLength(id, 0), 0);
+    }
+    EXPECT_FALSE(context.openFile("PhassetID://nobody", 0));
+  });
+}
+
+TEST_F(Uploads, AVideoIsCompressedAgainAfterEachPauseAndItsOriginalStays) {
+  const QString original = addVideo();
+  const auto task = uploadAsset(original, kCompressed);
+  const std::function<bool()> moments[] = {
+      [&] { return task->status() == Status::preparing && task->compressProgress() > 0.3; },
+      [&] { return task->compressStatus() == ZVCompressStatus::ready; }};
+  for (const auto& moment : moments) {
+    runUntil(moment);
+    phone.run([&] { uploads().pauseTask(task); });
+    world.machine.runFor(5s);
+    EXPECT_EQ(task->status(), Status::paused);
+    EXPECT_EQ(compressedFiles(), QStringList());
+    phone.run([&] { uploads().startTask(task); });
+  }
+  settle();
+  EXPECT_TRUE(read(original) == read(SAMPLE_VIDEO));
+  EXPECT_EQ(compressedFiles(), QStringList());
+  EXPECT_EQ(phone.get([&] { return task->url().path(); }), original);
+
+  const ZelvarFileList files = listing();
+  ASSERT_EQ(files.size(), 1);
+  QFile::remove(original);
+  download(files[0]);
+  settle();
+  const QString arrived = phone.get([&] { return ZVLocalFileManager::localFilePath(*files[0]); });
+  EXPECT_EQ(platform::media::probeVideo(arrived).value().pixelSize, QSize(90, 160));
+}
+
+TEST_F(Uploads, AVideoThatIsSmallAlreadyGoesAsItIs) {
+  const QString path = addVideo();
+  phone.signOut();
+  phone.signIn(World::kOtherUser);  // with the default parameters
+  uploadAsset(path, kCompressed);
+  settle();
+  EXPECT_EQ(listing().at(0)->sha(), sha(read(SAMPLE_VIDEO)));
+}
+
+TEST_F(Uploads, WaitersShareOneExportButNotItsFile) {
+  const auto video = asset(addVideo());
+  const auto queue = phone.get([] { return platform::Queue("backup"); });
+  std::vector<ZVUploadTaskInfoPtr> tasks;
+  std::vector<ZVUploadTaskInfoPtr> told;
+  phone.run([&] {
+    for (int i = 0; i < 3; ++i)
+      tasks.push_back(ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(video));
+    queue.sync([&] {
+      const auto& manager = ZVCompressManager::sharedInstance();
+      for (const auto& task : tasks) {
+        manager->starCompressWithUploadInfo(task, queue, {},
+                                            [&](auto first, auto) { told.push_back(first); });
+      }
+      manager->cancelCompressWithUploadInfo(tasks[0]);
+    });
+  });
+  world.machine.runFor(5s);
+  EXPECT_EQ(told, std::vector(2, tasks[0]));
+  EXPECT_EQ(tasks[0]->compressStatus(), ZVCompressStatus::none);
+  phone.run([&] {
+    EXPECT_TRUE(std::filesystem::equivalent(tasks[1]->url().path().toStdString(),
+                                            tasks[2]->url().path().toStdString()));
+    ZVUploadManager::removeHighVideoWith(*tasks[1]);
+    EXPECT_EQ(read(tasks[2]->url().path()).size(), tasks[2]->file()->size());
+    EXPECT_EQ(tasks[2]->file()->origSHA(), sha(read(SAMPLE_VIDEO)));
+  });
+  EXPECT_EQ(compressedFiles().size(), 1);
+}
+
+TEST(CompressParameters, FitVideosIntoTheLimits) {
+  const std::tuple<const char*, QSize, QSize> rows[] = {
+      {"", {1920, 1080}, {960, 540}},  {"", {1080, 1920}, {540, 960}},
+      {"", {2560, 1080}, {960, 405}},  {"1|x|3", {1440, 1080}, {720, 540}},
+      {"5|6", {640, 360}, {640, 360}}, {"1500000|1280|720", {1920, 1080}, {1280, 720}}};
+  for (const auto& [text, source, fitted] : rows) {
+    EXPECT_EQ(CompressParameters::parse(text).fit(source), fitted) << text;
+  }
+}
+
+}  // namespace

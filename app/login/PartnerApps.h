@@ -1,11 +1,12 @@
 #pragma once
 
-/// Signing in through the Gabblo chat app. The client has no SDK of that app, so the app counts as
-/// not installed. Main thread.
+#include "app/common/PartnerApps.h"
+
+/// Signing in through the Gabblo chat app. Main thread.
 namespace login {
 
 inline bool canGabbloLogin() {
-  return false;
+  return partners::supportsApi(partners::App::gabblo);
 }
 
 /// Asks the chat app for an authorisation code; only when canGabbloLogin().

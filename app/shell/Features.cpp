@@ -4,8 +4,10 @@
 #include "app/account/ZVConfigManager.h"
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/common/NotificationNames.h"
 #include "app/login/LoginScene.h"
 #include "app/screens/WebViewController.h"
+#include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/prompts/ZVRatingManager.h"
@@ -35,6 +37,7 @@ ZVServiceManager::Services allServices() {
       ZVDownloadManager::sharedInstance(),         ZVPreloadManager::sharedInstance(),
       ZVUpgradeManager::sharedInstance(),          ZVRatingManager::sharedInstance(),
       ZVNoteTaskManager::sharedInstance(),         ZVRemoteNotificationCenter::defaultCenter(),
+      ZVShareDocGroupsManager::sharedInstance(),
       ZVStatisticsReportManager::sharedInstance(),
   };
 }
@@ -49,7 +52,10 @@ void announceNetDiskMessage() {
 Features::Features() {
   loginScene = login::makeLoginScene;
   tabs = {};
-  redDots = {};
+  redDots = {
+      {kZVShareDocGroupsRefreshNotification,
+       [] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); }},
+  };
   startSteps = {
       ZVSchemeManager::addRoutes,
       tasks::startTransfers,
@@ -66,7 +72,9 @@ Features::Features() {
   remoteMessages = {
       {101, announceNetDiskMessage},
   };
-  onlineMessages = {};
+  onlineMessages = {
+      {2, [] { ZVShareDocGroupsManager::sharedInstance()->refreshShareAlbumRedhot(); }},
+  };
 }
 
 Features& features() {

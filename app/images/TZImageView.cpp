@@ -20,8 +20,27 @@ struct TZImageView::Arrival {
   bool fades = false;
 };
 
+class TZImageView::Picture final : public ui::ImageView {
+ public:
+  void setZooming(bool zooming) { repaint(zooming_, zooming); }
+
+  void paint(QPainter& painter, const QRectF& rect) override {
+    if (!zooming_ || !image()) return ImageView::paint(painter, rect);
+    const QRectF all = image().pixels().rect();
+    QRectF shown({}, rect.size().scaled(all.size(), Qt::KeepAspectRatio));
+    shown.moveCenter(all.center());
+    const QPainter::RenderHints hints = painter.renderHints();
+    painter.setRenderHints(hints, false);
+    painter.drawImage(rect, image().pixels(), shown);
+    painter.setRenderHints(hints);
+  }
+
+ private:
+  bool zooming_ = false;
+};
+
 TZImageView::TZImageView(const QRectF& frame)
-    : View(frame), imageView_(add(std::make_shared<ui::ImageView>())) {
+    : View(frame), imageView_(add(std::make_shared<Picture>())) {
   imageView_->setClips(true);
   imageView_->setContentMode(ui::ContentMode::fill);
   setClips(true);
@@ -61,6 +80,10 @@ void TZImageView::setCustomOperationList(const TZImageOperations& operations) {
   layoutNow();
 }
 
+void TZImageView::setZooming(bool zooming) {
+  static_cast<Picture&>(*imageView_).setZooming(zooming);
+}
+
 void TZImageView::setMaskView(ui::ViewPtr view) {
   if (maskView_) maskView_->removeFromParent();
   maskView_ = std::move(view);
@@ -96,8 +119,9 @@ void TZImageView::load() {
   state_ = TZImageState::loading;
   const auto arrival = std::make_shared<Arrival>();
   arrival->fades = fadeMode == TZImageFade::always;
-  show(loadingImage);
-  if (image() && !reloadIfBoundsChange) return;
+  // A picture that is loaded again, at another size, stays until the new one is there.
+  if (loadingImage || !image()) show(loadingImage);
+  if (loadingImage && !reloadIfBoundsChange) return;
   stopWaiting();
   manager_ = TZImageManager::shareInstance();
   waiter_ = manager_.lock()->imageWithRequest(

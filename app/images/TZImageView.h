@@ -81,11 +81,16 @@ class TZImageView : public ui::View {
   static QString keyForUrl(const QString& url);
   static QString MD5String(const QString& text) { return TZImageUtil::MD5(text); }
 
+  /// While its size changes with every frame the picture is scaled without smoothing, which takes
+  /// a third of the time.
+  void setZooming(bool zooming);
+
   void layout() override;
   QSizeF sizeThatFits(QSizeF available) const override;
 
  private:
   struct Arrival;
+  class Picture;
 
   bool isReadyToLoad() const;
   void load();

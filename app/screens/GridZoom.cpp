@@ -8,7 +8,15 @@
 namespace {
 
 constexpr double kAsGoodAsDone = 0.99;
-constexpr double kReach = 40;  // fingers on a gap or a header take a cell this near
+constexpr double kReach = 40;  // how far beside the last anchor's row fingers still count as on it
+
+std::vector<std::shared_ptr<ZVCollectionViewCell>> visibleCellsOf(const ui::CollectionView& grid) {
+  std::vector<std::shared_ptr<ZVCollectionViewCell>> cells;
+  for (const ui::CellPtr& cell : grid.visibleCells()) {
+    if (auto own = std::dynamic_pointer_cast<ZVCollectionViewCell>(cell)) cells.push_back(own);
+  }
+  return cells;
+}
 
 }  // namespace
 
@@ -97,6 +105,7 @@ bool GridZoom::start(int count, ui::IndexPath anchor) {
   if (const ui::CellPtr cell = grid_->cellAt(anchor); cell && count == 1) {
     grid_->bringToFront(cell.get());
   }
+  for (const auto& cell : visibleCellsOf(*grid_)) cell->imageView()->setZooming(true);
   transitionLayout_ = grid_->startTransition(
       zoomGridLayoutWithOnewLineCount(count),
       weakly([this](bool completed) { zoomTransitionDidFinish(completed); }), anchor);
@@ -114,9 +123,12 @@ void GridZoom::end(bool completes) {
 void GridZoom::zoomTransitionDidFinish(bool completed) {
   if (const auto* layout = currentLayout(); layout && completed) {
     grid_->setAlwaysBounceVertical(layout->columnCount() != 1);
-    for (const ui::CellPtr& cell : grid_->visibleCells()) {
-      if (auto* own = dynamic_cast<ZVCollectionViewCell*>(cell.get())) own->reloadThumbImageView();
-    }
+  }
+  for (const auto& cell : visibleCellsOf(*grid_)) {
+    cell->imageView()->setZooming(false);
+    if (!completed) continue;
+    cell->reloadThumbImageView();
+    cell->imageView()->setNeedsLayout();  // which loads it at its new size
   }
   zoomAnimation_ = false;
   grid_->setScrollEnabled(true);

@@ -16,6 +16,7 @@ class GridZoom final : public ui::Object {
            std::function<void()> didFinish);
 
   const std::shared_ptr<ui::PinchGesture>& zoomPinchGesture() const { return pinch_; }
+  bool isZooming() const { return transitionLayout_ != nullptr; }
   /// A zoom is moving to its end; pinches and taps are ignored meanwhile.
   bool isZoomAnimation() const { return zoomAnimation_; }
 

@@ -9,6 +9,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVOrientationManager.h"
 #include "app/screens/FastScroller.h"
+#include "app/screens/GridZoom.h"
 #include "app/screens/LoadingTitleView.h"
 #include "app/views/ScrollViewRefresh.h"
 #include "app/views/ZVToolBarItems.h"
@@ -247,6 +248,7 @@ std::shared_ptr<ZVCollectionViewCell> ZVCollectionViewController::cellForItemAtI
   const auto* layout = currentLayout();
   cell->imageView()->setBackgroundColor(
       placeholderColor(path.item, layout ? layout->columnCount() : 1));
+  cell->imageView()->setZooming(gridZoom_ && gridZoom_->isZooming());
   cell->setDelegate(this);
   cell->setLoadImageDelay(isScrolledFast());
   const ListItem item = itemAt(path);

@@ -1,9 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "app/images/TZImageLoader.h"
 #include "app/routes/Routes.h"
 #include "app/routes/Search.h"
 #include "app/screens/tests/TestScreen.h"
 #include "app/views/ZVSlider.h"
+#include "base/testing/TempFolder.h"
+#include "samples/Photo.h"
 
 namespace {
 
@@ -62,6 +65,34 @@ TEST_F(Scrolling, APinchThatTurnsBackChangesNothingAndATapZoomsIn) {
   phone.driver.settle();
   EXPECT_EQ(columns(), 4);
   EXPECT_NEAR(middleOf({0, 50}).y(), tapped.y(), 1);
+}
+
+TEST_F(Scrolling, ThumbnailsStayDuringAZoomAndAreSharpAfterIt) {
+  const base::testing::TempFolder folder;
+  const QString path = QString::fromStdString((folder.path() / "photo.png").string());
+  ASSERT_TRUE((samples::Photo{0, {256, 256}}.image().save(path)));
+  show({500}, [](TestScreen& screen) { screen.shouldUseZoomPinch = true; });
+  phone.run([&] {
+    TZImageConfig::config();
+    for (const ListItem& item : screen->itemArray()) {
+      item.as<ZelvarFile>()->setThumbUrl("file://" + path + "?");
+      item.as<ZelvarFile>()->setSha("digest");
+    }
+    screen->currentLayout()->setColumnCount(7);
+    screen->reloadThumbData();
+  });
+  phone.driver.wait(1);
+  const auto pixels = [&] {
+    const auto cell = screen->collectionView()->cellAt({0, 0});
+    return static_cast<ZVCollectionViewCell&>(*cell).imageView()->image().pixels().width();
+  };
+  int fewest = INT_MAX;
+  phone.driver.tap(middleOf({0, 0}));
+  EXPECT_TRUE(phone.driver.waitUntil([&] {
+    fewest = std::min(fewest, pixels());
+    return pixels() >= 2 * 93;
+  }));
+  EXPECT_GT(fewest, 0);
 }
 
 TEST_F(Scrolling, AShortListDoesNotMoveUnderTheFirstTap) {

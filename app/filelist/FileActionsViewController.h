@@ -32,7 +32,7 @@ class FileActionsViewController : public ZVBaseViewController,
   void checkToolBarEnabled() override;
 
  protected:
-  /// By the entries' codes.
+  /// By ZVDropDownAction::Key. The row's item is the selection while they run.
   using DropDownBlocks = std::map<int, std::function<void()>>;
   virtual DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell);
   void didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) override;
@@ -44,6 +44,7 @@ class FileActionsViewController : public ZVBaseViewController,
 
   /// Whether the more item is enabled for a selection that is not empty.
   virtual bool offersMore(size_t count, bool /*hasNote*/) const { return count == 1; }
+  void selectOnly(const ListItem& item);
   void shareItems(const ZelvarItemList& items);
 
   // A screen's makeToolBarItems() makes those that it shows.

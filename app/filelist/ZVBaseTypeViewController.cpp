@@ -89,6 +89,11 @@ void ZVBaseTypeViewController::viewWillAppear(bool animated) {
   setViewType(lastViewType());
 }
 
+/// A tab fills its host, so the same bars cover it.
+void ZVBaseTypeViewController::viewWillLayoutSubviews() {
+  if (tabHost() && barInsets() != parent()->barInsets()) setBarInsets(parent()->barInsets());
+}
+
 void ZVBaseTypeViewController::hideRefreshView() {
   if (collectionView()) endRefreshAfterDelay(*collectionView(), 0);
 }

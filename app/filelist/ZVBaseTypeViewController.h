@@ -45,6 +45,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   XKActivityIndicatorView* titleLoadingView() const override;
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewWillLayoutSubviews() override;
 
  protected:
   virtual ListViewClass listCellClass() const {

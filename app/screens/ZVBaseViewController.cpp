@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
+#include "app/screens/NoticeBar.h"
 #include "app/views/ZVToolBarItems.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/cloud/model/ZelvarItem.h"
@@ -24,6 +25,14 @@ void ZVBaseViewController::viewDidLoad() {
   observer_.observe(kFileRemovedNotification, [this](const auto& note) { fileListChange(note); });
   observer_.observe(kFileStatusChangedNotification,
                     [this](const auto& note) { fileStatusChange(note); });
+  if (!shouldUseYellowBar) return;
+  noticeBar_ = std::make_shared<NoticeBar>(*this);
+  noticeBar_->setupYellowBarView();
+}
+
+void ZVBaseViewController::viewDidLayoutSubviews() {
+  ZVCollectionViewController::viewDidLayoutSubviews();
+  if (noticeBar_) noticeBar_->layout();
 }
 
 void ZVBaseViewController::viewWillAppear(bool animated) {

@@ -4,8 +4,10 @@
 #include "app/screens/ZVCollectionViewController.h"
 #include "app/views/ZVEmptyView.h"
 
-/// The direct base of most list screens. Adds the view for an empty list and the select-all button,
-/// and follows what other screens do to files. Main thread.
+class NoticeBar;
+
+/// The direct base of most list screens. Adds the view for an empty list, the select-all button and
+/// the notice bar, and follows what other screens do to files. Main thread.
 class ZVBaseViewController : public ZVCollectionViewController {
  public:
   /// The parent, when the list is one of its tabs.
@@ -34,6 +36,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewDidLayoutSubviews() override;
 
   /// A select-all button that the screen makes, and its tab host shows.
   std::shared_ptr<ui::BarItem> checkAllBarButtonItem;
@@ -49,10 +52,13 @@ class ZVBaseViewController : public ZVCollectionViewController {
   /// Loads anew if that was put off.
   void refreshIfPostponed();
 
+  /// Read when the view is made.
+  bool shouldUseYellowBar = false;
   bool shouldRefreshAfterViewAppear = false;
 
  private:
   ZVEmptyView::Ptr emptyView_;
   std::shared_ptr<ui::BarItem> checkAllItem_;
+  std::shared_ptr<NoticeBar> noticeBar_;
   platform::Observer observer_{this};
 };

@@ -7,7 +7,11 @@
 #include "app/common/ZVNotification.h"
 #include "app/filelist/ZVBaseTypeViewController.h"
 #include "app/images/TZImageLoader.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/notices/ZVYellowBarManager.h"
+#include "app/pager/testing/PicturePage.h"
 #include "app/screens/ThemeConstant.h"
+#include "app/tasks/TaskStartup.h"
 #include "app/testing/AppTest.h"
 #include "app/testing/CloudListing.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -27,6 +31,7 @@ class Root final : public ZVBaseTypeViewController {
   Root() {
     navigationItem()->setRightItem(defaultEditButtonItem());
     defalutCheckAllItem();
+    shouldUseYellowBar = true;
   }
   void beginLoadData(bool refresh) override {
     ZVBaseTypeViewController::beginLoadData(refresh);
@@ -52,10 +57,11 @@ class Root final : public ZVBaseTypeViewController {
 class TypedList : public app::testing::AppTest {
  protected:
   TypedList()
-      : AppTest({.launched = [] {
-          applyAppearance();
-          TZImageConfig::config();
-        }}) {
+      : AppTest({.services = tasks::services, .launched = [] {
+                   tasks::startTransfers();
+                   applyAppearance();
+                   TZImageConfig::config();
+                 }}) {
     folder = world.addFolder("旅行");
     for (const char* name : {"10.txt", "张三.pdf", "2.txt", "阿姨.doc"}) {
       driver.wait(2);
@@ -207,6 +213,47 @@ TEST_F(TypedList, StarsShowWhatTheCloudHas) {
   EXPECT_FALSE(fileAt(0)->isStared());
 }
 
+TEST_F(TypedList, ARowsMenuActsOnThatRowAlone) {
+  const auto choose = [&](int row, const char* entry) {
+    driver.tap(ui::picture("index_more").nth(row));
+    driver.wait(1);
+    phone.screenshot("typed-menu");
+    driver.tap(ui::picture(entry));
+    driver.settle();
+  };
+  choose(2, "more_ic_move");
+  driver.tap("旅行");
+  driver.settle();
+  driver.tap("移动");
+  driver.waitFor("移动成功");
+  driver.wait(3);
+  EXPECT_EQ(cloudListing(world, folder), "2.txt");
+
+  choose(1, "more_ic_dele");
+  driver.tap("删除1个文件");
+  driver.waitFor("删除成功");
+  driver.wait(3);
+  EXPECT_EQ(shown(), "张三.pdf 10.txt");
+  EXPECT_EQ(cloudListing(world), "10.txt 张三.pdf 旅行/");
+  EXPECT_TRUE(list->selectedSet().isEmpty());
+}
+
+TEST_F(TypedList, SharingEndsEditModeAndOpeningElsewhereDownloadsFirst) {
+  select({"2.txt", "10.txt"});
+  driver.tap(ui::picture("bottombar_ic_share"));
+  driver.wait(1);
+  driver.tap("复制链接");
+  EXPECT_TRUE(driver.waitUntil([&] { return !list->isEditing(); }));
+  driver.wait(3);
+
+  const ZelvarFilePtr file = fileAt(1);
+  select({"2.txt"});
+  act(&Root::openInAction);
+  driver.tap("下载");
+  EXPECT_TRUE(driver.waitUntil([&] { return ZVLocalFileManager::hasLocalFile(*file); }));
+  EXPECT_FALSE(list->isEditing());
+}
+
 TEST_F(TypedList, FollowsChangesMadeOnOtherScreens) {
   const int loads = list->loads;
   select({"旅行"});
@@ -231,6 +278,83 @@ TEST_F(TypedList, FollowsChangesMadeOnOtherScreens) {
   driver.wait(1);
   EXPECT_EQ(list->loads, loads + 1);
   EXPECT_EQ(shown(), "张三.pdf 阿姨.doc 10.txt 2.txt");
+}
+
+TEST_F(TypedList, ANoticePushesTheListDownUntilItIsClosed) {
+  const double top = driver.frameOf("2.txt").top();
+  phone.run([] {
+    for (const char* text : {"较早的通知", "空间快满了"}) {
+      ZVYellowBarManager::share()->addYellowBarObj({.showText = text});
+    }
+  });
+  for (const char* text : {"空间快满了", "较早的通知"}) {
+    driver.waitFor(text);
+    phone.screenshot("typed-notice");
+    EXPECT_EQ(driver.frameOf("2.txt").top(), top + 44);
+    driver.tap(ui::picture("ico_login_delete"));
+  }
+  driver.wait(1);
+  EXPECT_EQ(driver.frameOf("2.txt").top(), top);
+}
+
+/// The least that the Files tab does for a list.
+struct Host final : ui::ViewController, TabHost {
+  Host() { addChild(list); }
+  void viewDidLoad() override { view()->add(list->view()); }
+  bool isEditing() const override { return editing; }
+  void setEditing(bool on) override { list->setEditing(editing = on); }
+  bool checkAllCheckedAndLeftBarTitle() override { return list->areAllItemsSelected(); }
+  XKActivityIndicatorView* titleLoadingView() const override { return nullptr; }
+  void setNoticeBarHeight(double) override {}
+
+  const std::shared_ptr<Root> list = std::make_shared<Root>();
+  bool editing = false;
+};
+
+TEST_F(TypedList, AsATabItEditsThroughItsHost) {
+  const Host& host = phone.show<Host>();
+  driver.waitFor("2.txt");
+  driver.wait(1);
+  EXPECT_NEAR(driver.frameOf("搜索").center().y(), 64 + kSegmentViewHeight + 22, 2);
+  driver.press("2.txt");
+  driver.settle();
+  EXPECT_TRUE(host.editing);
+  driver.tap("10.txt");
+  driver.waitFor("选中1项");
+  driver.tap(ui::picture("navbar_ic_more_cd"));
+  driver.settle();
+  driver.tap("重命名");
+  driver.settle();
+  driver.type("0");
+  driver.tap("确定");
+  driver.waitFor("100.txt");
+  EXPECT_FALSE(host.editing);
+  EXPECT_FALSE(host.list->isEditing());
+}
+
+TEST_F(TypedList, ComesBackFromThePreviewToTheRightCell) {
+  for (int number = 0; number < 30; ++number) {
+    const samples::Photo photo{number, {160, 120}};
+    world.addFile(QString("p%1.jpg").arg(number).toStdString(), photo.jpeg());
+  }
+  phone.run([&] {
+    app::testing::PicturePage::install();
+    list->setOrder(ItemOrder::nameAToZ);
+    list->setViewType(ListViewType::thumbnails);
+    list->beginLoadData(true);
+  });
+  driver.waitFor("p0.jpg");
+  driver.wait(1);
+  driver.tap("p0.jpg");
+  for (int page = 0; page < 12; ++page) {
+    driver.wait(1);
+    driver.drag({330, 330}, {40, 330});
+  }
+  driver.wait(1);
+  phone.run([&] { list->navigationController()->pop(true); });
+  driver.settle();
+  EXPECT_TRUE(phone.get([&] { return list->collectionView()->cellAt({2, 4 + 12}) != nullptr; }));
+  EXPECT_EQ(list->collectionView()->selectedPath(), (ui::IndexPath{2, 4 + 12}));
 }
 
 ListItem file(const QString& name, uint64_t mtime, uint64_t starTime = 0) {

@@ -16,18 +16,25 @@ void AccountSession::start(const ZVServiceManager::Services& services) {
   all.insert(all.end(), services.begin(), services.end());
   ZVServiceManager::sharedInstance()->setServices(std::move(all));
 
-  observer_.observe(kLoginSuccessedNotification,
-                    [](const auto&) { ZVServiceManager::sharedInstance()->willLogin(); });
-  observer_.observe(kLogoutFinishedNotification, [](const auto&) {
+  observer_.observe(kLoginSuccessedNotification, [this](const auto&) {
+    ZVServiceManager::sharedInstance()->willLogin();
+    isOpen_ = true;
+  });
+  observer_.observe(kLogoutFinishedNotification, [this](const auto&) {
     ZVServiceManager::sharedInstance()->willLogout();
     base::shared<ZelvarSDK>()->reset();
+    isOpen_ = false;
   });
-  watch();
 }
 
 void AccountSession::watch() {
-  observer_.observe(kLoginSuccessedNotification, [this](const auto&) { isOpen_ = true; });
-  observer_.observe(kLogoutFinishedNotification, [this](const auto&) { isOpen_ = false; });
+  // In a later pass: the shell observes after us, and a service may wait.
+  const auto setOpen = [this](bool isOpen) {
+    return
+        [=, this](const auto&) { platform::Queue::main().async([=, this] { isOpen_ = isOpen; }); };
+  };
+  observer_.observe(kLoginSuccessedNotification, setOpen(true));
+  observer_.observe(kLogoutFinishedNotification, setOpen(false));
 }
 
 }  // namespace app::testing

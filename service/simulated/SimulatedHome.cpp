@@ -69,6 +69,10 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
       }
     };
     peer_->onClose = [self = shared_from_this()] { self->end(); };
+    client_->push = [weak = weak_from_this()](const std::string& packet) {
+      const auto self = weak.lock();
+      if (self && self->peer_) self->peer_->send(packet);
+    };
   }
   /// Lets go of the peer, and so of itself. Null when it has done so before.
   std::shared_ptr<runtime::SimulatedNetwork::Peer> release() {
@@ -107,6 +111,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     if (arrived_.size() < headSize + size) return false;
     request.body = take(headSize + size).substr(headSize);
     client_->isHttp = true;
+    client_->push = nullptr;
     answerPacket(request.body);
     return true;
   }

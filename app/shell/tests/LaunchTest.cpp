@@ -1,0 +1,223 @@
+#include "app/account/CloudSettingManager.h"
+#include "app/account/ZVLoginManager.h"
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/routes/BackupSettings.h"
+#include "app/routes/Routes.h"
+#include "app/shell/launch/ZVPreloadManager.h"
+#include "app/shell/tests/ShellTest.h"
+#include "platform/foundation/Folders.h"
+#include "platform/ui/pages/Keys.h"
+
+namespace app::testing {
+namespace {
+
+const QString kResetQuestion = "应用异常提示";
+const QString kLoginPage = "帐号登录";
+
+class NotedService final : public ZVServiceProtocol {
+ public:
+  NotedService(std::string name, Events& events) : name_(std::move(name)), events_(events) {}
+  void willLogin() override { note("in"); }
+  void willLogout() override { note("out"); }
+
+ private:
+  void note(const std::string& what) {
+    const bool inLoginScene = ZVLoginManager::sharedInstance()->inLoginScene();
+    events_.push_back(name_ + ' ' + what + (inLoginScene ? ", login scene" : ""));
+  }
+  const std::string name_;
+  Events& events_;
+};
+
+class Order : public ShellTest {
+  void amend(shell::Features& features) override {
+    features.startSteps.push_back([this] { events.push_back("start step"); });
+    features.services = [this, real = features.services] {
+      ZVServiceManager::Services all = real();
+      all.insert(all.begin(), std::make_shared<NotedService>("first", events));
+      all.push_back(std::make_shared<NotedService>("last", events));
+      return all;
+    };
+    features.tabs[shell::Tab::recent] = [this] {
+      events.push_back("tabs");
+      return page("recent page")();
+    };
+  }
+};
+
+TEST_F(Order, ServicesHearOfEachChangeBeforeTheSceneChanges) {
+  EXPECT_EQ(takeEvents(),
+            (Events{"start step", "first in, login scene", "last in, login scene", "tabs"}));
+  restart();
+  EXPECT_EQ(takeEvents(), (Events{"start step", "first in", "last in", "tabs"}));
+  EXPECT_TRUE(driver().sees("recent page"));
+
+  const QByteArray lines = log();
+  qsizetype at = lines.lastIndexOf("app PUV:");
+  for (const char* const line : {"启动的options", "applicationDidBecomeActive", "26113拉取开始",
+                                 "mainVcWillAppear", "Register Remote Notification"}) {
+    ASSERT_GE(at, 0) << "before " << line;
+    at = lines.indexOf(line, at);
+  }
+  EXPECT_GE(at, 0);
+
+  phone->signOut();
+  EXPECT_EQ(takeEvents(), (Events{"last out", "first out"}));
+  driver().waitFor(kLoginPage);
+  phone->restart();
+  driver().waitFor(kLoginPage);
+}
+
+TEST_F(ShellTest, StartsSignedInWithoutANetwork) {
+  world.setOnline(false);
+  restart();
+  EXPECT_TRUE(driver().sees("recent page"));
+}
+
+TEST_F(ShellTest, SignsInWithTheKeyboardAlone) {
+  start(false);
+  driver().waitFor(kLoginPage);
+  driver().type(QString::number(World::kUser));
+  EXPECT_TRUE(phone->get([] { return ui::focusNextField(); }));
+  driver().type(world.home.password());
+  driver().pressReturn();
+  driver().waitFor("recent page");
+}
+
+// ---- The crash-loop guard.
+
+TEST_F(ShellTest, TheFourthStartAfterThreeKillsAsksAndWaitsForTheAnswer) {
+  restart();
+  restart();
+  EXPECT_FALSE(driver().sees(kResetQuestion));
+  restart();
+  ASSERT_TRUE(driver().sees(kResetQuestion));
+  phone->screenshot("reset-question");
+  EXPECT_FALSE(open("zelvar://action/recentfeeds"));
+  EXPECT_FALSE(phone->isSignedIn());
+
+  driver().tap("取消");
+  driver().waitFor("recent page");
+  EXPECT_EQ(events, Events{"newest"});
+  restart();
+  EXPECT_FALSE(driver().sees(kResetQuestion));
+}
+
+TEST_F(ShellTest, OrderlyEndsAndLongRunsAreNoCrashes) {
+  driver().tap("文件");
+  for (int run = 0; run < 4; ++run) {
+    onPhone([](auto& app) { app.terminate(); });
+    restart();
+    ASSERT_FALSE(driver().sees(kResetQuestion));
+  }
+  for (int run = 0; run < 4; ++run) {
+    driver().wait(15);
+    restart();
+    ASSERT_FALSE(driver().sees(kResetQuestion));
+  }
+}
+
+TEST_F(ShellTest, AResetWipesThePhoneAndStartsSignedOut) {
+  const QString file = phone->get([] { return platform::documentsFolder() + "/left-over"; });
+  phone->run([&] { ASSERT_TRUE(platform::files::replace(file, "x")); });
+  for (int run = 0; run < 3; ++run) restart();
+  driver().tap("重置应用");
+  driver().waitFor(kLoginPage);
+  EXPECT_FALSE(QFile::exists(file));
+  phone->signIn(World::kUser);
+  driver().waitFor("recent page");
+}
+
+// ---- The preload.
+
+TEST_F(ShellTest, ThePreloadOfOneUserNeverReachesTheNext) {
+  world.addFile("private.jpg", "picture");
+  phone->signOut();
+  world.home.access().faults().add({.value = 5000, .times = 9, .command = "27001"});
+  world.home.access().faults().add({.value = 5000, .times = 9, .command = "26113"});
+  phone->signIn(World::kUser);
+  phone->signOut();
+  world.home.access().faults().clear();
+
+  std::vector<qsizetype> photoLists;
+  const auto observer = phone->get([&] {
+    auto made = std::make_shared<platform::Observer>();
+    made->observe(kCloudAlbumFetchFinishedNotification, [&](const platform::Notification& note) {
+      photoLists.push_back(note.value(kCloudAlbumFileListKey).value<ZelvarFileList>().size());
+    });
+    return made;
+  });
+  phone->signIn(World::kOtherUser);
+  driver().wait(20);
+  EXPECT_THAT(photoLists, ::testing::ElementsAre(0));
+  EXPECT_TRUE(phone->get([] { return ZVPreloadManager::sharedInstance()->takeFeedPreloadDatas(); })
+                  .isEmpty());
+
+  phone->signOut();
+  phone->signIn(World::kUser);
+  driver().wait(20);
+  EXPECT_THAT(photoLists, ::testing::ElementsAre(0, 1));
+}
+
+// ---- The tab bar.
+
+class Tabs : public ShellTest {
+ protected:
+  void amend(shell::Features& features) override {
+    features.redDots = {{"news", [this] { return hasNews; }}};
+    features.startSteps.push_back([this] {
+      routes::add<route::BackupSettings>(
+          [this](ui::ViewController&, const auto&) { events.push_back("backup settings"); });
+    });
+  }
+  bool hasNews = false;
+};
+
+TEST_F(Tabs, AreRememberedAndTellTheirPageOfARepeatedTap) {
+  EXPECT_TRUE(driver().sees("recent page"));
+  driver().tap("照片");
+  EXPECT_TRUE(events.empty());
+  driver().tap("照片");
+  EXPECT_EQ(takeEvents(), Events{"again"});
+  restart();
+  EXPECT_TRUE(driver().sees("photos page"));
+
+  EXPECT_TRUE(open("zelvar://action/other"));
+  EXPECT_TRUE(driver().sees("photos page"));
+  EXPECT_TRUE(open("zelvar://action/recentfeeds"));
+  EXPECT_TRUE(driver().sees("recent page"));
+  EXPECT_EQ(events, Events{"newest"});
+}
+
+TEST_F(Tabs, TheRedDotFollowsItsNotification) {
+  const auto announce = [this](bool news) {
+    hasNews = news;
+    onPhone([](auto&) { platform::NotificationCenter::shared()->post("news"); });
+    return phone->get([] { return ui::Screen::main().picture(); });
+  };
+  const QImage plain = announce(false);
+  EXPECT_NE(announce(true), plain);
+  phone->screenshot("tabs");
+  EXPECT_EQ(announce(false), plain);
+}
+
+TEST_F(Tabs, TheBackupGuideComesOnceAndOnlyWhereTheBackupWasOn) {
+  const auto isBackupOn = [] { return CloudSettingManager::sharedManager()->isAutoBackup(); };
+  const auto switchOn = [] { CloudSettingManager::sharedManager()->setBackupAssetType(1); };
+  phone->run(switchOn);
+  restart();
+  EXPECT_FALSE(driver().sees("照片自动备份"));
+  EXPECT_TRUE(phone->get(isBackupOn));
+
+  phone->run([] { CloudUserDefaultsUtils::removeObjectForUserKey("SystemBackupGuideV37"); });
+  restart();
+  phone->screenshot("backup-guide");
+  EXPECT_FALSE(phone->get(isBackupOn));
+  driver().tap("去设置");
+  EXPECT_EQ(events, Events{"backup settings"});
+  EXPECT_TRUE(driver().sees("recent page"));
+}
+
+}  // namespace
+}  // namespace app::testing

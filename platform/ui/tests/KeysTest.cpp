@@ -1,0 +1,94 @@
+#include "platform/ui/pages/Keys.h"
+
+#include <gtest/gtest.h>
+
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/testing/Phone.h"
+#include "platform/ui/text/TextField.h"
+
+namespace ui {
+namespace {
+
+class Keys : public ::testing::Test {
+ protected:
+  Keys() {
+    phone.show([this] {
+      const auto made = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+      stack = made.get();
+      return made;
+    });
+  }
+  bool press(const std::function<bool()>& key) {
+    bool isUsed = false;
+    phone.run([&] { isUsed = key(); });
+    phone.driver.settle();
+    return isUsed;
+  }
+
+  testing::Phone phone;
+  NavigationController* stack = nullptr;
+};
+
+TEST_F(Keys, EscapeTakesOneLayerAtATimeAndPrefersThePagesOwnButton) {
+  std::string trail;
+  phone.run([&] {
+    const auto editor = std::make_shared<ViewController>();
+    editor->navigationItem()->setLeftItem(BarItem::text("返回", [&](BarItem&) {
+      trail += "saved ";
+      stack->pop(true);
+    }));
+    stack->push(std::make_shared<ViewController>(), false);
+    stack->push(editor, false);
+    editor->present(std::make_shared<ViewController>(), false);
+    const auto alert = Alert::make("删除？");
+    alert->addCancel("取消", [&] { trail += "cancelled "; });
+    alert->addButton("删除", AlertButton::destructive, [&] { trail += "deleted "; });
+    alert->show(editor.get());
+  });
+  phone.driver.settle();
+
+  for (const size_t pagesLeft : {3u, 3u, 2u, 1u}) {
+    EXPECT_TRUE(press(goBack));
+    EXPECT_EQ(stack->pages().size(), pagesLeft);
+  }
+  EXPECT_FALSE(press(goBack));
+  EXPECT_EQ(trail, "cancelled saved ");
+}
+
+TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
+  int pressed = -1;
+  const auto ask = [&](const QStringList& choices) {
+    phone.run([&] {
+      const auto alert = Alert::make("问题");
+      alert->addCancel("取消");
+      for (const QString& choice : choices) alert->addButton(choice);
+      alert->setPressed([&](int index) { pressed = index; });
+      alert->show();
+    });
+    phone.driver.settle();
+    return press(confirm);
+  };
+  EXPECT_TRUE(ask({"好"}));
+  EXPECT_EQ(pressed, 1);
+  EXPECT_FALSE(ask({"保留", "覆盖"}));
+}
+
+TEST_F(Keys, TabGoesRoundTheVisibleFieldsFromTopToBottom) {
+  std::map<int, View*> fieldAt;
+  phone.run([&] {
+    for (const int top : {300, 100, 250, 200}) {
+      fieldAt[top] = stack->topPage()->view()->add(std::make_shared<TextField>()).get();
+      fieldAt[top]->setFrame(QRectF(20, top, 300, 40));
+    }
+    fieldAt[250]->setHidden(true);
+  });
+  for (const auto& [backwards, top] :
+       {std::pair{false, 100}, {false, 200}, {false, 300}, {false, 100}, {true, 300}}) {
+    EXPECT_TRUE(press([&, back = backwards] { return focusNextField(back); }));
+    phone.run([&, at = top] { EXPECT_EQ(Screen::main().focus(), fieldAt[at]) << at; });
+  }
+}
+
+}  // namespace
+}  // namespace ui

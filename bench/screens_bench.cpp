@@ -1,4 +1,4 @@
-// links: app_screens platform_ui platform_foundation
+// links: app_screens app_pager_testing samples platform_ui platform_foundation
 #include <benchmark/benchmark.h>
 #include <time.h>
 
@@ -8,12 +8,16 @@
 #include <cstdio>
 #include <random>
 
+#include "app/common/CloudItems.h"
 #include "app/images/TZImageCache.h"
 #include "app/images/TZImageLoader.h"
+#include "app/pager/ZVContainerViewController.h"
+#include "app/pager/testing/PicturePage.h"
 #include "app/screens/ZVCollectionViewController.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
+#include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -21,6 +25,7 @@
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
+#include "samples/Photo.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 /// A list of 100,000 photos as the client shows it, on a screen of 750 × 1334 pixels and one core:
@@ -56,6 +61,7 @@ class Photos final : public ZVCollectionViewController {
     reloadThumbData();
   }
   using ZVCollectionViewController::didSelectedWithSectionIndex;
+  using ZVCollectionViewController::didSelectItemAtIndexPath;
 
  private:
   const int sections_;
@@ -178,6 +184,59 @@ void choose() {
   finger.up(0, {x, 400});
 }
 
+/// Puts these photos' thumbnails and large pictures into the download cache.
+void cachePictures(int first, int count) {
+  for (const int size : {256, int{kFullSize}}) {
+    const auto jpeg = samples::Photo{.size = {size, size * 3 / 4}}.jpeg();
+    for (int i = first; i < first + count; ++i) {
+      platform::files::replace(cachePathWithSize(*photo(i), size), QByteArray::fromStdString(jpeg));
+    }
+  }
+}
+
+void preview() {
+  constexpr int kTurns = 40;
+  constexpr ui::IndexPath kOpened{1'250, 0};
+  cachePictures(kPhotos / 2, kTurns + 1);
+  app::testing::PicturePage::install();
+  Page page(2'500);
+  Photos& photos = *page.photos;
+  ui::NavigationController& navigation = *photos.navigationController();
+  const auto play = [&](std::vector<double>& frames, int count) {
+    for (int i = 0; i < count; ++i) {
+      base::pause(base::Millis(16));
+      frames.push_back(page.frame());
+    }
+  };
+  std::vector<double> unused, taps, zooms, turns, slides;
+  photos.collectionView()->scrollTo(kOpened, ui::CollectionView::Position::center, false);
+  play(unused, 30);
+  const auto open = [&] {
+    taps.push_back(
+        page.frame([&] { photos.didSelectItemAtIndexPath(*photos.collectionView(), kOpened); }));
+    play(zooms, 26);
+  };
+  for (int i = 0; i < 5; ++i) {
+    open();
+    zooms.push_back(page.frame([&] { navigation.pop(true); }));
+    play(zooms, 26);
+  }
+  open();
+  auto& pages = *dynamic_cast<ZVContainerViewController&>(*navigation.topPage()).collectionView();
+  for (int step = 0; step < kTurns * 10; ++step) {
+    const double time =
+        page.frame([&] { pages.setOffset(pages.offset() + QPointF(pages.width() / 10, 0)); });
+    // The next page is made in the first step, and becomes the current one half-way.
+    (step % 10 == 0 || step % 10 == 4 ? turns : slides).push_back(time);
+    base::pause(base::Millis(16));
+  }
+  report("first tap on a photo", {taps.front()});
+  report("later taps", {taps.begin() + 1, taps.end()});
+  report("zoom open and closed", zooms);
+  report("turn to the next picture", turns);
+  report("slide between pictures", slides);
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
@@ -192,4 +251,5 @@ int main(int argc, char** argv) {
   TZImageConfig::config();
   flick();
   choose();
+  preview();
 }

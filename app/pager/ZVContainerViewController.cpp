@@ -65,10 +65,6 @@ void ZVContainerViewController::viewDidLoad() {
   collectionView_->setDelegate(this);
   view()->insert(collectionView_, 0);
   view()->add(bottomToolBar_);
-  tap_->addTarget(weakly([this](ui::Gesture&) {
-    if (currentPage_ && currentPage_->isFullScreenModeEnabled()) setFullScreen(!fullScreen_);
-  }));
-  collectionView_->addGesture(tap_);
 }
 
 void ZVContainerViewController::viewWillAppear(bool animated) {
@@ -219,6 +215,7 @@ void ZVContainerViewController::makeCurrent(int index) {
   currentItem_ = cell ? cell->item : ListItem();
   currentPage_ = page;
   applyStyle();
+  renewTap();
   if (page) {
     if (fullScreen_ && !page->isFullScreenModeEnabled()) setFullScreen(false);
     if (page->isFullScreen() != fullScreen_) page->setFullScreen(fullScreen_);
@@ -226,6 +223,16 @@ void ZVContainerViewController::makeCurrent(int index) {
   }
   reloadBars();
   if (page) page->willDisplay();
+}
+
+/// One for each page: the old one may wait for the double tap of a viewer that has left.
+void ZVContainerViewController::renewTap() {
+  if (tap_) collectionView_->removeGesture(tap_.get());
+  tap_ = std::make_shared<ui::TapGesture>();
+  tap_->addTarget(weakly([this](ui::Gesture&) {
+    if (currentPage_ && currentPage_->isFullScreenModeEnabled()) setFullScreen(!fullScreen_);
+  }));
+  collectionView_->addGesture(tap_);
 }
 
 void ZVContainerViewController::tellDelegate(int previousIndex) {

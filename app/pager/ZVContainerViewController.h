@@ -92,6 +92,7 @@ class ZVContainerViewController final : public ZVTransitionViewController,
   int indexOfCurrentItem();
   void loadPages(int index);
   void makeCurrent(int index);
+  void renewTap();
   void tellDelegate(int previousIndex);
   void closeIfEmpty();
   void applyStyle();
@@ -110,7 +111,7 @@ class ZVContainerViewController final : public ZVTransitionViewController,
   const std::shared_ptr<ui::FlowLayout> layout_ = std::make_shared<ui::FlowLayout>();
   const std::shared_ptr<ui::CollectionView> collectionView_;
   const std::shared_ptr<ui::ToolBar> bottomToolBar_ = std::make_shared<ui::ToolBar>();
-  const std::shared_ptr<ui::TapGesture> tap_ = std::make_shared<ui::TapGesture>();
+  std::shared_ptr<ui::TapGesture> tap_;
   std::shared_ptr<ui::Button> checkButton_;
   std::shared_ptr<ui::BarItem> checkItem_;
   ui::ViewPtr qualityBar_;

@@ -14,6 +14,12 @@ ZVPreviewBaseViewController::AttributedText ZVPreviewBaseViewController::attribu
           {CloudDateFormatUtils::formatedHourAndMinute(time), ui::systemFont(10), Qt::black}};
 }
 
+ui::ViewPtr ZVPreviewBaseViewController::makeView() {
+  const ui::ViewPtr view = ZVTransitionViewController::makeView();
+  view->setBackgroundColor(Qt::transparent);
+  return view;
+}
+
 void ZVPreviewBaseViewController::setPreviewItem(const ListItem& item) {
   previewItem_ = item;
   const auto file = item.as<ZelvarFile>();

@@ -20,6 +20,9 @@ class ZVPreviewBaseViewController : public ZVTransitionViewController {
   /// The date over the time of day.
   static AttributedText attributeTitle(int64_t unixSeconds);
 
+  /// The view lies under the bars; barInsets() tells how far.
+  ZVPreviewBaseViewController() { setAdjustsScrollInsets(false); }
+
   const ListItem& previewItem() const { return previewItem_; }
   /// Called after the view has loaded. An empty item means that the page has left the screen: stop
   /// all work for the old one.
@@ -51,6 +54,10 @@ class ZVPreviewBaseViewController : public ZVTransitionViewController {
   virtual void willShowInContainerViewController(ZVContainerViewController&, ui::TapGesture&) {}
   /// It is the current one now, and the bars are its own.
   virtual void willDisplay() {}
+
+ protected:
+  /// Clear, so that the container's colour shows, and the list during a pull-down.
+  ui::ViewPtr makeView() override;
 
  private:
   void showEmptyView(bool shows);

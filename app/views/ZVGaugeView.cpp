@@ -32,6 +32,8 @@ ZVGaugeView::ZVGaugeView(const QRectF& frame)
   disc_->setCenter(bounds().center());
   disc_->setCornerRadius(discRadius);
   disc_->setBackgroundColor(kBlue);
+  disc_->setTakesTouches(false);
+  dots_->setTakesTouches(false);
   dots_->setFrame(bounds());
   dots_->setStroke(kGreen, 2 * lineWidth_);
   dots_->setPath(tickPath(tickCount_, radius_ - 0.25 * lineWidth_ / scale_));

@@ -26,7 +26,7 @@ class Form final : public ui::ViewController {
     addRow("收件人：", recipients);
     recipients->setText(message_.recipients.join(", "));
     if (isMail()) addRow("主题：", subject_);
-    subject_->setText(message_.subject);
+    subject_->setText(message_.subject.simplified());
     for (const MailAttachment& attachment : message_.attachments) {
       addRow("附件：", std::make_shared<ui::Label>(attachment.fileName, ui::systemFont(15)));
     }

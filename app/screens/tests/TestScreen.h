@@ -87,7 +87,9 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
     ZVCollectionViewController::beginLoadData(refresh);
     loads += refresh ? "all " : "more ";
   }
-  bool shouldPushToContainerViewController() const override { return false; }
+  bool shouldPushToContainerViewController() const override {
+    return previews && ZVCollectionViewController::shouldPushToContainerViewController();
+  }
   bool isScrolledFast() const override {
     return fast || ZVCollectionViewController::isScrolledFast();
   }
@@ -111,6 +113,7 @@ class TestScreen final : public ZVCollectionViewController, public ZVListActionV
   std::vector<int> counts;
   bool hasRows = false;
   bool fast = false;
+  bool previews = false;
   std::string loads;
   QString pressed;
   QStringList sliderTexts;

@@ -23,11 +23,11 @@ void GuideViewController::viewDidLoad() {
   veil->delegate = this;
 
   const bool isRight = side_ == Side::right;
-  const auto arrow = view()->add(std::make_shared<ui::ImageView>(
+  const auto arrow = veil->add(std::make_shared<ui::ImageView>(
       ui::Image::named(isRight ? "guide_right_arrow" : "guide_left_arrow")));
   setViewOrigin(*arrow, buttonCenter + QPointF(isRight ? kRadius : -kRadius - arrow->width(), 22));
 
-  const auto label = view()->add(std::make_shared<ui::Label>(text_, ui::systemFont(16), Qt::white));
+  const auto label = veil->add(std::make_shared<ui::Label>(text_, ui::systemFont(16), Qt::white));
   label->sizeToFit();
   setTop(*label, bottom(*arrow) + 10);
   setCenterX(*label, isRight ? right(*arrow) : left(*arrow));

@@ -51,6 +51,14 @@ bool Gesture::begin(GestureState state) {
     return gesture && gesture->enabled_ && gesture->state_ == GestureState::possible &&
            gesture->view_;
   };
+  const auto hasWon = [](const Weak<Gesture>& other) {
+    const auto gesture = other.lock();
+    return gesture && (gesture->isRunning() || gesture->state_ == GestureState::ended);
+  };
+  if (std::any_of(others_.begin(), others_.end(), hasWon)) {
+    fail();
+    return false;
+  }
   if (std::any_of(others_.begin(), others_.end(), waits)) {
     wanted_ = true;
     wantedState_ = state;

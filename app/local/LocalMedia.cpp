@@ -3,6 +3,7 @@
 #include "app/common/ZVFileUtils.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "platform/media/Videos.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion) {
@@ -12,6 +13,12 @@ void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion co
   const Type type = ZVFileUtils::isImageFile(file.name())   ? Type::image
                     : ZVFileUtils::isVideoFile(file.name()) ? Type::video
                                                             : Type::unknown;
+  if (type == Type::unknown) {
+    // Without asking the person for access to a library that would refuse the file.
+    if (completion)
+      completion(false, {platform::photos::kPhotosErrorDomain, platform::photos::kNoMedia});
+    return;
+  }
   ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path), type, std::move(completion));
 }
 

@@ -6,7 +6,8 @@
 /// Hands local copies to the phone's album and player. Any thread; completions run on the photo
 /// library's queue.
 
-/// Without a local copy nothing is saved and the completion is not called.
+/// Without a local copy nothing is saved and the completion is not called. What is neither
+/// picture nor video fails at once.
 void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion);
 void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion);
 /// Also true when there is no such file yet.

@@ -15,9 +15,10 @@ KeyValueStore* TaskStore::database() {
   return database_.get();
 }
 
-ZVTaskInfoList TaskStore::load() {
+std::optional<ZVTaskInfoList> TaskStore::load() {
+  flush();
+  if (!unwritten_.isEmpty() || !database()) return std::nullopt;
   ZVTaskInfoList tasks;
-  if (!database()) return tasks;
   database_->walk([&](const QByteArray&, const QByteArray& bytes) {
     auto task =
         Archive::readRecord<ZVTaskInfo, ZVUploadTaskInfo, ZVDownloadTaskInfo, ZelvarNote>(bytes);

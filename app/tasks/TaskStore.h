@@ -10,8 +10,8 @@ class TaskStore {
   explicit TaskStore(QString name) : name_(std::move(name)) {}
   ~TaskStore() { flush(); }
 
-  /// Leaves out what is no record.
-  ZVTaskInfoList load();
+  /// Leaves out what is no record. Nullopt when the disk refuses, as a full one does.
+  std::optional<ZVTaskInfoList> load();
   // All or nothing.
   void save(const ZVTaskInfoList& tasks);
   void remove(const ZVTaskInfoList& tasks);

@@ -73,12 +73,24 @@ void ZVTaskManager::willLogout() {
 
 bool ZVTaskManager::openLists() {
   if (isSuspend_) return false;
-  if (!taskDB_) initListData();
+  if (taskDB_) return true;
+  taskDB_.emplace(taskDBName());
+  initListData();
   return true;
 }
 
 void ZVTaskManager::initListData() {
-  for (ZVTaskInfoPtr& task : taskDB_.emplace(taskDBName()).load()) {
+  std::optional<ZVTaskInfoList> stored = taskDB_->load();
+  if (!stored) {
+    // New tasks run meanwhile; the stored ones join them when the disk has room again.
+    queue_.after(kLoadDelaySeconds, ofThisLogin([this] {
+                   initListData();
+                   processNextIfIdle();
+                 }));
+    return;
+  }
+  for (ZVTaskInfoPtr& task : *stored) {
+    if (findTask(*task) || finishedById_.contains(task->taskId())) continue;
     if (task->isActive()) task->setStatus(ZVTaskStatus::waiting);
     const bool isFinished = task->status() == ZVTaskStatus::finished;
     (isFinished ? finishedById_ : processById_).insert(task->taskId(), task);

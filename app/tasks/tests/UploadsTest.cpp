@@ -8,6 +8,7 @@
 #include "app/local/ZelvarUploadContext.h"
 #include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/tests/TaskPhone.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/media/Videos.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -129,6 +130,26 @@ TEST_F(Uploads, StayPausedInWhicheverStepTheyWere) {
   settle();
   EXPECT_EQ(finished<ZVUploadManager>().size(), 4);
   EXPECT_EQ(listing().size(), 4);
+}
+
+TEST_F(Uploads, OutliveAFullDiskAtTheStartAndWhenQueued) {
+  const QString early = localFile("early", "a");
+  const QString late = localFile("late", "b");
+  setNetwork(Network::none);
+  const auto first = uploadFile(early, "early");
+  phone.restart();
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    phone.run([&] { uploads().uploadFile(late, "late", first->dirKey(), false); });
+    world.machine.runFor(5s);
+    EXPECT_EQ(unfinished<ZVUploadManager>().size(), 1);
+  }
+  world.machine.runFor(5s);
+  EXPECT_EQ(unfinished<ZVUploadManager>().size(), 2);
+  phone.restart();
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
 }
 
 TEST_F(Uploads, NeverReachTheNextUser) {

@@ -101,5 +101,6 @@ void ZoomTransition::animate(const std::shared_ptr<ui::TransitionContext>& conte
       .tabBar = goingForward_ ? tabBarBetween(from, to) : tabBarBetween(to, from),
       .target = rectFromScreen(container, destination->transitionDestinationImageViewFrame())};
   scene.backdrop->setBackgroundColor(source->transitionSourceBackgroundColor());
+  from.view()->removeFromParent();  // covered from now on, and costly to paint
   goingForward_ ? zoomOpen(scene) : zoomClosed(scene);
 }

@@ -72,6 +72,7 @@ std::vector<Command> noteCommands();
 std::vector<Command> passwordCommands();
 std::vector<Command> placeCommands();
 std::vector<Command> serviceCommands();
+std::vector<Command> shareCommands();
 std::vector<Command> transferCommands();
 
 }  // namespace service

@@ -12,6 +12,7 @@
 #include "service/account/Archives.h"
 #include "service/account/Items.h"
 #include "service/account/Notes.h"
+#include "service/account/Shares.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
 
@@ -24,6 +25,9 @@ constexpr const char* kTables = R"(
     WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS shared (link TEXT NOT NULL, user INTEGER NOT NULL, entry BLOB NOT NULL);
   CREATE INDEX IF NOT EXISTS shared_link ON shared (link);
+  CREATE TABLE IF NOT EXISTS shared_note (
+    link TEXT NOT NULL, user INTEGER NOT NULL, note TEXT NOT NULL);
+  CREATE INDEX IF NOT EXISTS shared_note_link ON shared_note (link);
   CREATE TABLE IF NOT EXISTS outside (
     user INTEGER NOT NULL, area INTEGER NOT NULL, key BLOB NOT NULL, name TEXT NOT NULL,
     sha BLOB NOT NULL, size INTEGER NOT NULL, PRIMARY KEY (user, area, key)) WITHOUT ROWID;
@@ -55,7 +59,8 @@ std::unordered_map<uint32_t, Command> allCommands() {
   for (const auto& subject :
        {archiveCommands(), folderCommands(), libraryCommands(), transferCommands(), binCommands(),
         placeCommands(), noteCommands(), passwordCommands(), serviceCommands(), feedCommands(),
-        groupCommands(), albumCommands(), albumFileCommands(), albumFeedCommands()}) {
+        groupCommands(), albumCommands(), albumFileCommands(), albumFeedCommands(),
+        shareCommands()}) {
     for (const Command& each : subject) all.emplace(each.number, each);
   }
   return all;
@@ -243,6 +248,16 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
 
 void Cloud::setUnpack(Unpack unpack) {
   model_->archives().setUnpack(std::move(unpack));
+}
+
+std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_view place) const {
+  std::optional<SharedView> view;
+  try {
+    model_->with(kNobody, [&](Account& account) { view = Share(account, key).view(place); });
+  } catch (const Refusal&) {
+    return std::nullopt;
+  }
+  return view;
 }
 
 std::optional<Download> Cloud::download(const std::string& target,

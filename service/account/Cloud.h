@@ -10,6 +10,7 @@
 
 #include "base/Files.h"
 #include "service/account/Release.h"
+#include "service/account/SharedView.h"
 
 namespace service {
 
@@ -110,6 +111,10 @@ class Cloud {
   /// For a request's path with its query, and the value of its "Cookie" header. nullopt when the
   /// address is not one of ours or the cookie does not allow it.
   std::optional<Download> download(const std::string& target, const std::string& cookie) const;
+
+  /// For the pages of share links. nullopt for an unknown key, or a place that the link does not
+  /// hold.
+  std::optional<SharedView> sharedView(const std::string& key, std::string_view place) const;
 
  private:
   class Model;

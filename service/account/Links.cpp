@@ -77,6 +77,10 @@ std::string Links::thumbnail(std::string_view sha, bool film) const {
               : server() + "/picture/" + picture + "?seal=" + seal;
 }
 
+std::string Links::share(std::string_view key) const {
+  return server().append(kSharePath).append(key);
+}
+
 std::string Links::notePicture(std::string_view id) const {
   return server().append(kNotePictures).append(id) + "/0";
 }

@@ -30,6 +30,8 @@ class Links {
   /// size behind it: "&size=128*128", or "/128" for a video.
   std::string thumbnail(std::string_view sha, bool film) const;
 
+  /// The page of a share link; its key opens it.
+  std::string share(std::string_view key) const;
   /// The id opens it. The client may put a longer side in place of the last component.
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "base/RandomSource.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/Notes.h"
@@ -11,17 +10,6 @@ namespace service {
 namespace {
 
 constexpr int kMostInPage = 500;
-
-/// A note as the client knows it; a deleted one keeps its id, so that every device hears of it.
-/// Each change gives it the next number, which is the version of the list.
-void keep(Account& account, const zelvar::NoteItem& note) {
-  const int64_t change = number(
-      account.database, "SELECT ifnull(max(change), 0) + 1 FROM note WHERE user = ?", account.user);
-  const zelvar::ItemBasicInfo& info = note.basic_info();
-  run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
-      info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
-      Bytes{note.SerializeAsString()});
-}
 
 std::vector<zelvar::NoteItem> read(SQLite::Statement& rows) {
   std::vector<zelvar::NoteItem> notes;
@@ -49,11 +37,8 @@ void take(const Request& request, zelvar::NoteItem& note) {
 void add(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
   zelvar::NoteItem note;
   take(request, note);
-  zelvar::ItemBasicInfo& info = *note.mutable_basic_info();
-  info.set_note_id(base::random().uuid());
-  info.set_create_time(info.modify_time());
-  keep(account, note);
-  account.feed.addNote(account.user, RecentFeed::Activity::wroteNote, info.note_id());
+  addNote(account, note);
+  const zelvar::ItemBasicInfo& info = note.basic_info();
   reply.set_note_id(info.note_id());
   reply.set_create_time(info.create_time());
   reply.set_modify_time(info.modify_time());
@@ -69,7 +54,7 @@ void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
     gone.mutable_basic_info()->set_deleted(1);
-    keep(account, gone);
+    keepNote(account, gone);
     auto& result = *reply.add_results();
     result.set_note_id(id);
     result.set_ret_code(0);
@@ -79,7 +64,7 @@ void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
 void modify(Account& account, const zelvar::NoteModifyMsgReq& request, zelvar::NoteModifyMsgRsp&) {
   zelvar::NoteItem note = findNote(account, request.note_id());
   take(request, note);
-  keep(account, note);
+  keepNote(account, note);
   account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
 
@@ -98,7 +83,7 @@ void star(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::NoteS
   zelvar::NoteItem note = findNote(account, request.note_id());
   note.mutable_basic_info()->set_star(request.star());
   note.mutable_basic_info()->set_star_time(static_cast<uint64_t>(base::clock().wallMs()));
-  keep(account, note);
+  keepNote(account, note);
 }
 
 void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,

@@ -1,5 +1,6 @@
 #include "service/account/Notes.h"
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
@@ -7,14 +8,39 @@
 
 namespace service {
 
-zelvar::NoteItem findNote(Account& account, const std::string& id) {
+std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note;
   eachRow(
       query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
             account.user, id),
       [&](Row row) { note.emplace().ParseFromString(row.text()); });
+  return note;
+}
+
+zelvar::NoteItem findNote(Account& account, const std::string& id) {
+  std::optional<zelvar::NoteItem> note = lookUpNote(account, id);
   if (!note) throw Refusal{Code::noNote};
   return std::move(*note);
+}
+
+void keepNote(Account& account, const zelvar::NoteItem& note) {
+  const int64_t change = number(
+      account.database, "SELECT ifnull(max(change), 0) + 1 FROM note WHERE user = ?", account.user);
+  const zelvar::ItemBasicInfo& info = note.basic_info();
+  run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
+      info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
+      Bytes{note.SerializeAsString()});
+}
+
+void addNote(Account& account, zelvar::NoteItem& note) {
+  zelvar::ItemBasicInfo& info = *note.mutable_basic_info();
+  info.set_note_id(base::random().uuid());
+  info.set_create_time(static_cast<uint64_t>(base::clock().wallMs()));
+  info.set_modify_time(info.create_time());
+  info.clear_star();
+  info.clear_star_time();
+  keepNote(account, note);
+  account.feed.addNote(account.user, RecentFeed::Activity::wroteNote, info.note_id());
 }
 
 void expectNotePicture(Account& account, zelvar::PicMsg& picture) {

@@ -12,8 +12,14 @@ namespace service {
 
 /// Notes and their pictures, for whoever has an Account.
 
-/// Refuses what is missing or deleted.
+/// For what is missing or deleted the first gives nullopt; the second refuses.
+std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id);
 zelvar::NoteItem findNote(Account& account, const std::string& id);
+/// A deleted note keeps its id, so that every device hears of it. Each change gives it the next
+/// number, which is the version of the list.
+void keepNote(Account& account, const zelvar::NoteItem& note);
+/// Keeps it as a new one, without a star, and writes its id and times into it.
+void addNote(Account& account, zelvar::NoteItem& note);
 
 /// A picture is announced first. Its id cannot be guessed and is the right to bring and to fetch
 /// it.

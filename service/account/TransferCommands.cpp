@@ -4,16 +4,13 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/copy.pb.h"
-#include "sdk/cloud/protocol/share.pb.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
-#include "service/account/AlbumChanges.h"
 #include "service/account/Sql.h"
 #include "service/account/Transfers.h"
 
 namespace service {
 namespace {
 
-constexpr int kInvitation = 1;
 constexpr const char* kBackupFolder = "照片备份";
 
 void checkUpload(Account& account, const zelvar::DiskFileUploadMsgReq& request,
@@ -54,65 +51,6 @@ void checkPreview(Account& account, const zelvar::DiskFileDocDownloadAbsMsgReq& 
   fillPreviewServer(account, account.tree.file(account.user, request.file_id()), reply);
 }
 
-// Links that a user gives to others.
-
-/// The entries of a link that are still there.
-std::vector<Entry> sharedEntries(Account& account, const std::string& key) {
-  SQLite::Statement& rows =
-      query(account.database, "SELECT user, entry FROM shared WHERE link = ?", key);
-  std::vector<std::pair<uint64_t, std::string>> keys;
-  while (rows.executeStep()) {
-    keys.emplace_back(rows.getColumn(0).getInt64(), rows.getColumn(1).getString());
-  }
-  rows.reset();
-  std::vector<Entry> entries;
-  for (const auto& [owner, entry] : keys) {
-    const auto found = account.tree.find(owner, entry);
-    if (found && !found->bin) entries.push_back(*found);
-  }
-  if (entries.empty()) throw Refusal{Code::noFile};
-  return entries;
-}
-
-void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
-           zelvar::ZelvarShareAddV2MsgRsp& reply) {
-  if (request.share_type() == kInvitation) {
-    if (request.dirs_size() != 1) throw Refusal{Code::badRequest};
-    return reply.set_share_link(inviteToAlbum(account, request.dirs(0).dirkey()));
-  }
-  const std::string key = base::toHex(base::random().bytes(12));
-  const auto add = [&](const Entry& entry) {
-    run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user,
-        Bytes{entry.key});
-  };
-  if (request.dirs().empty() && request.files().empty()) throw Refusal{Code::badRequest};
-  for (const auto& each : request.dirs()) add(account.tree.folder(account.user, each.dirkey()));
-  for (const auto& each : request.files()) add(account.tree.file(account.user, each.file_id()));
-  const ContentAddress& address = account.links.address();
-  reply.set_share_link("http://" + address.host + ":" + std::to_string(address.downloadPort) +
-                       "/share/" + key);
-}
-
-void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& request,
-                zelvar::ZelvarShareSaveDataMsgRsp&) {
-  const Entry to = account.tree.folder(account.user, request.dst_dirkey());
-  for (const Entry& entry : sharedEntries(account, request.share_key())) {
-    account.tree.copy(entry, to);
-  }
-}
-
-void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,
-                    zelvar::ZelvarSharePartDownloadMsgRsp& reply) {
-  if (request.files().empty()) throw Refusal{Code::badRequest};
-  for (const Entry& entry : sharedEntries(account, request.share_key())) {
-    const auto file = account.tree.find(entry.user, request.files(0).file_id());
-    if (!file || file->isFolder || file->bin || !account.tree.isInside(*file, entry.id)) continue;
-    reply.set_download_url(account.links.open(file->sha, file->size, file->name));
-    return;
-  }
-  throw Refusal{Code::noFile};
-}
-
 // Copies from and to the other areas of the service. They hold nothing but what was copied there.
 
 void copyIn(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& request,
@@ -145,9 +83,8 @@ void copyOut(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& reque
 
 std::vector<Command> transferCommands() {
   return {
-      command(2301, &checkUpload), command(2402, &checkDownload),   command(2414, &checkPreview),
-      command(2609, &copyIn),      command(2611, &copyOut),         command(2803, &checkBackup),
-      command(12005, &saveShared), command(12023, &downloadShared), command(12100, &share),
+      command(2301, &checkUpload), command(2402, &checkDownload), command(2414, &checkPreview),
+      command(2609, &copyIn),      command(2611, &copyOut),       command(2803, &checkBackup),
   };
 }
 

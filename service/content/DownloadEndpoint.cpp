@@ -55,6 +55,9 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 
   const int64_t size = content->size();
   ServedFile served{{200, {{"Accept-Ranges", "bytes"}}, ""}, std::move(content), 0, size};
+  // A browser saves the file, and never runs a user's HTML as a page of this host.
+  served.head.headers.emplace(
+      "Content-Disposition", "attachment; filename*=UTF-8''" + base::percentEncode(download->name));
   const std::string wanted = request.header("Range");
   if (!wanted.empty() && !faulty(fault, Kind::ignoreRange)) {
     const auto range = readRange(wanted, size);

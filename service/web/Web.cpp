@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "service/web/AccountServices.h"
 #include "service/web/Collectors.h"
+#include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
 
 namespace service {
@@ -11,7 +12,7 @@ namespace {
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
       // One a line.
-      kCrashCollector, kEventCollector, kStorePage, kChatPlatform, kQualityCollector,
+      kCrashCollector, kEventCollector, kStorePage, kChatPlatform, kQualityCollector, kSharePage,
   };
   return all;
 }

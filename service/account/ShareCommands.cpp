@@ -1,0 +1,52 @@
+#include "sdk/cloud/protocol/share.pb.h"
+#include "sdk/cloud/protocol/transfer.pb.h"
+#include "service/account/AlbumChanges.h"
+#include "service/account/Notes.h"
+#include "service/account/Shares.h"
+
+namespace service {
+namespace {
+
+constexpr int kInvitation = 1;
+
+void share(Account& account, const zelvar::ZelvarShareAddV2MsgReq& request,
+           zelvar::ZelvarShareAddV2MsgRsp& reply) {
+  if (request.share_type() == kInvitation) {
+    if (request.dirs_size() != 1) throw Refusal{Code::badRequest};
+    return reply.set_share_link(inviteToAlbum(account, request.dirs(0).dirkey()));
+  }
+  std::vector<Entry> entries;
+  for (const auto& dir : request.dirs()) {
+    entries.push_back(account.tree.folder(account.user, dir.dirkey()));
+  }
+  for (const auto& file : request.files()) {
+    entries.push_back(account.tree.file(account.user, file.file_id()));
+  }
+  std::vector<zelvar::NoteItem> notes;
+  for (const std::string& id : request.note_ids()) notes.push_back(findNote(account, id));
+  reply.set_share_link(account.links.share(Share::create(account, entries, notes)));
+}
+
+void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& request,
+                zelvar::ZelvarShareSaveDataMsgRsp&) {
+  const Entry to = account.tree.folder(account.user, request.dst_dirkey());
+  const Share share(account, request.share_key());
+  for (const Entry& entry : share.entries()) account.tree.copy(entry, to);
+  for (zelvar::NoteItem note : share.notes()) addNote(account, note);
+}
+
+void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,
+                    zelvar::ZelvarSharePartDownloadMsgRsp& reply) {
+  if (request.files().empty()) throw Refusal{Code::badRequest};
+  const Entry file = Share(account, request.share_key()).entry(request.files(0).file_id());
+  if (file.isFolder) throw Refusal{Code::noFile};
+  reply.set_download_url(account.links.open(file.sha, file.size, file.name));
+}
+
+}  // namespace
+
+std::vector<Command> shareCommands() {
+  return {command(12005, &saveShared), command(12023, &downloadShared), command(12100, &share)};
+}
+
+}  // namespace service

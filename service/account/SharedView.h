@@ -1,0 +1,38 @@
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace service {
+
+/// A link's address is this path with its key; "/" and a place behind it lead inside.
+inline constexpr std::string_view kSharePath = "/share/";
+
+/// What the holder of a share link sees at one place of it: a list, or one note.
+struct SharedView {
+  struct Item {
+    enum class Kind { folder, file, note };
+    Kind kind = Kind::file;
+    std::string name;
+    int64_t size = 0;
+    /// Of a file's content, else of the item's own view.
+    std::string url;
+  };
+  struct Note {
+    /// As its author's client wrote it: untrusted.
+    std::string html;
+    /// Of a clipped article; untrusted too.
+    std::string sourceUrl;
+  };
+
+  std::string ownerName;
+  /// Of the folder or note; empty for the link's own list.
+  std::string name;
+  std::vector<Item> items;
+  std::optional<Note> note;
+};
+
+}  // namespace service

@@ -1,0 +1,108 @@
+#include "service/account/Shares.h"
+
+#include <algorithm>
+
+#include "base/Digest.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "service/account/Notes.h"
+#include "service/account/Sql.h"
+#include "service/account/Values.h"
+
+namespace service {
+namespace {
+
+using Kind = SharedView::Item::Kind;
+
+std::string placeOf(const zelvar::NoteItem& note) {
+  return "note-" + note.basic_info().note_id();
+}
+
+void show(const zelvar::NoteItem& note, SharedView& view) {
+  const zelvar::HtmlTextMsg& text =
+      note.has_article() ? note.article().comment() : note.html_text();
+  view.name = note.basic_info().title();
+  view.note = {.html = text.html_content(), .sourceUrl = note.article().raw_url()};
+}
+
+}  // namespace
+
+std::string Share::create(Account& account, const std::vector<Entry>& entries,
+                          const std::vector<zelvar::NoteItem>& notes) {
+  if (entries.empty() && notes.empty()) throw Refusal{Code::badRequest};
+  const std::string key = base::toHex(base::random().bytes(12));
+  for (const Entry& entry : entries) {
+    run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user,
+        Bytes{entry.key});
+  }
+  for (const zelvar::NoteItem& note : notes) {
+    run(account.database, "INSERT INTO shared_note VALUES (?, ?, ?)", key, account.user,
+        note.basic_info().note_id());
+  }
+  return key;
+}
+
+Share::Share(Account& account, std::string key) : owner_(account), key_(std::move(key)) {
+  const auto idsOf = [this](const std::string& sql) {
+    std::vector<std::string> ids;
+    eachRow(query(owner_.database, sql, key_), [&](Row row) {
+      owner_.user = row.user();
+      ids.push_back(row.text());
+    });
+    return ids;
+  };
+  for (const auto& id : idsOf("SELECT user, entry FROM shared WHERE link = ? ORDER BY rowid")) {
+    const auto found = owner_.tree.find(owner_.user, id);
+    if (found && !found->bin) entries_.push_back(*found);
+  }
+  for (const auto& id : idsOf("SELECT user, note FROM shared_note WHERE link = ? ORDER BY rowid")) {
+    if (auto note = lookUpNote(owner_, id)) notes_.push_back(std::move(*note));
+  }
+  if (entries_.empty() && notes_.empty()) throw Refusal{Code::noFile};
+}
+
+Entry Share::entry(std::string_view key) const {
+  const std::optional<Entry> found = owner_.tree.find(owner_.user, key);
+  const auto holdsIt = [&](const Entry& shared) { return owner_.tree.isInside(*found, shared.id); };
+  if (!found || found->bin || std::ranges::none_of(entries_, holdsIt)) throw Refusal{Code::noFile};
+  return *found;
+}
+
+SharedView Share::view(std::string_view place) const {
+  SharedView view{.ownerName = nicknameOf(owner_, owner_.user)};
+  if (place.empty()) {
+    list(entries_, view);
+    for (const zelvar::NoteItem& note : notes_) {
+      view.items.push_back({Kind::note, note.basic_info().title(), 0, urlOf(placeOf(note))});
+    }
+  } else if (const auto note = std::ranges::find(notes_, place, placeOf); note != notes_.end()) {
+    show(*note, view);
+  } else {
+    const Entry folder = entry(base::fromHex(place).value_or(""));
+    if (!folder.isFolder) throw Refusal{Code::noFolder};
+    view.name = folder.name;
+    std::vector<Entry> children = owner_.tree.children(folder);
+    std::ranges::sort(children, [](const Entry& a, const Entry& b) {
+      return std::tie(b.isFolder, a.name) < std::tie(a.isFolder, b.name);
+    });
+    list(children, view);
+  }
+  return view;
+}
+
+std::string Share::urlOf(std::string_view place) const {
+  return owner_.links.share(key_).append("/").append(place);
+}
+
+void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
+  for (const Entry& entry : entries) {
+    if (entry.isFolder) {
+      view.items.push_back({Kind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
+    } else {
+      view.items.push_back({Kind::file, entry.name, entry.size,
+                            owner_.links.open(entry.sha, entry.size, entry.name)});
+    }
+  }
+}
+
+}  // namespace service

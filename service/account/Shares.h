@@ -1,0 +1,37 @@
+#pragma once
+
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/Account.h"
+#include "service/account/SharedView.h"
+
+namespace service {
+
+/// What a share link gives access to, as it is now: deleted things are no part of it. The key
+/// cannot be guessed and is the only right needed. Lives within one command.
+class Share {
+ public:
+  /// Gives the key of a new link to things of the account's user.
+  static std::string create(Account& account, const std::vector<Entry>& entries,
+                            const std::vector<zelvar::NoteItem>& notes);
+  /// Refuses an unknown key, and a link of which nothing is left.
+  Share(Account& account, std::string key);
+
+  const std::vector<Entry>& entries() const { return entries_; }
+  const std::vector<zelvar::NoteItem>& notes() const { return notes_; }
+  /// One of the entries, or what lies below one; refuses everything else.
+  Entry entry(std::string_view key) const;
+  /// An empty place is the link itself. Refuses places outside the link.
+  SharedView view(std::string_view place) const;
+
+ private:
+  std::string urlOf(std::string_view place) const;
+  void list(const std::vector<Entry>& entries, SharedView& view) const;
+
+  /// With the link's owner as its user.
+  Account owner_;
+  const std::string key_;
+  std::vector<Entry> entries_;
+  std::vector<zelvar::NoteItem> notes_;
+};
+
+}  // namespace service

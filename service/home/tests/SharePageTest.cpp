@@ -1,0 +1,122 @@
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/share.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/home/HomeCloud.h"
+
+namespace service {
+namespace {
+
+bool has(const std::string& text, const std::string& part) {
+  return text.find(part) != std::string::npos;
+}
+
+/// The address of the page's anchor with this text.
+std::string hrefOf(const std::string& page, const std::string& text) {
+  const size_t end = page.find("\">" + text + "</a>");
+  if (end == std::string::npos) throw std::runtime_error("no link " + text + " in\n" + page);
+  const size_t start = page.rfind('"', end - 1) + 1;
+  std::string url = page.substr(start, end - start);
+  for (size_t at; (at = url.find("&amp;")) != std::string::npos;) url.erase(at + 1, 4);
+  return url;
+}
+
+class SharePageTest : public ::testing::Test {
+ protected:
+  /// Head and body, as a visitor without an account gets them.
+  std::string get(const std::string& url) {
+    const auto line = base::Connection::open("127.0.0.1", home.port());
+    line->write("GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nConnection: close\r\n\r\n");
+    std::string all;
+    for (std::string more = line->readSome(); !more.empty(); more = line->readSome()) all += more;
+    return all;
+  }
+  bool isMissing(const std::string& url) { return get(url).starts_with("HTTP/1.1 404"); }
+
+  std::string addFile(const std::string& parent, const std::string& name, const std::string& text) {
+    home.content().add(text);
+    return ada.addFile(parent, name, text);
+  }
+  std::string addNote(const std::string& title, const std::string& html) {
+    zelvar::NoteAddMsgReq request;
+    request.set_title(title);
+    request.mutable_html_text()->set_html_content(html);
+    return ada.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id();
+  }
+  std::string makeLink(CloudCaller& user) {
+    return user.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, shared).share_link();
+  }
+
+  const base::testing::TempFolder folder;
+  HomeCloud home{folder.path()};
+  CloudCaller ada{home.cloud(), 1001};
+  CloudCaller bob{home.cloud(), 1002};
+  zelvar::ZelvarShareAddV2MsgReq shared;
+};
+
+TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
+  const std::string trip = ada.makeFolder(ada.root(), "trip");
+  const std::string day = ada.makeFolder(trip, "day & night");
+  const std::string other = ada.makeFolder(ada.root(), "private");
+  addFile(day, "夏天.html", "<script>sun</script>");
+  addFile(other, "secret.txt", "secret");
+  shared.add_dirs()->set_dirkey(trip);
+  const std::string link = makeLink(ada);
+
+  const std::string dayUrl = hrefOf(get(hrefOf(get(link), "trip")), "day &amp; night");
+  const std::string fileUrl = hrefOf(get(dayUrl), "夏天.html");
+  const std::string download = get(fileUrl);
+  EXPECT_TRUE(download.ends_with("\r\n\r\n<script>sun</script>")) << download;
+  EXPECT_TRUE(has(download, "attachment; filename*=UTF-8''%E5%A4%8F%E5%A4%A9.html")) << download;
+  EXPECT_FALSE(has(get(fileUrl.substr(0, fileUrl.find("&ticket"))), "sun"));
+
+  const std::string pages = link.substr(0, link.rfind('/') + 1);
+  for (const std::string& url :
+       {pages, pages + std::string(24, '0'), link.substr(0, link.size() - 1), link + "/..",
+        pages + "/" + base::toHex(trip), link + "/" + base::toHex(other),
+        link + "/" + base::toHex(ada.root()), link + "/note-" + addNote("diary", "secret")}) {
+    EXPECT_TRUE(isMissing(url)) << url;
+  }
+
+  const auto throwAway = [&](const std::string& key, const std::string& parent) {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    request.add_dirs()->set_dirkey(key);
+    request.mutable_dirs(0)->set_parent_dirkey(parent);
+    ada.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  };
+  throwAway(day, trip);
+  EXPECT_TRUE(isMissing(dayUrl));
+  EXPECT_FALSE(isMissing(link));
+  throwAway(trip, ada.root());
+  EXPECT_TRUE(isMissing(link));
+}
+
+TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
+  const std::string note = addNote("<plan>", "<p>pack the tent</p>");
+  shared.add_note_ids(note);
+  EXPECT_EQ(makeLink(bob), "");
+  const std::string link = makeLink(ada);
+
+  const std::string page = get(hrefOf(get(link), "&lt;plan&gt;"));
+  EXPECT_TRUE(has(page, "<p>pack the tent</p>")) << page;
+  EXPECT_TRUE(has(page, "Content-Security-Policy: sandbox; default-src 'none'")) << page;
+  EXPECT_FALSE(has(page, "<plan>"));
+
+  const std::string saveUrl = hrefOf(get(link), "保存到Zelvar");
+  zelvar::ZelvarShareSaveDataMsgReq save;
+  save.set_share_key(base::HttpRequest{"GET", saveUrl}.query("share_key"));
+  save.set_dst_dirkey(bob.root());
+  bob.ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+
+  zelvar::NoteDeleteMsgReq removal;
+  removal.add_note_ids(note);
+  ada.ask<zelvar::NoteDeleteMsgRsp>(14002, removal);
+  EXPECT_TRUE(isMissing(link));
+  const auto his = bob.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq());
+  EXPECT_TRUE(has(his.SerializeAsString(), "<plan>"));
+}
+
+}  // namespace
+}  // namespace service

@@ -1,0 +1,114 @@
+#include "service/web/SharePage.h"
+
+#include <QLocale>
+
+#include "base/Log.h"
+#include "service/account/Cloud.h"
+
+namespace service {
+namespace {
+
+using Item = SharedView::Item;
+
+constexpr auto kHead = R"(<!doctype html>
+<meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<style>
+body { font: 16px/1.5 sans-serif; max-width: 40em; margin: 1.5em auto; padding: 0 1em;
+       color: #232323; overflow-wrap: anywhere }
+h1 { font-size: 1.3em; margin: 0 } small { color: #888a8c } img { max-width: 100% }
+a { color: #367be7; text-decoration: none }
+.items { padding: 0 } .items small { flex: none }
+.items li { display: flex; gap: 1em; justify-content: space-between; align-items: baseline;
+            padding: .7em 0; border-top: 1px solid #e5e5e5 }
+</style>
+)";
+constexpr auto kPolicy = "default-src 'none'; style-src 'unsafe-inline'; img-src * data:";
+
+std::string escaped(const std::string& text) {
+  return QString::fromStdString(text).toHtmlEscaped().toStdString();
+}
+
+std::string anchor(const std::string& url, const std::string& text) {
+  return "<a href=\"" + escaped(url) + "\">" + escaped(text) + "</a>";
+}
+
+base::HttpResponse page(int status, const std::string& title, const std::string& body,
+                        const std::string& policy = kPolicy) {
+  return {
+      status,
+      {{"Content-Type", "text/html; charset=utf-8"},
+       {"Content-Security-Policy", policy},
+       {"Referrer-Policy", "no-referrer"},  // the address holds the key
+       {"Cache-Control", "no-store"}},
+      kHead + ("<title>" + escaped(title) + "</title>\n<h1>" + escaped(title) + "</h1>\n") + body};
+}
+
+std::string rowOf(const Item& item) {
+  std::string detail = item.kind == Item::Kind::folder ? "文件夹" : "笔记";
+  if (item.kind == Item::Kind::file) {
+    detail = QLocale::c()
+                 .formattedDataSize(item.size, 1, QLocale::DataSizeTraditionalFormat)
+                 .toStdString();
+  }
+  const std::string name = item.name.empty() ? "无标题" : item.name;
+  return "<li>" + anchor(item.url, name) + "<small>" + detail + "</small></li>\n";
+}
+
+std::string listOf(const std::vector<Item>& items) {
+  if (items.empty()) return "<p>文件夹是空的</p>\n";
+  std::string list = "<ul class=\"items\">\n";
+  for (const Item& item : items) list += rowOf(item);
+  return list + "</ul>\n";
+}
+
+/// Opens the client's page that copies all of the link into the visitor's own cloud.
+std::string saveLink(const std::string& key, const std::vector<Item>& items) {
+  int64_t size = 0;
+  for (const Item& item : items) size += item.size;
+  return "<p>" +
+         anchor("zelvar://savefile?title=" + base::percentEncode(items.front().name) +
+                    "&file_size=" + std::to_string(size) + "&share_key=" + key,
+                "保存到Zelvar") +
+         "</p>\n";
+}
+
+std::string bodyOf(const SharedView::Note& note) {
+  const bool hasSource =
+      note.sourceUrl.starts_with("http://") || note.sourceUrl.starts_with("https://");
+  return (hasSource ? "<p>" + anchor(note.sourceUrl, "阅读原文") + "</p>\n" : "") + note.html;
+}
+
+base::HttpResponse answer(const Cloud& cloud, const std::string& path) {
+  const std::string rest = path.substr(kSharePath.size());
+  const std::string key = rest.substr(0, rest.find('/'));
+  const std::string place = rest.substr(std::min(rest.size(), key.size() + 1));
+  const std::optional<SharedView> view = cloud.sharedView(key, place);
+  if (!view) return page(404, "链接不存在", "<p>分享的内容已被删除，或地址有误。</p>\n");
+
+  const std::string from = "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
+  // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
+  if (view->note) {
+    return page(200, view->name, from + bodyOf(*view->note), std::string("sandbox; ") + kPolicy);
+  }
+  if (!place.empty()) return page(200, view->name, from + listOf(view->items));
+  return page(200, "Zelvar分享", from + listOf(view->items) + saveLink(key, view->items));
+}
+
+void add(Web& web) {
+  web.add(std::string(kSharePath),
+          [&cloud = web.context().cloud](const base::HttpRequest& request) {
+            try {
+              return answer(cloud, request.path());
+            } catch (const std::exception& failure) {
+              // Web would log the path, and with it the key.
+              base::logError("web", std::string("share page: ") + failure.what());
+              return base::HttpResponse{.status = 500};
+            }
+          });
+}
+
+}  // namespace
+
+const WebService kSharePage{nullptr, add};
+
+}  // namespace service

@@ -68,9 +68,11 @@ void LoginViewController::viewDidAppear(bool) {
   loadAccount();
   if (!form_->hasFocus()) form_->focusNextField();
 
-  // The user has come back from a page that the login is still waiting for.
+  // The user has come back from a page that the login is still waiting for. At the first
+  // appearance, a running login is that of the link which has started the app.
   const auto& manager = ZVLoginManager::sharedInstance();
-  if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
+  const bool hasReturned = std::exchange(hasAppeared_, true);
+  if (hasReturned && manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
 }
 
 void LoginViewController::viewWillDisappear(bool) {

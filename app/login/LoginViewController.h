@@ -38,5 +38,6 @@ class LoginViewController final : public login::LoginPage {
   std::shared_ptr<login::LoginForm> form_;
   std::shared_ptr<ui::Button> loginButton_;
   QString loadedAccount_;
+  bool hasAppeared_ = false;
   platform::Observer observer_{this};
 };

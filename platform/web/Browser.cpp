@@ -91,6 +91,10 @@ void prepare(const QStringList& schemes) {
     base::logWarning("UI", "running as root: web pages are not in a sandbox");
     qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
   }
+  // Pages are copied into our own frames, so OpenGL gains nothing, and loading its driver would
+  // delay every start of the program.
+  qputenv("QT_XCB_GL_INTEGRATION", "none");
+  qputenv("QT_QUICK_BACKEND", "software");
   QCoreApplication::setAttribute(Qt::AA_ShareOpenGLContexts);
 }
 

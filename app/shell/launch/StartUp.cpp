@@ -17,6 +17,7 @@
 #include "sdk/analytics/TallyoBaseInterface.h"
 #include "sdk/crash/CrashReporter.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/login/facade/AuthexSdk_v2.h"
 
 namespace shell {
 namespace {
@@ -78,6 +79,8 @@ void initQel() {
     if (!testServer.isEmpty()) link->setDebugIP(testServer, 0);
   }
   link->setLogLevel(kDetailedLog);
+  if (const auto login = link->getAuthexSdk())
+    login->setLogLevel(isInternalBuild() ? kDetailedLog : 0);
   link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
   logInfo("app PUV:" + ZVUtil::getPUV());
 }

@@ -85,6 +85,24 @@ TEST_F(ShellTest, SignsInWithTheKeyboardAlone) {
   driver().waitFor("recent page");
 }
 
+TEST(Launch, ALoginThatBeginsWithTheStartOutlivesTheLoginPage) {
+  World world;
+  std::string code;
+  world.home.run([&] {
+    world.home.cloud().addUser(World::kUser, "Ada");
+    code = world.home.authorise();
+  });
+  world.home.access().faults().add({.value = 2000, .command = "qel.login"});
+  Phone& phone = world.addPhone(realApp({.signsIn = false}, [&] {
+    // As a partner app's return link does, right after the automatic login has been asked for.
+    platform::Queue::main().async([&] {
+      ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
+    });
+  }));
+  phone.driver().wait(10);
+  EXPECT_TRUE(phone.isSignedIn());
+}
+
 // ---- The crash-loop guard.
 
 TEST_F(ShellTest, TheFourthStartAfterThreeKillsAsksAndWaitsForTheAnswer) {

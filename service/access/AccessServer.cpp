@@ -211,7 +211,7 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
   }
   if (!identify(client, request)) return {.code = code::kIdentifyAgain};
 
-  const bool isBusiness = request.ServiceCmd.starts_with("zelvar.");
+  const bool isBusiness = request.ServiceCmd.starts_with("zelvar.") || services_.contains(request.ServiceCmd);
   const auto found = commands().find(request.ServiceCmd);
   if (!isBusiness && found == commands().end()) {
     // A probe wants nothing but to know how long it takes.
@@ -532,6 +532,9 @@ AccessServer::Result AccessServer::keepLog(const Call& call) {
 // Business.
 
 AccessServer::Result AccessServer::business(const Call& call) {
+  if (const auto other = services_.find(call.request.ServiceCmd); other != services_.end()) {
+    return {.data = other->second(call.user, std::string(businessData(call.request)))};
+  }
   Answer answer = cloud_.answer(call.user, call.request.ServiceCmd, businessData(call.request));
   if (answer.code == 0) return {.data = std::move(answer.body)};
   // The field is too small for some codes; clients read the text first.

@@ -73,6 +73,12 @@ class AccessServer {
   /// Goes to every client with its next heartbeat.
   void setConfig(const std::string& section, const std::string& name, const std::string& value);
 
+  /// A business command that another service than the cloud answers. Before the first request.
+  using Service = std::function<std::string(uint64_t user, const std::string& request)>;
+  void addService(const std::string& command, Service service) {
+    services_.insert_or_assign(command, std::move(service));
+  }
+
   /// Where uploaded logs are put together, a file for each upload. Without it they are refused.
   void keepLogs(const std::filesystem::path& folder) { logs_.emplace(folder); }
   /// The servers that clients are to measure.
@@ -150,6 +156,7 @@ class AccessServer {
   const std::string fixedKey_;
   const Tickets tickets_;
   AccessFaults faults_;
+  std::map<std::string, Service> services_;
   std::optional<UploadedLogs> logs_;
   std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> testServers_;
 

@@ -3,6 +3,8 @@
 #include "base/Log.h"
 #include "service/web/AccountServices.h"
 #include "service/web/Collectors.h"
+#include "service/web/OfficePages.h"
+#include "service/web/Operations.h"
 #include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
 
@@ -12,7 +14,8 @@ namespace {
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
       // One a line.
-      kCrashCollector, kEventCollector, kStorePage, kChatPlatform, kQualityCollector, kSharePage,
+      kCrashCollector,   kEventCollector, kStorePage,  kChatPlatform,
+      kQualityCollector, kSharePage,      kOperations, kOfficePages,
   };
   return all;
 }

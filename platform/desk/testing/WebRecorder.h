@@ -24,6 +24,7 @@ class WebRecorder final : public WebPage {
   WebPageEvents& events;
   QStringList calls;
   QString agent = "Browser";
+  QString address;
   bool hasHistory = false;
   /// What the next scripts return; an invalid value when empty.
   std::function<QVariant(const QString& script)> answer;
@@ -36,7 +37,7 @@ class WebRecorder final : public WebPage {
   void goForward() override { note("forward"); }
   bool canGoBack() const override { return hasHistory; }
   bool canGoForward() const override { return false; }
-  QString url() const override { return {}; }
+  QString url() const override { return address; }
   void evaluate(const QString& script, std::function<void(const QVariant&)> done) override {
     note("script " + script);
     const QVariant value = answer ? answer(script) : QVariant();

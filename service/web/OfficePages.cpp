@@ -1,0 +1,49 @@
+#include "service/web/OfficePages.h"
+
+#include "base/RandomSource.h"
+
+namespace service {
+namespace {
+
+constexpr char kHead[] = R"html(<!DOCTYPE html>
+<meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
+<style>
+  body { margin: 48px 20px; font: 15px/1.7 sans-serif; color: #4a5260; text-align: center; }
+  h1 { font-size: 20px; color: #222831; }
+  a { color: #1985f3; text-decoration: none; }
+  button { width: 100%; height: 46px; margin-top: 14px; border: 0; border-radius: 5px;
+           font-size: 17px; color: #fff; background: #367be7; }
+  button + button { color: #4a5260; background: #e6e9ee; }
+</style>)html";
+
+constexpr char kAuthorize[] = R"html(<title>授权</title>
+<h1>授权访问Zelvar</h1>
+<p><span id="app"></span> 将可以打开和保存您的文档。</p>
+<button onclick="tell({code})">允许</button>
+<button onclick="tell({err: 'access_denied', action: 'cancel'})">拒绝</button>
+<p><a href="agreement.html">授权协议</a></p>
+<script>
+  app.textContent = new URLSearchParams(location.search).get('file_type');
+  const tell = outcome => zelvarHandlers.getCode.postMessage(outcome);
+</script>)html";
+
+constexpr char kAgreement[] = R"html(<title>授权协议</title>
+<h1>授权协议</h1>
+<p>获得授权的应用可以读取和修改您选择的文档，但得不到您的密码。</p>)html";
+
+base::HttpResponse page(const std::string& body) {
+  return {.headers = {{"Content-Type", "text/html; charset=utf-8"}}, .body = kHead + body};
+}
+
+void add(Web& web) {
+  web.add("/mobile/office/authorize.html", [](const base::HttpRequest&) {
+    return page("<script>const code = '" + base::random().uuid() + "';</script>" + kAuthorize);
+  });
+  web.add("/mobile/office/agreement.html", [](const base::HttpRequest&) { return page(kAgreement); });
+}
+
+}  // namespace
+
+const WebService kOfficePages{nullptr, add};
+
+}  // namespace service

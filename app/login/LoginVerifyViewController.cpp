@@ -11,13 +11,19 @@ using namespace login;
 namespace {
 
 constexpr double kSecondsToReadFailure = 2;
+constexpr double kPictureHeight = 72;
+
+/// The server's picture, whatever its size, at the height of its box.
+ui::Image fitted(const ui::Image& image) {
+  return image ? ui::Image(image.pixels(), image.pixels().height() / kPictureHeight) : image;
+}
 
 }  // namespace
 
 LoginVerifyViewController::LoginVerifyViewController(const ui::Image& verifyCodeImage)
     : LoginPage("输入验证码", QColor(246, 249, 251)),
       codeButton_(std::make_shared<ui::Button>(
-          verifyCodeImage, weakly([this](ui::Control&) { refreshCodeAction(); }))),
+          fitted(verifyCodeImage), weakly([this](ui::Control&) { refreshCodeAction(); }))),
       codeTextField_(boxedField("请输入图中的字符")) {}
 
 void LoginVerifyViewController::viewDidLoad() {
@@ -25,15 +31,11 @@ void LoginVerifyViewController::viewDidLoad() {
                                                             ui::systemFont(14), kHintColor));
   acrossPage(hint).top(24);
 
+  drawAsBox(*view()->add(codeButton_));
+  ui::Pin(codeButton_).below(hint.get(), 14).left(kMargin).size({176, kPictureHeight});
   const auto refreshButton =
       view()->add(whiteButton("换一张", weakly([this] { refreshCodeAction(); })));
-  ui::Pin(refreshButton).below(hint.get(), 14).right(kMargin).size({96, 72});
-  drawAsBox(*view()->add(codeButton_));
-  ui::Pin(codeButton_)
-      .below(hint.get(), 14)
-      .left(kMargin)
-      .before(refreshButton.get(), 12)
-      .height(72);
+  ui::Pin(refreshButton).below(hint.get(), 14).after(codeButton_.get(), 12).right(kMargin).height(kPictureHeight);
 
   codeTextField_->setDelegate(this);
   acrossPage(view()->add(codeTextField_)).below(codeButton_.get(), 12).height(kControlHeight);
@@ -72,7 +74,7 @@ void LoginVerifyViewController::submitAction() {
 void LoginVerifyViewController::refreshVerificationCode(const ui::Image& image) {
   ZVMessageTip::hide(true);
   codeTextField_->setText({});
-  codeButton_->setImage(image);
+  codeButton_->setImage(fitted(image));
 }
 
 void LoginVerifyViewController::loginFailed(const platform::Notification& failure) {

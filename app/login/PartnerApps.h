@@ -9,7 +9,8 @@ inline bool canGabbloLogin() {
   return partners::supportsApi(partners::App::gabblo);
 }
 
-/// Asks the chat app for an authorisation code; only when canGabbloLogin().
+/// The place to ask the chat app for an authorisation code. Never reached: without its SDK the app
+/// counts as not installed.
 inline void gabbloLogin() {}
 
 }  // namespace login

@@ -35,7 +35,11 @@ void LoginVerifyViewController::viewDidLoad() {
   ui::Pin(codeButton_).below(hint.get(), 14).left(kMargin).size({176, kPictureHeight});
   const auto refreshButton =
       view()->add(whiteButton("换一张", weakly([this] { refreshCodeAction(); })));
-  ui::Pin(refreshButton).below(hint.get(), 14).after(codeButton_.get(), 12).right(kMargin).height(kPictureHeight);
+  ui::Pin(refreshButton)
+      .below(hint.get(), 14)
+      .after(codeButton_.get(), 12)
+      .right(kMargin)
+      .height(kPictureHeight);
 
   codeTextField_->setDelegate(this);
   acrossPage(view()->add(codeTextField_)).below(codeButton_.get(), 12).height(kControlHeight);

@@ -84,7 +84,8 @@ void ZVOauthViewController::loadOauthWebView() {
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   webView_->loadUrl(QStringLiteral("%1?client_id=%2&file_type=%3&nick_name=%4")
                         .arg(authorisationPage(), queryValue(param("client_id")),
-                             queryValue(param("app")), queryValue(user ? user->name() : QString())));
+                             queryValue(param("app")),
+                             queryValue(user ? user->name() : QString())));
 }
 
 bool ZVOauthViewController::shouldStartLoad(desk::WebView&, const QString& url,
@@ -97,7 +98,8 @@ bool ZVOauthViewController::shouldStartLoad(desk::WebView&, const QString& url,
 QString ZVOauthViewController::buildPassbackScheme() const {
   if (!outlinkInfo_.contains("passback")) {
     const QString app = param("app").toLower();
-    return QStringList{"word", "powerpoint", "excel"}.contains(app) ? "ms-" + app + "-tp" : QString();
+    return QStringList{"word", "powerpoint", "excel"}.contains(app) ? "ms-" + app + "-tp"
+                                                                    : QString();
   }
   // Anything but an app's bare scheme could send the code to a web address.
   const QString scheme = param("passback");

@@ -4,8 +4,12 @@
 #include "app/account/ZVConfigManager.h"
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/login/LoginScene.h"
+#include "app/login/ZVOauthViewController.h"
+#include "app/notices/ZVActivityManager.h"
+#include "app/notices/ZVYellowBarManager.h"
 #include "app/screens/WebViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
@@ -32,13 +36,13 @@ ui::PagePtr make() {
 /// Transfers come before the backup that feeds them; statistics come last, to leave first.
 ZVServiceManager::Services allServices() {
   return {
-      ZVConfigManager::sharedInstance(),           ZVUploadManager::sharedInstance(),
-      CloudSettingManager::sharedManager(),        ZVUserManager::sharedInstance(),
-      ZVDownloadManager::sharedInstance(),         ZVPreloadManager::sharedInstance(),
-      ZVUpgradeManager::sharedInstance(),          ZVRatingManager::sharedInstance(),
-      ZVNoteTaskManager::sharedInstance(),         ZVRemoteNotificationCenter::defaultCenter(),
-      ZVShareDocGroupsManager::sharedInstance(),
-      ZVStatisticsReportManager::sharedInstance(),
+      ZVConfigManager::sharedInstance(),         ZVUploadManager::sharedInstance(),
+      ZVActivityManager::sharedManager(),        CloudSettingManager::sharedManager(),
+      ZVUserManager::sharedInstance(),           ZVYellowBarManager::share(),
+      ZVDownloadManager::sharedInstance(),       ZVPreloadManager::sharedInstance(),
+      ZVUpgradeManager::sharedInstance(),        ZVRatingManager::sharedInstance(),
+      ZVNoteTaskManager::sharedInstance(),       ZVRemoteNotificationCenter::defaultCenter(),
+      ZVShareDocGroupsManager::sharedInstance(), ZVStatisticsReportManager::sharedInstance(),
   };
 }
 
@@ -55,6 +59,8 @@ Features::Features() {
   redDots = {
       {kZVShareDocGroupsRefreshNotification,
        [] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); }},
+      {kUserDefaultsActivityRedDotKey,
+       [] { return CloudUserDefaultsUtils::boolForUserKey(kUserDefaultsActivityRedDotKey); }},
   };
   startSteps = {
       ZVSchemeManager::addRoutes,
@@ -67,10 +73,12 @@ Features::Features() {
   };
   linkHosts = {
       {"action", {.open = MainFrameViewController::performAction}},
+      {"oauth", pageHost<ZVOauthViewController>()},
       {"web", pageHost<WebViewController>()},
   };
   remoteMessages = {
       {101, announceNetDiskMessage},
+      {120, [] { ZVActivityManager::sharedManager()->refreshActivitys(); }},
   };
   onlineMessages = {
       {2, [] { ZVShareDocGroupsManager::sharedInstance()->refreshShareAlbumRedhot(); }},

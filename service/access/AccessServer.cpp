@@ -211,7 +211,8 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
   }
   if (!identify(client, request)) return {.code = code::kIdentifyAgain};
 
-  const bool isBusiness = request.ServiceCmd.starts_with("zelvar.") || services_.contains(request.ServiceCmd);
+  const bool isBusiness =
+      request.ServiceCmd.starts_with("zelvar.") || services_.contains(request.ServiceCmd);
   const auto found = commands().find(request.ServiceCmd);
   if (!isBusiness && found == commands().end()) {
     // A probe wants nothing but to know how long it takes.

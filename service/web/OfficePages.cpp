@@ -39,7 +39,8 @@ void add(Web& web) {
   web.add("/mobile/office/authorize.html", [](const base::HttpRequest&) {
     return page("<script>const code = '" + base::random().uuid() + "';</script>" + kAuthorize);
   });
-  web.add("/mobile/office/agreement.html", [](const base::HttpRequest&) { return page(kAgreement); });
+  web.add("/mobile/office/agreement.html",
+          [](const base::HttpRequest&) { return page(kAgreement); });
 }
 
 }  // namespace

@@ -90,10 +90,11 @@ TEST_F(Operations, TheSplashRequestHasItsLayoutAndADamagedResponseIsAnError) {
 
   EXPECT_EQ(error.text, "解包失败");
   // Worked out by hand: one report, four zeros, the unknown place, two empty lists, the board.
-  EXPECT_TRUE(sent.endsWith(QByteArray::fromHex("0a 09 0001 0a 060161 1003 2c 3001 4c 5c 6c 0b"
-                                                "1c 2c 3c 4c"
-                                                "5a 0235a4e900 1235a4e900 2002 32ff676980 0b"
-                                                "690c 790c 81097c 0b")))
+  EXPECT_TRUE(
+      sent.endsWith(QByteArray::fromHex("0a 09 0001 0a 060161 1003 2c 3001 4c 5c 6c 0b"
+                                        "1c 2c 3c 4c"
+                                        "5a 0235a4e900 1235a4e900 2002 32ff676980 0b"
+                                        "690c 790c 81097c 0b")))
       << sent.toHex().toStdString();
   EXPECT_TRUE(sent.contains("hostuin") && sent.contains("int64"));
 }

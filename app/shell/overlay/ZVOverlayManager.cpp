@@ -12,6 +12,7 @@
 namespace {
 
 constexpr double kFadeSeconds = 0.3;
+constexpr double kSplashSeconds = 3;
 
 ZVOverlayStageDelegate& stageOf(const ui::PagePtr& page) {
   return dynamic_cast<ZVOverlayStageDelegate&>(*page);
@@ -47,9 +48,47 @@ bool ZVOverlayManager::showOverlayWindowIfNeeded(ZVOverlayReason reason) {
   const bool isAutoLogin = ZVLoginManager::sharedInstance()->isAutoLogin();
   const bool locks = reason == ZVOverlayReason::resignActive || isAutoLogin;
   if (locks && shouldShowScreenLock()) overLayVcs_.push_back(shell::features().screenLock());
-  if (overLayVcs_.empty()) return false;
+  if (isAutoLogin && reason == ZVOverlayReason::mainWillAppear) pushStartPage();
+  if (overLayVcs_.empty()) {
+    campaign_.refreshOnce();
+    return false;
+  }
   showOverlayWindow();
   return true;
+}
+
+std::shared_ptr<ZVSplashScreenViewController> ZVOverlayManager::makeStartPage() {
+  if (const auto policy = splashHasShown_ ? nullptr : campaign_.availableSplashScreenInfo()) {
+    splashHasShown_ = true;
+    return std::make_shared<ZVSplashScreenViewController>(policy, kSplashSeconds);
+  }
+  if (preloadObjs_.empty()) return nullptr;
+  auto page = std::make_shared<ZVPreloadBlockViewController>();
+  preloadVc_ = page;
+  return page;
+}
+
+void ZVOverlayManager::pushStartPage() {
+  const auto page = makeStartPage();
+  if (!page) return;
+  page->ended = [this](const auto& ended) { popOverLayVcs(ended); };
+  if (!overLayVcs_.empty()) {
+    ui::ViewController& lock = *overLayVcs_.front();
+    lock.addChild(page);
+    lock.view()->add(page->view())->setFrame(lock.view()->bounds());
+  }
+  overLayVcs_.push_back(page);
+}
+
+void ZVOverlayManager::popOverLayVcs(const ZVSplashScreenViewController& page) {
+  std::erase_if(overLayVcs_, [&](const ui::PagePtr& other) { return other.get() == &page; });
+  if (top()) top()->overlayWillAppear();
+  if (const auto policy = page.splashPolicy()) {
+    campaign_.didShow(policy);
+  } else {
+    // Else a phone that always starts with the preload page would never learn of a campaign.
+    campaign_.refreshOnce();
+  }
 }
 
 void ZVOverlayManager::showOverlayWindow() {
@@ -85,4 +124,5 @@ void ZVOverlayManager::finishHiding() {
 
 void ZVOverlayManager::preloadFinished(ZVPreloadJob job) {
   preloadObjs_.erase(job);
+  if (const auto page = preloadVc_.lock(); page && preloadObjs_.empty()) page->preLoadFinished();
 }

@@ -3,6 +3,8 @@
 #include <set>
 
 #include "app/routes/ZVOverlayStageDelegate.h"
+#include "app/shell/overlay/SplashCampaign.h"
+#include "app/shell/splash/ZVPreloadBlockViewController.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/view/Window.h"
 
@@ -28,6 +30,10 @@ class ZVOverlayManager {
   void preloadFinished(ZVPreloadJob job);
 
  private:
+  /// The splash or the preload page; null when neither is due.
+  std::shared_ptr<ZVSplashScreenViewController> makeStartPage();
+  void pushStartPage();
+  void popOverLayVcs(const ZVSplashScreenViewController& page);
   void showOverlayWindow();
   void finishHiding();
   ZVOverlayStageDelegate* top() const;
@@ -39,4 +45,7 @@ class ZVOverlayManager {
   uint64_t fade_ = 0;
   uint64_t lastFade_ = 0;
   std::set<ZVPreloadJob> preloadObjs_{ZVPreloadJob::cloud};
+  std::weak_ptr<ZVPreloadBlockViewController> preloadVc_;
+  shell::SplashCampaign campaign_;
+  bool splashHasShown_ = false;
 };

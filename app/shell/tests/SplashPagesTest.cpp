@@ -1,0 +1,102 @@
+#include <QImage>
+#include <fstream>
+
+#include "app/shell/overlay/ZVOverlayManager.h"
+#include "app/shell/splash/ZVUserGuideViewController.h"
+#include "app/shell/testing/RealAppTest.h"
+#include "base/Files.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/photos/PhotoLibrary.h"
+
+namespace {
+
+namespace photos = platform::photos;
+
+class Splash : public app::testing::RealAppTest {
+ protected:
+  /// One start fetches the campaign, and the next one shows it.
+  void startWithCampaign(const std::string& link) {
+    phone.run(
+        [] { photos::PhotoLibrary::shared()->setAuthorization(photos::Authorization::denied); });
+    const auto folder = world.home.folder() / "operations";
+    std::filesystem::create_directories(folder);
+    QImage picture(375, 667, QImage::Format_RGB32);
+    picture.fill(Qt::darkCyan);
+    ASSERT_TRUE(picture.save(QString::fromStdString(folder / "spring.png")));
+    std::ofstream(folder / "splash.json")
+        << R"({"id": "spring", "picture": "spring.png", "milliseconds": 5000, "link": ")" << link
+        << "\"}";
+    phone.restart();
+    driver.wait(120);  // also clears the crash-loop counter
+    phone.restart();
+    driver.waitFor(ui::containing("跳过"));
+  }
+
+  bool isCovered() {
+    return phone.get([] { return ZVOverlayManager::sharedInstance()->isOverlayWindowShowing(); });
+  }
+
+  std::string reported() {
+    driver.wait(2);
+    const auto file = std::to_string(phone.user()) + ".txt";
+    return base::readFile(world.home.folder() / "reports" / "splash" / file).value_or("");
+  }
+};
+
+TEST_F(Splash, CountsDownAndReportsRunningTotals) {
+  startWithCampaign("https://cloud.test/spring");
+  driver.waitFor("4 跳过");
+  phone.screenshot("splash");
+  driver.tap("4 跳过");
+  EXPECT_EQ(reported(), "spring: shown 1, tapped 0, skipped 1\n");
+  EXPECT_FALSE(isCovered());
+
+  phone.restart();
+  driver.waitFor("2 跳过");
+  EXPECT_EQ(reported(), "spring: shown 2, tapped 0, skipped 1\n");
+  EXPECT_FALSE(isCovered());
+}
+
+TEST_F(Splash, ATapOpensTheLinkWithoutTheKeyForAForeignHost) {
+  startWithCampaign("https://evilcloud.test/?key=${clientkey}");
+  desk::testing::WebRecorder* browser = nullptr;
+  phone.run([&] { desk::testing::WebRecorder::install(browser); });
+  driver.tap(QPointF(180, 400));
+  driver.wait(10);
+  ASSERT_TRUE(browser);
+  EXPECT_TRUE(browser->calls.filter("load https://evilcloud.test").value(0).contains("clientkey"));
+  phone.screenshot("splash-link");
+
+  driver.tap("进入Zelvar");
+  EXPECT_EQ(reported(), "spring: shown 1, tapped 1, skipped 0\n");
+  EXPECT_FALSE(isCovered());
+}
+
+TEST_F(Splash, ThePreloadPageDoesNotWaitForTheNetwork) {
+  world.setOnline(false);
+  phone.restart();
+  driver.wait(2);
+  EXPECT_FALSE(isCovered());
+}
+
+using UserGuide = app::testing::AppTest;
+
+TEST_F(UserGuide, EndsOnItsLastPage) {
+  int ends = 0;
+  phone.run([&] {
+    const auto guide = std::make_shared<ZVUserGuideViewController>();
+    guide->setCompleteHandler([&] { ++ends; });
+    phone.window().setRootController(guide);
+  });
+  for (int page = 1; page < 3; ++page) {
+    EXPECT_FALSE(driver.sees("立即体验"));
+    driver.drag({330, 300}, {40, 300});
+    driver.wait(2);
+  }
+  phone.screenshot("guide");
+  driver.tap("立即体验");
+  driver.tap("立即体验");
+  EXPECT_EQ(ends, 1);
+}
+
+}  // namespace

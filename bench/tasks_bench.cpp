@@ -135,7 +135,7 @@ void load(size_t count) {
     if (uploads->finishList().size() < count) std::abort();
   });
   report(std::to_string(count) + " tasks loaded", ours, "leveldb", plain);
-  drain(*uploads);
+  uploads->willLogout();
 }
 
 void measure(const fs::path& folder) {

@@ -71,6 +71,8 @@ class VideoConverter final : public TrackConverter {
     av_opt_set(encoder_->priv_data, "preset", "veryfast", 0);
     av_opt_set(encoder_->priv_data, "profile", "high", 0);
     av_opt_set(encoder_->priv_data, "coder", "cabac", 0);
+    // The same bytes every time, so that the service recognises a repeated upload.
+    av_opt_set(encoder_->priv_data, "x264-params", "cpu-independent=1", 0);
     return open();
   }
 

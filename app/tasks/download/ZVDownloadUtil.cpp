@@ -28,6 +28,9 @@ struct ZVDownloadUtil::Request {
 
 namespace {
 
+/// The engine reports each piece, thousands a second.
+constexpr int64_t kProgressIntervalMs = 50;
+
 /// All but how it ended.
 TZNewUploadReportModel reportOf(const ZelvarFile& file) {
   return {.uin = ZVUserManager::sharedInstance()->uin(),
@@ -99,7 +102,11 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   const auto self = shared_from_this();
   // Link and cookie belong together, whoever else checks the same file meanwhile.
   const ZelvarFilePtr file = copyOf(*request->file);
-  const auto progress = [=](const auto&, const auto&, int64_t soFar, int64_t total, const auto&) {
+  const auto progress = [=, dueMs = std::make_shared<int64_t>()](
+                            const auto&, const auto&, int64_t soFar, int64_t total, const auto&) {
+    const int64_t now = base::clock().monotonicMs();
+    if (now < *dueMs && soFar != total) return;
+    *dueMs = now + kProgressIntervalMs;
     self->queue_.async([=] {
       for (const Progress& tell : std::vector(request->progresses)) {
         tell(soFar, total < 0 ? file->size() : total);

@@ -26,6 +26,7 @@ using platform::Error;
 namespace {
 
 constexpr int kPicturesAndVideos = 24;
+constexpr double kRefreshPauseSeconds = 1;
 
 ZVUploadTaskInfoPtr asUpload(const ZVTaskInfoPtr& task) {
   return std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
@@ -223,7 +224,8 @@ void ZVUploadManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& t
   finishTask(task);
 }
 
-/// The answer is the whole photo list, so one request runs and at most one waits.
+/// The answer is the whole photo list, so one request runs and at most one waits, for a
+/// moment longer, so that a batch of uploads does not share the line with a stream of them.
 void ZVUploadManager::refreshLibraryList() {
   needsRefresh_ = isRefreshing_;
   if (std::exchange(isRefreshing_, true)) return;
@@ -232,8 +234,9 @@ void ZVUploadManager::refreshLibraryList() {
     if (needsRefresh_) refreshLibraryList();
   });
   base::shared<ZelvarSDK>()->fetchFileListRecursively(
-      kPicturesAndVideos, [refreshed](const auto&, bool, bool finished, auto, const auto&) {
-        if (finished) refreshed();
+      kPicturesAndVideos,
+      [refreshed, queue = taskQueue()](const auto&, bool, bool finished, auto, const auto&) {
+        if (finished) queue.after(kRefreshPauseSeconds, refreshed);
       });
 }
 

@@ -13,8 +13,13 @@ QString dataSafeFilePathWithName(const QString& name);
 /// Makes the folder, or takes the rights of others away from it.
 bool makePrivateFolder(const QString& path);
 
-/// None when the file is missing or holds no property-list dictionary.
+/// None when the file is missing or cannot be read just now.
+std::optional<QByteArray> readLoginFile(const QString& path);
+/// Replaces the file in one step. Refused when the last attempt to read it failed: it holds logins
+/// that the caller has never seen.
+bool writeLoginFile(const QString& path, const QByteArray& bytes, base::Durable durable);
+
+/// The same for a property-list dictionary. None also when the file holds something else.
 std::optional<QVariantMap> readDictionaryFile(const QString& path);
-/// Replaces the file in one step.
 bool writeDictionaryFile(const QString& path, const QVariantMap& values,
                          base::Durable durable = base::Durable::process);

@@ -30,7 +30,7 @@ void print(const QMap<QString, MemUserAppidSig>& users) {
 
 TicketStore::TicketStore(TicketKeys& keys)
     : keys_(keys), sigFilePath_(dataSafeFilePathWithName("authex_login_sig_file")) {
-  const auto stored = platform::files::read(sigFilePath_);
+  const auto stored = readLoginFile(sigFilePath_);
   if (!stored) return;
   // The oldest files are not encrypted at all.
   const QByteArray plain = keys_.tryDecrypt(*stored).value_or(*stored);
@@ -84,8 +84,7 @@ bool TicketStore::writeSigDataTofile() {
   const auto key = keys_.storedKey();
   const QByteArray plain = archived(all);
   if (!key || plain.isNull() ||
-      !platform::files::replace(sigFilePath_, AuthexUlvoEncrypt(plain, *key),
-                                base::Durable::machine)) {
+      !writeLoginFile(sigFilePath_, AuthexUlvoEncrypt(plain, *key), base::Durable::machine)) {
     authexError("the ticket file cannot be written");
     return false;
   }

@@ -1,5 +1,8 @@
 #include "sdk/login/store/TicketStore.h"
 
+#include <QFile>
+
+#include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Pasteboard.h"
 #include "sdk/login/store/CodedTicket.h"
@@ -53,6 +56,48 @@ TEST_F(TicketStoreTest, EveryKindOfEntryIsThereAfterARestart) {
   });
 }
 
+TEST_F(TicketStoreTest, AFileThatCannotBeReadAtTheStartIsNotOverwritten) {
+  storeOneTicket();
+  run([] { ASSERT_FALSE(info().savePwdSig(kUin, ticket("TGTGT", 7), "sig").isNull()); });
+
+  for (const char* const name : {"authex_login_sig_file", "authex_config_file", "Ksid"}) {
+    SCOPED_TRACE(name);
+    const QString aside = root() + "/aside";
+    ASSERT_TRUE(files::move(confPath(name), aside));
+    blockFile(name);
+    afterRestart([&] {
+      info();
+      ASSERT_TRUE(files::remove(confPath(name)) && files::move(aside, confPath(name)));
+      // The login of another account.
+      info().tickets.change(kUin + 1, [](auto&) {});
+      info().tickets.writeSigDataTofile();
+      info().savePwdSig(kUin + 1, ticket("TGTGT", 7), "sig");
+    });
+    afterRestart([] {
+      EXPECT_TRUE(hasTheTicket());
+      EXPECT_TRUE(info().decodeUserPwdSigData(info().config.pwdSigUser(kUin), kUin));
+    });
+  }
+}
+
+TEST_F(TicketStoreTest, TheCopyForExtensionsIsPrivateAndFollowsTheTickets) {
+  storeOneTicket();
+  run([&] {
+    const QString copy = root() + "/groups/group.zv";
+    info().tickets.writeExtensionShareSig();
+    EXPECT_FALSE(files::exists(root() + "/groups"));
+
+    info().tickets.setExtensionShareGroupsId("group.zv");
+    info().tickets.writeExtensionShareSig();
+    EXPECT_TRUE(files::read(copy)->contains("the ticket TGT"));
+    EXPECT_FALSE(QFile::permissions(copy) & (QFile::ReadGroup | QFile::ReadOther));
+
+    info().tickets.removeUser(kUin);
+    info().tickets.writeExtensionShareSig();
+    EXPECT_FALSE(files::read(copy)->contains("the ticket TGT"));
+  });
+}
+
 TEST_F(TicketStoreTest, FilesOfEarlierVersionsAreStillRead) {
   const QByteArray keychainKey = "key in keychain!";
   for (const QByteArray& oldKey : {QByteArray("q!Tr9#mZ=eK,uP4d"), keychainKey, QByteArray()}) {
@@ -87,6 +132,9 @@ TEST_F(TicketStoreTest, TheKeyIsFoundInTheDocumentsAndOutlivesAResetOfTheKsid) {
 
 TEST_F(TicketStoreTest, NothingIsEncryptedWithAKeyThatIsNotOnTheDisk) {
   afterRestart([&] {
+    std::optional<base::testing::ResourceLimit> fullDisk(std::in_place, RLIMIT_FSIZE, 0);
+    info();
+    fullDisk.reset();
     blockFile("Ksid");
     EXPECT_FALSE(info().tickets.writeSigDataTofile());
     EXPECT_TRUE(info().savePwdSig(kUin, ticket("TGTGT", 7), {}).isNull());

@@ -22,8 +22,12 @@ bool loadKeyPair() {
   return false;
 }
 
+int quickTypeOf(const QMap<QString, QString>& answer) {
+  return answer.value("quicktype", "1").toInt();
+}
+
 std::optional<QuickLoginPackage> decrypt(const QMap<QString, QString>& answer) {
-  const int type = answer.value("quicktype", "1").toInt();
+  const int type = quickTypeOf(answer);
   authexInfo("QuickLoginType:%d", type);
   if (type != QuickLoginLink::requestersKey && type != QuickLoginLink::deploymentsKey) {
     authexError("Invalid dwType: %d", type);
@@ -87,7 +91,9 @@ Result QuickLoginRequester::takeAnswer(const platform::Url& answer, bool userAgr
   }
 
   result.code = AuthexResult::internalError;
-  if (!userAgreed && !isRequestOpen()) {
+  // Our requests are answered under our own key. Anybody can encrypt for the deployment's.
+  const bool isAskedFor = isRequestOpen() && quickTypeOf(values) == QuickLoginLink::requestersKey;
+  if (!userAgreed && !isAskedFor) {
     authexError("quickLoginResult failed, nobody has asked for it");
     return result;
   }

@@ -64,6 +64,8 @@ TEST_F(QuickLoginTest, AnUnaskedAnswerNeedsTheUsersConsentAndTheDeploymentsKeys)
   EXPECT_FALSE(requester.get([&] { return requester.sdk->quickLogin_v2(kAppid, 1, "asker"); }))
       << "the other app is not installed";
   EXPECT_EQ(take(host->link).code, 17);
+  request();
+  EXPECT_EQ(take(host->link).code, 17) << "it does not answer the request that is open";
   EXPECT_FALSE(hasAccount());
   EXPECT_EQ(requester.sdk->guid(), guid);
 

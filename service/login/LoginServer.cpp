@@ -25,13 +25,18 @@ TlvList keyExchangeWaiver() {
   return records;
 }
 
+std::optional<uint8_t> codeOf(const LoginFault& fault) {
+  return fault.kind == LoginFault::code ? std::optional(fault.replyCode) : std::nullopt;
+}
+
 base::HttpResponse binary(std::string_view body) {
   return {200, {{"Content-Type", "application/octet-stream"}}, std::string(body)};
 }
 
 void dropOldest(const std::filesystem::path& folder, size_t keep) {
   std::error_code ignored;
-  std::vector<std::filesystem::path> files(std::filesystem::directory_iterator(folder, ignored), {});
+  std::vector<std::filesystem::path> files(std::filesystem::directory_iterator(folder, ignored),
+                                           {});
   std::ranges::sort(files, std::greater());
   for (size_t at = keep; at < files.size(); ++at) std::filesystem::remove(files[at], ignored);
 }
@@ -81,11 +86,10 @@ LoginReply LoginServer::answer(std::string_view bytes) {
   const LoginFault fault = carried.role == role::report ? LoginFault() : takeFault();
   const auto is = [&](LoginFault::Kind kind) { return fault.kind == kind; };
   if (is(LoginFault::silent) || is(LoginFault::close)) return {.closes = is(LoginFault::close)};
-  std::optional<uint8_t> code;
-  if (refusesKeyExchange_ && frame->usesSharedKey()) code = TransportReply::kEcdhDisabled;
-  if (is(LoginFault::code)) code = fault.replyCode;
-
-  const QByteArray body = isStep ? answerStep(*frame, code) : answerChannel(carried, code);
+  const bool waives = refusesKeyExchange_ && frame->usesSharedKey() && !is(LoginFault::code);
+  const LoginFault told =
+      waives ? LoginFault{LoginFault::code, TransportReply::kEcdhDisabled} : fault;
+  const QByteArray body = isStep ? answerStep(*frame, told) : answerChannel(carried, told);
   if (body.isNull()) return {.closes = true};
   std::string reply =
       ReplyFrame::seal(frame->head, body, frame->usesSharedKey() ? shareKey : frame->randomKey)
@@ -94,10 +98,13 @@ LoginReply LoginServer::answer(std::string_view bytes) {
   return {reply};
 }
 
-QByteArray LoginServer::answerStep(const RequestFrame& frame, std::optional<uint8_t> code) {
+QByteArray LoginServer::answerStep(const RequestFrame& frame, const LoginFault& fault) {
+  const std::optional<uint8_t> code = codeOf(fault);
   LoginRequestBody request;
   if (!Fields::read(frame.body, request)) return {};
-  LoginSteps::Reply reply = code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
+  LoginSteps::Reply reply =
+      code ? LoginSteps::Reply{*code} : steps_.answer(frame.head.dwUin, request);
+  if (!fault.content.isEmpty()) Fields::read(fault.content, reply.records);
   if (code == TransportReply::kEcdhDisabled) {
     reply.records.addBytes(0x161, Fields::write(keyExchangeWaiver()));
   }
@@ -108,22 +115,26 @@ QByteArray LoginServer::answerStep(const RequestFrame& frame, std::optional<uint
   return Fields::write(LoginReplyBody{request.wSubCmd, reply.code, reply.records});
 }
 
-QByteArray LoginServer::answerChannel(const TransportRequest& request,
-                                      std::optional<uint8_t> code) {
+QByteArray LoginServer::answerChannel(const TransportRequest& request, const LoginFault& fault) {
+  const std::optional<uint8_t> code = codeOf(fault);
   if (code == TransportReply::kEcdhDisabled) {
     return Fields::write(TransportReply{*code, request.type, Fields::write(keyExchangeWaiver())});
   }
   const QByteArray refusal = Fields::write(TransportReply{code.value_or(kChannelRefusal), {}, {}});
-  if (code || request.type > transportUnderTicket) return refusal;
+  const bool isScripted = !fault.content.isEmpty();
+  if ((code && !isScripted) || request.type > transportUnderTicket) return refusal;
 
   const bool hasTicket = request.type == transportUnderTicket;
-  const auto holder = hasTicket ? tickets_.open(TicketKind::session, request.ticket) : Tickets::Holder();
+  const auto holder =
+      hasTicket ? tickets_.open(TicketKind::session, request.ticket) : Tickets::Holder();
   const QByteArray key = tickets_.keyOf(request.ticket);
   const auto inner = hasTicket ? AuthexUlvoDecrypt(request.inner, key) : request.inner;
   if (!holder || holder->expired || !inner) return refusal;
 
   const QByteArray data = inner->mid(sizeof(uint32_t));  // behind the client's idea of our time
-  const QByteArray payload = answerRole(request.role, static_cast<uint32_t>(holder->user), data);
+  const QByteArray payload =
+      isScripted ? fault.content
+                 : answerRole(request.role, static_cast<uint32_t>(holder->user), data);
   if (payload.isNull()) return refusal;
   return Fields::write(
       TransportReply{0, request.type, hasTicket ? AuthexUlvoEncrypt(payload, key) : payload});

@@ -27,10 +27,13 @@ struct LoginFault {
     silent,
     close,
     damaged,  // a bit of the answer is flipped
-    code,     // answered with the reply code alone
+    code,     // answered with the reply code
   };
   Kind kind = none;
   uint8_t replyCode = 0;
+  /// Goes with the code, for demands that this server never makes: a list of records after a step,
+  /// the payload on the side channel.
+  QByteArray content{};
 };
 
 /// The server at the other end of the login SDK: the login steps, the side channel, the notice
@@ -71,10 +74,10 @@ class LoginServer {
   void clearFaults();
 
  private:
-  /// Both give the plain body of the reply; null for a damaged request. A code takes the place of
-  /// the real answer.
-  QByteArray answerStep(const RequestFrame& frame, std::optional<uint8_t> code);
-  QByteArray answerChannel(const TransportRequest& request, std::optional<uint8_t> code);
+  /// Both give the plain body of the reply; null for a damaged request. A fault's code takes the
+  /// place of the real answer.
+  QByteArray answerStep(const RequestFrame& frame, const LoginFault& fault);
+  QByteArray answerChannel(const TransportRequest& request, const LoginFault& fault);
   QByteArray answerRole(uint32_t role, uint32_t user, const QByteArray& data);
   base::HttpResponse answerNotice(const base::HttpRequest& request) const;
   LoginFault takeFault();

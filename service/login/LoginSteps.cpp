@@ -108,9 +108,10 @@ Reply LoginSteps::password(uint32_t uin, const TlvList& request) {
     earlier->replyKey = block->A1_Key;
     return succeed(*earlier);
   }
-  const auto account = accounts_.find(uin);
+  // A client that was told a salt in place of the number names the account.
+  const auto account = uin != 0 ? accounts_.find(uin) : accounts_.findNamed(accountText(request));
   if (!account) return {code::wrongPassword};
-  Login& login = begin({.uin = uin, .request = request});
+  Login& login = begin({.uin = account->uin, .request = request});
   return account->wrongPasswords >= kTriesBeforePicture ? askPicture(login) : checkPassword(login);
 }
 
@@ -159,7 +160,9 @@ Reply LoginSteps::exchangeTgt(uint32_t uin, const TlvList& request, bool withD2)
 // The steps of a login that waits.
 
 Reply LoginSteps::resume(Login& login, Step step, const TlvList& request) {
-  const auto is = [&](Login::Gate gate, Step wanted) { return login.gate == gate && step == wanted; };
+  const auto is = [&](Login::Gate gate, Step wanted) {
+    return login.gate == gate && step == wanted;
+  };
   if (is(Login::picture, Step::checkPic)) return checkPicture(login, request);
   if (is(Login::picture, Step::refreshPic)) return askPicture(login);
   if (is(Login::challenge, Step::checkChallenge)) return checkChallenge(login, request);
@@ -180,7 +183,8 @@ Reply LoginSteps::checkPicture(Login& login, const TlvList& request) {
 
 Reply LoginSteps::checkChallenge(Login& login, const TlvList& request) {
   const auto found = request.find<AuthexTlv_0x123>();
-  return found && found->X == login.expected ? checkPassword(login) : end(login, {code::badRequest});
+  return found && found->X == login.expected ? checkPassword(login)
+                                             : end(login, {code::badRequest});
 }
 
 Reply LoginSteps::checkSms(Login& login, const TlvList& request) {
@@ -234,7 +238,8 @@ Reply LoginSteps::checkPassword(Login& login) {
   const auto block = PasswordBlock::open(login.request.bytes(tag::password), account.passwordKey);
   const bool isRight =
       block && PasswordBlock::keyFor(block->passwordMd5, account.uin) == account.passwordKey;
-  const int before = std::exchange(account.wrongPasswords, isRight ? 0 : account.wrongPasswords + 1);
+  const int before =
+      std::exchange(account.wrongPasswords, isRight ? 0 : account.wrongPasswords + 1);
   if (account.wrongPasswords != before) accounts_.update(account);
   if (!isRight) return end(login, {code::wrongPassword});
   login.replyKey = block->A1_Key;

@@ -100,6 +100,32 @@ TEST_F(LoginTest, ANameIsLookedUpOnceAndForgottenAfterARefusal) {
   EXPECT_EQ(host->records.back()["rst1"], "16");
 }
 
+TEST_F(LoginTest, ANameLogsInWithASaltInPlaceOfItsNumber) {
+  TlvList salt;
+  salt.addBytes(0x183, Fields::write(uint64_t{kUin}));
+  world.server().addFault({LoginFault::code, 0, Fields::write(salt)});
+  ASSERT_EQ(phone.logIn(kPassword, kName), "success");
+  EXPECT_EQ(host->user.dwUserUin, kUin);
+
+  phone.restart();
+  EXPECT_EQ(phone.logIn(QVariant(), kName), "success");
+}
+
+TEST_F(LoginTest, AWebPageCanTakeThePlaceOfThePicture) {
+  TlvList demand;
+  demand.addBytes(0x104, "a context that has lapsed");
+  demand.addBytes(0x192, "https://verify.test/");
+  world.server().addFault({LoginFault::code, 2, Fields::write(demand)});
+  ASSERT_EQ(phone.logIn(), "page https://verify.test/");
+  EXPECT_EQ(phone.ask([&] { return phone.sdk->checkWebVerifyAndLogin_v2("ticket", {}); }),
+            "failed 16");
+  EXPECT_EQ(recorded("sub").join(' '), "0x9 0x2");
+
+  world.changeAccount([](auto& account) { account.wrongPasswords = 3; });
+  ASSERT_EQ(phone.logIn(), "picture");
+  EXPECT_EQ(typePicture(world.server().lastPictureLetters()), "success");
+}
+
 TEST_F(LoginTest, AnSmsLogsInWithoutAPassword) {
   const auto submit = [&](const QString& code) {
     return phone.ask([&] { return phone.sdk->checkSmsVerifyLoginCode_v2(code, {}); });

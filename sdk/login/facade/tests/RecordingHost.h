@@ -68,6 +68,9 @@ struct RecordingHost : AuthexCallbackProtocol_v2,
     picture = told;
     note(wording.contains("pic_reason") ? "picture" : "picture without a reason", of);
   }
+  void showWebVerify(Sdk&, const QString& url, int64_t of) override {
+    note("page " + url.toStdString(), of);
+  }
   void inputSmsCode_v2(Sdk&, const AuthexMbPhoneInfo&, int64_t of) override { note("sms", of); }
   void inputSmsCodeError_v2(Sdk&, const Error&, int64_t of) override { note("wrong sms", of); }
   void inputSmsCodeBySmsVerifyLogin_V2(Sdk&, uint16_t, uint16_t, const QString&,
@@ -88,6 +91,15 @@ struct RecordingHost : AuthexCallbackProtocol_v2,
     account = number;
     note("account");
   }
+  void regReqSmsCode_needUpSms(const QString& number, const QString&) override {
+    note("send to " + number.toStdString());
+  }
+  void regCheckUpSms_notRecv(uint16_t nextCheck, uint16_t) override {
+    note("check again in " + std::to_string(nextCheck));
+  }
+  void regCheckUpSms_secc() override { note("sms arrived"); }
+  void regEmailActivation_secc(const QString&) override { note("activate"); }
+  void regStep1_needPic(const QByteArray& told) override { note("picture " + told.toStdString()); }
   void regFailed(int code, const QString& msg) override {
     note("registration failed", code, {.sErrorMsg = msg});
   }

@@ -1,4 +1,8 @@
 #include "sdk/login/facade/tests/LoginPhone.h"
+#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/wire/Primitives.h"
+#include "sdk/login/wire/QRCodeCommands.h"
+#include "sdk/login/wire/RegisterCommands.h"
 
 namespace {
 
@@ -15,6 +19,14 @@ class SideChannelTest : public LoginFixture {
   }
   std::string submitCode(RegisterProcess& steps, const QString& code) {
     return phone.ask([&] { return steps.registerSubmitSmsCode(code); });
+  }
+  void answerNextWith(const QByteArray& payload) {
+    world.server().addFault({LoginFault::code, 0, payload});
+  }
+  void answerNextWith(RegisterCmd& answer, RegisterCmd::Reply reply) {
+    answer.cReplayCode = reply;
+    answer.tokenData = "token";
+    answerNextWith(answer.encodeAnswer());
   }
   void proveNewPhone(AuthexRegisterSdk_v2& steps) {
     ASSERT_EQ(checkAccount(steps, kNewPhone), "free");
@@ -55,6 +67,86 @@ TEST_F(SideChannelTest, TheOlderRegistrationGivesAnAccountToo) {
   ASSERT_EQ(submitCode(steps, world.server().lastSmsCode(kNewPhone)), "code right");
   ASSERT_EQ(phone.ask([&] { return steps.registerGetAccount(kNewPassword); }), "account");
   EXPECT_EQ(phone.logIn(kNewPassword, host->account), "success");
+}
+
+TEST_F(SideChannelTest, AnAddressBecomesTheNameOfAnAccount) {
+  auto& steps = registration();
+  const QString address = "bo@example.org";
+  const auto activate = [&](const char* link) {
+    return phone.ask([&] { return steps.registerEmailHandleOpenURL(platform::Url(link)) ? 0 : 1; });
+  };
+  const char* const link = "zv://reg_end?uin=800201&email=bo%40example.org";
+  ASSERT_EQ(phone.ask([&] { return steps.registerCheckAccount(address, RegisterProcess::email); }),
+            "free");
+  EXPECT_EQ(activate(link), "refused 1");
+  ASSERT_EQ(phone.ask([&] { return steps.registerSubmitPhoneNo(kNewPhone, "app", "1.0"); }),
+            "code sent");
+  ASSERT_EQ(submitCode(steps, world.server().lastSmsCode(kNewPhone)), "code right");
+  ASSERT_EQ(phone.ask([&] { return steps.registerGetAccount(kNewPassword); }), "activate");
+  EXPECT_EQ(activate(link), "account");
+  EXPECT_EQ(phone.logIn(kNewPassword, address), "success");
+}
+
+TEST_F(SideChannelTest, TheServerCanWaitForAnSmsFromTheUser) {
+  auto& steps = registration();
+  const auto check = [&] { return steps.registerCheckUpSmsState(kNewPhone); };
+  RegisterCmd_0xa demand;
+  demand.upSmsNo = "1069";
+  demand.jsonData = "{}";
+  answerNextWith(demand, RegisterCmd::needUpSms);
+  ASSERT_EQ(phone.ask([&] { return steps.registerSubmitPhoneNo(kNewPhone, "app", "1.0"); }),
+            "send to 1069");
+
+  RegisterCmd_0x3 state;
+  state.wNextCheckTime = 5;
+  answerNextWith(state, RegisterCmd::smsNotArrived);
+  EXPECT_EQ(phone.ask(check), "check again in 5");
+  answerNextWith(state, RegisterCmd::success);
+  EXPECT_EQ(phone.ask(check), "sms arrived");
+  EXPECT_EQ(phone.ask(check), "refused 6");
+}
+
+TEST_F(SideChannelTest, TheOlderRegistrationCanAskForAPicture) {
+  auto& steps = phone.make<AuthexRegisterSdk>(86, 2, kAppid);
+  RegisterCmd_0x1 demand;
+  demand.picData = "one";
+  answerNextWith(demand, RegisterCmd::needPicture);
+  ASSERT_EQ(phone.ask([&] { return steps.registerSubmitPhoneNo(kNewPhone, "1.0"); }),
+            "picture one");
+  EXPECT_EQ(submitCode(steps, "123456"), "refused 6");
+
+  RegisterCmd_0x2 accepted;
+  answerNextWith(accepted, RegisterCmd::success);
+  EXPECT_EQ(phone.ask([&] { return steps.registerCheckPicCode("ABCD", 1); }), "code sent");
+}
+
+TEST_F(SideChannelTest, AConfirmationForATelevisionRenewsThePasswordTicketOnlyWhenItIsWhole) {
+  const auto passwordTicket = [] {
+    const auto& platform = AuthexPlatformInfo::shared();
+    return platform->decodeUserPwdSigData(platform->config.pwdSigUser(kUin), kUin).value();
+  };
+  ASSERT_EQ(phone.logIn(), "success");
+  auto& scanner = phone.make<QRCodeSdk>();
+  const QString text = QString::fromStdString(phone.settings.text("login.qr.prefix")) + "?k=QUJD";
+  const MemSig before = phone.get(passwordTicket);
+
+  for (const QRLoginTicket& sent : {QRLoginTicket{"keyless"}, {"whole", "0123456789abcdef"}}) {
+    QRVerifyCmd verified;
+    QRConfirmCmd confirmed;
+    verified.dwAppid = confirmed.dwAppid = kAppid;
+    verified.ddwUin = confirmed.ddwUin = kUin;
+    verified.needAha1 = 1;
+    QMap<int, QByteArray> items;
+    sent.addTo(items);
+    confirmed.sealedTicket =
+        AuthexUlvoEncrypt(Fields::write(field::items<uint16_t>(items)), before.sigKey);
+    answerNextWith(verified.encodeAnswer());
+    answerNextWith(confirmed.encodeAnswer());
+
+    ASSERT_EQ(phone.ask([&] { return scanner.verifyQRCode(text, kAccount, kAppid); }), "verified");
+    ASSERT_EQ(phone.ask([&] { return scanner.confirmQRCode(text); }), "confirmed");
+    EXPECT_EQ(phone.get(passwordTicket).sig, sent.isWhole() ? sent.sig : before.sig);
+  }
 }
 
 TEST_F(SideChannelTest, AStepThatDoesNotGoOutLeavesTheRegistrationFree) {

@@ -107,19 +107,23 @@ void ZelvarContext::sendRequest(const QByteArray& request, const QString& cmd, R
 }
 
 void ZelvarContext::send(const QByteArray& request, const QString& cmd, Response response) {
-  if (!isOpen_) return response({}, linkError(kCancelled));
+  // Held across the send, which only queues: close() must find every request that the link has.
+  std::unique_lock lock(mutex_);
   const int32_t seqno =
-      NewQelSdkHelper::sharedInstance()->sendBizData({.data = request,
-                                                      .command = cmd,
-                                                      .timeout = kTimeoutSeconds,
-                                                      .bizDelegate = shared_from_this(),
-                                                      .retryCnt = 1});
-  // A refusal is reported under the number 0, where nobody waits.
-  if (seqno <= 0) return response({}, linkError(seqno < 0 ? seqno : QelErrorCode::NoCollaborator));
-  waiting_.emplace(seqno, std::move(response));
+      !isOpen_ ? kCancelled
+               : NewQelSdkHelper::sharedInstance()->sendBizData({.data = request,
+                                                                 .command = cmd,
+                                                                 .timeout = kTimeoutSeconds,
+                                                                 .bizDelegate = shared_from_this(),
+                                                                 .retryCnt = 1});
+  if (seqno > 0) return void(waiting_.emplace(seqno, std::move(response)));
+  lock.unlock();
+  // The link reports a refusal under the number 0, where nobody waits.
+  response({}, linkError(seqno < 0 ? seqno : QelErrorCode::NoCollaborator));
 }
 
 ZelvarSDKContext::Response ZelvarContext::take(int64_t seqno) {
+  const std::lock_guard lock(mutex_);
   auto entry = waiting_.extract(seqno);
   return entry ? std::move(entry.mapped()) : nullptr;
 }
@@ -138,16 +142,21 @@ void ZelvarContext::didSendDataFail(const QVariantMap& errorInfo, int32_t seqno)
 }
 
 void ZelvarContext::close() {
-  ioQueue_.sync([this] {
-    isOpen_ = false;
-    for (auto& [seqno, response] : std::exchange(waiting_, {})) {
-      NewQelSdkHelper::sharedInstance()->cancelRequest(seqno);
-      // Later, since whoever is told may ask the caller, who waits here.
-      ioQueue_.async([response = std::move(response)] { response({}, linkError(kCancelled)); });
-    }
-  });
+  std::unique_lock lock(mutex_);
+  isOpen_ = false;
+  ++closings_;
+  auto cancelled = std::exchange(waiting_, {});
+  lock.unlock();
+  for (auto& [seqno, response] : cancelled) {
+    NewQelSdkHelper::sharedInstance()->cancelRequest(seqno);
+    ioQueue_.async([response = std::move(response)] { response({}, linkError(kCancelled)); });
+  }
 }
 
 void ZelvarContext::open() {
-  ioQueue_.async([self = shared_from_this()] { self->isOpen_ = true; });
+  // Behind the requests that were made while it was closed.
+  ioQueue_.async([self = shared_from_this(), closings = closings_.load()] {
+    const std::lock_guard lock(self->mutex_);
+    if (self->closings_ == closings) self->isOpen_ = true;
+  });
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include <atomic>
 #include <memory>
+#include <mutex>
 #include <unordered_map>
 
 #include "platform/foundation/Queue.h"
@@ -22,7 +24,8 @@ class ZelvarContext final : public ZelvarSDKContext,
   static const std::shared_ptr<ZelvarContext>& sharedInstance();
 
   /// The link sends a waiting request as whoever signs in next. So a login begins by closing the
-  /// context, which fails all requests, and opens it when the account is known.
+  /// context, which fails all requests, and opens it when the account is known. Neither waits for
+  /// the queue, where an answer may be waiting for the caller.
   void close();
   void open();
 
@@ -44,7 +47,8 @@ class ZelvarContext final : public ZelvarSDKContext,
   Response take(int64_t seqno);
 
   const platform::Queue ioQueue_{"com.zelvar.network"};
-  // These belong to the queue.
+  std::mutex mutex_;
   std::unordered_map<int64_t, Response> waiting_;
   bool isOpen_ = true;
+  std::atomic<uint64_t> closings_ = 0;
 };

@@ -61,6 +61,7 @@ void CloudSettingManager::willLogout() {
     Defaults::setUserInteger(0, key);
   }
   setScreenLockStr({});
+  allowNetworkType_ = 0;
 }
 
 // ---- The screen lock. The defaults only say that there is one, so a reset of the app ends it.

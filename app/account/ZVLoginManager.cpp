@@ -1,13 +1,14 @@
 #include "app/account/ZVLoginManager.h"
 
 #include "app/account/AccountLog.h"
+#include "app/account/LastLogin.h"
 #include "app/account/ZVUserManager.h"
 #include "app/account/ZelvarContext.h"
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "base/Process.h"
 #include "platform/net/CookieJar.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/view/Image.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -23,8 +24,6 @@ namespace {
 
 using Key = QelLoginInfoType;
 
-const QString kLastUidKey = QStringLiteral("LastUniversalLoginUid");
-const QString kLastTypeKey = QStringLiteral("LastUniversalLoginType");
 const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
 
@@ -92,6 +91,14 @@ ZVLoginManager::ZVLoginManager() {
     const QString summary = note.value("kQelNeedReloginErrorSummary").toString();
     logInfo("QEL needRelogin：" + summary);
     logoutWithTips(summary);
+  });
+  observer_.observe(kZVUserInfoRefreshNotification,
+                    [this](const auto&) { queued([this] { finishIfRecordArrived(); }); });
+  observer_.observe(platform::kNetworkFactsChanged, [this](const auto&) {
+    if (platform::NetworkFacts::current().status == platform::NetworkFacts::none) return;
+    queued([this] {
+      if (login_.awaitsRecord) users().refreshUserInfoWithCompletion();
+    });
   });
 }
 
@@ -224,7 +231,7 @@ QString ZVLoginManager::resumeLastLogin() {
   if (uid.isEmpty()) return "最后一次成功登录uid为空";
   if (type == ZVLoginType::none) return "最后一次成功登录类型未知";
   link().setLoginAccType(static_cast<QelLoginType>(type));
-  if (!users().isUserCheckedPassword(uid)) return "最后一次成功独立密码验证为通过";
+  if (!LastLogin::shared().mayBeResumed()) return "最后一次成功独立密码验证为通过";
   if (!link().isUserLogin(uid)) return "Qel登录态失效";
   link().setCurUid(uid);
   if (loginTypeOf(link().getLoginResInfoKey(Key::LoginType)) == ZVLoginType::none) {
@@ -242,8 +249,7 @@ void ZVLoginManager::userLoginSucceed(const QelLoginDictionary& info, bool isAut
   login_.type = loginTypeOf(info.value(loginKey(Key::LoginType)));
   // Until this login has finished, a restart must not resume it.
   if (!isAutoLogin) users().setUser(login_.uid, false);
-  CloudUserDefaultsUtils::setInteger(static_cast<int>(login_.type), kLastTypeKey);
-  CloudUserDefaultsUtils::setObject(login_.uid, kLastUidKey);
+  LastLogin::shared().set(login_.uid, static_cast<int>(login_.type));
   ZelvarContext::sharedInstance()->open();
 
   // An account that is resumed has passed its separate password, if it has one.
@@ -257,8 +263,9 @@ void ZVLoginManager::userInfoRefreshed(const Error& error) {
   const bool isEarly = state_ == ZVLoginState::loggedIn;
   if (error) {
     logError("fetchUserInfo failed " + describe(error));
-    if (!isEarly) failLogin(error, login_.info);
-    return;
+    if (!isEarly) return failLogin(error, login_.info);
+    login_.awaitsRecord = true;
+    return finishIfRecordArrived();
   }
   const bool isOpen = users().user()->isPwdOpen();
   if (isOpen && !users().separatePwdOpened()) {
@@ -269,8 +276,13 @@ void ZVLoginManager::userInfoRefreshed(const Error& error) {
   users().setSeparatePwdOpened(isOpen);
   // Also after a resumed login, which starts from this record when there is no network.
   addLoginHistory(users().user());
-  if (isOpen && !users().isUserCheckedPassword(login_.uid)) return verifySeparatePassword();
-  finishLogin();
+  const bool hasPassed = login_.isAutoLogin && users().isUserCheckedPassword(login_.uid);
+  isOpen && !hasPassed ? verifySeparatePassword() : finishLogin();
+}
+
+void ZVLoginManager::finishIfRecordArrived() {
+  if (!users().userInfoHasBeenUpdated()) return;
+  if (std::exchange(login_.awaitsRecord, false)) userInfoRefreshed({});
 }
 
 void ZVLoginManager::verifySeparatePassword() {
@@ -284,7 +296,7 @@ void ZVLoginManager::verifySeparatePassword() {
 }
 
 void ZVLoginManager::finishLogin() {
-  users().setUser(login_.uid, true);
+  LastLogin::shared().allowResuming();
   if (const auto user = QelAuthexUserInfo::from(login_.info.value(loginKey(Key::UserInfo)))) {
     users().updateUserInfoWithQelInfo(*user);
     addLoginHistory(users().user());
@@ -369,6 +381,7 @@ void ZVLoginManager::logoutWithTips(const QString& tips) {
 void ZVLoginManager::confirmLogout(const QString& tips) {
   // The login is over at once; the screens stay until the user has read why.
   ++attempt_;
+  login_.awaitsRecord = false;
   link().resetLogin();
   const auto signOut = ofThisAttempt([this, tips] { logout(tips); });
   Queue::main().async([weak = weak_from_this(), tips, signOut] {
@@ -391,7 +404,7 @@ void ZVLoginManager::logout(const QString& tips) {
   link().resetLogin();
   if (wasLoggedIn) link().clearUserLoginData(account);
   // A resumed login that is ended half-way must not come back with the next start either.
-  if (!account.isEmpty()) users().setUser(account, false);
+  if (!account.isEmpty()) LastLogin::shared().forbidResuming();
   endAttempt();
 
   QVariantMap userInfo;
@@ -420,9 +433,9 @@ QString ZVLoginManager::uid() const {
 }
 
 QString ZVLoginManager::lastestUid() {
-  return CloudUserDefaultsUtils::objectForKey(kLastUidKey).toString();
+  return LastLogin::shared().uid();
 }
 
 ZVLoginType ZVLoginManager::lastestLoginType() {
-  return loginTypeOf(CloudUserDefaultsUtils::objectForKey(kLastTypeKey));
+  return loginTypeOf(qlonglong{LastLogin::shared().type()});
 }

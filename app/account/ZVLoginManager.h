@@ -157,6 +157,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   QString resumeLastLogin();
   void userLoginSucceed(const QelLoginDictionary& info, bool isAutoLogin);
   void userInfoRefreshed(const Error& error);
+  void finishIfRecordArrived();
   void verifySeparatePassword();
   void finishLogin();
   void loginFailed(const QelErrorDictionary& errorInfo, const QelLoginDictionary& reqInfo);
@@ -189,6 +190,8 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
     QString uid;
     QelLoginDictionary info;
     bool isAutoLogin = false;
+    /// Resumed from the stored record; its last steps follow when the server's arrives.
+    bool awaitsRecord = false;
     LoginCallback callback;
     PictureCallback pictureCallback;
     QByteArray gabbloTicket;

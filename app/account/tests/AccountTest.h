@@ -8,6 +8,7 @@
 #include "platform/net/CookieJar.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
+#include "service/account/CloudCaller.h"
 
 namespace app::testing {
 
@@ -49,12 +50,19 @@ class LoginEvents {
     observer_.observe(kLoginFailedNotification, [add](const platform::Notification& note) {
       add("failed " + QString::number(note.value(kZVErrorKey).value<Error>().code));
     });
-    observer_.observe(kLogoutFinishedNotification,
-                      [add](const auto& note) { add("out " + note.value(kZVUserIDKey).toString()); });
+    observer_.observe(kLogoutFinishedNotification, [add](const auto& note) {
+      add("out " + note.value(kZVUserIDKey).toString());
+    });
   }
 
  private:
   platform::Observer observer_;
+};
+
+/// Keeps the completion of the page that asks for the separate password.
+struct Shell : ZVLoginManagerDelegate {
+  void doSeparatePwdVerification(std::function<void()> completion) override { pass = completion; }
+  std::function<void()> pass;
 };
 
 class AccountTest : public ::testing::Test {
@@ -77,15 +85,23 @@ class AccountTest : public ::testing::Test {
     return phone.get([] { return login().loginState(); });
   }
 
+  void addSeparatePassword() {
+    world.inCloud([](service::CloudCaller& caller) {
+      zelvar::PwdAddMsgReq request;
+      request.set_pwd("digest");
+      caller.ask<zelvar::PwdAddMsgRsp>(11002, request);
+    });
+  }
   /// The names of the files in the root, or the error's code.
   QStringList root() {
     return std::get<0>(phone.await<QStringList>([](auto done) {
-      cloudSdk().fetchDirFileList(users().user()->mainkey(), [done](auto, ZelvarFileList files,
-                                                                 bool finished, auto, Error error) {
-        QStringList names;
-        for (const auto& file : files) names << file->name();
-        if (finished) done(error ? QStringList{QString::number(error.code)} : names);
-      });
+      cloudSdk().fetchDirFileList(
+          users().user()->mainkey(),
+          [done](auto, ZelvarFileList files, bool finished, auto, Error error) {
+            QStringList names;
+            for (const auto& file : files) names << file->name();
+            if (finished) done(error ? QStringList{QString::number(error.code)} : names);
+          });
     }));
   }
 

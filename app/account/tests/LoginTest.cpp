@@ -1,9 +1,9 @@
 #include "app/account/CloudSettingManager.h"
 #include "app/account/ZelvarContext.h"
 #include "app/account/tests/AccountTest.h"
+#include "base/Wait.h"
 #include "platform/foundation/Files.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
-#include "service/account/CloudCaller.h"
 
 namespace app::testing {
 namespace {
@@ -22,14 +22,6 @@ class ChatLogin : public AccountTest {
     phone.run([&] {
       login().loginWithGabbloCode(QString::fromStdString(code),
                                   [this](bool success, auto&&...) { results.push_back(success); });
-    });
-  }
-
-  void addSeparatePassword() {
-    world.inCloud([](service::CloudCaller& caller) {
-      zelvar::PwdAddMsgReq request;
-      request.set_pwd("digest");
-      caller.ask<zelvar::PwdAddMsgRsp>(11002, request);
     });
   }
 
@@ -96,10 +88,6 @@ TEST_F(ChatLogin, ARecordThatComesAfterACancelSignsNobodyIn) {
 }
 
 TEST_F(ChatLogin, TheSeparatePasswordStandsBetweenTheLinkAndTheUser) {
-  struct Shell : ZVLoginManagerDelegate {
-    void doSeparatePwdVerification(std::function<void()> completion) override { pass = completion; }
-    std::function<void()> pass;
-  };
   const auto shell = std::make_shared<Shell>();
   addSeparatePassword();
   begin();
@@ -139,6 +127,24 @@ TEST_F(ChatLogin, APasswordSetElsewhereEndsTheResumedLoginAfterAnAlert) {
   pass();
   EXPECT_EQ(events.back(), "out 700100");
   EXPECT_FALSE(phone.get(hasStoredLogin));
+}
+
+TEST_F(ChatLogin, ALoginResumedOfflineIsFinishedWhenTheNetworkReturns) {
+  const auto startOffline = [&] {
+    world.setOnline(false);
+    phone.restart();
+    phone.run([] { login().setInLoginScene(true); });
+    pass(1h);
+    world.setOnline(true);
+    pass(1min);
+  };
+  phone.signIn(World::kUser);
+  startOffline();
+  EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
+
+  addSeparatePassword();
+  startOffline();
+  EXPECT_EQ(events, (Events{"in 700100", "in 700100", "in 700100", "out 700100"}));
 }
 
 TEST_F(AccountTest, AnExpiredTokenOrTicketIsRenewedWhileRequestsWait) {
@@ -224,6 +230,18 @@ TEST_F(ChatLogin, WhatTheLastUserLeftIsNotSentAsTheNext) {
   EXPECT_EQ(events.back(), "in 700100");
   EXPECT_EQ(codes, (std::vector{ZelvarContext::kCancelled, ZelvarContext::kCancelled}));
   EXPECT_EQ(faults().count("leftover"), 0u);
+}
+
+TEST_F(ChatLogin, AnAnswerThatAsksForTheUserDoesNotLockUpALogin) {
+  phone.run([] {
+    ZelvarContext::sharedInstance()->sendRequest(QByteArray(524'289, 'x'), "refused",
+                                                 [](auto&&...) {
+                                                   base::pause(1s);
+                                                   EXPECT_TRUE(login().uid() != "700101");
+                                                 });
+  });
+  pass(100ms);
+  phone.signIn(World::kUser);
 }
 
 // ---- The log.

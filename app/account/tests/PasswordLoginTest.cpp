@@ -1,11 +1,22 @@
+#include "app/account/ZelvarContext.h"
 #include "app/account/tests/AccountTest.h"
+#include "base/testing/ResourceLimit.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Files.h"
 #include "platform/ui/view/Image.h"
+#include "sdk/link/facade/NewQelQRCodeSdk.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/login/facade/AuthexSdk_v2.h"
+#include "sdk/login/facade/tests/RecordingHost.h"
 #include "service/login/LoginServer.h"
 
 namespace app::testing {
 namespace {
+
+/// Every write fails while it lives. The service shares the disk, so it may only read meanwhile.
+struct FullDisk : base::testing::ResourceLimit {
+  FullDisk() : ResourceLimit(RLIMIT_FSIZE, 0) {}
+};
 
 class PasswordLogin : public AccountTest {
  protected:
@@ -96,6 +107,92 @@ TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {
   world.setOnline(false);
   EXPECT_EQ(std::get<Error>(renew()).text, "换票失败");
   EXPECT_EQ(state(), ZVLoginState::loggedIn);
+}
+
+TEST_F(PasswordLogin, OnAFullDiskALogoutLastsAndTheNextUserIsNotTakenForTheLast) {
+  world.home.run([&] { world.home.login().addAccount({.uin = World::kOtherUser}, "another"); });
+  logIn();
+  {
+    const FullDisk full;
+    phone.signOut();
+    logIn("700101", "another");
+  }
+  ASSERT_EQ(events.back(), "in 700101");
+  EXPECT_EQ(phone.get([] { return ZelvarContext::sharedInstance()->getUin(); }), 700101);
+
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut);
+  logIn();
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedIn);
+}
+
+TEST_F(PasswordLogin, AFullDiskDoesNotWaiveTheSeparatePassword) {
+  const auto shell = std::make_shared<Shell>();
+  phone.run([&] { login().setDelegate(shell); });
+  addSeparatePassword();
+  logIn();
+  phone.run(std::exchange(shell->pass, {}));
+  pass();
+  {
+    const FullDisk full;
+    phone.signOut();
+    logIn();
+  }
+  EXPECT_EQ(state(), ZVLoginState::loggingIn);
+  EXPECT_TRUE(shell->pass);
+}
+
+/// The phone is signed in, and helps a second one.
+class SecondPhone : public PasswordLogin {
+ protected:
+  SecondPhone() { logIn(); }
+
+  std::string ask(Phone& asker, const std::function<int()>& request) {
+    host->events.clear();
+    EXPECT_EQ(asker.get(request), 0);
+    pass();
+    return host->events.empty() ? "nothing" : host->events.front();
+  }
+  static uint32_t appid() {
+    return static_cast<uint32_t>(service::SimulatedHome::deployment().number("login.appid"));
+  }
+  static AuthexSdk_v2& loginSdk() { return *NewQelSdkHelper::sharedInstance()->getAuthexSdk(); }
+
+  const std::shared_ptr<RecordingHost> host = std::make_shared<RecordingHost>();
+  Phone& second = world.addPhone({.signsIn = false});
+};
+
+TEST_F(SecondPhone, SignsInThroughTheMessengerAppAlsoWhenItIsKilledMeanwhile) {
+  const platform::Url request = second.get([] {
+    auto& opener = platform::Application::shared()->urlOpener();
+    opener.install("authexmkx", [](const auto&) {});
+    EXPECT_TRUE(login().kxLogin());
+    return opener.opened().back();
+  });
+  second.restart();
+  ASSERT_EQ(
+      ask(phone,
+          [&] { return loginSdk().quickLoginStart_v2(request, "700100", "zv", host, nullptr); }),
+      "link");
+
+  const auto [success, error, info] = second.await<bool, Error, QelLoginDictionary>(
+      [&](auto done) { login().loginWithKXUrl(host->link, done); });
+  EXPECT_TRUE(success) << error.code;
+  second.restart();
+  pass();
+  EXPECT_EQ(second.get([] { return login().uid(); }), "700100");
+  EXPECT_TRUE(second.get([] { return users().userInfoHasBeenUpdated(); }));
+}
+
+TEST_F(SecondPhone, HasItsCodeConfirmedThroughTheBridge) {
+  const auto shown = second.get([&] { return std::make_shared<QRCodeSdk>(host); });
+  auto scanner = phone.get([&] { return NewQelQRCodeSdk(host); });
+  ASSERT_EQ(ask(second, [&] { return shown->getQRPic(appid(), 1); }), "code shown");
+  const QString text = world.home.login().lastQrText();
+  ASSERT_EQ(ask(phone, [&] { return scanner.verifyQRCode(text, "700100"); }), "verified");
+  ASSERT_EQ(ask(phone, [&] { return scanner.confirmQRCode(text); }), "confirmed");
+  EXPECT_EQ(ask(second, [&] { return shown->queryQRconfirm(appid()); }), "confirmed by 700100");
 }
 
 }  // namespace

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <QString>
+
+#include "platform/foundation/Settable.h"
+
+namespace account {
+
+/// Which account signed in last, and whether the next start may resume it. Both hold on a full
+/// disk, where the user defaults keep their old values. Any thread.
+class LastLogin {
+ public:
+  static LastLogin& shared();
+
+  QString uid() const;
+  int64_t type() const;
+  void set(const QString& uid, int64_t type);
+
+  bool mayBeResumed() const;
+  /// When the login has finished, and when it has ended.
+  void allowResuming();
+  void forbidResuming();
+
+ private:
+  /// Null unless the defaults still name an earlier account.
+  platform::Settable<QString> unsavedUid_;
+};
+
+}  // namespace account

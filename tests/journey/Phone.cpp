@@ -25,8 +25,9 @@ namespace fs = std::filesystem;
 
 constexpr int kLost = -1;
 constexpr int kNameTaken = 1051;
+constexpr int kBadRequest = 190013;
 /// Trying again does not help against these.
-constexpr std::array kFinal = {1019, 1020, 1026, kNameTaken, 1053, 1088, 190013};
+constexpr std::array kFinal = {1019, 1020, 1026, kNameTaken, 1053, 1088, kBadRequest};
 constexpr base::Millis kLongestTry = 30min;
 constexpr base::Millis kLongestPause = 8s;
 
@@ -137,9 +138,10 @@ Phone::Listing Phone::list(const QByteArray& folder) {
   insist("listing a folder", [&] {
     Error error;
     std::tie(listing, error) = await<Listing, Error>([&](auto done) {
-      cloud().fetchDirFileList(folder, [done](auto dirs, auto files, bool finished, auto, Error why) {
-        if (finished) done({dirs, files}, why);
-      });
+      cloud().fetchDirFileList(folder,
+                               [done](auto dirs, auto files, bool finished, auto, Error why) {
+                                 if (finished) done({dirs, files}, why);
+                               });
     });
     return error.code;
   });
@@ -187,7 +189,10 @@ bool Phone::upload(const QByteArray& folder, const fs::path& file) {
         [&](auto done) { cloud().checkUploadFile(copyOf(*item), done); });
     if (error || permit->file_exist()) return error.code;
     hasSent = true;
-    return send(*permit, path, digests);
+    // The content server also refuses a block that it has asked for by mistake. The next
+    // announcement starts its channels anew.
+    const int code = send(*permit, path, digests);
+    return code == kBadRequest ? kLost : code;
   });
   return hasSent;
 }

@@ -37,6 +37,11 @@ QString ZVFileManager::pathOfStorageObjectWithFolderName(const QString& folder, 
   return place + user + file;
 }
 
+QString ZVFileManager::pathOf(const Place& place, int64_t uin) {
+  return pathOfStorageObjectWithFolderName(place.folder, QString::number(uin) + '_' + place.file,
+                                           false);
+}
+
 std::optional<QByteArray> ZVFileManager::readArchive(const QString& path) {
   return files::read(path);
 }
@@ -75,13 +80,13 @@ int64_t ZVFileManager::totalCacheSize() {
   return files::folderSize(pathOfCacheRoot());
 }
 
-ZVFileManager::TextSet ZVFileManager::loadSet(const Place& place) {
-  const QVariant loaded = load<>(place);
+ZVFileManager::TextSet ZVFileManager::loadSet(const QString& path) {
+  const QVariant loaded = loadObjectFromObjectPath<>(path);
   return loaded.isValid() ? TextSet(loaded.value<QSet<QString>>()) : std::nullopt;
 }
 
-bool ZVFileManager::storeSet(const TextSet& set, const Place& place) {
-  return set && store(QVariant::fromValue(*set), place);
+bool ZVFileManager::storeSet(const TextSet& set, const QString& path) {
+  return set && storageObject(QVariant::fromValue(*set), path);
 }
 
 bool ZVFileManager::removeSplashPolicyCache() {

@@ -41,43 +41,50 @@ class ZVFileManager {
   static bool storagePOICache(const QVariantMap& places) { return store(places, kPlaces); }
   static bool removePOICache() { return removeObjectAtPath(pathOf(kPlaces)); }
 
-  /// What the backup knows to be in the cloud. None when never stored.
+  /// What the backup knows to be in the cloud. None when never stored. It names the user, since it
+  /// also writes with a delay.
   using TextSet = std::optional<QSet<QString>>;
-  static TextSet fastFiltersLocalStorage() { return loadSet(kFastFilters); }
-  static bool storagefastFilters(const TextSet& filters) { return storeSet(filters, kFastFilters); }
-  static TextSet assetsIdsLocalStorage() { return loadSet(kAssetIds); }
-  static bool storageAssetsIds(const TextSet& ids) { return storeSet(ids, kAssetIds); }
-  static TextSet assetIdsAndSizeLocalStorage() { return loadSet(kAssetIdsAndSizes); }
-  static bool storageAssetIdsAndSize(const TextSet& ids) {
-    return storeSet(ids, kAssetIdsAndSizes);
+  static TextSet fastFiltersLocalStorage(int64_t uin) { return loadSet(pathOf(kFastFilters, uin)); }
+  static bool storagefastFilters(const TextSet& filters, int64_t uin) {
+    return storeSet(filters, pathOf(kFastFilters, uin));
+  }
+  static TextSet assetsIdsLocalStorage(int64_t uin) { return loadSet(pathOf(kAssetIds, uin)); }
+  static bool storageAssetsIds(const TextSet& ids, int64_t uin) {
+    return storeSet(ids, pathOf(kAssetIds, uin));
+  }
+  static TextSet assetIdsAndSizeLocalStorage(int64_t uin) {
+    return loadSet(pathOf(kAssetIdsAndSizes, uin));
+  }
+  static bool storageAssetIdsAndSize(const TextSet& ids, int64_t uin) {
+    return storeSet(ids, pathOf(kAssetIdsAndSizes, uin));
   }
   template <class Asset>
-  static QList<std::shared_ptr<Asset>> successAssetItemsLocalStorage() {
-    return loadList<Asset>(kBackedUpAssets);
+  static QList<std::shared_ptr<Asset>> successAssetItemsLocalStorage(int64_t uin) {
+    return loadList<Asset>(pathOf(kBackedUpAssets, uin));
   }
   template <class Asset>
-  static bool storageSuccessAssetItems(const QList<std::shared_ptr<Asset>>& items) {
-    return storeList(items, kBackedUpAssets);
+  static bool storageSuccessAssetItems(const QList<std::shared_ptr<Asset>>& items, int64_t uin) {
+    return storeList(items, pathOf(kBackedUpAssets, uin));
   }
 
   /// Users who have signed in on this phone, the newest first.
   template <class User>
   static QList<std::shared_ptr<User>> loginHistory() {
-    return loadList<User>(kLoginHistory);
+    return loadList<User>(pathOf(kLoginHistory));
   }
   template <class User>
   static bool storageLoginHistory(const QList<std::shared_ptr<User>>& users) {
-    return storeList(users, kLoginHistory);
+    return storeList(users, pathOf(kLoginHistory));
   }
 
   /// Cloud folders chosen for files from other apps.
   template <class Folder>
   static QList<std::shared_ptr<Folder>> openInFileDirs() {
-    return loadList<Folder>(kOpenInFolders);
+    return loadList<Folder>(pathOf(kOpenInFolders));
   }
   template <class Folder>
   static bool storageOpenInFileDirs(const QList<std::shared_ptr<Folder>>& folders) {
-    return storeList(folders, kOpenInFolders);
+    return storeList(folders, pathOf(kOpenInFolders));
   }
 
   template <class Policy>
@@ -158,6 +165,7 @@ class ZVFileManager {
   static QString pathOf(const Place& place) {
     return pathOfStorageObjectWithFolderName(place.folder, place.file, place.ofUser);
   }
+  static QString pathOf(const Place& place, int64_t uin);
   static std::optional<QByteArray> readArchive(const QString& path);
 
   template <class... Records>
@@ -167,8 +175,8 @@ class ZVFileManager {
   static bool store(const QVariant& object, const Place& place) {
     return storageObject(object, pathOf(place));
   }
-  static TextSet loadSet(const Place& place);
-  static bool storeSet(const TextSet& set, const Place& place);
+  static TextSet loadSet(const QString& path);
+  static bool storeSet(const TextSet& set, const QString& path);
 
   template <class T>
   static std::shared_ptr<T> loadRecord(const Place& place) {
@@ -178,13 +186,14 @@ class ZVFileManager {
     return store(record ? QVariant::fromValue(record) : QVariant(), place);
   }
   template <class T>
-  static QList<std::shared_ptr<T>> loadList(const Place& place) {
-    return platform::FieldValue<QList<std::shared_ptr<T>>>::fromVariant(load<T>(place));
+  static QList<std::shared_ptr<T>> loadList(const QString& path) {
+    return platform::FieldValue<QList<std::shared_ptr<T>>>::fromVariant(
+        loadObjectFromObjectPath<T>(path));
   }
   template <class T>
-  static bool storeList(const QList<std::shared_ptr<T>>& records, const Place& place) {
+  static bool storeList(const QList<std::shared_ptr<T>>& records, const QString& path) {
     QVariantList list;
     for (const auto& record : records) list << QVariant::fromValue<platform::RecordPtr>(record);
-    return store(list, place);
+    return storageObject(list, path);
   }
 };

@@ -114,11 +114,6 @@ bool ZVAssetInfo::iCloudOptimizedPhoto() const {
   return source_.isInCloud;
 }
 
-QString ZVAssetInfo::fastFilterString() const {
-  const int64_t bytes = size();  // looks the asset up
-  return QString::number(takenDate().toMSecsSinceEpoch() / 1000) + '+' + QString::number(bytes);
-}
-
 void ZVAssetInfo::refreshAssetInfo() const {
   querySource();
 }
@@ -148,6 +143,8 @@ ZVAssetInfo::Source ZVAssetInfo::querySource() const {
     found.size = -1;
     if (!answer.isInCloud) logAlbum(LogLevel::debug, "iOS8上获取照片关键信息失败:" + localID_);
   }
+  found.fastFilterString = QString::number(asset->creationDate.toMSecsSinceEpoch() / 1000) + '+' +
+                           QString::number(found.size);
   std::lock_guard lock(mutex_);
   return source_ = found;
 }
@@ -175,9 +172,13 @@ bool ZVAssetInfo::calculateSha() {
   QByteArray digest;
   if (!file->calculateMD5(nullptr, &digest) || path().isNull()) return false;
   refreshAssetInfo();
-  std::lock_guard lock(mutex_);
-  sha_ = digest;
+  setSha(digest);
   return true;
+}
+
+void ZVAssetInfo::setSha(const QByteArray& sha) {
+  std::lock_guard lock(mutex_);
+  sha_ = sha;
 }
 
 ui::Image ZVAssetInfo::thumbnail() const {
@@ -216,16 +217,16 @@ QByteArray ZVAssetInfo::rawData() const {
   return bytes.value_or(QByteArray());
 }
 
-void ZVAssetInfo::requestImageForZVAssetType(ZVThubmType type, ImageHandler handler) const {
-  requestImage(sizeWithZVThubmType(type), type != ZVThubmType::screen, std::move(handler));
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForZVAssetType(ZVThubmType type, ImageHandler handler) const {
+  return requestImage(sizeWithZVThubmType(type), type != ZVThubmType::screen, std::move(handler));
 }
 
-void ZVAssetInfo::requestImageForSize(QSize pixels, ImageHandler handler) const {
-  requestImage(pixels, true, std::move(handler));
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForSize(QSize pixels, ImageHandler handler) const {
+  return requestImage(pixels, true, std::move(handler));
 }
 
-void ZVAssetInfo::requestImage(QSize pixels, bool fill, ImageHandler handler) const {
-  PhotoLibrary::shared()->requestImage(
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImage(QSize pixels, bool fill, ImageHandler handler) const {
+  return PhotoLibrary::shared()->requestImage(
       localID_, {pixels, fill},
       [handler = std::move(handler)](const QImage& image) { handler(ui::Image(image)); });
 }

@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "platform/foundation/Model.h"
+#include "platform/foundation/OperationQueue.h"
 #include "platform/foundation/Record.h"
 #include "platform/foundation/Url.h"
 #include "platform/photos/Asset.h"
@@ -22,6 +23,7 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   using Type = platform::photos::MediaType;
   /// The image is null when the library has none.
   using ImageHandler = std::function<void(const ui::Image& image)>;
+  using ImageRequest = platform::OperationQueue::Handle;
 
   static ZVAssetInfoPtr assetInfoWithPHAsset(platform::photos::AssetPtr asset);
   /// Null when the library has no such asset.
@@ -52,12 +54,13 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   /// As the last query of url() or size() found it.
   bool iCloudOptimizedPhoto() const;
   /// "seconds+bytes": what matches the asset with a cloud file without reading it.
-  QString fastFilterString() const;
+  QString fastFilterString() const { return source().fastFilterString; }
   /// Asks for url() and size() again.
   void refreshAssetInfo() const;
 
-  /// Null until calculateSha() has succeeded.
+  /// Null until calculateSha() has succeeded, or somebody who has hashed the content has told it.
   QByteArray sha() const;
+  void setSha(const QByteArray& sha);
   /// Reads the whole content. False when it cannot be read, or changed meanwhile.
   bool calculateSha();
 
@@ -68,9 +71,9 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   ui::Image fullResolutionImage() const;
   /// The picture file's bytes; null on failure.
   QByteArray rawData() const;
-  // Answered once, on any thread.
-  void requestImageForZVAssetType(ZVThubmType type, ImageHandler handler) const;
-  void requestImageForSize(QSize pixels, ImageHandler handler) const;
+  // Answered once, on any thread, unless cancelled before the decoding begins.
+  ImageRequest requestImageForZVAssetType(ZVThubmType type, ImageHandler handler) const;
+  ImageRequest requestImageForSize(QSize pixels, ImageHandler handler) const;
   static QSize sizeWithZVThubmType(ZVThubmType type);
 
   /// Stands for a file path in upload tasks.
@@ -87,6 +90,7 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
     QString path;
     int64_t size = -1;
     bool isInCloud = false;
+    QString fastFilterString = {};
   };
 
   /// An empty asset when the record holds none.
@@ -94,7 +98,7 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   Source source() const;
   Source querySource() const;
   ui::Image image(QSize pixels, bool fill) const;
-  void requestImage(QSize pixels, bool fill, ImageHandler handler) const;
+  ImageRequest requestImage(QSize pixels, bool fill, ImageHandler handler) const;
 
   QString localID_;  // set before the record is shared
   mutable std::mutex mutex_;

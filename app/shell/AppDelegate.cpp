@@ -1,7 +1,11 @@
 #include "app/shell/AppDelegate.h"
 
 #include "app/account/AccountLog.h"
+#include "app/account/reports/ZVBackupSizeManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/backup/engine/ZVAlbumBackupManager.h"
+#include "app/backup/reminders/ZVLocalNotificationCenter.h"
+#include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/background/ZVBackgroundManager.h"
@@ -21,6 +25,12 @@ namespace {
 
 constexpr int64_t kBackgroundFetchEvent = 40001;
 constexpr int64_t kSilentPushEvent = 40002;
+constexpr std::pair<ZVReminder, int64_t> kReminderEvents[] = {
+    {ZVReminder::inactive, 37001},
+    {ZVReminder::backupOk, 37002},
+    {ZVReminder::manyUnbackup, 37003},
+    {ZVReminder::manyNewUnbackup, 37004},
+};
 
 void openLinkOf(const QVariantMap& payload) {
   ZVSchemeManager::sharedInstance()->handleOpenURL(ZVSchemeManager::linkOf(payload), false,
@@ -67,11 +77,13 @@ void AppDelegate::applicationDidBecomeActive() {
 
 void AppDelegate::applicationWillEnterForeground() {
   logInfo("applicationWillEnterForeground");
+  ZVLocalPushManager::enterForeGround();
 }
 
 void AppDelegate::applicationDidEnterBackground() {
   logInfo("applicationDidEnterBackground");
   ZVBackgroundManager::sharedInstance()->enterBackground();
+  ZVLocalPushManager::enterBackGround();
 }
 
 void AppDelegate::applicationWillTerminate() {
@@ -83,7 +95,22 @@ void AppDelegate::performFetchWithCompletionHandler(const platform::FetchDone& d
   logInfo("performFetchWithCompletionHandler");
   ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kBackgroundFetchEvent);
   ZVBackgroundManager::sharedInstance()->resetRunningState();
+  ZVLocalPushManager::cancelInactivePushNotification();
+  if (!ZVAlbumBackupManager::enableAutoBackup()) ZVLocalPushManager::showUnbackupPush();
   done(FetchResult::noData);
+}
+
+void AppDelegate::didReceiveLocalNotification(const platform::LocalNotification& notification) {
+  logInfo("Did receive Local notification:" + notification.alertBody);
+  const ZVReminder type = ZVLocalNotificationCenter::localNotificationTpye(notification);
+  if (type == ZVReminder::cleanSpace) {
+    ZVBackupSizeManager::cleanUploadImageSize();
+    ZVSchemeManager::sharedInstance()->openURL("zelvar://photocleaner", ZVTransitionType::push);
+  }
+  for (const auto& [reminder, event] : kReminderEvents) {
+    if (reminder == type)
+      ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(event);
+  }
 }
 
 // ---- Links.

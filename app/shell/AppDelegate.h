@@ -27,6 +27,7 @@ class AppDelegate final : public platform::ApplicationDelegate {
   void didReceiveRemoteNotification(const QVariantMap& payload) override;
   void didReceiveRemoteNotification(const QVariantMap& payload,
                                     const platform::FetchDone& done) override;
+  void didReceiveLocalNotification(const platform::LocalNotification& notification) override;
   void performFetchWithCompletionHandler(const platform::FetchDone& done) override;
 
  private:

@@ -4,12 +4,17 @@
 #include "app/account/ZVConfigManager.h"
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/backup/engine/ZVAlbumBackupManager.h"
+#include "app/backup/filter/ZVPhotoFilterManager.h"
+#include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
 #include "app/notices/ZVActivityManager.h"
 #include "app/notices/ZVYellowBarManager.h"
+#include "app/photos/cleaner/ZVPhotoCleanerViewController.h"
+#include "app/photos/cleaner/ZVPhotoFilterViewController.h"
 #include "app/screens/WebViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
@@ -37,6 +42,7 @@ ui::PagePtr make() {
 ZVServiceManager::Services allServices() {
   return {
       ZVConfigManager::sharedInstance(),         ZVUploadManager::sharedInstance(),
+      ZVPhotoFilterManager::sharedInstance(),    ZVAlbumBackupManager::sharedInstance(),
       ZVActivityManager::sharedManager(),        CloudSettingManager::sharedManager(),
       ZVUserManager::sharedInstance(),           ZVYellowBarManager::share(),
       ZVDownloadManager::sharedInstance(),       ZVPreloadManager::sharedInstance(),
@@ -44,6 +50,11 @@ ZVServiceManager::Services allServices() {
       ZVNoteTaskManager::sharedInstance(),       ZVRemoteNotificationCenter::defaultCenter(),
       ZVShareDocGroupsManager::sharedInstance(), ZVStatisticsReportManager::sharedInstance(),
   };
+}
+
+bool isBackingUp() {
+  return ZVAlbumBackupManager::sharedInstance()->getStatus() ==
+         ZVAlbumBackupManager::Status::backingUp;
 }
 
 void announceNetDiskMessage() {
@@ -65,15 +76,20 @@ Features::Features() {
   startSteps = {
       ZVSchemeManager::addRoutes,
       tasks::startTransfers,
+      ZVLocalPushManager::registeNotifications,
   };
   services = allServices;
   runningWork = {
+      [] { return ZVPhotoFilterManager::sharedInstance()->isRunningStatus(); },
       [] { return ZVDownloadManager::sharedInstance()->hasRunningTask(); },
       [] { return ZVUploadManager::sharedInstance()->hasRunningTask(); },
+      isBackingUp,
   };
   linkHosts = {
       {"action", {.open = MainFrameViewController::performAction}},
       {"oauth", pageHost<ZVOauthViewController>()},
+      {"backupfilter", pageHost<ZVPhotoFilterViewController>()},
+      {"photocleaner", pageHost<ZVPhotoCleanerViewController>()},
       {"web", pageHost<WebViewController>()},
   };
   remoteMessages = {

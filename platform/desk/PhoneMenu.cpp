@@ -1,6 +1,7 @@
 #include "platform/desk/PhoneMenu.h"
 
 #include <QActionGroup>
+#include <QApplication>
 #include <QFileDialog>
 #include <QInputDialog>
 #include <QJsonDocument>
@@ -10,6 +11,8 @@
 #include <QMessageBox>
 
 #include "platform/events/Application.h"
+#include "platform/events/LocalNotifications.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace desk {
@@ -95,6 +98,32 @@ void chooseFile(QWidget& window) {
   if (!path.isEmpty()) phone().openFile(path);
 }
 
+/// Lists the local notifications that wait for the person; hidden while there are none.
+void addNotificationMenu(QMainWindow& window) {
+  QMenu* const menu = window.menuBar()->addMenu("通知");
+  menu->menuAction()->setVisible(false);
+  const auto& notifications = platform::LocalNotifications::shared();
+  const auto observer = std::make_shared<platform::Observer>();
+  observer->observe(platform::kLocalNotificationsChanged, [&, menu](const auto&) {
+    const size_t count = notifications->delivered().size();
+    menu->setTitle(QString("通知 (%1)").arg(count));
+    menu->menuAction()->setVisible(count > 0);
+    if (count > 0) QApplication::alert(&window);
+  });
+  // The connection holds the observer, so that it ends with the menu.
+  QObject::connect(menu, &QMenu::aboutToShow, menu, [&, menu, observer] {
+    menu->clear();
+    for (size_t index = 0; index < notifications->delivered().size(); ++index) {
+      menu->addAction(notifications->delivered()[index].alertBody, menu,
+                      [&, index] { notifications->open(index); });
+    }
+    menu->addSeparator();
+    menu->addAction("全部清除", menu, [&] {
+      while (!notifications->delivered().empty()) notifications->dismiss(0);
+    });
+  });
+}
+
 }  // namespace
 
 void addPhoneMenus(QMainWindow& window) {
@@ -134,6 +163,7 @@ void addPhoneMenus(QMainWindow& window) {
                 battery("电量不足", DeviceFacts::Battery::unplugged, 0.1),
                 battery("正在充电", DeviceFacts::Battery::charging, 0.5),
             });
+  addNotificationMenu(window);
 }
 
 }  // namespace desk

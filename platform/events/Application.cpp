@@ -2,6 +2,7 @@
 
 #include "base/Digest.h"
 #include "base/Process.h"
+#include "platform/events/LocalNotifications.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
@@ -27,6 +28,7 @@ void Application::tell(Event event, const QString& notification) {
 void Application::launch(const LaunchOptions& options) {
   delegate()->didFinishLaunchingWithOptions(options);
   becomeActive();
+  LocalNotifications::shared()->deliverDue();
 }
 
 void Application::resignActive() {
@@ -110,6 +112,11 @@ void Application::receivePush(const QVariantMap& payload) {
 void Application::receiveSilentPush(const QVariantMap& payload, const FetchDone& done) {
   delegate()->didReceiveRemoteNotification(
       payload, done ? done : [](FetchResult) {});
+}
+
+void Application::receiveLocalNotification(const LocalNotification& notification) {
+  enterForeground();
+  delegate()->didReceiveLocalNotification(notification);
 }
 
 void Application::fetchInBackground(const FetchDone& done) {

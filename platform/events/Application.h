@@ -63,7 +63,12 @@ class Application {
   void setPushToken(const std::optional<QByteArray>& token) { pushToken_ = token; }
   void receivePush(const QVariantMap& payload);
   void receiveSilentPush(const QVariantMap& payload, const FetchDone& done = {});
+  /// Brings the program to the foreground first, as a tap on the notification does.
+  void receiveLocalNotification(const LocalNotification& notification);
   void fetchInBackground(const FetchDone& done = {});
+  /// Whether the phone calls fetchInBackground() by itself. A desk does not.
+  bool isBackgroundRefreshAvailable() const { return isBackgroundRefreshAvailable_; }
+  void setBackgroundRefreshAvailable(bool available) { isBackgroundRefreshAvailable_ = available; }
 
   void warnOfMemory();
   void interruptAudio(bool begins);
@@ -79,6 +84,7 @@ class Application {
   std::weak_ptr<ApplicationDelegate> delegate_;
   std::atomic<State> state_ = State::inactive;
   bool terminated_ = false;
+  bool isBackgroundRefreshAvailable_ = false;
   std::optional<QByteArray> pushToken_;
   BackgroundTasks backgroundTasks_;
   UrlOpener urlOpener_;

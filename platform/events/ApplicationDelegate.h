@@ -9,6 +9,8 @@
 
 namespace platform {
 
+struct LocalNotification;
+
 /// What the program was started with. At most one of them is given.
 struct LaunchOptions {
   Url url;
@@ -49,6 +51,8 @@ class ApplicationDelegate {
   virtual void didReceiveRemoteNotification(const QVariantMap& /*payload*/, const FetchDone& done) {
     done(FetchResult::noData);
   }
+  /// Its time has come while the program is active, or the person has opened it.
+  virtual void didReceiveLocalNotification(const LocalNotification&) {}
   virtual void performFetchWithCompletionHandler(const FetchDone& done) {
     done(FetchResult::noData);
   }

@@ -56,8 +56,11 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
   if (!finished) files.resize(static_cast<size_t>(limit));
   for (const Entry& file : files) {
     auto& item = *reply.add_items();
-    item.set_taken_time(mediaOf(file).taken_time());
-    item.set_file_size(static_cast<uint64_t>(file.size));
+    const auto media = mediaOf(file);
+    item.set_taken_time(media.taken_time());
+    // Phones look for their originals here, also for those that were compressed on the way.
+    item.set_file_size(media.orig_size() != 0 ? media.orig_size()
+                                              : static_cast<uint64_t>(file.size));
   }
   reply.set_finish_flag(finished ? 1 : 0);
   reply.set_server_version(

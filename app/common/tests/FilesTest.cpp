@@ -177,12 +177,12 @@ TEST_F(CommonFilesTest, PicturesHaveTheSizeInWhichTheyAreShown) {
 }
 
 TEST_F(CommonFilesTest, ObjectsLieWhereTheirUserFindsThemAgain) {
-  EXPECT_FALSE(ZVFileManager::assetsIdsLocalStorage());
-  EXPECT_TRUE(ZVFileManager::storageAssetsIds(QSet<QString>{"a", "b"}));
-  EXPECT_EQ(ZVFileManager::assetsIdsLocalStorage(), (QSet<QString>{"a", "b"}));
+  EXPECT_FALSE(ZVFileManager::assetsIdsLocalStorage(10001));
+  EXPECT_TRUE(ZVFileManager::storageAssetsIds(QSet<QString>{"a", "b"}, 10001));
+  EXPECT_EQ(ZVFileManager::assetsIdsLocalStorage(10001), (QSet<QString>{"a", "b"}));
   EXPECT_TRUE(files::exists(ZVFileManager::pathOfCacheRoot() + "Filter/10001_IdsBinaryName.bin"));
   CommonSources::setCurrentUin(0);
-  EXPECT_FALSE(ZVFileManager::assetsIdsLocalStorage());
+  EXPECT_FALSE(ZVFileManager::assetsIdsLocalStorage(10002));
 
   EXPECT_TRUE(ZVFileManager::storagePlaybackTimeDict({{"v", 12.5}}));
   EXPECT_EQ(ZVFileManager::playbackTimePlistLocalStoreage(), (QVariantMap{{"v", 12.5}}));

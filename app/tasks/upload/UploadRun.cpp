@@ -99,6 +99,9 @@ void UploadRun::hash() {
   task_->setStatus(ZVTaskStatus::running);
   task_->setFile(fileToAnnounce(*task_));
   showPlaceholderProgress(100);
+  if (owner_.automatic && task_->uploadQuality() == ZVUploadQuality::original) {
+    return hashed(owner_.automatic->digestsOfOriginal);
+  }
   ZVUploadUtil::asynCaclueteSHA(task_->fileId(), next(&UploadRun::hashed));
 }
 
@@ -124,7 +127,8 @@ void UploadRun::checkFile() {
   const auto& cloud = base::shared<ZelvarSDK>();
   switch (task_->uploadChannel()) {
     case ZVUploadChannel::backup:
-      return cloud->checkBackupFile(file, false, answered);
+      if (owner_.automatic) owner_.automatic->checkSent();
+      return cloud->checkBackupFile(file, owner_.automatic.has_value(), answered);
     case ZVUploadChannel::shareAlbum: {
       const ZelvarDirPtr root = task_->rootDir() ? task_->rootDir() : std::make_shared<ZelvarDir>();
       const ZelvarUserPtr creator = root->createUser();
@@ -144,23 +148,25 @@ void UploadRun::checked(const ZelvarFilePtr& answer, const Error& error) {
   if (answer->name().isEmpty()) answer->setName(task_->file()->name());
   task_->setFile(answer);
   if (task_->uploadChannel() == ZVUploadChannel::backup) task_->setDirPath(answer->backupPath());
-  ZVLocalFileManager::saveThumb(*answer, asset);
+  if (!owner_.automatic) ZVLocalFileManager::saveThumb(*answer, asset);
   answer->file_exist() ? end({}) : transmit();
 }
 
 void UploadRun::transmit() {
   if (!owner_.mayUseNetwork()) return end(interruption());
   const ZelvarFilePtr file = task_->file();
+  const int64_t uin =
+      owner_.automatic ? owner_.automatic->uin : ZVUserManager::sharedInstance()->uin();
   transfer_ = RESTfulSDK::sharedInstance()->createUploadTask(
-      ZVUserManager::sharedInstance()->uin(), task_->fileId(), 0, co_hexString(file->check_key()),
-      shaList_, file->server_name(), file->server_ip(), file->server_port(),
-      file->channel_count() > 0, weak_from_this());
+      uin, task_->fileId(), 0, co_hexString(file->check_key()), shaList_, file->server_name(),
+      file->server_ip(), file->server_port(), file->channel_count() > 0, weak_from_this());
   if (!transfer_) return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
   transfer_->start();
 }
 
 void UploadRun::transmitted(uint64_t sent, uint64_t total, uint64_t speed, uint64_t exSpeed) {
   task_->setProgressOffset(sent, total, static_cast<double>(speed), static_cast<double>(exSpeed));
+  if (owner_.automatic) owner_.automatic->progressed();
 }
 
 void UploadRun::end(const Error& error) {
@@ -170,6 +176,7 @@ void UploadRun::end(const Error& error) {
 
 /// So that the row moves before the engine has anything to report.
 void UploadRun::showPlaceholderProgress(uint64_t offset) {
+  if (owner_.automatic) return;
   const auto speed = static_cast<double>(409'600 + base::random().below(100) * 1024);
   task_->setProgressOffset(offset, task_->file()->size(), speed, speed / 5);
 }

@@ -10,6 +10,14 @@
 class UploadRun final : public ZVUploadTaskDelegate,
                         public std::enable_shared_from_this<UploadRun> {
  public:
+  /// What a run of the automatic backup has in addition. Its blocks are called on the queue.
+  struct Automatic {
+    int64_t uin;
+    ZVUploadUtil::ShaList digestsOfOriginal;
+    std::function<void()> checkSent;
+    std::function<void()> progressed;
+  };
+
   /// What the run asks of its manager, on the queue.
   struct Owner {
     platform::Queue queue;
@@ -17,6 +25,7 @@ class UploadRun final : public ZVUploadTaskDelegate,
     std::function<void()> save;
     /// Once, unless the run is stopped.
     std::function<void(const platform::Error&)> ended;
+    std::optional<Automatic> automatic = {};
   };
 
   /// The end of a run that was not allowed to go on, which is no failure of its task.

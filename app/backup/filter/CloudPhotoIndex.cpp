@@ -1,0 +1,238 @@
+#include "app/backup/filter/CloudPhotoIndex.h"
+
+#include "app/account/CloudSettingManager.h"
+#include "app/backup/BackupLog.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
+#include "app/common/ZVNotification.h"
+#include "base/Process.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using backup::logError;
+using backup::logInfo;
+using platform::Error;
+
+namespace {
+
+constexpr int kPicturesAndVideos = 24;
+constexpr int kLastIdRetry = 4;
+constexpr int kFastFilterRetries = 3;
+constexpr double kFastFilterRetrySeconds = 2;
+constexpr double kSaveDelaySeconds = 3;
+/// A service that was down comes back without any event on the phone.
+constexpr double kSlowRetrySeconds = 300;
+
+struct IdListSource {
+  const char* key;
+  ZVFileManager::TextSet (*load)(int64_t uin);
+  bool (*store)(const ZVFileManager::TextSet&, int64_t uin);
+};
+
+constexpr IdListSource kIdLists[] = {
+    {"ZV_IOS_FILE_UPLOAD_URLS", ZVFileManager::assetsIdsLocalStorage,
+     ZVFileManager::storageAssetsIds},
+    {"ZV_IOS_FILE_UPLOAD_ID_AND_SIZE", ZVFileManager::assetIdsAndSizeLocalStorage,
+     ZVFileManager::storageAssetIdsAndSize},
+};
+
+}  // namespace
+
+template <class... Arguments>
+auto CloudPhotoIndex::onQueue(void (CloudPhotoIndex::*step)(Arguments...)) {
+  return [weak = weak_from_this(), queue = queue_, step](Arguments... arguments) {
+    queue.async([weak, step, arguments...] {
+      if (const auto self = weak.lock()) (*self.*step)(arguments...);
+    });
+  };
+}
+
+CloudPhotoIndex::CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::Block changed)
+    : queue_(std::move(queue)),
+      uin_(uin),
+      changed_(std::move(changed)),
+      cloudPhotosAndDownloadSet_(
+          ZVFileManager::fastFiltersLocalStorage(uin).value_or(QSet<QString>())) {
+  const auto& settings = CloudSettingManager::sharedManager();
+  NotUseIdFilter_ = settings->NotUseIdFilter();
+  if (settings->requestCloudAssetIdSuccess()) idFetches_[kIds] = Fetch::done;
+  if (settings->requestCloudAssetIdAndSizeSuccess()) idFetches_[kIdsAndSize] = Fetch::done;
+}
+
+bool CloudPhotoIndex::checkNetDataStatus() {
+  const bool hasIds = checkRequestCloudConfigGet();
+  if (fastFilterFetch_ == Fetch::missing) requestFastFilter();
+  if (needsRefresh_) doRefreshCloudAlbum();
+  const bool hasFastFilter = fastFilterFetch_ == Fetch::done;
+  backup::trace(QString("checkNetDataStatus : %1  , %2").arg(int{hasIds}).arg(int{hasFastFilter}));
+  return hasIds && hasFastFilter;
+}
+
+void CloudPhotoIndex::retryLater() {
+  retry_.plan(kSlowRetrySeconds, [this] {
+    if (CloudNetworkUtils::isNetworkEnable()) checkNetDataStatus();
+  });
+}
+
+CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfo& asset) {
+  const QString key = asset.fastFilterString();
+  if (cloudPhotosSet_.contains(key)) {
+    return removalsListed_ == removals_ ? Match::inCloud : Match::backedUp;
+  }
+  if (cloudPhotosAndDownloadSet_.contains(key)) return Match::backedUp;
+  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(asset)) return Match::none;
+  addFastFilterString(key);
+  return Match::backedUp;
+}
+
+// ---- The id lists that older clients have written.
+
+bool CloudPhotoIndex::checkRequestCloudConfigGet() {
+  for (const IdList list : {kIds, kIdsAndSize}) {
+    if (idFetches_[list] == Fetch::missing) requestCloudConfigGet(list);
+  }
+  const bool areFetched = idFetches_[kIds] == Fetch::done && idFetches_[kIdsAndSize] == Fetch::done;
+  if (!areFetched && !failRequestIdsMoreTime_) return false;
+  for (const IdList list : {kIds, kIdsAndSize}) {
+    if (!idLists_[list]) idLists_[list] = kIdLists[list].load(uin_).value_or(QSet<QString>());
+  }
+  return true;
+}
+
+void CloudPhotoIndex::requestCloudConfigGet(IdList list) {
+  idFetches_[list] = Fetch::underWay;
+  logError(QString("开始拉取ID ： %1").arg(kIdLists[list].key), kModuleFileManager);
+  base::shared<ZelvarSDK>()->fetchCloudStorage(
+      {kIdLists[list].key}, std::bind_front(onQueue(&CloudPhotoIndex::idListAnswered), list));
+}
+
+void CloudPhotoIndex::idListAnswered(IdList list, const QMap<QString, QString>& values,
+                                     const Error& error) {
+  const QString key = kIdLists[list].key;
+  logError(QString("结束拉取ID ： %1，config : %2, error :　%3")
+               .arg(key, QString::number(values.size()), QString::number(error.code)),
+           kModuleFileManager);
+  if (!error) {
+    const QStringList entries = values.value(key).split(',', Qt::SkipEmptyParts);
+    idLists_[list].emplace(entries.begin(), entries.end());
+    kIdLists[list].store(idLists_[list], uin_);
+    idFetches_[list] = Fetch::done;
+    return changed_();
+  }
+  const int failures = requestAssetIdFailCount_;
+  if (failures > kLastIdRetry) {
+    logError("连续失败五次拉取ID ： " + key, kModuleFileManager);
+    failRequestIdsMoreTime_ = true;
+    return changed_();
+  }
+  queue_.after(2.0 * failures * failures, [weak = weak_from_this(), list, key] {
+    const auto self = weak.lock();
+    if (!self) return;
+    logError(QString("重试失败的拉取ID ： %1，requestAssetIdFailCount : %2")
+                 .arg(key, QString::number(self->requestAssetIdFailCount_++)),
+             kModuleFileManager);
+    self->requestCloudConfigGet(list);
+  });
+}
+
+bool CloudPhotoIndex::checkFilterIdWihtInfo(const ZVAssetInfo& asset) const {
+  const QString id = asset.localID().left(asset.localID().indexOf('/'));
+  const auto& withSizes = idLists_[kIdsAndSize];
+  return (idLists_[kIds] && idLists_[kIds]->contains(id)) ||
+         (withSizes && withSizes->contains(id + "+&+" + QString::number(asset.size())));
+}
+
+// ---- The fast filter set.
+
+void CloudPhotoIndex::requestFastFilter() {
+  if (fastFilterFetch_ == Fetch::underWay) return logInfo("26114正在拉取.return", kModuleTask);
+  fastFilterFetch_ = Fetch::underWay;
+  base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
+}
+
+void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finished,
+                                         const Error& error) {
+  const auto counts = [&] {
+    return QString(", 拉取count:%1, 总数count:%2").arg(keys.size()).arg(fastFilterCount());
+  };
+  if (error && ++fastFilterFailCount_ <= kFastFilterRetries) {
+    logInfo(QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts(), kModuleTask);
+    queue_.after(kFastFilterRetrySeconds, [weak = weak_from_this()] {
+      const auto self = weak.lock();
+      if (!self) return;
+      self->fastFilterFetch_ = Fetch::missing;
+      self->requestFastFilter();
+    });
+    return;
+  }
+  for (const QString& key : keys) addFastFilterString(key);
+  logInfo("26114拉取数据" + counts(), kModuleTask);
+  if (!error && !finished) return;
+  flush();  // the position in the service's list is stored already: these pages won't come again
+  fastFilterFailCount_ = 0;
+  fastFilterFetch_ = error ? Fetch::missing : Fetch::done;
+  if (error) return retryLater();
+  logInfo("26114拉取完成", kModuleTask);
+  changed_();
+}
+
+void CloudPhotoIndex::addFastFilterString(const QString& key) {
+  cloudPhotosAndDownloadSet_.insert(key);
+  save_.plan(kSaveDelaySeconds, [this] { storageFastFilterSet(); });
+}
+
+void CloudPhotoIndex::storageFastFilterSet() {
+  if (ZVFileManager::storagefastFilters(cloudPhotosAndDownloadSet_, uin_)) return;
+  logError("cannot store the fast filter set", kModuleFileManager);
+}
+
+// ---- The cloud's photo list.
+
+/// The answer is the whole list, so one request runs and at most one waits.
+void CloudPhotoIndex::doRefreshCloudAlbum() {
+  needsRefresh_ = isRefreshing_;
+  if (std::exchange(isRefreshing_, true)) return;
+  base::shared<ZelvarSDK>()->fetchFileListRecursively(
+      kPicturesAndVideos,
+      [answered = onQueue(&CloudPhotoIndex::cloudAlbumAnswered), removals = removals_](
+          const ZelvarFileList& files, bool, bool finished, auto, const Error& error) {
+        if (finished) answered(files, removals, error);
+      });
+}
+
+void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
+                                         const Error& error) {
+  isRefreshing_ = false;
+  if (error) {
+    needsRefresh_ = true;
+    return retryLater();
+  }
+  removalsListed_ = removals;
+  setCloudPhotos(files);
+  // A logout destroys the index while main waits, so this never reaches the next user.
+  platform::Queue::main().async([weak = weak_from_this(), files, sender = this] {
+    if (weak.expired()) return;
+    ZVNotification::postNotificationName(
+        kCloudAlbumFetchFinishedNotification, sender,
+        QVariantMap{{kCloudAlbumFileListKey, QVariant::fromValue(files)}});
+  });
+  if (needsRefresh_) doRefreshCloudAlbum();
+}
+
+void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
+  cloudPhotosSet_.clear();
+  cloudPhotosSet_.reserve(files.size());
+  for (const ZelvarFilePtr& file : files) {
+    cloudPhotosSet_ << QString::number(file->ttime() / 1000) + '+' +
+                           QString::number(file->origSize());
+  }
+  requestCloudPhotosFinish_ = true;
+  changed_();
+}
+
+void CloudPhotoIndex::invalidateCloudPhotos() {
+  ++removals_;
+  doRefreshCloudAlbum();
+  changed_();
+}

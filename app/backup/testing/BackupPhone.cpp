@@ -1,0 +1,165 @@
+#include "app/backup/testing/BackupPhone.h"
+
+#include <QFile>
+#include <QFileInfo>
+
+#include "app/account/CloudSettingManager.h"
+#include "app/backup/reminders/ZVLocalPushManager.h"
+#include "app/tasks/TaskStartup.h"
+#include "app/tasks/upload/ZVUploadManager.h"
+#include "base/Files.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Folders.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "service/account/CloudCaller.h"
+
+using platform::photos::PhotoLibrary;
+
+namespace app::testing {
+namespace {
+
+PhoneOptions withBackup(PhoneOptions options) {
+  options.services = [] {
+    PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::authorized);
+    tasks::startTransfers();
+    ZVLocalPushManager::registeNotifications();
+    return ZVServiceManager::Services{ZVUploadManager::sharedInstance(),
+                                      ZVPhotoFilterManager::sharedInstance(),
+                                      ZVAlbumBackupManager::sharedInstance()};
+  };
+  return options;
+}
+
+}  // namespace
+
+BackupPhone::BackupPhone(World& world, PhoneOptions options)
+    : phone(world.addPhone(withBackup(std::move(options)))),
+      world_(world),
+      folder_(phone.get(platform::photosFolder).toStdString()) {}
+
+std::string BackupPhone::add(Kind kind, size_t videoBytes) {
+  const std::string number = std::to_string(++lastNumber_);
+  if (kind == Kind::video) {
+    const std::string name = "MOV_" + number + ".mp4";
+    addFile(name, number + std::string(videoBytes, 'v'), 1'500'000'000 + 60 * lastNumber_);
+    return name;
+  }
+  const std::string name = (kind == Kind::screenshot ? "Screenshot_" : "IMG_") + number + ".jpg";
+  platform::photos::testing::writePhoto(QString::fromStdString(pathOf(name)), lastNumber_,
+                                        kind == Kind::lowQuality ? QSize(80, 60) : QSize(320, 240));
+  didAdd(name);
+  return name;
+}
+
+BackupPhone::Names BackupPhone::addPhotos(int count) {
+  Names names;
+  while (std::ssize(names) < count) names.insert(add());
+  return names;
+}
+
+void BackupPhone::addFile(const std::string& name, const std::string& content, int64_t seconds) {
+  QFile file(pathOf(name));
+  if (!file.open(QIODevice::WriteOnly) || file.write(QByteArray::fromStdString(content)) < 0 ||
+      !file.flush() ||
+      !file.setFileTime(QDateTime::fromSecsSinceEpoch(seconds), QFile::FileModificationTime)) {
+    throw std::runtime_error("cannot write " + name);
+  }
+  didAdd(name);
+}
+
+void BackupPhone::didAdd(const std::string& name) {
+  originals_[name] = base::readFile(pathOf(name)).value();
+  rescan();
+}
+
+void BackupPhone::remove(const std::string& name) {
+  std::filesystem::remove(pathOf(name));
+  originals_.erase(name);
+  rescan();
+}
+
+void BackupPhone::rescan() {
+  if (phone.isRunning()) phone.run([] { PhotoLibrary::shared()->rescan(); });
+}
+
+void BackupPhone::change(const std::function<void(CloudSettingManager&)>& settings) {
+  phone.run([&] { settings(*CloudSettingManager::sharedManager()); });
+}
+
+void BackupPhone::switchBackupOn(int64_t assetType) {
+  change([&](CloudSettingManager& settings) { settings.setBackupAssetType(assetType); });
+}
+
+void BackupPhone::setCellular(bool isCellular) {
+  phone.run([&] {
+    auto facts = platform::NetworkFacts::current();
+    facts.status = isCellular ? platform::NetworkFacts::cellular : platform::NetworkFacts::wifi;
+    platform::NetworkFacts::set(facts);
+  });
+}
+
+void BackupPhone::setBattery(double level, bool isCharging) {
+  using Battery = platform::DeviceFacts::Battery;
+  phone.run([&] {
+    auto facts = platform::DeviceFacts::current();
+    facts.batteryLevel = level;
+    facts.battery = isCharging ? Battery::charging : Battery::unplugged;
+    platform::Application::shared()->changeDevice(facts);
+  });
+}
+
+ZVAlbumBackupManager& BackupPhone::engine() {
+  return *phone.get(ZVAlbumBackupManager::sharedInstance);
+}
+
+ZVPhotoFilterManager& BackupPhone::filter() {
+  return *phone.get(ZVPhotoFilterManager::sharedInstance);
+}
+
+BackupPhone::Names BackupPhone::namesOf(const ZVAssetInfoList& assets) {
+  Names names;
+  for (const ZVAssetInfoPtr& asset : assets) names.insert(asset->filename().toStdString());
+  return names;
+}
+
+void BackupPhone::putInCloud(const std::string& name, bool withDate, uint64_t user) {
+  zelvar::FileExtInfo media;
+  if (withDate) media.set_taken_time(QFileInfo(pathOf(name)).lastModified().toMSecsSinceEpoch());
+  const auto put = [&](service::CloudCaller& cloud) {
+    world_.home.content().add(originals_.at(name));
+    cloud.addFile(cloud.root(), withDate ? name : "copy of " + name, originals_.at(name), media);
+  };
+  world_.inCloud(put, user);
+}
+
+std::multimap<std::string, std::string> BackupPhone::cloudFiles(uint64_t user) {
+  std::multimap<std::string, std::string> files;
+  const auto list = [&](service::CloudCaller& cloud) {
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(24);
+    request.set_load_type(1);
+    const auto reply = cloud.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    if (!reply.finish_flag()) throw std::runtime_error("the cloud's list has more than one page");
+    for (const zelvar::FileItem& file : reply.files()) {
+      if (file.change_status() == 1) continue;  // deleted
+      files.emplace(file.file_name(), world_.home.content().read(file.sha()).value_or(""));
+    }
+  };
+  world_.inCloud(list, user);
+  return files;
+}
+
+BackupPhone::Names BackupPhone::cloudNames(uint64_t user) {
+  Names names;
+  for (const auto& [name, content] : cloudFiles(user)) names.insert(name);
+  return names;
+}
+
+size_t BackupPhone::checks() {
+  return world_.home.access().faults().count("2803");
+}
+
+}  // namespace app::testing

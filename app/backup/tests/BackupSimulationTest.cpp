@@ -1,0 +1,294 @@
+#include <gtest/gtest.h>
+
+#include "app/account/CloudSettingManager.h"
+#include "app/backup/testing/BackupPhone.h"
+#include "app/common/NotificationNames.h"
+#include "base/Files.h"
+#include "base/RandomSource.h"
+#include "base/testing/QuietLog.h"
+#include "base/testing/Seeds.h"
+
+using namespace app::testing;
+using namespace std::chrono_literals;
+using Kind = BackupPhone::Kind;
+using Names = BackupPhone::Names;
+
+namespace {
+
+/// One phone that two people share for a week in which everything goes wrong. It keeps its own
+/// account of what the rules admit, and compares the clouds with that.
+class Week {
+ public:
+  explicit Week(uint64_t seed) : world_(seed) {}
+
+  void live() {
+    const int64_t end = world_.machine.clock().monotonicMs() + base::Millis(7 * 24h).count();
+    changeSettings();
+    while (world_.machine.clock().monotonicMs() < end && !::testing::Test::HasFailure()) {
+      // Things happen in bursts, so that they meet uploads and one another half-way.
+      for (uint64_t left = 4 + draw(12); left > 0; --left) {
+        happen();
+        pass(base::Millis(draw(1 << draw(13))));
+        checkSafety();
+      }
+      if (draw(2) == 0) recover();
+      expectProgress();
+      rest();
+    }
+    for (int each = 0; each < 2; ++each) {
+      changeUser();
+      recover();
+      expectProgress();
+    }
+    checkSafety();
+    for (const auto& [name, content] : backup_.originals()) {
+      EXPECT_EQ(base::readFile(backup_.pathOf(name)), content) << name << " was changed";
+    }
+  }
+
+  size_t uploads() { return backup_.cloudFiles().size() + backup_.cloudFiles(World::kOtherUser).size(); }
+
+ private:
+  struct User {
+    uint64_t number;
+    int64_t assetType = 0;
+    bool allNetworks = false;
+    bool lowBattery = false;
+    bool smartFilter = false;
+    bool isPaused = false;
+    /// What the rules have admitted at some moment while this user was signed in.
+    Names admitted = {};
+  };
+  /// Since the process began.
+  struct Successes {
+    std::set<std::pair<uint64_t, QString>> seen;
+    platform::Observer observer;
+  };
+
+  uint64_t draw(uint64_t count) { return world_.machine.random().below(count); }
+  void pass(base::Millis time) { world_.machine.runFor(time); }
+
+  void happen() {
+    static constexpr void (Week::*kEvents[])() = {
+        &Week::takePhotos,     &Week::takePhotos,   &Week::takePhotos,  &Week::takePhotos,
+        &Week::deletePhoto,    &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
+        &Week::pauseOrResume,  &Week::killPhone,    &Week::changeUser,  &Week::addFault,
+        &Week::addFault,       &Week::killService,  &Week::recover,     &Week::recover};
+    (this->*kEvents[draw(std::size(kEvents))])();
+  }
+
+  void takePhotos() {
+    constexpr Kind kKinds[] = {Kind::photo,      Kind::photo,      Kind::photo,
+                               Kind::screenshot, Kind::lowQuality, Kind::video};
+    for (uint64_t left = 1 + draw(3); left > 0; --left) {
+      const Kind kind = kKinds[draw(std::size(kKinds))];
+      const std::string name = backup_.add(kind, draw(8) == 0 ? 1'200'000 : 3000);
+      taken_[name] = {kind, backup_.originals().at(name)};
+    }
+    noteAdmitted();
+    if (draw(2) == 0) pass(900ms);  // until the library is about to list them
+  }
+
+  void deletePhoto() {
+    const auto& originals = backup_.originals();
+    if (originals.empty()) return;
+    const uint64_t age = draw(std::min<size_t>(originals.size(), 6));
+    backup_.remove(std::string(std::next(originals.rbegin(), static_cast<ptrdiff_t>(age))->first));
+    // The library lists it for a moment longer, but nobody can read it any more.
+  }
+
+  void changeNetwork() {
+    const uint64_t kind = draw(3);
+    world_.setOnline(kind != 0);
+    isCellular_ = kind == 1;
+    if (isCellular_) backup_.setCellular(true);
+  }
+
+  void changeBattery() {
+    isBatteryLow_ = draw(2) == 0;
+    backup_.setBattery(isBatteryLow_ ? 0.1 : 0.8);
+  }
+
+  void changeSettings() {
+    User& user = *user_;
+    user.assetType = std::array{0, 1, 2, 3, 3, 3}[draw(6)];
+    user.allNetworks = draw(2) == 0;
+    user.lowBattery = draw(2) == 0;
+    user.smartFilter = draw(3) == 0;
+    // Type and filter are stored one after the other; never admit more in between.
+    backup_.change([&](CloudSettingManager& settings) {
+      if (user.smartFilter) settings.setIntelligentFilter(true);
+      settings.setBackupAssetType(user.assetType);
+      settings.setIntelligentFilter(user.smartFilter);
+      settings.setAutoBackupAllNet(user.allNetworks);
+      settings.setBackupEnableWhenLowBattery(user.lowBattery);
+    });
+    noteAdmitted();
+    notePause();
+  }
+
+  void pauseOrResume() {
+    ZVAlbumBackupManager& engine = backup_.engine();
+    backup_.phone.run([&] { user_->isPaused ? engine.resumeBackup() : engine.pauseBackup(); });
+    notePause();
+  }
+
+  /// Whether a pause is taken, or ended by switching the backup off, depends on the status.
+  void notePause() {
+    pass(1ms);
+    user_->isPaused = backup_.engine().getStatus() == ZVAlbumBackupManager::Status::paused;
+  }
+
+  void killPhone() {
+    backup_.phone.kill();
+    pass(base::Millis(draw(3000)));
+    start();
+  }
+
+  void start() {
+    backup_.phone.start();
+    isCellular_ = isBatteryLow_ = false;
+    if (!backup_.phone.isSignedIn()) signIn();
+    expectPauseKept();
+  }
+
+  void changeUser() {
+    backup_.phone.signOut();
+    user_ = user_ == &users_[0] ? &users_[1] : &users_[0];
+    signIn();
+    expectPauseKept();
+    if (user_->assetType == 0 && draw(2) == 0) changeSettings();
+  }
+
+  void signIn() {
+    if (!world_.isOnline()) world_.setOnline(true), isCellular_ = false;
+    noteAdmitted();
+    backup_.phone.signIn(user_->number);
+  }
+
+  void expectPauseKept() {
+    const bool wasPaused = user_->isPaused;
+    notePause();
+    EXPECT_EQ(user_->isPaused, wasPaused);
+  }
+
+  void addFault() {
+    using Fault = service::AccessFault::Kind;
+    constexpr Fault kFaults[] = {Fault::late,  Fault::never,      Fault::businessCode, Fault::empty,
+                                 Fault::twice, Fault::closeAfter, Fault::close,        Fault::damaged};
+    constexpr const char* kCommands[] = {"2803", "2803", "26113", "26114", "207001"};
+    world_.home.access().faults().add({.kind = kFaults[draw(std::size(kFaults))],
+                                       .value = static_cast<int64_t>(1000 + draw(8000)),
+                                       .times = static_cast<int>(1 + draw(6)),
+                                       .command = kCommands[draw(std::size(kCommands))]});
+  }
+
+  void killService() {
+    world_.home.kill();
+    pass(base::Millis(draw(1 << draw(18))));
+    world_.home.start();
+  }
+
+  void recover() {
+    world_.setOnline(true);
+    isCellular_ = isBatteryLow_ = false;
+    backup_.setBattery(1);
+    if (user_->isPaused) pauseOrResume();
+  }
+
+  /// The phone spends most of the time between two bursts switched off, and then may run on.
+  void rest() {
+    if (draw(4) == 0) return pass(std::chrono::minutes(draw(20)));
+    backup_.phone.kill();
+    pass(std::chrono::hours(draw(48)));
+    start();
+  }
+
+  Names wanted() const {
+    Names names;
+    for (const auto& [name, content] : backup_.originals()) {
+      const Kind kind = taken_.at(name).kind;
+      // Bytes that are no video have no size in pixels, which is not low quality.
+      if (user_->smartFilter && (kind == Kind::screenshot || kind == Kind::lowQuality)) continue;
+      if (user_->assetType & (kind == Kind::video ? 2 : 1)) names.insert(name);
+    }
+    return names;
+  }
+
+  void noteAdmitted() { user_->admitted.merge(wanted()); }
+
+  /// While the rules allow it everything arrives, without anybody touching the phone. While they
+  /// don't, nothing is begun.
+  void expectProgress() {
+    world_.home.access().faults().clear();
+    const bool mayRun = world_.isOnline() && !user_->isPaused && user_->assetType != 0 &&
+                        (!isCellular_ || user_->allNetworks) &&
+                        (!isBatteryLow_ || user_->lowBattery);
+    if (!mayRun) {
+      pass(2min);  // for a request that was under way
+      const size_t checks = backup_.checks();
+      pass(3min);
+      EXPECT_EQ(backup_.checks(), checks) << "the backup ran against the rules";
+      return;
+    }
+    const Names names = wanted();
+    for (auto wait = 2s; !std::ranges::includes(backup_.cloudNames(user_->number), names); wait *= 2) {
+      ASSERT_LT(wait, 10h) << "the backup stands still in status "
+                           << static_cast<int>(backup_.engine().getStatus()) << ", the filter in "
+                           << static_cast<int>(backup_.filter().filterStatus());
+      pass(wait);
+    }
+  }
+
+  void checkSafety() {
+    const Names offered = backup_.inCloud();
+    for (const User& user : users_) {
+      Names held;
+      for (const auto& [name, content] : backup_.cloudFiles(user.number)) {
+        ASSERT_TRUE(user.admitted.contains(name)) << name << " is not for user " << user.number;
+        ASSERT_TRUE(content == taken_.at(name).content) << name << " is not whole";
+        ASSERT_TRUE(held.insert(name).second) << name << " is there twice";
+      }
+      if (&user != user_) continue;
+      ASSERT_TRUE(std::ranges::includes(held, offered)) << "the cleaner offers too much";
+    }
+  }
+
+  /// The service would hide a second upload of the same file, so listen to the engine as well.
+  void watchSuccesses() {
+    const auto& successes = base::shared<Successes>();
+    successes->observer.observe(ZVAlbumBackupDidFinishedNotification, [&, this](const auto& note) {
+      const QString name = note.object.template as<ZVAssetInfo>()->filename();
+      EXPECT_TRUE(successes->seen.emplace(user_->number, name).second)
+          << name.toStdString() << " was backed up twice";
+    });
+  }
+
+  struct Taken {
+    Kind kind;
+    std::string content;
+  };
+
+  std::array<User, 2> users_{{{World::kUser}, {World::kOtherUser}}};
+  User* user_ = &users_[0];
+  std::map<std::string, Taken> taken_;
+  bool isCellular_ = false;
+  bool isBatteryLow_ = false;
+  World world_;
+  BackupPhone backup_{world_, {.transferFaults = 10, .launched = [this] { watchSuccesses(); }}};
+};
+
+}  // namespace
+
+TEST(BackupSimulation, EveryAdmittedPhotoReachesItsOwnUsersCloudOnce) {
+  const base::testing::QuietLog quiet;
+  size_t uploads = 0;
+  for (int seed = 1; seed <= base::testing::seeds(4) && !HasFailure(); ++seed) {
+    SCOPED_TRACE("seed " + std::to_string(seed));
+    Week week(seed);
+    ASSERT_NO_THROW(week.live());
+    uploads += week.uploads();
+  }
+  EXPECT_GT(uploads, 0U);
+  RecordProperty("uploads", static_cast<int>(uploads));
+}

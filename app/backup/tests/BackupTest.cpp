@@ -1,0 +1,319 @@
+#include <gtest/gtest.h>
+
+#include <QDir>
+
+#include "app/account/CloudSettingManager.h"
+#include "app/backup/testing/BackupPhone.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
+#include "app/local/ZVAlbumsManager.h"
+#include "base/Files.h"
+#include "base/testing/QuietLog.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using namespace app::testing;
+using namespace std::chrono_literals;
+using Fault = service::AccessFault::Kind;
+using Kind = BackupPhone::Kind;
+using Names = BackupPhone::Names;
+using Status = ZVAlbumBackupManager::Status;
+
+namespace {
+
+class Backup : public ::testing::Test {
+ protected:
+  Status status() { return backup.engine().getStatus(); }
+  Names unbackup() { return BackupPhone::namesOf(backup.filter().result()->unbackupAssetInfos); }
+  void tell(void (ZVAlbumBackupManager::*call)()) {
+    phone.run([&] { (*ZVAlbumBackupManager::sharedInstance().*call)(); });
+  }
+  void addFault(Fault kind, const char* command, int times, int64_t value) {
+    world.home.access().faults().add(
+        {.kind = kind, .value = value, .times = times, .command = command});
+  }
+  /// Returns while the first item waits for the service's answer.
+  void startSlowBackup() {
+    addFault(Fault::late, "2803", 1, 5000);
+    backup.switchBackupOn();
+    ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() == 1; }));
+  }
+  QString idOf(const std::string& name) {
+    return phone.get([&] {
+      const QString key = QString::fromStdString(name);
+      return ZVAlbumsManager::assetInfoForMatchKey(key, ZVAssetMatchKey::fileName)->localID();
+    });
+  }
+
+  const base::testing::QuietLog quiet;
+  World world;
+  BackupPhone backup{world};
+  Phone& phone = backup.phone;
+};
+
+TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
+  const Names known = backup.addPhotos(10);
+  const Names knownByContent = backup.addPhotos(5);
+  backup.addPhotos(15);
+  for (const std::string& name : known) backup.putInCloud(name);
+  for (const std::string& name : knownByContent) backup.putInCloud(name, false);
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), known);
+  EXPECT_EQ(backup.checks(), 0U);
+
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(status(), Status::finished);
+  EXPECT_EQ(backup.checks(), 20U);
+  const auto files = backup.cloudFiles();
+  for (const auto& [name, content] : backup.originals()) {
+    ASSERT_EQ(files.count(name), 1U) << name;
+    EXPECT_EQ(files.find(name)->second, content);
+  }
+  EXPECT_EQ(backup.inCloud().size(), 30U);
+
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(backup.checks(), 20U);
+  const ZVBackupAssetItemList history = backup.engine().successAssetItems();
+  ASSERT_EQ(history.size(), 20);
+  for (const ZVBackupAssetItemPtr& item : history) {
+    EXPECT_EQ(item->isBackedUpBefore(), knownByContent.contains(item->fileName().toStdString()));
+    EXPECT_EQ(item->fileSize(), backup.originals().at(item->fileName().toStdString()).size());
+    EXPECT_FALSE(item->dirPath().isEmpty() || item->fileId().isEmpty());
+  }
+}
+
+TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
+  const QDir samples(ZELVAR_MEDIA_SAMPLES);
+  int64_t seconds = 1'600'000'000;
+  for (const QString& name : samples.entryList({"*.jpg", "*.png", "*.heic", "*.mov", "*.mp4"})) {
+    const auto content = base::readFile(samples.filePath(name).toStdString());
+    backup.addFile(name.toStdString(), content.value(), ++seconds);
+  }
+  backup.addFile("damaged.jpg", "no picture", ++seconds);
+  backup.switchBackupOn();
+  backup.settle();
+  ASSERT_EQ(backup.originals().size(), 13U);
+  EXPECT_TRUE(std::ranges::equal(backup.cloudFiles(), backup.originals()));
+}
+
+TEST_F(Backup, TheSettingsChooseWhatIsSent) {
+  const std::string photo = backup.add();
+  const std::string video = backup.add(Kind::video);
+  const std::string screenshot = backup.add(Kind::screenshot);
+  const std::string small = backup.add(Kind::lowQuality);
+  const struct {
+    int64_t type;
+    bool isSmart;
+    Names sent;
+  } steps[] = {{0, false, {}},
+               {2, true, {video}},
+               {1, true, {video, photo}},
+               {3, false, {video, photo, screenshot, small}}};
+  for (const auto& step : steps) {
+    backup.change([&](auto& settings) { settings.setIntelligentFilter(step.isSmart); });
+    backup.switchBackupOn(step.type);
+    backup.settle();
+    EXPECT_EQ(backup.cloudNames(), step.sent) << step.type;
+    EXPECT_EQ(status(), Status::finished);
+  }
+}
+
+TEST_F(Backup, WaitsWithItsReasonAndGoesOnByItself) {
+  const struct {
+    base::Block hinder;
+    int code;
+    const char* reason;
+    base::Block allow;
+  } cases[] = {
+      {[&] { world.setOnline(false); }, -3, "等待网络中", [&] { world.setOnline(true); }},
+      {[&] { backup.setCellular(true); }, -3, "仅在wifi下自动备份",
+       [&] { backup.change([](auto& settings) { settings.setAutoBackupAllNet(true); }); }},
+      {[&] { backup.setBattery(0.14); }, -2, "没有开启低电量自动备份",
+       [&] { backup.setBattery(0.15); }},
+      {[&] { backup.setBattery(0.01); }, -2, "没有开启低电量自动备份",
+       [&] { backup.setBattery(0.01, true); }},
+      {[&] { backup.setBattery(0.01); }, -2, "没有开启低电量自动备份",
+       [&] { backup.change([](auto& settings) { settings.setBackupEnableWhenLowBattery(true); }); }},
+  };
+  backup.switchBackupOn();
+  backup.settle();
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.reason);
+    each.hinder();
+    const std::string name = backup.add();
+    backup.settle();
+    EXPECT_EQ(status(), Status::waiting);
+    EXPECT_EQ(backup.engine().backupError().code, each.code);
+    EXPECT_EQ(backup.engine().backupError().text, each.reason);
+    EXPECT_FALSE(backup.cloudNames().contains(name));
+    each.allow();
+    backup.settle();
+    EXPECT_TRUE(backup.cloudNames().contains(name));
+  }
+}
+
+TEST_F(Backup, APauseStopsTheItemInItsCheckAndHoldsOverARestart) {
+  const Names names = backup.addPhotos(3);
+  startSlowBackup();
+  tell(&ZVAlbumBackupManager::pauseBackup);
+  backup.settle();
+  EXPECT_EQ(backup.engine().backupAssetItems().size(), 3);
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(status(), Status::paused);
+  EXPECT_EQ(backup.cloudNames(), Names());
+
+  tell(&ZVAlbumBackupManager::resumeBackup);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), names);
+}
+
+TEST_F(Backup, LateAnswersOfOneUserNeverReachTheNext) {
+  const std::string known = backup.add();
+  const std::string fresh = backup.add();
+  backup.putInCloud(known);
+  phone.restart();
+  startSlowBackup();
+  addFault(Fault::late, "26113", 1, 5000);
+  phone.run([] { ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum(); });
+  world.machine.runFor(500ms);
+  phone.signOut();
+  phone.signIn(World::kOtherUser);
+  backup.settle();
+  EXPECT_EQ(unbackup(), (Names{known, fresh}));
+  EXPECT_EQ(backup.inCloud(), Names());
+  EXPECT_EQ(backup.cloudNames(World::kOtherUser), Names());
+  EXPECT_EQ(backup.cloudNames(), Names{known});
+}
+
+TEST_F(Backup, AFailedItemFailsAloneAndIsTriedAgain) {
+  const Names names = backup.addPhotos(3);
+  addFault(Fault::businessCode, "2803", 1, 1053);
+  backup.switchBackupOn();
+  ZVAlbumBackupManager& engine = backup.engine();
+  ASSERT_TRUE(backup.waitUntil([&] { return engine.successAssetItems().size() == 2; }));
+  ASSERT_EQ(engine.failedAssetItems().size(), 1);
+  EXPECT_EQ(engine.failedAssetItems().first()->errorCode(), 1053);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), names);
+
+  // With no success to start a new pass of the filter.
+  const std::string last = backup.add();
+  addFault(Fault::businessCode, "2803", 3, 1053);
+  backup.settle();
+  EXPECT_EQ(engine.failedAssetItems().size(), 1);
+  world.machine.runFor(8min);
+  EXPECT_TRUE(backup.cloudNames().contains(last));
+  EXPECT_EQ(engine.failedAssetItems().size(), 0);
+}
+
+TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {
+  const std::string video = backup.add(Kind::video);
+  startSlowBackup();
+  const ZVBackupAssetItemPtr running = backup.engine().backupAssetItems().first();
+  const std::string photo = backup.add();
+  world.machine.runFor(2s);
+  EXPECT_EQ(backup.engine().backupAssetItems().size(), 2);
+  EXPECT_EQ(backup.engine().backupAssetItems().first(), running);
+  EXPECT_EQ(backup.checks(), 1U);
+
+  backup.switchBackupOn(1);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), Names{photo});
+}
+
+TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
+  const std::string name = backup.add();
+  phone.kill();
+  addFault(Fault::businessCode, "26114", 4, 1000);
+  addFault(Fault::businessCode, "207001", 100, 1000);
+  phone.start();
+  backup.switchBackupOn();
+  world.machine.runFor(200s);
+  EXPECT_EQ(backup.filter().filterStatus(), ZVPhotoFilterManager::Status::waiting);
+  EXPECT_FALSE(phone.get([] { return ZVPhotoFilterManager::sharedInstance()->isRunningStatus(); }));
+  world.machine.runFor(200s);
+  EXPECT_EQ(backup.cloudNames(), Names{name});
+}
+
+TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {
+  const std::string byId = backup.add();
+  const std::string bySize = backup.add();
+  const std::string otherSize = backup.add();
+  backup.settle();
+  const auto entry = [&](const std::string& name, size_t more) {
+    return idOf(name).section('/', 0, 0) + "+&+" +
+           QString::number(backup.originals().at(name).size() + more);
+  };
+  const ZelvarSDK::Texts lists{
+      {"ZV_IOS_FILE_UPLOAD_URLS", idOf(byId).section('/', 0, 0)},
+      {"ZV_IOS_FILE_UPLOAD_ID_AND_SIZE", entry(bySize, 0) + ',' + entry(otherSize, 1)}};
+  phone.await<ZelvarSDK::Texts, platform::Error>(
+      [&](auto done) { base::shared<ZelvarSDK>()->setCloudStorage(lists, done); });
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(unbackup(), Names{otherSize});
+  EXPECT_EQ(backup.inCloud(), Names());
+}
+
+TEST_F(Backup, WhatIsDeletedInTheCloudLeavesTheCleanerAtOnceAndIsNotSentAgain) {
+  backup.addPhotos(2);
+  backup.switchBackupOn();
+  backup.settle();
+  ZelvarFileList files;
+  phone.run([&] {
+    base::shared<ZelvarSDK>()->fetchFileListRecursively(
+        24, [&](const ZelvarFileList& list, auto&&...) { files = list; });
+  });
+  backup.settle();
+  phone.await<platform::Error>(
+      [&](auto done) { base::shared<ZelvarSDK>()->deleteDir({}, {files.first()}, done); });
+  world.setOnline(false);
+  phone.run([] { platform::NotificationCenter::shared()->post(kFileRemovedNotification); });
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names());
+
+  world.setOnline(true);
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names{files.last()->name().toStdString()});
+  EXPECT_EQ(backup.checks(), 2U);
+}
+
+TEST_F(Backup, AnAssetThatIsNotAtHandIsLeftOutUntilItIs) {
+  const std::string away = backup.add();
+  const std::string here = backup.add();
+  backup.settle();
+  const auto reloadWith = [&](const platform::photos::Conditions& conditions) {
+    phone.run([&] {
+      platform::photos::PhotoLibrary::shared()->conditions.set(conditions);
+      ZVAlbumsManager::sharedInstance()->reloadAssetsFromSystemAlbum();
+    });
+    backup.settle();
+  };
+  reloadWith({.onlyInCloud = {idOf(away)}});
+  EXPECT_EQ(unbackup(), Names{here});
+  reloadWith({});
+  EXPECT_EQ(unbackup(), (Names{away, here}));
+}
+
+TEST_F(Backup, CountsWhatIsNewSinceTheUserLastLooked) {
+  const auto count = [&] {
+    backup.settle();
+    return phone.get([] {
+      return ZVPhotoFilterManager::sharedInstance()->countOfUnbackupAssetInfoSinceLastViewTime();
+    });
+  };
+  const int64_t now = world.machine.clock().wallSeconds();
+  backup.addFile("old.jpg", "old", now - 60);
+  EXPECT_EQ(count(), 1U);
+  phone.run([] { ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo(); });
+  EXPECT_EQ(count(), 0U);
+  backup.addFile("new.jpg", "new", now + 100);
+  EXPECT_EQ(count(), 1U);
+}
+
+}  // namespace

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "app/local/ZVAssetInfo.h"
+#include "app/screens/ZVCollectionViewCell.h"
+
+/// A photo or video of the phone in a grid: its thumbnail, a video's length, and a cloud when it is
+/// backed up. Main thread.
+class ZVUploadThumbCell : public ZVCollectionViewCell {
+ public:
+  void setCurrentCellItem(const ListItem& item) override;
+  void setBackup(bool isBackedUp);
+
+  void reloadThumbImageView() override;
+  void didEndDisplay() override;
+  void prepareForReuse() override;
+
+ private:
+  ZVAssetInfoPtr assetInfo_;
+  ZVAssetInfo::ImageRequest request_;
+};

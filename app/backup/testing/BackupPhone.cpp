@@ -112,11 +112,11 @@ void BackupPhone::setBattery(double level, bool isCharging) {
 }
 
 ZVAlbumBackupManager& BackupPhone::engine() {
-  return *phone.get(ZVAlbumBackupManager::sharedInstance);
+  return *phone.get([] { return ZVAlbumBackupManager::sharedInstance(); });
 }
 
 ZVPhotoFilterManager& BackupPhone::filter() {
-  return *phone.get(ZVPhotoFilterManager::sharedInstance);
+  return *phone.get([] { return ZVPhotoFilterManager::sharedInstance(); });
 }
 
 BackupPhone::Names BackupPhone::namesOf(const ZVAssetInfoList& assets) {

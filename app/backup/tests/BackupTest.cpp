@@ -4,12 +4,15 @@
 
 #include "app/account/CloudSettingManager.h"
 #include "app/backup/testing/BackupPhone.h"
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileManager.h"
 #include "app/local/ZVAlbumsManager.h"
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "samples/Video.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -100,6 +103,33 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   EXPECT_TRUE(std::ranges::equal(backup.cloudFiles(), backup.originals()));
 }
 
+TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {
+  const std::string original = samples::video(2);
+  backup.addFile("clip.mp4", original, 1'600'000'000);
+  backup.settle();
+  phone.run([] {
+    CloudUserDefaultsUtils::setUserObject("20000|160|90", kUserDefaultsVideoCompressParam);
+    CloudSettingManager::sharedManager()->setCompressVideoBackup(true);
+  });
+  backup.switchBackupOn();
+  backup.settle();
+  const auto files = backup.cloudFiles();
+  ASSERT_EQ(files.size(), 1U);
+  EXPECT_GT(files.begin()->second.size(), 0U);
+  EXPECT_LT(files.begin()->second.size(), original.size());
+  EXPECT_TRUE(QDir(phone.get(ZVFileManager::compressCachePath)).isEmpty());
+  EXPECT_TRUE(base::readFile(backup.pathOf("clip.mp4")) == original);
+
+  const QString caches = phone.get(ZVFileManager::pathOfCacheRoot);
+  phone.kill();
+  QDir(caches).removeRecursively();
+  addFault(Fault::businessCode, "26113", 100, 1000);  // only the fast filter can tell
+  phone.start();
+  backup.settle();
+  EXPECT_EQ(backup.filter().result()->backupedAssetInfos.size(), 1U);
+  EXPECT_EQ(backup.checks(), 1U);
+}
+
 TEST_F(Backup, TheSettingsChooseWhatIsSent) {
   const std::string photo = backup.add();
   const std::string video = backup.add(Kind::video);
@@ -137,7 +167,9 @@ TEST_F(Backup, WaitsWithItsReasonAndGoesOnByItself) {
       {[&] { backup.setBattery(0.01); }, -2, "没有开启低电量自动备份",
        [&] { backup.setBattery(0.01, true); }},
       {[&] { backup.setBattery(0.01); }, -2, "没有开启低电量自动备份",
-       [&] { backup.change([](auto& settings) { settings.setBackupEnableWhenLowBattery(true); }); }},
+       [&] {
+         backup.change([](auto& settings) { settings.setBackupEnableWhenLowBattery(true); });
+       }},
   };
   backup.switchBackupOn();
   backup.settle();
@@ -310,7 +342,8 @@ TEST_F(Backup, CountsWhatIsNewSinceTheUserLastLooked) {
   const int64_t now = world.machine.clock().wallSeconds();
   backup.addFile("old.jpg", "old", now - 60);
   EXPECT_EQ(count(), 1U);
-  phone.run([] { ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo(); });
+  phone.run(
+      [] { ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo(); });
   EXPECT_EQ(count(), 0U);
   backup.addFile("new.jpg", "new", now + 100);
   EXPECT_EQ(count(), 1U);

@@ -44,7 +44,8 @@ class BackupPhone {
   /// Lets so much time pass that a backup without faults has done what it can.
   void settle() { world_.machine.runFor(std::chrono::seconds(50)); }
   /// False when it doesn't come true in time.
-  bool waitUntil(const std::function<bool()>& condition, base::Millis limit = std::chrono::minutes(5)) {
+  bool waitUntil(const std::function<bool()>& condition,
+                 base::Millis limit = std::chrono::minutes(5)) {
     return world_.machine.runUntil(condition, limit);
   }
 

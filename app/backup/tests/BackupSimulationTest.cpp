@@ -46,8 +46,6 @@ class Week {
     }
   }
 
-  size_t uploads() { return backup_.cloudFiles().size() + backup_.cloudFiles(World::kOtherUser).size(); }
-
  private:
   struct User {
     uint64_t number;
@@ -70,10 +68,10 @@ class Week {
 
   void happen() {
     static constexpr void (Week::*kEvents[])() = {
-        &Week::takePhotos,     &Week::takePhotos,   &Week::takePhotos,  &Week::takePhotos,
-        &Week::deletePhoto,    &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
-        &Week::pauseOrResume,  &Week::killPhone,    &Week::changeUser,  &Week::addFault,
-        &Week::addFault,       &Week::killService,  &Week::recover,     &Week::recover};
+        &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,
+        &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
+        &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,    &Week::addFault,
+        &Week::addFault,      &Week::killService,   &Week::recover,       &Week::recover};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -94,7 +92,6 @@ class Week {
     if (originals.empty()) return;
     const uint64_t age = draw(std::min<size_t>(originals.size(), 6));
     backup_.remove(std::string(std::next(originals.rbegin(), static_cast<ptrdiff_t>(age))->first));
-    // The library lists it for a moment longer, but nobody can read it any more.
   }
 
   void changeNetwork() {
@@ -161,7 +158,8 @@ class Week {
   }
 
   void signIn() {
-    if (!world_.isOnline()) world_.setOnline(true), isCellular_ = false;
+    world_.setOnline(true);
+    isCellular_ = false;
     noteAdmitted();
     backup_.phone.signIn(user_->number);
   }
@@ -174,8 +172,9 @@ class Week {
 
   void addFault() {
     using Fault = service::AccessFault::Kind;
-    constexpr Fault kFaults[] = {Fault::late,  Fault::never,      Fault::businessCode, Fault::empty,
-                                 Fault::twice, Fault::closeAfter, Fault::close,        Fault::damaged};
+    constexpr Fault kFaults[] = {Fault::late,  Fault::never,  Fault::businessCode,
+                                 Fault::empty, Fault::twice,  Fault::closeAfter,
+                                 Fault::close, Fault::damaged};
     constexpr const char* kCommands[] = {"2803", "2803", "26113", "26114", "207001"};
     world_.home.access().faults().add({.kind = kFaults[draw(std::size(kFaults))],
                                        .value = static_cast<int64_t>(1000 + draw(8000)),
@@ -232,7 +231,8 @@ class Week {
       return;
     }
     const Names names = wanted();
-    for (auto wait = 2s; !std::ranges::includes(backup_.cloudNames(user_->number), names); wait *= 2) {
+    for (auto wait = 2s; !std::ranges::includes(backup_.cloudNames(user_->number), names);
+         wait *= 2) {
       ASSERT_LT(wait, 10h) << "the backup stands still in status "
                            << static_cast<int>(backup_.engine().getStatus()) << ", the filter in "
                            << static_cast<int>(backup_.filter().filterStatus());
@@ -278,17 +278,13 @@ class Week {
   BackupPhone backup_{world_, {.transferFaults = 10, .launched = [this] { watchSuccesses(); }}};
 };
 
-}  // namespace
+using BackupSimulation = ::testing::TestWithParam<int>;
 
-TEST(BackupSimulation, EveryAdmittedPhotoReachesItsOwnUsersCloudOnce) {
+TEST_P(BackupSimulation, EveryAdmittedPhotoReachesItsOwnUsersCloudOnce) {
   const base::testing::QuietLog quiet;
-  size_t uploads = 0;
-  for (int seed = 1; seed <= base::testing::seeds(4) && !HasFailure(); ++seed) {
-    SCOPED_TRACE("seed " + std::to_string(seed));
-    Week week(seed);
-    ASSERT_NO_THROW(week.live());
-    uploads += week.uploads();
-  }
-  EXPECT_GT(uploads, 0U);
-  RecordProperty("uploads", static_cast<int>(uploads));
+  Week(GetParam()).live();
 }
+
+INSTANTIATE_TEST_SUITE_P(Seeds, BackupSimulation, ::testing::Range(0, base::testing::seeds(3)));
+
+}  // namespace

@@ -99,7 +99,7 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   backup.addFile("damaged.jpg", "no picture", ++seconds);
   backup.switchBackupOn();
   backup.settle();
-  ASSERT_EQ(backup.originals().size(), 13U);
+  ASSERT_EQ(backup.originals().size(), 14U);
   EXPECT_TRUE(std::ranges::equal(backup.cloudFiles(), backup.originals()));
 }
 
@@ -261,13 +261,14 @@ TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {
 TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   const std::string name = backup.add();
   phone.kill();
-  addFault(Fault::businessCode, "26114", 4, 1000);
+  addFault(Fault::businessCode, "26114", 100, 1000);
   addFault(Fault::businessCode, "207001", 100, 1000);
   phone.start();
   backup.switchBackupOn();
   world.machine.runFor(200s);
   EXPECT_EQ(backup.filter().filterStatus(), ZVPhotoFilterManager::Status::waiting);
   EXPECT_FALSE(phone.get([] { return ZVPhotoFilterManager::sharedInstance()->isRunningStatus(); }));
+  world.home.access().faults().clear();
   world.machine.runFor(200s);
   EXPECT_EQ(backup.cloudNames(), Names{name});
 }

@@ -114,7 +114,8 @@ TEST(ReminderRules, FallBackFieldByField) {
   const std::tuple<int64_t, int64_t, bool> mebibytes[] = {
       {600, 2048, true}, {200, 500, true}, {200, 2048, false}, {100, 500, false}};
   for (const auto& [backedUp, free, isWorth] : mebibytes) {
-    EXPECT_EQ(rules.isWorthCleaning(backedUp << 20, free << 20), isWorth) << backedUp << ' ' << free;
+    EXPECT_EQ(rules.isWorthCleaning(backedUp << 20, free << 20), isWorth)
+        << backedUp << ' ' << free;
   }
 }
 

@@ -1,6 +1,7 @@
 #include "app/photos/cleaner/StoredPhotosViewController.h"
 
 #include "app/picker/ZVUploadThumbCell.h"
+#include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {
@@ -8,6 +9,14 @@ namespace {
 constexpr int kColumns = 4;
 constexpr double kGap = 1;
 constexpr double kSectionHeaderHeight = 44;
+
+class ZVPhotoPickerSectionHeaderView final : public ZVCollectionResuableHeaderView {
+ public:
+  ZVPhotoPickerSectionHeaderView() {
+    textLabel()->setFont(ui::systemFont(16));
+    setCheckedButtonBottomSpace(10);
+  }
+};
 
 }  // namespace
 
@@ -26,6 +35,10 @@ void StoredPhotosViewController::viewDidLoad() {
 
 ListViewClass StoredPhotosViewController::cellClass() const {
   return ListViewClass::of<ZVUploadThumbCell>();
+}
+
+ListViewClass StoredPhotosViewController::headerClass() const {
+  return ListViewClass::of<ZVPhotoPickerSectionHeaderView>();
 }
 
 std::shared_ptr<ZVCollectionViewFlowLayout> StoredPhotosViewController::makeLayout() const {

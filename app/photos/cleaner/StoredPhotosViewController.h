@@ -28,6 +28,7 @@ class StoredPhotosViewController : public ZVBaseViewController,
   void toggle(const ListItem& item);
 
   ListViewClass cellClass() const override;
+  ListViewClass headerClass() const override;
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
   void thumbSelectItemWithIndexPath(ui::IndexPath path) override { toggle(itemAt(path)); }
   void didSelectedWithSectionIndex(ZVCollectionResuableHeaderView&, int section,

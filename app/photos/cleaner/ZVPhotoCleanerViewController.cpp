@@ -52,7 +52,9 @@ void ZVPhotoCleanerViewController::viewDidLayoutSubviews() {
   toolBar_->setFrame({0, view()->height() - kToolBarHeight, width, kToolBarHeight});
   selectionButton_->setFrame({10, 0, selectionButton_->width(), kToolBarHeight});
   cleaningButton_->setFrame({width - 110, (kToolBarHeight - 36) / 2, 100, 36});
-  if (emptyView()) emptyView()->setCenter(view()->bounds().center() - QPointF(0, kEmptyViewRaise + kHeaderHeight / 2));
+  if (emptyView())
+    emptyView()->setCenter(view()->bounds().center() -
+                           QPointF(0, kEmptyViewRaise + kHeaderHeight / 2));
 }
 
 void ZVPhotoCleanerViewController::viewWillAppear(bool animated) {
@@ -129,7 +131,7 @@ void ZVPhotoCleanerViewController::didClean(const ZVPhotoCleanerStorage::SizeTex
   mediaStorage_->deselectAllItems();
   mediaStorage_->reloadData();
   if (ZVUtil::availableMemory() < kLeastMegabytesForGauge) return ZVMessageTip::success("清理完成");
-  const auto page =
-      std::make_shared<ZVPhotosCleaningViewController>(static_cast<int64_t>(freed.value), freed.unit);
+  const auto page = std::make_shared<ZVPhotosCleaningViewController>(
+      static_cast<int64_t>(freed.value), freed.unit);
   present(std::make_shared<ui::NavigationController>(page), true);
 }

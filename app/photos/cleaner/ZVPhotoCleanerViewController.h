@@ -32,7 +32,8 @@ class ZVPhotoCleanerViewController final : public StoredPhotosViewController {
   void cleanAction();
   void didClean(const ZVPhotoCleanerStorage::SizeText& freed);
 
-  const std::shared_ptr<ZVLocalAssetStorage> mediaStorage_ = std::make_shared<ZVLocalAssetStorage>();
+  const std::shared_ptr<ZVLocalAssetStorage> mediaStorage_ =
+      std::make_shared<ZVLocalAssetStorage>();
   std::shared_ptr<ZVPhotoPickerHeaderView> contentHeaderView_;
   ui::ViewPtr toolBar_;
   std::shared_ptr<ui::Button> selectionButton_;

@@ -12,7 +12,8 @@ constexpr double kLineHeight = 22;
 
 ZVPhotoPickerHeaderView::ZVPhotoPickerHeaderView()
     : logoView_(add(std::make_shared<ui::ImageView>(ui::Image::named("ic_done_cloud")))),
-      mainLabel_(add(std::make_shared<ui::Label>("照片已备份到Zelvar", ui::systemFont(18), Qt::white))),
+      mainLabel_(
+          add(std::make_shared<ui::Label>("照片已备份到Zelvar", ui::systemFont(18), Qt::white))),
       subLabel_(add(std::make_shared<ui::Label>())) {
   setBackgroundColor(cleaner::kHeaderBlue);
   mainLabel_->setAlignment(Qt::AlignHCenter);

@@ -22,9 +22,8 @@ class Cleaner : public ::testing::Test {
   template <class Page>
   void open() {
     ui::ViewController& below = phone.show<ui::ViewController>();
-    phone.run([&] {
-      below.navigationController()->push(Page::viewControllerWithUserInfos({}), true);
-    });
+    phone.run(
+        [&] { below.navigationController()->push(Page::viewControllerWithUserInfos({}), true); });
     driver.settle();
   }
   /// Six a day, the last ones today; all are backed up afterwards.

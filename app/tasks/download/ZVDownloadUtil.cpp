@@ -24,12 +24,17 @@ struct ZVDownloadUtil::Request {
   std::vector<Completion> completions;
   /// Set once the engine has the request.
   QString key;
+
+  void tellProgress(uint64_t offset) const {
+    if (offset == 0) return;
+    for (const Progress& tell : std::vector(progresses))
+      tell(offset, std::max(offset, file->size()));
+  }
 };
 
 namespace {
 
-/// The engine reports each piece, thousands a second.
-constexpr int64_t kProgressIntervalMs = 50;
+constexpr double kProgressIntervalSeconds = 0.1;
 
 /// All but how it ended.
 TZNewUploadReportModel reportOf(const ZelvarFile& file) {
@@ -102,17 +107,6 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   const auto self = shared_from_this();
   // Link and cookie belong together, whoever else checks the same file meanwhile.
   const ZelvarFilePtr file = copyOf(*request->file);
-  const auto progress = [=, dueMs = std::make_shared<int64_t>()](
-                            const auto&, const auto&, int64_t soFar, int64_t total, const auto&) {
-    const int64_t now = base::clock().monotonicMs();
-    if (now < *dueMs && soFar != total) return;
-    *dueMs = now + kProgressIntervalMs;
-    self->queue_.async([=] {
-      for (const Progress& tell : std::vector(request->progresses)) {
-        tell(soFar, total < 0 ? file->size() : total);
-      }
-    });
-  };
   const auto ended = [=, report = reportOf(*file), startMs = base::clock().monotonicMs()](
                          const QVariant& path, const auto&, const Error& error, const QString& ip) {
     self->queue_.async([=, report = report]() mutable {
@@ -125,12 +119,22 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   };
   request->key = downloadKey(*file);
   downloadUtilInstance_->requestWithURL(
-      file->downloadUrl(), request->key, [file] { return downloadRequestHeaders(*file); }, progress,
+      file->downloadUrl(), request->key, [file] { return downloadRequestHeaders(*file); }, nullptr,
       ended);
+  watchProgress(request);
+}
+
+/// By the size of the partial file: for reports of its own the engine would copy every piece.
+void ZVDownloadUtil::watchProgress(const RequestPtr& request) {
+  if (!isValid(request)) return;
+  request->tellProgress(tempFileSize(*request->file));
+  queue_.after(kProgressIntervalSeconds,
+               [self = shared_from_this(), request] { self->watchProgress(request); });
 }
 
 void ZVDownloadUtil::complete(const RequestPtr& request, const QString& path, const Error& error) {
   if (isValid(request)) downloadFiles_.remove(request->file->fid());
+  if (!error) request->tellProgress(ZVFileUtils::fileSize(path));
   request->progresses.clear();
   for (const Completion& completion : std::exchange(request->completions, {})) {
     completion(path, error);

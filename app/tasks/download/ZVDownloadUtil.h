@@ -48,6 +48,7 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   bool isValid(const RequestPtr& request) const;
   void linkArrived(const RequestPtr& request, const platform::Error& error);
   void transfer(const RequestPtr& request);
+  void watchProgress(const RequestPtr& request);
   void complete(const RequestPtr& request, const QString& path, const platform::Error& error);
   void stop(const QString& fid);
 

@@ -37,21 +37,23 @@ ZVQRCodeInfoView::ZVQRCodeInfoView(ui::Control::Handler retry) : View({0, 0, kWi
 }
 
 void ZVQRCodeInfoView::buildCodeArea(ui::Control::Handler retry) {
-  qrCodeImageView_ = add(makeImageView(kCodeArea));
-  qrIconView_ = add(makeImageView(kCodeArea));
+  const auto area = add(std::make_shared<ui::Control>());
+  area->setFrame(kCodeArea);
+  area->onTap(weakly([this, retry = std::move(retry)](ui::Control& sender) {
+    if (canRetry_) retry(sender);
+  }));
+
+  qrCodeImageView_ = area->add(makeImageView(kCodeArea));
+  qrIconView_ = area->add(makeImageView(kCodeArea));
   qrIconView_->setImage(ui::Image::named("img_qrcodelogo.png"));
   qrIconView_->setHidden(true);
 
-  scanTipsLable_ = add(std::make_shared<ui::Label>(kScanTip, ui::systemFont(14), kTipColor));
+  scanTipsLable_ = area->add(std::make_shared<ui::Label>(kScanTip, ui::systemFont(14), kTipColor));
   scanTipsLable_->setFrame({0, 200, kWidth, 20});
   scanTipsLable_->setAlignment(Qt::AlignHCenter);
 
-  indicatorView_ = add(std::make_shared<ui::Spinner>(Qt::black));
+  indicatorView_ = area->add(std::make_shared<ui::Spinner>(Qt::black));
   indicatorView_->setCenter(kCodeArea.center());
-
-  qrcodeInvalidButton_ = add(std::make_shared<ui::Button>(QString(), std::move(retry)));
-  qrcodeInvalidButton_->setFrame(kCodeArea);
-  qrcodeInvalidButton_->setHidden(true);
 }
 
 void ZVQRCodeInfoView::buildDetails() {
@@ -102,7 +104,7 @@ void ZVQRCodeInfoView::showState(const ui::Image& picture, const QString& tip, c
                                  bool canRetry) {
   qrCodeImageView_->setImage(picture);
   qrIconView_->setHidden(canRetry);
-  qrcodeInvalidButton_->setHidden(!canRetry);
+  canRetry_ = canRetry;
   scanTipsLable_->setText(tip);
   scanTipsLable_->setTextColor(color);
 }

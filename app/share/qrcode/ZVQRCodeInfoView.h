@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Timer.h"
-#include "platform/ui/controls/Button.h"
+#include "platform/ui/controls/Control.h"
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
@@ -31,12 +31,12 @@ class ZVQRCodeInfoView final : public ui::View {
   void showState(const ui::Image& picture, const QString& tip, const QColor& color, bool canRetry);
 
   std::shared_ptr<ui::ImageView> qrCodeImageView_;
-  std::shared_ptr<ui::Button> qrcodeInvalidButton_;
   std::shared_ptr<ui::ImageView> qrIconView_;
   std::shared_ptr<ui::Label> scanTipsLable_;
   std::shared_ptr<ui::Spinner> indicatorView_;
   std::shared_ptr<ui::ImageView> detailIconView_;
   std::shared_ptr<ui::Label> detailTitleLabel_;
   std::shared_ptr<ui::Label> detailInfoLabel_;
+  bool canRetry_ = false;
   platform::Timer stopTimer_;
 };

@@ -41,6 +41,7 @@ ui::PagePtr make() {
 /// Transfers come before the backup that feeds them; statistics come last, to leave first.
 ZVServiceManager::Services allServices() {
   return {
+      // One a line.
       ZVConfigManager::sharedInstance(),         ZVUploadManager::sharedInstance(),
       ZVPhotoFilterManager::sharedInstance(),    ZVAlbumBackupManager::sharedInstance(),
       ZVActivityManager::sharedManager(),        CloudSettingManager::sharedManager(),

@@ -9,6 +9,7 @@
 #include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/images/TZImageLoader.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
 #include "app/notices/ZVActivityManager.h"
@@ -75,6 +76,7 @@ Features::Features() {
        [] { return CloudUserDefaultsUtils::boolForUserKey(kUserDefaultsActivityRedDotKey); }},
   };
   startSteps = {
+      TZImageConfig::config,
       ZVSchemeManager::addRoutes,
       tasks::startTransfers,
       ZVLocalPushManager::registeNotifications,

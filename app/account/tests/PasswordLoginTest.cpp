@@ -109,6 +109,29 @@ TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {
   EXPECT_EQ(state(), ZVLoginState::loggedIn);
 }
 
+TEST_F(PasswordLogin, WhateverIsTypedOrLinkedEndsInOneFailure) {
+  const QString huge(70'000, 'x');
+  const std::pair<QString, QString> typed[] = {
+      {"", "a"},           {" ", "a"},           {"0", "a"},
+      {"4294967296", "a"}, {"' OR 1=1 --", "a"}, {huge, "a"},
+      {"700100", ""},      {"700100", huge},     {QString("a\n%s%@") + QChar(0), "a"}};
+  for (const auto& [account, password] : typed) {
+    events.clear();
+    logIn(account, password);
+    ASSERT_EQ(events.size(), 1u) << qPrintable(account.left(20));
+    EXPECT_TRUE(events[0].starts_with("failed")) << qPrintable(account.left(20));
+  }
+  for (const QString& link :
+       QStringList{"zv:", "zv://a/p;action=1&data=" + huge, "zv://a/p;=&=%"}) {
+    events.clear();
+    phone.run([&] { login().loginWithKXUrl(platform::Url(link), {}); });
+    pass();
+    EXPECT_EQ(events, Events{"failed -701"}) << qPrintable(link.left(20));
+  }
+  logIn();
+  EXPECT_EQ(state(), ZVLoginState::loggedIn);
+}
+
 TEST_F(PasswordLogin, OnAFullDiskALogoutLastsAndTheNextUserIsNotTakenForTheLast) {
   world.home.run([&] { world.home.login().addAccount({.uin = World::kOtherUser}, "another"); });
   logIn();

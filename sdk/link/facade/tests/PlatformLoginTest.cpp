@@ -52,10 +52,12 @@ TEST_F(PlatformLogin, AFailedBindingIsNeverReportedAsSuccess) {
   ASSERT_EQ(next(beginLogin({})), "in");
   for (const bool online : {true, false}) {
     setOnline(online);
-    std::optional<platform::Error> error;
-    run([&] { sdk().bind("7", [&](const platform::Error& end) { error = end; }); });
-    ASSERT_TRUE(machine.runUntil([&] { return error.has_value(); }, 2min));
-    EXPECT_EQ(static_cast<bool>(*error), !online);
+    for (const auto change : {&QelSDK::bind, &QelSDK::unbind}) {
+      std::optional<platform::Error> error;
+      run([&] { (sdk().*change)("7", [&](const platform::Error& end) { error = end; }); });
+      ASSERT_TRUE(machine.runUntil([&] { return error.has_value(); }, 2min));
+      EXPECT_EQ(static_cast<bool>(*error), !online);
+    }
   }
 }
 

@@ -111,6 +111,20 @@ TEST_F(LoginTest, ANameLogsInWithASaltInPlaceOfItsNumber) {
   EXPECT_EQ(phone.logIn(QVariant(), kName), "success");
 }
 
+TEST_F(LoginTest, AFixedServerTakesThePlaceOfTheLists) {
+  const QString usual = QString::fromStdString(phone.settings.text("login.tcp.addresses"));
+  const QString address = usual.section(',', 0, 0);
+  for (const char* const list : {"tcp.addresses", "tcp.names", "http.addresses", "http.names"}) {
+    phone.settings.setText(std::string("login.") + list, "");
+  }
+  phone.restart();
+  ASSERT_NE(phone.logIn(), "success");
+  phone.run([&] {
+    phone.sdk->setRemortServer(address.section(':', 0, 0), address.section(':', 1).toUShort());
+  });
+  EXPECT_EQ(phone.logIn(), "success");
+}
+
 TEST_F(LoginTest, AWebPageCanTakeThePlaceOfThePicture) {
   TlvList demand;
   demand.addBytes(0x104, "a context that has lapsed");

@@ -86,6 +86,16 @@ CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfo& asset) {
   return Match::backedUp;
 }
 
+void CloudPhotoIndex::removeUncertainTwins(ZVAssetInfoList& inCloud) const {
+  QHash<QString, int> onPhone;
+  onPhone.reserve(std::ssize(inCloud));
+  for (const ZVAssetInfoPtr& asset : inCloud) ++onPhone[asset->fastFilterString()];
+  std::erase_if(inCloud, [&](const ZVAssetInfoPtr& asset) {
+    const QString key = asset->fastFilterString();
+    return onPhone.value(key) > cloudPhotosSet_.value(key);
+  });
+}
+
 // ---- The id lists that older clients have written.
 
 bool CloudPhotoIndex::checkRequestCloudConfigGet() {
@@ -224,8 +234,8 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   cloudPhotosSet_.clear();
   cloudPhotosSet_.reserve(files.size());
   for (const ZelvarFilePtr& file : files) {
-    cloudPhotosSet_ << QString::number(file->ttime() / 1000) + '+' +
-                           QString::number(file->origSize());
+    ++cloudPhotosSet_[QString::number(file->ttime() / 1000) + '+' +
+                      QString::number(file->origSize())];
   }
   requestCloudPhotosFinish_ = true;
   changed_();

@@ -26,6 +26,9 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// Requests what is missing. True when assets can be matched.
   bool checkNetDataStatus();
   Match match(const ZVAssetInfo& asset);
+  /// Takes out assets of the same second and size when the cloud has fewer such files than the
+  /// phone: nobody knows which of them it lacks.
+  void removeUncertainTwins(ZVAssetInfoList& inCloud) const;
   /// Their matches have been copied into the fast filter set.
   void stopUsingIdLists() { NotUseIdFilter_ = true; }
 
@@ -75,7 +78,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   Fetch fastFilterFetch_ = Fetch::missing;
   int fastFilterFailCount_ = 0;
 
-  QSet<QString> cloudPhotosSet_;
+  /// How many files of the list have each fast filter string.
+  QHash<QString, int> cloudPhotosSet_;
   bool requestCloudPhotosFinish_ = false;
   bool isRefreshing_ = false;
   bool needsRefresh_ = true;

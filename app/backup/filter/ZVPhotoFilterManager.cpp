@@ -238,7 +238,7 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
       nextPartial *= 2;
       trace(QString("----------------------------过滤了%1张照片,先发送一遍完成通知").arg(number),
             kModuleAlbumManager);
-      result_.set(std::make_shared<const Result>(pass.lists));
+      publish(pass.lists);
       doFilterFinish();
     }
     sortIn(asset, pass);
@@ -248,11 +248,16 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
   const bool isComplete =
       scanner->albumsStatus() == ZVAlbumsManager::Status::complete && cameraRoll() == assets;
   pass.lists.isComplete = isComplete;
-  result_.set(std::make_shared<const Result>(std::move(pass.lists)));
+  publish(std::move(pass.lists));
   if (isComplete) cloud_->stopUsingIdLists();
   setFilterStatus(Status::done);
   completeFilterFinish_ = true;
   post(kZVPhotoFilterCompleteFinishNotification);
+}
+
+void ZVPhotoFilterManager::publish(Result lists) {
+  cloud_->removeUncertainTwins(lists.inCloudAssetInfos);
+  result_.set(std::make_shared<const Result>(std::move(lists)));
 }
 
 void ZVPhotoFilterManager::sortIn(const ZVAssetInfoPtr& asset, Pass& pass) {

@@ -69,6 +69,7 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
   void setFilterStatus(Status status);
   void doPhotoFilterInQueue(uint64_t mergedRequests);
   void sortIn(const ZVAssetInfoPtr& asset, Pass& pass);
+  void publish(Result lists);
   void doFilterFinish();
 
   const platform::Queue filterQueue_{"com.zelvar.photoFilter"};

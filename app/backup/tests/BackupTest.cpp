@@ -94,13 +94,29 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   int64_t seconds = 1'600'000'000;
   for (const QString& name : samples.entryList({"*.jpg", "*.png", "*.heic", "*.mov", "*.mp4"})) {
     const auto content = base::readFile(samples.filePath(name).toStdString());
-    backup.addFile(name.toStdString(), content.value(), ++seconds);
+    // All were taken in the same second, and some are of the same size, too.
+    ++seconds;
+    backup.addFile(name.toStdString(), *content + std::string(seconds % 100 * 32, 0), seconds);
   }
   backup.addFile("damaged.jpg", "no picture", ++seconds);
   backup.switchBackupOn();
   backup.settle();
   ASSERT_EQ(backup.originals().size(), 14U);
-  EXPECT_TRUE(std::ranges::equal(backup.cloudFiles(), backup.originals()));
+  const auto files = backup.cloudFiles();
+  for (const auto& [name, content] : backup.originals()) {
+    EXPECT_TRUE(files.count(name) == 1 && files.find(name)->second == content) << name;
+  }
+}
+
+TEST_F(Backup, TheCleanerOffersTwinsOfOneSecondAndSizeOnlyWhenTheCloudHasBoth) {
+  backup.addFile("a.jpg", "aaaa", 1'600'000'000);
+  backup.addFile("b.jpg", "bbbb", 1'600'000'000);
+  for (const auto& [name, offered] : {std::pair{"a.jpg", Names()}, {"b.jpg", {"a.jpg", "b.jpg"}}}) {
+    backup.putInCloud(name);
+    phone.restart();
+    backup.settle();
+    EXPECT_EQ(backup.inCloud(), offered);
+  }
 }
 
 TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {

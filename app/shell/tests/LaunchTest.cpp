@@ -158,11 +158,11 @@ TEST_F(ShellTest, ThePreloadOfOneUserNeverReachesTheNext) {
   phone->signOut();
   world.home.access().faults().clear();
 
-  std::vector<qsizetype> photoLists;
+  std::set<qsizetype> photoLists;  // their lengths; the backup filter fetches the list, too
   const auto observer = phone->get([&] {
     auto made = std::make_shared<platform::Observer>();
     made->observe(kCloudAlbumFetchFinishedNotification, [&](const platform::Notification& note) {
-      photoLists.push_back(note.value(kCloudAlbumFileListKey).value<ZelvarFileList>().size());
+      photoLists.insert(note.value(kCloudAlbumFileListKey).value<ZelvarFileList>().size());
     });
     return made;
   });

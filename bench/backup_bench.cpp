@@ -1,0 +1,194 @@
+// links: app_backup service_home
+//
+// The scan and comparison of a large camera roll at a second start, beside a stat of each file; and
+// a backup over loopback, beside the check and the upload engine alone.
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QCoreApplication>
+#include <QProcess>
+
+#include "app/account/AccountStartup.h"
+#include "app/account/CloudSettingManager.h"
+#include "app/account/ZVLoginManager.h"
+#include "app/backup/engine/ZVAlbumBackupManager.h"
+#include "app/backup/filter/ZVPhotoFilterManager.h"
+#include "app/common/Coding.h"
+#include "app/local/AssetFile.h"
+#include "app/local/ZVAlbumsManager.h"
+#include "app/tasks/TaskStartup.h"
+#include "base/Files.h"
+#include "base/MainLoop.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "base/Wait.h"
+#include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/QueueTimer.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/transfer/facade/RESTfulSDK.h"
+#include "service/home/HomeCloud.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using platform::photos::PhotoLibrary;
+
+constexpr uint64_t kUser = 700'100;
+constexpr int kLibrarySize = 50'000;
+constexpr int kUploads = 2000;
+constexpr size_t kUploadBytes = 200'000;
+
+void onMain(const base::Block& block) {
+  const base::Signal done;
+  base::postToMain([&, done] {
+    block();
+    done.raise();
+  });
+  done.wait();
+}
+
+/// Files that are photos by name only, which is all the backup looks at. A second apart.
+void writePhotos(const std::string& prefix, int count, size_t bytes, int64_t firstSecond) {
+  const fs::path folder = platform::photosFolder().toStdString();
+  const std::string filler(bytes, 'p');
+  for (int number = 0; number < count; ++number) {
+    const fs::path path = folder / (prefix + std::to_string(number) + ".jpg");
+    const auto file = base::File::open(path, base::FileMode::write);
+    const timespec times[2] = {{firstSecond + number, 0}, {firstSecond + number, 0}};
+    if (!file || !file->write(base::random().bytes(16) + filler)) std::abort();
+    ::utimensat(AT_FDCWD, path.c_str(), times, 0);
+  }
+}
+
+void signIn(service::HomeCloud& home) {
+  const base::Signal done;
+  const QString code = QString::fromStdString(home.access().authorise(kUser));
+  onMain([&] {
+    account::startCloudAccess();
+    NewQelSdkHelper::sharedInstance()->setLogLevel(-1);
+    tasks::startTransfers();
+    PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::authorized);
+    ZVLoginManager::sharedInstance()->loginWithGabbloCode(code, [=](auto&&...) { done.raise(); });
+  });
+  done.wait();
+}
+
+void scanAndCompare(size_t expected) {
+  const auto& filter = ZVPhotoFilterManager::sharedInstance();
+  onMain([&] { filter->willLogin(); });
+  base::wait([&] { return filter->result()->isComplete; });
+  const auto lists = filter->result();
+  if (lists->unbackupAssetInfos.size() + lists->backupedAssetInfos.size() != expected) std::abort();
+}
+
+void measureScan(const char* what) {
+  const double ours = seconds([] { scanAndCompare(kLibrarySize); });
+  const double plain = seconds([] {
+    struct stat status;
+    for (const auto& entry : fs::directory_iterator(platform::photosFolder().toStdString())) {
+      ::stat(entry.path().c_str(), &status);
+    }
+  });
+  std::printf("%s, %d photos: %.2f s  a stat of each %.2f s  memory %.0f MB\n", what, kLibrarySize,
+              ours, plain, megabytes());
+}
+
+/// Hashes, checks and sends one asset, with nothing around it.
+void uploadAlone(const ZVAssetInfoPtr& asset) {
+  struct End : ZVUploadTaskDelegate {
+    void uploadFinished(const std::shared_ptr<ZVUploadTask>&, int64_t code,
+                        const QString&) override {
+      code == 0 ? signal.raise() : std::abort();
+    }
+    void uploadCancelled(const std::shared_ptr<ZVUploadTask>&) override { std::abort(); }
+    base::Signal signal;
+  };
+  const auto end = std::make_shared<End>();
+  const auto& engine = RESTfulSDK::sharedInstance();
+  const QString id = asset->photoUploadIdentifier();
+  const QList<QByteArray> digests = engine->calcSHA(id, 0);
+  const ZelvarFilePtr file = fileWithZVAssetInfo(asset);
+  file->setSha(digests.last());
+  base::shared<ZelvarSDK>()->checkBackupFile(file, true, [=](const auto&, const auto& error) {
+    if (error) std::abort();
+    engine
+        ->createUploadTask(kUser, id, 0, co_hexString(file->check_key()), digests,
+                           file->server_name(), file->server_ip(), file->server_port(),
+                           file->channel_count() > 0, end)
+        ->start();
+  });
+  end->signal.wait();
+}
+
+void measureBackup() {
+  writePhotos("alone", kUploads, kUploadBytes, 1'500'000'000);
+  writePhotos("backup", kUploads, kUploadBytes, 1'600'000'000);
+  ZVAssetInfoList alone;
+  for (const auto& asset : PhotoLibrary::shared()->snapshot()->cameraRoll()->assets) {
+    if (asset->filename().startsWith("alone"))
+      alone.push_back(ZVAssetInfo::assetInfoWithPHAsset(asset));
+  }
+  const double plain = seconds([&] { std::ranges::for_each(alone, uploadAlone); });
+  scanAndCompare(2 * kUploads);
+
+  // How long a block waits for the main queue.
+  const auto longestUs = std::make_shared<std::atomic<int64_t>>(0);
+  platform::QueueTimer probe(platform::Queue::global(), 0.005, [longestUs] {
+    base::postToMain([longestUs, posted = base::clock().monotonicUs()] {
+      *longestUs = std::max<int64_t>(*longestUs, base::clock().monotonicUs() - posted);
+    });
+  });
+  probe.start();
+  const auto& engine = ZVAlbumBackupManager::sharedInstance();
+  const double ours = seconds([&] {
+    onMain([&] {
+      CloudSettingManager::sharedManager()->setBackupAssetType(3);
+      engine->willLogin();
+    });
+    base::wait([&] {
+      return engine->backupDate().isValid() &&
+             engine->getStatus() == ZVAlbumBackupManager::Status::finished;
+    });
+  });
+  if (engine->successAssetItems().size() != kUploads) std::abort();
+  std::printf(
+      "backup of %d photos: %.2f s  check and upload engine alone %.2f s  ratio %.2f  longest wait "
+      "for main %.1f ms  memory with the service %.0f MB\n",
+      kUploads, ours, plain, plain / ours, static_cast<double>(*longestUs) / 1000, megabytes());
+}
+
+/// One start of the app.
+void runStep(const QString& step, const fs::path& folder) {
+  base::MainLoop loop;
+  service::HomeCloud home(folder / "cloud");
+  home.cloud().addUser(kUser, "Ada");
+  platform::setRootFolder(QString::fromStdString(folder / "phone"));
+  platform::setDeployment(home.deployment());
+  base::globalExecutor()->post([&] {
+    signIn(home);
+    if (step == "first start") writePhotos("IMG_", kLibrarySize, 100, 1'500'000'000);
+    step == "backup" ? measureBackup() : measureScan(qPrintable(step));
+    std::fflush(stdout);
+    std::_Exit(0);
+  });
+  loop.run();
+}
+
+}  // namespace
+
+int main(int count, char** arguments) {
+  const QCoreApplication application(count, arguments);
+  if (count == 3) runStep(arguments[1], arguments[2]);
+  const base::testing::TempFolder folder;
+  const std::pair<const char*, const char*> steps[] = {
+      {"first start", "large"}, {"second start", "large"}, {"backup", "small"}};
+  for (const auto& [step, subfolder] : steps) {
+    const QStringList options{step, QString::fromStdString(folder / subfolder)};
+    if (QProcess::execute(QCoreApplication::applicationFilePath(), options) != 0) return 1;
+  }
+}

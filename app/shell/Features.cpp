@@ -28,6 +28,7 @@
 #include "app/tasks/download/ZVDownloadManager.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/tasks/upload/ZVUploadManager.h"
+#include "app/transfers/ZVClientParamERRCodeTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/NavigationController.h"
 
@@ -43,14 +44,23 @@ ui::PagePtr make() {
 ZVServiceManager::Services allServices() {
   return {
       // One a line.
-      ZVConfigManager::sharedInstance(),         ZVUploadManager::sharedInstance(),
-      ZVPhotoFilterManager::sharedInstance(),    ZVAlbumBackupManager::sharedInstance(),
-      ZVActivityManager::sharedManager(),        CloudSettingManager::sharedManager(),
-      ZVUserManager::sharedInstance(),           ZVYellowBarManager::share(),
-      ZVDownloadManager::sharedInstance(),       ZVPreloadManager::sharedInstance(),
-      ZVUpgradeManager::sharedInstance(),        ZVRatingManager::sharedInstance(),
-      ZVNoteTaskManager::sharedInstance(),       ZVRemoteNotificationCenter::defaultCenter(),
-      ZVShareDocGroupsManager::sharedInstance(), ZVStatisticsReportManager::sharedInstance(),
+      ZVConfigManager::sharedInstance(),
+      ZVUploadManager::sharedInstance(),
+      ZVPhotoFilterManager::sharedInstance(),
+      ZVAlbumBackupManager::sharedInstance(),
+      ZVActivityManager::sharedManager(),
+      CloudSettingManager::sharedManager(),
+      ZVUserManager::sharedInstance(),
+      ZVYellowBarManager::share(),
+      ZVDownloadManager::sharedInstance(),
+      ZVPreloadManager::sharedInstance(),
+      ZVUpgradeManager::sharedInstance(),
+      ZVRatingManager::sharedInstance(),
+      ZVNoteTaskManager::sharedInstance(),
+      ZVRemoteNotificationCenter::defaultCenter(),
+      ZVShareDocGroupsManager::sharedInstance(),
+      ZVClientParamERRCodeTip::sharedInstance(),
+      ZVStatisticsReportManager::sharedInstance(),
   };
 }
 

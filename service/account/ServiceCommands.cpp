@@ -46,7 +46,7 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
 
 // Settings.
 
-void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
+void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
                   zelvar::DiskConfigGetMsgRsp& reply) {
   static constexpr std::pair<const char*, const char*> kValues[] = {
       {"FilePreview_support_ext", "doc|docx|xls|xlsx|ppt|pptx|pdf|txt"},
@@ -60,11 +60,15 @@ void clientConfig(Account&, const zelvar::DiskConfigGetMsgReq&,
   reply.mutable_share_path()->set_share_to_kx(true);
   reply.mutable_share_path()->set_share_to_gx(true);
   reply.mutable_share_path()->set_share_to_other(true);
-  for (const auto& [key, value] : kValues) {
+  const auto add = [&](const std::string& key, const std::string& value) {
     auto& item = *reply.mutable_key_value_info()->add_items();
     item.set_key(key);
     item.set_value(value);
-  }
+  };
+  for (const auto& [key, value] : kValues) add(key, value);
+  const ContentAddress& home = account.links.address();
+  add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|http://" + home.host + ':' +
+                                     std::to_string(home.downloadPort) + "/tips/space|}");
 }
 
 void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,

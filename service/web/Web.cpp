@@ -7,6 +7,7 @@
 #include "service/web/Operations.h"
 #include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
+#include "service/web/TransferTipPage.h"
 
 namespace service {
 namespace {

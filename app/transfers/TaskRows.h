@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QColor>
+#include <QString>
+#include <optional>
+
+class ZVBackupAssetItem;
+class ZVTaskInfo;
+
+/// What the rows of the transfer list and of the backup page say. Main thread.
+namespace transfers {
+
+inline const QColor kGrey(155, 155, 155);
+inline const QColor kErrorColor(255, 57, 26);
+
+struct RowContent {
+  enum class Button { none, pause, play, done };
+
+  QString name;
+  /// Follows the name, in the error colour.
+  QString nameSuffix;
+  QString detail;
+  QColor detailColor = kGrey;
+  /// The name of the picture before the detail.
+  QString prefixIcon;
+  QString exSpeed;
+  Button button = Button::none;
+  /// Of the ring around the button.
+  std::optional<double> progress;
+};
+
+RowContent rowOf(const ZVTaskInfo& task);
+RowContent rowOf(const ZVBackupAssetItem& item);
+/// The one row that stands for the whole automatic backup.
+RowContent backupSummaryRow();
+
+/// What the smart filter leaves out of the backup; nothing while it is switched off.
+struct FilteredCounts {
+  size_t screenshots = 0;
+  size_t lowQuality = 0;
+
+  static FilteredCounts current();
+  size_t total() const { return screenshots + lowQuality; }
+};
+
+}  // namespace transfers

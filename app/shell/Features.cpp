@@ -42,8 +42,8 @@ ui::PagePtr make() {
 
 /// Transfers come before the backup that feeds them; statistics come last, to leave first.
 ZVServiceManager::Services allServices() {
+  // clang-format off
   return {
-      // One a line.
       ZVConfigManager::sharedInstance(),
       ZVUploadManager::sharedInstance(),
       ZVPhotoFilterManager::sharedInstance(),
@@ -62,6 +62,7 @@ ZVServiceManager::Services allServices() {
       ZVClientParamERRCodeTip::sharedInstance(),
       ZVStatisticsReportManager::sharedInstance(),
   };
+  // clang-format on
 }
 
 bool isBackingUp() {

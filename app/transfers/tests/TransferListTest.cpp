@@ -2,7 +2,7 @@
 #include "app/account/ZVUserManager.h"
 #include "app/backup/engine/ZVAlbumBackupManager.h"
 #include "app/backup/filter/ZVPhotoFilterManager.h"
-#include "app/images/TZImageConfig.h"
+#include "app/images/TZImageLoader.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/tasks/TaskStartup.h"

@@ -21,7 +21,8 @@ constexpr double kMargin = 15;
 constexpr double kIconSide = 40;
 constexpr double kTextLeft = 2 * kMargin + kIconSide;
 constexpr double kButtonWidth = 57;
-constexpr double kRingSide = 27;
+/// Around the button's picture.
+constexpr double kRingSide = 33;
 constexpr int kThumbnailSize = 256;
 
 void setImages(ui::Button& button, RowContent::Button kind) {
@@ -114,17 +115,19 @@ void ZVTaskTableViewCell::taskChanged(const platform::Notification& notification
 
 void ZVTaskTableViewCell::updateIconImage(const ZVTaskInfo& task) {
   const ZelvarFilePtr file = task.file();
-  if (const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task)) {
-    // The saved thumbnail outlives the photo, which the user may have deleted since.
-    const bool isFinished = file && task.status() == ZVTaskStatus::finished;
-    if (const ui::Image saved = isFinished ? thumbWithSize(*file, kThumbnailSize) : ui::Image()) {
-      return headImageView_->setImage(saved);
-    }
-    if (const auto asset = upload->assetInfo())
-      return setImageWithZVAssetInfo(*headImageView_, *asset);
+  const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task);
+  const bool isInCloud = file && (!upload || task.status() == ZVTaskStatus::finished);
+  // The saved thumbnail outlives the photo, which the user may have deleted since.
+  const ui::Image saved = upload && isInCloud ? thumbWithSize(*file, kThumbnailSize) : ui::Image();
+  if (saved) {
+    headImageView_->setImage(saved);
+  } else if (upload && upload->assetInfo()) {
+    setImageWithZVAssetInfo(*headImageView_, *upload->assetInfo());
+  } else if (isInCloud && !file->url().startsWith('/')) {  // an upload's may be its local path
+    setImageWithZelvarItem(*headImageView_, *file, kThumbnailSize, false);
+  } else {
+    headImageView_->setImage(ZVFileUtils::getFileIcon(task.fileName(), kThumbnailSize));
   }
-  if (file) return setImageWithZelvarItem(*headImageView_, *file, kThumbnailSize, false);
-  headImageView_->setImage(ZVFileUtils::getFileIcon(task.fileName(), kThumbnailSize));
 }
 
 void ZVTaskTableViewCell::show(const RowContent& row) {

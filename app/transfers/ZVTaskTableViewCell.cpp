@@ -123,7 +123,7 @@ void ZVTaskTableViewCell::updateIconImage(const ZVTaskInfo& task) {
     headImageView_->setImage(saved);
   } else if (upload && upload->assetInfo()) {
     setImageWithZVAssetInfo(*headImageView_, *upload->assetInfo());
-  } else if (isInCloud && !file->url().startsWith('/')) {  // an upload's may be its local path
+  } else if (isInCloud && !file->thumbUrl().startsWith('/')) {  // an upload's may be its local path
     setImageWithZelvarItem(*headImageView_, *file, kThumbnailSize, false);
   } else {
     headImageView_->setImage(ZVFileUtils::getFileIcon(task.fileName(), kThumbnailSize));

@@ -7,6 +7,7 @@
 #include "app/local/ZVAlbumsManager.h"
 #include "app/screens/ThemeConstant.h"
 #include "app/shell/Features.h"
+#include "app/shell/MissingScreens.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/push/ZVOLPushManager.h"
@@ -67,6 +68,7 @@ void commonInit() {
   installCrashReporter();
   startAnalytics();
   for (const Step& step : features().startSteps) step();
+  answerRoutesWithoutScreen();
   if (ZVAlbumsManager::albumLibraryAccessible()) ZVAlbumsManager::sharedInstance();
   ZVOrientationManager::sharedInstance();
 }

@@ -1,0 +1,41 @@
+#include "app/shell/MissingScreens.h"
+
+#include "app/account/ZVLoginManager.h"
+#include "app/routes/BackupSettings.h"
+#include "app/routes/FileInfo.h"
+#include "app/routes/Note.h"
+#include "app/routes/Photos.h"
+#include "app/routes/PlaceEditor.h"
+#include "app/routes/Routes.h"
+#include "app/routes/Search.h"
+#include "app/routes/SeparatePassword.h"
+#include "app/routes/SharedFolders.h"
+#include "app/views/ZVMessageTip.h"
+
+namespace shell {
+namespace {
+
+template <class Route>
+void answer(const QString& feature, void (*giveUp)() = nullptr) {
+  if (routes::has<Route>()) return;
+  routes::add<Route>([=](ui::ViewController&, const Route&) {
+    if (giveUp) giveUp();
+    ZVMessageTip::tip("此版本还没有" + feature);
+  });
+}
+
+}  // namespace
+
+void answerRoutesWithoutScreen() {
+  answer<route::BackupSettings>("备份设置");
+  answer<route::FileInfo>("文件详情");
+  answer<route::Note>("笔记页面");
+  answer<route::Photos>("照片页面");
+  answer<route::PlaceEditor>("地点编辑");
+  answer<route::Search>("搜索");
+  answer<route::SeparatePassword>("独立密码登录",
+                                  [] { ZVLoginManager::sharedInstance()->cancelLogin(); });
+  answer<route::SharedFolders>("共享目录");
+}
+
+}  // namespace shell

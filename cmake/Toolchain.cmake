@@ -41,5 +41,7 @@ if(ZELVAR_SANITIZE)
     add_compile_options(-fno-sanitize-recover=undefined)
     # Instrumented code is slow to optimise; the sanitizers find more in code that isn't.
     set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")
+    # The relocations of their tables would be a third of each program.
+    add_link_options(-no-pie)
   endif()
 endif()

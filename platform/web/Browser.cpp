@@ -107,3 +107,10 @@ void install() {
 }
 
 }  // namespace web
+
+#ifdef __SANITIZE_ADDRESS__
+/// The web engine deletes some of its own objects through a base without a virtual destructor.
+extern "C" [[gnu::visibility("default")]] const char* __asan_default_options() {
+  return "new_delete_type_mismatch=0";
+}
+#endif

@@ -42,7 +42,8 @@ TEST(HomeCloud, ASecondStartKeepsKeysPortAndUsers) {
   }
   HomeCloud home(folder.path());
   const base::Deployment& second = home.deployment();
-  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user", "login.ecdhKey", "login.notice.key"}) {
+  for (const char* const name : {"access.key", "control.key", "access.ports", "home.user",
+                                 "login.ecdhKey", "login.notice.key"}) {
     EXPECT_FALSE(first.text(name).empty()) << name;
     EXPECT_EQ(first.text(name), second.text(name)) << name;
   }
@@ -90,7 +91,8 @@ TEST(HomeCloud, TheDrawnPasswordLogsInOverTcpAndOverHttp) {
                        home.deployment().text("control.key") + "\r\n");
   EXPECT_EQ(overTcp(), 10);
   EXPECT_EQ(overTcp(), 0);
-  const std::string posted = ask(home.port(), "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
+  const std::string posted =
+      ask(home.port(), "POST /cgi-bin/authex_proxy_login HTTP/1.1\r\n", bytes);
   EXPECT_EQ(replyCode(posted.substr(posted.find("\r\n\r\n") + 4 + 16)), 0);
 }
 
@@ -199,6 +201,9 @@ TEST(HomeCloud, RefusesAFolderInUseOrWithoutItsDatabaseAndMakesMissingKeys) {
 }
 
 TEST(HomeCloud, GoesOnAcceptingAfterTheDescriptorsRanOut) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "this sanitizer needs descriptors itself to look at an object";
+#endif
   const base::testing::TempFolder folder;
   HomeCloud home(folder.path());
   const base::Signal complained;

@@ -50,7 +50,8 @@ void measureDigests(const base::testing::TempFolder& folder) {
   const auto path = folder / "film";
   {
     const auto file = base::File::open(path, base::FileMode::write);
-    for (int i = 0; i < kPieces; ++i) file->write(piece);
+    for (int i = 0; i < kPieces; ++i)
+      if (!file->write(piece)) std::abort();
   }
   compare(
       "megabytes of 1 GB, both digests", kPieces * kPiece / 1e6, [&] { base::digestFile(path); },

@@ -96,7 +96,8 @@ int main() {
   {
     const auto file = base::File::open(film, base::FileMode::write);
     const std::string block = base::random().bytes(kBlock);
-    for (int64_t i = 0; i < kBlocks; ++i) file->write(block);
+    for (int64_t i = 0; i < kBlocks; ++i)
+      if (!file->write(block)) std::abort();
   }
   const auto disk = std::make_shared<Disk>();
   xpRESTfulSDK::init({}, disk);

@@ -2,21 +2,54 @@
 
 #include "app/common/CloudItems.h"
 #include "app/images/ItemPictures.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "platform/foundation/Queue.h"
+#include "platform/media/Pictures.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
-void CloudPictureView::setFile(const ZelvarFilePtr& file) {
+using platform::Queue;
+
+namespace {
+
+constexpr QSize kMostPixels(4096, 4096);
+
+ui::Image readLocalCopy(const ZelvarFile& file) {
+  if (!ZVLocalFileManager::hasLocalFile(file)) return {};
+  const QString path = ZVLocalFileManager::localFilePath(file);
+  return ui::Image(platform::media::readPicture(path, {kMostPixels}));
+}
+
+}  // namespace
+
+void CloudPictureView::setFile(const ZelvarFilePtr& file, std::function<void()> failed) {
   const int load = ++load_;
   setImage({});
   if (!file) return;
-  showThumbnail(*file);
-  thumbWithSize(*file, kFullSize, weakly([this, load](const ui::Image& image) {
-    if (load == load_ && image) setImage(image, true);
-  }));
+  if (showThumbnail(*file)) failed = nullptr;
+  loadLargePicture(file, weakly([this, load, failed](const ui::Image& image) {
+                     if (load != load_) return;
+                     if (image) return setImage(image, true);
+                     if (failed) failed();
+                   }));
 }
 
 /// Decoded here, during a page turn, so the smaller one is preferred.
-void CloudPictureView::showThumbnail(const ZelvarFile& file) {
+bool CloudPictureView::showThumbnail(const ZelvarFile& file) {
   for (const int size : {256, 640, 128}) {
-    if (const ui::Image thumbnail = thumbWithSize(file, size)) return setImage(thumbnail);
+    if (const ui::Image thumbnail = thumbWithSize(file, size)) {
+      setImage(thumbnail);
+      return true;
+    }
   }
   setImage(defaultImage(kFullSize), false, true);
+  return false;
+}
+
+void CloudPictureView::loadLargePicture(const ZelvarFilePtr& file, const Arrival& arrived) {
+  Queue::global().async([file, arrived] {
+    Queue::main().async([file, arrived, local = readLocalCopy(*file)] {
+      if (local || file->thumbUrl().isEmpty()) return arrived(local);
+      thumbWithSize(*file, kFullSize, arrived);
+    });
+  });
 }

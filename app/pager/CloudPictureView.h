@@ -3,17 +3,22 @@
 #include "app/pager/UWZoomView.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
-/// A cloud picture to zoom into: its cached thumbnail at once, the large picture when that has
-/// loaded. Main thread.
+/// A cloud picture to zoom into: its cached thumbnail at once, then the local copy, or without one
+/// the large picture of the service. Main thread.
 class CloudPictureView final : public UWZoomView {
  public:
   using UWZoomView::UWZoomView;
 
-  /// Null clears the view. What still loads for an earlier file is not shown.
-  void setFile(const ZelvarFilePtr& file);
+  /// Null clears the view. What still loads for an earlier file is not shown. `failed` is called
+  /// when there is nothing to show, not even a thumbnail.
+  void setFile(const ZelvarFilePtr& file, std::function<void()> failed = {});
 
  private:
-  void showThumbnail(const ZelvarFile& file);
+  using Arrival = std::function<void(const ui::Image& image)>;
+
+  /// False when only the placeholder shows.
+  bool showThumbnail(const ZelvarFile& file);
+  static void loadLargePicture(const ZelvarFilePtr& file, const Arrival& arrived);
 
   int load_ = 0;
 };

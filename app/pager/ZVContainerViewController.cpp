@@ -71,7 +71,7 @@ void ZVContainerViewController::viewWillAppear(bool animated) {
   // The first viewer must exist now: it decides on the style of the push.
   viewDidLayoutSubviews();
   ZVTransitionViewController::viewWillAppear(animated);
-  setNavigationBarTheme();
+  barLook_.setNavigationBarTheme(navigationController());
 }
 
 void ZVContainerViewController::viewDidAppear(bool) {
@@ -80,7 +80,7 @@ void ZVContainerViewController::viewDidAppear(bool) {
 
 void ZVContainerViewController::viewWillDisappear(bool) {
   if (fullScreen_) setFullScreen(false);
-  restorePreviousNavigationBarTheme();
+  barLook_.restorePreviousNavigationBarTheme();
 }
 
 void ZVContainerViewController::viewDidDisappear(bool) {

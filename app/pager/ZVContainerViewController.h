@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/common/ItemSet.h"
+#include "app/pager/PreviewBarLook.h"
 #include "app/pager/PreviewViewers.h"
 #include "app/pager/ZVContainerDataSource.h"
 #include "app/views/ZVZoomTransitionAnimating.h"
@@ -102,8 +103,6 @@ class ZVContainerViewController final : public ZVTransitionViewController,
   void showRightItems();
   void toggleSelection();
   void placeBars();
-  void setNavigationBarTheme();
-  void restorePreviousNavigationBarTheme();
 
   PreviewViewers viewers_{defaultAbilityList()};
   ui::Weak<ZVContainerDataSource> dataSource_;
@@ -125,6 +124,5 @@ class ZVContainerViewController final : public ZVTransitionViewController,
   unsigned defaultStyle_ = kTransitionNone;
   bool fullScreen_ = false;
   bool comeFromShare_ = false;
-  ui::Weak<ui::NavigationController> currentNav_;  // while its bar has the preview's look
-  ui::BarLook previousLook_;
+  PreviewBarLook barLook_;
 };

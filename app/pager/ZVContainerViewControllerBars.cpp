@@ -6,7 +6,6 @@ namespace {
 
 constexpr double kBarHeight = 44;
 constexpr double kQualityBarSeconds = 0.3;
-const QColor kTint(79, 178, 252);
 const QTransform kQualityBarAway = QTransform::fromTranslate(0, 2 * kBarHeight);
 
 bool isVideoAsset(const ListItem& item) {
@@ -17,26 +16,6 @@ bool isVideoAsset(const ListItem& item) {
 }  // namespace
 
 // --- Navigation bar ---
-
-void ZVContainerViewController::setNavigationBarTheme() {
-  ui::NavigationController* navigation = navigationController();
-  if (!navigation || currentNav_) return;
-  currentNav_ = navigation;
-  previousLook_ = navigation->bar().look();
-  navigation->bar().setLook({.titleFont = ui::systemFont(17),
-                             .titleColor = Qt::black,
-                             .background = Qt::white,
-                             .backgroundImage = {},
-                             .tint = kTint,
-                             .shadow = true,
-                             .translucent = previousLook_.translucent,
-                             .lightStatusText = false});
-}
-
-void ZVContainerViewController::restorePreviousNavigationBarTheme() {
-  const auto navigation = std::exchange(currentNav_, nullptr).lock();
-  if (navigation) navigation->bar().setLook(previousLook_);
-}
 
 void ZVContainerViewController::reloadBars() {
   showTitle();
@@ -120,7 +99,7 @@ void ZVContainerViewController::setFullScreen(bool fullScreen) {
   checkBottomToolBarHidden();
   if (currentPage_) currentPage_->setFullScreen(fullScreen);
   view()->setBackgroundColor(fullScreen ? Qt::black : Qt::white);
-  if (const auto navigation = currentNav_.lock()) navigation->setBarHidden(fullScreen, false);
+  if (const auto navigation = barLook_.currentNav()) navigation->setBarHidden(fullScreen, false);
   if (!qualityBar_) return;
   qualityBar_->setHidden(fullScreen || !isCurrentPreviewVideo() || !isSelectedVideo());
 }

@@ -1,0 +1,35 @@
+#include "app/preview/Viewers.h"
+
+#include "app/pager/ZVContainerViewController.h"
+#include "app/preview/ZVPreviewFileInfoDetailViewController.h"
+#include "app/preview/ZVPreviewImageViewController.h"
+#include "app/preview/ZVPreviewUnsupportedFileViewController.h"
+#include "app/routes/FileInfo.h"
+#include "app/routes/Routes.h"
+
+namespace preview {
+namespace {
+
+/// The first viewer that takes an item shows it.
+void commonInit() {
+  ZVContainerViewController::registDefaultAbilityList({
+      PreviewAbility::of<ZVPreviewImageViewController>(),
+      PreviewAbility::of<ZVPreviewUnsupportedFileViewController>(),
+      PreviewAbility::of<ZVPreviewBaseFileViewController>(),
+  });
+}
+
+void openFileInfo(ui::ViewController& from, const route::FileInfo& route) {
+  if (ui::NavigationController* navigation = from.navigationController()) {
+    navigation->push(std::make_shared<ZVPreviewFileInfoDetailViewController>(route.file), true);
+  }
+}
+
+}  // namespace
+
+void start() {
+  commonInit();
+  routes::add<route::FileInfo>(openFileInfo);
+}
+
+}  // namespace preview

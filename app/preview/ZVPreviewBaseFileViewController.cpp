@@ -1,0 +1,123 @@
+#include "app/preview/ZVPreviewBaseFileViewController.h"
+
+#include "app/account/reports/ZVUserOperateNotifyUtils.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/local/ZVLocalFileManager.h"
+#include "app/pager/ZVContainerViewController.h"
+#include "app/preview/FileChanges.h"
+#include "app/views/ZVEmptyView.h"
+#include "app/views/ZVMessageTip.h"
+
+void ZVPreviewBaseFileViewController::viewDidLoad() {
+  observer_.observe(kFileStatusChangedNotification,
+                    [this](const auto& note) { fileStatusChange(note); });
+}
+
+void ZVPreviewBaseFileViewController::setPreviewItem(const ListItem& item) {
+  clean();
+  ZVPreviewBaseViewController::setPreviewItem(item);
+  currentFile_ = item.as<ZelvarFile>();
+  if (!currentFile_) return;
+  setTitle(currentFile_->name());
+  setUpBars();
+  if (showsEmptyView()) return;
+  if (shouldAutoDownload() && !ZVLocalFileManager::hasLocalFile(*currentFile_)) {
+    return showDownloadViewController();
+  }
+  showContent();
+}
+
+void ZVPreviewBaseFileViewController::clean() {
+  currentFile_ = nullptr;
+  isFileMoved_ = false;
+  owesPreviewReport_ = false;
+  hideDownloadView();
+  if (unreadableView_) std::exchange(unreadableView_, nullptr)->removeFromParent();
+}
+
+void ZVPreviewBaseFileViewController::showContent() {
+  owesPreviewReport_ = isPreviewNeedNotifyServer();
+  reloadContentView();
+}
+
+/// A neighbour that only peeks in during a drag has not been looked at.
+void ZVPreviewBaseFileViewController::willDisplay() {
+  if (!std::exchange(owesPreviewReport_, false)) return;
+  reportOperation(ZVUserOperateNotifyUtils::previewed);
+}
+
+void ZVPreviewBaseFileViewController::reportOperation(int type) {
+  ZVUserOperateNotifyUtils::notifyOperateWithFiles({currentFile_}, type);
+}
+
+bool ZVPreviewBaseFileViewController::isCurrentPage() const {
+  return container() && container()->currentPreviewViewController() == this;
+}
+
+void ZVPreviewBaseFileViewController::fileStatusChange(const platform::Notification& note) {
+  const QString name = currentFile_ ? preview::newNameIn(note, *currentFile_) : QString();
+  if (name.isNull()) return;
+  currentFile_->setName(name);
+  setTitleAndParentTitle(name);
+}
+
+// --- Content that cannot be shown ---
+
+QString ZVPreviewBaseFileViewController::localPathOrComplain() const {
+  const QString path = ZVLocalFileManager::localFilePathWithExtention(*currentFile_);
+  if (ZVFileUtils::checkFileExists(path)) return path;
+  ZVMessageTip::error("文件不存在!");
+  return {};
+}
+
+void ZVPreviewBaseFileViewController::showUnreadable(const QString& detail) {
+  if (unreadableView_) return;
+  unreadableView_ = view()->add(
+      ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_doc"), "无法预览此文件", detail));
+  unreadableView_->setTakesTouches(true);
+  unreadableView_->setFrame(view()->bounds());
+  unreadableView_->setResizing(ui::kFills);
+}
+
+// --- Downloading ---
+
+void ZVPreviewBaseFileViewController::containerDownloadAction() {
+  if (!currentFile_) return;
+  if (ZVLocalFileManager::hasLocalFile(*currentFile_)) {
+    return ZVMessageTip::success("文件本地已存在");
+  }
+  if (!CloudNetworkUtils::isNetworkEnable()) {
+    return ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
+  }
+  if (!ZVPreviewFileDownloadViewController::checkFreeSpace(*currentFile_)) return;
+  showDownloadViewController();
+}
+
+void ZVPreviewBaseFileViewController::showDownloadViewController() {
+  hideDownloadView();
+  reportOperation(ZVUserOperateNotifyUtils::downloaded);
+  downloadViewController_ = std::make_shared<ZVPreviewFileDownloadViewController>(this);
+  downloadViewController_->downloadFile(*currentFile_, 0);
+  addFillingChild(downloadViewController_);
+}
+
+void ZVPreviewBaseFileViewController::addFillingChild(const ui::PagePtr& child) {
+  addChild(child);
+  child->view()->setFrame(view()->bounds());
+  child->view()->setResizing(ui::kFills);
+  view()->add(child->view());
+}
+
+void ZVPreviewBaseFileViewController::hideDownloadView() {
+  if (const auto page = std::exchange(downloadViewController_, nullptr)) page->removeFromParent();
+}
+
+/// Another viewer may take the file now, so the container chooses again: unless the file has left
+/// its list, or the user is dragging this page in or out.
+void ZVPreviewBaseFileViewController::previewFileDownloadViewControllerDownloadComplete() {
+  hideDownloadView();
+  if (isFileMoved_ || !isCurrentPage()) return showContent();
+  container()->reloadData();
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "app/preview/FileSummaryView.h"
+#include "app/preview/ZVPreviewBaseFileViewController.h"
+
+/// The page of a file that no viewer shows: it downloads the file, then offers it to other apps.
+/// Main thread.
+class ZVPreviewUnsupportedFileViewController final : public ZVPreviewBaseFileViewController {
+ public:
+  /// Any file that has a category, so it belongs behind the viewers.
+  static bool canPreviewItem(const ListItem& item);
+
+  void viewDidLoad() override;
+  bool isFullScreenModeEnabled() const override { return false; }
+
+ private:
+  void reloadContentView() override;
+  void setTitleAndParentTitle(const QString& title) override;
+  void openZelvarFile();
+
+  const std::shared_ptr<FileSummaryView> summary_ = std::make_shared<FileSummaryView>(25);
+};

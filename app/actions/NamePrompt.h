@@ -1,5 +1,7 @@
 #pragma once
 
+#include <optional>
+
 #include "platform/ui/pages/ViewController.h"
 
 /// A dialog that asks for a name. It drops emoji as they are typed, can be confirmed once the text
@@ -9,6 +11,10 @@ struct NamePrompt {
   QString title;
   QString placeholder;
   QString text = {};
+  /// In UTF-16 units; an edit that goes beyond it is refused as a whole.
+  std::optional<qsizetype> maxLength = {};
+  /// Any text can be confirmed, at once and with its emoji.
+  bool acceptsAnyText = false;
   std::function<void(const QString& name)> confirmed;
   std::function<void()> cancelled = {};
 

@@ -146,5 +146,6 @@ void FileActionsViewController::fileInfoAction() {
 void FileActionsViewController::jumpToDirAction() {
   const auto item = selectedSet().first().as<ZelvarItem>();
   if (!item || item->pdirkey().isEmpty()) return;
-  routes::open(*this, route::Folder{.dirkey = item->pdirkey(), .name = item->pdirName()});
+  routes::open(*this, route::Folder{
+                          .dirkey = item->pdirkey(), .name = item->pdirName(), .inFilesTab = true});
 }

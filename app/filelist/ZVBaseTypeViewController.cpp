@@ -190,13 +190,23 @@ void ZVBaseTypeViewController::sortSectionArray() {
 
 void ZVBaseTypeViewController::showSections(ListSections sections, std::vector<ListHeader> headers,
                                             bool hasMore) {
+  sortAndSet(std::move(sections), std::move(headers), [=, this] { endLoadData(hasMore, {}); });
+}
+
+void ZVBaseTypeViewController::showInterimSections(ListSections sections,
+                                                   std::vector<ListHeader> headers) {
+  sortAndSet(std::move(sections), std::move(headers), [this] { reloadThumbData(); });
+}
+
+void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<ListHeader> headers,
+                                          std::function<void()> done) {
   ++*newestAnswer_;
-  const auto show = [this, headers = std::move(headers), hasMore](ListSections& data,
-                                                                  std::optional<ItemOrder> order) {
+  const auto show = [this, headers = std::move(headers), done](ListSections& data,
+                                                               std::optional<ItemOrder> order) {
     editSections([&](ListSections& shown) { shown = std::move(data); });
     setHeadersArray(headers);
     if (order) sorted_ = {sectionsVersion(), *order};
-    endLoadData(hasMore, {});
+    done();
   };
   if (keys_.viewOrderKey.isNull() || countOf(sections) <= kMostSortedInline) {
     return show(sections, std::nullopt);
@@ -226,9 +236,9 @@ void ZVBaseTypeViewController::sortInBackground(ListSections sections,
 
 void ZVBaseTypeViewController::setEditing(bool editing, bool, ui::Finished completion) {
   TabHost* const host = tabHost();
-  if (editing && !isEditing() && host && !host->isEditing()) return host->setEditing(true);
+  if (host && host->isEditing() != editing) return host->setEditing(editing);
   FileActionsViewController::setEditing(editing, true, std::move(completion));
-  views::setTabBarHidden(*this, editing);
+  if (!hidesBottomBarWhenPushed()) views::setTabBarHidden(*this, editing);
   if (editing) return setupEditNavigationItem();
   setupNormalNavigationItem();
   refreshIfPostponed();

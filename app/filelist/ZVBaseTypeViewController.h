@@ -35,6 +35,8 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   /// sorted in the background, and only the newest of several is shown.
   void showSections(ListSections sections, std::vector<ListHeader> headers = {},
                     bool hasMore = false);
+  /// The same for an answer that is not the last of its request: the spinner keeps turning.
+  void showInterimSections(ListSections sections, std::vector<ListHeader> headers = {});
   void hideRefreshView();
 
   void reloadThumbData() override;
@@ -86,6 +88,8 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   void registerNotification();
   SortState sortState() const { return {sectionsVersion(), order_}; }
   void sortSectionArray();
+  void sortAndSet(ListSections sections, std::vector<ListHeader> headers,
+                  std::function<void()> done);
   void sortInBackground(ListSections sections, std::function<void(ListSections&)> done);
 
   const TypeListKeys keys_;

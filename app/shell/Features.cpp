@@ -9,6 +9,8 @@
 #include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/files/Routes.h"
+#include "app/files/ZVTypeFrameViewController.h"
 #include "app/images/TZImageLoader.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
@@ -16,6 +18,7 @@
 #include "app/notices/ZVYellowBarManager.h"
 #include "app/photos/cleaner/ZVPhotoCleanerViewController.h"
 #include "app/photos/cleaner/ZVPhotoFilterViewController.h"
+#include "app/preview/Viewers.h"
 #include "app/screens/WebViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
@@ -79,7 +82,9 @@ void announceNetDiskMessage() {
 // One entry a line, each with its comma.
 Features::Features() {
   loginScene = login::makeLoginScene;
-  tabs = {};
+  tabs = {
+      {Tab::files, make<ZVTypeFrameViewController>},
+  };
   redDots = {
       {kZVShareDocGroupsRefreshNotification,
        [] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); }},
@@ -87,10 +92,9 @@ Features::Features() {
        [] { return CloudUserDefaultsUtils::boolForUserKey(kUserDefaultsActivityRedDotKey); }},
   };
   startSteps = {
-      TZImageConfig::config,
-      ZVSchemeManager::addRoutes,
-      tasks::startTransfers,
-      ZVLocalPushManager::registeNotifications,
+      TZImageConfig::config, ZVSchemeManager::addRoutes,
+      tasks::startTransfers, files::addRoutes,
+      preview::start,        ZVLocalPushManager::registeNotifications,
   };
   services = allServices;
   runningWork = {

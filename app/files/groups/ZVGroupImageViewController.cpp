@@ -1,0 +1,181 @@
+#include "app/files/groups/ZVGroupImageViewController.h"
+
+#include "app/actions/ActionSupport.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/files/groups/GroupActions.h"
+#include "app/files/groups/ZVGroupChooseViewController.h"
+#include "app/screens/LoadingTitleView.h"
+#include "app/views/ZVCustomNavigationBar.h"
+#include "app/views/ZVMessageTip.h"
+#include "app/views/ZVToolBarItems.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarGroup.h"
+
+using platform::Error;
+
+namespace {
+
+constexpr int64_t kUngrouped = 1;  // the group that can be neither renamed nor deleted
+constexpr double kAfterToastSeconds = 1;
+
+}  // namespace
+
+ZVGroupImageViewController::ZVGroupImageViewController(ZelvarGroupPtr group)
+    : BrowserListViewController({.emptyImage = "img_empty_photo",
+                                 .emptyText = "图片分组为空",
+                                 .emptyDetail = "您可以将其它分组的照片移动到这里"},
+                                {.viewTypeKey = {}}),
+      currentGroup_(std::move(group)) {
+  selectedUseCheckButton = true;
+  shouldUseLoadingTitleView = true;
+  shouldUseYellowBar = false;
+  setHidesBottomBarWhenPushed(true);
+  setTitle(currentGroup_->groupName());
+  checkAllBarButtonItem = defalutCheckAllItem();
+  navigationItem()->setRightItem(defaultEditButtonItem());
+}
+
+std::shared_ptr<ZVCollectionViewFlowLayout> ZVGroupImageViewController::makeLayout() const {
+  const auto layout = std::make_shared<ZVCollectionViewFlowLayout>();
+  layout->autoSpace = false;
+  layout->setSectionInset({0, 10, 0, 0});
+  layout->setItemSpacing(1);
+  layout->setLineSpacing(1);
+  layout->setColumnCount(4);
+  return layout;
+}
+
+// --- Loading ---
+
+/// The service has no listing by group: the cache knows it once it has the account's pictures.
+void ZVGroupImageViewController::beginLoadData(bool refresh) {
+  BrowserListViewController::beginLoadData(refresh);
+  load([refresh, groupId = currentGroup_->groupId()](const ListLoader::Reply& reply) {
+    const auto synced = [=](const ZelvarFileList&, bool more, bool finished, ZelvarDataFrom,
+                            const Error& syncError) {
+      base::shared<ZelvarSDK>()->fetchGroupImage(groupId, [=](ZelvarFileList files, Error error) {
+        reply({more, finished, syncError ? syncError : error},
+              [files] { return ListLoader::sectionsOf(files); });
+      });
+    };
+    base::shared<ZelvarSDK>()->fetchFileList(refresh, static_cast<int>(Category::pictures), synced);
+  });
+}
+
+/// The group's pictures may lie on any page of the account's.
+void ZVGroupImageViewController::didLoad(ListLoader::Content& content,
+                                         const ListLoader::Status& status) {
+  if (status.error || !status.finished || !status.hasMore) {
+    return BrowserListViewController::didLoad(content, status);
+  }
+  BrowserListViewController::didLoad(content, {.finished = false});
+  beginLoadData(false);
+}
+
+QString ZVGroupImageViewController::footerViewText() const {
+  return QString("%1张照片").arg(itemCount());
+}
+
+// --- Bars. An empty group can still be renamed and deleted, so the edit button stays enabled. ---
+
+void ZVGroupImageViewController::reloadThumbData() {
+  BrowserListViewController::reloadThumbData();
+  defaultEditButtonItem()->setEnabled(true);
+}
+
+void ZVGroupImageViewController::setupNormalNavigationItem() {
+  BrowserListViewController::setupNormalNavigationItem();
+  defaultEditButtonItem()->setEnabled(true);
+}
+
+void ZVGroupImageViewController::refreshTitle() {
+  BrowserListViewController::refreshTitle();
+  if (isEditing() && selectedSet().isEmpty()) loadingTitleView()->setTitle("选择照片");
+}
+
+void ZVGroupImageViewController::makeToolBarItems() {
+  if (!bottomToolBarItems().empty()) return;
+  const auto item = [this](const QString& title, void (ZVGroupImageViewController::*action)()) {
+    return ui::BarItem::text(title, weakly([this, action](ui::BarItem&) { (this->*action)(); }));
+  };
+  coverItem_ = item("设为封面", &ZVGroupImageViewController::coverAction);
+  moveItem_ = item("移动", &ZVGroupImageViewController::moveAction);
+  const auto rename = item("修改组名", &ZVGroupImageViewController::modifyAction);
+  const auto remove = item("删除分组", &ZVGroupImageViewController::deleteAction);
+  for (const auto& own : {rename, remove}) own->setEnabled(currentGroup_->groupId() != kUngrouped);
+  setBottomToolBarItems({coverItem_, flexibleSpaceBarButtonItem(), rename,
+                         flexibleSpaceBarButtonItem(), moveItem_, flexibleSpaceBarButtonItem(),
+                         remove});
+}
+
+void ZVGroupImageViewController::checkToolBarEnabled() {
+  if (bottomToolBarItems().empty()) return;
+  coverItem_->setEnabled(selectedSet().size() == 1);
+  moveItem_->setEnabled(!selectedSet().isEmpty());
+}
+
+// --- Actions ---
+
+void ZVGroupImageViewController::coverAction() {
+  const auto cover = selectedSet().first().as<ZelvarFile>();
+  if (!cover) return;
+  const auto done = weakly([this](bool success) {
+    if (success) setEditing(false);
+  });
+  ZVUIAlbumModifyFrontCoverAction::executeInViewController(*this, currentGroup_, cover, done);
+}
+
+void ZVGroupImageViewController::modifyAction() {
+  const auto done = weakly([this](bool success) {
+    if (!success) return;
+    setEditing(false);
+    setTitle(currentGroup_->groupName());
+  });
+  ZVUIAlbumNameModifyAction::executeInViewController(*this, currentGroup_, done);
+}
+
+void ZVGroupImageViewController::deleteAction() {
+  const auto leave = weakly([this] {
+    ui::NavigationController* const stack = navigationController();
+    if (stack && stack->topPage() == this) stack->pop(true);
+  });
+  ZVUIAlbumDeleteAction::executeInViewController(*this, currentGroup_, [leave](bool success) {
+    if (success) platform::Queue::main().after(kAfterToastSeconds, leave);
+  });
+}
+
+void ZVGroupImageViewController::moveAction() {
+  const ZelvarFileList pictures = actions::itemsOf<ZelvarFile>(selectedItems());
+  if (pictures.isEmpty()) return;
+  const auto chosen = weakly([this, pictures](const ZelvarGroupPtr& group) {
+    selectedSet().clear();
+    thumbReloadSelectedStyleAnimated(false);
+    movePictureToAlbumGroup(pictures, group->groupId());
+  });
+  present(std::make_shared<ui::NavigationController>(
+              std::make_shared<ZVGroupChooseViewController>(pictures, chosen),
+              std::make_shared<ZVCustomNavigationBar>()),
+          true);
+}
+
+void ZVGroupImageViewController::movePictureToAlbumGroup(const ZelvarFileList& pictures,
+                                                         int64_t groupId) {
+  const auto reload = weakly([this] {
+    setEditing(false);
+    beginLoadData(true);
+  });
+  const auto answered = [reload, groupId](const Error& error) {
+    if (error) {
+      actions::logFailure("移动照片失败：", error);
+      return ZVMessageTip::error(cloudErrorDesc(error, "移动照片失败"));
+    }
+    ZVMessageTip::success("移动照片成功");
+    platform::Queue::main().after(kAfterToastSeconds, [=] { postGroupListChanged(groupId); });
+    reload();
+  };
+  ZVMessageTip::loading();
+  base::shared<ZelvarSDK>()->movePicToGroup(pictures, currentGroup_->groupId(), groupId,
+                                            actions::onMain(answered));
+}

@@ -1,0 +1,72 @@
+#include "app/files/groups/ZVGroupListViewController.h"
+
+#include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/actions/ActionSupport.h"
+#include "app/common/NotificationNames.h"
+#include "app/files/groups/GroupActions.h"
+#include "app/files/groups/GroupViews.h"
+#include "app/files/groups/ZVGroupImageViewController.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarGroup.h"
+
+namespace {
+
+const std::string kGroupCell = "t_groupCell";
+const std::string kAddCell = "l_groupAdd";
+
+}  // namespace
+
+ZVGroupListViewController::ZVGroupListViewController() {
+  refreshType = kRefreshTop;
+  shouldUseLoadingTitleView = true;
+  setTitle("分组照片");
+  navigationItem()->setBackTitle("");
+}
+
+void ZVGroupListViewController::viewDidLoad() {
+  ZVBaseViewController::viewDidLoad();
+  collectionView()->registerCell(kGroupCell, ListViewClass::of<ZVGroupCollectionViewCell>().make);
+  collectionView()->registerCell(kAddCell, ListViewClass::of<ZVGroupAddCollectionViewCell>().make);
+  observer_.observe(kZVPicGroupListChangedNotification,
+                    [this](const auto&) { beginLoadData(true); });
+  setGroups({});
+  beginLoadData(true);
+}
+
+void ZVGroupListViewController::beginLoadData(bool refresh) {
+  ZVBaseViewController::beginLoadData(refresh);
+  if (!refresh) return;
+  base::shared<ZelvarSDK>()->fetchGroupList(
+      actions::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
+        setGroups(groups);
+        endLoadData(false, error);
+      })));
+}
+
+void ZVGroupListViewController::setGroups(const ZelvarGroupList& groups) {
+  ListSection items(groups.begin(), groups.end());
+  items.emplace_back(std::make_shared<platform::Model>());  // stands for the add cell
+  setSectionArray({items});
+}
+
+std::shared_ptr<ZVCollectionViewFlowLayout> ZVGroupListViewController::makeLayout() const {
+  return std::make_shared<ZVGroupLayout>();
+}
+
+ui::CellPtr ZVGroupListViewController::cellForItemAtIndexPath(ui::CollectionView&,
+                                                              ui::IndexPath path) {
+  return cellForItemAtIndexPath(path, itemAt(path).as<ZelvarGroup>() ? kGroupCell : kAddCell);
+}
+
+void ZVGroupListViewController::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
+  if (const auto group = itemAt(path).as<ZelvarGroup>()) return didSelectedObject(group);
+  ZVUIAlbumAddAction::executeInViewController(*this);
+  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31020);
+}
+
+void ZVGroupListViewController::didSelectedObject(const ZelvarGroupPtr& group) {
+  navigationController()->push(std::make_shared<ZVGroupImageViewController>(group), true);
+  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31021);
+}

@@ -1,0 +1,94 @@
+#pragma once
+
+#include <QRegularExpression>
+
+#include "app/common/CloudItems.h"
+#include "app/files/Routes.h"
+#include "app/files/ZVTypeFrameViewController.h"
+#include "app/images/TZImageLoader.h"
+#include "app/screens/ThemeConstant.h"
+#include "app/tasks/TaskStartup.h"
+#include "app/testing/AppTest.h"
+#include "app/views/ZVCustomNavigationBar.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TabBarController.h"
+
+inline const ui::Target kEdit = ui::picture("navbar_ic_check");
+inline const ui::Target kRowMenu = ui::picture("index_more");
+inline const ui::Target kMore = ui::picture("navbar_ic_more_cd");
+inline const ui::Target kDelete = ui::picture("bottombar_ic_dele");
+inline const ui::Target kTitleArrow = ui::picture("dr_ic_index_down");
+
+/// A tab bar with an empty first tab and the Files tab.
+class FilesTabTest : public app::testing::AppTest {
+ protected:
+  FilesTabTest()
+      : AppTest({.services = tasks::services, .launched = [] {
+                   tasks::startTransfers();
+                   applyAppearance();
+                   TZImageConfig::config();
+                   files::addRoutes();
+                 }}) {}
+
+  /// Shows the Files tab, and in it this category.
+  void open(const char* category = "全部") {
+    phone.run([&] {
+      const auto page = std::make_shared<ZVTypeFrameViewController>();
+      const auto own = std::make_shared<ui::NavigationController>(
+          page, std::make_shared<ZVCustomNavigationBar>());
+      const auto bar = std::make_shared<ui::TabBarController>();
+      own->tabBarItem()->setTitle("Files");
+      bar->setPages({std::make_shared<ui::ViewController>(), own});
+      bar->setSelectedIndex(1);
+      phone.window().setRootController(bar);
+      frame = page.get(), stack = own.get(), tabs = bar.get();
+    });
+    rest();
+    tap(category);
+  }
+  /// Until answers have come and toasts have gone.
+  void rest() { driver.wait(4); }
+  void tap(const ui::Target& target) {
+    driver.tap(target);
+    rest();
+  }
+  void select(const std::vector<const char*>& names) {
+    tap(kEdit);
+    for (const char* name : names) driver.tap(name);
+  }
+  /// Into the dialog that is open.
+  void enterName(const QString& name) {
+    driver.erase(20);
+    driver.type(name);
+    driver.tap("确定");
+  }
+  void back() {
+    phone.run([&] { stack->pop(true); });
+    rest();
+  }
+  void pull() {
+    for (int drag = 0; drag < 2; ++drag) {
+      driver.drag({180, 260}, {180, 560}, 0.6);
+      rest();
+    }
+  }
+  /// Each is newer than the one before.
+  void addFiles(const std::vector<const char*>& names, const std::string& folder = {}) {
+    for (const char* name : names) {
+      driver.wait(2);
+      world.addFile(name, name, folder);
+    }
+  }
+  /// The file names on the screen, from the top.
+  std::string shown() {
+    return driver.texts().filter(QRegularExpression("\\.[a-z][a-z3]+$")).join(' ').toStdString();
+  }
+  void refuseOnce(const char* command, int code = 77777) {
+    world.home.access().faults().add(
+        {.kind = service::AccessFault::Kind::businessCode, .value = code, .command = command});
+  }
+
+  ZVTypeFrameViewController* frame = nullptr;
+  ui::NavigationController* stack = nullptr;
+  ui::TabBarController* tabs = nullptr;
+};

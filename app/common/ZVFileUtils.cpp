@@ -170,7 +170,8 @@ QString ZVFileUtils::officeURLSchemePrefix(const QString& name) {
 }
 
 bool ZVFileUtils::isOfficeSupportOpenTypeFile(const QString& name) {
-  const QVariant list = CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsOfficeSupportEditFormat);
+  const QVariant list =
+      CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsOfficeSupportEditFormat);
   return list.isValid() && list.toString().split('|').contains(rawExtension(name).toLower());
 }
 
@@ -183,8 +184,7 @@ QVariant ZVFileUtils::onlinePrevewConf(const QString& name) {
 }
 
 bool ZVFileUtils::isOnlinePreviewSupportDocFile(const QString& name) {
-  const QVariant list =
-      filePreviewConfig().value("FilePreview_support_ext");
+  const QVariant list = filePreviewConfig().value("FilePreview_support_ext");
   return list.isValid() && list.toString().split('|').contains(rawExtension(name).toLower());
 }
 

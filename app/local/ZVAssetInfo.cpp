@@ -217,15 +217,18 @@ QByteArray ZVAssetInfo::rawData() const {
   return bytes.value_or(QByteArray());
 }
 
-ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForZVAssetType(ZVThubmType type, ImageHandler handler) const {
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForZVAssetType(ZVThubmType type,
+                                                                  ImageHandler handler) const {
   return requestImage(sizeWithZVThubmType(type), type != ZVThubmType::screen, std::move(handler));
 }
 
-ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForSize(QSize pixels, ImageHandler handler) const {
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImageForSize(QSize pixels,
+                                                           ImageHandler handler) const {
   return requestImage(pixels, true, std::move(handler));
 }
 
-ZVAssetInfo::ImageRequest ZVAssetInfo::requestImage(QSize pixels, bool fill, ImageHandler handler) const {
+ZVAssetInfo::ImageRequest ZVAssetInfo::requestImage(QSize pixels, bool fill,
+                                                    ImageHandler handler) const {
   return PhotoLibrary::shared()->requestImage(
       localID_, {pixels, fill},
       [handler = std::move(handler)](const QImage& image) { handler(ui::Image(image)); });

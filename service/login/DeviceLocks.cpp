@@ -27,7 +27,8 @@ QByteArray DeviceLocks::answer(uint32_t user, const QByteArray& packet) {
   DevLockHead head;
   TlvList request(DevLockTlv_Factory::initTlvWithTag);
   auto account = accounts_.find(user);
-  if (!account || head.decode(in) != DevLockHead::ok || !Fields::read(bytesOf(in.rest()), request)) {
+  if (!account || head.decode(in) != DevLockHead::ok ||
+      !Fields::read(bytesOf(in.rest()), request)) {
     return {};
   }
   TlvList reply;
@@ -73,7 +74,8 @@ uint32_t DeviceLocks::turnOn(const Call& call, Query& query) {
       !query.sppKey.isEmpty() && call.request.bytes(kDevLockSppKeyTag) == query.sppKey;
   if (!hasKey && !(typed && query.code.check(typed->sSmsCode))) return kDevLockWrongSmsCode;
   const QByteArray guid = guidOf(call.request);
-  if (!hasKey && !accounts_.deviceSecret(query.uin, guid)) accounts_.admitDevice(query.uin, guid, "");
+  if (!hasKey && !accounts_.deviceSecret(query.uin, guid))
+    accounts_.admitDevice(query.uin, guid, "");
   return setLocked(call.account, true);
 }
 

@@ -39,10 +39,11 @@ LoginKeys LoginKeys::generate(int noticeBits) {
 }
 
 LoginKeys LoginKeys::loadOrMake(const std::filesystem::path& folder) {
-  return {keyIn<EcKeyPair>(folder / "exchange.pem", newExchangeKey),
-          keyIn<RsaKey>(folder / "notice.pem", [] { return RsaKey::generate(kNoticeBits).value(); }),
-          keyIn<RsaKey>(folder / "hand-over.pem",
-                        [] { return RsaKey::generate(kHandOverBits).value(); })};
+  return {
+      keyIn<EcKeyPair>(folder / "exchange.pem", newExchangeKey),
+      keyIn<RsaKey>(folder / "notice.pem", [] { return RsaKey::generate(kNoticeBits).value(); }),
+      keyIn<RsaKey>(folder / "hand-over.pem",
+                    [] { return RsaKey::generate(kHandOverBits).value(); })};
 }
 
 void LoginKeys::describe(base::Deployment& settings, const std::string& address,

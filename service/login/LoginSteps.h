@@ -13,7 +13,8 @@ namespace service {
 /// thread at a time.
 class LoginSteps {
  public:
-  /// After so many wrong passwords in a row, each further try costs a picture, then a challenge too.
+  /// After so many wrong passwords in a row, each further try costs a picture, then a challenge
+  /// too.
   static constexpr int kTriesBeforePicture = 3;
   static constexpr int kTriesBeforeChallenge = 6;
 

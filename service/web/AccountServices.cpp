@@ -28,8 +28,9 @@ base::HttpResponse refreshToken(const Web::Context& context, const base::HttpReq
 base::HttpResponse userInfo(const Web::Context& context, const base::HttpRequest& request) {
   const auto user = context.access.holderOf(request.query("access_token"), request.query("openid"));
   if (!user) return refusal();
-  const auto account = CloudCaller(context.cloud, *user)
-                           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+  const auto account =
+      CloudCaller(context.cloud, *user)
+          .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
   return json({{"openid", QString::fromStdString(request.query("openid"))},
                {"nickname", QString::fromStdString(account.nickname())},
                {"headimgurl", ""}});

@@ -30,7 +30,7 @@ std::string sha1Of(const fs::path& file) {
 }  // namespace
 
 QByteArray sendFolder(Phone& phone, const fs::path& folder, const QByteArray& into,
-                         const Progress& progress) {
+                      const Progress& progress) {
   const QByteArray target = phone.folder(into, QString::fromStdString(folder.filename().string()));
   for (const fs::path& entry : entriesOf(folder)) {
     if (fs::is_directory(entry)) {

@@ -17,10 +17,10 @@ constexpr int kPictureType = 2;
 
 /// The collector expects every number, also those that downloads don't have.
 constexpr const char* kUnusedNumbers[] = {
-    "t_server_port",      "t_retry_times",      "t_batch_num",         "t_file_speed",
-    "t_wait_time",        "t_prepare_time",     "t_conn_time",         "t_send_req",
-    "t_recv_rsp",         "t_recv_data",        "t_process_time",      "t_flag",
-    "t_flash_upload",     "t_is_compressed",    "t_compressed_size",   "t_compressed_delay",
+    "t_server_port",      "t_retry_times",       "t_batch_num",        "t_file_speed",
+    "t_wait_time",        "t_prepare_time",      "t_conn_time",        "t_send_req",
+    "t_recv_rsp",         "t_recv_data",         "t_process_time",     "t_flag",
+    "t_flash_upload",     "t_is_compressed",     "t_compressed_size",  "t_compressed_delay",
     "t_ctl_packet_delay", "t_data_packet_dalay", "t_ack_packet_delay", "t_nsconn_step"};
 
 QJsonObject reportData(const TZNewUploadReportModel& download) {

@@ -87,13 +87,14 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
     chain->block(page.added, removed, more, next.finished, xpZelvarDataFrom::network, 0);
   };
   if (!upward && page.finished() && state.loadSince != 0) {
-    return cache().finishCloudFileLoad(chain->login, chain->category, page.version,
-                                       [=](const cloud::FileList& gone, int code) {
-if (code == cloud::notSignedIn) return fail(chain->block, xpZelvarDataFrom::network, code);
-                                         std::vector<cloud::FilePtr> removed = *page.removed;
-                                         removed.insert(removed.end(), gone->begin(), gone->end());
-                                         deliver(cloud::makeList<FileItem>(std::move(removed)));
-                                       });
+    return cache().finishCloudFileLoad(
+        chain->login, chain->category, page.version, [=](const cloud::FileList& gone, int code) {
+          if (code == cloud::notSignedIn)
+            return fail(chain->block, xpZelvarDataFrom::network, code);
+          std::vector<cloud::FilePtr> removed = *page.removed;
+          removed.insert(removed.end(), gone->begin(), gone->end());
+          deliver(cloud::makeList<FileItem>(std::move(removed)));
+        });
   }
   deliver(page.removed);
   if (!next.finished) {

@@ -21,12 +21,12 @@ struct AppInfo {
   std::string channel;
 
   static constexpr auto fields() {
-    return std::tuple(xml::Field{"appId", &AppInfo::appId}, xml::Field{"appType", &AppInfo::appType},
-                      xml::Field{"appKey", &AppInfo::appKey}, xml::Field{"appName", &AppInfo::appName},
-                      xml::Field{"appVersion", &AppInfo::appVersion}, xml::Field{"puv", &AppInfo::puv},
-                      xml::Field{"releaseVersion", &AppInfo::releaseVersion},
-                      xml::Field{"buildVersion", &AppInfo::buildVersion},
-                      xml::Field{"deviceInfo", &AppInfo::deviceInfo},
-                      xml::Field{"channel", &AppInfo::channel});
+    return std::tuple(
+        xml::Field{"appId", &AppInfo::appId}, xml::Field{"appType", &AppInfo::appType},
+        xml::Field{"appKey", &AppInfo::appKey}, xml::Field{"appName", &AppInfo::appName},
+        xml::Field{"appVersion", &AppInfo::appVersion}, xml::Field{"puv", &AppInfo::puv},
+        xml::Field{"releaseVersion", &AppInfo::releaseVersion},
+        xml::Field{"buildVersion", &AppInfo::buildVersion},
+        xml::Field{"deviceInfo", &AppInfo::deviceInfo}, xml::Field{"channel", &AppInfo::channel});
   }
 };

@@ -39,12 +39,14 @@ struct LogUploadInfo {
     using I = LogUploadInfo;
     return std::tuple(
         xml::Field{"time", &I::time}, xml::Field{"reportLogLevel", &I::reportLogLevel},
-        xml::Field{"reportBeginTime", &I::reportBeginTime}, xml::Field{"reportEndTime", &I::reportEndTime},
-        xml::Field{"ip", &I::ip}, xml::Field{"port", &I::port}, xml::Field{"priority", &I::priority},
-        xml::Field{"isAlreadyReported", &I::isAlreadyReported}, xml::Field{"maxLogLines", &I::maxLogLines},
-        xml::Field{"feedbackTitle", &I::feedbackTitle}, xml::Field{"feedbackContent", &I::feedbackContent},
-        xml::Field{"fallbackToMail", &I::fallbackToMail}, xml::Field{"logCategory", &I::logCategory},
-        xml::Field{"batchId", &I::batchId}, xml::Field{"attachInfo", &I::attachInfo},
-        xml::Field{"filePath", &I::filePath});
+        xml::Field{"reportBeginTime", &I::reportBeginTime},
+        xml::Field{"reportEndTime", &I::reportEndTime}, xml::Field{"ip", &I::ip},
+        xml::Field{"port", &I::port}, xml::Field{"priority", &I::priority},
+        xml::Field{"isAlreadyReported", &I::isAlreadyReported},
+        xml::Field{"maxLogLines", &I::maxLogLines}, xml::Field{"feedbackTitle", &I::feedbackTitle},
+        xml::Field{"feedbackContent", &I::feedbackContent},
+        xml::Field{"fallbackToMail", &I::fallbackToMail},
+        xml::Field{"logCategory", &I::logCategory}, xml::Field{"batchId", &I::batchId},
+        xml::Field{"attachInfo", &I::attachInfo}, xml::Field{"filePath", &I::filePath});
   }
 };

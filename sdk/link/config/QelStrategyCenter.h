@@ -23,8 +23,8 @@ struct QelStrategy {
 
   static constexpr auto fields() {
     using S = QelStrategy;
-    return std::tuple(xml::Field{"sid", &S::sid}, xml::Field{"name", &S::name}, xml::Field{"uinMin", &S::uinMin},
-                      xml::Field{"uinMax", &S::uinMax});
+    return std::tuple(xml::Field{"sid", &S::sid}, xml::Field{"name", &S::name},
+                      xml::Field{"uinMin", &S::uinMin}, xml::Field{"uinMax", &S::uinMax});
   }
 };
 

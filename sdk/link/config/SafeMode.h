@@ -28,12 +28,15 @@ struct QelDataSafeModeState {
     return std::tuple(
         xml::Field{"crashCnt", &S::crashCnt}, xml::Field{"loginFailCnt", &S::loginFailCnt},
         xml::Field{"forceSafeMode", &S::forceSafeMode},
-        xml::Field{"disableActiveFeeds", &S::disableActiveFeeds}, xml::Field{"disablePics", &S::disablePics},
+        xml::Field{"disableActiveFeeds", &S::disableActiveFeeds},
+        xml::Field{"disablePics", &S::disablePics},
         xml::Field{"disableWatermarkCamera", &S::disableWatermarkCamera},
-        xml::Field{"disableMicroVideo", &S::disableMicroVideo}, xml::Field{"recoverType", &S::recoverType},
+        xml::Field{"disableMicroVideo", &S::disableMicroVideo},
+        xml::Field{"recoverType", &S::recoverType},
         xml::Field{"disableLoadingImage", &S::disableLoadingImage},
-        xml::Field{"disableCocos2d", &S::disableCocos2d}, xml::Field{"isInSafeMode", &S::isInSafeMode},
-        xml::Field{"recoverItems", &S::recoverItems}, xml::Field{"filterFeedKey", &S::filterFeedKey});
+        xml::Field{"disableCocos2d", &S::disableCocos2d},
+        xml::Field{"isInSafeMode", &S::isInSafeMode}, xml::Field{"recoverItems", &S::recoverItems},
+        xml::Field{"filterFeedKey", &S::filterFeedKey});
   }
 };
 
@@ -57,11 +60,11 @@ struct QelDataSafeModeCfg {
 
   static constexpr auto fields() {
     using C = QelDataSafeModeCfg;
-    return std::tuple(xml::Field{"startDuration", &C::startDuration}, xml::Field{"crashMax", &C::crashMax},
-                      xml::Field{"loginFailMax", &C::loginFailMax},
-                      xml::Field{"downloadURL", &C::downloadURL},
-                      xml::Field{"crashClearItems", &C::crashClearItems},
-                      xml::Field{"loginFailClearItems", &C::loginFailClearItems},
-                      xml::Field{"repairItems", &C::repairItems});
+    return std::tuple(
+        xml::Field{"startDuration", &C::startDuration}, xml::Field{"crashMax", &C::crashMax},
+        xml::Field{"loginFailMax", &C::loginFailMax}, xml::Field{"downloadURL", &C::downloadURL},
+        xml::Field{"crashClearItems", &C::crashClearItems},
+        xml::Field{"loginFailClearItems", &C::loginFailClearItems},
+        xml::Field{"repairItems", &C::repairItems});
   }
 };

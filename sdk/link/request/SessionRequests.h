@@ -33,7 +33,8 @@ class QelHeartbeatRequest final : public QelRequest {
   const QelHeartBeatScene scene_;
 };
 
-/// Keeps a silent connection open and finds out whether it still stands. No body in either direction.
+/// Keeps a silent connection open and finds out whether it still stands. No body in either
+/// direction.
 class QelPingRequest final : public QelRequest {
  public:
   QelPingRequest(int64_t seqNo, QelContext* context, base::Millis limit);

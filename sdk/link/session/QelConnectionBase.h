@@ -7,8 +7,8 @@
 
 #include "base/Clock.h"
 #include "sdk/link/config/AddressTypes.h"
-#include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Alarm.h"
+#include "sdk/link/core/QelSessions.h"
 #include "sdk/link/wire/QelData.h"
 
 class QelConnectionBase;

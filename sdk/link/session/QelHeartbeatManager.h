@@ -3,8 +3,8 @@
 #include <memory>
 #include <string>
 
-#include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/Alarm.h"
+#include "sdk/link/core/QelHeartbeats.h"
 
 class QelContext;
 

@@ -5,8 +5,8 @@
 #include <string>
 #include <vector>
 
-#include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/Alarm.h"
+#include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/session/QelSession.h"
 
 class QelContext;

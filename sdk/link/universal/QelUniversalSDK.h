@@ -156,8 +156,8 @@ class QelUniversalSDK final : public Observer,
   static int getLogLevel();
   static void flushlog();
   static void clearCurLog();
-  /// Sends the logs of a time, in seconds since 1970, with the user's feedback. 0 stands for the last
-  /// day (or only now, when there is a lot) and for now.
+  /// Sends the logs of a time, in seconds since 1970, with the user's feedback. 0 stands for the
+  /// last day (or only now, when there is a lot) and for now.
   void reportDebugLog(const std::string& title, const std::string& content, int64_t begin,
                       int64_t end);
   void uploadFile(const std::string& path);

@@ -1,7 +1,7 @@
 #include "sdk/transfer/facade/RESTfulSDK.h"
 
-#include "platform/foundation/Deployment.h"
 #include "base/Process.h"
+#include "platform/foundation/Deployment.h"
 #include "sdk/transfer/facade/RESTfulxpImpl.h"
 #include "sdk/transfer/upload/xpRESTfulSDK.h"
 

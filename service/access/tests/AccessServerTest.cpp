@@ -141,7 +141,8 @@ TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersO
   const std::string session = tickets.issue(TicketKind::session, kUser, day);
   EXPECT_EQ(buyWith(session, QelEncryptTypeFixedKey)->QelCode, 1903);
   EXPECT_EQ(buyWith(tickets.issue(TicketKind::web, kUser, day), QelEncryptTypeST)->QelCode, 1903);
-  EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, kUser, -day), QelEncryptTypeST)->QelCode, 1903);
+  EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, kUser, -day), QelEncryptTypeST)->QelCode,
+            1903);
   ASSERT_EQ(UnpackGask(buyWith(session, QelEncryptTypeST)->BusiBuff, login), Gask::Ok);
 
   for (const uint64_t owner : {kUser, kUser + 1}) {

@@ -28,7 +28,8 @@ TEST(LoginFaults, ANoticeExplainsAFailureOnlyIfTheServiceHasSignedIt) {
   world.home.login().setNotice({"Closed", "Back at noon"});
   Phone phone(world);
   EXPECT_EQ(phone.logIn("wrong"), "failed 257");
-  EXPECT_EQ(phone.session->error.sErrorTitle + phone.session->error.sErrorMsg, "ClosedBack at noon");
+  EXPECT_EQ(phone.session->error.sErrorTitle + phone.session->error.sErrorMsg,
+            "ClosedBack at noon");
 
   base::Deployment settings = SimulatedHome::deployment();
   settings.setBytes("login.notice.key", *platform::RsaKey::generate(1024)->publicPem());

@@ -97,7 +97,8 @@ TEST_F(LoginStepsTest, APasswordGivesTheTicketsThatWereAskedFor) {
   EXPECT_EQ(phone.engine->sigTlvDictByTag(0x11D).size(), 2u);
   EXPECT_EQ(phone.st().sigKey.size(), 16);
   EXPECT_EQ(phone.engine->basicTlv<AuthexTlv_0x11a>()->sNickName, "Ada");
-  phone.run([] { EXPECT_GT(AuthexPlatformInfo::shared()->config.sigVailidateBySigType(0x120), 0u); });
+  phone.run(
+      [] { EXPECT_GT(AuthexPlatformInfo::shared()->config.sigVailidateBySigType(0x120), 0u); });
 }
 
 TEST_F(LoginStepsTest, AWrongPasswordAndAnUnknownNumberLookAlike) {
@@ -127,7 +128,8 @@ TEST_F(LoginStepsTest, TheStoredKeyOfAnAccountIsNoPassword) {
 
 TEST_F(LoginStepsTest, WrongPasswordsCostAPictureAndALockAnSms) {
   world.lockAccount();
-  for (int i = 0; i < LoginSteps::kTriesBeforePicture; ++i) ASSERT_EQ(phone.logIn("x"), "failed 16");
+  for (int i = 0; i < LoginSteps::kTriesBeforePicture; ++i)
+    ASSERT_EQ(phone.logIn("x"), "failed 16");
   ASSERT_EQ(phone.logIn(), "picture");
   const QByteArray first = phone.engine->basicTlv<AuthexTlv_0x105>()->acPicData;
   EXPECT_FALSE(QImage::fromData(first).isNull());
@@ -202,7 +204,9 @@ TEST_F(LoginStepsTest, APhoneNumberStandsForTheAccount) {
 TEST_F(LoginStepsTest, AnSmsCodeStandsForThePassword) {
   phone.session->bySms = true;
   const QByteArray digest = AuthexMd5HashBuffer("made up");
-  const auto mainAccount = [] { return AuthexPlatformInfo::shared()->pending.ddwSmsVerifyLoginMUin; };
+  const auto mainAccount = [] {
+    return AuthexPlatformInfo::shared()->pending.ddwSmsVerifyLoginMUin;
+  };
   const auto type = [&](const QString& code) {
     return phone.step([&](Engine& engine) {
       engine.basicTlvToFill<AuthexTlv_0x127>().msgCode = code;
@@ -221,7 +225,8 @@ TEST_F(LoginStepsTest, AnSmsCodeStandsForThePassword) {
   EXPECT_EQ(phone.step([](Engine& e) { return e.refreshSmsVerifyLoginCode(); }), "login sms");
   ASSERT_EQ(type(smsCode()), "success");
   ASSERT_EQ(phone.step([&](Engine& engine) {
-    return engine.loginWithPasswd(*engine.genTGTGTbyPasswd(digest, kUser, 1, 3, mainAccount()), {}, 32);
+    return engine.loginWithPasswd(*engine.genTGTGTbyPasswd(digest, kUser, 1, 3, mainAccount()), {},
+                                  32);
   }),
             "success");
   EXPECT_EQ(exchange(phone.tgt()), "success");

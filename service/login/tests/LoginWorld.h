@@ -18,7 +18,9 @@ static_assert(kUser == EnginePhone::kUin);
 /// A simulated machine with the cloud at home on it.
 struct World {
   explicit World(uint64_t seed = 1) : machine(seed) {}
-  void lockAccount() { change([](LoginAccount& account) { account.isLocked = true; }); }
+  void lockAccount() {
+    change([](LoginAccount& account) { account.isLocked = true; });
+  }
   void change(const std::function<void(LoginAccount&)>& edit) {
     LoginAccount account = home.login().account(kUser).value();
     edit(account);
@@ -35,7 +37,8 @@ struct World {
 class Phone : public EnginePhone {
  public:
   explicit Phone(World& world, base::Deployment settings = SimulatedHome::deployment())
-      : EnginePhone(world.machine, world.network, std::move(settings), [&world] { return world.home.downloads(0); }),
+      : EnginePhone(world.machine, world.network, std::move(settings),
+                    [&world] { return world.home.downloads(0); }),
         password_(world.home.password()) {}
 
   using EnginePhone::logIn;

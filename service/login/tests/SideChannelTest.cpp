@@ -121,7 +121,8 @@ TEST_F(SideChannelServiceTest, AQrCodeLogsInAsWhoeverScannedAndConfirmedIt) {
   QRCodeCmd_0x31 show;
   screen.run([&] { show.addReqTlv(std::make_shared<QRCodeTlv_22>(qrApplicationTlv(kAppid))); });
   ask(screen, role::qrCode, show);
-  const QByteArray seen = *authex_base64_decode_url(server().lastQrText().section("k=", 1).toLatin1());
+  const QByteArray seen =
+      *authex_base64_decode_url(server().lastQrText().section("k=", 1).toLatin1());
   const auto query = [&](const QByteArray& signature) {
     QRCodeCmd_0x12 command;
     command.qrSig = signature;
@@ -163,7 +164,8 @@ TEST_F(SideChannelServiceTest, TheDeviceLockStopsOtherDevicesUntilItIsTurnedOff)
   DevLockCmd& lock = *made;
   const auto query = [&](QByteArray& out) { lock.encodeQueryDevLockStatus(account, out); };
   const auto check = [&](const QString& code, const QByteArray& key) {
-    return lockStep(lock, [&](QByteArray& out) { lock.encodeCheckDevLockSms(account, out, code, key); });
+    return lockStep(lock,
+                    [&](QByteArray& out) { lock.encodeCheckDevLockSms(account, out, code, key); });
   };
   const auto logInAsAnotherDevice = [&] {
     Phone other(world);
@@ -211,14 +213,16 @@ TEST_F(SideChannelServiceTest, ScrambledRequestsAreRefusedOrAnsweredButGiveNoTic
       const uint32_t role = i % 4 == 2 ? role::qrCode : role::registration;
       RequestFrame frame{{.wCommand = isStep ? kLoginCommand : kTransportCommand, .dwUin = kUser}};
       frame.randomKey = QByteArray(16, 'k');
-      frame.body = isStep ? Fields::write(step)
-                          : Fields::write(TransportRequest{0, 0, role, {}, {}, "time" + packets[i % 4]});
+      frame.body =
+          isStep ? Fields::write(step)
+                 : Fields::write(TransportRequest{0, 0, role, {}, {}, "time" + packets[i % 4]});
       frame.body[chance() % frame.body.size()] = static_cast<char>(chance());
       const LoginReply reply = server().answer(viewOf(frame.seal({})));
       ASSERT_NE(reply.closes, !reply.bytes.empty());
       if (reply.closes || !isStep) continue;
       LoginReplyBody body;
-      ASSERT_TRUE(Fields::read(*ReplyFrame::openRest(bytesOf(reply.bytes).mid(16), {frame.randomKey}, 10'240), body));
+      ASSERT_TRUE(Fields::read(
+          *ReplyFrame::openRest(bytesOf(reply.bytes).mid(16), {frame.randomKey}, 10'240), body));
       ASSERT_NE(body.cReplyCode, 0);
     }
   });

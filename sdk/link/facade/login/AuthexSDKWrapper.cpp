@@ -13,9 +13,9 @@ class AuthexSDKWrapper::LogSink final : public AuthexLogProtocol_v2 {
  public:
   void log(const char* file, const char* func, int line, const QString& msg) override {
     if (!base::logs(base::LogLevel::info)) return;
-    base::logInfo("authex", base::format("[%s:%d][%s]%s",
-                                         qUtf8Printable(platform::lastPathComponent(file)), line,
-                                         func, qUtf8Printable(msg)));
+    base::logInfo("authex",
+                  base::format("[%s:%d][%s]%s", qUtf8Printable(platform::lastPathComponent(file)),
+                               line, func, qUtf8Printable(msg)));
   }
 
   void loginInfo(const QVariantMap& record) override {

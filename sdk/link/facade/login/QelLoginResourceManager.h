@@ -8,8 +8,8 @@
 
 #include "sdk/link/facade/login/QelLoginProtocol.h"
 
-/// What must survive a restart of every account that has logged in, by login type and login id. Kept
-/// in memory; synchronizeToKeychain() writes all of it into one keychain item. Any thread.
+/// What must survive a restart of every account that has logged in, by login type and login id.
+/// Kept in memory; synchronizeToKeychain() writes all of it into one keychain item. Any thread.
 class QelLoginResourceManager {
  public:
   /// A map from the account that the user typed to its login id.

@@ -9,10 +9,12 @@
 using namespace QELCLOUD_PROTOCAL;
 
 QelNotificationObserver::QelNotificationObserver(const std::shared_ptr<QelUniversalSDK>& core) {
-  observer_.observe(platform::kApplicationDidEnterBackground,
-                    [core](const auto&) { core->post({{KEY_RUNMODE, "2"}}); });
-  observer_.observe(platform::kApplicationWillEnterForeground,
-                    [core](const auto&) { core->post({{KEY_RUNMODE, "1"}}); });
+  observer_.observe(platform::kApplicationDidEnterBackground, [core](const auto&) {
+    core->post({{KEY_RUNMODE, "2"}});
+  });
+  observer_.observe(platform::kApplicationWillEnterForeground, [core](const auto&) {
+    core->post({{KEY_RUNMODE, "1"}});
+  });
   observer_.observe(platform::kNetworkFactsChanged, [core](const auto&) {
     core->post({{KEY_NETWORK_STATUS, std::to_string(QeliOSUtils::getNetworkType())}});
   });

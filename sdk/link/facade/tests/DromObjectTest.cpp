@@ -41,8 +41,17 @@ TEST(DromObject, PacksToTheFormatsBytesAndBack) {
   item.detail = {{"k", -1}};
   item.children = {std::make_shared<Item>()};
   const QByteArray hex =
-      "03000000012a05f200" "1602c3a9" "2d00000100" "343f800000" "48000106016b10ff"
-      "f9140001" "0a" "0c" "1600" "3400000000" "0b";
+      "03000000012a05f200"
+      "1602c3a9"
+      "2d00000100"
+      "343f800000"
+      "48000106016b10ff"
+      "f9140001"
+      "0a"
+      "0c"
+      "1600"
+      "3400000000"
+      "0b";
   EXPECT_EQ(item.toData().toHex(), hex);
 
   const auto back = unpack(hex);
@@ -56,11 +65,24 @@ TEST(DromObject, RefusesWhatIsDamagedOrForeign) {
   const std::pair<const char*, QByteArray> cases[] = {
       {"no bytes", ""},
       {"a required field is missing", "0005"},
-      {"a number for a text", "0005" "1007"},
-      {"a text for a number", "060161" "1600"},
-      {"a length beyond the end", "0005" "177fffffff61"},
-      {"a count beyond the end", "0005" "1600" "f914027fffffff"},
-      {"an empty key", "0005" "1600" "4800010600" "1001"},
+      {"a number for a text",
+       "0005"
+       "1007"},
+      {"a text for a number",
+       "060161"
+       "1600"},
+      {"a length beyond the end",
+       "0005"
+       "177fffffff61"},
+      {"a count beyond the end",
+       "0005"
+       "1600"
+       "f914027fffffff"},
+      {"an empty key",
+       "0005"
+       "1600"
+       "4800010600"
+       "1001"},
       {"endless nesting", QByteArray("0c1600f91400010a").repeated(5000)}};
   for (const auto& [name, hex] : cases) EXPECT_FALSE(unpack(hex)) << name;
 

@@ -86,7 +86,8 @@ class Facade : public ::testing::Test {
     ASSERT_EQ(heardAfter(logIn), Calls{"login on main"});
   }
   void send(const QString& command) {
-    listener->seqno = sdk().sendBizData({.command = command, .timeout = 30, .bizDelegate = listener});
+    listener->seqno =
+        sdk().sendBizData({.command = command, .timeout = 30, .bizDelegate = listener});
   }
 
   const base::testing::TempFolder folder;
@@ -168,8 +169,9 @@ TEST_F(Facade, TheDataSourceKeepsValuesAndAccountsOverARestart) {
     std::map<std::string, QelLoginInfo> several, one;
     source.getLoginInfo(QelLoginType::Gabblo, several);
     source.getLoginInfo(QelLoginType::WID, one);
-    EXPECT_EQ(several["A"],
-              (QelLoginInfo{{Key::Uin, "merged"}, {Key::TokenGenerateTime, "42"}, {Key::B2, bytes}}));
+    EXPECT_EQ(
+        several["A"],
+        (QelLoginInfo{{Key::Uin, "merged"}, {Key::TokenGenerateTime, "42"}, {Key::B2, bytes}}));
     EXPECT_EQ(one, (decltype(one){{"B", {{Key::Uin, "abc"}}}}));
   });
 }
@@ -243,13 +245,19 @@ TEST_F(Facade, TheUrlProtocolCarriesWhatIsListedOrMarked) {
     platform::UrlProtocol::add(protocol);
   });
 
-  const std::tuple<const char*, bool, const char*> cases[] = {{"/a/page", false, "link"}, {"/a/moved", false, "link"}, {"/a/cut", false, "error 9"}, {"/a/black", false, "direct"}, {"/a/black", true, "marked"}};
+  const std::tuple<const char*, bool, const char*> cases[] = {{"/a/page", false, "link"},
+                                                              {"/a/moved", false, "link"},
+                                                              {"/a/cut", false, "error 9"},
+                                                              {"/a/black", false, "direct"},
+                                                              {"/a/black", true, "marked"}};
   for (const auto& [path, isMarked, body] : cases) {
     const auto fetch = [&] {
       platform::HttpClient().fetch(
           {.url = QString("https://cloud.test") + path,
            .properties = {{QelURLProtocol::kShouldUseQel, isMarked}}},
-          [&](const platform::HttpResponse& response, const Error& error) { listener->add(error ? QString("error %1").arg(error.code) : response.body); });
+          [&](const platform::HttpResponse& response, const Error& error) {
+            listener->add(error ? QString("error %1").arg(error.code) : response.body);
+          });
     };
     EXPECT_EQ(heardAfter(fetch), Calls{body + std::string(" on caller")});
   }

@@ -90,7 +90,9 @@ class LoginPhone {
   /// The account in which the server runs a business request; 0 when it is not answered.
   uint64_t userOfARequest() {
     const auto result = std::make_shared<std::optional<QByteArray>>();
-    run([&] { sdk().sendRequest("who", "qeltest/echo", 30, [=](auto& end) { *result = end.data; }); });
+    run([&] {
+      sdk().sendRequest("who", "qeltest/echo", 30, [=](auto& end) { *result = end.data; });
+    });
     machine.runUntil([&] { return result->has_value(); }, 1min);
     if (*result != "who") return 0;
     uint64_t seen = 0;
@@ -131,7 +133,8 @@ class LoginPhone {
       platform::setDeployment(home.deployment());
       platform::HttpClient::setSharedTransport(home.downloads(0));
       tellNetwork();
-      base::shared<App>()->observer.observe({}, [this](auto& note) { notifications_ << note.name; });
+      base::shared<App>()->observer.observe({},
+                                            [this](auto& note) { notifications_ << note.name; });
       QelLogger::getInstance()->setPrinting(std::getenv("ZELVAR_LOUD") != nullptr);
       sdk().setAppInfo({.appId = 1000, .appVersion = "5.0", .appType = 1});
       sdk().setLoginType(QelLoginType::Authex);

@@ -71,7 +71,8 @@ void QelGetConfigCallbackForDelegate::getConfigSuccess(
     sections.insert(QString::fromStdString(name), QByteArray::fromStdString(bytes));
   }
   if (sections.isEmpty()) return;
-  Queue::main().async([delegate = delegate_, sections] { delegate->didGetConfigSuccess(sections); });
+  Queue::main().async(
+      [delegate = delegate_, sections] { delegate->didGetConfigSuccess(sections); });
 }
 
 void QelGetConfigCallbackForDelegate::didGetConfigDataSuccess(

@@ -108,7 +108,8 @@ class Load final : public HttpCall, public std::enable_shared_from_this<Load> {
   void relay(const HttpRequest& request, bool reports) {
     const auto report = [sdk = reports ? sdk_ : nullptr, cmd = commandOf(request)](int code) {
       if (!sdk) return;
-      sdk->reportData({.cmd = cmd.toStdString(), .sdkversion = "", .qelcode = code + kReportOffset});
+      sdk->reportData(
+          {.cmd = cmd.toStdString(), .sdkversion = "", .qelcode = code + kReportOffset});
     };
     const auto delivery = delivery_;
     const auto call = HttpClient().start(

@@ -4,8 +4,8 @@
 
 #include <memory>
 
-#include "base/testing/QuietLog.h"
 #include "base/Simulation.h"
+#include "base/testing/QuietLog.h"
 #include "sdk/link/request/testing/TestLink.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"

@@ -100,7 +100,7 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
   for (size_t i = 0; i < reply.pieces.size(); ++i) {
     const bool isLast = i + 1 == reply.pieces.size();
     frames.push_back({qel::ServerPackets::packTlvPiece(reply.pieces[i], isLast, i % 2 == 1,
-                                                  head.encryptType, answerKey),
+                                                       head.encryptType, answerKey),
                       true, isLast});
   }
   return frames;

@@ -90,8 +90,8 @@ TEST(QelPacketUtil, ServerReadsWhatTheClientSendsUnderEveryKey) {
       QelPacketHead back = decoded->head;
       back.flags = flags ? QELXP::kIsCompressed | QELXP::kMethodZlib : 0;
       QelPacketWrapper wrapper;
-      const auto received =
-          QelPacketUtil::qel_unpack(qel::ServerPackets::packAnswer(back, key, answer), kKeys, wrapper);
+      const auto received = QelPacketUtil::qel_unpack(
+          qel::ServerPackets::packAnswer(back, key, answer), kKeys, wrapper);
       ASSERT_TRUE(received);
       EXPECT_EQ(received->BusiBuff, answer.BusiBuff);
     }
@@ -106,9 +106,9 @@ TEST(QelPacketUtil, ReadsPieces) {
   EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(golden::lastPiece, wrapper, kKeys, error), repeated);
   EXPECT_EQ(error, 0);
   EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(golden::piece, wrapper, kKeys, error), "plain");
-  EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(
-                qel::ServerPackets::packTlvPiece("served", true, true, QelEncryptTypeB2, golden::key),
-                wrapper, kKeys, error),
+  EXPECT_EQ(QelPacketUtil::qel_unpack_tlv(qel::ServerPackets::packTlvPiece(
+                                              "served", true, true, QelEncryptTypeB2, golden::key),
+                                          wrapper, kKeys, error),
             "served");
 
   const struct {
@@ -119,7 +119,8 @@ TEST(QelPacketUtil, ReadsPieces) {
       {golden::piece.substr(0, 20), -1},
       {golden::bytes("0000000502"), -1},          // compressed, but no room for the length
       {golden::bytes("0000000903000000ff"), -1},  // no data
-      {qel::ServerPackets::packTlvPiece("not packed", true, false, QelEncryptTypeB2, golden::key), 0},
+      {qel::ServerPackets::packTlvPiece("not packed", true, false, QelEncryptTypeB2, golden::key),
+       0},
   };
   for (const auto& [piece, expected] : damaged) {
     const std::string data = QelPacketUtil::qel_unpack_tlv(piece, wrapper, kKeys, error);

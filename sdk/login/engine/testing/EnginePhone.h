@@ -36,7 +36,9 @@ struct RecordingSession : AuthexSelfCallBackProcotol {
     ends.push_back("error " + std::to_string(result));
   }
   void networkInfo(const ProcessNetworkInfo& exchange) override { exchanges.push_back(exchange); }
-  void addRetryHost(const QString& key, const QVariantMap& entry) override { retryHost[key] = entry; }
+  void addRetryHost(const QString& key, const QVariantMap& entry) override {
+    retryHost[key] = entry;
+  }
   void setEcdhBackSig(const QByteArray& signature) override { waiver = signature; }
   std::optional<QByteArray> ecdhBackSig() const override { return waiver; }
   bool isSmsVerifyLogin() const override { return bySms; }
@@ -51,7 +53,10 @@ class EnginePhone {
 
   EnginePhone(base::Simulation& machine, std::shared_ptr<runtime::SimulatedNetwork> network,
               base::Deployment settings, MakeTransport http)
-      : machine_(machine), network_(std::move(network)), settings_(std::move(settings)), http_(std::move(http)) {
+      : machine_(machine),
+        network_(std::move(network)),
+        settings_(std::move(settings)),
+        http_(std::move(http)) {
     start();
   }
   ~EnginePhone() { stop(); }
@@ -71,7 +76,8 @@ class EnginePhone {
     AuthexProtocol::StepResult result{};
     run([&] { result = start(*engine); });
     if (result != AuthexProtocol::sent) return "not sent " + std::to_string(result);
-    const bool ended = machine_.runUntil([&] { return session->ends.size() > before; }, std::chrono::minutes(5));
+    const bool ended =
+        machine_.runUntil([&] { return session->ends.size() > before; }, std::chrono::minutes(5));
     return ended ? session->ends.back() : "no end";
   }
 

@@ -42,9 +42,12 @@ class DamagedRepliesTest : public ScriptedServerTest {
         const auto at = [&](Layer layer) { return layer == damaged ? damageOf(layer) : none; };
         LoginReplyBody reply;
         // No step has set the key of the ticket block yet.
-        reply.tlvs.addBytes(0x119, AuthexUlvoEncrypt(at(ticketBlock)(damaged == ticketBlock ? records : kEmptyList), QByteArray(16, '\0')));
+        reply.tlvs.addBytes(
+            0x119, AuthexUlvoEncrypt(at(ticketBlock)(damaged == ticketBlock ? records : kEmptyList),
+                                     QByteArray(16, '\0')));
         reply.tlvs.addBytes(0x161, at(container)(damaged == container ? records : kEmptyList));
-        const QByteArray rest = at(cipher)(AuthexUlvoEncrypt(at(body)(Fields::write(reply)), key) + '\x03');
+        const QByteArray rest =
+            at(cipher)(AuthexUlvoEncrypt(at(body)(Fields::write(reply)), key) + '\x03');
         phone.engine->haveGetNoticeInfo = true;
         static_cast<FrameConnection::Owner&>(*phone.engine).didReceiveFrame(rest, rest.size());
         for (const std::string& end : std::exchange(phone.session->ends, {})) ++ends[end];
@@ -60,9 +63,12 @@ class DamagedRepliesTest : public ScriptedServerTest {
     TlvList records;
     for (uint16_t tag = 0; tag <= 0x512; ++tag) {
       const AuthexTlvPtr record = AuthexTlvFactory::initTlvWithTag(tag);
-      // Every field at zero reads as a sound record. Those that write files or show alerts stay out.
-      const bool isTyped = dynamic_cast<AuthexTlv_Value*>(record.get()) && typeid(*record) != typeid(AuthexTlv_Buff);
-      if (isTyped && tag != 0x138 && tag != 0x149 && tag != 0x150 && tag != 0x11D) records.add(record);
+      // Every field at zero reads as a sound record. Those that write files or show alerts stay
+      // out.
+      const bool isTyped =
+          dynamic_cast<AuthexTlv_Value*>(record.get()) && typeid(*record) != typeid(AuthexTlv_Buff);
+      if (isTyped && tag != 0x138 && tag != 0x149 && tag != 0x150 && tag != 0x11D)
+        records.add(record);
     }
     records.find<AuthexTlv_0x165>()->picWordings["pic_reason"] = "why";
     records.find<AuthexTlv_0x173>()->sBinHost = "host";

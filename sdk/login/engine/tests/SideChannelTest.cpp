@@ -44,7 +44,8 @@ TEST_F(SideChannelTest, ARequestUnderATicketIsEncryptedWithItsKeyBothWays) {
     EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, "data"), AuthexTranSdk::noTicket);
     AuthexPlatformInfo::shared()->tickets.change(
         12345, [](MemUserAppidSig& user) { user.userSigList.setMemSig(ticket("ST", "st")); });
-    EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, QByteArray(32'000, 'x')), AuthexTranSdk::notBuilt);
+    EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, QByteArray(32'000, 'x')),
+              AuthexTranSdk::notBuilt);
     EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, "data"), AuthexTranSdk::sent);
     EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, "data"), AuthexTranSdk::busy);
   });

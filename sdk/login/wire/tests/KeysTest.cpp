@@ -50,7 +50,8 @@ TEST(QuickLoginKeys, TheDefaultPairComesFromOutsideAndOtherKeysAreUntrusted) {
   const RsaKey pair = RsaKey::generate(1024).value();
   const RSAPublicKeyWrapper wrapper(bytesOf(*pair.publicDer()).toBase64());
   const QByteArray cipher = wrapper.encryptWithDefaultPubKey("abc");
-  EXPECT_EQ(OpenSSLRSAWrapper::decryptWithDefaultPrivateKey(pair.privatePem()->c_str(), cipher), "abc");
+  EXPECT_EQ(OpenSSLRSAWrapper::decryptWithDefaultPrivateKey(pair.privatePem()->c_str(), cipher),
+            "abc");
   EXPECT_TRUE(OpenSSLRSAWrapper::decryptWithDefaultPrivateKey({}, cipher).isNull());
   EXPECT_TRUE(RSAPublicKeyWrapper().encryptWithDefaultPubKey("abc").isNull());
   EXPECT_TRUE(wrapper.encryptWithPubKey(QString(5000, 'A'), "abc").isNull());
@@ -67,7 +68,8 @@ TEST(NoticePackages, OnlyWhatTheServiceHasSignedCounts) {
   const RsaKey service = RsaKey::generate(1024).value();
   const QByteArray key = "0123456789abcdef";
   const auto unpack = [&](const char* version, bool digestOfCipher, const char* result) {
-    const QByteArray plain = hex(version) + hex("0002 0501 0007") + hex(result) + hex("00016d 0502000174");
+    const QByteArray plain =
+        hex(version) + hex("0002 0501 0007") + hex(result) + hex("00016d 0502000174");
     const QByteArray cipher = AuthexUlvoEncrypt(plain, key);
     const QByteArray seal = hex("0010") + key + hex("0010") +
                             AuthexMd5HashBuffer(digestOfCipher ? cipher : plain) + hex("00000000");

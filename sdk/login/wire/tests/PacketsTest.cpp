@@ -15,32 +15,31 @@ const QByteArray kRandomKey = "random key 16 by";
 const QByteArray kBody = hex("0009 0001 0104 0001 41");
 
 // Made by a separate program with a cipher of its own. All other bytes here are written by hand.
-const QByteArray kShared = hex(
-"02004e1f4108100000000aaec4030700000000010403020100000000010172616e646f6d206b65792031362062"
-"7901020003505542093ec81d7c6fee0b1545a6652f3d1f7ff48e5a93b38403dd03");
-const QByteArray kFallback = hex(
-"02004b1f4108100000000aaec4030700000000010403020100000000010272616e646f6d206b65792031362062"
-"7901020000591bf7fbecbd33dcf72eb87d88885c26b90048c67ca2bf1603");
-const QByteArray kNoKeyBlock = hex(
-"0200451f4108120000000aaec403000000000001040302010000000072616e646f6d206b657920313620627959"
-"1bf7fbecbd33dcf72eb87d88885c26b90048c67ca2bf1603");
-const QByteArray kReply = hex(
-"0200291f4108100000000aaec4000000bb7f964709ac6971be6331e3ce56ac3eabbf5050e1216b9803");
-const QByteArray kBlockKey = hex(
-"31ad274ce89a753c8e0228e36e3e2128");
-const QByteArray kBlockPlain = hex(
-"00030000000100000002000000030000000400000000000aaec40000000500000006015ebe2294ecd0e0f08eab"
-"7690d2a6ee6972616e646f6d206b6579203136206279000000000167756964206f662031362062797465730000"
-"000700000001");
-const QByteArray kSealedRegistration = hex(
-"02002100020005040000000002544b10f08227fd82dc937d62eae4457222278e03");
-const QByteArray kAccountAnswer = hex(
-"02003800020006000028ec4dec520a0155077263a811478700a20c0c7bc6d26a61b2df5522ee8e4c19f160287b"
-"5c0487ebbb025433000003");
-const QByteArray kStructured = hex(
-"00000001000000570000004e000000000000000a37303031303000000002000000030000000000000000000000"
-"000000000641320000000800000004000000100000000000000000000000000100000000000000054700000005"
-"44");
+const QByteArray kShared =
+    hex("02004e1f4108100000000aaec4030700000000010403020100000000010172616e646f6d206b65792031362062"
+        "7901020003505542093ec81d7c6fee0b1545a6652f3d1f7ff48e5a93b38403dd03");
+const QByteArray kFallback =
+    hex("02004b1f4108100000000aaec4030700000000010403020100000000010272616e646f6d206b65792031362062"
+        "7901020000591bf7fbecbd33dcf72eb87d88885c26b90048c67ca2bf1603");
+const QByteArray kNoKeyBlock =
+    hex("0200451f4108120000000aaec403000000000001040302010000000072616e646f6d206b657920313620627959"
+        "1bf7fbecbd33dcf72eb87d88885c26b90048c67ca2bf1603");
+const QByteArray kReply =
+    hex("0200291f4108100000000aaec4000000bb7f964709ac6971be6331e3ce56ac3eabbf5050e1216b9803");
+const QByteArray kBlockKey = hex("31ad274ce89a753c8e0228e36e3e2128");
+const QByteArray kBlockPlain =
+    hex("00030000000100000002000000030000000400000000000aaec40000000500000006015ebe2294ecd0e0f08eab"
+        "7690d2a6ee6972616e646f6d206b6579203136206279000000000167756964206f662031362062797465730000"
+        "000700000001");
+const QByteArray kSealedRegistration =
+    hex("02002100020005040000000002544b10f08227fd82dc937d62eae4457222278e03");
+const QByteArray kAccountAnswer =
+    hex("02003800020006000028ec4dec520a0155077263a811478700a20c0c7bc6d26a61b2df5522ee8e4c19f160287b"
+        "5c0487ebbb025433000003");
+const QByteArray kStructured =
+    hex("00000001000000570000004e000000000000000a37303031303000000002000000030000000000000000000000"
+        "000000000641320000000800000004000000100000000000000000000000000100000000000000054700000005"
+        "44");
 
 template <class Command>
 QByteArray requestOf(Command& command) {
@@ -61,8 +60,11 @@ TEST(LoginFrames, RequestsOfEachKeyTypeInBothDirections) {
   const auto agree = [](const QByteArray& key) { return key == "PUB" ? kShareKey : QByteArray(); };
   constexpr qsizetype kCipherAndEnd = 25;
   for (const auto& [command, version, keyType, golden] : cases) {
-    const AuthexPkgHead head{.wCommand = command, .dwUin = 700'100, .cCmdVer = version,
-                             .dwClientType = 1, .dwPubNo = 0x04030201};
+    const AuthexPkgHead head{.wCommand = command,
+                             .dwUin = 700'100,
+                             .cCmdVer = version,
+                             .dwClientType = 1,
+                             .dwPubNo = 0x04030201};
     const QByteArray made = RequestFrame{head, keyType, kRandomKey, "PUB", kBody}.seal(kShareKey);
     EXPECT_EQ(made.chopped(kCipherAndEnd), golden.chopped(kCipherAndEnd));
     for (const QByteArray& frame : {golden, made}) {
@@ -76,7 +78,8 @@ TEST(LoginFrames, RequestsOfEachKeyTypeInBothDirections) {
 
 TEST(LoginFrames, RepliesInBothDirections) {
   const QByteArray body = hex("0009 02 0001 0104 0001 41");
-  const QByteArray made = ReplyFrame::seal({.wCommand = kLoginCommand, .dwUin = 700'100}, body, kShareKey);
+  const QByteArray made =
+      ReplyFrame::seal({.wCommand = kLoginCommand, .dwUin = 700'100}, body, kShareKey);
   EXPECT_EQ(made.first(16), kReply.first(16));
   for (const QByteArray& frame : {kReply, made}) {
     EXPECT_EQ(ReplyFrame::restLength(frame.first(16)), frame.size() - 16);
@@ -87,8 +90,21 @@ TEST(LoginFrames, RepliesInBothDirections) {
 }
 
 TEST(LoginFrames, ThePasswordBlock) {
-  PasswordBlock block{1, 2, 3, 4, 700'100, 5, 6, 1, AuthexMd5HashBuffer("secret"), kRandomKey, 1,
-                      "guid of 16 bytes", 7, PasswordBlock::typed, {}};
+  PasswordBlock block{1,
+                      2,
+                      3,
+                      4,
+                      700'100,
+                      5,
+                      6,
+                      1,
+                      AuthexMd5HashBuffer("secret"),
+                      kRandomKey,
+                      1,
+                      "guid of 16 bytes",
+                      7,
+                      PasswordBlock::typed,
+                      {}};
   EXPECT_EQ(PasswordBlock::keyFor(block.passwordMd5, 700'100), kBlockKey);
   EXPECT_EQ(AuthexUlvoDecrypt(block.seal(kBlockKey), kBlockKey), kBlockPlain);
   block.name = "ada";
@@ -108,9 +124,10 @@ TEST(LoginFrames, TheBodiesOfTheSideChannel) {
 }
 
 TEST(DevLockPackets, TheHeadInBothDirections) {
-  const QByteArray golden = hex("02 0072 00000001 0002 0005 00000003 000000000000000000000000 00000004"
-                                "0000000000000000 0804 0000 0001 00 00") +
-                            QByteArray(64, '\0') + hex("0000 03");
+  const QByteArray golden =
+      hex("02 0072 00000001 0002 0005 00000003 000000000000000000000000 00000004"
+          "0000000000000000 0804 0000 0001 00 00") +
+      QByteArray(64, '\0') + hex("0000 03");
   EXPECT_EQ((DevLockHead{1, 2, 5, 3, 4, 0x804}.packet(TlvList())), golden);
   const auto decode = [](const QByteArray& packet) {
     base::ByteReader reader(viewOf(packet));
@@ -211,27 +228,32 @@ TEST(QRCodePackets, Requests) {
   QRQueryCmd query;
   query.qrSig = "S";
   query.addReqTlv(7);
-  EXPECT_EQ(requestOf(query), qrPacket("0012", "00000000 000153 0000000000000000 08 0000 0001 0007"));
+  EXPECT_EQ(requestOf(query),
+            qrPacket("0012", "00000000 000153 0000000000000000 08 0000 0001 0007"));
   QRVerifyCmd verify;
   verify.ddwUin = 5;
   verify.qrCodeSig = "S";
   verify.clientSt = "T";
   verify.guid = "G";
   verify.setTlv(9, "b");
-  EXPECT_EQ(requestOf(verify), qrPacket("0013", "00000000 0000000000000005 000153 000154 47 02 0000"
-                                                "08 0000 0001 0009000162"));
+  EXPECT_EQ(requestOf(verify), qrPacket("0013",
+                                        "00000000 0000000000000005 000153 000154 47 02 0000"
+                                        "08 0000 0001 0009000162"));
   for (int i = 0; i < 64; ++i) EXPECT_TRUE(verify.addReqTlv(1));
   EXPECT_FALSE(verify.addReqTlv(1));
 }
 
 TEST(QRCodePackets, Answers) {
   QRCodeCmd_0x31 show;
-  ASSERT_EQ(show.decode(qrPacket("0031", "00000001 02 000153 0003 001c0006000000780002 00630000"
-                                         "0017000150")), 0);
+  ASSERT_EQ(show.decode(qrPacket("0031",
+                                 "00000001 02 000153 0003 001c0006000000780002 00630000"
+                                 "0017000150")),
+            0);
   EXPECT_EQ(show.qrSig + show.qrPicData, "SP");
   EXPECT_EQ(show.dwExpireTime + show.wQueryTime, 122u);
 
-  const char* const confirmed = "00000001 00 0000000000000005 00000009 0003 0018000141 001e00014b 0065000151";
+  const char* const confirmed =
+      "00000001 00 0000000000000005 00000009 0003 0018000141 001e00014b 0065000151";
   QRQueryCmd query;
   EXPECT_EQ(query.decode(qrPacket("0013", confirmed)), -1);
   ASSERT_EQ(query.decode(qrPacket("0012", confirmed)), 0);
@@ -240,8 +262,10 @@ TEST(QRCodePackets, Answers) {
   QRVerifyCmd verify;
   verify.ddwUin = 5;
   EXPECT_EQ(verify.decode(qrPacket("0013", "0000000000000006 11 0000")), -1);
-  EXPECT_EQ(verify.decode(qrPacket("0013", "0000000000000005 00 00000009 000161 0001 001a0000")), -1);
-  ASSERT_EQ(verify.decode(qrPacket("0013", "0000000000000005 00 00000009 000161 0001 001a000101")), 0);
+  EXPECT_EQ(verify.decode(qrPacket("0013", "0000000000000005 00 00000009 000161 0001 001a0000")),
+            -1);
+  ASSERT_EQ(verify.decode(qrPacket("0013", "0000000000000005 00 00000009 000161 0001 001a000101")),
+            0);
   EXPECT_EQ(verify.needAha1, 1);
 }
 

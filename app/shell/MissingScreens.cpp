@@ -2,11 +2,13 @@
 
 #include "app/account/ZVLoginManager.h"
 #include "app/routes/BackupSettings.h"
+#include "app/routes/Clipboard.h"
 #include "app/routes/Note.h"
 #include "app/routes/Photos.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
 #include "app/routes/Search.h"
+#include "app/routes/Security.h"
 #include "app/routes/SeparatePassword.h"
 #include "app/routes/SharedFolders.h"
 #include "app/views/ZVMessageTip.h"
@@ -27,10 +29,12 @@ void answer(const QString& feature, void (*giveUp)() = nullptr) {
 
 void answerRoutesWithoutScreen() {
   answer<route::BackupSettings>("备份设置");
+  answer<route::Clipboard>("剪贴板");
   answer<route::Note>("笔记页面");
   answer<route::Photos>("照片页面");
   answer<route::PlaceEditor>("地点编辑");
   answer<route::Search>("搜索");
+  answer<route::Security>("安全与隐私");
   answer<route::SeparatePassword>("独立密码登录",
                                   [] { ZVLoginManager::sharedInstance()->cancelLogin(); });
   answer<route::SharedFolders>("共享目录");

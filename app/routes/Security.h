@@ -1,0 +1,8 @@
+#pragma once
+
+namespace route {
+
+/// Pushes the list with the screen lock and the separate password.
+struct Security {};
+
+}  // namespace route

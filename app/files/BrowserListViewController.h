@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/filelist/ListLoader.h"
 #include "app/filelist/ZVBaseTypeViewController.h"
-#include "app/files/ListLoader.h"
 
 /// What tells the lists of the Files tab apart.
 struct BrowserListTraits {

@@ -1,4 +1,4 @@
-#include "app/files/ListLoader.h"
+#include "app/filelist/ListLoader.h"
 
 #include "base/Executor.h"
 

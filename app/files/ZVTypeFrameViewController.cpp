@@ -146,7 +146,7 @@ void ZVTypeFrameViewController::willDismissWithSelectedObject(ZVTitleChouseView&
 
 void ZVTypeFrameViewController::uploadAction() {
   titleMenu_.close(false);
-  ZVDirectoryViewController::addFolder(*this, nullptr, weakly([this] {
+  ZVDirectoryViewController::showAddSheet(*uploadItem_, *this, nullptr, weakly([this] {
     if (const auto& root = typeArray_[0]) root->beginLoadData(true);
   }));
 }

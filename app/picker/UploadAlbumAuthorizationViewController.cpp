@@ -3,12 +3,13 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/view/Fonts.h"
 
-void UploadAlbumAuthorizationViewController::showOver(ui::ViewController& page) {
+ui::PagePtr UploadAlbumAuthorizationViewController::showOver(ui::ViewController& page) {
   const auto cover = std::make_shared<UploadAlbumAuthorizationViewController>();
   page.addChild(cover);
   cover->view()->setFrame(page.view()->bounds());
   cover->view()->setResizing(ui::kFills);
   page.view()->add(cover->view());
+  return cover;
 }
 
 void UploadAlbumAuthorizationViewController::viewDidLoad() {

@@ -8,7 +8,7 @@
 class UploadAlbumAuthorizationViewController final : public ui::ViewController {
  public:
   /// As a child that covers the whole page.
-  static void showOver(ui::ViewController& page);
+  static ui::PagePtr showOver(ui::ViewController& page);
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;

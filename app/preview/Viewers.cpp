@@ -1,6 +1,7 @@
 #include "app/preview/Viewers.h"
 
 #include "app/pager/ZVContainerViewController.h"
+#include "app/picker/ZVPreviewAssetImageViewController.h"
 #include "app/preview/ZVPreviewFileInfoDetailViewController.h"
 #include "app/preview/ZVPreviewImageViewController.h"
 #include "app/preview/ZVPreviewUnsupportedFileViewController.h"
@@ -14,6 +15,7 @@ namespace {
 void commonInit() {
   ZVContainerViewController::registDefaultAbilityList({
       PreviewAbility::of<ZVPreviewImageViewController>(),
+      PreviewAbility::of<ZVPreviewAssetImageViewController>(),
       PreviewAbility::of<ZVPreviewUnsupportedFileViewController>(),
       PreviewAbility::of<ZVPreviewBaseFileViewController>(),
   });

@@ -18,6 +18,7 @@
 #include "app/notices/ZVYellowBarManager.h"
 #include "app/photos/cleaner/ZVPhotoCleanerViewController.h"
 #include "app/photos/cleaner/ZVPhotoFilterViewController.h"
+#include "app/picker/ZVImagePickerViewController.h"
 #include "app/preview/Viewers.h"
 #include "app/screens/WebViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
@@ -106,6 +107,7 @@ Features::Features() {
   linkHosts = {
       {"action", {.open = MainFrameViewController::performAction}},
       {"oauth", pageHost<ZVOauthViewController>()},
+      {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},
       {"photocleaner", pageHost<ZVPhotoCleanerViewController>()},
       {"web", pageHost<WebViewController>()},

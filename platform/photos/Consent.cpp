@@ -31,6 +31,10 @@ void askForAccess(std::function<void(bool)> answer) {
   ask("“Zelvar”想访问您的照片", "用于上传和备份照片与视频", "好", ui::AlertButton::normal, answer);
 }
 
+void askForCamera(std::function<void(bool)> answer) {
+  ask("“Zelvar”想访问您的相机", "用于在笔记中插入照片", "好", ui::AlertButton::normal, answer);
+}
+
 void askToDelete(size_t count, std::function<void(bool)> answer) {
   ask(QString("要允许“Zelvar”删除这%1个项目吗？").arg(count),
       "它们会被移到照片文件夹里的“.trash”，可从那里取回。", "删除", ui::AlertButton::destructive,

@@ -3,7 +3,6 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "base/Text.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Files.h"
@@ -20,17 +19,6 @@ namespace fs = std::filesystem;
 
 /// Joins the events of one copy, and is how long a new file has to stay the same.
 constexpr double kScanDelaySeconds = 0.5;
-
-/// Beside the app's home, like the index: resetting the app changes neither.
-fs::path authorizationFile() {
-  return rootFolder().toStdString() + "/photo-access";
-}
-
-Authorization storedAuthorization() {
-  const int stored =
-      base::toNumber<int>(base::readFile(authorizationFile()).value_or("")).value_or(0);
-  return stored >= 0 && stored <= 3 ? Authorization(stored) : Authorization::notDetermined;
-}
 
 Error failure(PhotosError code, const QString& text) {
   return {kPhotosErrorDomain, code, text};
@@ -52,7 +40,6 @@ const std::shared_ptr<PhotoLibrary>& PhotoLibrary::shared() {
 
 PhotoLibrary::PhotoLibrary()
     : folder_(photosFolder().toStdString()),
-      authorization_(storedAuthorization()),
       scanner_(std::make_unique<FolderScanner>(folder_,
                                                rootFolder().toStdString() + "/photo-index.db")) {
   // The watch misses what happens on a network disk.
@@ -82,8 +69,8 @@ void PhotoLibrary::ask(std::function<void(std::function<void(bool)>)> question,
 void PhotoLibrary::requestAuthorization(std::function<void(Authorization)> answer) {
   later(0, [answer = std::move(answer)](PhotoLibrary& library) {
     library.waitingForAccess_.push_back(answer);
-    if (library.authorization_ != Authorization::notDetermined) {
-      return library.applyAuthorization(library.authorization_);
+    if (library.authorization() != Authorization::notDetermined) {
+      return library.applyAuthorization(library.authorization());
     }
     if (library.waitingForAccess_.size() > 1) return;
     library.ask(askForAccess, [](PhotoLibrary& asked, bool granted) {
@@ -93,11 +80,7 @@ void PhotoLibrary::requestAuthorization(std::function<void(Authorization)> answe
 }
 
 void PhotoLibrary::setAuthorization(Authorization authorization) {
-  if (authorization_.exchange(authorization) == authorization) return;
-  if (!base::replaceFile(authorizationFile(), std::to_string(static_cast<int>(authorization)),
-                         base::Durable::process)) {
-    base::logWarning("photos", "cannot store the access right; it will be asked for again");
-  }
+  if (!access_.set(authorization)) return;
   later(0, [authorization](PhotoLibrary& library) {
     library.applyAuthorization(authorization);
     NotificationCenter::shared()->post(kPhotoLibraryDidChange);
@@ -111,7 +94,7 @@ void PhotoLibrary::applyAuthorization(Authorization authorization) {
 }
 
 SnapshotPtr PhotoLibrary::snapshot() {
-  if (authorization_ != Authorization::authorized) return std::make_shared<const Snapshot>();
+  if (authorization() != Authorization::authorized) return std::make_shared<const Snapshot>();
   if (SnapshotPtr current = snapshot_.get()) return current;
   queue_.sync([this] {
     if (!snapshot_.get()) scan();
@@ -148,7 +131,7 @@ void PhotoLibrary::scan() {
 
 Source PhotoLibrary::source(const Asset& asset, bool networkAllowed) {
   const Conditions now = conditions.get();
-  if (authorization_ != Authorization::authorized) return {};
+  if (authorization() != Authorization::authorized) return {};
   if (now.withoutFile.contains(asset.localIdentifier)) return {};
   if (!networkAllowed && now.onlyInCloud.contains(asset.localIdentifier))
     return {.isInCloud = true};
@@ -205,7 +188,7 @@ void PhotoLibrary::createAssetFromData(const QByteArray& bytes, Created done) {
 }
 
 void PhotoLibrary::create(const std::string& name, const Write& write, const Created& done) {
-  if (authorization_ != Authorization::authorized) {
+  if (authorization() != Authorization::authorized) {
     return done({}, failure(kNoAccess, "没有访问照片的权限"));
   }
   const auto file = folder_.add(name, write);
@@ -225,7 +208,7 @@ void PhotoLibrary::deleteAssets(Assets assets, std::function<void(const Error&)>
 }
 
 Error PhotoLibrary::moveToTrash(const Assets& assets) {
-  if (authorization_ != Authorization::authorized) return failure(kNoAccess, "没有访问照片的权限");
+  if (authorization() != Authorization::authorized) return failure(kNoAccess, "没有访问照片的权限");
   const auto failed = std::ranges::count_if(assets, [this](const AssetPtr& asset) {
     return folder_.holds(asset->file) && !folder_.moveToTrash(asset->file);
   });

@@ -13,6 +13,7 @@
 #include "platform/media/Pictures.h"
 #include "platform/photos/PhotoFolder.h"
 #include "platform/photos/Snapshot.h"
+#include "platform/photos/StoredAuthorization.h"
 
 namespace platform::photos {
 
@@ -24,8 +25,6 @@ inline const QString kPhotoLibraryDidChange = QStringLiteral("PhotoLibraryDidCha
 
 inline const QString kPhotosErrorDomain = QStringLiteral("PhotosErrorDomain");
 enum PhotosError { kNoAccess = 1, kRefusedByUser = 2, kNoMedia = 3, kDiskFailed = 4 };
-
-enum class Authorization { notDetermined = 0, restricted = 1, denied = 2, authorized = 3 };
 
 /// Where an asset's bytes are. The file is the user's original: only read it.
 struct Source {
@@ -55,7 +54,7 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   PhotoLibrary();
   ~PhotoLibrary();
 
-  Authorization authorization() const { return authorization_; }
+  Authorization authorization() const { return access_.get(); }
   /// Asks the person once in the phone's life.
   void requestAuthorization(std::function<void(Authorization)> answer);
   /// As the phone's settings do.
@@ -102,7 +101,7 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   const PhotoFolder folder_;
   const Queue queue_{QStringLiteral("photo-library")};
   OperationQueue decoders_{4};
-  std::atomic<Authorization> authorization_;
+  StoredAuthorization access_{"photo-access"};
   std::atomic<bool> isScanPlanned_ = false;
   Settable<SnapshotPtr> snapshot_;
   // Owned by the queue:

@@ -1,11 +1,11 @@
 #include "app/files/directory/ZVDirectoryViewController.h"
 
 #include "app/account/ZVUserManager.h"
-#include "app/actions/ZVUIAddFolderAction.h"
 #include "app/actions/ZVUIMoveFileAction.h"
 #include "app/common/CloudItems.h"
 #include "app/files/directory/OtherAccountHint.h"
 #include "app/files/directory/ZVDirListCell.h"
+#include "app/picker/ZVUploadActionViewController.h"
 #include "app/screens/ZVBaseDirGridCollectionCell.h"
 #include "app/share/ZVDropDownAction.h"
 #include "app/views/ZVMessageTip.h"
@@ -181,24 +181,24 @@ void ZVDirectoryViewController::setEditing(bool editing, bool animated, ui::Fini
 void ZVDirectoryViewController::updateRightItems() {
   ui::BarItems items{defaultEditButtonItem()};
   if (!isEditing() && offersAdding()) {
-    items.push_back(uploadBarButtonItemWithTaget(weakly([this](ui::BarItem&) {
+    items.push_back(uploadBarButtonItemWithTaget(weakly([this](ui::BarItem& plus) {
       titleMenu_.close(false);
-      addFolder(*this, currentDir_, weakly([this] { beginLoadData(true); }));
+      showAddSheet(plus, *this, currentDir_, weakly([this] { beginLoadData(true); }));
     })));
   }
   navigationItem()->setRightItems(items);
 }
 
-void ZVDirectoryViewController::addFolder(ui::ViewController& page, const ZelvarDirPtr& dir,
-                                          std::function<void()> folderAdded) {
+void ZVDirectoryViewController::showAddSheet(ui::BarItem& plus, ui::ViewController& page,
+                                             const ZelvarDirPtr& dir,
+                                             std::function<void()> folderAdded) {
   const auto opens =
       page.weakly([&page, folderAdded](const ZelvarDirPtr& made, const platform::Error& error) {
         if (error || !made) return;
         push(made, page);
         folderAdded();
       });
-  if (const auto into = dir ? dir : rootZelvarDir())
-    ZVUIAddFolderAction::createDir(into->dirkey(), page, opens);
+  ZVUploadActionViewController::showFromView(*plus.view(), opens)->setCurrentDir(dir);
 }
 
 // --- Actions ---

@@ -14,9 +14,9 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
   /// Onto the page's navigation stack.
   static void push(const ZelvarDirPtr& dir, ui::ViewController& from);
-  /// Asks for a name, makes that folder in `dir` (in the root for null) and opens it.
-  static void addFolder(ui::ViewController& page, const ZelvarDirPtr& dir,
-                        std::function<void()> folderAdded);
+  /// For uploads into `dir`, the root for null. A folder made there is opened over the page.
+  static void showAddSheet(ui::BarItem& plus, ui::ViewController& page, const ZelvarDirPtr& dir,
+                           std::function<void()> folderAdded);
 
   /// For the root: null until the user's record has come.
   const ZelvarDirPtr& currentDir() const { return currentDir_; }

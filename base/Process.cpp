@@ -13,9 +13,9 @@ namespace {
 thread_local Process* runningProcess = nullptr;
 thread_local Executor* runningExecutor = nullptr;
 
-/// Threads run on while a program ends, so its one process is never destroyed.
+/// Threads run on while a program ends, so its one process and its world are never destroyed.
 Process& realProcess() {
-  static RealWorld world;
+  static RealWorld& world = *std::make_unique<RealWorld>().release();
   static Process& process = *std::make_unique<Process>(world).release();
   return process;
 }

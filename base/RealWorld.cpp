@@ -48,12 +48,12 @@ Waiters& waiters() {
 }  // namespace
 
 const Clock& RealWorld::clock() const {
-  static const MachineClock machine;
+  static const MachineClock& machine = *std::make_unique<MachineClock>().release();
   return machine;
 }
 
 RandomSource& RealWorld::random() {
-  static SecureRandom secure;
+  static SecureRandom& secure = *std::make_unique<SecureRandom>().release();
   return secure;
 }
 

@@ -1,6 +1,9 @@
 include(GoogleTest)
 include(PrecompiledHeaders)
 
+add_library(quick_exit OBJECT EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/QuickExit.cpp)
+target_link_libraries(quick_exit PRIVATE zelvar_warnings GTest::gtest)
+
 # zelvar_component(NAME [DEPENDS targets...] [TEST_DEPENDS targets...]
 #                       [TESTING_NAME name] [TESTING_DEPENDS targets...])
 #
@@ -50,7 +53,7 @@ function(zelvar_tests name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "" "SOURCES;DEPENDS")
   add_executable(${name} ${arg_SOURCES})
   # A dependency may bring a main() of its own; the plain one is only taken when none did.
-  target_link_libraries(${name} PRIVATE ${arg_DEPENDS} base_testing zelvar_warnings
+  target_link_libraries(${name} PRIVATE ${arg_DEPENDS} base_testing quick_exit zelvar_warnings
                                         GTest::gmock_main GTest::gmock GTest::gtest)
   zelvar_precompile(${name} TESTS)
   # Test bodies are long and run once: optimising them further costs more than it saves.

@@ -168,5 +168,7 @@ int main(int count, char** arguments) {
     loop.quit();
   });
   loop.run();
-  return result;
+  // As the app ends: the workers are not joined, so no static object may be destroyed under them.
+  std::fflush(nullptr);
+  std::_Exit(result);
 }

@@ -41,6 +41,10 @@ int64_t userInTheCloud() {
 TEST(SharedPhoneOverLoopback, TwoUsersTakeTurnsByPasswordWhateverIsCancelled) {
   // The link's log outlives the test.
   static const base::testing::TempFolder folder;
+  std::at_quick_exit([] {
+    std::error_code ignored;
+    std::filesystem::remove_all(folder.path(), ignored);
+  });
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   service::HomeCloud home(folder / "cloud");
   for (const uint32_t user : {kFirstUser, kFirstUser + 1}) {

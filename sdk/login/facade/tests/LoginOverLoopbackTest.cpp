@@ -9,6 +9,10 @@ TEST(LoginOverLoopbackTest, APasswordLogsInOverTcpAndOverHttpWhenThatIsCut) {
   const base::testing::QuietLog quiet;
   // The SDK's log outlives the test.
   static const base::testing::TempFolder folder;
+  std::at_quick_exit([] {
+    std::error_code ignored;
+    std::filesystem::remove_all(folder.path(), ignored);
+  });
   platform::setRootFolder(QString::fromStdString(folder / "phone"));
   service::HomeCloud home(folder / "cloud");
   home.login().addAccount({.uin = kUin}, kPassword);

@@ -49,6 +49,10 @@ EntryState EntryState::goneFromEverywhere(const zelvar::FileItem& file) {
   return {.key = 'f' + file.file_id(), .parent = {}, .present = false};
 }
 
+EntryState EntryState::firstPageOf(const Dirkey& dirkey) {
+  return {.key = 'p' + dirkey.bytes, .parent = {}};
+}
+
 ResponseOrder::RequestToken ResponseOrder::ask() {
   auto token = std::make_shared<const uint64_t>(++now_);
   open_.push_back(token);

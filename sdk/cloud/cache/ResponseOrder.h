@@ -23,6 +23,9 @@ struct EntryState {
   static EntryState goneFromParent(const zelvar::FileItem& file);
   static EntryState goneFromParent(const zelvar::DirItem& dir);
   static EntryState goneFromEverywhere(const zelvar::FileItem& file);
+  /// Stands for all that the first page of a directory leaves unsaid: it names nothing that is
+  /// gone.
+  static EntryState firstPageOf(const Dirkey& dirkey);
 };
 
 /// Several requests are under way at any time, and their responses may arrive in another order than

@@ -217,6 +217,7 @@ bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Requ
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
                                                   const cloud::ListState& follows) {
   std::vector<EntryState> states = statesOf(page);
+  if (follows.version.empty()) states.push_back(EntryState::firstPageOf(dirkey));
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
   worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
@@ -387,6 +388,7 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   };
   for (const auto& dir : *moved.dirs) changed(EntryState::of(*dir));
   for (const auto& file : *moved.files) changed(EntryState::of(*file));
+  changed(EntryState::firstPageOf(destination));
   worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {

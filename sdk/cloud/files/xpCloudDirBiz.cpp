@@ -203,6 +203,8 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
       }
     }
   }
+  // A load begins anew, so that it also answers for what was moved in meanwhile.
+  if (!accepted && state.version.empty()) return readVersion(sync);
   if (!accepted) return requestPage(sync, upward, state);
   if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
 

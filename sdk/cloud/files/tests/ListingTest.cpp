@@ -420,6 +420,29 @@ TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
   }
 }
 
+TEST_F(Changing, DropsAFileThatLeftItsNewFolderBeforeThatWasFirstListed) {
+  // The first page shows the folder after another device has taken the file away again.
+  for (const std::string folder : {"page comes first", "page comes last"}) {
+    SCOPED_TRACE(folder);
+    const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
+    const std::string id = folder == "page comes first" ? "a.jpg" : "b.jpg";
+    context->holding = true;
+    machine.call(phone, [&] {
+      tree()->moveDirFile(makeList<DirItem>(), makeList<FileItem>({file(id)}), {"root"}, {folder},
+                          done);
+      tree()->fetchDirFileList({folder}, [](auto&&...) {});
+    });
+    machine.run();
+    ASSERT_EQ(context->held.size(), 2u);
+    if (folder == "page comes first") std::ranges::reverse(context->held);
+    context->holding = false;
+    machine.call(phone, [&] { context->release(); });
+    machine.run();
+    filesOf(folder);
+    EXPECT_THAT(filesOf(folder), ElementsAre("", ""));
+  }
+}
+
 TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   auto renamed = std::make_shared<FileItem>();
   renamed->set_file_name("a.doc");

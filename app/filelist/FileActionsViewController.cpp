@@ -70,6 +70,21 @@ void FileActionsViewController::moreItemAction() {
   sheet->show(this);
 }
 
+void FileActionsViewController::showOrganizeSheet() {
+  using ui::AlertButton;
+  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
+  sheet->addButton("移动", AlertButton::normal, weakly([this] { moveItemAction(); }));
+  const int rename =
+      sheet->addButton("重命名", AlertButton::normal, weakly([this] { renameItemAction(); }));
+  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
+  sheet->addButton("共享给好友", AlertButton::normal, weakly([this] {
+                     shareDirAction();
+                     quitParentViewControllerEditMode();
+                   }));
+  sheet->addCancel("取消");
+  sheet->show(this);
+}
+
 void FileActionsViewController::renameItemAction() {
   const ZelvarItemList items = selectedItems();
   ZVUIRenameFileAction::executeInViewController(*this, items.value(items.size() - 1),

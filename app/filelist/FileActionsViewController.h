@@ -36,6 +36,11 @@ class FileActionsViewController : public ZVBaseViewController,
   using DropDownBlocks = std::map<int, std::function<void()>>;
   virtual DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell);
   void didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) override;
+  /// The two halves of a row's menu, for items that have no row.
+  DropDownBlocks fileActionBlocks();
+  void showDropDownMenu(const ListItem& item, DropDownBlocks blocks);
+  /// The more sheet of lists whose items can be moved: move, rename, share with friends.
+  void showOrganizeSheet();
 
   // The folder chooser of a move
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,

@@ -60,6 +60,10 @@ void FileActionsViewController::selectOnly(const ListItem& item) {
 
 FileActionsViewController::DropDownBlocks
 FileActionsViewController::actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell&) {
+  return fileActionBlocks();
+}
+
+FileActionsViewController::DropDownBlocks FileActionsViewController::fileActionBlocks() {
   using Menu = ZVDropDownAction;
   using List = FileActionsViewController;
   const auto run = [this](void (List::*action)()) { return weakly(std::bind_front(action, this)); };
@@ -78,10 +82,14 @@ FileActionsViewController::actionBlocksForDropDownWithCell(ZVBaseListCollectionV
 
 void FileActionsViewController::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell,
                                                          ui::Button&) {
-  selectOnly(cell.currentCellItem());
+  showDropDownMenu(cell.currentCellItem(), actionBlocksForDropDownWithCell(cell));
+}
+
+void FileActionsViewController::showDropDownMenu(const ListItem& item, DropDownBlocks blocks) {
+  selectOnly(item);
   const auto closed = weakly([this](bool, int key) {
     if (key != ZVDropDownAction::kMove) selectedSet().clear();  // the chooser still needs it
   });
-  ZVDropDownAction::actionWithBlockDict(actionBlocksForDropDownWithCell(cell))
-      .showActionFromController(this, cell.currentCellItem().as<ZelvarItem>(), closed);
+  ZVDropDownAction::actionWithBlockDict(std::move(blocks))
+      .showActionFromController(this, item.as<ZelvarItem>(), closed);
 }

@@ -12,7 +12,6 @@
 #include "app/views/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
@@ -211,18 +210,7 @@ ZVDirectoryViewController::actionBlocksForDropDownWithCell(ZVBaseListCollectionV
 }
 
 void ZVDirectoryViewController::moreItemAction() {
-  using ui::AlertButton;
-  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  sheet->addButton("移动", AlertButton::normal, weakly([this] { moveItemAction(); }));
-  const int rename =
-      sheet->addButton("重命名", AlertButton::normal, weakly([this] { renameItemAction(); }));
-  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
-  sheet->addButton("共享给好友", AlertButton::normal, weakly([this] {
-                     shareDirAction();
-                     quitParentViewControllerEditMode();
-                   }));
-  sheet->addCancel("取消");
-  sheet->show(this);
+  showOrganizeSheet();
 }
 
 void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,

@@ -145,7 +145,9 @@ QRectF FlowLayout::itemFrame(const Section& section, int item) const {
   double across = left;
   for (int i = line.first; i < item; ++i) across += section.sizes[i].width() + section.gap;
   const QSizeF size = section.sizes[item];
-  if (line.count == 1) across += std::max((room - size.width()) / 2, 0.0);
+  // An item too wide for a neighbour lies in the middle; the last of a grid stays in its column.
+  const bool standsAlone = line.count == 1 && 2 * size.width() + section.gap > room + kTolerance;
+  if (standsAlone) across += std::max((room - size.width()) / 2, 0.0);
   return placed(onPixel(across), line.start + (line.length - size.height()) / 2, size);
 }
 

@@ -111,7 +111,12 @@ ZelvarFeedList ZelvarSDKBiz::Lists::addFeeds(const ZelvarFeedList& page, bool re
     feeds.clear();
     feedItems.clear();
   }
-  return feeds += page;
+  // Two requests that start together both read the cache's first page.
+  QSet<QString> held;
+  for (const ZelvarFeedPtr& feed : std::as_const(feeds)) held << feed->feedID();
+  std::ranges::copy_if(page, std::back_inserter(feeds),
+                       [&](const ZelvarFeedPtr& feed) { return !held.contains(feed->feedID()); });
+  return feeds;
 }
 
 std::shared_ptr<ZelvarItemList> ZelvarSDKBiz::Lists::entryOf(const QString& feedID) {

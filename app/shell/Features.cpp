@@ -9,6 +9,7 @@
 #include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/feed/ZVFeedListViewController.h"
 #include "app/files/Routes.h"
 #include "app/files/ZVTypeFrameViewController.h"
 #include "app/images/TZImageLoader.h"
@@ -24,6 +25,7 @@
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVRatingManager.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
@@ -69,6 +71,14 @@ ZVServiceManager::Services allServices() {
   // clang-format on
 }
 
+ui::PagePtr makeRecentPage() {
+  return std::make_shared<ZVFeedListViewController>(FeedLaunch{
+      .takePreloaded = [] { return ZVPreloadManager::sharedInstance()->takeFeedPreloadDatas(); },
+      .isOverlayShowing =
+          [] { return ZVOverlayManager::sharedInstance()->isOverlayWindowShowing(); },
+  });
+}
+
 bool isBackingUp() {
   return ZVAlbumBackupManager::sharedInstance()->getStatus() ==
          ZVAlbumBackupManager::Status::backingUp;
@@ -84,6 +94,7 @@ void announceNetDiskMessage() {
 Features::Features() {
   loginScene = login::makeLoginScene;
   tabs = {
+      {Tab::recent, makeRecentPage},
       {Tab::files, make<ZVTypeFrameViewController>},
   };
   redDots = {

@@ -25,15 +25,18 @@ namespace {
 constexpr int64_t kRecountSeconds = 10;
 constexpr int64_t kNobody = 10'000;
 
-void wipe() {
+void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
   const auto& login = ZVLoginManager::sharedInstance();
   for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
   platform::UserDefaults::standard()->clear();
-  for (const QString& folder :
-       {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
-    ZVFileUtils::deleteFileRecursive(folder);
-  }
+  Queue::global().async([completion] {
+    for (const QString& folder :
+         {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
+      ZVFileUtils::deleteFileRecursive(folder);
+    }
+    if (completion) Queue::main().async(completion);
+  });
 }
 
 }  // namespace
@@ -79,10 +82,7 @@ void CloudSettingManager::clearV1XCache() {
 void CloudSettingManager::resetApp(std::function<void()> completion) {
   observer_.observe(kLogoutFinishedNotification, [this, completion](const auto&) {
     // After every other observer: by then the per-user services have closed their databases.
-    Queue::main().async([completion] {
-      wipe();
-      if (completion) completion();
-    });
+    Queue::main().async([completion] { wipe(completion); });
     observer_.remove(kLogoutFinishedNotification);
   });
   ZVLoginManager::sharedInstance()->logoutWithTips();

@@ -22,6 +22,11 @@
 #include "app/picker/ZVImagePickerViewController.h"
 #include "app/preview/Viewers.h"
 #include "app/screens/WebViewController.h"
+#include "app/settings/Routes.h"
+#include "app/settings/ZVFavouriteViewController.h"
+#include "app/settings/bin/ZVRecyclebinViewController.h"
+#include "app/settings/me/ToolBoxTableViewController.h"
+#include "app/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
@@ -96,6 +101,7 @@ Features::Features() {
   tabs = {
       {Tab::recent, makeRecentPage},
       {Tab::files, make<ZVTypeFrameViewController>},
+      {Tab::me, make<ToolBoxTableViewController>},
   };
   redDots = {
       {kZVShareDocGroupsRefreshNotification,
@@ -107,6 +113,7 @@ Features::Features() {
       TZImageConfig::config, ZVSchemeManager::addRoutes,
       tasks::startTransfers, files::addRoutes,
       preview::start,        ZVLocalPushManager::registeNotifications,
+      settings::addRoutes,
   };
   services = allServices;
   runningWork = {
@@ -121,6 +128,9 @@ Features::Features() {
       {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},
       {"photocleaner", pageHost<ZVPhotoCleanerViewController>()},
+      {"favorite", pageHost<ZVFavouriteViewController>()},
+      {"feedback", pageHost<ZVSettingFeedbackViewController>()},
+      {"recyclebin", pageHost<ZVRecyclebinViewController>()},
       {"web", pageHost<WebViewController>()},
   };
   remoteMessages = {

@@ -1,7 +1,6 @@
 #include "app/shell/MissingScreens.h"
 
 #include "app/account/ZVLoginManager.h"
-#include "app/routes/BackupSettings.h"
 #include "app/routes/Clipboard.h"
 #include "app/routes/Note.h"
 #include "app/routes/Photos.h"
@@ -28,7 +27,6 @@ void answer(const QString& feature, void (*giveUp)() = nullptr) {
 }  // namespace
 
 void answerRoutesWithoutScreen() {
-  answer<route::BackupSettings>("备份设置");
   answer<route::Clipboard>("剪贴板");
   answer<route::Note>("笔记页面");
   answer<route::Photos>("照片页面");

@@ -10,6 +10,7 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/events/Application.h"
+#include "platform/events/Relaunch.h"
 #include "platform/events/TerminationSignals.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Deployment.h"
@@ -33,6 +34,8 @@ namespace {
 
 constexpr int kSamplePhotos = 24;
 constexpr double kCloudCheckSeconds = 2;
+/// Ends the event loop; no status of the process.
+constexpr int kRelaunch = -2;
 
 void complain(const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
@@ -114,9 +117,21 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
 
   QTcpSocket probe;
   Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
+  platform::Observer observer;
+  observer.observe(platform::kRelaunchRequested, [](const auto&) { QApplication::exit(kRelaunch); });
   const int status = QApplication::exec();
-  NewQelSdkHelper::sharedInstance()->flushLog();
+  if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();
   return status;
+}
+
+/// The link of the first start is not opened again. Returns only on failure.
+int relaunch(const QCommandLineParser& options) {
+  QStringList arguments = QApplication::arguments();
+  arguments.front() = QApplication::applicationFilePath();
+  for (const QString& link : options.positionalArguments()) arguments.removeOne(link);
+  platform::replaceProcess(arguments);
+  complain("The program could not be started again.");
+  return 1;
 }
 
 }  // namespace
@@ -159,5 +174,5 @@ int main(int argc, char** argv) {
   lock.unlock();
   // As on a phone, the process just ends: everything is on disk, and the workers are not joined.
   std::fflush(nullptr);
-  std::_Exit(status);
+  std::_Exit(status == kRelaunch ? relaunch(options) : status);
 }

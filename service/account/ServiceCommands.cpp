@@ -67,8 +67,11 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
   };
   for (const auto& [key, value] : kValues) add(key, value);
   const ContentAddress& home = account.links.address();
-  add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|http://" + home.host + ':' +
-                                     std::to_string(home.downloadPort) + "/tips/space|}");
+  const std::string origin = "http://" + home.host + ':' + std::to_string(home.downloadPort);
+  add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|" + origin + "/tips/space|}");
+  add("ClientParam_activity_url", origin + "/activity");
+  add("ClientParam_advertise",
+      "0||{玩转Zelvar}" + origin + "/activity|{常见问题解答}" + origin + "/help");
 }
 
 void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,

@@ -5,6 +5,7 @@
 #include "service/web/Collectors.h"
 #include "service/web/OfficePages.h"
 #include "service/web/Operations.h"
+#include "service/web/ProductPages.h"
 #include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
 #include "service/web/TransferTipPage.h"
@@ -17,6 +18,7 @@ const std::vector<WebService>& services() {
       // One a line.
       kCrashCollector,   kEventCollector, kStorePage,  kChatPlatform,
       kQualityCollector, kSharePage,      kOperations, kOfficePages,
+      kProductPages, kTransferTipPage,
   };
   return all;
 }

@@ -3,6 +3,7 @@
 #include <QFileInfo>
 
 #include "app/account/CloudSettingManager.h"
+#include "app/account/ShareableLog.h"
 #include "app/account/TrustedLinks.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/account/reports/CrashReportHelper.h"
@@ -13,7 +14,6 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/ui/pages/Alert.h"
-#include "sdk/link/facade/NewQelSdkHelper.h"
 
 using platform::Queue;
 using platform::Url;
@@ -35,15 +35,6 @@ bool liesInInbox(const QString& path) {
   return file.isFile() && !inbox.isEmpty() && file.path() == inbox;
 }
 
-/// Blocks. Other apps know ".txt", but not ".log".
-QString shareableLogFile() {
-  const QString log = NewQelSdkHelper::sharedInstance()->showLogFile();
-  if (!log.endsWith(".log")) return log;
-  const QString copy = log + ".txt";
-  const bool isClear = !platform::files::exists(copy) || platform::files::remove(copy);
-  return isClear && platform::files::copy(log, copy) ? copy : log;
-}
-
 void offerToOtherApps(const QString& path) {
   const auto sheet = ui::Alert::make(QFileInfo(path).fileName(), {}, ui::AlertStyle::sheet);
   sheet->addButton("用其他应用打开", ui::AlertButton::normal, [path] {
@@ -55,7 +46,7 @@ void offerToOtherApps(const QString& path) {
 
 void shareLog() {
   Queue::global().async([] {
-    const QString path = shareableLogFile();
+    const QString path = account::shareableLogFile();
     if (!path.isEmpty()) Queue::main().async([path] { offerToOtherApps(path); });
   });
 }

@@ -1,0 +1,71 @@
+#include "service/web/ProductPages.h"
+
+namespace service {
+namespace {
+
+constexpr auto kHead = R"(<!doctype html>
+<meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<style>
+body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 20px }
+h2 { font-size: 17px; color: #22272f; margin: 24px 0 4px }
+p { margin: 0 }
+a { color: #1985f3; text-decoration: none }
+</style>
+)";
+
+constexpr auto kHelp = R"(<title>帮助</title>
+<h2>怎样自动备份照片？</h2>
+<p>在“我 › 设置 › 备份设置”中打开“自动备份照片”。默认只在WIFI下备份。</p>
+<h2>误删的文件能找回吗？</h2>
+<p>删除的文件在“我 › 回收站”中保留30天，可以还原到根目录。永久删除后无法找回。</p>
+<h2>手机空间不够了？</h2>
+<p>“我 › 清理手机已备份照片”只删除云端已有的照片；“设置 › 清空本地缓存”删除下载到手机的副本。</p>
+<h2>怎样保护隐私？</h2>
+<p>在“设置 › 安全与隐私”中可以设置密码锁和独立密码。</p>
+<h2>没有找到答案？</h2>
+<p>点击右上角的“反馈”告诉我们，最近一天的日志会一同发送。</p>
+)";
+
+constexpr auto kActivity = R"(<title>玩转Zelvar</title>
+<h2>给手机腾出空间</h2>
+<p>已经备份的照片不必留在手机里。<a href="zelvar://photocleaner">去清理</a></p>
+<h2>常用文件，一步找到</h2>
+<p>收藏的文件和笔记都在一起。<a href="zelvar://favorite">打开收藏夹</a></p>
+<h2>删错了也不怕</h2>
+<p>30天内都可以还原。<a href="zelvar://recyclebin">打开回收站</a></p>
+)";
+
+constexpr auto kDownload = R"(<title>获取Zelvar</title>
+<h2>获取Zelvar</h2>
+<p>这个云只在本机运行。在源代码目录运行 <code>./run --phone 名字</code>，即可再打开一台手机。</p>
+)";
+
+constexpr auto kContactsGuide = R"(<title>通讯录</title>
+<h2>备份通讯录</h2>
+<p>通讯录由单独的通讯录应用备份。安装之后，再次点击“通讯录”即可打开它。</p>
+)";
+
+constexpr std::pair<const char*, const char*> kPages[] = {
+    {"/help", kHelp}, {"/activity", kActivity}, {"/d", kDownload}, {"/contacts/", kContactsGuide}};
+
+void describe(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("web.help", origin + "/help");
+  deployment.setText("web.contacts_guide", origin + "/contacts");
+  // For the developers' panel.
+  deployment.setText("mail.domain", "mail.test");
+  deployment.setText("debug.upload", origin.substr(origin.rfind('/') + 1));
+}
+
+void add(Web& web) {
+  for (const auto& [path, body] : kPages) {
+    web.add(path, [page = std::string(kHead) + body](const base::HttpRequest&) {
+      return base::HttpResponse{200, {{"Content-Type", "text/html; charset=utf-8"}}, page};
+    });
+  }
+}
+
+}  // namespace
+
+const WebService kProductPages{describe, add};
+
+}  // namespace service

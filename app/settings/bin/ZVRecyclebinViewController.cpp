@@ -56,10 +56,9 @@ void ZVRecyclebinViewController::viewDidLoad() {
   loadingTitleView()->titleButton()->onTap(toggleChooser);
   loadingTitleView()->titleImageButton()->onTap(toggleChooser);
   const auto edit = defaultEditButtonItem();
-  edit->setAction(weakly([this](ui::BarItem&) {
+  static_cast<ui::Control&>(*edit->customView()).onTap([](ui::Control&) {
     settings::reportTouch(33014);
-    setEditing(!isEditing());
-  }));
+  });
   navigationItem()->setRightItem(edit);
   setChooser(nullptr);
 }
@@ -299,7 +298,9 @@ void ZVRecyclebinViewController::didSelectItemAtIndexPath(ui::CollectionView&, u
 QString ZVRecyclebinViewController::footerViewText() const {
   if (!hasData()) return {};
   const ListSection& items = sectionArray().front();
-  const auto isDir = [](const ListItem& item) { return dynamic_cast<const ZelvarDir*>(item.model()); };
+  const auto isDir = [](const ListItem& item) {
+    return dynamic_cast<const ZelvarDir*>(item.model());
+  };
   return countText(std::ranges::count_if(items, isDir), items.size());
 }
 

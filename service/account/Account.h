@@ -35,6 +35,11 @@ struct Account {
   Archives& archives;
   const Links& links;
   uint64_t user;
+
+  /// What the addresses of the file depend on.
+  Membership membershipFor(const Entry& file) const {
+    return Albums::isAlbum(file.user) ? Membership{file.user, user} : Membership();
+  }
 };
 
 /// One row of the table by which requests find their work.

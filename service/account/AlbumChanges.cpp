@@ -8,8 +8,7 @@ namespace service {
 
 std::string inviteToAlbum(Account& account, const std::string& dirkey) {
   const Album album = account.albums.folder(account.user, dirkey).album;
-  account.albums.invite(album, account.user);
-  const std::string key = base::toHex(account.tree.root(album.id).key);
+  const std::string key = base::toHex(account.albums.invite(album, account.user));
   return "zelvar://group_join?group_owner_uin=" + std::to_string(album.owner) +
          "&invite_nickname=" + base::percentEncode(nicknameOf(account, account.user)) +
          "&dir_key=" + key + "&dir_name=" + base::percentEncode(album.name) + "&group_key=" + key;

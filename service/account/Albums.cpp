@@ -9,6 +9,7 @@ namespace {
 
 /// Ids of albums are drawn from [kFirstId, 2 * kFirstId), far above the numbers of users.
 constexpr uint64_t kFirstId = uint64_t{1} << 62;
+constexpr size_t kPassBytes = 20;
 constexpr size_t kLongestDescription = 4096;
 
 constexpr const char* kTables = R"(
@@ -22,6 +23,8 @@ constexpr const char* kTables = R"(
   CREATE INDEX IF NOT EXISTS album_member_user ON album_member (user);
   CREATE TABLE IF NOT EXISTS album_barred (
     album INTEGER NOT NULL, user INTEGER NOT NULL, PRIMARY KEY (album, user)) WITHOUT ROWID;
+  -- The keys of the owner's invitations since the last removal.
+  CREATE TABLE IF NOT EXISTS album_pass (key BLOB PRIMARY KEY, album INTEGER NOT NULL) WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS album_clock (user INTEGER PRIMARY KEY, change INTEGER NOT NULL);
 )";
 
@@ -37,6 +40,10 @@ Album read(Row row) {
 
 Albums::Albums(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
   database_.execute(kTables);
+}
+
+bool Albums::isAlbum(uint64_t treeUser) {
+  return treeUser >= kFirstId;
 }
 
 std::optional<Album> Albums::find(uint64_t user, uint64_t id) {
@@ -113,23 +120,33 @@ void Albums::dissolve(const Album& album) {
   tree_.removeUser(album.id);
   run(database_, "DELETE FROM album_member WHERE album = ?", album.id);
   run(database_, "DELETE FROM album_barred WHERE album = ?", album.id);
+  run(database_, "DELETE FROM album_pass WHERE album = ?", album.id);
   run(database_, "DELETE FROM album WHERE id = ?", album.id);
 }
 
-void Albums::invite(const Album& album, uint64_t inviter) {
+std::string Albums::invite(const Album& album, uint64_t inviter) {
   run(database_, "UPDATE album SET inviter = ? WHERE id = ?", inviter, album.id);
-  if (inviter == album.owner) run(database_, "DELETE FROM album_barred WHERE album = ?", album.id);
+  const bool hasBarred =
+      number(database_, "SELECT EXISTS (SELECT 1 FROM album_barred WHERE album = ?)", album.id) !=
+      0;
+  if (!hasBarred || inviter != album.owner) return tree_.root(album.id).key;
+  const std::string pass = base::random().bytes(kPassBytes);
+  run(database_, "INSERT INTO album_pass VALUES (?, ?)", Bytes{pass}, album.id);
+  return pass;
 }
 
-std::optional<Album> Albums::join(uint64_t user, std::string_view rootKey) {
-  const uint64_t id = tree_.ownerOf(rootKey);
+std::optional<Album> Albums::join(uint64_t user, std::string_view key) {
+  const auto passFor = static_cast<uint64_t>(
+      number(database_, "SELECT album FROM album_pass WHERE key = ?", Bytes{key}));
+  const uint64_t id = passFor != 0 ? passFor : tree_.ownerOf(key);
   if (find(user, id)) return std::nullopt;
+  run(database_, "DELETE FROM album_barred WHERE album = ? AND user = ?", passFor, user);
   const auto inviter = static_cast<uint64_t>(
       number(database_,
              "SELECT inviter FROM album a WHERE id = ? AND "
              "NOT EXISTS (SELECT 1 FROM album_barred WHERE album = a.id AND user = ?)",
              id, user));
-  if (inviter == 0 || tree_.root(id).key != rootKey) throw Refusal{Code::noFolder};
+  if (inviter == 0 || (passFor == 0 && tree_.root(id).key != key)) throw Refusal{Code::noFolder};
   addMember(id, user, inviter);
   const std::optional<Album> album = find(user, id);
   report(*album, user, "加入了共享目录");
@@ -142,14 +159,18 @@ void Albums::leave(const Album& album, uint64_t member, bool removed) {
       run(database_, "DELETE FROM album_member WHERE album = ? AND user = ?", album.id, member) > 0;
   if (removed && wasMember) {
     run(database_, "INSERT INTO album_barred VALUES (?, ?)", album.id, member);
+    run(database_, "DELETE FROM album_pass WHERE album = ?", album.id);
   }
 }
 
 void Albums::report(const Album& album, uint64_t actor, const std::string& action) {
   run(database_, "UPDATE album SET last_actor = ?, last_time = ?, last_action = ? WHERE id = ?",
       actor, base::clock().wallMs(), action, album.id);
-  run(database_, "UPDATE album_member SET unseen = 1 WHERE album = ? AND user <> ?", album.id,
-      actor);
+  eachRow(query(database_,
+                "UPDATE album_member SET unseen = 1 WHERE album = ? AND user <> ? AND NOT unseen "
+                "RETURNING user",
+                album.id, actor),
+          [&](Row row) { notified_.push_back(row.user()); });
   noteChange(album);
 }
 

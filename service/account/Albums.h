@@ -4,6 +4,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "base/Database.h"
@@ -45,6 +46,8 @@ class Albums {
  public:
   Albums(base::Database& database, Tree& tree);
 
+  /// Of the user under whom the Tree keeps an entry.
+  static bool isAlbum(uint64_t treeUser);
   std::optional<Album> find(uint64_t user, uint64_t id);
   /// The newest first.
   std::vector<Album> of(uint64_t user);
@@ -60,15 +63,17 @@ class Albums {
   void describe(const Album& album);
   void dissolve(const Album& album);
 
-  /// From now on whoever has the key of the album's root may join. A removed member knows the key
-  /// too, and stays out until the owner makes a new invitation.
-  void invite(const Album& album, uint64_t inviter);
+  /// From now on whoever has the key of the album's root may join. A removed member knows that key
+  /// too: they come back only with one that the owner has made since. Gives the key to hand out.
+  std::string invite(const Album& album, uint64_t inviter);
   /// nullopt when the user is a member already.
-  std::optional<Album> join(uint64_t user, std::string_view rootKey);
+  std::optional<Album> join(uint64_t user, std::string_view key);
   void leave(const Album& album, uint64_t member, bool removed);
 
   /// Shows the action as the album's last one, and as news to the other members.
   void report(const Album& album, uint64_t actor, const std::string& action);
+  /// The members who had no unseen news before the reports since the last call.
+  std::vector<uint64_t> takeNotified() { return std::exchange(notified_, {}); }
   void markSeen(const Album& album, uint64_t member);
   /// Something has changed that the members' feeds or messages may show.
   void noteChange(const Album& album);
@@ -81,6 +86,7 @@ class Albums {
 
   base::Database& database_;
   Tree& tree_;
+  std::vector<uint64_t> notified_;
 };
 
 }  // namespace service

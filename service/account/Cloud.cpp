@@ -89,12 +89,23 @@ class Cloud::Model {
 
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
-    std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
+    albums_.takeNotified();  // of a transaction that was undone
     database_->transaction([&] {
       Account account = accountOf(user);
       work(account);
     });
     uploads_.freeReleased();
+    const std::vector<uint64_t> members = albums_.takeNotified();
+    if (members.empty() || !albumNews_) return;
+    const AlbumNews notify = albumNews_;
+    lock.unlock();
+    for (const uint64_t member : members) notify(member);
+  }
+
+  void setAlbumNews(AlbumNews notify) {
+    std::lock_guard lock(mutex_);
+    albumNews_ = std::move(notify);
   }
 
   const Links& links() const { return links_; }
@@ -130,6 +141,7 @@ class Cloud::Model {
   }
 
   std::mutex mutex_;
+  AlbumNews albumNews_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
   RecentFeed feed_;
@@ -246,6 +258,10 @@ bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
   return isAccepted;
 }
 
+void Cloud::setAlbumNews(AlbumNews notify) {
+  model_->setAlbumNews(std::move(notify));
+}
+
 void Cloud::setUnpack(Unpack unpack) {
   model_->archives().setUnpack(std::move(unpack));
 }
@@ -262,7 +278,16 @@ std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  if (!target.starts_with(Links::kNotePictures)) return model_->links().read(target, cookie);
+  const auto stillHolds = [this](Membership member) {
+    bool isMember = false;
+    model_->with(kNobody, [&](Account& account) {
+      isMember = account.albums.find(member.user, member.album).has_value();
+    });
+    return isMember;
+  };
+  if (!target.starts_with(Links::kNotePictures)) {
+    return model_->links().read(target, cookie, stillHolds);
+  }
   std::optional<Download> picture;
   model_->with(kNobody, [&](Account& account) { picture = notePictureAt(account, target); });
   return picture;

@@ -81,6 +81,10 @@ class Cloud {
   /// Request and response are serialised message envelopes. Whoever calls has checked who asks.
   Answer answer(uint64_t user, const std::string& command, const std::string& request);
 
+  /// Hears of each member for whom a shared album has become unread. Called without the lock.
+  using AlbumNews = std::function<void(uint64_t member)>;
+  void setAlbumNews(AlbumNews notify);
+
   // Signed tickets are valid until they expire, unless they are noted here.
 
   /// Notes that the ticket is used up until it expires. False when another holder did so before.

@@ -53,8 +53,8 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
   if (file.kind == FileKind::picture)
     item.mutable_ext_info()->set_pic_group_id(groupOf(item.ext_info()));
   if (file.kind == FileKind::picture || file.kind == FileKind::film) {
-    item.mutable_ext_info()->set_thumb_url(
-        account.links.thumbnail(file.sha, file.kind == FileKind::film));
+    item.mutable_ext_info()->set_thumb_url(account.links.thumbnail(
+        file.sha, file.kind == FileKind::film, account.membershipFor(file)));
   }
 }
 

@@ -16,6 +16,13 @@ struct Link {
   std::string cookieValue;
 };
 
+/// The member to whom an address of an album's file was given; it opens only as long as they are
+/// one. Empty for all other files.
+struct Membership {
+  uint64_t album = 0;
+  uint64_t user = 0;
+};
+
 /// Makes the addresses that the cloud gives out, and reads them when somebody comes with one. They
 /// are signed, so nothing has to be remembered and they outlive a restart. Any thread.
 class Links {
@@ -23,12 +30,14 @@ class Links {
   Links(ContentAddress address, std::string secret);
 
   /// Opens for a day, with the cookie.
-  Link content(std::string_view sha, int64_t size, std::string_view name) const;
+  Link content(std::string_view sha, int64_t size, std::string_view name,
+               Membership member = {}) const;
   /// The same for somebody without cookies: the address alone opens it.
-  std::string open(std::string_view sha, int64_t size, std::string_view name) const;
+  std::string open(std::string_view sha, int64_t size, std::string_view name,
+                   Membership member = {}) const;
   /// Never changes for a picture, so that clients can keep what they fetched. The client puts the
   /// size behind it: "&size=128*128", or "/128" for a video.
-  std::string thumbnail(std::string_view sha, bool film) const;
+  std::string thumbnail(std::string_view sha, bool film, Membership member = {}) const;
 
   /// The page of a share link; its key opens it.
   std::string share(std::string_view key) const;
@@ -36,14 +45,20 @@ class Links {
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 
-  std::optional<Download> read(const std::string& target, const std::string& cookie) const;
+  using StillHolds = std::function<bool(Membership)>;
+  std::optional<Download> read(const std::string& target, const std::string& cookie,
+                               const StillHolds& stillHolds) const;
 
   const ContentAddress& address() const { return address_; }
 
  private:
   std::string sign(std::string_view text) const;
-  std::string ticket(std::string_view path) const;
-  bool opens(std::string_view ticket, std::string_view path) const;
+  /// "SIGNATURE", or "ALBUM.USER.SIGNATURE".
+  std::string seal(const std::string& text, Membership member) const;
+  bool isSealOf(std::string_view given, const std::string& text,
+                const StillHolds& stillHolds) const;
+  std::string ticket(std::string_view path, Membership member) const;
+  bool opens(std::string_view ticket, std::string_view path, const StillHolds& stillHolds) const;
   std::string server() const;
 
   const ContentAddress address_;

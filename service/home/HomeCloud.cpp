@@ -8,6 +8,7 @@
 #include "base/Inflate.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "service/access/AlbumNews.h"
 #include "service/home/Archive.h"
 #include "service/login/LoginServer.h"
 
@@ -104,6 +105,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   access_ = std::make_unique<AccessServer>(
       *cloud_, AccessServer::Keys{deployment_.bytes("access.key"), ticketSecret});
   access_->keepLogs(folder / "logs");
+  pushAlbumNews(*cloud_, *access_);
   NEWZMF_SERVICE::QelSpeedTestIpInfo here;
   here.ipText = kAddress;
   here.port = static_cast<int16_t>(port);

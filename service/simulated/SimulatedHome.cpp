@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
+#include "service/access/AlbumNews.h"
 #include "service/login/LoginServer.h"
 #include "service/simulated/InProcessWeb.h"
 
@@ -49,6 +50,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
       login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret,
                                           deployment())) {
   access->keepLogs(folder / "logs");
+  pushAlbumNews(*cloud, *access);
   web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
   web->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content.get()));

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "base/Text.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
@@ -70,9 +72,50 @@ TEST_F(SharedAlbums, JoiningTakesAnInvitationAndARemovedMemberANewOne) {
   ben.invite(album);
   eve.join(album);
   EXPECT_EQ(eve.code(), kNoFolder);
-  ada.invite(album);
+
+  // An invitation that the owner makes for somebody else does not revive the keys that she kept.
+  const std::string link = ada.invite(album);
+  const std::string fresh = base::fromHex(link.substr(link.rfind('=') + 1)).value();
   eve.join(album);
+  EXPECT_EQ(eve.code(), kNoFolder);
+  eve.join(fresh);
   EXPECT_EQ(eve.code(), 0);
+  ada.leave(album, eve.user());
+  ada.invite(album);
+  eve.join(fresh);
+  EXPECT_EQ(eve.code(), kNoFolder);
+}
+
+TEST_F(SharedAlbums, AddressesThatARemovedMemberKeptOpenNothing) {
+  using Address = std::pair<std::string, std::string>;  // target and cookie
+  const auto addressesOf = [&](AlbumCaller& member) {
+    const auto target = [](const std::string& url) { return url.substr(url.find('/', 8)); };
+    ShareDirFileBatchDownloadMsgReq request;
+    request.add_files()->set_file_id(file);
+    const auto link = member.ask<ShareDirFileBatchDownloadMsgRsp>(245227, request).files(0);
+    const std::string thumbnail = member.listAlbum(album).files(0).ext_info().thumb_url();
+    return std::vector<Address>{
+        {target(link.download_url()), link.cookie_name() + "=" + link.cookie_value()},
+        {target(thumbnail) + "&size=64*64", ""}};
+  };
+  const auto opens = [&](const Address& at) { return bool(cloud.download(at.first, at.second)); };
+  const std::vector<Address> kept = addressesOf(ben);
+  const std::vector<Address> owners = addressesOf(ada);
+  EXPECT_TRUE(std::ranges::all_of(kept, opens));
+
+  ada.leave(album, ben.user());
+  EXPECT_TRUE(std::ranges::none_of(kept, opens));
+  EXPECT_TRUE(std::ranges::all_of(owners, opens));
+  for (const char* forgery : {"$1.1.", ""}) {  // the owner's number, or none
+    const auto forged = [&](const std::string& text) {
+      return std::regex_replace(text, std::regex(R"((\d{19})\.2\.)"), forgery);
+    };
+    for (const Address& at : kept) {
+      const Address changed{forged(at.first), forged(at.second)};
+      EXPECT_NE(changed, at);
+      EXPECT_FALSE(opens(changed));
+    }
+  }
 }
 
 TEST_F(SharedAlbums, OwnDisksAndAlbumsDoNotReachEachOther) {

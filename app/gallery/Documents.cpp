@@ -3,8 +3,8 @@
 #include <QTemporaryDir>
 
 #include "app/gallery/Pages.h"
-#include "platform/desk/PdfDocument.h"
 #include "platform/desk/WebView.h"
+#include "platform/documents/PdfDocument.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/controls/ProgressView.h"
 #include "platform/ui/layout/Pin.h"
@@ -65,7 +65,7 @@ class PdfPage final : public ViewController, public ScrollDelegate {
     view()->setBackgroundColor(rgb(0xD9DDE4));
     const QString path = folder_.filePath("contract.pdf");
     write(path);
-    document_ = std::make_shared<desk::PdfDocument>(path);
+    document_ = std::make_shared<platform::PdfDocument>(path);
     scroll_ = view()->add(std::make_shared<ScrollView>(view()->bounds()));
     scroll_->setResizing(kFills);
     scroll_->setDelegate(this);
@@ -79,9 +79,9 @@ class PdfPage final : public ViewController, public ScrollDelegate {
       auto page = content_->add(
           std::make_shared<TiledView>([document, i, zoom](const QRectF& part, double scale) {
             const QRectF inPage(part.topLeft() / zoom, part.size() / zoom);
-            return document->picture(i, scale * zoom, inPage);
+            return Image(document->picture(i, scale * zoom, inPage), scale * zoom);
           }));
-      page->setThumbnail(document_->picture(i, 0.5));
+      page->setThumbnail(Image(document_->picture(i, 0.5), 0.5));
       page->setFrame(QRectF(10, y, width, height));
       y += height + 10;
     }
@@ -114,7 +114,7 @@ class PdfPage final : public ViewController, public ScrollDelegate {
   }
 
   QTemporaryDir folder_;
-  std::shared_ptr<desk::PdfDocument> document_;
+  std::shared_ptr<platform::PdfDocument> document_;
   std::shared_ptr<ScrollView> scroll_;
   ViewPtr content_;
 };

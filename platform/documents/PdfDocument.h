@@ -1,14 +1,13 @@
 #pragma once
 
+#include <QImage>
 #include <QSizeF>
 #include <memory>
 #include <mutex>
 
-#include "platform/ui/view/Image.h"
-
 class QPdfDocument;
 
-namespace desk {
+namespace platform {
 
 /// A PDF file: its pages as pictures. Any thread; one call at a time works, the others wait.
 class PdfDocument {
@@ -25,7 +24,7 @@ class PdfDocument {
   /// In points.
   QSizeF pageSize(int page) const;
   /// The whole page, or a part of it in its own points, with this many pixels to a point. On white.
-  ui::Image picture(int page, double scale, const QRectF& part = {}) const;
+  QImage picture(int page, double scale, const QRectF& part = {}) const;
 
  private:
   void open(const QString& password);
@@ -36,4 +35,4 @@ class PdfDocument {
   State state_ = State::broken;
 };
 
-}  // namespace desk
+}  // namespace platform

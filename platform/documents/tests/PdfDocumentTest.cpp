@@ -1,4 +1,4 @@
-#include "platform/desk/PdfDocument.h"
+#include "platform/documents/PdfDocument.h"
 
 #include <gtest/gtest.h>
 
@@ -7,7 +7,7 @@
 #include <QPdfWriter>
 #include <QTemporaryDir>
 
-namespace desk {
+namespace platform {
 namespace {
 
 TEST(PdfDocument, PaintsPagesAndPartsOfThemAlike) {
@@ -26,9 +26,9 @@ TEST(PdfDocument, PaintsPagesAndPartsOfThemAlike) {
   ASSERT_EQ(document.state(), PdfDocument::State::ready);
   EXPECT_EQ(document.pageCount(), 2);
   EXPECT_EQ(document.pageSize(0), QSizeF(400, 600));
-  const QImage whole = document.picture(0, 2).pixels();
+  const QImage whole = document.picture(0, 2);
   EXPECT_EQ(whole.size(), QSize(800, 1200));
-  const QImage part = document.picture(0, 2, QRectF(90, 190, 100, 100)).pixels();
+  const QImage part = document.picture(0, 2, QRectF(90, 190, 100, 100));
   EXPECT_EQ(part.size(), QSize(200, 200));
   for (const QPoint at : {QPoint(10, 10), QPoint(25, 25), QPoint(115, 115), QPoint(125, 60)}) {
     EXPECT_EQ(part.pixel(at), whole.pixel(at + QPoint(180, 380))) << at.x() << "," << at.y();
@@ -50,4 +50,4 @@ TEST(PdfDocument, SaysWhenAFileIsNone) {
 }
 
 }  // namespace
-}  // namespace desk
+}  // namespace platform

@@ -1,11 +1,11 @@
-#include "platform/desk/PdfDocument.h"
+#include "platform/documents/PdfDocument.h"
 
 #include <QPainter>
 #include <QPdfDocument>
 #include <algorithm>
 #include <cmath>
 
-namespace desk {
+namespace platform {
 namespace {
 
 constexpr double kMostPixels = 64e6;  // a picture larger than this is a mistake
@@ -44,7 +44,7 @@ QSizeF PdfDocument::pageSize(int page) const {
   return exists ? document_->pagePointSize(page) : QSizeF();
 }
 
-ui::Image PdfDocument::picture(int page, double scale, const QRectF& part) const {
+QImage PdfDocument::picture(int page, double scale, const QRectF& part) const {
   const QSizeF whole = pageSize(page);
   const QRectF wanted = part.isNull() ? QRectF(QPointF(), whole) : part & QRectF(QPointF(), whole);
   const QSize pixels(static_cast<int>(std::ceil(wanted.width() * scale)),
@@ -66,7 +66,7 @@ ui::Image PdfDocument::picture(int page, double scale, const QRectF& part) const
   QPainter painter(&paper);
   painter.drawImage(0, 0, painted);
   painter.end();
-  return ui::Image(std::move(paper), scale);
+  return paper;
 }
 
-}  // namespace desk
+}  // namespace platform

@@ -1,0 +1,79 @@
+#include "platform/documents/OfficeConverter.h"
+
+#include <gtest/gtest.h>
+
+#include <QTemporaryDir>
+
+#include "base/net/LoopbackServer.h"
+#include "platform/documents/PdfDocument.h"
+#include "platform/documents/Sandbox.h"
+#include "platform/foundation/Files.h"
+
+namespace platform {
+namespace {
+
+class Documents : public ::testing::Test {
+ protected:
+  QString write(const QString& name, const QByteArray& content) {
+    files::replace(folder.filePath(name), content);
+    return folder.filePath(name);
+  }
+  /// The output; nullopt for a failure.
+  std::optional<QByteArray> run(SandboxJob job) {
+    job.input = write("input", "given").toStdString();
+    job.inputName = "file";
+    const QString output = folder.filePath("output");
+    if (!runInSandbox(job, *files::open(output, base::FileMode::write))) return std::nullopt;
+    return files::read(output);
+  }
+
+  const QTemporaryDir folder;
+  OfficeConverter converter{folder.filePath("cache")};
+};
+
+TEST_F(Documents, ASandboxReachesNothingButItsInput) {
+  EXPECT_EQ(run({.script = "cp /in/file /tmp/copy && cat copy"}), "given");
+
+  const base::LoopbackServer server([](base::Connection&) {});
+  const std::string secret = write("secret", "mine").toStdString();
+  qputenv("ZELVAR_TEST_SECRET", "mine");
+  for (const std::string& script : {
+           "cat " + secret,
+           std::string("grep -aqs ZELVAR_TEST_SECRE[T] /proc/*/environ"),
+           std::string("echo changed > /in/file"),
+           std::string("test -w /usr"),
+           "bash -c ': > /dev/tcp/127.0.0.1/" + std::to_string(server.port()) + "'",
+       }) {
+    EXPECT_EQ(run({.script = script}), std::nullopt) << script;
+  }
+}
+
+TEST_F(Documents, ASandboxIsEndedAtItsLimits) {
+  EXPECT_EQ(run({.script = "exec >&-; sleep 9999", .timeLimit = base::Millis(300)}), std::nullopt);
+  EXPECT_EQ(run({.script = "yes", .mostOutputBytes = 1 << 20}), std::nullopt);
+  EXPECT_EQ(run({.script = "sleep 9999", .isWanted = [] { return false; }}), std::nullopt);
+}
+
+TEST_F(Documents, OfficeFilesBecomePagesOncePerContent) {
+  for (const QString name : {"report.docx", "budget.xlsx", "slides.pptx"}) {
+    SCOPED_TRACE(name.toStdString());
+    const QString path = OFFICE_FILES "/" + name;
+    const QString result = converter.convert({path, name.section('.', -1)});
+    const QImage page = PdfDocument(result).picture(0, 1);
+    ASSERT_FALSE(page.isNull());
+    EXPECT_EQ(page.pixelColor(page.rect().center()), Qt::red);
+    const QString copy = write("copy", files::read(path).value());
+    EXPECT_EQ(converter.convert({copy, "doc"}, [] { return false; }), result);
+  }
+}
+
+TEST_F(Documents, DamagedOfficeFilesGiveNoPages) {
+  const QByteArray whole = files::read(OFFICE_FILES "/report.docx").value();
+  for (const QByteArray& content : {whole.left(3000), QByteArray(), QByteArray("plain text")}) {
+    EXPECT_TRUE(converter.convert({write("damaged", content), "docx"}).isNull()) << content.size();
+  }
+  EXPECT_EQ(files::list(folder.filePath("cache")), QStringList());
+}
+
+}  // namespace
+}  // namespace platform

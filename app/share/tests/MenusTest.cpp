@@ -106,7 +106,8 @@ TEST_F(MenusTest, TheDropDownEndsOnce) {
   EXPECT_EQ(closedWith(), "not done 0, run 7, done 7");
 
   openMenu(file, {2, 4, 5, 6, 7, 9, 11});
-  driver.drag(driver.frameOf("删除").center(), driver.frameOf("下载").center());
+  EXPECT_FALSE(driver.sees("重命名 "));
+  driver.wheel(driver.frameOf("删除").center(), {0, -240});
   driver.waitFor("重命名 ");
   driver.tap(QPointF(100, 100), 2);
   EXPECT_EQ(closedWith(), "not done 0");

@@ -21,7 +21,8 @@ constexpr double kDoubleTap = 0.3;
 struct TouchRouter::Wheel {
   std::shared_ptr<PanGesture> pan;
   std::shared_ptr<PinchGesture> pinch;
-  QPointF left;  // still to be moved
+  bool isTurned = false;  // up and down move it sideways
+  QPointF left;           // still to be moved
   double factorLeft = 1;
   double lastNotch = 0;
   QPointF speed;  // of the last notches, for pads that are flicked
@@ -222,12 +223,19 @@ void TouchRouter::wheel(QPointF at, QPointF delta) {
     for (ViewPtr view = strong(screen_.viewAt(at)); view; view = strong(view->parent())) {
       view->wheelWillScroll();
     }
-    const auto pan = gestureAt<PanGesture>(
-        at, [&](const PanGesture& pan) { return pan.takesWheel() && pan.follows(delta); });
+    const auto panAlong = [&](QPointF way) {
+      return gestureAt<PanGesture>(
+          at, [&](const PanGesture& pan) { return pan.takesWheel() && pan.follows(way); });
+    };
+    // Most mice have one wheel, which also has to move what scrolls only sideways.
+    const bool isTurned = delta.x() == 0 && !panAlong(delta);
+    const QPointF way = isTurned ? delta.transposed() : delta;
+    const auto pan = panAlong(way);
     if (!pan) return;
-    startWheel({.pan = pan});
-    if (!pan->wheelBegan(at, delta)) return wheel_.reset();
+    startWheel({.pan = pan, .isTurned = isTurned});
+    if (!pan->wheelBegan(at, way)) return wheel_.reset();
   }
+  if (wheel_->isTurned && delta.x() == 0) delta = delta.transposed();
   const double now = FrameClock::shared().now();
   const double passed = std::clamp(now - wheel_->lastNotch, 0.008, 0.1);
   wheel_->speed = wheel_->speed * 0.4 + delta / passed * 0.6;

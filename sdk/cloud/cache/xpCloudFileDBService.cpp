@@ -423,7 +423,7 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
 // Categories.
 
 void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, uint32_t offset,
-                                              cloud::CategoryBlock answer) {
+                                              uint32_t count, cloud::CategoryBlock answer) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
       login, service + "fetchCloudFileList3",
@@ -431,11 +431,11 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
         readAll(tables_.files,
                 categoryRows(
                     [&](const auto& sql) -> auto& { return database.statement(sql); }, category,
-                    cloud::xpDBServicePageSize, offset),
+                    static_cast<int>(count), offset),
                 found);
       },
-      [answer = std::move(answer)](Found found, int code) {
-        const bool more = code == 0 && found.size() >= cloud::xpDBServicePageSize;
+      [count, answer = std::move(answer)](Found found, int code) {
+        const bool more = code == 0 && found.size() >= count;
         answer(cloud::makeList<FileItem>(std::move(found)), nullptr, more, true,
                xpZelvarDataFrom::database, code);
       });

@@ -120,7 +120,7 @@ class xpCloudFileDBService {
 
   // Categories of files; 24 joins pictures and videos. The newest file comes first.
 
-  void fetchCloudFileList(const Login& login, int category, uint32_t offset,
+  void fetchCloudFileList(const Login& login, int category, uint32_t offset, uint32_t count,
                           cloud::CategoryBlock answer);
   /// The whole category in batches that grow, on a thread of their own.
   void fetchCloudFileListRecursively(const Login& login, int category, uint32_t offset,

@@ -22,6 +22,22 @@ void answerPage(const ZelvarSDK::PageBlock<List>& block, const List& list, bool 
   if (block) block(list, more || code != 0, finished || code != 0, sourceOf(source), errorOf(code));
 }
 
+template <class List, class IdOf>
+const List& appendNew(List& list, const List& page, IdOf idOf) {
+  if (page.isEmpty()) return list;
+  QSet<QString> held;
+  for (const auto& each : std::as_const(list)) held << idOf(each);
+  for (const auto& each : page) {
+    if (!held.contains(idOf(each))) list << each;
+  }
+  return list;
+}
+
+QString idOf(const ZelvarItemPtr& item) {
+  if (const auto* dir = dynamic_cast<const ZelvarDir*>(item.get())) return dir->dirkey().toHex();
+  return static_cast<const ZelvarFile&>(*item).fid();
+}
+
 ZelvarItemList itemsIn(const zelvar::RecentFeedDetail& message) {
   const ZelvarFeedDetailPtr detail = detailWithFeedDetail(message);
   ZelvarItemList items;
@@ -94,6 +110,16 @@ ZelvarFileList ZelvarSDKBiz::Lists::merge(int fileType, const Items& added, cons
   return set.files();
 }
 
+uint32_t ZelvarSDKBiz::Lists::certain(int fileType) {
+  const std::lock_guard lock(mutex);
+  return whole.contains(fileType) ? static_cast<uint32_t>(files[fileType].files().size()) : 0;
+}
+
+void ZelvarSDKBiz::Lists::markWhole(int fileType) {
+  const std::lock_guard lock(mutex);
+  whole.insert(fileType);
+}
+
 bool ZelvarSDKBiz::Lists::join(int fileType, FilesBlock block) {
   const std::lock_guard lock(mutex);
   waiters[fileType].push_back(std::move(block));
@@ -111,12 +137,7 @@ ZelvarFeedList ZelvarSDKBiz::Lists::addFeeds(const ZelvarFeedList& page, bool re
     feeds.clear();
     feedItems.clear();
   }
-  // Two requests that start together both read the cache's first page.
-  QSet<QString> held;
-  for (const ZelvarFeedPtr& feed : std::as_const(feeds)) held << feed->feedID();
-  std::ranges::copy_if(page, std::back_inserter(feeds),
-                       [&](const ZelvarFeedPtr& feed) { return !held.contains(feed->feedID()); });
-  return feeds;
+  return appendNew(feeds, page, [](const ZelvarFeedPtr& feed) { return feed->feedID(); });
 }
 
 std::shared_ptr<ZelvarItemList> ZelvarSDKBiz::Lists::entryOf(const QString& feedID) {
@@ -130,13 +151,13 @@ ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const Zelvar
                                              bool replace) {
   const std::lock_guard lock(mutex);
   if (replace) entry.clear();
-  return entry += page;
+  return appendNew(entry, page, idOf);
 }
 
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
   const auto lists = lists_.get();
   const uint32_t held = answerFromMemory(lists->category(fileType), block);
-  core().fetchFileList(fileType, refresh, held,
+  core().fetchFileList(fileType, refresh, {held, std::min(held, lists->certain(fileType))},
                        [=](const cloud::FileList& added, const cloud::FileList& removed, bool more,
                            bool finished, xpZelvarDataFrom source, int code) {
                          const auto files =
@@ -147,13 +168,14 @@ void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
 
 void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
   const auto lists = lists_.get();
-  const uint32_t held = answerFromMemory(lists->category(fileType), block);
+  answerFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
   core().fetchFileListRecursively(
-      fileType, held,
+      fileType, lists->certain(fileType),
       [=](const cloud::FileList& added, const cloud::FileList& removed, bool more, bool finished,
           xpZelvarDataFrom source, int code) {
         const auto files = code == 0 ? lists->merge(fileType, added, removed) : ZelvarFileList();
+        if (finished && code == 0) lists->markWhole(fileType);
         for (const FilesBlock& waiter : lists->waitersOf(fileType, finished || code != 0)) {
           answerPage(waiter, files, more, finished, source, code);
         }

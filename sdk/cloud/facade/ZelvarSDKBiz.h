@@ -2,6 +2,7 @@
 
 #include <map>
 #include <mutex>
+#include <set>
 #include <vector>
 
 #include "sdk/cloud/facade/FileSet.h"
@@ -39,15 +40,21 @@ class ZelvarSDKBiz {
     ZelvarFileList category(int fileType);
     template <class Items>
     ZelvarFileList merge(int fileType, const Items& added, const Items& removed);
+    /// How many of the held files need not be read from the cache again. Other lists take rows out
+    /// of the cache, so counting on from a part of a category would pass over files.
+    uint32_t certain(int fileType);
     /// True for the first, who starts the request.
     bool join(int fileType, FilesBlock block);
+    void markWhole(int fileType);
     std::vector<FilesBlock> waitersOf(int fileType, bool ended);
+    /// Overlapping requests may bring the same page; what is held is not added again.
     ZelvarFeedList addFeeds(const ZelvarFeedList& page, bool replace);
     std::shared_ptr<ZelvarItemList> entryOf(const QString& feedID);
     ZelvarItemList addItems(ZelvarItemList& entry, const ZelvarItemList& page, bool replace);
 
     std::mutex mutex;
     std::map<int, facade::FileSet> files;
+    std::set<int> whole;  // categories that have been loaded to their end
     std::map<int, std::vector<FilesBlock>> waiters;
     ZelvarFeedList feeds;
     QHash<QString, std::shared_ptr<ZelvarItemList>> feedItems;

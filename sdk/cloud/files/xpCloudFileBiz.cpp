@@ -158,10 +158,11 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
 
 }  // namespace
 
-void xpCloudFileBiz::fetchFileList(int category, bool refresh, uint32_t held, CategoryBlock block) {
+void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, CategoryBlock block) {
+  if (refresh) held = {};
   const cloud::Login login = cloud::currentLogin();
   cache().fetchCloudFileList(
-      login, category, refresh ? 0 : held,
+      login, category, held.certain, held.count - held.certain + cloud::xpDBServicePageSize,
       [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool more,
                                     bool, xpZelvarDataFrom source, int code) {
         const bool askService = refresh || code != 0 || !more;

@@ -19,9 +19,15 @@ class xpCloudFileBiz {
   using Dirkey = cloud::Dirkey;
   using CategoryBlock = cloud::CategoryBlock;
 
+  struct Held {
+    uint32_t count = 0;
+    /// So many are known to be the first of the cache. The others are sent again.
+    uint32_t certain = 0;
+  };
+
   /// One page behind the files that the caller holds. A refresh shows the first page and then
   /// follows the service's changes.
-  void fetchFileList(int category, bool refresh, uint32_t held, CategoryBlock block);
+  void fetchFileList(int category, bool refresh, Held held, CategoryBlock block);
   /// The whole category behind the files that the caller holds: all that is cached, then whatever
   /// the service has changed or not sent yet.
   void fetchFileListRecursively(int category, uint32_t held, CategoryBlock block);

@@ -67,7 +67,7 @@ class FileCache : public ::testing::Test {
   }
   std::vector<std::string> category(int number) {
     return names([=](const auto& block) {
-      cache().fetchCloudFileList(currentLogin(), number, 0,
+      cache().fetchCloudFileList(currentLogin(), number, 0, xpDBServicePageSize,
                                  [=](const FileList& files, const FileList&, bool, bool,
                                      xpZelvarDataFrom, int code) { block(files, code); });
     });

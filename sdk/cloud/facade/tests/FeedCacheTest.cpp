@@ -48,6 +48,15 @@ TEST_F(FeedCache, PagesAreAppendedAndOnlyARefreshWithNewsReplacesThem) {
   EXPECT_EQ(ask(&SDK::deleteFeedList, QStringList{"a", "unknown"}), "[b] ok");
 }
 
+TEST_F(FeedCache, RequestsThatOverlapListAnEntryOnce) {
+  serve({"a", "b"});
+  service->holding = true;
+  calls(&SDK::fetchFeedList, false);
+  const auto second = calls(&SDK::fetchFeedList, false);
+  release();
+  EXPECT_EQ(textsOf(*second).last(), "[a,b] yes yes network ok");
+}
+
 TEST_F(FeedCache, ALatePageNeverReachesTheNextUser) {
   serve({"private"});
   service->holding = true;

@@ -48,6 +48,31 @@ TEST_F(ListCache, AnswersFromMemoryAtOnceAndThenWithTheMergedList) {
   EXPECT_EQ(namesOf(std::get<0>(first->last())), "[a,b,c,d]") << "a list that was handed out";
 }
 
+TEST_F(ListCache, NoFileIsPassedOverWhenAnotherListTakesRowsOutOfTheCache) {
+  constexpr int picturesAndVideos = 24;
+  QStringList all;
+  for (int number = 0; number < 150; ++number) all << QString("%1=%1").arg(number);
+  for (const bool whole : {false, true}) {
+    SCOPED_TRACE(whole ? "the whole category" : "page by page");
+    serve(all);
+    ask(&SDK::fetchFileListRecursively, pictures);
+    ask(&SDK::fetchFileListRecursively, picturesAndVideos);
+    run([] { base::shared<SDK>()->reset(); });
+    const ZelvarFileList firstPage = std::get<0>(last(&SDK::fetchFileList, false, pictures));
+    ASSERT_EQ(firstPage.size(), 100);
+    serve({firstPage[0]->fid(), firstPage[1]->fid()});
+    ask(&SDK::fetchFileListRecursively, picturesAndVideos);
+
+    serve({});
+    const auto rest = whole ? last(&SDK::fetchFileListRecursively, pictures)
+                            : last(&SDK::fetchFileList, false, pictures);
+    QSet<QString> missing;
+    for (int number = 0; number < 150; ++number) missing << QString::number(number);
+    for (const ZelvarFilePtr& file : firstPage + std::get<0>(rest)) missing.remove(file->fid());
+    EXPECT_EQ(shown(missing), "[]");
+  }
+}
+
 TEST_F(ListCache, CallersOfAWholeCategoryShareOneRequestUntilItEnds) {
   for (const int code : {0, 1013}) {
     serve({"1=a"}, code);

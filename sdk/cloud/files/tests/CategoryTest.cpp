@@ -81,7 +81,7 @@ class Category : public ::testing::Test {
   }
   std::vector<std::string> page(bool refresh, uint32_t held) {
     return told([&](const CategoryBlock& block) {
-      base::shared<xpCloudFileBiz>()->fetchFileList(24, refresh, held, block);
+      base::shared<xpCloudFileBiz>()->fetchFileList(24, refresh, {held, held}, block);
     });
   }
   std::vector<std::string> whole(uint32_t held = 0) {

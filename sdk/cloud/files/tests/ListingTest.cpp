@@ -459,7 +459,7 @@ TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
               ElementsAre("a.jpg=a.jpg b.jpg=b.jpg ", "a.jpg=a.doc b.jpg=b.jpg* "));
   machine.call(phone, [&] {
     base::shared<xpCloudFileDBService>()->fetchCloudFileList(
-        currentLogin(), 1, 0,
+        currentLogin(), 1, 0, xpDBServicePageSize,
         [&](const FileList& files, auto&&...) { documents = static_cast<int>(files->size()); });
   });
   machine.run();

@@ -5,6 +5,8 @@
 #include "app/preview/ZVPreviewFileInfoDetailViewController.h"
 #include "app/preview/ZVPreviewImageViewController.h"
 #include "app/preview/ZVPreviewUnsupportedFileViewController.h"
+#include "app/preview/pdf/ZVPreviewPDFFileViewController.h"
+#include "app/preview/text/ZVPreviewTextFileViewController.h"
 #include "app/routes/FileInfo.h"
 #include "app/routes/Routes.h"
 
@@ -16,6 +18,8 @@ void commonInit() {
   ZVContainerViewController::registDefaultAbilityList({
       PreviewAbility::of<ZVPreviewImageViewController>(),
       PreviewAbility::of<ZVPreviewAssetImageViewController>(),
+      PreviewAbility::of<ZVPreviewPDFFileViewController>(),
+      PreviewAbility::of<ZVPreviewTextFileViewController>(),
       PreviewAbility::of<ZVPreviewUnsupportedFileViewController>(),
       PreviewAbility::of<ZVPreviewBaseFileViewController>(),
   });

@@ -7,8 +7,14 @@
 #include "app/local/ZVLocalFileManager.h"
 #include "app/pager/ZVContainerViewController.h"
 #include "app/preview/FileChanges.h"
+#include "app/tasks/download/ZVDownloadManager.h"
 #include "app/views/ZVEmptyView.h"
 #include "app/views/ZVMessageTip.h"
+
+bool ZVPreviewBaseFileViewController::isFileNeedDownload(const ZelvarFile& file) {
+  return !ZVLocalFileManager::hasLocalFile(file) && !ZVLocalFileManager::hasTempFile(file) &&
+         !ZVDownloadManager::sharedInstance()->containProcessTask(file);
+}
 
 void ZVPreviewBaseFileViewController::viewDidLoad() {
   observer_.observe(kFileStatusChangedNotification,
@@ -31,6 +37,8 @@ void ZVPreviewBaseFileViewController::setPreviewItem(const ListItem& item) {
 
 void ZVPreviewBaseFileViewController::clean() {
   currentFile_ = nullptr;
+  ++fileNumber_;
+  onceCurrent_ = nullptr;
   isFileMoved_ = false;
   owesPreviewReport_ = false;
   hideDownloadView();
@@ -44,8 +52,14 @@ void ZVPreviewBaseFileViewController::showContent() {
 
 /// A neighbour that only peeks in during a drag has not been looked at.
 void ZVPreviewBaseFileViewController::willDisplay() {
+  if (const base::Block block = std::exchange(onceCurrent_, nullptr)) block();
   if (!std::exchange(owesPreviewReport_, false)) return;
   reportOperation(ZVUserOperateNotifyUtils::previewed);
+}
+
+void ZVPreviewBaseFileViewController::onceCurrent(base::Block block) {
+  if (isCurrentPage() || !container()) return block();
+  onceCurrent_ = std::move(block);
 }
 
 void ZVPreviewBaseFileViewController::reportOperation(int type) {

@@ -3,6 +3,7 @@
 #include "app/actions/UploadChooseDirectoryViewController.h"
 #include "app/pager/ZVPreviewBaseViewController.h"
 #include "app/preview/ZVPreviewFileDownloadViewController.h"
+#include "base/Executor.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 /// The base of the viewers of cloud files: the title, the bars with the actions on the file, and
@@ -11,6 +12,9 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
                                         public ZVPreviewFileDownloadViewControllerDelegate,
                                         public UploadChooseDirectoryViewControllerDelegate {
  public:
+  /// False once there is a local copy, or a download of it has begun.
+  static bool isFileNeedDownload(const ZelvarFile& file);
+
   /// Null when the item is no cloud file.
   const ZelvarFilePtr& currentFile() const { return currentFile_; }
 
@@ -32,7 +36,19 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   virtual void setTitleAndParentTitle(const QString& title) { setTitle(title); }
   virtual void containerDownloadAction();
 
+  /// For a newer version of the same file.
+  void setCurrentFile(ZelvarFilePtr file) { currentFile_ = std::move(file); }
   bool isCurrentPage() const;
+  bool showsDownloadPage() const { return downloadViewController_ != nullptr; }
+  /// Puts off what a neighbour that only peeks in must not do, such as asking for a password.
+  void onceCurrent(base::Block block);
+  /// Like weakly(), and does nothing either once the page has been cleaned for another file.
+  template <class Call>
+  auto forThisFile(Call call) {
+    return weakly([this, number = fileNumber_, call = std::move(call)](auto&&... values) {
+      if (number == fileNumber_) call(std::forward<decltype(values)>(values)...);
+    });
+  }
   void addFillingChild(const ui::PagePtr& child);
   /// Null, after telling the user so, when the local copy has gone.
   QString localPathOrComplain() const;
@@ -62,6 +78,8 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
                         const ZelvarDirPtr& dir) override;
 
   ZelvarFilePtr currentFile_;
+  int fileNumber_ = 0;
+  base::Block onceCurrent_;
   bool isFileMoved_ = false;
   bool owesPreviewReport_ = false;
   std::shared_ptr<ZVPreviewFileDownloadViewController> downloadViewController_;

@@ -1,0 +1,27 @@
+#include "app/preview/pdf/PDFReader.h"
+
+using platform::Queue;
+
+void PDFReader::parsePDFFile(const QString& password, Parsed parsed) {
+  queue_.async([self = shared_from_this(), password, parsed = std::move(parsed)] {
+    auto& document = self->document_;
+    if (!document) document = std::make_unique<platform::PdfDocument>(self->filePath_);
+    if (!password.isEmpty()) document->unlock(password);
+    const int count = document->pageCount();
+    const bool isEmpty = document->state() == State::ready && count == 0;
+    const State state = isEmpty ? State::broken : document->state();
+    Queue::main().async([=] { parsed(state, count); });
+  });
+}
+
+void PDFReader::pageThumbAtIndex(int index, QSizeF pixels, std::weak_ptr<void> wanted,
+                                 Thumb arrived) {
+  queue_.async([=, self = shared_from_this()] {
+    if (wanted.expired()) return;
+    const QSizeF size = self->document_->pageSize(index);
+    if (size.isEmpty()) return;
+    const double scale = size.scaled(pixels, Qt::KeepAspectRatio).width() / size.width();
+    const ui::Image image(self->document_->picture(index, scale), scale);
+    Queue::main().async([=] { arrived(size, image); });
+  });
+}

@@ -19,10 +19,11 @@ IconStrip::Style stripStyle() {
           .labelColor = {96, 96, 96}};
 }
 
-void addBand(ui::View& panel, const QRectF& frame, const QColor& color) {
-  const auto band = panel.add(std::make_shared<ui::View>(frame));
-  band->setResizing(ui::kFlexibleWidth);
-  band->setBackgroundColor(color);
+void addLine(ui::View& panel, double y, double indent) {
+  const auto line = panel.add(std::make_shared<ui::View>(
+      QRectF(indent, y, panel.width() - 2 * indent, ui::Screen::main().pixel())));
+  line->setResizing(ui::kFlexibleWidth);
+  line->setBackgroundColor(ui::Theme::shared().separator);
 }
 
 }  // namespace
@@ -34,14 +35,16 @@ double ZVShareActionViewController::buildPanel(ui::View& panel) {
   }
   double y = 0;
   for (const auto& icons : rows) {
+    if (icons.empty()) continue;
+    if (y > 0) addLine(panel, y, 15);
     panel.add(std::make_shared<IconStrip>(stripStyle(), panel.width(), y, kRowHeight))
         ->setIcons(icons);
     y += kRowHeight;
   }
-  addBand(panel, {15, kRowHeight, panel.width() - 30, ui::Screen::main().pixel()},
-          ui::Theme::shared().separator);
-  addBand(panel, {0, y, panel.width(), 5}, {154, 156, 159});
-  return addCancelButton(y + 5, {25, 133, 243})->frame().bottom();
+  const auto cancel = addCancelButton(y, {25, 133, 243});
+  cancel->setBackgroundColor(Qt::white);
+  addLine(panel, y, 0);
+  return cancel->frame().bottom();
 }
 
 void ZVShareActionViewController::didFirstAppear() {

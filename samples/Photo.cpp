@@ -1,6 +1,7 @@
 #include "samples/Photo.h"
 
 #include <QBuffer>
+#include <QFile>
 
 #include "base/Files.h"
 #include "samples/Exif.h"
@@ -80,7 +81,11 @@ std::vector<Photo> cameraRoll(int count, const QDateTime& now) {
 
 bool saveInto(const std::filesystem::path& folder, const std::vector<Photo>& photos) {
   return std::ranges::all_of(photos, [&](const Photo& photo) {
-    return base::replaceFile(folder / photo.fileName(), photo.jpeg());
+    if (!base::replaceFile(folder / photo.fileName(), photo.jpeg())) return false;
+    // As a camera leaves it: the picker groups by the file's date.
+    QFile file(folder / photo.fileName());
+    return !photo.taken.isValid() || (file.open(QIODevice::ReadOnly) &&
+                                      file.setFileTime(photo.taken, QFile::FileModificationTime));
   });
 }
 

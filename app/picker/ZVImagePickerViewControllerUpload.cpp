@@ -45,6 +45,7 @@ void Picker::setupBars() {
   videoQualityBar_->setHidden(true);
   videoQualityBar_->setDelegate(this);
   bootomToolBar_ = view()->add(makeToolBar(bottom - kBarHeight));
+  bootomToolBar_->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
   bootomToolBar_->setHidden(true);
   collectionView()->addToInset({0, 0, 0, 2 * kBarHeight});
   showDestination();
@@ -52,7 +53,6 @@ void Picker::setupBars() {
 
 std::shared_ptr<ZVUploadToolBar> Picker::makeToolBar(double y) {
   const auto bar = std::make_shared<ZVUploadToolBar>(QRectF(0, y, view()->width(), kBarHeight));
-  bar->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
   bar->leftButton()->onTap(weakly([this](ui::Control&) { uploadPathAction(); }));
   const auto& button = bar->beginUploadButton();
   button->onTap(weakly([this, own = bar.get()](ui::Control&) { beginUploadAction(*own); }));

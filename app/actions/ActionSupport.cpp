@@ -1,6 +1,12 @@
 #include "app/actions/ActionSupport.h"
 
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "platform/foundation/Log.h"
+
+void actions::postFileStatusChanged() {
+  ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
+}
 
 void actions::logFailure(const QString& text, const platform::Error& error, const QString& module) {
   platform::log(base::LogLevel::error, module,

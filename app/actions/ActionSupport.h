@@ -29,6 +29,9 @@ auto onMain(Call call) {
   };
 }
 
+/// Makes every list of files load anew when it is next shown.
+void postFileStatusChanged();
+
 void logFailure(const QString& text, const platform::Error& error,
                 const QString& module = kModuleNone);
 

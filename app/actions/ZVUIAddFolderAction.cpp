@@ -14,6 +14,7 @@ void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewControlle
     ZVMessageTip::hide(true);
     if (error) ZVMessageTip::error(cloudErrorDesc(error, "文件夹创建失败"));
     if (dir) dir->setPdirkey(pdirkey);
+    if (!error) actions::postFileStatusChanged();
     if (completion) completion(dir, error);
   };
   const auto create = [=](const QString& name) {

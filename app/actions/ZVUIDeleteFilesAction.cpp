@@ -88,6 +88,10 @@ void batchDeleteItems(const ZelvarItemList& items, const actions::Completion& co
       ZVNotification::postNotificationName(kFileRemovedNotification,
                                            std::make_shared<ZelvarItemList>(items));
     }
+    // No list knows which files a folder held, or which ones went before an error.
+    if (result.firstError || std::ranges::any_of(items, &ZelvarItem::isDir)) {
+      actions::postFileStatusChanged();
+    }
     if (completion) completion(result.firstError);
   });
 }

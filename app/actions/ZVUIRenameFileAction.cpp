@@ -59,6 +59,7 @@ void Renaming::attempt(const QString& typed) {
          const char* fallback = root || item->isDir() ? "重命名失败" : "文件重命名失败";
          if (error) return fail(typed, cloudErrorDesc(error, fallback));
          ZVMessageTip::success("重命名成功");
+         actions::postFileStatusChanged();
          if (afterExecution) afterExecution(true, name);
        }));
 }

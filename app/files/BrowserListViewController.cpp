@@ -3,6 +3,9 @@
 #include <algorithm>
 
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/actions/ActionSupport.h"
+#include "app/common/NotificationNames.h"
+#include "app/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -10,6 +13,7 @@
 
 namespace {
 
+constexpr double kFollowUploadsSeconds = 1;
 constexpr int kStripSection = 1;  // below that of the search field
 
 void report(int64_t code) {
@@ -21,6 +25,31 @@ void report(int64_t code) {
 BrowserListViewController::BrowserListViewController(BrowserListTraits traits, TypeListKeys keys)
     : ZVBaseTypeViewController(std::move(keys)), traits_(std::move(traits)) {
   shouldUseYellowBar = true;
+}
+
+// --- Following uploads ---
+
+void BrowserListViewController::viewDidLoad() {
+  ZVBaseTypeViewController::viewDidLoad();
+  observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
+    const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
+    if (task && listsUploadsInto(task->pdirKey().isEmpty() ? task->dirKey() : task->pdirKey())) {
+      followUploads();
+    }
+  });
+  // A backup runs for hours, so it never reloads a list under the user's eyes.
+  observer_.observe(
+      ZVAlbumBackupDidFinishedNotification,
+      actions::onMain(weakly([this](const auto&) { shouldRefreshAfterViewAppear = true; })));
+}
+
+/// One reload serves all uploads that finish within a moment.
+void BrowserListViewController::followUploads() {
+  if (calls_.isPlanned("uploads")) return;
+  calls_.later("uploads", kFollowUploadsSeconds, [this] {
+    shouldRefreshAfterViewAppear = true;
+    if (view()->window() && !isEditing()) refreshIfPostponed();
+  });
 }
 
 // --- Loading ---
@@ -38,7 +67,8 @@ void BrowserListViewController::loadCategory(Category category, bool refresh, Ar
     base::shared<ZelvarSDK>()->fetchFileList(
         refresh, static_cast<int>(category),
         [=](ZelvarFileList files, bool more, bool finished, ZelvarDataFrom, platform::Error error) {
-          reply({more, finished, error}, [=] { return arrange(files); });
+          // After an error the next page can be asked for again.
+          reply({more || bool(error), finished, error}, [=] { return arrange(files); });
         });
   });
 }

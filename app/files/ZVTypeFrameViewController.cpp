@@ -146,9 +146,7 @@ void ZVTypeFrameViewController::willDismissWithSelectedObject(ZVTitleChouseView&
 
 void ZVTypeFrameViewController::uploadAction() {
   titleMenu_.close(false);
-  ZVDirectoryViewController::showAddSheet(*uploadItem_, *this, nullptr, weakly([this] {
-    if (const auto& root = typeArray_[0]) root->beginLoadData(true);
-  }));
+  ZVDirectoryViewController::showAddSheet(*uploadItem_, *this, nullptr);
 }
 
 // --- Edit mode ---

@@ -48,8 +48,4 @@ QString newNameIn(const platform::Notification& note, const ZelvarFile& file) {
   return concerns ? renamed->name() : QString();
 }
 
-void postStatusChanged() {
-  platform::NotificationCenter::shared()->post(kFileStatusChangedNotification);
-}
-
 }  // namespace preview

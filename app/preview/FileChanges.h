@@ -14,7 +14,5 @@ namespace preview {
 void renameFile(ui::ViewController& page, const ZelvarFilePtr& file);
 /// The new name, when that notification is about a rename of this file; else null.
 QString newNameIn(const platform::Notification& note, const ZelvarFile& file);
-/// Makes the lists load again when they next appear.
-void postStatusChanged();
 
 }  // namespace preview

@@ -89,7 +89,7 @@ void ZVPreviewBaseFileViewController::starAction() {
   showStar(*file);
   const auto show = weakly([this, file] { showStar(*file); });
   ZVUIAddStarFileAction::starFile({file}, stars, [=](const Error& error) {
-    if (!error) return preview::postStatusChanged();
+    if (!error) return actions::postFileStatusChanged();
     file->setIsStared(!stars);
     show();
   });
@@ -128,7 +128,6 @@ void ZVPreviewBaseFileViewController::didConfirmChoose(UploadChooseDirectoryView
     file->setPdirkey(dir->dirkey());
     file->setPdirName(dir->name());
     noteMove();
-    preview::postStatusChanged();
   });
 }
 

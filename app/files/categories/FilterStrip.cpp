@@ -5,6 +5,7 @@ FilterStrip::FilterStrip(const QStringList& titles, double segmentWidth,
     : segmentedControl_(contentView()->add(std::make_shared<ui::SegmentedControl>(titles))) {
   setFrame(QRectF(0, 0, 0, kHeight));
   setBackgroundColor(Qt::white);
+  segmentedControl_->setRestingColors({116, 120, 124}, {158, 165, 172});
   segmentedControl_->setFrame(QRectF(0, 0, segmentWidth * static_cast<double>(titles.size()),
                                      segmentedControl_->intrinsicSize().height()));
   segmentedControl_->on(ui::ControlEvent::valueChanged, weakly([this, changed](ui::Control&) {

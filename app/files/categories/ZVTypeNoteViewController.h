@@ -16,6 +16,7 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
 
  private:
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
+  bool listsUploadsInto(const QByteArray&) const override { return false; }
   QString footerViewText() const override;
   int64_t listCellActionMenus() const override { return kListActionShare | kListActionDelete; }
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;

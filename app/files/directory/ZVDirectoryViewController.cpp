@@ -101,6 +101,11 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
   BrowserListViewController::didLoad(content, status);
 }
 
+/// An upload without a folder goes where the service chooses.
+bool ZVDirectoryViewController::listsUploadsInto(const QByteArray& dirkey) const {
+  return dirkey.isEmpty() || (currentDir_ && currentDir_->dirkey() == dirkey);
+}
+
 bool ZVDirectoryViewController::hasFixedOrder() const {
   return currentDir_ && currentDir_->type() == kDirTypeSortedZToA;
 }
@@ -182,21 +187,17 @@ void ZVDirectoryViewController::updateRightItems() {
   if (!isEditing() && offersAdding()) {
     items.push_back(uploadBarButtonItemWithTaget(weakly([this](ui::BarItem& plus) {
       titleMenu_.close(false);
-      showAddSheet(plus, *this, currentDir_, weakly([this] { beginLoadData(true); }));
+      showAddSheet(plus, *this, currentDir_);
     })));
   }
   navigationItem()->setRightItems(items);
 }
 
 void ZVDirectoryViewController::showAddSheet(ui::BarItem& plus, ui::ViewController& page,
-                                             const ZelvarDirPtr& dir,
-                                             std::function<void()> folderAdded) {
-  const auto opens =
-      page.weakly([&page, folderAdded](const ZelvarDirPtr& made, const platform::Error& error) {
-        if (error || !made) return;
-        push(made, page);
-        folderAdded();
-      });
+                                             const ZelvarDirPtr& dir) {
+  const auto opens = page.weakly([&page](const ZelvarDirPtr& made, const platform::Error& error) {
+    if (!error && made) push(made, page);
+  });
   ZVUploadActionViewController::showFromView(*plus.view(), opens)->setCurrentDir(dir);
 }
 

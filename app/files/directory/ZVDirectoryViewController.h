@@ -15,8 +15,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
   /// Onto the page's navigation stack.
   static void push(const ZelvarDirPtr& dir, ui::ViewController& from);
   /// For uploads into `dir`, the root for null. A folder made there is opened over the page.
-  static void showAddSheet(ui::BarItem& plus, ui::ViewController& page, const ZelvarDirPtr& dir,
-                           std::function<void()> folderAdded);
+  static void showAddSheet(ui::BarItem& plus, ui::ViewController& page, const ZelvarDirPtr& dir);
 
   /// For the root: null until the user's record has come.
   const ZelvarDirPtr& currentDir() const { return currentDir_; }
@@ -36,6 +35,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
                  UploadChooseDirectoryViewController& chooser, actions::Completion done);
 
   void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
+  bool listsUploadsInto(const QByteArray& dirkey) const override;
   ItemOrder lastViewOrder() const override;
   QString footerViewText() const override;
   ZVEmptyView::Ptr makeEmptyView() override;

@@ -21,6 +21,11 @@ void SegmentedControl::setSelectedIndex(int index) {
   setNeedsDisplay();
 }
 
+void SegmentedControl::setRestingColors(const QColor& title, const QColor& line) {
+  repaint(titleColor_, title);
+  repaint(lineColor_, line);
+}
+
 QRectF SegmentedControl::segmentFrame(int index) const {
   const double each = width() / static_cast<double>(titles_.size());
   return {index * each, 0, each, height()};
@@ -37,6 +42,8 @@ QSizeF SegmentedControl::intrinsicSize() const {
 void SegmentedControl::paint(QPainter& painter, const QRectF& rect) {
   if (titles_.isEmpty()) return;
   const QColor tint = tintColor();
+  const QPen pen(lineColor_.isValid() ? lineColor_ : tint, 1);
+  const QColor resting = titleColor_.isValid() ? titleColor_ : tint;
   const QRectF line = rect.adjusted(0.5, 0.5, -0.5, -0.5);
   const double width = rect.width() / static_cast<double>(titles_.size());
   painter.setRenderHint(QPainter::Antialiasing);
@@ -45,17 +52,17 @@ void SegmentedControl::paint(QPainter& painter, const QRectF& rect) {
   shape.addRoundedRect(line, 4, 4);
   painter.setClipPath(shape, Qt::IntersectClip);
   if (selected_ >= 0) painter.fillRect(QRectF(selected_ * width, 0, width, rect.height()), tint);
-  painter.setPen(QPen(tint, 1));
+  painter.setPen(pen);
   for (int i = 1; i < titles_.size(); ++i) {
     painter.drawLine(QPointF(i * width, 0), QPointF(i * width, rect.height()));
   }
   painter.restore();
-  painter.setPen(QPen(tint, 1));
+  painter.setPen(pen);
   painter.setBrush(Qt::NoBrush);
   painter.drawRoundedRect(line, 4, 4);
   painter.setFont(systemFont(13));
   for (int i = 0; i < titles_.size(); ++i) {
-    painter.setPen(i == selected_ ? QColor(Qt::white) : tint);
+    painter.setPen(i == selected_ ? QColor(Qt::white) : resting);
     painter.drawText(QRectF(i * width, 0, width, rect.height()), Qt::AlignCenter, titles_[i]);
   }
 }

@@ -16,6 +16,8 @@ class SegmentedControl : public Control {
   int selectedIndex() const { return selected_; }
   /// By code, without an event; -1 for none.
   void setSelectedIndex(int index);
+  /// Of the titles that are not chosen, and of the lines; both are the tint colour at first.
+  void setRestingColors(const QColor& title, const QColor& line);
   QRectF segmentFrame(int index) const;
 
   void paint(QPainter& painter, const QRectF& rect) override;
@@ -26,6 +28,8 @@ class SegmentedControl : public Control {
 
  private:
   QStringList titles_;
+  QColor titleColor_;
+  QColor lineColor_;
   int selected_ = 0;
 };
 

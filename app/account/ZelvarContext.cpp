@@ -19,6 +19,11 @@ using platform::Error;
 
 constexpr uint64_t kTimeoutSeconds = 30;
 
+/// A note that is added again is there twice; its queue first looks whether it has arrived.
+uint32_t resendsOf(const QString& command) {
+  return command == "zelvar.zv_collect.14001" ? 0 : 1;
+}
+
 Error linkError(int code, const QVariant& text = {}) {
   return {QelErrorDomain, code, text.toString(), {}};
 }
@@ -115,7 +120,7 @@ void ZelvarContext::send(const QByteArray& request, const QString& cmd, Response
                                                                  .command = cmd,
                                                                  .timeout = kTimeoutSeconds,
                                                                  .bizDelegate = shared_from_this(),
-                                                                 .retryCnt = 1});
+                                                                 .retryCnt = resendsOf(cmd)});
   if (seqno > 0) return void(waiting_.emplace(seqno, std::move(response)));
   lock.unlock();
   // The link reports a refusal under the number 0, where nobody waits.

@@ -126,8 +126,11 @@ ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
   return thumbnail;
 }
 
+/// Not in the temporary folder: clearing the cache would take the pictures of unsent notes.
 QString ZVFileUtils::noteImageCachePathWithName(const QString& name) {
-  return platform::temporaryFolder() + files::safeName(name + ".jpg");
+  const QString folder = platform::libraryFolder() + "/NotePictures/";
+  files::createFolder(folder);
+  return folder + files::safeName(name + ".jpg");
 }
 QString ZVFileUtils::nameOfImagePath(const QString& path) {
   return platform::withoutPathExtension(platform::lastPathComponent(path));

@@ -6,6 +6,7 @@
 #include "app/common/Coding.h"
 #include "app/common/Links.h"
 #include "app/common/LogModules.h"
+#include "app/common/ZVFileUtils.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"
@@ -53,7 +54,20 @@ Error errorOf(const HttpResponse& response, const Error& transport) {
   return error;
 }
 
+void readFacts(ZelvarNotePic& picture) {
+  const QSizeF size = ZVFileUtils::sizeOfImagePath(picture.localPath());
+  const ZVFileUtils::Md5 content = ZVFileUtils::getMd5(picture.localPath());
+  picture.setPicWidth(static_cast<uint32_t>(size.width()));
+  picture.setPicHeigth(static_cast<uint32_t>(size.height()));
+  picture.setPicSize(static_cast<uint32_t>(content.fileSize));
+  if (!content.md5.isNull()) picture.setPicMd5(hexStringToBinary(content.md5));
+}
+
 }  // namespace
+
+bool NotePictures::isLocalPicture(const QString& path) {
+  return path == ZVFileUtils::noteImageCachePathWithName(ZVFileUtils::nameOfImagePath(path));
+}
 
 NotePictures::~NotePictures() {
   for (const auto& call : calls_) call->abandon();
@@ -73,7 +87,9 @@ QString NotePictures::cookieHeader(const QString& host) {
 void NotePictures::uploadPhotos(const ZelvarNotePicList& pictures, Completion completion) {
   completion_ = std::move(completion);
   for (const ZelvarNotePicPtr& picture : pictures) {
-    if (platform::files::isFile(picture->localPath())) lastPics_ << picture;
+    if (!platform::files::isFile(picture->localPath())) continue;
+    readFacts(*picture);
+    lastPics_ << picture;
   }
   if (lastPics_.isEmpty()) return end({});
   // After an error the pictures have no address, which fails them.

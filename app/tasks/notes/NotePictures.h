@@ -14,9 +14,12 @@ class NotePictures : public std::enable_shared_from_this<NotePictures> {
   explicit NotePictures(platform::Queue queue) : queue_(std::move(queue)) {}
   ~NotePictures();
 
-  /// Writes id and address into the pictures. Files that are missing are skipped. The completion
-  /// comes once: with the first error, or when all have arrived.
+  /// Writes facts, id and address into the pictures. Files that are missing are skipped. The
+  /// completion comes once: with the first error, or when all have arrived.
   void uploadPhotos(const ZelvarNotePicList& pictures, Completion completion);
+  /// Whether the path lies directly in the editor's picture folder. A note's HTML can name any
+  /// file; no other may be uploaded or deleted. Any thread.
+  static bool isLocalPicture(const QString& path);
   /// The login as the picture service wants it; null without a host or a chat-app ticket.
   static QString cookieHeader(const QString& host);
 

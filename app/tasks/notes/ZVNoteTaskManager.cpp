@@ -1,6 +1,6 @@
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 
-#include <QDir>
+#include <QRegularExpression>
 
 #include "app/account/ZVLoginManager.h"
 #include "app/common/CloudNetworkUtils.h"
@@ -11,10 +11,10 @@
 #include "app/common/ZVNotification.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/tasks/notes/NotePictures.h"
+#include "app/tasks/notes/UnconfirmedAdd.h"
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
@@ -30,6 +30,7 @@ struct ZVNoteTaskManager::Save {
   ZelvarNotePtr handedOver;
   /// There until the pictures have arrived.
   std::shared_ptr<NotePictures> pictures;
+  bool hasRetriedAdd = false;
 };
 
 namespace {
@@ -38,6 +39,17 @@ constexpr double kTicketRetrySeconds = 20;
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
+}
+
+bool addsNote(const ZVTaskInfo& task) {
+  return task.userInfo().value(kIsNewNoteMark, true).toBool();
+}
+
+/// The link's own errors, as opposed to a refusal by the service.
+bool isUnanswered(const Error& error) {
+  constexpr int kSendFailed = 104;
+  constexpr int kTimedOut = 90'000'200;
+  return error.code < 0 || error.code == kSendFailed || error.code == kTimedOut;
 }
 
 ZelvarNotePicList picturesOf(const ZelvarNote& note) {
@@ -66,8 +78,9 @@ ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
 /// False when the text does not name the source.
 bool replaceSource(ZelvarHtml& html, const QString& source, const QString& replacement) {
   QString text = html.noteHtmlContent();
-  if (!text.contains(source)) return false;
-  html.setNoteHtmlContent(text.replace(source, replacement));
+  const QString named = text.contains(source) ? source : source.toHtmlEscaped();
+  if (!text.contains(named)) return false;
+  html.setNoteHtmlContent(text.replace(named, replacement));
   return true;
 }
 
@@ -104,10 +117,22 @@ ZelvarNotePicList uploadedPicturesOf(const ZelvarNote& note) {
   return pictures;
 }
 
-/// Only the editor's own copies: a note's HTML can name any file.
+/// A path of this phone means nothing to the service or to another phone.
+void dropPicturesWithoutAddress(ZelvarNote& note) {
+  const ZelvarHtmlPtr html = note.htmlText();
+  for (const ZelvarNotePicPtr& picture : localPicturesOf(note)) {
+    if (!picture->picUrl().isEmpty()) continue;
+    const QString source = QRegularExpression::escape(picture->localPath().toHtmlEscaped());
+    const QRegularExpression element("<img[^<>]*\"" + source + "\"[^<>]*>");
+    html->setNoteHtmlContent(html->noteHtmlContent().remove(element));
+    ZelvarNotePicList pictures = html->notePics();
+    pictures.removeOne(picture);
+    html->setNotePics(pictures);
+  }
+}
+
 void removeCachedPicture(const QString& path) {
-  const bool isCached = QDir::cleanPath(path).startsWith(platform::temporaryFolder());
-  if (!isCached || !ZVFileUtils::checkFileExists(path)) return;
+  if (!NotePictures::isLocalPicture(path) || !ZVFileUtils::checkFileExists(path)) return;
   if (ZVFileUtils::removeFileAtPath(path)) return;
   platform::log(base::LogLevel::error, kModuleTask, "删除笔记缓存图片失败! path:" + path);
 }
@@ -164,6 +189,7 @@ void ZVNoteTaskManager::willLogout() {
     handedOver_.clear();
     uploadedPictures_.clear();
     notesUpdateMap_.clear();
+    addedIds_.clear();
   });
 }
 
@@ -174,15 +200,36 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
     if (!openLists()) return;
     useAddresses(*note, uploadedPictures_);
     fresh->setFile(note);
-    if (!findTask(*fresh)) appendTask(fresh);
-    const ZVTaskInfoPtr task = internalTask(fresh);
-    task->setFile(note);
-    task->setForceTransfer(true);
-    if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
-    handedOver_.insert(task->taskId(), original);
-    saveDBTask(task);
+    enqueue(fresh, original);
     processNextTask();
   });
+}
+
+void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original) {
+  if (const QString id = addedIds_.value(fresh->taskId()); !id.isEmpty()) {
+    fresh->setFile(deepCopyOf(*noteOf(*fresh)));
+    fresh->file()->setFid(id);
+    fresh->setUserInfo({{kIsNewNoteMark, false}});
+  }
+  if (!findTask(*fresh)) appendTask(fresh);
+  const ZVTaskInfoPtr task = internalTask(fresh);
+  task->setFile(fresh->file());
+  task->setForceTransfer(true);
+  if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
+  handedOver_.insert(task->taskId(), original);
+  saveDBTask(task);
+}
+
+ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
+  ZelvarNotePtr unsent;
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const ZelvarNotePtr note = noteOf(*task);
+      if (note && note->fid() == noteId) unsent = deepCopyOf(*note);
+    }
+  });
+  return unsent;
 }
 
 bool ZVNoteTaskManager::isHeldBack(const ZVTaskInfo& task) const {
@@ -203,10 +250,11 @@ void ZVNoteTaskManager::processNextTask() {
 }
 
 void ZVNoteTaskManager::picturesEnded(const Error& error) {
-  current_->pictures.reset();
   if (error) return saveEnded(nullptr, error);
+  current_->pictures.reset();
   const ZelvarNotePtr note = current_->note;
   useAddresses(*note, uploadedPicturesOf(*note));
+  dropPicturesWithoutAddress(*note);
   const ZelvarNotePicList pictures = picturesOf(*note);
   note->setThumbUrl(pictures.isEmpty() ? "" : pictures.first()->picUrl());
   const ZVTaskInfoPtr task = current_->task;
@@ -214,14 +262,35 @@ void ZVNoteTaskManager::picturesEnded(const Error& error) {
     task->setFile(current_->version = note);
     saveDBTask(task);
   }
+  addsNote(*task) ? addUnlessArrived() : sendText();
+}
 
+void ZVNoteTaskManager::addUnlessArrived() {
+  const auto earlier = UnconfirmedAdd::of(*current_->task);
+  if (!earlier) return sendText();
+  earlier->findNote(addedIds_.values(),
+                    ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
+                      if (!found && !error) return sendText();
+                      if (found && !earlier->sent(*current_->note))
+                        current_->version = nullptr;  // an older one
+                      saveEnded(found, error);
+                    }));
+}
+
+void ZVNoteTaskManager::sendText() {
   const auto answered = ofThisSave([this](const ZelvarNotePtr& added, const Error& error) {
-    if (error) ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+    // In place of the link's one resend, which an add does not get.
+    const bool mayHaveArrived = addsNote(*current_->task) && isUnanswered(error);
+    if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
     saveEnded(added, error);
   });
   const auto& cloud = base::shared<ZelvarSDK>();
-  if (task->userInfo().value(kIsNewNoteMark, true).toBool()) return cloud->addNote(note, answered);
-  cloud->modifyNote(note, [answered](uint64_t, const QByteArray&, const Error& error) {
+  if (addsNote(*current_->task)) {
+    UnconfirmedAdd::record(*current_->task, *current_->note);
+    saveDBTask(current_->task);
+    return cloud->addNote(current_->note, answered);
+  }
+  cloud->modifyNote(current_->note, [answered](uint64_t, const QByteArray&, const Error& error) {
     answered(ZelvarNotePtr(), error);
   });
 }
@@ -229,15 +298,25 @@ void ZVNoteTaskManager::picturesEnded(const Error& error) {
 void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error) {
   const SavePtr save = std::exchange(current_, nullptr);
   const ZVTaskInfoPtr task = save->task;
-  if (task->file() != save->version || (error && !isTaskAvaible(task))) {
-    if (task->isActive()) task->setStatus(ZVTaskStatus::waiting);
-  } else if (!error) {
+  if (error && !save->pictures) ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+  const bool hasNewerVersion = task->file() != save->version;
+  if (added) {
+    notesUpdateMap_.insert(task->taskId(), added);
+    addedIds_.insert(task->taskId(), added->fid());
+    if (hasNewerVersion) enqueue(task->copy(), handedOver_.value(task->taskId()));
+  }
+  if (added || (!error && !hasNewerVersion)) {
     task->setStatus(ZVTaskStatus::finished);
     forgetTask(task);
     handedOver_.remove(task->taskId());
+  } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
+    task->setStatus(ZVTaskStatus::waiting);
   }
-  if (added) notesUpdateMap_.insert(task->taskId(), added);
-  if (!error) sendSuccess(*save);
+  if (!error) {
+    sendSuccess(*save);
+  } else if (!hasNewerVersion) {
+    ZVNotification::postNotificationName(kNoteUploadFailureNotification, save->handedOver);
+  }
   processNextTask();
 }
 
@@ -276,7 +355,7 @@ bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
   return true;
 }
 
-/// A text that is on its way is left to end: sent again, a new note would be added twice.
+/// A text that is on its way is left to end.
 void ZVNoteTaskManager::cancelProcessTask() {
   if (current_ && current_->pictures) current_.reset();
 }

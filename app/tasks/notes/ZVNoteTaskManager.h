@@ -9,9 +9,13 @@ class ZelvarNoteWrapper;
 /// In a note task's user info: true or absent to add the note, false to modify it.
 inline const QString kIsNewNoteMark = QStringLiteral("isNewNoteMark");
 
+/// A save has failed and stays in the queue. Carries the note that was handed over.
+inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
+
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save that fails
 /// stays running until the note is saved again, the network returns or the user logs in again.
+/// A new note is added once: later versions change it, and so does a retry after a lost response.
 ///
 /// kNoteUploadSuccessNotification carries the note that was handed over
 /// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
@@ -29,6 +33,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void startTask(const ZVTaskInfoPtr& task) override;
   /// Gives the wrapper of a new note the service's note, once. False while there is none.
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
+  /// A copy of the newest version that has yet to arrive; null when there is none.
+  ZelvarNotePtr unsentNote(const QString& noteId);
 
  private:
   struct Save;
@@ -42,7 +48,10 @@ class ZVNoteTaskManager final : public ZVTaskManager {
 
   void askForTicketLater();
   void gabbloTicketReady();
+  void enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
   void picturesEnded(const platform::Error& error);
+  void addUnlessArrived();
+  void sendText();
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void sendSuccess(const Save& save);
   /// A callback that is dropped once the current save has been stopped.
@@ -60,5 +69,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZelvarNotePicList uploadedPictures_;
   /// By local id: what the service has made of new notes.
   QHash<QString, ZelvarNotePtr> notesUpdateMap_;
+  /// Of this login: the service's ids by local id.
+  QHash<QString, QString> addedIds_;
   platform::Observer ticketObserver_{this};
 };

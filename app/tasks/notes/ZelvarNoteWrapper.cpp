@@ -1,11 +1,11 @@
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
 
-#include "app/common/Coding.h"
 #include "app/common/LogModules.h"
 #include "app/common/NoteText.h"
 #include "app/common/Strings.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/common/ZelvarErrorMessage.h"
+#include "app/tasks/notes/NotePictures.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
@@ -24,17 +24,16 @@ constexpr int64_t kLocalPicture = 1;
 constexpr int64_t kWebPicture = 2;
 constexpr int64_t kTitleWidth = 30;
 
+bool isLocalFile(const QString& source) {
+  return NotePictures::isLocalPicture(source) && ZVFileUtils::checkFileExists(source);
+}
+
+/// The queue reads the file's size and digest, off the main thread.
 ZelvarNotePicPtr localPicture(const QString& path) {
-  const QSizeF size = ZVFileUtils::sizeOfImagePath(path);
-  const ZVFileUtils::Md5 content = ZVFileUtils::getMd5(path);
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(ZVFileUtils::nameOfImagePath(path));
   picture->setPicType(kLocalPicture);
   picture->setLocalPath(path);
-  picture->setPicWidth(static_cast<uint32_t>(size.width()));
-  picture->setPicHeigth(static_cast<uint32_t>(size.height()));
-  picture->setPicSize(static_cast<uint32_t>(content.fileSize));
-  if (!content.md5.isNull()) picture->setPicMd5(hexStringToBinary(content.md5));
   return picture;
 }
 
@@ -53,7 +52,7 @@ void logMissingPicture(const QString& what) {
 ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {
   ZelvarNotePicList pictures;
   for (const QString& source : sources) {
-    if (ZVFileUtils::checkFileExists(source)) {
+    if (isLocalFile(source)) {
       pictures << localPicture(source);
     } else if (source.startsWith("http")) {
       pictures << webPicture(source);
@@ -73,7 +72,7 @@ ZelvarNotePicList picturesOfEditedNote(const ZelvarNote& note, const QStringList
         const bool isShown = !old->picUrl().isEmpty() && source.contains(old->picUrl());
         if (isShown && !pictures.contains(old)) pictures << old;
       }
-    } else if (ZVFileUtils::checkFileExists(source)) {
+    } else if (isLocalFile(source)) {
       pictures << localPicture(source);
     } else {
       logMissingPicture(note.fid());
@@ -89,6 +88,13 @@ QString newLocalId() {
       .arg(now / 1000)
       .arg(now % 1000, 3, 10, QChar('0'))
       .arg(base::random().below(1'000'000), 6, 10, QChar('0'));
+}
+
+ZelvarNotePtr newNote() {
+  const auto note = std::make_shared<ZelvarNote>();
+  note->setNoteType(kRichText);
+  note->setFid(newLocalId());
+  return note;
 }
 
 }  // namespace
@@ -124,7 +130,13 @@ QString ZelvarNoteWrapper::autoFixTitleWithHtmlContent(const QString& html) {
 
 void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   if (!completion) return;
-  if (isNewNote() || contentLoaded()) return completion(!isNewNote());
+  if (isNewNote()) return completion(false);
+  // An edit that starts from the service's older text would replace the one that still waits.
+  if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
+    unsent->setIsStared(note()->isStared());
+    note_.set(unsent);
+  }
+  if (contentLoaded()) return completion(true);
   base::shared<ZelvarSDK>()->fetchNoteDetail(
       note()->fid(),
       [self = shared_from_this(), completion](const ZelvarNotePtr& whole, const Error& error) {
@@ -151,25 +163,25 @@ void ZelvarNoteWrapper::startNote(Completion completion) {
       });
 }
 
-void ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
+bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
                                           const QStringList& imgSrcs) {
   const NoteText derived = getTitle(content);
   const QString name = title.isEmpty() ? derived.title : title;
-  if (name.isEmpty() && content.isEmpty()) return ZVMessageTip::error("笔记内容不能为空");
+  if (name.isEmpty() && content.isEmpty()) {
+    ZVMessageTip::error("笔记内容不能为空");
+    return false;
+  }
 
-  const ZelvarNotePtr saved = isNewNote() ? std::make_shared<ZelvarNote>() : note();
+  if (!note()) note_.set(newNote());
+  const ZelvarNotePtr saved = note();
   if (!saved->htmlText()) saved->setHtmlText(std::make_shared<ZelvarHtml>());
   saved->htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
                                              : picturesOfEditedNote(*saved, imgSrcs));
-  saved->htmlText()->setNoteHtmlContent(content);
+  saved->htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
   saved->setName(name);
   saved->setNoteSummary(derived.summary);
-  if (isNewNote()) {
-    saved->setNoteType(kRichText);
-    saved->setFid(newLocalId());
-    note_.set(saved);
-  }
   startUploadNote();
+  return true;
 }
 
 void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {

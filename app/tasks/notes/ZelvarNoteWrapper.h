@@ -18,7 +18,8 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
 
   ZelvarNotePtr note() const { return note_.get(); }
   void setNote(ZelvarNotePtr note);
-  /// Until ZVNoteTaskManager::updateNoteWrapper() has set the service's note: each save adds one.
+  /// Until ZVNoteTaskManager::updateNoteWrapper() has set the service's note. All saves until then
+  /// are versions of one note.
   bool isNewNote() const { return isNewNote_; }
 
   bool contentLoaded() const { return !content().isNull(); }
@@ -28,11 +29,12 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// Null for no HTML.
   static QString autoFixTitleWithHtmlContent(const QString& html);
 
+  /// A save that has not arrived yet stands for the note.
   void fetchNoteContentIfNeeded(Completion completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);
-  /// The sources are web addresses and local paths. Reads the local pictures before it returns.
-  void saveNoteWithTitle(const QString& title, const QString& content, const QStringList& imgSrcs);
+  /// The sources are web addresses and local paths. False for an empty note, which is refused.
+  bool saveNoteWithTitle(const QString& title, const QString& content, const QStringList& imgSrcs);
   void saveArticleWithMark(const QString& mark, const QString& title);
 
  private:

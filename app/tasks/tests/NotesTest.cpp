@@ -1,8 +1,12 @@
+#include <gmock/gmock.h>
+
+#include <QDir>
 #include <QFile>
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
 #include "app/tasks/tests/TaskPhone.h"
+#include "platform/foundation/Folders.h"
 
 namespace {
 
@@ -94,19 +98,111 @@ TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
   EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
 }
 
+TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {
+  world.home.access().faults().add({AccessFault::Kind::businessCode, 77, 1, "14001"});
+  save("refused");
+  phone.driver().waitFor("操作失败!");
+  world.home.access().faults().add({AccessFault::Kind::late, 3000, 1, "14001"});
+  save("one", {notePicture(1)});
+  runUntil([&] { return world.home.access().faults().count("14001") == 2; });
+  save("two", {notePicture(2)});  // while the add is on its way
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudText().startsWith("two<img src=\"http"));
+  save("three");  // after it, by an editor that has not heard of it
+  settle();
+  EXPECT_EQ(cloudText(), "three");
+}
+
+/// Where nothing has arrived, the equal notes from before must not be taken for it.
+TEST_F(Notes, ANewOneWhoseResponseWasLostIsNotAddedAgain) {
+  auto& faults = world.home.access().faults();
+  const struct {
+    const char* name;
+    AccessFault::Kind fault;
+    std::function<void()> then;
+    const char* text;
+  } cases[] = {
+      {"killed", AccessFault::Kind::never, [&] { phone.restart(); }, "same"},
+      {"signed out", AccessFault::Kind::never,
+       [&] {
+         phone.signOut();
+         phone.signIn(phone.user());
+       },
+       "same"},
+      {"changed and killed", AccessFault::Kind::never,
+       [&] {
+         save("changed");
+         unfinished<ZVNoteTaskManager>();
+         phone.restart();
+       },
+       "changed"},
+      {"timed out", AccessFault::Kind::never, [] {}, "same"},
+      {"connection ended after it", AccessFault::Kind::closeAfter, [] {}, "same"},
+      {"connection ended before it", AccessFault::Kind::close, [] {}, "same"},
+      {"refused", AccessFault::Kind::businessCode,
+       [&] {
+         world.machine.runFor(10s);
+         save("other");
+       },
+       "other"},
+  };
+  QStringList expected;
+  for (const auto& each : cases) {
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    const size_t before = faults.count("14001");
+    faults.add({each.fault, 77, 1, "14001"});
+    save("same");
+    runUntil([&] { return faults.count("14001") > before; });
+    each.then();
+    world.machine.runFor(3min);
+    QStringList texts;
+    for (const ZelvarNotePtr& note : cloudNotes()) texts << note->htmlText()->noteHtmlContent();
+    expected << each.text;
+    EXPECT_THAT(texts, testing::UnorderedElementsAreArray(expected)) << each.name;
+    EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
+  }
+}
+
+TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
+  const QString own = notePicture(1);
+  const QString secret = localFile("secret.jpg", read(own));
+  const QString roundabout =
+      own.section('/', 0, -2) + '/' + QFileInfo(own).dir().relativeFilePath(secret);
+  const QString temporary = phone.get(platform::temporaryFolder) + "export.jpg";
+  ASSERT_TRUE(QFile::copy(secret, temporary) && QFile::exists(roundabout));
+  add("new", {secret, roundabout, temporary});
+  save("changed", {secret, roundabout, temporary});
+  settle();
+  EXPECT_TRUE(cloudText().startsWith("changed"));
+  EXPECT_TRUE(cookies.isEmpty());
+  EXPECT_TRUE(QFile::exists(secret) && QFile::exists(temporary));
+}
+
 TEST_F(Notes, KeepTheirPicturesWhenThePostFailsAndTheFolderMoves) {
   const QString picture = notePicture(1);
+  const QString lost = notePicture(2);
   const QString before = localFile("1.jpg", read(picture));
   refuses = true;
-  save("text", {before});
+  save("text", {picture, lost});
+  settle();
+  phone.run([&] {  // as it was stored when the app lay elsewhere
+    const ZelvarHtmlPtr html = wrapper->note()->htmlText();
+    html->notePics()[0]->setLocalPath(before);
+    html->setNoteHtmlContent(html->noteHtmlContent().replace(picture, before));
+    const auto task = std::make_shared<ZVTaskInfo>();
+    task->setFile(wrapper->note());
+    notes().startTask(task);
+  });
   settle();
   EXPECT_TRUE(cloudNotes().isEmpty());
 
   refuses = false;
   QFile::remove(before);
+  QFile::remove(lost);
   phone.restart();
   world.machine.runFor(30s);
   EXPECT_EQ(cloudText().count("/note_pic/"), 1);
+  EXPECT_EQ(cloudText().count("<img"), 1);
 }
 
 TEST_F(Notes, AreKeptRightAfterTheLoginAndRunOnCellular) {

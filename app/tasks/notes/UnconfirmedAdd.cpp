@@ -1,0 +1,85 @@
+#include "app/tasks/notes/UnconfirmedAdd.h"
+
+#include <QCryptographicHash>
+
+#include "base/Process.h"
+#include "platform/net/HttpClient.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using platform::Error;
+
+namespace {
+
+const QString kDigestKey = QStringLiteral("sentAddDigest");
+const QString kTimeKey = QStringLiteral("sentAddTime");
+/// By how much the phone's clock may be ahead. Beyond that the note is added again, which loses
+/// nothing; without a limit, an old note with the same text could be taken for it and changed.
+constexpr int64_t kClockSkewMs = 60'000;
+constexpr double kListTimeoutSeconds = 120;
+
+QString digestOf(const ZelvarNote& note) {
+  const ZelvarHtmlPtr html = note.htmlText();
+  const QString text = note.name() + '\n' + (html ? html->noteHtmlContent() : QString());
+  return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex();
+}
+
+/// The service's list, once. The SDK delivers the cached list first, unless it cannot read it.
+void fetchCurrentList(const std::function<void(const ZelvarNoteList&, const Error&)>& block) {
+  const auto hasEnded = std::make_shared<std::atomic<bool>>(false);
+  const auto end = [hasEnded, block](const ZelvarNoteList& notes, const Error& error) {
+    if (!hasEnded->exchange(true)) block(notes, error);
+  };
+  platform::Queue::global().after(kListTimeoutSeconds, [end] {
+    end({}, {.domain = platform::kHttpErrorDomain, .code = platform::httpTimedOut});
+  });
+  const auto deliveries = std::make_shared<std::atomic<int>>(0);
+  base::shared<ZelvarSDK>()->fetchNoteList([=](const ZelvarNoteList& notes, const Error& error) {
+    if (error || ++*deliveries == 2) end(notes, error);
+  });
+}
+
+}  // namespace
+
+void UnconfirmedAdd::record(ZVTaskInfo& task, const ZelvarNote& note) {
+  QVariantMap info = task.userInfo();
+  info[kDigestKey] = digestOf(note);
+  info[kTimeKey] = qlonglong{base::clock().wallMs()};
+  task.setUserInfo(info);
+}
+
+std::optional<UnconfirmedAdd> UnconfirmedAdd::of(const ZVTaskInfo& task) {
+  const QVariantMap info = task.userInfo();
+  if (!info.contains(kDigestKey)) return std::nullopt;
+  UnconfirmedAdd add;
+  add.digest_ = info[kDigestKey].toString();
+  add.sentAtMs_ = info[kTimeKey].toLongLong();
+  return add;
+}
+
+bool UnconfirmedAdd::sent(const ZelvarNote& note) const {
+  return digestOf(note) == digest_;
+}
+
+void UnconfirmedAdd::findNote(const QStringList& otherIds, Found found) const {
+  fetchCurrentList([add = *this, otherIds, found](ZelvarNoteList notes, const Error& error) {
+    if (error) return found(nullptr, error);
+    notes.removeIf([&](const ZelvarNotePtr& note) {
+      const bool isOlder = static_cast<int64_t>(note->ctime()) < add.sentAtMs_ - kClockSkewMs;
+      return isOlder || otherIds.contains(note->fid());
+    });
+    add.compare(std::move(notes), found);
+  });
+}
+
+void UnconfirmedAdd::compare(ZelvarNoteList candidates, const Found& found) const {
+  if (candidates.isEmpty()) return found(nullptr, {});
+  const QString id = candidates.takeFirst()->fid();
+  base::shared<ZelvarSDK>()->fetchNoteDetail(
+      id, [add = *this, candidates, found](const ZelvarNotePtr& whole, const Error& error) {
+        if (error) return found(nullptr, error);
+        if (!add.sent(*whole)) return add.compare(candidates, found);
+        whole->setHtmlText(nullptr);  // as in the response to an add
+        found(whole, {});
+      });
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <optional>
+
+#include "app/tasks/ZVTaskManager.h"
+#include "platform/foundation/Error.h"
+
+/// A request to add a note that was sent and never answered. It carries no id of the client's, so
+/// whether it arrived is told by looking for a note with its title and body that is no older than
+/// the request. Kept in the task's user info. Any thread.
+class UnconfirmedAdd {
+ public:
+  /// Neither note nor error: it has not arrived.
+  using Found = std::function<void(const ZelvarNotePtr& note, const platform::Error& error)>;
+
+  /// Call before the request leaves, and store the task.
+  static void record(ZVTaskInfo& task, const ZelvarNote& note);
+  static std::optional<UnconfirmedAdd> of(const ZVTaskInfo& task);
+
+  /// Whether the request had this title and body.
+  bool sent(const ZelvarNote& note) const;
+  /// Answers once, on any thread. `otherIds` are known to come from other requests.
+  void findNote(const QStringList& otherIds, Found found) const;
+
+ private:
+  void compare(ZelvarNoteList candidates, const Found& found) const;
+
+  QString digest_;
+  int64_t sentAtMs_ = 0;
+};

@@ -124,6 +124,12 @@ void addNotes(HomeCloud& home) {
     request.mutable_html_text()->set_html_content("<p>" + std::string(note.text) + "</p>");
     caller.ask<zelvar::NoteAddMsgRsp>(14001, request);
   }
+  zelvar::NoteAddMsgReq clipping;
+  clipping.set_note_type(zelvar::NOTE_TYPE_ARTICLE);
+  clipping.set_title("手冲咖啡入门");
+  clipping.set_summary("好喝的手冲只要三样东西");
+  clipping.mutable_article()->set_raw_url(home.deployment().text("sample.article"));
+  caller.ask<zelvar::NoteAddMsgRsp>(14001, clipping);
 }
 
 void addAccounts(HomeCloud& home) {

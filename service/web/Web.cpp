@@ -6,6 +6,7 @@
 #include "service/web/OfficePages.h"
 #include "service/web/Operations.h"
 #include "service/web/ProductPages.h"
+#include "service/web/SampleArticle.h"
 #include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
 #include "service/web/TransferTipPage.h"
@@ -16,9 +17,9 @@ namespace {
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
       // One a line.
-      kCrashCollector,   kEventCollector, kStorePage,  kChatPlatform,
-      kQualityCollector, kSharePage,      kOperations, kOfficePages,
-      kProductPages, kTransferTipPage,
+      kCrashCollector,   kEventCollector, kStorePage,       kChatPlatform,
+      kQualityCollector, kSharePage,      kOperations,      kOfficePages,
+      kSampleArticle,    kProductPages,   kTransferTipPage,
   };
   return all;
 }

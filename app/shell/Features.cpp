@@ -15,6 +15,8 @@
 #include "app/images/TZImageLoader.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
+#include "app/notes/Routes.h"
+#include "app/notes/ZVNoteEditViewController.h"
 #include "app/notices/ZVActivityManager.h"
 #include "app/notices/ZVYellowBarManager.h"
 #include "app/photos/cleaner/ZVPhotoCleanerViewController.h"
@@ -110,10 +112,14 @@ Features::Features() {
        [] { return CloudUserDefaultsUtils::boolForUserKey(kUserDefaultsActivityRedDotKey); }},
   };
   startSteps = {
-      TZImageConfig::config, ZVSchemeManager::addRoutes,
-      tasks::startTransfers, files::addRoutes,
-      preview::start,        ZVLocalPushManager::registeNotifications,
+      TZImageConfig::config,
+      ZVSchemeManager::addRoutes,
+      tasks::startTransfers,
+      files::addRoutes,
+      preview::start,
+      notes::addRoutes,
       settings::addRoutes,
+      ZVLocalPushManager::registeNotifications,
   };
   services = allServices;
   runningWork = {
@@ -124,6 +130,7 @@ Features::Features() {
   };
   linkHosts = {
       {"action", {.open = MainFrameViewController::performAction}},
+      {"noteeditor", pageHost<ZVNoteEditViewController>()},
       {"oauth", pageHost<ZVOauthViewController>()},
       {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},

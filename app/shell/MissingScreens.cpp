@@ -2,7 +2,6 @@
 
 #include "app/account/ZVLoginManager.h"
 #include "app/routes/Clipboard.h"
-#include "app/routes/Note.h"
 #include "app/routes/Photos.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
@@ -28,7 +27,6 @@ void answer(const QString& feature, void (*giveUp)() = nullptr) {
 
 void answerRoutesWithoutScreen() {
   answer<route::Clipboard>("剪贴板");
-  answer<route::Note>("笔记页面");
   answer<route::Photos>("照片页面");
   answer<route::PlaceEditor>("地点编辑");
   answer<route::Search>("搜索");

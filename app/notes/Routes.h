@@ -1,0 +1,8 @@
+#pragma once
+
+namespace notes {
+
+/// Registers route::Note.
+void addRoutes();
+
+}  // namespace notes

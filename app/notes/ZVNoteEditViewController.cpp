@@ -1,0 +1,334 @@
+#include "app/notes/ZVNoteEditViewController.h"
+
+#include "app/actions/ActionSupport.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/Strings.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Log.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using platform::Queue;
+
+namespace {
+
+constexpr double kTitleTop = 64;
+constexpr double kTitleHeight = 40;
+constexpr int kTitleWidth = 30;
+constexpr double kJpegQuality = 0.75;
+/// The body of a new note is read at most this often while the user types.
+constexpr double kFollowSeconds = 0.15;
+
+void logInfo(const QString& text) {
+  platform::log(base::LogLevel::info, kModuleNote, text);
+}
+
+ZelvarNotePicList localPicturesOf(const ZelvarNote& note) {
+  ZelvarNotePicList pictures = note.htmlText() ? note.htmlText()->notePics() : ZelvarNotePicList();
+  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->localPath().isEmpty(); });
+  return pictures;
+}
+
+/// Its path; null when it cannot be written.
+QString writePicture(const QImage& image) {
+  const double seconds = static_cast<double>(base::clock().wallMs()) / 1000;
+  const QString name =
+      QString::number(seconds, 'f', 3) + QString::number(base::random().below(1000));
+  const QString path = ZVFileUtils::noteImageCachePathWithName(name);
+  const QByteArray jpeg = ui::jpegFile(ui::Image(image), kJpegQuality);
+  return !jpeg.isEmpty() && platform::files::replace(path, jpeg) ? path : QString();
+}
+
+}  // namespace
+
+std::shared_ptr<ZVNoteEditViewController> ZVNoteEditViewController::viewControllerWithUserInfos(
+    const QVariantMap& params) {
+  const auto editor = std::make_shared<ZVNoteEditViewController>(nullptr);
+  editor->presetContent = params.value("preset").toString();
+  return editor;
+}
+
+ZVNoteEditViewController::ZVNoteEditViewController(ZelvarNotePtr note)
+    : noteWrapper_(std::make_shared<ZelvarNoteWrapper>(note)),
+      titleField_(std::make_shared<ZVNoteTitleField>()),
+      maskView_(std::make_shared<ui::View>()),
+      bottomToolBar_(std::make_shared<NoteToolBar>(noteWrapper_, "笔记删除失败!")),
+      content_(note ? Content::missing : Content::inPage),
+      shouldAutoFixTitle_(!note) {
+  setHidesBottomBarWhenPushed(true);
+}
+
+ZVNoteEditViewController::~ZVNoteEditViewController() {
+  for (const QString& path : unsavedPictures_) platform::files::remove(path);
+}
+
+// --- The screen ---
+
+void ZVNoteEditViewController::viewDidLoad() {
+  ZVEditorViewController::viewDidLoad();
+  setupSubviews();
+  setTitle(noteWrapper_->isNewNote() ? "新建笔记" : "笔记");
+  titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+  navigationItem()->setRightItem(ui::BarItem::custom(ui::strong(&editButton())));
+  editStateChangeTo(noteWrapper_->isNewNote());
+
+  observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
+    noteUploadSuccess(notice.object.as<ZelvarNote>());
+  });
+  observer_.observe(kNoteUploadFailureNotification, [this](const platform::Notification& notice) {
+    noteUploadFailure(notice.object.as<ZelvarNote>());
+  });
+}
+
+void ZVNoteEditViewController::setupSubviews() {
+  const QRectF body = view()->bounds().adjusted(0, kTitleTop + kTitleHeight, 0, 0);
+  editorView().setFrame(body);
+
+  view()->add(titleField_)->setFrame({0, kTitleTop, body.width(), kTitleHeight});
+  titleField_->setResizing(ui::kFlexibleWidth);
+  titleField_->setDelegate(this);
+  titleField_->on(ui::ControlEvent::editingChanged,
+                  weakly([this](ui::Control&) { textFieldDidChange(); }));
+
+  view()->add(maskView_)->setFrame(body);
+  maskView_->setResizing(ui::kFills);
+  maskView_->setBackgroundColor(Qt::white);
+  maskView_->setAlpha(0);
+  maskView_->setTakesTouches(false);
+
+  view()->add(bottomToolBar_);
+}
+
+void ZVNoteEditViewController::viewWillAppear(bool) {
+  if (content_ == Content::missing) fetchContent();
+}
+
+void ZVNoteEditViewController::updateBars() {
+  const bool isNew = noteWrapper_->isNewNote();
+  const bool isBlank = isNew && !noteWrapper_->note() && !hasBody_ && titleField_->text().isEmpty();
+  editButton().setHidden(isBlank || (editLock_ && !isEditing()));
+  editButton().setEnabled(canEdit());
+  editButton().setAlpha(canEdit() ? 1 : 0.4);
+  bottomToolBar_->setHidden(isNew || showsFormattingBar_);
+}
+
+void ZVNoteEditViewController::closeNoteEditViewController() {
+  ui::NavigationController* const stack = navigationController();
+  if (!stack || stack->pages().size() < 2) return dismiss(true);
+  if (stack->topPage() == this) stack->pop(true);
+}
+
+// --- Loading ---
+
+void ZVNoteEditViewController::fetchContent() {
+  content_ = Content::fetching;
+  noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isFetched) {
+    if (!isFetched) return contentDidFail();
+    content_ = Content::fetched;
+    titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+    bottomToolBar_->updateStarState();
+    loadContent();
+  })));
+}
+
+void ZVNoteEditViewController::readyForWork() {
+  ZVEditorViewController::readyForWork();
+  loadContent();
+}
+
+void ZVNoteEditViewController::loadContent() {
+  if (content_ != Content::fetched || !didFinishLoadingEditor()) return;
+  content_ = Content::enteringPage;
+  QStringList paths;  // only a save that still waits has any
+  for (const auto& picture : localPicturesOf(*noteWrapper_->note())) paths << picture->localPath();
+  setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) {
+    if (!isInPage) return contentDidFail();
+    content_ = Content::inPage;
+    updateBars();
+  });
+}
+
+void ZVNoteEditViewController::contentDidFail() {
+  content_ = Content::missing;
+  ZVMessageTip::error("获取笔记内容失败");
+}
+
+// --- Editing ---
+
+void ZVNoteEditViewController::editAction() {
+  isEditing() ? saveNoteAction() : startEditing();
+}
+
+void ZVNoteEditViewController::stopEditing() {
+  titleField_->resignFocus();
+  ZVEditorViewController::stopEditing();
+}
+
+void ZVNoteEditViewController::editStateChangeTo(bool editing) {
+  const bool isNews = editing != isEditing() || navigationItem()->leftItems().empty();
+  ZVEditorViewController::editStateChangeTo(editing);
+  updateBars();
+  if (!isNews) return;
+  navigationItem()->setLeftItem(
+      editing ? ui::BarItem::text("取消", weakly([this](auto&) { cacelButtonAction(); }))
+              : ui::BarItem::image(ui::Image::named("navbar_ic_back"),
+                                   weakly([this](auto&) { closeNoteEditViewController(); })));
+}
+
+void ZVNoteEditViewController::editorViewDidStartEditing(ZVEditorView&) {
+  showsFormattingBar_ = true;
+  updateBars();
+}
+
+void ZVNoteEditViewController::editorViewWillStopEditing(ZVEditorView& editor) {
+  ZVEditorViewController::editorViewWillStopEditing(editor);
+  showsFormattingBar_ = false;
+  updateBars();
+}
+
+void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
+  ZVEditorViewController::editorTextDidChange(editor);
+  if (!noteWrapper_->isNewNote() || calls_.isPlanned("follow")) return;
+  calls_.later("follow", kFollowSeconds, [this] {
+    readBody([this](const std::optional<EditorBody>& body) {
+      if (body && isEditing()) followNewBody(*body);
+    });
+  });
+}
+
+/// Answers come in order, so the newest title is the last.
+void ZVNoteEditViewController::followNewBody(const EditorBody& body) {
+  logInfo(QString("[editorTextDidChange] lengh: %1, AutoFix: %2")
+              .arg(body.html.size())
+              .arg(int{shouldAutoFixTitle_}));
+  hasBody_ = !body.html.isEmpty();
+  if (shouldAutoFixTitle_ && noteWrapper_->isNewNote()) {
+    titleField_->setText(ZelvarNoteWrapper::autoFixTitleWithHtmlContent(body.html));
+    logInfo("[editorTextDidChange] title: " + titleField_->text());
+  }
+  updateBars();
+}
+
+void ZVNoteEditViewController::addImage(const QImage& image) {
+  // The screen is held: a save may be waiting for this picture. It is let go on the main thread.
+  Queue::global().async([self = ui::strong(this), image]() mutable {
+    Queue::main().async([self = std::move(self), path = writePicture(image)] {
+      if (path.isNull()) {
+        ZVMessageTip::error("添加照片失败");
+      } else {
+        self->unsavedPictures_ << path;
+      }
+      self->endAddingImage(path);
+    });
+  });
+}
+
+// --- The title ---
+
+bool ZVNoteEditViewController::shouldBeginEditing(ui::TextField&) {
+  shouldAutoFixTitle_ = false;
+  return canEdit();
+}
+
+void ZVNoteEditViewController::didBeginEditing(ui::TextField&) {
+  maskView_->setAlpha(0.8);
+  editorView().resignFirstResponder();
+  editStateChangeTo(true);
+}
+
+void ZVNoteEditViewController::didEndEditing(ui::TextField&) {
+  maskView_->setAlpha(0);
+}
+
+void ZVNoteEditViewController::textFieldDidChange() {
+  const QString& text = titleField_->text();
+  if (!titleField_->editor().isComposing() && getCharLength(text) > kTitleWidth) {
+    titleField_->setText(subStringByCharLen(text, kTitleWidth));
+  }
+  updateBars();
+}
+
+// --- Saving ---
+
+bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
+  return hasSaveFailed_ || titleField_->text() != savedTitle_ ||
+         ZVEditorViewController::isContentChanges(body);
+}
+
+void ZVNoteEditViewController::saveNoteAction() {
+  titleField_->resignFocus();  // ends a composition
+  readBody([this](const std::optional<EditorBody>& body) {
+    if ((body && !isContentChanges(*body)) || saveNote(body)) stopEditing();
+  });
+}
+
+void ZVNoteEditViewController::cacelButtonAction() {
+  titleField_->resignFocus();
+  editorView().resignFirstResponder();
+  if (!didFinishLoadingEditor()) return askBeforeLeaving(EditorBody());
+  readBody([this](const std::optional<EditorBody>& body) { askBeforeLeaving(body); });
+}
+
+void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
+  if (!isVisible()) return;
+  const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
+  if (isBlank || (body && !isContentChanges(*body))) return closeNoteEditViewController();
+  const auto question = ui::Alert::make("是否保存该笔记");
+  // Not the cancel button: the escape key, which leads here, must not also discard the text.
+  question->addButton("否", ui::AlertButton::normal,
+                      weakly([this] { closeNoteEditViewController(); }));
+  question->addButton("是", ui::AlertButton::normal, weakly([this, body] {
+                        if (saveNote(body)) closeNoteEditViewController();
+                      }));
+  question->show(this);
+}
+
+/// A save during another one is queued too: the queue makes one note of both.
+bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
+  if (!body) {
+    ZVMessageTip::error("无法读取笔记内容，尚未保存");
+    return false;
+  }
+  if (noteWrapper_->isNewNote()) followNewBody(*body);
+  if (!noteWrapper_->saveNoteWithTitle(titleField_->text(), body->html, body->imageUrls)) {
+    return false;
+  }
+  updateContentBak(*body);
+  titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+  hasSaveFailed_ = false;
+  for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
+  if (noteWrapper_->isNewNote()) setEditLock(true);
+  return true;
+}
+
+void ZVNoteEditViewController::setEditLock(bool isLocked) {
+  editLock_ = isLocked;
+  updateBars();
+  logInfo(QString("[setEditLock] hidden: %1").arg(int{isLocked}));
+}
+
+/// The body is never replaced: the user may have gone on typing.
+void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
+  if (!note) return;
+  for (const ZelvarNotePicPtr& picture : localPicturesOf(*note)) {
+    if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
+  }
+  if (note != noteWrapper_->note() || !noteWrapper_->isNewNote()) return;
+  ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
+  bottomToolBar_->updateStarState();
+  setEditLock(false);
+}
+
+void ZVNoteEditViewController::noteUploadFailure(const ZelvarNotePtr& note) {
+  if (!note || note != noteWrapper_->note()) return;
+  hasSaveFailed_ = true;
+  setEditLock(false);
+}

@@ -1,0 +1,399 @@
+// The page of ZVEditorView. The app calls the functions of `ZVEditor`; the page reports with
+// "callback-" URLs over the message channel.
+'use strict';
+
+window.ZVEditor = (() => {
+  const CHECKBOX = 'img.zv_checkbox';
+  const STYLES = {
+    bold: 'bold',
+    italic: 'italic',
+    underline: 'underline',
+    strikeThrough: 'strikeThrough',
+    unorderedList: 'insertUnorderedList',
+    orderedList: 'insertOrderedList',
+  };
+  /** Elements of this document load nothing. */
+  const inert = document.implementation.createHTMLDocument('');
+  /** The page reads no files: the app hands it each local picture. Blob URLs by path. */
+  const pictureFiles = new Map();
+  /** By blob URL: {id, source}, where the source is what the note's HTML names. */
+  const localPictures = new Map();
+  const checkBoxes = {checked: null, unchecked: null};
+  let savedRange = null;
+
+  // --- Reports ---
+
+  /** The app splits at "~" and "=" before it decodes. */
+  const encode = value => new URLSearchParams({v: value}).toString().slice(2);
+  const post = (name, items) =>
+      zelvarHandlers.editor.postMessage(`callback-${name}:${items.join('~')}`);
+  const report = (name, values = {}) =>
+      post(name, Object.entries(values).map(([key, value]) => `${key}=${encode(value)}`));
+
+  function caret() {
+    const range = currentRange();
+    if (!range || !range.collapsed) return {};
+    const container = range.startContainer;
+    const beside = container.childNodes[range.startOffset - 1] || container;
+    const box = range.getClientRects()[0] ||
+        (beside !== content.node && beside.getBoundingClientRect?.());
+    if (!box) return {};
+    const height = Math.min(box.height, 26);
+    return {yOffset: Math.round(box.bottom - height + scrollY), height: Math.round(height)};
+  }
+
+  function reportStyles() {
+    const styles = Object.keys(STYLES).filter(name => document.queryCommandState(STYLES[name]));
+    const link = selected('a');
+    const image = selected('img');
+    if (link) styles.push(`link:${encode(link.href)}`, `link-title:${encode(link.text)}`);
+    if (image) styles.push(`image:${encode(sourceOf(image))}`, `image-alt:${encode(image.alt)}`);
+    post('selection-style', styles);
+  }
+
+  // --- The selection ---
+
+  function currentRange() {
+    const selection = getSelection();
+    const range = selection.rangeCount ? selection.getRangeAt(0) : null;
+    return range && content.node.contains(range.commonAncestorContainer) ? range : null;
+  }
+
+  function select(range) {
+    getSelection().removeAllRanges();
+    getSelection().addRange(range);
+  }
+
+  /** Where the user is or last was; at first, the end of the text. */
+  function ensureSelection() {
+    if (currentRange()) return;
+    if (savedRange) return select(savedRange);
+    let last = content.node;
+    while (last.lastChild?.hasChildNodes()) last = last.lastChild;
+    getSelection().selectAllChildren(last);
+    getSelection().collapseToEnd();
+  }
+
+  /** The element of this kind that holds the selection, or that it begins with. */
+  function selected(selector) {
+    const range = currentRange();
+    if (!range) return null;
+    const container = range.startContainer;
+    const node = (!range.collapsed && container.childNodes[range.startOffset]) || container;
+    return (node instanceof Element ? node : node.parentElement).closest(selector);
+  }
+
+  /** The engine moves the caret to the start of a line that it turns into a list item. */
+  function keepingCaret(change) {
+    const lettersBeforeCaret = () => {
+      const range = currentRange().cloneRange();
+      range.setStart(content.node, 0);
+      return range.toString().length;
+    };
+    let wanted = lettersBeforeCaret();
+    change();
+    if (!currentRange()?.collapsed || lettersBeforeCaret() === wanted) return;
+    const texts = document.createTreeWalker(content.node, NodeFilter.SHOW_TEXT);
+    for (; texts.nextNode(); wanted -= texts.currentNode.length) {
+      if (wanted <= texts.currentNode.length) {
+        return getSelection().collapse(texts.currentNode, wanted);
+      }
+    }
+  }
+
+  // --- Editing ---
+
+  function exec(command, value) {
+    ensureSelection();
+    const run = () => document.execCommand(command, false, value);
+    command.endsWith('List') ? keepingCaret(run) : run();
+    content.changed();
+    reportStyles();
+  }
+
+  function element(tag, attributes) {
+    const made = inert.createElement(tag);
+    for (const [name, value] of Object.entries(attributes)) made.setAttribute(name, value);
+    return made;
+  }
+
+  /** Behind the selection: a picture or check box never takes the place of text. */
+  function insert(node) {
+    ensureSelection();
+    getSelection().collapseToEnd();
+    exec('insertHTML', node.outerHTML);
+  }
+
+  function toggleBlock(tag) {
+    exec('formatBlock', document.queryCommandValue('formatBlock') === tag ? 'div' : tag);
+  }
+
+  // --- Pictures and check boxes ---
+
+  const all = selector => [...content.node.querySelectorAll(selector)];
+  const recordOf = image => localPictures.get(image.getAttribute('src'));
+  const imagesWithId = id => all('img').filter(image => recordOf(image)?.id === id);
+  const checkBox = isChecked => checkBoxes[isChecked ? 'checked' : 'unchecked'].cloneNode();
+
+  /** Empty for the placeholder, and for what was pasted from somewhere that a note cannot name. */
+  function sourceOf(image) {
+    const record = recordOf(image);
+    if (record) return record.source;
+    const source = image.getAttribute('src') || '';
+    return /^(https?:|data:image\/)/i.test(source) ? source : '';
+  }
+
+  function removeMedia(id, nodes) {
+    nodes.forEach(node => node.remove());
+    content.changed();
+    if (nodes.length) report('media-removed', {id});
+  }
+
+  function parse(html) {
+    const holder = inert.createElement('div');
+    holder.innerHTML = html;
+    // A refresh to about:blank is the one navigation that the app is not asked about.
+    holder.querySelectorAll('meta').forEach(meta => meta.remove());
+    return holder;
+  }
+
+  /** A copy as it is stored: check boxes are inputs, and pictures have their real sources. */
+  function stored(node) {
+    const copy = inert.importNode(node, true);
+    for (const image of copy.querySelectorAll('img')) {
+      if (image.matches(CHECKBOX)) {
+        const checked = image.hasAttribute('checked') ? {checked: 'checked'} : {};
+        image.replaceWith(element('input', {type: 'checkbox', ...checked}));
+      } else if (sourceOf(image)) {
+        image.setAttribute('src', sourceOf(image));
+      } else {
+        image.remove();
+      }
+    }
+    return copy;
+  }
+
+  const isBlank = node => !node.textContent && !node.querySelector('img,input,hr,li,table,video');
+
+  // --- Fields ---
+
+  class Field {
+    constructor(id) {
+      this.node = document.getElementById(id);
+      this.multiline = false;
+      this.reported = '';
+      this.node.addEventListener('input', () => this.changed());
+      this.node.addEventListener('focus', () => report('focus-in', {id}));
+      this.node.addEventListener('blur', () => report('focus-out', {id}));
+      this.node.addEventListener('keydown', event => {
+        if (event.key === 'Enter' && !this.multiline) event.preventDefault();
+      });
+      report('new-field', {id});
+    }
+
+    /** Takes note of the content; false when it is what it was. */
+    refresh() {
+      const before = this.reported;
+      this.reported = this.node.innerHTML;
+      this.node.classList.toggle('blank', isBlank(this.node) && this.node.childNodes.length < 2);
+      return this.reported !== before;
+    }
+    changed() {
+      if (this.refresh()) report('input', {id: this.node.id, ...caret()});
+    }
+
+    getHTML(asStored) {
+      const node = asStored ? stored(this.node) : this.node;
+      return isBlank(node) ? '' : node.innerHTML;
+    }
+    setHTML(html) {
+      const holder = parse(html);
+      for (const image of holder.querySelectorAll('img')) {
+        const url = pictureFiles.get(image.getAttribute('src'));
+        if (url) image.setAttribute('src', url);
+      }
+      this.node.replaceChildren(...holder.childNodes);
+      savedRange = null;
+      this.refresh();
+    }
+    setPlainText(text) {
+      this.node.innerText = text;
+      this.refresh();
+    }
+    strippedHTML() { return this.node.innerText; }
+    isEmpty() { return isBlank(stored(this.node)); }
+    setPlaceholderText(text) { this.node.dataset.placeholder = text; }
+    setPlaceholderColor(color) { this.node.style.setProperty('--placeholder-color', color); }
+    focus() {
+      ensureSelection();
+      this.node.focus({preventScroll: true});
+    }
+    blur() { this.node.blur(); }
+    enableEditing() { this.node.contentEditable = 'true'; }
+    disableEditing() { this.node.contentEditable = 'false'; }
+    isMultiline() { return this.multiline; }
+    setMultiline(multiline) { this.multiline = multiline; }
+    isRightToLeftTextEnabled() { return this.node.dir === 'rtl'; }
+    enableRightToLeftText(enabled) { this.node.dir = enabled ? 'rtl' : 'ltr'; }
+  }
+
+  const title = new Field('zvtitleField');
+  const content = new Field('zvrichTextField');
+
+  // --- What the app calls ---
+
+  const commands = {
+    undo: 'undo',
+    redo: 'redo',
+    insertHTML: 'insertHTML',
+    unlink: 'unlink',
+    setTextColor: 'foreColor',
+    setBackgroundColor: 'hiliteColor',
+    setJustifyLeft: 'justifyLeft',
+    setJustifyCenter: 'justifyCenter',
+    setJustifyRight: 'justifyRight',
+    setJustifyFull: 'justifyFull',
+    setBold: 'bold',
+    setItalic: 'italic',
+    setUnderline: 'underline',
+    setStrikeThrough: 'strikeThrough',
+    setSubscript: 'subscript',
+    setSuperscript: 'superscript',
+    setUnorderedList: 'insertUnorderedList',
+    setOrderedList: 'insertOrderedList',
+    setHorizontalRule: 'insertHorizontalRule',
+    setIndent: 'indent',
+    setOutdent: 'outdent',
+    removeFormating: 'removeFormat',
+  };
+
+  const editor = {
+    ...Object.fromEntries(
+        Object.entries(commands).map(([name, command]) => [name, value => exec(command, value)])),
+    setBlockquote: () => toggleBlock('blockquote'),
+    setHeading: toggleBlock,
+
+    getField: id => [title, content].find(field => field.node.id === id),
+    setTitleFieldHidden(hidden) { title.node.hidden = hidden; },
+    /** So that a tap below the text still lands in the field. */
+    refreshVisibleViewportSize() { content.node.style.minHeight = `${innerHeight}px`; },
+
+    backupRange() { savedRange = currentRange()?.cloneRange() || savedRange; },
+    restoreRange() { if (savedRange) select(savedRange); },
+    getSelectedText: () => getSelection().toString(),
+
+    insertLink(url, text) {
+      const link = element('a', {href: url});
+      link.text = text || url;
+      exec('insertHTML', link.outerHTML);
+    },
+    updateLink(url, text) {
+      const link = selected('a');
+      if (link) Object.assign(link, {href: url, text});
+      content.changed();
+    },
+    quickLink() {
+      const text = editor.getSelectedText().trim();
+      if (text) exec('createLink', /^https?:\/\//i.test(text) ? text : `http://${text}`);
+    },
+
+    replaceCheckBox(checked, unchecked) {
+      checkBoxes.checked = parse(checked).firstChild;
+      checkBoxes.unchecked = parse(unchecked).firstChild;
+      editor.replaceInputElement();
+    },
+    replaceInputElement() {
+      if (!checkBoxes.checked) return;
+      all('input').forEach(input => input.replaceWith(checkBox(input.hasAttribute('checked'))));
+      content.refresh();
+    },
+    insertCheckbox: checked => insert(checkBox(checked === 'true')),
+
+    addPictureFile(id, path, base64) {
+      const bytes = Uint8Array.from(atob(base64), letter => letter.charCodeAt(0));
+      const url = URL.createObjectURL(new Blob([bytes]));
+      pictureFiles.set(path, url);
+      localPictures.set(url, {id, source: path});
+    },
+    insertLocalImage(id, path, isPlaceholder) {
+      const src = pictureFiles.get(path);
+      const isFinal = isPlaceholder !== 'true';
+      localPictures.set(src, {id, source: isFinal ? path : ''});
+      insert(element('img', isFinal ? {src} : {src, class: 'placeholder'}));
+    },
+    replaceLocalImage(oldId, id, path) {
+      const [image] = imagesWithId(oldId);
+      if (!image) return editor.insertLocalImage(id, path, 'false');
+      image.removeAttribute('class');
+      image.src = pictureFiles.get(path);
+      content.changed();
+    },
+    /** Only the record changes: nothing flickers, and an undo cannot bring the path back. */
+    replaceLocalImageWithRemoteImage(id, url) {
+      for (const record of localPictures.values()) {
+        if (record.id === id) record.source = url;
+      }
+      report('image-replaced', {id});
+    },
+    insertImage: (src, alt) => insert(element('img', {src, alt})),
+    updateImage(src, alt) {
+      Object.assign(selected('img') || {}, {src, alt});
+      content.changed();
+    },
+    markImageUploadFailed(id, title) {
+      imagesWithId(id).forEach(image => Object.assign(image, {className: 'failed', title}));
+    },
+    unmarkImageUploadFailed(id) {
+      imagesWithId(id).forEach(image => ['class', 'title'].map(image.removeAttribute, image));
+    },
+    removeImage: id => removeMedia(id, imagesWithId(id)),
+    removeImageByID: id => editor.removeImage(id),
+    /** Those that did not load get another try. */
+    refreshImages() {
+      for (const image of all('img[src]')) {
+        if (image.complete && !image.naturalWidth) image.src = image.getAttribute('src');
+      }
+    },
+    getImageSrcs: () => all(`img:not(${CHECKBOX})`)
+        .map(sourceOf).filter(source => source && !source.startsWith('data:')).join('||'),
+
+    insertVideo: (src, poster, title) => insert(element('video', {src, poster, title, controls: ''})),
+    removeVideo: id => removeMedia(id, all('video').filter(video => video.src === id)),
+    pauseAllVideos: () => all('video').forEach(video => video.pause()),
+  };
+
+  // --- What the user does ---
+
+  content.node.addEventListener('click', event => {
+    const target = event.target;
+    const link = target.closest('a');
+    if (link) event.preventDefault();
+    if (target.matches(CHECKBOX)) {
+      const isChecked = target.toggleAttribute('checked');
+      target.src = checkBox(isChecked).getAttribute('src');
+      content.changed();
+    } else if (target.matches('img')) {
+      report('image-tap', {id: recordOf(target)?.id || '', url: sourceOf(target), meta: target.alt});
+    } else if (target.matches('video')) {
+      report('video-tap', {id: target.src, url: target.src});
+    } else if (link) {
+      report('link-tap', {url: link.href, title: link.text});
+    }
+  });
+  document.addEventListener('selectionchange', () => {
+    if (!currentRange()) return;
+    editor.backupRange();
+    report('selection-changed', caret());
+    reportStyles();
+  });
+  document.addEventListener('fullscreenchange', () =>
+      report(`video-fullscreen-${document.fullscreenElement ? 'started' : 'ended'}`));
+  addEventListener('resize', editor.refreshVisibleViewportSize);
+  addEventListener('error', ({message, lineno}) => report('log-error', {msg: message, line: lineno}));
+
+  editor.refreshVisibleViewportSize();
+  report('dom-loaded');
+  return editor;
+})();
+
+window.$ = node => ({height: () => Math.ceil(node.getBoundingClientRect().height)});

@@ -1,0 +1,388 @@
+#include <QDir>
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QRegularExpression>
+
+#include "app/common/ZVFileUtils.h"
+#include "app/notes/Routes.h"
+#include "app/notes/ZVNoteEditViewController.h"
+#include "app/routes/Note.h"
+#include "app/routes/Routes.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/testing/AppTest.h"
+#include "app/views/ZVNavigationItem.h"
+#include "base/Process.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/foundation/Folders.h"
+#include "platform/photos/ImagePicker.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/CloudCaller.h"
+
+namespace {
+
+using Fault = service::AccessFault::Kind;
+using desk::testing::WebRecorder;
+
+/// What the editor's page does with a body, since the web engine cannot run in a simulation.
+struct PageModel {
+  QString html;
+  QMap<QString, QString> paths;
+  bool answers = true;
+
+  QVariant evaluate(const QString& script) {
+    const auto argument = [&](int index) {
+      const qsizetype start = script.indexOf("(\"", script.contains("getField") ? 20 : 0) + 1;
+      const QString list = '[' + script.mid(start).chopped(2) + ']';
+      return QJsonDocument::fromJson(list.toUtf8())[index].toString();
+    };
+    if (script.contains(".setHTML(")) html = argument(0);
+    if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
+    if (script.contains(".replaceLocalImage(")) html += "<img src=\"" + argument(2) + "\">";
+    if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
+      html.replace(paths[argument(0)], argument(1));
+    }
+    if (!answers || !script.contains("getHTML")) return {};
+    QStringList sources;
+    for (const auto& found : QRegularExpression("<img src=\"([^\"]*)").globalMatch(html)) {
+      sources << found.captured(1);
+    }
+    return QVariantList{html, html.isEmpty(), sources.join("||")};
+  }
+};
+
+class NoteScreens : public app::testing::AppTest {
+ protected:
+  NoteScreens()
+      : AppTest({.services = []() -> ZVServiceManager::Services {
+                   return {ZVNoteTaskManager::sharedInstance()};
+                 },
+                 .launched =
+                     [] {
+                       ZVNavigationItem::install();
+                       notes::addRoutes();
+                     }}) {
+    showList();
+  }
+
+  void showList() {
+    list = &phone.show<ui::ViewController>();
+    phone.run([&] {
+      list->setTitle("列表");
+      WebRecorder::install(web);
+    });
+  }
+
+  /// As a list has it: without its body.
+  ZelvarNotePtr addNote(const std::string& html, const std::string& articleUrl = {}) {
+    zelvar::NoteAddMsgReq request;
+    request.set_title("title");
+    request.set_note_type(articleUrl.empty() ? zelvar::NOTE_TYPE_2 : zelvar::NOTE_TYPE_ARTICLE);
+    if (articleUrl.empty()) request.mutable_html_text()->set_html_content(html);
+    if (!articleUrl.empty()) request.mutable_article()->set_raw_url(articleUrl);
+    const auto note = std::make_shared<ZelvarNote>();
+    world.inCloud([&](service::CloudCaller& cloud) {
+      note->setFid(cloud.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id().c_str());
+    });
+    note->setName("title");
+    note->setNoteType(request.note_type());
+    return note;
+  }
+
+  void open(const ZelvarNotePtr& note) {
+    phone.run([&] { routes::open(*list, route::Note{note ? copyOf(*note) : nullptr}); });
+    startPage();
+  }
+  void startPage() {
+    driver.settle();
+    page = {};
+    web->answer = [this](const QString& script) { return page.evaluate(script); };
+    say("callback-new-field:id=zvrichTextField");
+    say("callback-dom-loaded:");
+    driver.wait(1);
+  }
+  void say(const QString& url) {
+    phone.run([&] { web->events.said("editor", url); });
+  }
+  void type(const QString& html) {
+    page.html += html;
+    say("callback-input:id=zvrichTextField");
+    driver.wait(0.5);
+  }
+  void tap(const ui::Target& target) {
+    driver.tap(target);
+    driver.wait(0.6);
+  }
+  void addPhotoToLibrary() {
+    phone.run([] {
+      platform::photos::testing::writePhoto(platform::photosFolder() + "/1.jpg", 1);
+      const auto& library = platform::photos::PhotoLibrary::shared();
+      library->setAuthorization(platform::photos::Authorization::authorized);
+      library->rescan();
+    });
+    driver.wait(2);
+  }
+  void openAlbum() {
+    tap(ui::picture("note_image_normal"));
+    tap(ui::picture("note_image_choose"));
+  }
+  void addPicture() {
+    openAlbum();
+    driver.tap(QPointF(40, 110));
+    driver.wait(0.6);
+    if (driver.sees("完成")) tap("完成");
+    driver.wait(1);
+  }
+
+  /// Of the notes that are not deleted, after the queue has had its time.
+  std::vector<zelvar::NoteItem> cloudNotes() {
+    driver.wait(10);
+    std::vector<zelvar::NoteItem> notes;
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(100);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto reply = cloud.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      std::ranges::copy_if(reply.notes(), std::back_inserter(notes),
+                           [](const auto& note) { return !note.basic_info().deleted(); });
+    });
+    return notes;
+  }
+  /// "title: body" of each, with every stored picture as <picture>.
+  std::string inCloud() {
+    QStringList texts;
+    for (const zelvar::NoteItem& note : cloudNotes()) {
+      texts << (note.basic_info().title() + ": " + note.html_text().html_content()).c_str();
+    }
+    const QRegularExpression picture("<img src=\"http[^\"]*/note_pic/[^\"]*\">");
+    return texts.join(" | ").replace(picture, "<picture>").toStdString();
+  }
+  QStringList pictureFiles() {
+    const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
+    return QFileInfo(path).dir().entryList(QDir::Files);
+  }
+  void fail(const char* command, Fault kind = Fault::businessCode, int64_t value = 77) {
+    world.home.access().faults().add({kind, value, 1, command});
+  }
+
+  ui::ViewController* list = nullptr;
+  WebRecorder* web = nullptr;
+  PageModel page;
+};
+
+TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
+  addPhotoToLibrary();
+  open(nullptr);
+  EXPECT_FALSE(driver.sees("保存"));
+  phone.screenshot("note-new");
+  type("Plan today");
+  EXPECT_TRUE(driver.sees("Plan"));
+  addPicture();
+  tap("保存");
+  EXPECT_EQ(inCloud(), "Plan: Plan today<picture>");
+  EXPECT_TRUE(driver.sees(ui::picture("navbar_ic_back")));
+
+  for (const char* more : {" two", " three"}) {
+    tap("编辑");
+    type(more);
+    addPicture();
+    tap("保存");
+    driver.wait(10);
+  }
+  EXPECT_EQ(inCloud(), "Plan: Plan today<picture> two<picture> three<picture>");
+  EXPECT_TRUE(pictureFiles().isEmpty());
+  tap("编辑");
+  tap("取消");  // the swapped sources are no change
+  EXPECT_TRUE(driver.sees("列表"));
+}
+
+TEST_F(NoteScreens, TheSixthPictureIsRefused) {
+  addPhotoToLibrary();
+  open(nullptr);
+  type(QString("<img src=\"http://h/1\">").repeated(4));
+  addPicture();
+  openAlbum();
+  EXPECT_TRUE(driver.sees("暂时只支持在每篇笔记中插入5张照片"));
+  EXPECT_EQ(pictureFiles().size(), 1);
+  driver.wait(3);
+  tap("取消");
+  tap("否");
+  EXPECT_EQ(inCloud(), "");
+  EXPECT_TRUE(pictureFiles().isEmpty());
+}
+
+TEST_F(NoteScreens, WhatIsTypedWhileANewNoteIsOnItsWayStaysAndMakesNoSecondNote) {
+  open(nullptr);
+  type("one");
+  fail("14001", Fault::late, 5000);
+  tap("保存");
+  EXPECT_FALSE(driver.sees("编辑"));
+  driver.tap(QPointF(100, 300));
+  type(" two");
+  EXPECT_EQ(inCloud(), "one: one");
+  EXPECT_EQ(page.html, "one two");
+  tap("取消");
+  phone.screenshot("note-question");
+  tap("是");
+  EXPECT_EQ(inCloud(), "one: one two");
+}
+
+TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
+  open(nullptr);
+  type("text");
+  fail("14001");
+  tap("保存");
+  driver.waitFor("操作失败!");
+  EXPECT_EQ(inCloud(), "");
+  tap("编辑");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
+}
+
+TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
+  const ZelvarNotePtr note = addNote("body");
+  fail("14005");
+  open(note);
+  EXPECT_TRUE(driver.sees("获取笔记内容失败"));
+  EXPECT_FALSE(driver.isEnabled("编辑"));
+  driver.wait(3);
+  tap("title");
+  driver.tap(QPointF(100, 300));
+  EXPECT_FALSE(driver.sees("保存"));
+
+  phone.run(
+      [&] { list->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
+  phone.run([&] { list->navigationController()->pop(false); });
+  driver.wait(1);
+  EXPECT_EQ(page.html, "body");
+  phone.screenshot("note-reading");
+
+  tap("title");
+  driver.type("很长的标题很长的标题很长的标题很长的标题");
+  page.answers = false;
+  tap("保存");
+  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
+  EXPECT_EQ(inCloud(), "title: body");
+  page.answers = true;
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
+}
+
+TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
+  addPhotoToLibrary();
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  world.setOnline(false);
+  tap("编辑");
+  type(" two");
+  addPicture();
+  tap("保存");
+  phone.restart();
+  showList();
+  open(note);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  phone.kill();
+  EXPECT_EQ(inCloud(), "title: one");
+  world.setOnline(true);
+  phone.start();
+  EXPECT_EQ(inCloud(), "title: one two<picture> three");
+}
+
+TEST_F(NoteScreens, ALinksPresetIsCleanedAndCanBeSavedAtOnce) {
+  const QString secret = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("other"); });
+  platform::photos::testing::writePhoto(secret, 1);
+  phone.run([&] {
+    const QString preset = "text<script>hit()</script><img src=\"" + secret + "\">";
+    list->navigationController()->push(
+        ZVNoteEditViewController::viewControllerWithUserInfos({{"preset", preset}}), false);
+  });
+  startPage();
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
+  EXPECT_TRUE(QFile::exists(secret));
+}
+
+TEST_F(NoteScreens, ATypedTitleIsNeitherReplacedNorDroppedUnasked) {
+  open(nullptr);
+  tap("标题");
+  driver.type("mine");
+  tap("取消");
+  tap("是");
+  open(nullptr);
+  page.html = "body";
+  say("callback-input:id=zvrichTextField");
+  driver.tap("标题");  // before the suggestion has come
+  driver.type("also mine");
+  driver.wait(1);
+  tap("保存");
+  EXPECT_EQ(inCloud(), "mine:  | also mine: body");
+}
+
+TEST_F(NoteScreens, StarsAndDeletes) {
+  const ZelvarNotePtr note = addNote("body");
+  open(note);
+  const QPointF star(187, 645), trash(345, 645);
+  driver.tap(star);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+
+  zelvar::NoteDeleteMsgRsp refusal;
+  refusal.add_results()->set_note_id(note->fid().toStdString());
+  refusal.mutable_results(0)->set_ret_code(5);
+  world.home.access().faults().add(
+      {.kind = Fault::replaced, .command = "14002", .body = zelvar::packAnswer(14002, refusal)});
+  driver.tap(trash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_TRUE(driver.sees("笔记删除失败!"));
+  driver.wait(3);
+  driver.tap(trash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_EQ(inCloud(), "");
+  EXPECT_FALSE(driver.sees("编辑"));
+}
+
+TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  open(note);
+  EXPECT_TRUE(web->calls.contains("load http://example.org/story"));
+  EXPECT_FALSE(driver.sees("备注："));
+  tap("备注");
+  phone.screenshot("remark-empty");
+  driver.type(" 值得再读\n");
+  tap("完成");
+  tap(ui::picture("navbar_ic_back"));
+  EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "值得再读");
+
+  open(note);
+  EXPECT_TRUE(driver.sees("值得再读"));
+  WebRecorder& article = *web;
+  article.answer = [](const QString&) { return "故事"; };
+  phone.run([&] {
+    article.events.finished();
+    EXPECT_FALSE(article.events.mayStart("file:///etc/passwd", desk::WebNavigation::other));
+    EXPECT_FALSE(article.events.mayStart("http://example.org/b", desk::WebNavigation::linkClicked));
+    article.events.failed({"WebKitErrorDomain", 102});
+  });
+  driver.settle();
+  EXPECT_TRUE(web->calls.contains("load http://example.org/b"));
+  phone.run([&] { list->navigationController()->pop(false); });
+  driver.waitFor("故事");
+  phone.screenshot("article");
+
+  tap(ui::picture("navbar_ic_back"));
+  fail("14005");
+  open(note);
+  EXPECT_FALSE(driver.isEnabled("备注"));
+  driver.wait(3);
+  tap(ui::picture("navbar_ic_back"));
+  open(addNote({}, "file:///etc/passwd"));
+  EXPECT_TRUE(driver.sees("加载失败"));
+  EXPECT_TRUE(web->calls.filter("load").isEmpty());
+  EXPECT_EQ(world.home.access().faults().count("14003"), 1);
+}
+
+}  // namespace

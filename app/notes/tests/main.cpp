@@ -1,0 +1,17 @@
+#include <gtest/gtest.h>
+
+#include <QApplication>
+
+#include "platform/foundation/MainQueue.h"
+#include "platform/web/Browser.h"
+
+/// Web views of the program itself get the real engine; those of simulated phones do not.
+int main(int argc, char** argv) {
+  if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
+  ::testing::InitGoogleTest(&argc, argv);
+  web::prepare({});
+  const QApplication application(argc, argv);
+  const platform::MainQueue main;
+  web::install();
+  return RUN_ALL_TESTS();
+}

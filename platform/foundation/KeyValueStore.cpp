@@ -5,6 +5,7 @@
 
 #include <QFile>
 #include <condition_variable>
+#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -29,7 +30,8 @@ bool succeeded(const leveldb::Status& status) {
   return status.ok();
 }
 
-std::unique_ptr<leveldb::DB> openDatabase(const std::string& path) {
+std::unique_ptr<leveldb::DB> openDatabase(const QString& folder) {
+  const std::string path = QFile::encodeName(folder).toStdString();
   leveldb::Options options;
   options.create_if_missing = true;
   leveldb::DB* database = nullptr;
@@ -41,6 +43,13 @@ std::unique_ptr<leveldb::DB> openDatabase(const std::string& path) {
   }
   succeeded(status);
   return std::unique_ptr<leveldb::DB>(database);
+}
+
+/// Opening writes the journal's content, up to 4 MB, into a table.
+bool hasRoomToOpen(const QString& folder) {
+  constexpr uintmax_t kRoom = 5 << 20;
+  std::error_code failed;
+  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >= kRoom;
 }
 
 QString pathOf(const QString& name) {
@@ -71,7 +80,7 @@ std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
     registry->closed.wait(lock);
   }
   files::createFolder(path);
-  auto database = openDatabase(QFile::encodeName(path).toStdString());
+  auto database = openDatabase(path);
   if (!database) return nullptr;
   const auto close = [weak = std::weak_ptr(registry)](KeyValueStore* last) {
     const std::shared_ptr<Registry> still = weak.lock();
@@ -107,19 +116,40 @@ QStringList KeyValueStore::openNames() {
   return names;
 }
 
+std::shared_ptr<leveldb::DB> KeyValueStore::toRead() const {
+  const std::lock_guard lock(mutex_);
+  if (!database_) database_ = openDatabase(path_);
+  return database_;
+}
+
+/// A write that failed has left half a record in the journal, and whatever follows that is dropped
+/// at the next start. Opening the database anew begins another journal.
+bool KeyValueStore::readyToWrite() {
+  if (writeFailed_) {
+    const bool isBeingRead = database_.use_count() > 1;
+    if (isBeingRead || !hasRoomToOpen(path_)) return false;
+    database_.reset();
+    writeFailed_ = false;
+  }
+  if (!database_) database_ = openDatabase(path_);
+  return database_ != nullptr;
+}
+
 std::optional<QByteArray> KeyValueStore::get(const QByteArray& key) const {
+  const auto database = toRead();
+  if (!database) return std::nullopt;
   std::string value;
-  const leveldb::Status status = database_->Get(leveldb::ReadOptions(), slice(key), &value);
+  const leveldb::Status status = database->Get(leveldb::ReadOptions(), slice(key), &value);
   if (status.IsNotFound() || !succeeded(status)) return std::nullopt;
   return QByteArray::fromStdString(value);
 }
 
 bool KeyValueStore::put(const QByteArray& key, const QByteArray& value) {
-  return succeeded(database_->Put(leveldb::WriteOptions(), slice(key), slice(value)));
+  return write({{key, value}});
 }
 
 bool KeyValueStore::remove(const QByteArray& key) {
-  return succeeded(database_->Delete(leveldb::WriteOptions(), slice(key)));
+  return write({{key, std::nullopt}});
 }
 
 bool KeyValueStore::write(const Changes& changes) {
@@ -127,12 +157,17 @@ bool KeyValueStore::write(const Changes& changes) {
   for (const auto& [key, value] : changes) {
     value ? batch.Put(slice(key), slice(*value)) : batch.Delete(slice(key));
   }
-  return succeeded(database_->Write(leveldb::WriteOptions(), &batch));
+  const std::lock_guard lock(mutex_);
+  if (!readyToWrite()) return false;
+  writeFailed_ = !succeeded(database_->Write(leveldb::WriteOptions(), &batch));
+  return !writeFailed_;
 }
 
 bool KeyValueStore::walk(const std::function<bool(const QByteArray&, const QByteArray&)>& next,
                          const QByteArray& prefix) const {
-  const std::unique_ptr<leveldb::Iterator> place(database_->NewIterator(leveldb::ReadOptions()));
+  const auto database = toRead();
+  if (!database) return false;
+  const std::unique_ptr<leveldb::Iterator> place(database->NewIterator(leveldb::ReadOptions()));
   for (place->Seek(slice(prefix)); place->Valid() && place->key().starts_with(slice(prefix));
        place->Next()) {
     if (!next(lent(place->key()), lent(place->value()))) break;

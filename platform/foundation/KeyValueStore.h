@@ -5,6 +5,7 @@
 #include <QStringList>
 #include <functional>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -46,9 +47,14 @@ class KeyValueStore {
  private:
   struct Registry;
   KeyValueStore(QString path, std::unique_ptr<leveldb::DB> database);
+  /// Null while it cannot be opened again.
+  std::shared_ptr<leveldb::DB> toRead() const;
+  bool readyToWrite();
 
   const QString path_;
-  const std::unique_ptr<leveldb::DB> database_;
+  mutable std::mutex mutex_;
+  mutable std::shared_ptr<leveldb::DB> database_;
+  bool writeFailed_ = false;
 };
 
 }  // namespace platform

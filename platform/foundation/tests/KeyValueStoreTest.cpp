@@ -5,6 +5,7 @@
 #include <atomic>
 #include <thread>
 
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -59,6 +60,19 @@ TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
   const auto store = KeyValueStore::open(name_);
   ASSERT_TRUE(store);
   EXPECT_EQ(store->get("kept"), "value");
+}
+
+TEST_F(KeyValueStoreTest, KeepsWhatIsWrittenAfterTheDiskWasFull) {
+  auto store = KeyValueStore::open(name_);
+  ASSERT_TRUE(store->put("before", "1"));
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 4000);
+    EXPECT_FALSE(store->put("cut off", QByteArray(5000, 'x')));
+    EXPECT_EQ(store->get("before"), "1");
+  }
+  EXPECT_TRUE(store->put("later", "2"));
+  store.reset();
+  EXPECT_EQ(walked(*KeyValueStore::open(name_)), "before=1 later=2 ");
 }
 
 TEST_F(KeyValueStoreTest, OpensWhileAnotherThreadClosesIt) {

@@ -61,8 +61,9 @@ void SegmentedControl::paint(QPainter& painter, const QRectF& rect) {
   painter.setBrush(Qt::NoBrush);
   painter.drawRoundedRect(line, 4, 4);
   painter.setFont(systemFont(13));
+  const QColor onTint = tint == Qt::white ? backgroundColor() : Qt::white;
   for (int i = 0; i < titles_.size(); ++i) {
-    painter.setPen(i == selected_ ? QColor(Qt::white) : resting);
+    painter.setPen(i == selected_ ? onTint : resting);
     painter.drawText(QRectF(i * width, 0, width, rect.height()), Qt::AlignCenter, titles_[i]);
   }
 }

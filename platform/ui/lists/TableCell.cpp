@@ -52,7 +52,7 @@ void TableCell::setAccessoryView(ViewPtr view) {
 void TableCell::layout() {
   const double left = deleteMark_ && !deleteMark_->isHidden() ? 38 : 0;
   contentView()->setFrame(QRectF(left - actionWidth_, 0, width() - left, height()));
-  if (deleteMark_) deleteMark_->setFrame(QRectF(0, 0, 44, height()));
+  if (deleteMark_) deleteMark_->setFrame(QRectF(-actionWidth_, 0, 44, height()));
   if (action_)
     action_->setFrame(QRectF(width() - actionWidth_, 0, std::max(actionWidth_, 74.0), height()));
 

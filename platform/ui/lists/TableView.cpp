@@ -71,9 +71,14 @@ class TableView::Adapter final : public CollectionDataSource, public CollectionD
     const CellPtr cell = data ? data->cellForRowAtIndexPath(table_, path) : nullptr;
     if (auto* row = dynamic_cast<TableCell*>(cell.get())) {
       row->showAction(0, false);
-      row->showDeleteMark(table_.editing_, marked(*row), false);
+      row->showDeleteMark(hasMark(path), marked(*row), false);
     }
     return cell;
+  }
+  /// Only rows that have an action.
+  bool hasMark(IndexPath path) {
+    const auto own = table_.editing_ ? delegate.lock() : nullptr;
+    return own && own->actionTitleForRowAtIndexPath(table_, path);
   }
   std::function<void()> marked(TableCell& row) {
     return table_.weakly([this, &row] { table_.openAction(row.indexPath(), kActionWidth, true); });
@@ -333,7 +338,7 @@ void TableView::setEditing(bool editing, bool animated) {
   closeAction(animated);
   for (const CellPtr& cell : visibleCells()) {
     if (auto* row = dynamic_cast<TableCell*>(cell.get())) {
-      row->showDeleteMark(editing, adapter_->marked(*row), animated);
+      row->showDeleteMark(adapter_->hasMark(row->indexPath()), adapter_->marked(*row), animated);
     }
   }
 }

@@ -1,6 +1,7 @@
 #include "platform/events/Application.h"
 
 #include "base/Digest.h"
+#include "base/Log.h"
 #include "base/Process.h"
 #include "platform/events/LocalNotifications.h"
 #include "platform/foundation/Files.h"
@@ -10,6 +11,27 @@
 #include "platform/foundation/Text.h"
 
 namespace platform {
+namespace {
+
+/// The folder in which the files of other programs arrive.
+struct Inbox {
+  static QString freePathFor(const QString& name) {
+    const QString inbox = documentsFolder() + "/Inbox/";
+    files::createFolder(inbox);
+    const QString extension = pathExtension(name);
+    QString own = inbox + name;
+    for (int number = 1; files::exists(own); ++number) {
+      own = inbox + withoutPathExtension(name) + '-' + QString::number(number) +
+            (extension.isEmpty() ? QString() : '.' + extension);
+    }
+    return own;
+  }
+
+  /// A copy may take minutes; one at a time, so that no two take the same name.
+  const Queue queue{"Inbox"};
+};
+
+}  // namespace
 
 const std::shared_ptr<Application>& Application::shared() {
   return base::shared<Application>();
@@ -74,16 +96,15 @@ bool Application::openUrl(const Url& url, const QVariantMap& options) {
 }
 
 bool Application::openFile(const QString& path) {
-  const QString name = lastPathComponent(path);
-  const QString inbox = documentsFolder() + "/Inbox/";
-  files::createFolder(inbox);
-  QString own = inbox + name;
-  for (int number = 1; files::exists(own); ++number) {
-    const QString extension = pathExtension(name);
-    own = inbox + withoutPathExtension(name) + '-' + QString::number(number) +
-          (extension.isEmpty() ? QString() : '.' + extension);
-  }
-  return files::copy(path, own) && openUrl(Url::fromFile(own));
+  if (!files::isFile(path)) return false;
+  base::shared<Inbox>()->queue.async([path] {
+    const QString own = Inbox::freePathFor(lastPathComponent(path));
+    if (!files::copy(path, own)) {
+      return base::logError("Application", "a file that was handed over cannot be copied");
+    }
+    Queue::main().async([own] { shared()->openUrl(Url::fromFile(own)); });
+  });
+  return true;
 }
 
 void Application::performShortcut(const QString& type, const QVariantMap& info,

@@ -130,6 +130,7 @@ TEST_F(Links, OnlyAFileFromTheInboxReachesTheSavePage) {
   EXPECT_TRUE(namesNoFile());
 
   onPhone([&](auto& app) { EXPECT_TRUE(app.openFile(file)); });
+  ASSERT_TRUE(phone->driver().waitUntil([&] { return params.contains("filepath"); }));
   EXPECT_TRUE(params["filepath"].value<Url>().path().endsWith("/Inbox/my file.txt"));
 }
 

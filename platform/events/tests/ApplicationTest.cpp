@@ -134,12 +134,15 @@ TEST_F(ApplicationTest, TakesFilesFromOthersAsCopies) {
   const QString foreign = QString::fromStdString((folder_ / "a b.pdf").string());
   files::replace(foreign, "theirs");
   onMain([&] {
-    app_->openFile(foreign);
-    const QString first = delegate_->lastUrl.path();
-    EXPECT_TRUE(first.startsWith(documentsFolder()));
-    app_->openFile(foreign);
-    EXPECT_NE(delegate_->lastUrl.path(), first);
-    files::remove(first);
+    EXPECT_TRUE(app_->openFile(foreign) && app_->openFile(foreign));
+    EXPECT_FALSE(app_->openFile(foreign + ".missing"));
+  });
+  machine_.run();
+  onMain([&] {
+    const QString inbox = documentsFolder() + "/Inbox";
+    EXPECT_EQ(files::list(inbox), (QStringList{"a b-1.pdf", "a b.pdf"}));
+    EXPECT_EQ(delegate_->lastUrl.path(), inbox + "/a b-1.pdf");
+    files::remove(inbox);
   });
   EXPECT_EQ(files::read(foreign), "theirs");
 }

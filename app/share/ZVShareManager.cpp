@@ -3,10 +3,16 @@
 #include "app/account/ZVUserManager.h"
 #include "app/common/LogModules.h"
 #include "app/common/PartnerApps.h"
+#include "app/share/ViewControllerMessage.h"
+#include "app/share/ZVShareObject.h"
 #include "app/share/menus/ZVShareActionViewController.h"
+#include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/TopPage.h"
 #include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Screen.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -19,22 +25,57 @@ void logError(const QString& text) {
   platform::log(base::LogLevel::error, kModuleShare, text);
 }
 
-void sendInvitation(const ZelvarDir& dir, const QString& link, ShareEntrance target) {
+const QString kInvitation = QStringLiteral("邀请您加入共享目录");
+
+QString invitationBySelf() {
+  const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
+  return user ? user->name() + kInvitation : kInvitation;
+}
+
+bool sendInvitation(const ZelvarDir& dir, const QString& link, ShareEntrance target) {
   partners::Message message{
-      .title = "邀请您加入共享目录",
+      .title = kInvitation,
       .description = dir.name(),
       .url = link,
       .thumbData = ui::jpegFile(ui::Image::named("ico_folder_share_large"), 0.7)};
   if (target == ShareEntrance::kx) {
     const int code = partners::send(partners::Destination::kxChat, message);
     if (code != partners::kSent) logError(QString("KX分享失败 code: %1").arg(code));
-  } else if (target == ShareEntrance::gabblo) {
-    if (!partners::supportsApi(App::gabblo)) return partners::openStorePage(App::gabblo);
-    if (const auto user = ZVUserManager::sharedInstance()->user()) {
-      message.title.prepend(user->name());
-    }
-    partners::send(partners::Destination::gabbloChat, message);
+    return code == partners::kSent;
   }
+  if (target != ShareEntrance::gabblo) return false;
+  if (!partners::supportsApi(App::gabblo)) {
+    partners::openStorePage(App::gabblo);
+    return false;
+  }
+  message.title = invitationBySelf();
+  return partners::send(partners::Destination::gabbloChat, message) == partners::kSent;
+}
+
+void offerOtherEntrances(ui::ViewController& page, const ZelvarDir& dir, const QString& link,
+                         ShareEntrance failed) {
+  const auto labelOf = [](ShareEntrance entrance) {
+    return QString(kShareEntrances.at(static_cast<size_t>(entrance)).label);
+  };
+  const auto sheet =
+      ui::Alert::make({}, QString("无法通过%1发送邀请，请选择其它方式").arg(labelOf(failed)),
+                      ui::AlertStyle::sheet);
+  const auto offer = [&](ShareEntrance entrance, auto send) {
+    sheet->addButton(labelOf(entrance), ui::AlertButton::normal, page.weakly(send));
+  };
+  const QString text = invitationBySelf() + "：" + dir.name();
+  offer(ShareEntrance::mail, [&page, text, link] {
+    sendEmailWithSubject(
+        page, text, {},
+        QString("%1<br><a href=\"%2\">%2</a>").arg(text.toHtmlEscaped(), link.toHtmlEscaped()));
+  });
+  offer(ShareEntrance::sms, [&page, text, link] { sendSMSWithMessage(page, text + '\n' + link); });
+  offer(ShareEntrance::copyLink, [link] {
+    if (ui::Host* const host = ui::Screen::main().host()) host->setClipboardText(link);
+    ZVMessageTip::tip("外链地址已复制");
+  });
+  sheet->addCancel("取消");
+  sheet->show(&page);
 }
 
 }  // namespace
@@ -63,13 +104,19 @@ void ZVShareManager::showShareViewController(const ZelvarItemList& items,
 }
 
 void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
-                                    ShareEntrance target) {
-  base::shared<ZelvarSDK>()->inviteShareAlbum(
-      dir, ownerUin, [dir, target](QString link, platform::Error error) {
-        if (error || link.isEmpty()) {
-          return logError(
-              QString("inviteShareAlbum error: %1 %2").arg(error.domain).arg(error.code));
-        }
-        base::postToMain([=] { sendInvitation(*dir, link, target); });
-      });
+                                    ShareEntrance target, ui::Weak<ui::ViewController> page) {
+  const auto answered = [=](const QString& link, const platform::Error& error) {
+    const auto shown = page.lock();
+    if (!shown) return;
+    if (error || link.isEmpty()) {
+      logError(QString("inviteShareAlbum error: %1 %2").arg(error.domain).arg(error.code));
+      return ZVMessageTip::error(shareLinkErrorDesc(error));
+    }
+    if (sendInvitation(*dir, link, target) || !shown->isVisible()) return;
+    if (!ui::presentedOver(*shown)) offerOtherEntrances(*shown, *dir, link, target);
+  };
+  base::shared<ZelvarSDK>()->inviteShareAlbum(dir, ownerUin,
+                                              [answered](QString link, platform::Error error) {
+                                                base::postToMain([=] { answered(link, error); });
+                                              });
 }

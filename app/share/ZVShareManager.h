@@ -4,8 +4,12 @@
 #include <memory>
 
 #include "app/share/ShareEntrance.h"
+#include "platform/ui/Object.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
+namespace ui {
+class ViewController;
+}
 class ZVShareActionViewController;
 
 /// Sharing out of the app: which entrances are offered, the share sheet, and invitations to a
@@ -21,8 +25,10 @@ class ZVShareManager {
   void showShareViewController(const ZelvarItemList& items,
                                std::function<void(bool success)> completion = {});
 
-  /// Sends an invitation link through ShareEntrance::kx or ::gabblo. Failures are only logged.
-  void inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin, ShareEntrance target);
+  /// Sends an invitation link through ShareEntrance::kx or ::gabblo. When that app does not take
+  /// it, `page` offers the entrances that need no app.
+  void inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin, ShareEntrance target,
+                      ui::Weak<ui::ViewController> page);
 
  private:
   const uint64_t shareFlag_ = 31;

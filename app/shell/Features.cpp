@@ -12,6 +12,7 @@
 #include "app/feed/ZVFeedListViewController.h"
 #include "app/files/Routes.h"
 #include "app/files/ZVTypeFrameViewController.h"
+#include "app/files/openin/OpenInSaveFileViewController.h"
 #include "app/images/TZImageLoader.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
@@ -30,7 +31,9 @@
 #include "app/settings/me/ToolBoxTableViewController.h"
 #include "app/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
+#include "app/sharedfolders/ZVShareDocGroupsViewController.h"
 #include "app/shell/launch/ZVPreloadManager.h"
+#include "app/shell/links/Pages.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVRatingManager.h"
@@ -91,6 +94,11 @@ bool isBackingUp() {
          ZVAlbumBackupManager::Status::backingUp;
 }
 
+LinkTarget joinSharedFolder(const QVariantMap& params) {
+  ZVShareDocGroupsViewController::join(params, topViewController);
+  return {.isDone = true};
+}
+
 void announceNetDiskMessage() {
   platform::NotificationCenter::shared()->post(kZVDidReceiveNetDiskRemoteNotification);
 }
@@ -118,6 +126,7 @@ Features::Features() {
       files::addRoutes,
       preview::start,
       notes::addRoutes,
+      ZVShareDocGroupsViewController::addRoutes,
       settings::addRoutes,
       ZVLocalPushManager::registeNotifications,
   };
@@ -131,6 +140,10 @@ Features::Features() {
   linkHosts = {
       {"action", {.open = MainFrameViewController::performAction}},
       {"noteeditor", pageHost<ZVNoteEditViewController>()},
+      {"group_join", {.open = joinSharedFolder}},
+      {"share_group", pageHost<ZVShareDocGroupsViewController>()},
+      {"save", pageHost<OpenInSaveFileViewController>()},
+      {"savefile", pageHost<OpenInSaveFileViewController>()},
       {"oauth", pageHost<ZVOauthViewController>()},
       {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},

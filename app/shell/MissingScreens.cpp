@@ -8,7 +8,6 @@
 #include "app/routes/Search.h"
 #include "app/routes/Security.h"
 #include "app/routes/SeparatePassword.h"
-#include "app/routes/SharedFolders.h"
 #include "app/views/ZVMessageTip.h"
 
 namespace shell {
@@ -33,7 +32,6 @@ void answerRoutesWithoutScreen() {
   answer<route::Security>("安全与隐私");
   answer<route::SeparatePassword>("独立密码登录",
                                   [] { ZVLoginManager::sharedInstance()->cancelLogin(); });
-  answer<route::SharedFolders>("共享目录");
 }
 
 }  // namespace shell

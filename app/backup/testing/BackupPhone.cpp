@@ -22,13 +22,15 @@ namespace app::testing {
 namespace {
 
 PhoneOptions withBackup(PhoneOptions options) {
-  options.services = [] {
+  options.services = [more = options.services] {
     PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::authorized);
     tasks::startTransfers();
     ZVLocalPushManager::registeNotifications();
-    return ZVServiceManager::Services{ZVUploadManager::sharedInstance(),
-                                      ZVPhotoFilterManager::sharedInstance(),
-                                      ZVAlbumBackupManager::sharedInstance()};
+    ZVServiceManager::Services services{ZVUploadManager::sharedInstance(),
+                                        ZVPhotoFilterManager::sharedInstance(),
+                                        ZVAlbumBackupManager::sharedInstance()};
+    if (more) std::ranges::copy(more(), std::back_inserter(services));
+    return services;
   };
   return options;
 }

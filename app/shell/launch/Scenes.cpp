@@ -68,6 +68,8 @@ void Scenes::loginSuccessedNotification(const platform::Notification& notificati
 
 void Scenes::logoutFinishedNotification() {
   ZVServiceManager::sharedInstance()->willLogout();
+  // Else the login page's events carry the last user's number, also past a reset.
+  TallyoBaseInterface::setUserId({});
   doLogin();
 }
 

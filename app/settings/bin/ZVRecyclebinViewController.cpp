@@ -108,6 +108,7 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
     if (!listed.contains(item)) selectedSet().remove(item);
   }
 
+  ++pagesReceived_;
   offset_ = isLast ? position : position + kPageSize;
   if (isLast || listed.size() > before) return endLoadData(!isLast, {});
   loadFrom(offset_);
@@ -188,8 +189,8 @@ void ZVRecyclebinViewController::confirm(Action action, const ZelvarItemList& it
 }
 
 void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& items) {
-  const auto finish = weakly([this, action, offset = offset_](const BatchResult& result) {
-    didFinish(action, result, offset);
+  const auto finish = weakly([this, action, pages = pagesReceived_](const BatchResult& result) {
+    didFinish(action, result, pages);
   });
   const auto dirs = actions::itemsOf<ZelvarDir>(items);
   const auto files = actions::itemsOf<ZelvarFile>(items);
@@ -206,17 +207,17 @@ void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& it
 }
 
 void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& result,
-                                           int64_t offsetAtStart) {
+                                           uint64_t pagesAtStart) {
   if (const Error& error = result.error) {
     const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
     return ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
   }
   if (action == Action::restore) ZVMessageTip::tip("已经还原到根目录下");
 
-  // Records have moved up at the service, so a page that was asked for meanwhile may have left some
-  // out: go on from where the list ended before.
-  const auto done = result.dirkeys.size() + result.fileIds.size();
-  offset_ = std::max<int64_t>(std::min(offset_, offsetAtStart) - done, 0);
+  // Records have moved up at the service. A page that came meanwhile may have left some out, and
+  // the list then begins anew.
+  const int64_t done = result.dirkeys.size() + result.fileIds.size();
+  offset_ = pagesReceived_ == pagesAtStart ? std::max<int64_t>(offset_ - done, 0) : 0;
   dropRequest();
   const ItemSet gone = listedItems(result);
   selectedSet().removeAll(gone.items());

@@ -39,7 +39,7 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   void confirm(Action action, const ZelvarItemList& items);
   void perform(Action action, const ZelvarItemList& items);
   void didFinish(Action action, const ZVRecycleBinManager::BatchResult& result,
-                 int64_t offsetAtStart);
+                 uint64_t pagesAtStart);
   ItemSet listedItems(const ZVRecycleBinManager::BatchResult& result) const;
 
   ListViewClass listCellClass() const override;
@@ -57,6 +57,7 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   BinOrder viewOrder_;
   /// Where the next page begins at the service. After the last page it stays at that page's start.
   int64_t offset_ = 0;
+  uint64_t pagesReceived_ = 0;
   bool isRequestingList_ = false;
   uint64_t request_ = 0;  // answers to earlier requests are dropped
   std::shared_ptr<ZVTitleChouseView> chooser_;

@@ -49,8 +49,8 @@ auto TZServerSettingViewController::menus() -> std::vector<Entry> {
                                        {"测试环境", "debug.access_test"},
                                        {"开发环境", "debug.access_development"}})) {
     const auto choose = [this, server] {
-      goBack();
       switchTo(server);
+      goBack();
     };
     entries.push_back({server.title, choose, !isCustom && server.address == current});
   }
@@ -61,11 +61,8 @@ auto TZServerSettingViewController::menus() -> std::vector<Entry> {
 
 void TZServerCustomViewController::viewDidLoad() {
   setTitle(kCustomTitle);
-  setReachesUnderBars(false);
   view()->setBackgroundColor(Qt::white);
   textField_ = view()->add(std::make_shared<ui::TextField>());
-  textField_->setFrame({20, 20, view()->width() - 40, 40});
-  textField_->setResizing(ui::kFlexibleWidth);
   textField_->setBorder(1, Qt::gray);
   textField_->setInsets({8, 0, 8, 0});
   textField_->setClearButton(ui::Showing::whileEditing);
@@ -77,12 +74,17 @@ void TZServerCustomViewController::viewDidLoad() {
       ui::BarItem::text("确定", weakly([this](ui::BarItem&) { selectionAction(); })));
 }
 
+void TZServerCustomViewController::viewDidLayoutSubviews() {
+  textField_->setFrame({20, topGuideLength() + 20, view()->width() - 40, 40});
+}
+
 void TZServerCustomViewController::selectionAction() {
   const QString address = textField_->text();
+  if (!address.isEmpty()) {
+    switchTo({kCustomTitle, address});
+    Defaults::setObject(address, kTypedAddressKey);
+  }
   navigationController()->pop(true);
-  if (address.isEmpty()) return;
-  switchTo({kCustomTitle, address});
-  Defaults::setObject(address, kTypedAddressKey);
 }
 
 auto TZUploadSdkSettingViewController::menus() -> std::vector<Entry> {

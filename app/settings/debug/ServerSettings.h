@@ -22,6 +22,7 @@ class TZServerSettingViewController final : public settings::MenuPage {
 class TZServerCustomViewController final : public ui::ViewController {
  public:
   void viewDidLoad() override;
+  void viewDidLayoutSubviews() override;
 
  private:
   void selectionAction();

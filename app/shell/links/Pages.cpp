@@ -1,5 +1,6 @@
 #include "app/shell/links/Pages.h"
 
+#include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/shell/ShellLog.h"
@@ -70,7 +71,11 @@ bool openPage(const ui::PagePtr& page, ZVTransitionType transition) {
   ZVNotification::postNotificationName(kZVWillOpenUrlPage, nullptr);
   page->setHidesBottomBarWhenPushed(true);
   if (!topViewController()) return false;
-  platform::Queue::main().async([page, transition] { show(page, transition); });
+  const auto& login = ZVLoginManager::sharedInstance();
+  platform::Queue::main().async([page, transition, login, wasSignedIn = !login->uid().isNull()] {
+    // The user's page must not come up over the login scene.
+    if (!wasSignedIn || !login->uid().isNull()) show(page, transition);
+  });
   return true;
 }
 

@@ -4,6 +4,18 @@
 #include "platform/ui/view/Screen.h"
 
 namespace ui {
+namespace {
+
+/// What the pages inside a container present lies in the window, and would outlast the container.
+void dismissInnerPresentations(const ViewController& page) {
+  if (const auto above = strong(page.presented())) dismissInnerPresentations(*above);
+  for (const auto children = page.children(); const PagePtr& child : children) {
+    dismissInnerPresentations(*child);
+    if (child->presented()) child->dismiss(false);
+  }
+}
+
+}  // namespace
 
 Window::Window(const QRectF& frame) : View(frame.isEmpty() ? Screen::main().bounds() : frame) {
   View::setHidden(true);
@@ -52,6 +64,10 @@ void Window::setRootController(std::shared_ptr<ViewController> root) {
   if (root == root_) return;
   const auto replace = [this, root] {
     if (root_ && root_->isViewLoaded()) root_->view()->removeFromParent();
+    // Pages that were still sliding out.
+    for (const auto views = children(); const ViewPtr& view : views) {
+      if (view->controller_ && view->controller_->isBeingDismissed()) view->removeFromParent();
+    }
     root_ = root;
     if (!root_) return;
     const ViewPtr view = root_->view();
@@ -60,6 +76,7 @@ void Window::setRootController(std::shared_ptr<ViewController> root) {
     root_->setBarInsets(QMarginsF(0, Screen::main().statusBarHeight(), 0, 0));
     insert(view, 0);
   };
+  if (root_) dismissInnerPresentations(*root_);
   if (root_ && root_->presented()) {
     root_->dismiss(false, weakly(replace));
   } else {

@@ -158,7 +158,12 @@ bool PhoneScreen::event(QEvent* event) {
     case QEvent::TouchCancel:
       touched(static_cast<const QTouchEvent&>(*event));
       return true;
+    case QEvent::InputMethod:
+      if (ui::isFocusCovered()) return true;
+      break;
     case QEvent::KeyPress:
+      // A page that a link opens below the screen lock may have taken the keyboard.
+      if (ui::isFocusCovered()) ui::Screen::main().endEditing();
       if (navigate(static_cast<const QKeyEvent&>(*event))) return true;
       // Tab too belongs to the page that is typed into.
       if (ui::KeyTarget::current()) {

@@ -125,4 +125,12 @@ bool focusNextField(bool backwards) {
   return dynamic_cast<TextInput&>(**next).becomeFocus();
 }
 
+bool isFocusCovered() {
+  const View* const focus = Screen::main().focus();
+  const auto& windows = Screen::main().windows();
+  const auto front = std::find_if(windows.rbegin(), windows.rend(),
+                                  [](const auto& window) { return window->rootController(); });
+  return focus && front != windows.rend() && focus->window() != front->get();
+}
+
 }  // namespace ui

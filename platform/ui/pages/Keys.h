@@ -11,5 +11,8 @@ bool goBack();
 bool confirm();
 /// Tab: moves the keyboard to the next text field on the screen, in reading order.
 bool focusNextField(bool backwards = false);
+/// The view that has the keyboard lies below another window's page: nothing may be typed into it,
+/// or copied out of it.
+bool isFocusCovered();
 
 }  // namespace ui

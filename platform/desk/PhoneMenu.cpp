@@ -11,6 +11,7 @@
 #include <QMessageBox>
 
 #include "platform/events/Application.h"
+#include "platform/events/FingerprintSensor.h"
 #include "platform/events/LocalNotifications.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/net/NetworkFacts.h"
@@ -20,6 +21,7 @@ namespace {
 
 using platform::Application;
 using platform::DeviceFacts;
+using platform::FingerprintSensor;
 using platform::NetworkFacts;
 
 /// One without a title is a separator.
@@ -88,6 +90,10 @@ Entry battery(const QString& title, DeviceFacts::Battery state, double level) {
           }};
 }
 
+Entry finger(const QString& title, FingerprintSensor::Finger finger) {
+  return {title, [=] { FingerprintSensor::shared().touch(finger); }};
+}
+
 void setInCall(bool inCall) {
   inCall ? phone().resignActive() : phone().becomeActive();
   phone().interruptAudio(inCall);
@@ -133,6 +139,9 @@ void addPhoneMenus(QMainWindow& window) {
               {"重新打开", [] { phone().enterForeground(); }},
               {"来电", [] { setInCall(true); }},
               {"挂断", [] { setInCall(false); }},
+              {},
+              finger("正确的指纹", FingerprintSensor::Finger::enrolled),
+              finger("错误的指纹", FingerprintSensor::Finger::unknown),
               {},
               {"后台刷新", [] { phone().fetchInBackground(); }},
               {"内存不足", [] { phone().warnOfMemory(); }},

@@ -171,6 +171,10 @@ void Cloud::addUser(uint64_t user, const std::string& nickname) {
   });
 }
 
+void Cloud::removeSeparatePassword(uint64_t user) {
+  model_->with(user, [](Account& account) { removeValue(account, "password"); });
+}
+
 bool Cloud::hasUser(uint64_t user) const {
   bool isKnown = false;
   model_->with(user, [&](Account& account) { isKnown = account.tree.hasUser(user); });

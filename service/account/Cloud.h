@@ -75,6 +75,8 @@ class Cloud {
   /// Nothing happens when there is such a user already.
   void addUser(uint64_t user, const std::string& nickname);
   bool hasUser(uint64_t user) const;
+  /// Whoever calls has proof that the user asks for it.
+  void removeSeparatePassword(uint64_t user);
   void publish(const Release& release);
 
   /// The command is the client's text, such as "zelvar.clip_board.13001"; its number alone counts.

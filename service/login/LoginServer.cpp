@@ -50,7 +50,8 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       tickets_(std::move(ticketSecret)),
       accounts_(folder / "accounts.sqlite", cloud),
       outbox_(folder / "sms-outbox.txt"),
-      qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))) {}
+      qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
+      passwordReset_(accounts_, outbox_, cloud) {}
 
 // Frames.
 
@@ -173,7 +174,12 @@ LoginServer::postHandlers() {
   const auto log = [this](const base::HttpRequest& request) {
     return keepReport("log", request.body) ? binary("") : base::HttpResponse{kBadRequest};
   };
+  const auto reset = [this](const base::HttpRequest& request) {
+    std::lock_guard lock(mutex_);
+    return passwordReset_.answer(request);
+  };
   return {{kLoginProxyPath, proxy},
+          {kPasswordResetPath, reset},
           {kLoginLogPath, log},
           {kNoticePath, std::bind_front(&LoginServer::answerNotice, this)}};
 }

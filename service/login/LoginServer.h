@@ -9,6 +9,7 @@
 #include "service/login/DeviceLocks.h"
 #include "service/login/LoginKeys.h"
 #include "service/login/LoginSteps.h"
+#include "service/login/PasswordResetPage.h"
 #include "service/login/QRCodeLogins.h"
 #include "service/login/Registration.h"
 
@@ -51,7 +52,7 @@ class LoginServer {
   /// Serves a connection whose first byte begins a frame, until it ends.
   void serve(base::Connection& connection);
 
-  /// By path: the proxy for frames, the notice service, the end for logs.
+  /// By path: the proxy for frames, the notice service, the end for logs, the reset page.
   std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>> postHandlers();
 
   /// Gives the account's number. Its password is in no file.
@@ -94,6 +95,7 @@ class LoginServer {
   Registration registration_{accounts_, outbox_};
   DeviceLocks deviceLocks_{accounts_, outbox_};
   QRCodeLogins qrCodes_;
+  PasswordResetPage passwordReset_;
   Notice notice_;
   bool refusesKeyExchange_ = false;
   std::deque<LoginFault> faults_;

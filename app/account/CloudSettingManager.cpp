@@ -1,5 +1,6 @@
 #include "app/account/CloudSettingManager.h"
 
+#include "app/account/ZVLoginManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
@@ -17,6 +18,7 @@ constexpr const char* kScreenLock = "USER_DEFAULTS_SCREEN_LOCK";
 constexpr const char* kModifyCount = "USER_SCREEN_LOCK_MODIFY_VERIFY_COUNT";
 constexpr const char* kCloseCount = "USER_SCREEN_LOCK_CLOSE_VERIFY_COUNT";
 constexpr const char* kEnterAppCount = "USER_SCREEN_LOCK_ENTER_APP_VERIFY_COUNT";
+constexpr const char* kLimitReached = "USER_SCREEN_LOCK_LIMIT_REACHED";
 constexpr const char* kAssetType = "_BackupAT_";
 constexpr const char* kAllNetworks = "_AutoBackupAllNet_";
 constexpr const char* kCompressVideo = "_BackupCompressVideo_";
@@ -56,12 +58,23 @@ CloudSettingManager::CloudSettingManager() {
   });
 }
 
+void CloudSettingManager::willLogin() {
+  const auto& login = ZVLoginManager::sharedInstance();
+  // Only the login scene leads to a login by hand.
+  if (screenLockLimitReached() && login->inLoginScene()) removeScreenLock();
+}
+
 void CloudSettingManager::willLogout() {
+  removeScreenLock();
+  allowNetworkType_ = 0;
+}
+
+void CloudSettingManager::removeScreenLock() {
   for (const char* const key : {kModifyCount, kCloseCount, kEnterAppCount}) {
     Defaults::setUserInteger(0, key);
   }
   setScreenLockStr({});
-  allowNetworkType_ = 0;
+  setScreenLockLimitReached(false);
 }
 
 // ---- The screen lock. The defaults only say that there is one, so a reset of the app ends it.
@@ -81,7 +94,7 @@ bool CloudSettingManager::setScreenLockStr(const QString& code) {
   }
   if (!Keychain::shared()->replace(key, code.toUtf8())) return false;
   Defaults::setBool(true, key);
-  return true;
+  return Defaults::boolForKey(key);
 }
 
 int64_t CloudSettingManager::screenLockModifyVerifyCount() const {
@@ -106,6 +119,14 @@ int64_t CloudSettingManager::screenLockEnterAppVerifyCount() const {
 
 void CloudSettingManager::setScreenLockEnterAppVerifyCount(int64_t count) {
   Defaults::setUserInteger(count, kEnterAppCount);
+}
+
+bool CloudSettingManager::screenLockLimitReached() const {
+  return Defaults::boolForUserKey(kLimitReached);
+}
+
+void CloudSettingManager::setScreenLockLimitReached(bool reached) {
+  Defaults::setUserBool(reached, kLimitReached);
 }
 
 // ---- Photo backup.

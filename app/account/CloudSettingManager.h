@@ -16,6 +16,8 @@ class CloudSettingManager final : public ZVServiceProtocol,
   static const std::shared_ptr<CloudSettingManager>& sharedManager();
   CloudSettingManager();
 
+  /// Ends a screen lock whose sign-out was cut short by a kill.
+  void willLogin() override;
   /// Removes the screen lock.
   void willLogout() override;
 
@@ -32,6 +34,9 @@ class CloudSettingManager final : public ZVServiceProtocol,
   void setScreenLockCloseVerifyCount(int64_t count);
   int64_t screenLockEnterAppVerifyCount() const;
   void setScreenLockEnterAppVerifyCount(int64_t count);
+  /// No code is taken any more: the tries are used up, or the user has given the lock up.
+  bool screenLockLimitReached() const;
+  void setScreenLockLimitReached(bool reached);
 
   // ---- Photo backup. These setters post ZVAlbumBackupSettingDidChangedNotification, later.
 
@@ -96,6 +101,8 @@ class CloudSettingManager final : public ZVServiceProtocol,
                                const QString& batchId = {}, const QString& attachInfo = {});
 
  private:
+  void removeScreenLock();
+
   std::atomic<int64_t> offlineFileSize_ = -1;
   std::atomic<int64_t> lastRefreshOfflineTime_ = 0;
   std::atomic<uint64_t> allowNetworkType_ = 0;

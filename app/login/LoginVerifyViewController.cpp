@@ -2,8 +2,10 @@
 
 #include "app/account/ZVLoginManager.h"
 #include "app/login/LoginControls.h"
+#include "app/views/CloudTransition.h"
 #include "app/views/PaddingTextField.h"
 #include "app/views/ZVMessageTip.h"
+#include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
 
 using namespace login;
@@ -57,6 +59,14 @@ void LoginVerifyViewController::viewDidAppear(bool) {
 void LoginVerifyViewController::viewWillDisappear(bool) {
   observer_.removeAll();
   ZVMessageTip::hide(false);
+}
+
+void LoginVerifyViewController::viewDidDisappear(bool) {
+  // The code has been used: the way back from the next step of the login leads past this page.
+  platform::Queue::main().async(weakly([this] {
+    const auto* const stack = navigationController();
+    if (stack && stack->topPage() != this) removeViewControllerFromStack(*this);
+  }));
 }
 
 void LoginVerifyViewController::refreshCodeAction() {

@@ -14,6 +14,7 @@ class LoginVerifyViewController final : public login::LoginPage, public ui::Text
   void viewDidLoad() override;
   void viewDidAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
+  void viewDidDisappear(bool animated) override;
 
  private:
   void refreshCodeAction();

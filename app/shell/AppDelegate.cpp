@@ -12,6 +12,7 @@
 #include "app/shell/launch/StartUp.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
@@ -77,11 +78,13 @@ void AppDelegate::applicationDidBecomeActive() {
 
 void AppDelegate::applicationWillEnterForeground() {
   logInfo("applicationWillEnterForeground");
+  ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVLocalPushManager::enterForeGround();
 }
 
 void AppDelegate::applicationDidEnterBackground() {
   logInfo("applicationDidEnterBackground");
+  ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVBackgroundManager::sharedInstance()->enterBackground();
   ZVLocalPushManager::enterBackGround();
 }

@@ -14,6 +14,8 @@
 #include "app/files/ZVTypeFrameViewController.h"
 #include "app/files/openin/OpenInSaveFileViewController.h"
 #include "app/images/TZImageLoader.h"
+#include "app/lock/Routes.h"
+#include "app/lock/screen/ZVVerifyScreenLockViewController.h"
 #include "app/login/LoginScene.h"
 #include "app/login/ZVOauthViewController.h"
 #include "app/notes/Routes.h"
@@ -119,11 +121,13 @@ Features::Features() {
       {kUserDefaultsActivityRedDotKey,
        [] { return CloudUserDefaultsUtils::boolForUserKey(kUserDefaultsActivityRedDotKey); }},
   };
+  screenLock = make<ZVVerifyScreenLockViewController>;
   startSteps = {
       TZImageConfig::config,
       ZVSchemeManager::addRoutes,
       tasks::startTransfers,
       files::addRoutes,
+      lock::addRoutes,
       preview::start,
       notes::addRoutes,
       ZVShareDocGroupsViewController::addRoutes,

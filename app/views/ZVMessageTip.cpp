@@ -69,6 +69,9 @@ void ZVMessageTip::showForAWhile(const QString& text, const char* imageName) {
 void ZVMessageTip::showHUD(const QString& text, const ui::ViewPtr& picture, bool takesTouches) {
   hudWindow_->setTakesTouches(takesTouches);
   hud_->setTakesTouches(takesTouches);
+  // Showing it anew lifts it over a window that has come meanwhile, such as the screen lock.
+  const auto& windows = ui::Screen::main().windows();
+  if (!windows.empty() && windows.back() != hudWindow_) hudWindow_->setHidden(true);
   hudWindow_->setHidden(false);
   hud_->setDetails(text);
   hud_->setCustomView(picture);

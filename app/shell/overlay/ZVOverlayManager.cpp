@@ -19,7 +19,9 @@ ZVOverlayStageDelegate& stageOf(const ui::PagePtr& page) {
 }
 
 bool shouldShowScreenLock() {
-  return !CloudSettingManager::sharedManager()->screenLockStr().isNull();
+  const auto& settings = CloudSettingManager::sharedManager();
+  // The mark outlives the PIN until the sign-out has finished.
+  return !settings->screenLockStr().isNull() || settings->screenLockLimitReached();
 }
 
 }  // namespace
@@ -55,6 +57,10 @@ bool ZVOverlayManager::showOverlayWindowIfNeeded(ZVOverlayReason reason) {
   }
   showOverlayWindow();
   return true;
+}
+
+void ZVOverlayManager::lockIfNeeded() {
+  if (shouldShowScreenLock()) showOverlayWindowIfNeeded(ZVOverlayReason::resignActive);
 }
 
 std::shared_ptr<ZVSplashScreenViewController> ZVOverlayManager::makeStartPage() {

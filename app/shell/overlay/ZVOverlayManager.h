@@ -21,6 +21,9 @@ class ZVOverlayManager {
 
   /// True when this call has shown the window.
   bool showOverlayWindowIfNeeded(ZVOverlayReason reason);
+  /// For the steps to the background and back. A desktop window takes the PIN while the app is not
+  /// active, and no resign-active follows such an unlock.
+  void lockIfNeeded();
   /// Fades out, then posts kZVOverlayWindowWillHidden.
   void hideOverlayWindow();
   bool isOverlayWindowShowing() const { return !overlayWindow_->isHidden(); }

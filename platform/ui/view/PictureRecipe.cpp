@@ -115,7 +115,7 @@ struct Artist {
   void shade() {
     painter.fillRect(rect, downwards(rect, Qt::transparent, faded(recipe.color, 0.6f)));
   }
-  void wall() { painter.fillRect(rect, downwards(rect, Qt::white, recipe.color)); }
+  void wall() { painter.fillRect(rect, downwards(rect, recipe.color, Qt::black)); }
 
   void icon(const QRectF& place, const QColor& color, double width, bool filled = false) {
     if (recipe.icon != "-") foundIcon = drawIcon(painter, place, recipe.icon, color, width, filled);

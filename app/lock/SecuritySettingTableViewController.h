@@ -1,0 +1,36 @@
+#pragma once
+
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/lists/TableView.h"
+#include "platform/ui/pages/ViewController.h"
+
+/// The list "安全与隐私": whether the screen lock and the separate password are on, and the way to
+/// their pages. It confirms what those have done when it comes back into view. Main thread.
+class SecuritySettingTableViewController final : public ui::ViewController,
+                                                 public ui::TableDataSource,
+                                                 public ui::TableDelegate {
+ public:
+  SecuritySettingTableViewController();
+
+  void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
+  void viewDidAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+
+ private:
+  int numberOfSections(ui::TableView&) override { return sectionCount_; }
+  int numberOfRowsInSection(ui::TableView&, int) override { return 1; }
+  ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  std::optional<double> heightForFooterInSection(ui::TableView&, int) override { return 50; }
+  ui::ViewPtr viewForFooterInSection(ui::TableView& table, int section) override;
+  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+
+  void didChange(const QString& tip);
+  void dealTips();
+
+  std::shared_ptr<ui::TableView> tableView_;
+  int sectionCount_ = 0;
+  /// The toast that waits for the next appearance; null for none.
+  QString tipsDescription_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,13 @@
+#include "app/lock/password/ZVForgetSeparatePasswordViewController.h"
+
+#include "app/account/ZVUserManager.h"
+#include "app/common/Links.h"
+#include "platform/foundation/Deployment.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+platform::Url ZVForgetSeparatePasswordViewController::getURL() {
+  const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
+  if (user && !user->pwdForgetUrl().isEmpty()) return URLWithUTF8String(user->pwdForgetUrl());
+  return URLWithUTF8String(
+      QString::fromStdString(platform::deployment()->text("password.forget-url")));
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "platform/ui/Object.h"
+
+namespace desk {
+class FingerprintPrompt;
+}
+
+class ZVFingerprintLockDelegate {
+ public:
+  enum class Result { accepted = 1, left = 2, failed = 3 };
+
+  virtual ~ZVFingerprintLockDelegate() = default;
+  /// Not called when the system has taken the prompt away.
+  virtual void didFinishedFingerprintUnlock(Result result) = 0;
+};
+
+/// Unlocking by fingerprint: the user's switch and the prompt. It is no page. Main thread.
+class ZVFingerprintLockViewController {
+ public:
+  static bool isSupportFingerprintLock();
+  static bool isOpenFingerprintLock();
+  static void setOpenFingerprintLockOn(bool on);
+
+  /// Null, and no result, on a phone that has no finger to compare with.
+  static std::shared_ptr<desk::FingerprintPrompt> showFingerpointAlert(
+      ui::Weak<ZVFingerprintLockDelegate> delegate);
+};

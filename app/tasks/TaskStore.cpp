@@ -48,8 +48,6 @@ void TaskStore::flush() {
   if (database() && database_->write(changes)) return unwritten_.clear();
   platform::log(base::LogLevel::error, kModuleTask,
                 QString("%1 task records could not be written").arg(changes.size()));
-  // What follows a torn entry in the same log could not be read back.
-  database_.reset();
 }
 
 void TaskStore::destroy() {

@@ -16,10 +16,11 @@ class TaskStore {
   void save(const ZVTaskInfoList& tasks);
   void remove(const ZVTaskInfoList& tasks);
   void destroy();
+  bool hasUnwritten() const { return !unwritten_.isEmpty(); }
+  void flush();
 
  private:
   platform::KeyValueStore* database();
-  void flush();
 
   const QString name_;
   std::shared_ptr<platform::KeyValueStore> database_;

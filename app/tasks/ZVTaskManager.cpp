@@ -47,7 +47,7 @@ void ZVTaskManager::willLogin() {
 
 void ZVTaskManager::beginLogin() {
   ++login_;
-  isSuspend_ = false;
+  isSuspend_ = isRetryingWrite_ = false;
 }
 
 void ZVTaskManager::loadListsLater() {
@@ -226,7 +226,7 @@ void ZVTaskManager::cleanFinishTask() {
     if (!taskDB_) return;
     const ZVTaskInfoList finished = std::exchange(finishList_, {});
     finishedById_.clear();
-    taskDB_->remove(finished);
+    deleteDBTasks(finished);
     taskListChanged();
     for (const ZVTaskInfoPtr& task : finished) discardFiles(task);
   });
@@ -238,7 +238,7 @@ void ZVTaskManager::cleanAllFailedTask() {
     const ZVTaskInfoList failed = tasksWhere(hasFailed);
     std::erase_if(processList_, [](const ZVTaskInfoPtr& task) { return hasFailed(*task); });
     for (const ZVTaskInfoPtr& task : failed) processById_.remove(task->taskId());
-    taskDB_->remove(failed);
+    deleteDBTasks(failed);
     taskListChanged();
   });
 }
@@ -270,7 +270,7 @@ void ZVTaskManager::finishTask(const ZVTaskInfoPtr& task) {
 }
 
 ZVTaskInfoPtr ZVTaskManager::forgetTask(const ZVTaskInfoPtr& given) {
-  if (taskDB_) taskDB_->remove({given});
+  deleteDBTasks({given});
   if (const ZVTaskInfoPtr task = processById_.take(given->taskId())) {
     std::erase(processList_, task);
     return task;
@@ -282,6 +282,22 @@ ZVTaskInfoPtr ZVTaskManager::forgetTask(const ZVTaskInfoPtr& given) {
 
 void ZVTaskManager::saveDBTasks(const ZVTaskInfoList& tasks) {
   if (taskDB_) taskDB_->save(tasks);
+  retryUnwritten();
+}
+
+void ZVTaskManager::deleteDBTasks(const ZVTaskInfoList& tasks) {
+  if (taskDB_) taskDB_->remove(tasks);
+  retryUnwritten();
+}
+
+/// A task that waits for a network causes no further write that its record could go along with.
+void ZVTaskManager::retryUnwritten() {
+  if (!taskDB_ || !taskDB_->hasUnwritten() || std::exchange(isRetryingWrite_, true)) return;
+  queue_.after(kLoadDelaySeconds, ofThisLogin([this] {
+                 isRetryingWrite_ = false;
+                 taskDB_->flush();
+                 retryUnwritten();
+               }));
 }
 
 void ZVTaskManager::taskListChanged() {

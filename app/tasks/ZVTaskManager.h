@@ -107,6 +107,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   using Test = std::function<bool(const ZVTaskInfo&)>;
 
   void initListData();
+  void deleteDBTasks(const ZVTaskInfoList& tasks);
+  void retryUnwritten();
   ZVTaskInfoList tasksWhere(const Test& test) const;
   void restart(const ZVTaskInfoList& tasks);
   template <class Read>
@@ -125,6 +127,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   uint64_t login_ = 0;
   /// There while the lists are loaded.
   std::optional<TaskStore> taskDB_;
+  bool isRetryingWrite_ = false;
   ZVTaskInfoList processList_;
   QHash<QString, ZVTaskInfoPtr> processById_;
   ZVTaskInfoList finishList_;

@@ -179,6 +179,18 @@ TEST_F(Downloads, ClearingTheListDeletesCopiesButNoOriginal) {
   EXPECT_FALSE(QFileInfo::exists(named));
 }
 
+TEST_F(Downloads, TakeAnEmptyFileAndTwoFilesOfOneContent) {
+  const ZelvarFileList files{cloudFile("empty", {}), large(1),
+                             cloudFile("twin", content(1, kLarge))};
+  for (const ZelvarFilePtr& file : files) download(file, Flag::priority);
+  settle();
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 3);
+  for (const ZelvarFilePtr& file : files) {
+    const QFileInfo copy(phone.get([&] { return ZVLocalFileManager::localFilePath(*file); }));
+    EXPECT_TRUE(copy.isFile() && copy.size() == static_cast<qint64>(file->size()));
+  }
+}
+
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();

@@ -152,6 +152,21 @@ TEST_F(Uploads, OutliveAFullDiskAtTheStartAndWhenQueued) {
   EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
 }
 
+TEST_F(Uploads, AWaitingTaskIsStoredOnceTheDiskHasRoomAgain) {
+  const QString late = localFile("late", "b");
+  setNetwork(Network::none);
+  uploadFile(localFile("early", "a"), "early");
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    uploadFile(late, "late");
+    world.machine.runFor(5s);
+  }
+  world.machine.runFor(5s);
+  phone.restart();
+  world.machine.runFor(5s);
+  EXPECT_EQ(unfinished<ZVUploadManager>().size(), 2);
+}
+
 TEST_F(Uploads, NeverReachTheNextUser) {
   const auto task = uploadFile(localFile("private", content(1, 4'000'000)), "private");
   runUntil([&] { return task->fileOffset() > 2000; });

@@ -6,6 +6,7 @@
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <functional>
 #include <memory>
 
 #include "base/Log.h"
@@ -62,7 +63,8 @@ bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
   return unzCloseCurrentFile(archive) == UNZ_OK && count == 0;
 }
 
-bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
+/// False when the archive is refused, or `visit` returns false.
+bool forEachEntry(unzFile archive, const std::function<bool(const ZipEntry&)>& visit) {
   int state = unzGoToFirstFile(archive);
   for (; state == UNZ_OK; state = unzGoToNextFile(archive)) {
     unz_file_info64 entry{};
@@ -74,12 +76,16 @@ bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
     }
     const QString name = decodeName(rawName);
     if (isLink(entry) || !staysInside(name)) return false;
-    const QString path = folder + '/' + name;
-    if (!(name.endsWith('/') ? files::createFolder(path) : unpackFile(archive, path, left))) {
-      return false;
-    }
+    if (!visit({name, static_cast<int64_t>(entry.uncompressed_size)})) return false;
   }
   return state == UNZ_END_OF_LIST_OF_FILE;
+}
+
+bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
+  return forEachEntry(archive, [&](const ZipEntry& entry) {
+    const QString path = folder + '/' + entry.path;
+    return path.endsWith('/') ? files::createFolder(path) : unpackFile(archive, path, left);
+  });
 }
 
 /// Moves what lies in `from` over what lies in `to`, file by file.
@@ -103,6 +109,17 @@ bool unzip(const QString& archive, const QString& folder, int64_t cap) {
   if (unpackAll(opened.get(), unpacked.path(), cap)) return moveOver(unpacked.path(), folder);
   base::logWarning("Unzip", "refused an archive that is damaged, too large or leads elsewhere");
   return false;
+}
+
+std::optional<std::vector<ZipEntry>> zipEntries(const QString& archive) {
+  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  std::vector<ZipEntry> entries;
+  const auto add = [&](const ZipEntry& entry) {
+    entries.push_back(entry);
+    return true;
+  };
+  if (!opened || !forEachEntry(opened.get(), add)) return std::nullopt;
+  return entries;
 }
 
 }  // namespace platform

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <QString>
+#include <optional>
+#include <vector>
 
 namespace platform {
 
@@ -8,5 +10,16 @@ namespace platform {
 /// whole archive can be read, is free of links and of names that are unreadable, occur twice or
 /// lead out of the folder, and unpacks to no more than the cap. Any thread; blocks.
 bool unzip(const QString& archive, const QString& folder, int64_t cap = 256 << 20);
+
+struct ZipEntry {
+  /// With its folders; that of a folder ends in "/".
+  QString path;
+  /// Unpacked, as the archive claims.
+  int64_t size = 0;
+};
+
+/// The table of contents; nullopt when it is damaged or has a name that unzip() refuses. Any
+/// thread; blocks.
+std::optional<std::vector<ZipEntry>> zipEntries(const QString& archive);
 
 }  // namespace platform

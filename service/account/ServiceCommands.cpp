@@ -1,5 +1,6 @@
 #include "base/Clock.h"
 #include "base/RandomSource.h"
+#include "base/Text.h"
 #include "sdk/cloud/protocol/account.pb.h"
 #include "sdk/cloud/protocol/activity.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
@@ -49,7 +50,6 @@ void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
 void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
                   zelvar::DiskConfigGetMsgRsp& reply) {
   static constexpr std::pair<const char*, const char*> kValues[] = {
-      {"FilePreview_support_ext", "doc|docx|xls|xlsx|ppt|pptx|pdf|txt"},
       {"VideoPreview_support_ext", "mp4|mov|m4v|3gp|avi|mkv|flv|wmv"},
       {"CloudDecompress_support_ext", "zip,100"},
       {"CloudPic_aggregate_distance", "1000"},
@@ -66,6 +66,11 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
     item.set_value(value);
   };
   for (const auto& [key, value] : kValues) add(key, value);
+  const std::string previewed = "doc|docx|xls|xlsx|ppt|pptx|pdf|txt|zip";
+  add("FilePreview_support_ext", previewed);
+  for (const std::string_view each : base::split(previewed, '|')) {
+    add("FilePreview_ext_" + std::string(each), std::string(each) + "|preview.html");
+  }
   const ContentAddress& home = account.links.address();
   const std::string origin = "http://" + home.host + ':' + std::to_string(home.downloadPort);
   add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|" + origin + "/tips/space|}");

@@ -62,7 +62,7 @@ void fillPreviewServer(const Account& account, const Entry& file, Reply& reply) 
   reply.set_dns(account.links.address().host);
   reply.set_port(account.links.address().downloadPort);
   reply.set_sha(file.sha);
-  reply.set_key(link.cookieValue);
+  reply.set_key(link.url.substr(link.url.find("/content/")));
   reply.set_cookie(link.cookieName + "=" + link.cookieValue);
 }
 

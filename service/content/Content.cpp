@@ -39,6 +39,10 @@ std::optional<std::string> Content::read(std::string_view sha1) const {
   return base::readFile(store_->path(sha1));
 }
 
+std::filesystem::path Content::path(std::string_view sha1) const {
+  return store_->path(sha1);
+}
+
 std::string Content::add(std::string_view bytes) {
   std::string sha1 = base::sha1(bytes);
   if (!store_->add(sha1, bytes))

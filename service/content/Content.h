@@ -51,6 +51,8 @@ class Content {
   /// nullopt when the content is not there whole.
   std::optional<int64_t> size(std::string_view sha1) const;
   std::optional<std::string> read(std::string_view sha1) const;
+  /// For readers that need a file.
+  std::filesystem::path path(std::string_view sha1) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
   std::string add(std::string_view bytes);
   /// For Cloud::setStore().

@@ -11,6 +11,7 @@
 #include "service/access/AlbumNews.h"
 #include "service/home/Archive.h"
 #include "service/login/LoginServer.h"
+#include "service/preview/PreviewServer.h"
 
 namespace service {
 namespace {
@@ -111,6 +112,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   here.port = static_cast<int16_t>(port);
   access_->setTestServers({here});
   web_ = std::make_unique<Web>(Web::Context{folder, deployment_, *cloud_, *content_, *access_});
+  addPreviewServer(*web_);
   const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / "login");
   loginKeys.describe(deployment_, kAddress, port);
   login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret,

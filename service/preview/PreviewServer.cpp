@@ -1,0 +1,166 @@
+#include "service/preview/PreviewServer.h"
+
+#include <QBuffer>
+#include <QFile>
+#include <QJsonArray>
+#include <QLocale>
+#include <map>
+
+#include "platform/documents/OfficeConverter.h"
+#include "platform/documents/PdfDocument.h"
+#include "platform/documents/TextDecoding.h"
+#include "platform/foundation/Json.h"
+#include "platform/foundation/Unzip.h"
+#include "service/account/Cloud.h"
+#include "service/content/Content.h"
+#include "service/preview/PreviewPage.h"
+
+namespace service {
+namespace {
+
+using base::HttpRequest;
+using base::HttpResponse;
+using platform::PdfDocument;
+using Document = platform::OfficeConverter::Document;
+
+constexpr int kPagesPerBatch = 10;
+constexpr qint64 kTextBytesPerPage = 16 << 10;
+constexpr QSizeF kMostPixels(1080, 4096);
+constexpr int kMostRows = 2000;
+constexpr const char* kDamaged = "文件已损坏或格式不支持";
+
+/// Thrown with the words that the page shows instead of the file.
+struct Unreadable {
+  const char* reason;
+};
+
+HttpResponse respond(int status, const char* type, std::string body) {
+  return {status,
+          {{"Content-Type", type}, {"Cache-Control", "no-store"}, {"X-Content-Type-Options", "nosniff"}},
+          std::move(body)};
+}
+
+HttpResponse json(const QJsonObject& object) {
+  return respond(200, "application/json", platform::toJson(object).toStdString());
+}
+
+HttpResponse batch(const QJsonArray& pages, std::optional<qint64> next, qint64 total) {
+  return json({{"pages", pages}, {"next", next ? QJsonValue(*next) : QJsonValue()}, {"total", total}});
+}
+
+int64_t numberIn(const HttpRequest& request, const char* name) {
+  return base::toNumber<uint32_t>(request.query(name)).value_or(0);
+}
+
+HttpResponse textPage(const QString& path, qint64 offset) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly) || !file.seek(offset)) throw Unreadable{kDamaged};
+  const auto piece = platform::decodePiece(file.read(kTextBytesPerPage + 1), kTextBytesPerPage);
+  if (piece.text.isEmpty()) throw Unreadable{piece.bytesUsed == 0 ? "空文本" : kDamaged};
+  const qint64 end = offset + piece.bytesUsed;
+  return batch({QJsonObject{{"text", piece.text}}},
+               end < file.size() ? std::optional(end) : std::nullopt,
+               file.size() / kTextBytesPerPage + 1);
+}
+
+/// Folders first. A folder needs no entry of its own: the paths of its files name it.
+HttpResponse listFolder(const QString& archive, const QString& folder) {
+  const auto all = platform::zipEntries(archive);
+  if (!all) throw Unreadable{kDamaged};
+  std::map<std::pair<bool, QString>, int64_t> children;
+  for (const platform::ZipEntry& entry : *all) {
+    if (!entry.path.startsWith(folder) || entry.path == folder) continue;
+    const QString rest = entry.path.mid(folder.size());
+    children[{!rest.contains('/'), rest.section('/', 0, 0)}] = entry.size;
+  }
+  QJsonArray entries;
+  for (const auto& [key, bytes] : children) {
+    if (entries.size() == kMostRows) break;
+    const auto& [isFile, name] = key;
+    const QString size = QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat).replace("bytes", "B");
+    entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", isFile ? size : ""}};
+  }
+  return json({{"entries", entries}, {"hidden", qint64(children.size()) - entries.size()}});
+}
+
+class PreviewServer {
+ public:
+  explicit PreviewServer(const Web::Context& context)
+      : cloud_(context.cloud),
+        content_(context.content),
+        converter_(QString::fromStdString(context.folder / "previews")) {}
+
+  HttpResponse answer(const HttpRequest& request) {
+    const std::string path = request.path();
+    if (path.ends_with(".html")) return respond(200, "text/html; charset=utf-8", kPreviewPage);
+    const auto document = documentOf(request);
+    if (!document) return respond(403, "text/plain", "预览已过期，请重新打开");
+    try {
+      if (path.ends_with("/pages")) return pages(*document, numberIn(request, "from"));
+      if (path.ends_with("/picture")) return picture(*document, numberIn(request, "page"));
+      if (!path.ends_with("/files")) return {.status = 404};
+      return listFolder(document->path, QString::fromStdString(request.query("path")));
+    } catch (const Unreadable& unreadable) {
+      return respond(422, "text/plain", unreadable.reason);
+    }
+  }
+
+ private:
+  /// The key is the address of the content. That of a thumbnail needs no cookie and opens nothing.
+  std::optional<Document> documentOf(const HttpRequest& request) const {
+    const std::string key = base::fromHex(request.header("X-Preview-Key")).value_or("");
+    if (!key.starts_with("/content/")) return std::nullopt;
+    const auto download = cloud_.download(key, request.header("X-Preview-Cookie"));
+    if (!download) return std::nullopt;
+    return Document{.path = QString::fromStdString(content_.path(download->sha)),
+                    .extension = QString::fromStdString(request.query("type")),
+                    .digest = QByteArray::fromStdString(download->sha)};
+  }
+
+  std::unique_ptr<PdfDocument> open(const Document& document) {
+    const QString path = document.extension == "pdf" ? document.path : converter_.convert(document);
+    if (path.isNull()) throw Unreadable{kDamaged};
+    auto pdf = std::make_unique<PdfDocument>(path);
+    if (pdf->state() == PdfDocument::State::locked) throw Unreadable{"文档已加密，请下载后查看"};
+    if (pdf->pageCount() == 0) throw Unreadable{kDamaged};
+    return pdf;
+  }
+
+  HttpResponse pages(const Document& document, int64_t from) {
+    if (document.extension == "txt") return textPage(document.path, from);
+    const auto pdf = open(document);
+    const int total = pdf->pageCount();
+    const int first = static_cast<int>(std::min<int64_t>(from, total));
+    const int end = std::min(first + kPagesPerBatch, total);
+    QJsonArray pages;
+    for (int page = first; page < end; ++page) {
+      const QSizeF size = pdf->pageSize(page);
+      pages << QJsonObject{{"page", page}, {"width", size.width()}, {"height", size.height()}};
+    }
+    return batch(pages, end < total ? std::optional<qint64>(end) : std::nullopt, total);
+  }
+
+  HttpResponse picture(const Document& document, int64_t number) {
+    const auto pdf = open(document);
+    const int page = static_cast<int>(number);
+    const QSizeF size = pdf->pageSize(page);
+    if (size.isEmpty()) return {.status = 404};
+    const double scale = size.scaled(kMostPixels, Qt::KeepAspectRatio).width() / size.width();
+    QBuffer jpeg;
+    if (!pdf->picture(page, scale).save(&jpeg, "JPEG", 88)) throw Unreadable{kDamaged};
+    return respond(200, "image/jpeg", jpeg.data().toStdString());
+  }
+
+  const Cloud& cloud_;
+  const Content& content_;
+  platform::OfficeConverter converter_;
+};
+
+}  // namespace
+
+void addPreviewServer(Web& web) {
+  web.add("/vlt_doc_previewer/",
+          std::bind_front(&PreviewServer::answer, std::make_shared<PreviewServer>(web.context())));
+}
+
+}  // namespace service

@@ -187,6 +187,12 @@ QString EnginePage::url() const {
 }
 
 bool EnginePage::accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame) {
+  if (isOwnScheme(url.scheme()) && !isMainFrame) {
+    // Pages send messages this way, often several at once; the script hears of none of them.
+    const QString text = url.toString(QUrl::FullyEncoded);
+    QTimer::singleShot(0, this, [this, text, type] { events_.mayStart(text, kindOf(type)); });
+    return false;
+  }
   if (isOwnScheme(url.scheme())) {
     // Never loaded. The script tells the exact text, sooner or later; else this one has to do.
     ownJump_ = url;

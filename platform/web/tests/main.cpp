@@ -8,7 +8,7 @@
 int main(int argc, char** argv) {
   if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM")) qputenv("QT_QPA_PLATFORM", "offscreen");
   ::testing::InitGoogleTest(&argc, argv);
-  web::prepare({"ZelvarTest"});
+  web::prepare({"ZelvarTest", "jsbridge"});
   const QApplication application(argc, argv);
   const platform::MainQueue main;
   web::install();

@@ -46,7 +46,8 @@ struct Sample {
 
 /// 5 MB in GB 18030.
 QByteArray novel() {
-  const QByteArray line = QByteArray("\xC9\xBD\xB8\xDF\xD4\xC2\xD0\xA1\xA3\xAC").repeated(20) + '\n';
+  const QByteArray line =
+      QByteArray("\xC9\xBD\xB8\xDF\xD4\xC2\xD0\xA1\xA3\xAC").repeated(20) + '\n';
   return line.repeated(5'000'000 / line.size());
 }
 
@@ -66,8 +67,8 @@ class Timings {
     processor_.push_back(1e3 * double(std::clock() - before) / CLOCKS_PER_SEC);
   }
   void print(const char* title) const {
-    std::printf("%-28s first %4.0f ms (processor %3.0f)  median %4.0f ms (processor %3.0f)\n", title,
-                wall_.front(), processor_.front(), median(wall_), median(processor_));
+    std::printf("%-28s first %4.0f ms (processor %3.0f)  median %4.0f ms (processor %3.0f)\n",
+                title, wall_.front(), processor_.front(), median(wall_), median(processor_));
   }
 
  private:
@@ -142,6 +143,7 @@ int main(int argc, char** argv) {
   for (const Sample& sample : files) measure(host, *window, sample);
 
   Timings decoding;
-  for (int round = 0; round < kRounds; ++round) decoding.add([&] { (void)QImage::fromData(photo); });
+  for (int round = 0; round < kRounds; ++round)
+    decoding.add([&] { (void)QImage::fromData(photo); });
   decoding.print("decoding the picture alone");
 }

@@ -140,15 +140,19 @@ void ZVLocalFileManager::deleteTempFile(const ZelvarFile& file) {
 }
 
 void ZVLocalFileManager::deleteLocalFile(const ZelvarFile& file) {
+  const QString own = ownCopy(file);
+  if (own.isNull() || !isInAppFolders(own)) return deleteDownloadFile(file);
   const QString linked = downloadFilePathWithExtention(file, false);
   if (!linked.isNull()) files::remove(linked);
-  if (const QString own = ownCopy(file); !own.isNull() && isInAppFolders(own)) {
-    files::remove(own);
-  } else if (hasDownloadFile(file)) {
-    const QString download = downloadFilePath(file);
-    if (isSameFile(download, readablePath(file))) files::remove(readablePath(file));
-    files::remove(download);
-  }
+  files::remove(own);
+}
+
+void ZVLocalFileManager::deleteDownloadFile(const ZelvarFile& file) {
+  if (!hasDownloadFile(file)) return;
+  files::remove(downloadFilePathWithExtention(file, false));
+  const QString download = downloadFilePath(file);
+  if (isSameFile(download, readablePath(file))) files::remove(readablePath(file));
+  files::remove(download);
 }
 
 uint64_t ZVLocalFileManager::sizeOfCache() {

@@ -40,6 +40,8 @@ class ZVLocalFileManager {
   static void deleteTempFile(const ZelvarFile& file);
   /// Deletes only in the app's own folders: instead of an original, the download goes.
   static void deleteLocalFile(const ZelvarFile& file);
+  /// The download with its links, and no other copy.
+  static void deleteDownloadFile(const ZelvarFile& file);
   static uint64_t sizeOfCache();
   static void clearCache();
 

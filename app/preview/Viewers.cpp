@@ -5,6 +5,8 @@
 #include "app/preview/ZVPreviewFileInfoDetailViewController.h"
 #include "app/preview/ZVPreviewImageViewController.h"
 #include "app/preview/ZVPreviewUnsupportedFileViewController.h"
+#include "app/preview/archive/ZVPreviewCompressFileViewController.h"
+#include "app/preview/office/ZVPreviewDocumentFileViewController.h"
 #include "app/preview/pdf/ZVPreviewPDFFileViewController.h"
 #include "app/preview/text/ZVPreviewTextFileViewController.h"
 #include "app/routes/FileInfo.h"
@@ -18,9 +20,11 @@ void commonInit() {
   ZVContainerViewController::registDefaultAbilityList({
       PreviewAbility::of<ZVPreviewImageViewController>(),
       PreviewAbility::of<ZVPreviewAssetImageViewController>(),
+      PreviewAbility::of<ZVPreviewCompressFileViewController>(),
       PreviewAbility::of<ZVPreviewPDFFileViewController>(),
       PreviewAbility::of<ZVPreviewTextFileViewController>(),
       PreviewAbility::of<ZVPreviewUnsupportedFileViewController>(),
+      PreviewAbility::of<ZVPreviewDocumentFileViewController>(),
       PreviewAbility::of<ZVPreviewBaseFileViewController>(),
   });
 }

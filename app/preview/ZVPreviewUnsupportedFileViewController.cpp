@@ -5,7 +5,7 @@
 
 bool ZVPreviewUnsupportedFileViewController::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
-  return file && file->type() != 0;
+  return file && file->type() != 0 && file->type() != ZelvarFile::document;
 }
 
 void ZVPreviewUnsupportedFileViewController::viewDidLoad() {

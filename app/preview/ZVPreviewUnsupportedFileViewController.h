@@ -7,7 +7,7 @@
 /// Main thread.
 class ZVPreviewUnsupportedFileViewController final : public ZVPreviewBaseFileViewController {
  public:
-  /// Any file that has a category, so it belongs behind the viewers.
+  /// Any file of a category other than documents, so it belongs behind the viewers of those.
   static bool canPreviewItem(const ListItem& item);
 
   void viewDidLoad() override;

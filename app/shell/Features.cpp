@@ -26,6 +26,7 @@
 #include "app/photos/cleaner/ZVPhotoFilterViewController.h"
 #include "app/picker/ZVImagePickerViewController.h"
 #include "app/preview/Viewers.h"
+#include "app/preview/office/ZVPreviewDocumentFileViewController.h"
 #include "app/screens/WebViewController.h"
 #include "app/settings/Routes.h"
 #include "app/settings/ZVFavouriteViewController.h"

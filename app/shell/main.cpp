@@ -118,7 +118,8 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   QTcpSocket probe;
   Queue::main().after(kCloudCheckSeconds, [&] { checkThatCloudListens(probe); });
   platform::Observer observer;
-  observer.observe(platform::kRelaunchRequested, [](const auto&) { QApplication::exit(kRelaunch); });
+  observer.observe(platform::kRelaunchRequested,
+                   [](const auto&) { QApplication::exit(kRelaunch); });
   const int status = QApplication::exec();
   if (status != kRelaunch) NewQelSdkHelper::sharedInstance()->flushLog();
   return status;
@@ -140,7 +141,7 @@ int main(int argc, char** argv) {
   ZVLaunchingManager::sharedInstance();
   platform::TerminationSignals::block();
 #ifdef ZELVAR_WEB
-  web::prepare({"zelvar", "zelvaroffice", "zelvaroauth"});
+  web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge"});
 #endif
   const QApplication application(argc, argv);
   const platform::TerminationSignals terminationSignals;

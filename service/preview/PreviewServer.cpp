@@ -36,7 +36,9 @@ struct Unreadable {
 
 HttpResponse respond(int status, const char* type, std::string body) {
   return {status,
-          {{"Content-Type", type}, {"Cache-Control", "no-store"}, {"X-Content-Type-Options", "nosniff"}},
+          {{"Content-Type", type},
+           {"Cache-Control", "no-store"},
+           {"X-Content-Type-Options", "nosniff"}},
           std::move(body)};
 }
 
@@ -45,7 +47,8 @@ HttpResponse json(const QJsonObject& object) {
 }
 
 HttpResponse batch(const QJsonArray& pages, std::optional<qint64> next, qint64 total) {
-  return json({{"pages", pages}, {"next", next ? QJsonValue(*next) : QJsonValue()}, {"total", total}});
+  return json(
+      {{"pages", pages}, {"next", next ? QJsonValue(*next) : QJsonValue()}, {"total", total}});
 }
 
 int64_t numberIn(const HttpRequest& request, const char* name) {
@@ -77,7 +80,9 @@ HttpResponse listFolder(const QString& archive, const QString& folder) {
   for (const auto& [key, bytes] : children) {
     if (entries.size() == kMostRows) break;
     const auto& [isFile, name] = key;
-    const QString size = QLocale::c().formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat).replace("bytes", "B");
+    const QString size = QLocale::c()
+                             .formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat)
+                             .replace("bytes", "B");
     entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", isFile ? size : ""}};
   }
   return json({{"entries", entries}, {"hidden", qint64(children.size()) - entries.size()}});

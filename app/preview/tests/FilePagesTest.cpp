@@ -158,7 +158,7 @@ TEST_F(UnsupportedPage, DownloadsWithAPauseThenOffersTheFileToOtherApps) {
 }
 
 TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
-  for (const char* name : {"a.docx", "b.zip", "c"}) {
+  for (const char* name : {"a.dwg", "b.rar", "c"}) {
     world.addFile(name, name);
     open(name);
     EXPECT_TRUE(driver.sees("下载")) << name;
@@ -172,25 +172,25 @@ TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
 using FileInfoPage = PreviewTest;
 
 TEST_F(FileInfoPage, RenamesADocumentAndOpensItsFolder) {
-  world.addFile("计划.docx", std::string(2048, 'x'));
+  world.addFile("计划.dwg", std::string(2048, 'x'));
   QByteArray opened;
   phone.run([&] { routes::add<route::Folder>([&](auto&, auto& to) { opened = to.dirkey; }); });
-  open("计划.docx");
+  open("计划.dwg");
   chooseFromMenu("文件信息");
   EXPECT_TRUE(driver.sees("修改时间"));
   EXPECT_FALSE(driver.sees("拍摄时间"));
-  driver.tap("计划.docx");
+  driver.tap("计划.dwg");
   driver.settle();
   driver.type("二");
   driver.tap("确定");
   driver.wait(4);
-  EXPECT_TRUE(driver.sees("计划二.docx"));
+  EXPECT_TRUE(driver.sees("计划二.dwg"));
   phone.screenshot("info-document");
   driver.tap("Zelvar");
-  EXPECT_EQ(opened, fileNamed("计划二.docx")->pdirkey());
+  EXPECT_EQ(opened, fileNamed("计划二.dwg")->pdirkey());
   phone.run([&] { container->navigationController()->pop(false); });
   driver.settle();
-  EXPECT_TRUE(driver.sees(ui::Target("计划二.docx").nth(1))) << "title and name of the viewer";
+  EXPECT_TRUE(driver.sees(ui::Target("计划二.dwg").nth(1))) << "title and name of the viewer";
 }
 
 TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {

@@ -18,9 +18,9 @@ class PreviewTest::List final : public ui::ViewController, public ZVContainerDat
  public:
   explicit List(ZelvarFileList files) : files_(std::move(files)) {
     observer_.observe(kFileRemovedNotification, [this](const platform::Notification& note) {
-      files_.removeIf([&](const ZelvarFilePtr& file) {
-        return note.object.as<ZelvarItemList>()->first()->isEqual(*file);
-      });
+      const auto removed = note.object.as<ZelvarItemList>();
+      if (!removed) return;
+      files_.removeIf([&](const ZelvarFilePtr& file) { return removed->first()->isEqual(*file); });
     });
   }
   int numberOfItemsInContainerViewController(ZVContainerViewController&) override {

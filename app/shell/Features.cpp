@@ -124,16 +124,11 @@ Features::Features() {
   };
   screenLock = make<ZVVerifyScreenLockViewController>;
   startSteps = {
-      TZImageConfig::config,
-      ZVSchemeManager::addRoutes,
-      tasks::startTransfers,
-      files::addRoutes,
-      lock::addRoutes,
-      preview::start,
-      notes::addRoutes,
-      ZVShareDocGroupsViewController::addRoutes,
-      settings::addRoutes,
-      ZVLocalPushManager::registeNotifications,
+      TZImageConfig::config, ZVSchemeManager::addRoutes,
+      tasks::startTransfers, files::addRoutes,
+      lock::addRoutes,       preview::start,
+      notes::addRoutes,      ZVShareDocGroupsViewController::addRoutes,
+      settings::addRoutes,   ZVLocalPushManager::registeNotifications,
   };
   services = allServices;
   runningWork = {
@@ -149,6 +144,7 @@ Features::Features() {
       {"share_group", pageHost<ZVShareDocGroupsViewController>()},
       {"save", pageHost<OpenInSaveFileViewController>()},
       {"savefile", pageHost<OpenInSaveFileViewController>()},
+      {"docpreview", pageHost<ZVPreviewDocumentFileViewController>()},
       {"oauth", pageHost<ZVOauthViewController>()},
       {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},

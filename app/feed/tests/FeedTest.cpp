@@ -394,6 +394,23 @@ TEST_F(FeedTest, HidesAPictureOrAWholeEntryAndKeepsTheFiles) {
   EXPECT_EQ(app::testing::cloudListing(world), files);
 }
 
+TEST_F(FeedTest, FourPicturesWithOneHiddenAreLaidOutAsThree) {
+  addPhotos(1, 4);
+  open();
+  std::shared_ptr<FeedLoader> loader;  // the screen has no menu for one picture of several
+  phone.run([&] {
+    const auto entry = std::get<ListItem>(feed->headersArray()[1]).as<ZVFeedModel>();
+    loader = std::make_shared<FeedLoader>(feed);
+    loader->hide(entry->feed()->feedID(), entry->feedDatas()[2]);
+  });
+  rest();
+  for (const bool isReloaded : {false, true}) {
+    if (isReloaded) pull();
+    EXPECT_EQ(sections(), "3");
+    EXPECT_EQ(phone.get([&] { return feed->collectionView()->frameOf({1, 2}).width(); }), 123);
+  }
+}
+
 TEST_F(FeedTest, HidesTheChosenItemThoughTheListChangesUnderTheQuestion) {
   addFiles({"a.txt", "b.txt"});
   open();

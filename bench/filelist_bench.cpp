@@ -1,7 +1,5 @@
 // links: app_filelist platform_ui platform_foundation
-#include <time.h>
 
-#include <QFile>
 #include <QGuiApplication>
 #include <algorithm>
 #include <cstdio>
@@ -9,16 +7,13 @@
 
 #include "app/filelist/ZVBaseTypeViewController.h"
 #include "app/images/TZImageLoader.h"
-#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Frames.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/foundation/NameOrder.h"
 #include "platform/ui/driver/ImageHost.h"
-#include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/touch/TouchRouter.h"
-#include "platform/ui/view/Drawing.h"
-#include "platform/ui/view/Window.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 /// 100,000 photos with Chinese names: sorting them beside the collator alone, the longest that the
@@ -26,33 +21,9 @@
 namespace {
 
 constexpr int kPhotos = 100'000;
-constexpr int kThumbnails = 500;
-
-/// Of this thread alone, so that a busy machine does not count.
-template <class Work>
-double milliseconds(const Work& work) {
-  const auto now = [] {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-  };
-  const double begin = now();
-  work();
-  return now() - begin;
-}
-
-QString thumbnailPath(int number) {
-  return QString("%1/%2.jpg").arg(platform::rootFolder()).arg(number % kThumbnails);
-}
 
 ListSection makePhotos() {
-  for (int i = 0; i < kThumbnails; ++i) {
-    const auto picture = ui::drawImage({256, 256}, 1, true, [&](QPainter& painter, QRectF rect) {
-      painter.fillRect(rect, QColor::fromHsv(i * 37 % 360, 120, 220));
-    });
-    QFile file(thumbnailPath(i));
-    if (file.open(QIODevice::WriteOnly)) file.write(ui::jpegFile(picture, 0.85));
-  }
+  writeThumbnails(256);
   std::mt19937 random(1);
   ListSection photos;
   for (int i = 0; i < kPhotos; ++i) {
@@ -62,37 +33,11 @@ ListSection makePhotos() {
     const auto file = std::make_shared<ZelvarFile>();
     file->setFid(QString::number(i));
     file->setName(name + QString::number(random() % 100) + ".jpg");
-    file->setType(ZelvarFile::picture);
-    file->setSha(QByteArray::number(i % kThumbnails));
-    file->setThumbUrl("file://" + thumbnailPath(i) + "?");
+    setThumbnail(*file, i);
     photos.push_back(file);
   }
   return photos;
 }
-
-struct Display {
-  explicit Display(const ui::PagePtr& page) {
-    window->setRootController(std::make_shared<ui::NavigationController>(page));
-    window->makeKeyAndVisible();
-    frame();
-  }
-  ~Display() { window->setHidden(true); }
-
-  /// All that the main thread does for one frame.
-  double frame(const std::function<void()>& change = {}) {
-    base::pause(base::Millis(12));
-    return milliseconds([&] {
-      QCoreApplication::processEvents();
-      if (change) change();
-      ui::Screen::main().layoutNow();
-      QPainter painter(&screen);
-      ui::Screen::main().paint(painter, ui::Screen::main().bounds());
-    });
-  }
-
-  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
-  QImage screen{750, 1334, QImage::Format_RGB32};
-};
 
 void sortAlone(const ListSection& photos) {
   QStringList names;
@@ -108,7 +53,7 @@ void sortAlone(const ListSection& photos) {
 
 void sortOnScreen(const ListSection& photos) {
   const auto list = std::make_shared<ZVBaseTypeViewController>();
-  Display display(list);
+  FrameTimer display(list);
   const auto longestUntilShown = [&](const char* what, const std::function<void()>& change) {
     const uint64_t before = list->sectionsVersion();
     double longest = display.frame(change);
@@ -127,7 +72,7 @@ class Grid final : public ZVCollectionViewController {
 void pinch(const ListSection& photos) {
   const auto grid = std::make_shared<Grid>();
   grid->setSectionArray({photos});
-  Display display(grid);
+  FrameTimer display(grid);
   display.frame([&] { grid->collectionView()->setOffset({0, 1'000'000}); });
   ui::TouchRouter& fingers = ui::Screen::main().touches();
   for (const double step : {-3, -3, 6, 6}) {

@@ -27,7 +27,9 @@
 #include "app/picker/ZVImagePickerViewController.h"
 #include "app/preview/Viewers.h"
 #include "app/preview/office/ZVPreviewDocumentFileViewController.h"
+#include "app/routes/Routes.h"
 #include "app/screens/WebViewController.h"
+#include "app/search/ZVSearchResultViewController.h"
 #include "app/settings/Routes.h"
 #include "app/settings/ZVFavouriteViewController.h"
 #include "app/settings/bin/ZVRecyclebinViewController.h"
@@ -92,6 +94,16 @@ ui::PagePtr makeRecentPage() {
   });
 }
 
+void addSearchRoutes() {
+  ZVSearchResultViewController::addRoutes([](const QString&) { return std::nullopt; });
+}
+
+LinkTarget openSearch(const QVariantMap&) {
+  platform::NotificationCenter::shared()->post(kZVWillOpenUrlPage);
+  if (ui::ViewController* const top = topViewController()) routes::open(*top, route::Search{});
+  return {.isDone = true};
+}
+
 bool isBackingUp() {
   return ZVAlbumBackupManager::sharedInstance()->getStatus() ==
          ZVAlbumBackupManager::Status::backingUp;
@@ -129,6 +141,7 @@ Features::Features() {
       lock::addRoutes,       preview::start,
       notes::addRoutes,      ZVShareDocGroupsViewController::addRoutes,
       settings::addRoutes,   ZVLocalPushManager::registeNotifications,
+      addSearchRoutes,
   };
   services = allServices;
   runningWork = {
@@ -152,6 +165,7 @@ Features::Features() {
       {"favorite", pageHost<ZVFavouriteViewController>()},
       {"feedback", pageHost<ZVSettingFeedbackViewController>()},
       {"recyclebin", pageHost<ZVRecyclebinViewController>()},
+      {"search", {.open = openSearch}},
       {"web", pageHost<WebViewController>()},
   };
   remoteMessages = {

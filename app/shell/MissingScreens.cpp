@@ -4,7 +4,6 @@
 #include "app/routes/Photos.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
-#include "app/routes/Search.h"
 #include "app/views/ZVMessageTip.h"
 
 namespace shell {
@@ -24,7 +23,6 @@ void answerRoutesWithoutScreen() {
   answer<route::Clipboard>("剪贴板");
   answer<route::Photos>("照片页面");
   answer<route::PlaceEditor>("地点编辑");
-  answer<route::Search>("搜索");
 }
 
 }  // namespace shell

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "app/common/ListItem.h"
+#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/Error.h"
+#include "platform/ui/Object.h"
+
+/// Finds folders, files and notes by name in the cache, as fast as the user types. Main thread.
+///
+/// One query runs at a time, and texts that were replaced while it ran are never searched for. The
+/// first query of a text is limited to a few screens of rows, because one letter may match 100,000
+/// files; the rest is fetched once the text has stayed for a moment.
+class LocalSearch final : public ui::Object {
+ public:
+  /// Gets all that is known of the current text, once or twice.
+  using Found = std::function<void(ListSection items, const platform::Error& error)>;
+
+  explicit LocalSearch(Found found) : found_(std::move(found)) {}
+
+  /// An empty text only ends the search before it.
+  void search(const QString& text);
+  /// How many queries it has sent to the cache.
+  int queryCount() const { return queryCount_; }
+
+ private:
+  void query(uint32_t limit);
+  void didAnswer(uint32_t limit, ListSection items, const platform::Error& error);
+
+  const Found found_;
+  QString text_;
+  bool isRunning_ = false;
+  bool isOutdated_ = false;  // the running query
+  int queryCount_ = 0;
+  platform::DelayedCalls calls_;
+};

@@ -1,0 +1,83 @@
+// The Recent tab and the search among the other features.
+
+#include "app/common/CloudItems.h"
+#include "app/shell/links/ZVSchemeManager.h"
+#include "app/shell/testing/RealAppTest.h"
+#include "app/tasks/upload/ZVUploadManager.h"
+#include "base/Files.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+
+namespace {
+
+class RecentTabTest : public app::testing::RealAppTest {
+ protected:
+  RecentTabTest()
+      : RealAppTest({}, [] {
+          platform::photos::PhotoLibrary::shared()->setAuthorization(
+              platform::photos::Authorization::denied);
+        }) {
+    driver.wait(4);
+  }
+
+  void tap(const ui::Target& target) {
+    driver.tap(target);
+    driver.wait(3);
+  }
+  void goBack() {
+    driver.drag({2, 300}, {340, 300});
+    driver.wait(2);
+  }
+};
+
+TEST_F(RecentTabTest, WhatTheUserUploadsAndMakesAppearsInTheFeed) {
+  const std::filesystem::path file = phone.folder() / "plan.txt";
+  ASSERT_TRUE(base::replaceFile(file, "text"));
+  phone.run([&] {
+    ZVUploadManager::sharedInstance()->uploadFile(QString::fromStdString(file.string()), "plan.txt",
+                                                  rootZelvarDir()->dirkey(), true);
+  });
+  driver.waitFor("今天 上传了1个文件");
+
+  tap(ui::picture("navbar_ic_add"));
+  tap("文件夹");
+  driver.erase(20);
+  driver.type("Trip");
+  tap("确定");
+  EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));  // the new folder, in the Files tab
+  tap("最近");
+  EXPECT_TRUE(driver.sees("今天 新建了1个文件夹"));
+  EXPECT_TRUE(driver.sees("Trip"));
+}
+
+TEST_F(RecentTabTest, TheSearchOpensFromListsAndByLinkAndWaitsBehindItsResults) {
+  world.addFile("plan.txt", "text", world.addFolder("Trip"));
+  phone.restart();
+  driver.wait(4);
+  const std::function<void()> ways[] = {
+      [&] { tap("搜索"); },
+      [&] { tap("文件"), tap("搜索"); },
+      [&] {
+        for (int link = 0; link < 2; ++link) {
+          phone.run([] {
+            ZVSchemeManager::sharedInstance()->openURL("zelvar://search", ZVTransitionType::push);
+          });
+          driver.wait(2);
+        }
+      },
+  };
+  for (const auto& openSearch : ways) {
+    openSearch();
+    driver.type("tri");
+    driver.waitFor("Trip");
+    tap("Trip");
+    driver.waitFor("1个文件");
+    goBack();
+    EXPECT_TRUE(driver.sees("tri"));
+    tap("取消");
+    EXPECT_FALSE(driver.sees("取消"));
+    EXPECT_TRUE(driver.sees(ui::picture("navbar_ic_add")));
+  }
+}
+
+}  // namespace

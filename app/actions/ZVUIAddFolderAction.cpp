@@ -4,8 +4,21 @@
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
+
+namespace {
+
+void announceFolderIn(const QByteArray& pdirkey) {
+  // The cache learns of a folder, and so of its path, only from its parent's listing. That answers
+  // from memory before it returns, which takes long in a large folder.
+  platform::Queue::global().async(
+      [pdirkey] { base::shared<ZelvarSDK>()->fetchDirFileList(pdirkey, {}); });
+  actions::postFileStatusChanged();
+}
+
+}  // namespace
 
 void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewController& page,
                                     Completion completion) {
@@ -14,7 +27,7 @@ void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewControlle
     ZVMessageTip::hide(true);
     if (error) ZVMessageTip::error(cloudErrorDesc(error, "文件夹创建失败"));
     if (dir) dir->setPdirkey(pdirkey);
-    if (!error) actions::postFileStatusChanged();
+    if (!error) announceFolderIn(pdirkey);
     if (completion) completion(dir, error);
   };
   const auto create = [=](const QString& name) {

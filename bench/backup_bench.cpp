@@ -2,34 +2,28 @@
 //
 // The scan and comparison of a large camera roll at a second start, beside a stat of each file; and
 // a backup over loopback, beside the check and the upload engine alone.
-#include <fcntl.h>
 #include <sys/stat.h>
 
 #include <QCoreApplication>
 #include <QProcess>
 
-#include "app/account/AccountStartup.h"
 #include "app/account/CloudSettingManager.h"
-#include "app/account/ZVLoginManager.h"
 #include "app/backup/engine/ZVAlbumBackupManager.h"
 #include "app/backup/filter/ZVPhotoFilterManager.h"
 #include "app/common/Coding.h"
 #include "app/local/AssetFile.h"
 #include "app/local/ZVAlbumsManager.h"
-#include "app/tasks/TaskStartup.h"
-#include "base/Files.h"
 #include "base/MainLoop.h"
 #include "base/Process.h"
-#include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
+#include "bench/SignedInPhone.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/QueueTimer.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
-#include "sdk/link/facade/NewQelSdkHelper.h"
 #include "sdk/transfer/facade/RESTfulSDK.h"
 #include "service/home/HomeCloud.h"
 
@@ -38,45 +32,9 @@ namespace {
 namespace fs = std::filesystem;
 using platform::photos::PhotoLibrary;
 
-constexpr uint64_t kUser = 700'100;
 constexpr int kLibrarySize = 50'000;
 constexpr int kUploads = 2000;
 constexpr size_t kUploadBytes = 200'000;
-
-void onMain(const base::Block& block) {
-  const base::Signal done;
-  base::postToMain([&, done] {
-    block();
-    done.raise();
-  });
-  done.wait();
-}
-
-/// Files that are photos by name only, which is all the backup looks at. A second apart.
-void writePhotos(const std::string& prefix, int count, size_t bytes, int64_t firstSecond) {
-  const fs::path folder = platform::photosFolder().toStdString();
-  const std::string filler(bytes, 'p');
-  for (int number = 0; number < count; ++number) {
-    const fs::path path = folder / (prefix + std::to_string(number) + ".jpg");
-    const auto file = base::File::open(path, base::FileMode::write);
-    const timespec times[2] = {{firstSecond + number, 0}, {firstSecond + number, 0}};
-    if (!file || !file->write(base::random().bytes(16) + filler)) std::abort();
-    ::utimensat(AT_FDCWD, path.c_str(), times, 0);
-  }
-}
-
-void signIn(service::HomeCloud& home) {
-  const base::Signal done;
-  const QString code = QString::fromStdString(home.access().authorise(kUser));
-  onMain([&] {
-    account::startCloudAccess();
-    NewQelSdkHelper::sharedInstance()->setLogLevel(-1);
-    tasks::startTransfers();
-    PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::authorized);
-    ZVLoginManager::sharedInstance()->loginWithGabbloCode(code, [=](auto&&...) { done.raise(); });
-  });
-  done.wait();
-}
 
 void scanAndCompare(size_t expected) {
   const auto& filter = ZVPhotoFilterManager::sharedInstance();

@@ -8,6 +8,8 @@
 #include "app/shell/AppDelegate.h"
 #include "app/shell/launch/LaunchPage.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
+#include "base/Files.h"
+#include "base/Log.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/events/Application.h"
 #include "platform/events/Relaunch.h"
@@ -22,6 +24,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
 #include "samples/Photo.h"
+#include "samples/Video.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 #ifdef ZELVAR_WEB
 #include "platform/web/Browser.h"
@@ -65,6 +68,10 @@ void installOtherApps() {
 void addSamplePhotos() {
   Queue::global().async([folder = platform::photosFolder().toStdString(), now = platform::now()] {
     samples::saveInto(folder, samples::cameraRoll(kSamplePhotos, now));
+    const std::string video = samples::video(3);
+    if (video.empty() || !base::replaceFile(folder + "/MOV_5000.MP4", video)) {
+      base::logWarning("samples", "the camera roll gets no sample video");
+    }
   });
 }
 

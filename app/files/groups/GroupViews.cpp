@@ -73,6 +73,8 @@ void ZVGroupCollectionViewCell::layout() {
 
 ZVGroupAddCollectionViewCell::ZVGroupAddCollectionViewCell() {
   nameLabel->setText("新建分组");
+  imageView()->setContentMode(ui::ContentMode::center);
+  imageView()->setBorder(1, {222, 226, 233});
 }
 
 void ZVGroupAddCollectionViewCell::reloadThumbImageView() {

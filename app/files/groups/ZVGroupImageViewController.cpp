@@ -31,6 +31,8 @@ ZVGroupImageViewController::ZVGroupImageViewController(ZelvarGroupPtr group)
   selectedUseCheckButton = true;
   shouldUseLoadingTitleView = true;
   shouldUseYellowBar = false;
+  shouldUseSearchHeader = false;
+  longPressToEditingEnabled = false;
   setHidesBottomBarWhenPushed(true);
   setTitle(currentGroup_->groupName());
   checkAllBarButtonItem = defalutCheckAllItem();

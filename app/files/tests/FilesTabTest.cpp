@@ -3,6 +3,12 @@
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/testing/CloudListing.h"
+#include "platform/foundation/Folders.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "samples/Photo.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
+#include "service/account/CloudCaller.h"
 
 namespace {
 
@@ -49,21 +55,253 @@ TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
 }
 
 TEST_F(FilesTabTest, AJumpFromAnotherTabStacksTheFolderOnItsAncestors) {
-  const std::string day = world.addFolder("Day", world.addFolder("Trip"));
-  addFiles({"plan.txt"}, day);
+  std::string folder;
+  for (const char* name : {"Trip", "Week", "Day", "Hour"}) folder = world.addFolder(name, folder);
+  addFiles({"plan.txt"}, folder);
   open();
-  tap("Trip");
-  back();
+  for (const char* name : {"Trip", "Week", "Day"}) tap(name);
   phone.run([&] {
     tabs->setSelectedIndex(0);
     routes::open(*tabs->selectedPage(),
-                 route::Folder{.dirkey = QByteArray::fromStdString(day), .inFilesTab = true});
+                 route::Folder{.dirkey = QByteArray::fromStdString(folder), .inFilesTab = true});
   });
   rest();
   EXPECT_EQ(shown(), "plan.txt");
+  for (const char* name : {"Hour", "Day", "Week", "Trip"}) {
+    back();
+    EXPECT_TRUE(driver.sees(name)) << name;
+  }
+  EXPECT_TRUE(driver.sees("文档"));
+}
+
+TEST_F(FilesTabTest, SortsALargeFolderAndMovesFilesIntoANewOne) {
+  const std::string large = world.addFolder("Large");
+  addNumbered(1200, large);
+  addFiles({"z.txt"}, large);
+  open();
+  tap("Large");
+  EXPECT_TRUE(shown().starts_with("z.txt ")) << shown();
+  tap(kTitleArrow);
+  phone.screenshot("files-title-menu");
+  tap("按A-Z排序");
+  EXPECT_TRUE(shown().starts_with("1.txt 2.txt 3.txt 4.txt")) << shown();
+  tap(kTitleArrow);
+  tap("缩略图视图");
+  EXPECT_EQ(driver.frameOf("1.txt").top(), driver.frameOf("3.txt").top());
+
+  const std::string few = makeFolder("Few");
+  EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));
   back();
-  EXPECT_TRUE(driver.sees("Trip"));
-  EXPECT_TRUE(driver.sees("Day"));
+  select({"1.txt", "2.txt", "3.txt"});
+  phone.screenshot("files-grid-editing");
+  moveTo({"Large", "Few"});
+  EXPECT_EQ(cloudListing(world, few), "1.txt 2.txt 3.txt");
+  EXPECT_TRUE(shown().starts_with("4.txt ")) << shown();
+  EXPECT_EQ(phone.get([&] { return openFolder().itemCount(); }), 1199u);
+}
+
+TEST_F(FilesTabTest, DeletesAllOfAFolderInBatches) {
+  const std::string large = world.addFolder("Large");
+  addNumbered(250, large);
+  open();
+  tap("Large");
+  tap(kEdit);
+  tap("全选");
+  tap(kDelete);
+  tap("删除250个文件");
+  EXPECT_EQ(cloudListing(world, large), "");
+  EXPECT_EQ(world.home.access().faults().count("2509"), 3u);
+  EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));
+}
+
+TEST_F(FilesTabTest, UploadsArriveInANewFolderAndInCoveredLists) {
+  phone.run([] {
+    for (const int number : {1, 2}) {
+      platform::photos::testing::writePhoto(
+          QString("%1/%2.jpg").arg(platform::photosFolder()).arg(number), number);
+    }
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::authorized);
+  });
+  open("图片");
+  tap("全部");
+  const std::string trip = makeFolder("Trip");
+  tap(kPlus);
+  tap("图片");
+  tap(ui::picture("checkbox_off"));
+  EXPECT_TRUE(driver.sees("上传目录: Zelvar/Trip"));
+  tap("上传");
+  EXPECT_EQ(cloudListing(world, trip), "1.jpg 2.jpg");
+  EXPECT_TRUE(driver.sees("2个文件"));
+  back();
+  tap("图片");
+  EXPECT_TRUE(driver.sees("2张图片"));
+}
+
+TEST_F(FilesTabTest, OtherListsFollowAMoveARenameAndADeletedFolder) {
+  addFiles({"a.txt", "b.txt"}, world.addFolder("Trip"));
+  open("文档");
+  tap("全部");
+  tap("Trip");
+  select({"a.txt"});
+  moveTo({});
+  back();
+  EXPECT_EQ(shown(), "a.txt");
+
+  select({"a.txt"});
+  tap(kMore);
+  tap("重命名");
+  enterName("c");
+  rest();
+  EXPECT_EQ(cloudListing(world), "Trip/ c.txt");
+  tap("文档");
+  EXPECT_EQ(shown(), "c.txt b.txt");
+
+  tap("全部");
+  select({"Trip"});
+  tap(kDelete);
+  tap(ui::containing("删除1"));
+  tap("文档");
+  EXPECT_EQ(shown(), "c.txt");
+}
+
+TEST_F(FilesTabTest, SelectAllTakesWhatTheFilterShowsAndATabSwitchEndsEditing) {
+  addFiles({"a.xlsx", "b.docx", "c.xls"});
+  open("文档");
+  tap("XLS");
+  EXPECT_EQ(shown(), "c.xls a.xlsx");
+  EXPECT_TRUE(driver.sees("2个EXCEL文档"));
+  tap(kEdit);
+  tap("全选");
+  phone.screenshot("files-filter-editing");
+  const auto documents = phone.get([&] { return frame->currentViewController(); });
+  tap("视频");
+  EXPECT_TRUE(driver.sees(kPlus));
+  EXPECT_FALSE(phone.get([&] { return documents->isVisible() || documents->isEditing(); }));
+
+  tap("文档");
+  EXPECT_TRUE(phone.get([&] { return documents->isVisible(); }));
+  tap(kEdit);
+  tap("全选");
+  tap(kDelete);
+  tap(ui::containing("删除2"));
+  EXPECT_EQ(cloudListing(world), "b.docx");
+}
+
+TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
+  // "name:count", with the cover of a group that the user has made.
+  const auto groups = [&] {
+    std::string text;
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto reply =
+          cloud.ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+      for (const auto& group : reply.groups()) {
+        if (group.group_id() == 1) continue;
+        text += group.group_name() + ':' + std::to_string(group.photo_count()) + ':' +
+                group.cover_file().file_name();
+      }
+    });
+    return text;
+  };
+  for (int number = 1; number <= 5; ++number) {
+    driver.wait(2);
+    world.addFile(std::to_string(number) + ".jpg", samples::Photo{number, {300, 200}}.jpeg());
+  }
+  open("图片");
+  phone.screenshot("files-pictures");
+  tap("分组照片");
+  tap("新建分组");
+  enterName("Trip");
+  rest();
+  tap("新建分组");
+  for (const auto& [name, refusal] : {std::pair("NUL", "名称存在非法字符，请重新输入"),
+                                      std::pair("trip", "存在重名相册，请重新输入")}) {
+    enterName(name);
+    driver.waitFor(refusal);
+    rest();
+  }
+  tap("取消");
+  EXPECT_EQ(groups(), "Trip:0:");
+
+  const auto moveAll = [&](const char* to) {
+    tap(kEdit);
+    tap("全选");
+    tap("移动");
+    phone.screenshot("files-group-chooser");
+    driver.tap(driver.frameOf(to).center());
+    rest();
+  };
+  tap("未分组");
+  moveAll("Trip");
+  EXPECT_TRUE(driver.sees("图片分组为空"));
+  back();
+  phone.screenshot("files-groups");
+  tap("Trip");
+  tap(kEdit);
+  tap(ui::picture("checkbox_off").nth(2));
+  phone.screenshot("files-group");
+  tap("设为封面");
+  tap("确定");
+  EXPECT_EQ(groups(), "Trip:5:3.jpg");
+
+  moveAll("未分组");
+  tap(kEdit);
+  tap("删除分组");
+  tap("确定");
+  EXPECT_EQ(groups(), "");
+  EXPECT_TRUE(driver.sees("新建分组"));
+  EXPECT_FALSE(driver.sees("Trip"));
+}
+
+TEST_F(FilesTabTest, GroupsSongsBySingerAndByAlbum) {
+  world.inCloud([](service::CloudCaller& cloud) {
+    for (const auto& [name, singer, album] :
+         {std::tuple("a.mp3", "Ann", "Dawn"), {"b.mp3", "Ann", "Dusk"}, {"c.mp3", "", "Dusk"}}) {
+      zelvar::FileExtInfo media;
+      media.mutable_music_info()->set_singer_name(singer);
+      media.mutable_music_info()->set_album_name(album);
+      cloud.addFile(cloud.root(), name, name, media);
+    }
+  });
+  open("音乐");
+  tap("专辑");
+  EXPECT_TRUE(driver.sees("2张专辑"));
+  phone.screenshot("files-albums");
+  tap("歌手");
+  EXPECT_TRUE(driver.sees("未知歌手"));
+  EXPECT_FALSE(driver.isEnabled(kEdit));
+  tap("Ann");
+  EXPECT_TRUE(driver.sees("2个音乐文件"));
+  select({"a.mp3"});
+  tap(kDelete);
+  tap(ui::containing("删除1"));
+  EXPECT_EQ(cloudListing(world), "b.mp3 c.mp3");
+  back();
+  EXPECT_FALSE(driver.sees("2首歌曲"));
+  phone.screenshot("files-singers");
+}
+
+TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
+  const std::string longName = "很长的名字 " + std::string(120, 'x');
+  addFiles({(longName + ".txt").c_str(), "plan.txt"}, world.addFolder(longName));
+  open();
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::late, .value = 6000, .command = "2222"});
+  driver.tap(ui::containing("很长的名字"));
+  driver.wait(2);
+  EXPECT_FALSE(driver.sees("点击右上角加号添加文件"));
+  phone.screenshot("files-loading");
+  driver.waitFor("plan.txt");
+  back();
+
+  world.setOnline(false);
+  tap(ui::containing("很长的名字"));
+  EXPECT_TRUE(driver.sees("plan.txt"));
+  phone.screenshot("files-offline-long-names");
+  back();
+  tap("视频");
+  driver.wait(60);
+  phone.screenshot("files-offline-not-cached");
 }
 
 }  // namespace

@@ -5,15 +5,19 @@
 #include "app/common/CloudItems.h"
 #include "app/files/Routes.h"
 #include "app/files/ZVTypeFrameViewController.h"
+#include "app/files/directory/ZVDirectoryViewController.h"
 #include "app/images/TZImageLoader.h"
 #include "app/screens/ThemeConstant.h"
 #include "app/tasks/TaskStartup.h"
 #include "app/testing/AppTest.h"
 #include "app/views/ZVCustomNavigationBar.h"
+#include "app/views/ZVNavigationItem.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
+#include "service/account/CloudCaller.h"
 
 inline const ui::Target kEdit = ui::picture("navbar_ic_check");
+inline const ui::Target kPlus = ui::picture("navbar_ic_add");
 inline const ui::Target kRowMenu = ui::picture("index_more");
 inline const ui::Target kMore = ui::picture("navbar_ic_more_cd");
 inline const ui::Target kDelete = ui::picture("bottombar_ic_dele");
@@ -26,6 +30,7 @@ class FilesTabTest : public app::testing::AppTest {
       : AppTest({.services = tasks::services, .launched = [] {
                    tasks::startTransfers();
                    applyAppearance();
+                   ZVNavigationItem::install();
                    TZImageConfig::config();
                    files::addRoutes();
                  }}) {}
@@ -56,11 +61,29 @@ class FilesTabTest : public app::testing::AppTest {
     tap(kEdit);
     for (const char* name : names) driver.tap(name);
   }
+  /// Moves the selection; the path starts below the root.
+  void moveTo(const std::vector<const char*>& path) {
+    tap(kMore);
+    tap("移动");
+    for (const char* folder : path) tap(folder);
+    tap("移动");
+  }
   /// Into the dialog that is open.
   void enterName(const QString& name) {
     driver.erase(20);
     driver.type(name);
     driver.tap("确定");
+  }
+  /// By the add sheet, which opens it. Gives its key.
+  std::string makeFolder(const QString& name) {
+    tap(kPlus);
+    tap("文件夹");
+    enterName(name);
+    rest();
+    return phone.get([&] { return openFolder().currentDir()->dirkey().toStdString(); });
+  }
+  ZVDirectoryViewController& openFolder() {
+    return dynamic_cast<ZVDirectoryViewController&>(*stack->topPage());
   }
   void back() {
     phone.run([&] { stack->pop(true); });
@@ -78,6 +101,13 @@ class FilesTabTest : public app::testing::AppTest {
       driver.wait(2);
       world.addFile(name, name, folder);
     }
+  }
+  void addNumbered(int count, const std::string& folder) {
+    world.inCloud([&](service::CloudCaller& cloud) {
+      for (int number = 1; number <= count; ++number) {
+        cloud.addFile(folder, std::to_string(number) + ".txt", "text");
+      }
+    });
   }
   /// The file names on the screen, from the top.
   std::string shown() {

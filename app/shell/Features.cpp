@@ -7,6 +7,8 @@
 #include "app/backup/engine/ZVAlbumBackupManager.h"
 #include "app/backup/filter/ZVPhotoFilterManager.h"
 #include "app/backup/reminders/ZVLocalPushManager.h"
+#include "app/clipboard/Routes.h"
+#include "app/clipboard/ZVClipboard.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/feed/ZVFeedListViewController.h"
@@ -80,6 +82,7 @@ ZVServiceManager::Services allServices() {
       ZVNoteTaskManager::sharedInstance(),
       ZVRemoteNotificationCenter::defaultCenter(),
       ZVShareDocGroupsManager::sharedInstance(),
+      ZVClipboard::sharedInstance(),
       ZVClientParamERRCodeTip::sharedInstance(),
       ZVStatisticsReportManager::sharedInstance(),
   };
@@ -141,7 +144,7 @@ Features::Features() {
       lock::addRoutes,       preview::start,
       notes::addRoutes,      ZVShareDocGroupsViewController::addRoutes,
       settings::addRoutes,   ZVLocalPushManager::registeNotifications,
-      addSearchRoutes,
+      addSearchRoutes,       clipboard::addRoutes,
   };
   services = allServices;
   runningWork = {

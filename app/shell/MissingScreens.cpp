@@ -1,6 +1,5 @@
 #include "app/shell/MissingScreens.h"
 
-#include "app/routes/Clipboard.h"
 #include "app/routes/Photos.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
@@ -12,15 +11,13 @@ namespace {
 template <class Route>
 void answer(const QString& feature) {
   if (routes::has<Route>()) return;
-  routes::add<Route>([=](ui::ViewController&, const Route&) {
-    ZVMessageTip::tip("此版本还没有" + feature);
-  });
+  routes::add<Route>(
+      [=](ui::ViewController&, const Route&) { ZVMessageTip::tip("此版本还没有" + feature); });
 }
 
 }  // namespace
 
 void answerRoutesWithoutScreen() {
-  answer<route::Clipboard>("剪贴板");
   answer<route::Photos>("照片页面");
   answer<route::PlaceEditor>("地点编辑");
 }

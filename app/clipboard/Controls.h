@@ -1,0 +1,26 @@
+#pragma once
+
+#include "platform/ui/controls/Button.h"
+
+/// What the clipboard's pages are made of. Main thread.
+namespace clipboard {
+
+inline constexpr QColor kPageColor(0xF7, 0xF7, 0xF7);
+inline constexpr QColor kHintColor(0xB7, 0xBF, 0xCB);
+inline constexpr auto kNoNetworkTip = "网络未连接，请检查网络后再试";
+inline constexpr double kMargin = 15;
+inline constexpr double kButtonHeight = 44;
+
+/// The white card that holds a page's text. Its children take touches.
+ui::ViewPtr makeCard();
+std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void()> action);
+std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void()> action);
+/// Lays the card over the parent, and the buttons side by side below it.
+void addCardOverButtons(ui::View& parent, const ui::ViewPtr& card,
+                        const std::vector<ui::ViewPtr>& buttons);
+
+/// The text on the phone's own pasteboard.
+QString systemText();
+void setSystemText(const QString& text);
+
+}  // namespace clipboard

@@ -4,6 +4,7 @@
 #include "app/common/CloudDateFormatUtils.h"
 #include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/PlaceCache.h"
 #include "app/common/ShortTexts.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/preview/FileChanges.h"
@@ -88,7 +89,7 @@ void Page::viewDidLoad() {
 
 void Page::viewWillAppear(bool) {
   barLook_.setNavigationBarTheme(navigationController());
-  if (currentFile_) setFileInfo();  // the place editor writes into the file's details
+  if (currentFile_) setFileInfo();  // the place may have been edited
 }
 
 void Page::viewWillDisappear(bool) {
@@ -124,11 +125,12 @@ void Page::setFileInfo() {
   const ZelvarFile& file = *currentFile_;
   const ZelvarEXIFPtr known = hasPhotoDetails() ? file.exif() : nullptr;
   const ZelvarEXIFPtr exif = known ? known : std::make_shared<ZelvarEXIF>();
-  const bool editsPlace = file.isShare() || routes::has<route::PlaceEditor>();
+  const QString place = known ? PlaceCache::shared()->poiStringWithFile(file) : QString();
+  if (!place.isEmpty()) exif->setTake_poi(place);
   rows_ = {
       {"名称", file.name(), &Page::renameAction},
       hasPhotoDetails() ? Row{"拍摄时间", exif->take_time()} : Row{"修改时间", modifiedAt(file)},
-      {"拍摄地点", exif->take_poi(), editsPlace ? &Page::placeAction : nullptr},
+      {"拍摄地点", exif->take_poi(), &Page::placeAction},
       {"大小", formatFileSize(static_cast<int64_t>(file.size()))},
       {"尺寸", exif->dimension()},
       {"设备", exif->take_device()},

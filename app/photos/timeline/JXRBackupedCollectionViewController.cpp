@@ -1,0 +1,128 @@
+#include "app/photos/timeline/JXRBackupedCollectionViewController.h"
+
+#include <algorithm>
+
+#include "app/actions/ActionSupport.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/PlaceCache.h"
+#include "app/photos/timeline/PhotoDays.h"
+#include "app/photos/timeline/ZVPoiEditViewController.h"
+#include "app/transfers/ZVTaskBarButtonItemManager.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using Timeline = JXRBackupedCollectionViewController;
+
+namespace {
+
+constexpr int kPicturesAndVideos = 24;
+/// A backup finishes several photos a second.
+constexpr double kUploadReloadSeconds = 2;
+
+struct DefaultTimeline {
+  std::weak_ptr<Timeline> page;
+};
+
+}  // namespace
+
+std::shared_ptr<Timeline> Timeline::make() {
+  const auto page = std::make_shared<Timeline>();
+  base::shared<DefaultTimeline>()->page = page;
+  page->observeChanges();
+  page->beginLoadData(true);
+  return page;
+}
+
+std::shared_ptr<Timeline> Timeline::defaultViewController() {
+  return base::shared<DefaultTimeline>()->page.lock();
+}
+
+Timeline::JXRBackupedCollectionViewController() {
+  shouldUseYellowBar = true;
+}
+
+void Timeline::viewDidLoad() {
+  setTitle("照片");
+  PhotoGridViewController::viewDidLoad();
+  taskItem_ = ZVTaskBarButtonItemManager::instance()->taskBarButtonItem();
+  setupNormalNavigationItem();
+}
+
+void Timeline::setupNormalNavigationItem() {
+  navigationItem()->setLeftItem(taskItem_);
+}
+
+ZVEmptyView::Ptr Timeline::makeEmptyView() {
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "还没有照片",
+                                         "开启相册备份，节约手机空间");
+}
+
+// --- Loading ---
+
+/// There are no pages: one request brings all.
+void Timeline::beginLoadData(bool refresh) {
+  if (!refresh) return;
+  PhotoGridViewController::beginLoadData(true);
+  load([](const ListLoader::Reply& reply) {
+    base::shared<ZelvarSDK>()->fetchFileListRecursively(
+        kPicturesAndVideos,
+        [reply](ZelvarFileList files, bool, bool finished, ZelvarDataFrom, platform::Error error) {
+          reply({.finished = finished, .error = error},
+                [files] { return photos::groupByDayAndPlace(files); });
+        });
+  });
+}
+
+void Timeline::observeChanges() {
+  const auto observe = [this](const QString& name, std::function<void()> handler) {
+    observer_.observe(name, [call = weakly(std::move(handler))](const platform::Notification&) {
+      base::postToMain(call);
+    });
+  };
+  observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
+  observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
+  observe(kPhotoPlaceEditedNotification, [this] { beginLoadData(true); });
+  // The first request may have come before the sign-in had ended.
+  observe(kCloudAlbumFetchFinishedNotification, [this] {
+    if (!hasData()) beginLoadData(true);
+  });
+}
+
+/// Nothing moves under a selection in the making, and nothing is sorted for a tab that nobody sees.
+void Timeline::uploadFinished() {
+  if (uploadReload_.isActive()) return;
+  uploadReload_.once(kUploadReloadSeconds, [this] {
+    shouldRefreshAfterViewAppear = true;
+    if (isViewLoaded() && view()->window() && !isEditing()) refreshIfPostponed();
+  });
+}
+
+// --- For other screens ---
+
+ListSections Timeline::sectionObjectsForPoi(const QString& text) const {
+  ListSections found;
+  if (text.isEmpty()) return found;
+  std::ranges::copy_if(sectionArray(), std::back_inserter(found), [&](const ListSection& section) {
+    return !section.empty() &&
+           PlaceCache::shared()->poiStringWithFile(*section[0].as<ZelvarFile>()).contains(text);
+  });
+  return found;
+}
+
+void Timeline::contentDidChange() {
+  platform::NotificationCenter::shared()->post(kPhotoTimelineChangedNotification);
+}
+
+void Timeline::tabBarControllerDidAgainSelected() {
+  const auto& list = collectionView();
+  if (!list) return;
+  const double top = std::min(topIndent - list->inset().top(), list->largestOffset().y());
+  list->setOffset({0, top}, true);
+}
+
+void Timeline::showNewest() {
+  beginLoadData(true);
+  tabBarControllerDidAgainSelected();
+}

@@ -7,6 +7,8 @@
 #include "app/preview/ZVPreviewUnsupportedFileViewController.h"
 #include "app/preview/archive/ZVPreviewCompressFileViewController.h"
 #include "app/preview/office/ZVPreviewDocumentFileViewController.h"
+#include "app/preview/media/ZVCloudVideoViewController.h"
+#include "app/preview/media/ZVPreviewAudioPlayerViewController.h"
 #include "app/preview/pdf/ZVPreviewPDFFileViewController.h"
 #include "app/preview/text/ZVPreviewTextFileViewController.h"
 #include "app/routes/FileInfo.h"
@@ -23,6 +25,8 @@ void commonInit() {
       PreviewAbility::of<ZVPreviewCompressFileViewController>(),
       PreviewAbility::of<ZVPreviewPDFFileViewController>(),
       PreviewAbility::of<ZVPreviewTextFileViewController>(),
+      PreviewAbility::of<ZVPreviewAudioPlayerViewController>(),
+      PreviewAbility::of<ZVCloudVideoViewController>(),
       PreviewAbility::of<ZVPreviewUnsupportedFileViewController>(),
       PreviewAbility::of<ZVPreviewDocumentFileViewController>(),
       PreviewAbility::of<ZVPreviewBaseFileViewController>(),

@@ -16,3 +16,10 @@ with zipfile.ZipFile('trip.zip', 'w', zipfile.ZIP_DEFLATED) as archive:
     for name in ['说明.txt', "it's loadFinish/<b>.txt", "it's loadFinish/西湖/断桥.txt", '照片/']:
         archive.writestr(name, '' if name.endswith('/') else name * 100)
 END
+# Four minutes whose grey value is the second, filled up to 15 MB, with the index at the end. Packed
+# for qUncompress.
+ffmpeg -v error -y -f lavfi -i "nullsrc=size=160x90:rate=5,format=gbrp,geq=r=T:g=T:b=T" -t 240 \
+  -pix_fmt yuv420p -g 10 -b:v 500k -maxrate 500k -bufsize 500k -x264-params filler=1 long.mp4
+python3 -c 'import sys, zlib; d = sys.stdin.buffer.read()
+sys.stdout.buffer.write(len(d).to_bytes(4, "big") + zlib.compress(d, 9))' < long.mp4 > long.mp4.z
+rm long.mp4

@@ -1,0 +1,24 @@
+#include "app/preview/media/ZVCloudVideoViewController.h"
+
+#include "app/images/ItemPictures.h"
+
+namespace {
+
+constexpr int kGridSize = 256;
+constexpr int kPosterSize = 640;
+
+}  // namespace
+
+bool ZVCloudVideoViewController::canPreviewItem(const ListItem& item) {
+  const auto file = item.as<ZelvarFile>();
+  return file && file->type() == ZelvarFile::video;
+}
+
+void ZVCloudVideoViewController::decorate(const std::shared_ptr<PlayerView>& player) {
+  if (currentFile()->thumbUrl().isEmpty()) return;
+  player->setPoster(thumbWithSize(*currentFile(), kGridSize));
+  thumbWithSize(*currentFile(), kPosterSize,
+                [weak = std::weak_ptr(player)](const ui::Image& image) {
+                  if (const auto view = weak.lock()) view->setPoster(image);
+                });
+}

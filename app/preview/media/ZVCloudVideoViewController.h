@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/preview/media/MediaFileViewController.h"
+
+/// The page of a cloud video. Main thread.
+class ZVCloudVideoViewController final : public MediaFileViewController {
+ public:
+  static bool canPreviewItem(const ListItem& item);
+
+  ZVCloudVideoViewController() : MediaFileViewController(platform::Player::Kind::video) {}
+
+ private:
+  void decorate(const std::shared_ptr<PlayerView>& player) override;
+};

@@ -20,6 +20,8 @@ struct SharedView {
     int64_t size = 0;
     /// Of a file's content, else of the item's own view.
     std::string url;
+    /// Of a video, which the client can stream; else empty.
+    std::string videoId = {};
   };
   struct Note {
     /// As its author's client wrote it: untrusted.

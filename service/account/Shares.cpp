@@ -100,7 +100,8 @@ void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
       view.items.push_back({Kind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {
       view.items.push_back({Kind::file, entry.name, entry.size,
-                            owner_.links.open(entry.sha, entry.size, entry.name)});
+                            owner_.links.open(entry.sha, entry.size, entry.name),
+                            entry.kind == FileKind::film ? entry.key : std::string()});
     }
   }
 }

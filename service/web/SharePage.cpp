@@ -43,21 +43,32 @@ base::HttpResponse page(int status, const std::string& title, const std::string&
       kHead + ("<title>" + escaped(title) + "</title>\n<h1>" + escaped(title) + "</h1>\n") + body};
 }
 
-std::string rowOf(const Item& item) {
+/// Opens the client's page that streams the video.
+std::string playLink(const std::string& key, const std::string& place, const Item& video) {
+  return anchor("zelvar://outlink_video?share_key=" + key +
+                    "&file_id=" + base::percentEncode(video.videoId) +
+                    "&file_name=" + base::percentEncode(video.name) +
+                    "&file_size=" + std::to_string(video.size) + "&pdir_key=" + place,
+                "播放");
+}
+
+std::string rowOf(const std::string& key, const std::string& place, const Item& item) {
   std::string detail = item.kind == Item::Kind::folder ? "文件夹" : "笔记";
   if (item.kind == Item::Kind::file) {
     detail = QLocale::c()
                  .formattedDataSize(item.size, 1, QLocale::DataSizeTraditionalFormat)
                  .toStdString();
   }
+  if (!item.videoId.empty()) detail = playLink(key, place, item) + " " + detail;
   const std::string name = item.name.empty() ? "无标题" : item.name;
   return "<li>" + anchor(item.url, name) + "<small>" + detail + "</small></li>\n";
 }
 
-std::string listOf(const std::vector<Item>& items) {
+std::string listOf(const std::string& key, const std::string& place,
+                   const std::vector<Item>& items) {
   if (items.empty()) return "<p>文件夹是空的</p>\n";
   std::string list = "<ul class=\"items\">\n";
-  for (const Item& item : items) list += rowOf(item);
+  for (const Item& item : items) list += rowOf(key, place, item);
   return list + "</ul>\n";
 }
 
@@ -90,8 +101,9 @@ base::HttpResponse answer(const Cloud& cloud, const std::string& path) {
   if (view->note) {
     return page(200, view->name, from + bodyOf(*view->note), std::string("sandbox; ") + kPolicy);
   }
-  if (!place.empty()) return page(200, view->name, from + listOf(view->items));
-  return page(200, "Zelvar分享", from + listOf(view->items) + saveLink(key, view->items));
+  if (!place.empty()) return page(200, view->name, from + listOf(key, place, view->items));
+  return page(200, "Zelvar分享",
+              from + listOf(key, place, view->items) + saveLink(key, view->items));
 }
 
 void add(Web& web) {

@@ -93,6 +93,17 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(isMissing(link));
 }
 
+TEST_F(SharePageTest, OffersToPlayAVideoInTheClient) {
+  shared.add_files()->set_file_id(addFile(ada.root(), "plan.txt", "text"));
+  EXPECT_FALSE(has(get(makeLink(ada)), "播放"));
+  const std::string id = addFile(ada.root(), "a&b.mp4", "video");
+  shared.add_files()->set_file_id(id);
+  const std::string link = makeLink(ada);
+  EXPECT_EQ(hrefOf(get(link), "播放"),
+            "zelvar://outlink_video?share_key=" + link.substr(link.rfind('/') + 1) +
+                "&file_id=" + id + "&file_name=a%26b.mp4&file_size=5&pdir_key=");
+}
+
 TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
   const std::string note = addNote("<plan>", "<p>pack the tent</p>");
   shared.add_note_ids(note);

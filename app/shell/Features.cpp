@@ -24,10 +24,14 @@
 #include "app/notes/ZVNoteEditViewController.h"
 #include "app/notices/ZVActivityManager.h"
 #include "app/notices/ZVYellowBarManager.h"
+#include "app/photos/Routes.h"
 #include "app/photos/cleaner/ZVPhotoCleanerViewController.h"
 #include "app/photos/cleaner/ZVPhotoFilterViewController.h"
+#include "app/photos/timeline/JXRBackupedCollectionViewController.h"
 #include "app/picker/ZVImagePickerViewController.h"
 #include "app/preview/Viewers.h"
+#include "app/preview/media/ZVPreviewAudioPlayerViewController.h"
+#include "app/preview/media/ZVPreviewCloudVideoPreloadViewController.h"
 #include "app/preview/office/ZVPreviewDocumentFileViewController.h"
 #include "app/routes/Routes.h"
 #include "app/screens/WebViewController.h"
@@ -39,6 +43,7 @@
 #include "app/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/sharedfolders/ZVShareDocGroupsViewController.h"
+#include "app/shell/background/ZVBackgroundManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/links/ZVSchemeManager.h"
@@ -117,6 +122,16 @@ LinkTarget joinSharedFolder(const QVariantMap& params) {
   return {.isDone = true};
 }
 
+struct MusicObserver : platform::Observer {};
+
+void followMusic() {
+  const auto& observer = base::shared<MusicObserver>();
+  observer->observe(kMusicDidStartNotification,
+                    [](const auto&) { ZVBackgroundManager::sharedInstance()->startPlayMusic(); });
+  observer->observe(kMusicDidStopNotification,
+                    [](const auto&) { ZVBackgroundManager::sharedInstance()->stopPlayMusic(); });
+}
+
 void announceNetDiskMessage() {
   platform::NotificationCenter::shared()->post(kZVDidReceiveNetDiskRemoteNotification);
 }
@@ -129,6 +144,7 @@ Features::Features() {
   tabs = {
       {Tab::recent, makeRecentPage},
       {Tab::files, make<ZVTypeFrameViewController>},
+      {Tab::photos, JXRBackupedCollectionViewController::make},
       {Tab::me, make<ToolBoxTableViewController>},
   };
   redDots = {
@@ -141,7 +157,8 @@ Features::Features() {
   startSteps = {
       TZImageConfig::config, ZVSchemeManager::addRoutes,
       tasks::startTransfers, files::addRoutes,
-      lock::addRoutes,       preview::start,
+      lock::addRoutes,       photos::addRoutes,
+      preview::start,        followMusic,
       notes::addRoutes,      ZVShareDocGroupsViewController::addRoutes,
       settings::addRoutes,   ZVLocalPushManager::registeNotifications,
       addSearchRoutes,       clipboard::addRoutes,
@@ -164,6 +181,7 @@ Features::Features() {
       {"oauth", pageHost<ZVOauthViewController>()},
       {"backup", pageHost<ZVImagePickerViewController>()},
       {"backupfilter", pageHost<ZVPhotoFilterViewController>()},
+      {"outlink_video", pageHost<ZVPreviewCloudVideoPreloadViewController>()},
       {"photocleaner", pageHost<ZVPhotoCleanerViewController>()},
       {"favorite", pageHost<ZVFavouriteViewController>()},
       {"feedback", pageHost<ZVSettingFeedbackViewController>()},

@@ -5,9 +5,9 @@
 #include "app/common/ZVOrientationManager.h"
 #include "app/common/ZVUtil.h"
 #include "app/local/ZVAlbumsManager.h"
+#include "app/preview/media/UWProgressView.h"
 #include "app/screens/ThemeConstant.h"
 #include "app/shell/Features.h"
-#include "app/shell/MissingScreens.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/push/ZVOLPushManager.h"
@@ -15,6 +15,7 @@
 #include "app/views/ZVNavigationItem.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/ui/view/Drawing.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
 #include "sdk/crash/CrashReporter.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
@@ -57,6 +58,7 @@ bool isInternalBuild() {
 void initPages() {
   NewQelSdkHelper::sharedInstance();
   applyAppearance();
+  UWProgressView::setLineColor(ui::rgb(0xFFFFFF, 0.9));
   ZVNavigationItem::install();
   ScreenHooks::install([](const QString& name, int64_t elapseMs, const QVariantMap& params) {
     TallyoBaseInterface::onUserAction(name, true, elapseMs, 0, params);
@@ -68,7 +70,6 @@ void commonInit() {
   installCrashReporter();
   startAnalytics();
   for (const Step& step : features().startSteps) step();
-  answerRoutesWithoutScreen();
   if (ZVAlbumsManager::albumLibraryAccessible()) ZVAlbumsManager::sharedInstance();
   ZVOrientationManager::sharedInstance();
 }

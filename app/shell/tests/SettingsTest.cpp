@@ -1,8 +1,8 @@
 #include <QDirIterator>
 
-#include "app/account/CloudSettingManager.h"
-#include "app/settings/me/ToolBoxTableViewController.h"
 #include "app/shell/tests/ShellTest.h"
+#include "base/Files.h"
+#include "base/testing/Seeds.h"
 #include "platform/events/Relaunch.h"
 #include "platform/foundation/Folders.h"
 
@@ -10,33 +10,37 @@ namespace {
 
 using namespace app::testing;
 
-class Settings : public ShellTest {
- protected:
-  void amend(shell::Features& features) override {
-    features.tabs[shell::Tab::me] = [] { return std::make_shared<ToolBoxTableViewController>(); };
-  }
-  void tap(const char* text) {
-    driver().waitFor(text);
-    driver().tap(text);
-    driver().wait(1);
-  }
-  /// The files of the phone that hold the text, in their path or their content.
-  QStringList filesWith(const QByteArray& text) {
-    const QString root = QString::fromStdString(phone->folder());
-    QStringList found;
-    for (QDirIterator each(root, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
-         each.hasNext();) {
-      QFile file(each.next());
-      const QString path = file.fileName().mid(root.size());
-      if (path.contains(text) || (file.open(QFile::ReadOnly) && file.readAll().contains(text))) {
-        found << path;
-      }
+/// The files of the phone that hold the text, in their path or their content.
+std::string filesWith(const Phone& phone, const QByteArray& text) {
+  const QString root = QString::fromStdString(phone.folder());
+  QStringList found;
+  for (QDirIterator each(root, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories);
+       each.hasNext();) {
+    QFile file(each.next());
+    const QString path = file.fileName().mid(root.size());
+    if (path.contains(text) || (file.open(QFile::ReadOnly) && file.readAll().contains(text))) {
+      found << path;
     }
-    return found;
   }
-};
+  return found.join(' ').toStdString();
+}
 
-TEST_F(Settings, LinksOpenTheirPages) {
+/// Through the settings, up to the moment at which the program would be replaced.
+void reset(World& world, Phone& phone) {
+  const auto isRequested = std::make_shared<bool>();
+  phone.run([&] {
+    base::shared<platform::Observer>()->observe(platform::kRelaunchRequested,
+                                                [=](const auto&) { *isRequested = true; });
+  });
+  for (const char* text : {"我", "设置", "恢复初始设置", "确定"}) {
+    phone.driver().wait(3);
+    phone.driver().tap(text);
+  }
+  EXPECT_TRUE(world.machine.runUntil([&] { return *isRequested; }, std::chrono::seconds(30)));
+  phone.kill();
+}
+
+TEST_F(ShellTest, LinksOpenThePagesOfTheMeTab) {
   const std::pair<const char*, const char*> cases[] = {
       {"favorite", "收藏为空"}, {"recyclebin", "回收站为空"}, {"feedback", "请填写您的意见和建议"}};
   driver().wait(3);
@@ -46,27 +50,28 @@ TEST_F(Settings, LinksOpenTheirPages) {
   }
 }
 
-TEST_F(Settings, TheResetLeavesOnlyThePhotosAndThenAsksForARelaunch) {
-  const QString photo = phone->get(platform::photosFolder) + "/own.jpg";
-  ASSERT_TRUE(base::replaceFile(photo.toStdString(), "an original"));
-  bool isRequested = false;
-  phone->run([&] {
-    base::shared<platform::Observer>()->observe(platform::kRelaunchRequested,
-                                                [&](const auto&) { isRequested = true; });
-    CloudSettingManager::sharedManager()->setIntelligentFilter(true);
-  });
-  driver().wait(3);
-  for (const char* text : {"我", "设置", "恢复初始设置"}) tap(text);
-  ASSERT_FALSE(filesWith("700100").isEmpty());
-  driver().tap("确定");
-  ASSERT_TRUE(world.machine.runUntil([&] { return isRequested; }, std::chrono::seconds(30)));
-  phone->kill();
+TEST(Reset, LeavesNothingOfTheUserButThePhotos) {
+  for (int seed = 1; seed <= base::testing::seeds(3) && !HasFailure(); ++seed) {
+    SCOPED_TRACE(seed);
+    World world(seed);
+    world.addFile("private-plan.txt", "text");
+    Phone& phone = world.addPhone(realApp({}, [] {
+      platform::photos::PhotoLibrary::shared()->setAuthorization(
+          platform::photos::Authorization::denied);
+    }));
+    const std::string photo = phone.get(platform::photosFolder).toStdString() + "/own.jpg";
+    ASSERT_TRUE(base::replaceFile(photo, "an original"));
+    phone.driver().wait(5);
+    ASSERT_NE(filesWith(phone, "700100"), "");
 
-  EXPECT_EQ(filesWith("700100").join(' ').toStdString(), "");
-  EXPECT_EQ(filesWith("an original").size(), 1);
-  phone->start();
-  driver().wait(3);
-  EXPECT_FALSE(phone->isSignedIn());
+    reset(world, phone);
+    EXPECT_EQ(filesWith(phone, "700100"), "");
+    EXPECT_EQ(filesWith(phone, "private-plan"), "");
+    EXPECT_EQ(base::readFile(photo), "an original");
+    phone.start();
+    phone.driver().wait(3);
+    EXPECT_FALSE(phone.isSignedIn());
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <QJsonDocument>
 #include <QMouseEvent>
 #include <QPointer>
+#include <QQuickItem>
 #include <QQuickWidget>
 #include <QWebEngineHttpRequest>
 #include <QWebEngineLoadingInfo>
@@ -347,9 +348,13 @@ QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {
 
 void EnginePage::setFocused(bool focused) {
   QQuickWidget* surface = this->surface();
-  if (!surface) return;
+  if (!surface || !surface->rootObject()) return;
   QFocusEvent event(focused ? QEvent::FocusIn : QEvent::FocusOut, Qt::OtherFocusReason);
-  QCoreApplication::sendEvent(surface, &event);
+  // Past the widget, which passes focus on only inside the active window. Without it, a page shows
+  // no caret.
+  for (QQuickItem* item : surface->rootObject()->childItems()) {
+    QCoreApplication::sendEvent(item, &event);
+  }
 }
 
 }  // namespace web

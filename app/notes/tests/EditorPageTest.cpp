@@ -77,6 +77,7 @@ TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
   platform::photos::testing::writePhoto(picture, 1);
   EXPECT_FALSE(body().hasContent);
   screen->startEditing();
+  EXPECT_TRUE(becomesTrue("document.hasFocus()")) << "else it shows no caret";
   type("你好");
   choose("note_font_normal", "note_font_strong");
   type("bold");
@@ -117,6 +118,29 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
   evaluate("document.images[0].click()");
   EXPECT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
   EXPECT_EQ(html(), "<input type=\"checkbox\" checked=\"checked\">milk");
+}
+
+TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
+  editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
+  screen->startEditing();
+  const auto isMarked = [&](const char* picture) {
+    ui::View* const touched =
+        ui::Screen::main().viewAt(driver.frameOf(ui::picture(picture)).center());
+    const auto* const item = dynamic_cast<ZVEditorItem*>(touched);
+    return item && item->isSelected();
+  };
+  ASSERT_TRUE(driver.waitUntil([&] { return editor().isSelectionALink(); }, kPatience));
+  EXPECT_EQ(editor().selected().linkURL, "http://h/~a?b=c");
+  EXPECT_EQ(editor().selected().linkTitle, "A b");
+
+  evaluate("getSelection().selectAllChildren(document.querySelector('b'))");
+  driver.tap(ui::picture("note_font_normal"));
+  EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_font_strong"); }, kPatience));
+  EXPECT_FALSE(isMarked("note_font_italic"));
+  EXPECT_FALSE(editor().isSelectionALink());
+  driver.tap(ui::picture("note_group_normal"));
+  EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_group_like_num"); }, kPatience));
+  EXPECT_FALSE(driver.sees(ui::picture("note_font_strong")));
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

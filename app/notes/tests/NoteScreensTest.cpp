@@ -111,7 +111,7 @@ class NoteScreens : public app::testing::AppTest {
     say("callback-input:id=zvrichTextField");
     driver.wait(0.5);
   }
-  void tap(const ui::Target& target) {
+  void tap(const auto& target) {
     driver.tap(target);
     driver.wait(0.6);
   }
@@ -130,10 +130,8 @@ class NoteScreens : public app::testing::AppTest {
   }
   void addPicture() {
     openAlbum();
-    driver.tap(QPointF(40, 110));
-    driver.wait(0.6);
-    if (driver.sees("完成")) tap("完成");
-    driver.wait(1);
+    tap(QPointF(40, 110));
+    tap("完成");
   }
 
   /// Of the notes that are not deleted, after the queue has had its time.
@@ -289,6 +287,41 @@ TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
   world.setOnline(true);
   phone.start();
   EXPECT_EQ(inCloud(), "title: one two<picture> three");
+}
+
+TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
+  const ZelvarNotePtr note = addNote("changed elsewhere");
+  note->setHtmlText(std::make_shared<ZelvarHtml>());
+  note->htmlText()->setNoteHtmlContent("cached");
+  open(note);
+  EXPECT_EQ(page.html, "changed elsewhere");
+  tap(ui::picture("navbar_ic_back"));
+
+  fail("14005", Fault::late, 8000);
+  open(note);
+  driver.wait(3);
+  tap("编辑");
+  type(" and typed");
+  driver.wait(10);
+  EXPECT_EQ(page.html, "cached and typed");
+}
+
+TEST_F(NoteScreens, ThePlaceholderGoesWhenNoPictureComes) {
+  addPhotoToLibrary();
+  open(nullptr);
+  type("text");
+  openAlbum();
+  tap("取消");
+  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").last().contains("removeImageByID"));
+
+  const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
+  QFile blocker(QFileInfo(path).path());
+  ASSERT_TRUE(QDir().rmdir(blocker.fileName()) && blocker.open(QIODevice::WriteOnly));
+  addPicture();
+  driver.waitFor("添加照片失败");
+  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").last().contains("removeImageByID"));
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
 }
 
 TEST_F(NoteScreens, ALinksPresetIsCleanedAndCanBeSavedAtOnce) {

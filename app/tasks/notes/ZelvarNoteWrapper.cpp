@@ -1,5 +1,6 @@
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
 
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NoteText.h"
 #include "app/common/Strings.h"
@@ -23,6 +24,8 @@ constexpr int64_t kRichText = 2;
 constexpr int64_t kLocalPicture = 1;
 constexpr int64_t kWebPicture = 2;
 constexpr int64_t kTitleWidth = 30;
+/// How long a cached body waits for the current one.
+constexpr double kRefreshSeconds = 3;
 
 bool isLocalFile(const QString& source) {
   return NotePictures::isLocalPicture(source) && ZVFileUtils::checkFileExists(source);
@@ -135,15 +138,20 @@ void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
     unsent->setIsStared(note()->isStared());
     note_.set(unsent);
+    return completion(contentLoaded());
   }
-  if (contentLoaded()) return completion(true);
-  base::shared<ZelvarSDK>()->fetchNoteDetail(
-      note()->fid(),
-      [self = shared_from_this(), completion](const ZelvarNotePtr& whole, const Error& error) {
-        if (error || !whole) return completion(false);
-        self->note_.set(whole);
-        completion(self->contentLoaded());
-      });
+  // So would one that starts from a cached body, after another phone has changed the note.
+  const auto end = [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(),
+                    completion](const ZelvarNotePtr& whole, const Error& error) {
+    if (hasEnded->exchange(true)) return;
+    if (whole && !error) self->note_.set(whole);
+    completion(self->contentLoaded());
+  };
+  if (contentLoaded()) {
+    if (!CloudNetworkUtils::isNetworkEnable()) return completion(true);
+    platform::Queue::global().after(kRefreshSeconds, [end] { end(nullptr, {}); });
+  }
+  base::shared<ZelvarSDK>()->fetchNoteDetail(note()->fid(), end);
 }
 
 void ZelvarNoteWrapper::startNote(Completion completion) {

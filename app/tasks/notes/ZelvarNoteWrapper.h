@@ -29,7 +29,8 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// Null for no HTML.
   static QString autoFixTitleWithHtmlContent(const QString& html);
 
-  /// A save that has not arrived yet stands for the note.
+  /// A save that has not arrived yet stands for the note. A cached body serves when the service
+  /// does not answer soon.
   void fetchNoteContentIfNeeded(Completion completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);

@@ -380,6 +380,10 @@ window.ZVEditor = (() => {
       report('link-tap', {url: link.href, title: link.text});
     }
   });
+  // A picture pushes the caret down only once it has its size.
+  content.node.addEventListener('load', event => {
+    if (recordOf(event.target)) report('input', caret());
+  }, true);
   document.addEventListener('selectionchange', () => {
     if (!currentRange()) return;
     editor.backupRange();

@@ -282,7 +282,12 @@ void TableView::layout() {
 
 void TableView::deleteRow(IndexPath path, Finished finished) {
   open_ = {};
-  update({.deletedItems = {path}, .deletedSections = {}, .layout = nullptr}, std::move(finished));
+  const auto placeFooter = weakly([this] { setNeedsLayout(); });
+  update({.deletedItems = {path}, .deletedSections = {}, .layout = nullptr},
+         [placeFooter, finished = std::move(finished)](bool completed) {
+           placeFooter();
+           if (finished) finished(completed);
+         });
 }
 
 bool TableView::gestureShouldBegin(Gesture& gesture) {

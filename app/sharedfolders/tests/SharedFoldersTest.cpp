@@ -232,6 +232,11 @@ TEST_F(SharedFolders, OwnFilesAndPhotosAreAddedTogether) {
   owner.back();
   owner.tap({"a.txt", "b.txt", "本地", kUnchecked});
   owner.phone.screenshot("chooser-local");
+  owner.driver.tap({30, 170});  // the photo itself
+  owner.driver.wait(2);
+  EXPECT_FALSE(owner.driver.sees("本地"));
+  owner.phone.screenshot("chooser-preview");
+  owner.back();
   owner.tap({"Zelvar"});
   EXPECT_TRUE(owner.driver.sees(ui::containing("(3)")));
   owner.phone.screenshot("chooser");
@@ -358,12 +363,14 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   EXPECT_FALSE(owner.driver.sees(kRemoveMark.nth(1)));
   owner.tap({kRemoveMark});
   owner.phone.screenshot("members-remove");
+  const double rowBelow = owner.driver.frameOf("取消").top();
   refuseOnce("245204");
   owner.tap({"移除"});
   owner.tapFor("确定踢出", "踢出失败: 77777");
   owner.tap({kRemoveMark, "移除"});
   owner.tapFor("确定踢出", "踢出成功");
   EXPECT_FALSE(owner.driver.sees(name));
+  EXPECT_LT(owner.driver.frameOf("取消").top(), rowBelow);
   owner.back();
   owner.back();
   owner.tap({kMembers});

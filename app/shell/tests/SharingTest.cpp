@@ -1,0 +1,193 @@
+// What comes from other users and other apps, through the whole app: invitations, share links and
+// files that are handed over.
+#include "app/common/CloudItems.h"
+#include "app/common/ZVFileManager.h"
+#include "app/share/ZVShareDocGroupsManager.h"
+#include "app/shell/testing/RealAppTest.h"
+#include "app/testing/CloudListing.h"
+#include "base/Log.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Files.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/ui/pages/Keys.h"
+#include "samples/Photo.h"
+#include "service/account/AlbumCaller.h"
+
+namespace app::testing {
+namespace {
+
+using platform::Application;
+using service::AlbumCaller;
+
+class Sharing : public RealAppTest {
+ protected:
+  Sharing()
+      : RealAppTest({}, [] {
+          platform::photos::PhotoLibrary::shared()->setAuthorization(
+              platform::photos::Authorization::denied);
+        }) {
+    driver.wait(4);
+  }
+
+  void asFriend(const std::function<void(AlbumCaller&)>& work) {
+    world.home.run([&] {
+      AlbumCaller caller(world.home.cloud(), World::kOtherUser);
+      work(caller);
+    });
+  }
+  void open(const std::string& link) {
+    phone.run([&] { Application::shared()->openUrl(platform::Url(link.c_str())); });
+    driver.wait(1);
+  }
+  /// Gives the path of the user's own file.
+  QString drop(const std::string& name, const std::string& content) {
+    const QString path = QString::fromStdString(phone.folder() / name);
+    phone.run([&] {
+      platform::files::replace(path, QByteArray::fromStdString(content));
+      Application::shared()->openFile(path);
+    });
+    return path;
+  }
+  void tap(std::initializer_list<ui::Target> targets) {
+    for (const ui::Target& target : targets) {
+      driver.waitFor(target);
+      driver.settle();
+      driver.tap(target);
+      driver.wait(4);
+    }
+  }
+  void back() {
+    phone.run(ui::goBack);
+    driver.wait(2);
+  }
+  QString history() {
+    return phone.get([] {
+      QStringList names;
+      for (const auto& dir : ZVFileManager::openInFileDirs<ZelvarDir>()) names << dir->name();
+      return names.join(' ');
+    });
+  }
+};
+
+TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
+  std::string album, link;
+  asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
+  open("zelvar://group_join?dir_key=00");
+  EXPECT_TRUE(driver.sees(ui::containing("不存在")));
+
+  // A second invitation comes back to the list that is open.
+  open(link);
+  tap({"Trip"});
+  open(link);
+  driver.waitFor("新建共享目录");
+  back();
+  EXPECT_FALSE(driver.sees("新建共享目录") || driver.sees("添加文件"));
+
+  const auto hasDot = [&] {
+    return phone.get([] { return ZVShareDocGroupsManager::sharedInstance()->showAtTopThumb(); });
+  };
+  EXPECT_FALSE(hasDot());
+  asFriend([&](AlbumCaller& user) { user.post(album, AlbumCaller::fileNamed("plan.txt")); });
+  driver.wait(4);
+  phone.screenshot("tab-dot");
+  EXPECT_TRUE(hasDot());
+  open("zelvar://share_group");
+  tap({"Trip"});
+  EXPECT_TRUE(driver.sees("plan.txt"));
+}
+
+TEST_F(Sharing, TheKeysOfLinksStayOutOfTheLog) {
+  std::string log;
+  base::setLogLevel(base::LogLevel::debug);
+  base::setLogHook([&](const base::LogLine& line) { log.append(line.text) += '\n'; });
+  const std::shared_ptr<void> unhook(nullptr, [](void*) {
+    base::setLogHook(nullptr);
+    base::setLogLevel(base::LogLevel::warning);
+  });
+  open("zelvar://group_join?dir_key=aaaac0ffee&group_key=bbbbc0ffee");
+  open("zelvar://savefile?title=a.txt&share_key=ccccc0ffee");
+  tap({"保存"});
+  for (const char* start : {"aaaa…", "bbbb…", "cccc…"}) {
+    EXPECT_NE(log.find(start), std::string::npos) << start;
+  }
+  EXPECT_EQ(log.find("c0ffee"), std::string::npos) << log;
+}
+
+TEST_F(Sharing, ADroppedFileIsUploadedAndTheOriginalStays) {
+  const std::string docs = world.addFolder("docs");
+  const std::string picture = samples::Photo().jpeg();
+  const QString original = drop("my lake.jpg", picture);
+  tap({"选择其它路径", "docs", "确定"});
+  phone.screenshot("save-picture");
+  driver.tap(driver.frameOf("保存").center(), 2);
+  driver.wait(20);
+  EXPECT_EQ(cloudListing(world, docs), "my lake.jpg");
+  EXPECT_TRUE(driver.sees("docs") && driver.sees("my lake.jpg"));
+  EXPECT_FALSE(driver.sees("Zelvar文件"));
+  EXPECT_EQ(base::readFile(original.toStdString()), picture);
+}
+
+TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
+  world.setOnline(false);
+  for (const char* content : {"first", "second"}) {
+    drop("a.txt", content);
+    driver.wait(0.01);
+  }
+  driver.wait(2);
+  tap({"保存", "保存"});
+  EXPECT_FALSE(driver.sees("Zelvar文件"));
+  world.setOnline(true);
+  driver.wait(60);
+  EXPECT_EQ(cloudListing(world), "a(1).txt a.txt");
+}
+
+TEST_F(Sharing, OnACellularNetworkTheUserSaysWhenToUpload) {
+  phone.run([] {
+    auto facts = platform::NetworkFacts::current();
+    facts.status = decltype(facts.status)::cellular;
+    platform::NetworkFacts::set(facts);
+  });
+  for (const auto& [name, choice] : {std::pair("later.txt", "等待WiFi"), {"now.txt", "立即上传"}}) {
+    drop(name, name);
+    tap({"保存", choice});
+  }
+  driver.wait(30);
+  EXPECT_EQ(cloudListing(world), "now.txt");
+}
+
+TEST_F(Sharing, AShareLinkIsSavedIntoOneOfTheLastFourFolders) {
+  zelvar::ZelvarShareAddV2MsgReq request;
+  request.add_files()->set_file_id(world.addFile("plan.pdf", "plan", {}, World::kOtherUser));
+  std::string link;
+  asFriend([&](AlbumCaller& user) {
+    const auto page = user.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, request).share_link();
+    link = "zelvar://savefile?title=plan.pdf&share_key=" + page.substr(page.rfind('/') + 1);
+  });
+  std::map<std::string, std::string> folders;
+  for (const char* name : {"A", "B", "C", "D"}) folders[name] = world.addFolder(name);
+
+  open("zelvar://save?title=no-key.txt");
+  phone.screenshot("save-first");
+  driver.tap("保存");
+  driver.waitFor("不支持保持该文件");
+  tap({"取消"});
+
+  open(link + "&file_size=4");
+  for (const auto& [name, key] : folders) tap({"选择其它路径", name.c_str(), "确定"});
+  tap({"Zelvar/A"});
+  phone.screenshot("save-link");
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = "12005"});
+  driver.tap("保存");
+  driver.waitFor("转存失败!");
+  EXPECT_EQ(history(), "A C B D");
+
+  tap({"Zelvar/C", "保存"});
+  EXPECT_EQ(cloudListing(world, folders["C"]), "plan.pdf");
+  EXPECT_EQ(cloudListing(world, folders["A"]), "");
+  EXPECT_TRUE(driver.sees("C") && driver.sees("plan.pdf"));
+}
+
+}  // namespace
+}  // namespace app::testing

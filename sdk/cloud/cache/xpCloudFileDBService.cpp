@@ -140,6 +140,19 @@ void reloadDir(base::Database& database, const Dirkey& dirkey) {
     storeDirkey(database, dirkey);
 }
 
+size_t fileCount(base::Database& database, const Dirkey& dirkey) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT count(*) FROM table_file WHERE pdirkey = ?", dirkey);
+  return row.executeStep() ? static_cast<size_t>(row.getColumn(0).getInt64()) : 0;
+}
+
+void reloadUnlessListed(base::Database& database, const FileItem& file) {
+  SQLite::Statement& row =
+      prepared(database, "SELECT 1 FROM table_file WHERE id = ? AND pdirkey = ?",
+               FileId{file.file_id()}, cloud::parentOf(file));
+  if (!row.executeStep()) reloadDir(database, cloud::parentOf(file));
+}
+
 void reloadListsOf(base::Database& database, const DirItem& dir) {
   SQLite::Statement& row =
       prepared(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", cloud::keyOf(dir));
@@ -247,7 +260,7 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
 }
 
 void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& dirkey,
-                                              const std::string& version,
+                                              const std::string& version, size_t listedFiles,
                                               std::function<void(Entries, int)> answer) {
   worker_.read<Found>(
       login, service + "finishCloudDirLoad",
@@ -266,6 +279,8 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         for (const auto& file : gone.files) deleteFile(database, *file);
         state.loadSince = 0;
         store(database, dirkey, state);
+        // A category has brought more meanwhile: files that are new, or gone since its page.
+        if (fileCount(database, dirkey) > listedFiles) reloadDir(database, dirkey);
       },
       listsOf(std::move(answer)));
 }
@@ -494,6 +509,12 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
   std::vector<EntryState> states = statesOf(page);
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
+  // Their directory's first page may be younger, and nothing would tell that they have left it.
+  std::vector<cloud::FilePtr> overtaken;
+  std::ranges::copy_if(*page.added, std::back_inserter(overtaken), [&](const auto& file) {
+    const auto firstPage = EntryState::firstPageOf(cloud::parentOf(*file));
+    return order_.judge(token, firstPage) != cloud::ResponseOrder::Verdict::apply;
+  });
   worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
     logCounts("updateCloudFileList", page.removed->size(), page.added->size());
     const cloud::ListState known = stateOf(database, category);
@@ -505,6 +526,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
           .exec();
     }
     const int64_t now = cloud::CacheTables::tick(database);
+    for (const auto& file : overtaken) reloadUnlessListed(database, *file);
     for (const auto& file : *page.added) tables_.files.replace(database, *file, now);
     store(database, category,
           {.version = page.version,

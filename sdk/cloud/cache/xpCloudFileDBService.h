@@ -86,7 +86,9 @@ class xpCloudFileDBService {
   bool updateCloudDirFileList(const Login& login, const RequestToken& token, const Dirkey& dirkey,
                               const cloud::DirPage& page, const cloud::ListState& follows);
   /// After the last page of a first load: takes out what is gone, and hands it back.
+  /// `listedFiles` is the number of files that the load has named.
   void finishCloudDirLoad(const Login& login, const Dirkey& dirkey, const std::string& version,
+                          size_t listedFiles,
                           std::function<void(cloud::Entries gone, int code)> answer);
   /// The service has no such directory any more: forgets its entries, and notes its sub-folders as
   /// due for a sync, as they may have been moved out before.

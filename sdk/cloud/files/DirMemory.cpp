@@ -93,6 +93,13 @@ void DirMemory::endLoad(const Dirkey& dirkey) {
   if (const auto load = unconfirmed_.extract(dirkey)) remove(load.mapped());
 }
 
+size_t DirMemory::confirmedFiles(const Dirkey& dirkey) const {
+  FileList files = of(dirkey).files;
+  const auto load = unconfirmed_.find(dirkey);
+  if (load != unconfirmed_.end()) take(files, *load->second.files);
+  return files->size();
+}
+
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
   if (const auto load = unconfirmed_.find(dirkey); load != unconfirmed_.end()) {
     take(load->second.dirs, *page.dirsAdded);

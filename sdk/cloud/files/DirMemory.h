@@ -22,6 +22,8 @@ class DirMemory {
   /// held at its beginning and that no page has named by its end are taken out then.
   void beginLoad(const Dirkey& dirkey);
   void endLoad(const Dirkey& dirkey);
+  /// How many files will be left then.
+  size_t confirmedFiles(const Dirkey& dirkey) const;
 
   /// Changed entries take the place of the old ones, at the front for news (upward), else at the
   /// end.

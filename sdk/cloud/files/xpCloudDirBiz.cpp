@@ -230,7 +230,10 @@ void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) 
     }
     finish(sync, xpZelvarDataFrom::network, 0);
   };
-  cache().finishCloudDirLoad(sync->login, sync->dirkey, version, takeOut);
+  std::unique_lock lock(mutex_);
+  const size_t files = memory_.confirmedFiles(sync->dirkey);
+  lock.unlock();
+  cache().finishCloudDirLoad(sync->login, sync->dirkey, version, files, takeOut);
 }
 
 void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {

@@ -98,8 +98,9 @@ class SharingWorld {
   }
 
   void admit(const Album& album) {
-    as(album.owner).invite(album.root());
-    as(3 - album.owner).join(album.root());
+    // Only the key of a new link lets a removed guest back in.
+    const std::string link = as(album.owner).invite(album.root());
+    as(3 - album.owner).join(base::fromHex(link.substr(link.rfind('=') + 1)).value());
     limits_[3 - album.owner][album.space] = kUnlimited;
   }
 

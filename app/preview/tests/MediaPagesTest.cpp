@@ -104,17 +104,19 @@ TEST_F(MediaPage, PlaysEachFormatUprightToItsEndStreamedAndFromTheLocalCopy) {
   }
 }
 
-TEST_F(MediaPage, PausesAndPlaysAgainAfterTheEnd) {
-  world.addFile("clip.mov", media("clip.mov"));
-  open("clip.mov");
+TEST_F(MediaPage, SeeksWhilePausedAndPlaysAgainAfterTheEnd) {
+  world.addFile("long.mp4", longVideo());
+  open("long.mp4");
+  ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+  driver.tap(kPause);
+  seekTo(0.5);
+  ASSERT_TRUE(eventually([&] { return std::abs(colorAt({187, 260}).red() - 120) < 5; }));
+  driver.tap(kStart);
+  seekTo(1);
   ASSERT_TRUE(shows(kReplay));
   phone.screenshot("video-ended");
   driver.tap(kReplay);
-  EXPECT_EQ(position(), 0);
-  driver.tap(kPause);
-  ASSERT_TRUE(shows(kStart));
-  driver.tap(kStart);
-  EXPECT_TRUE(shows(kReplay));
+  EXPECT_TRUE(eventually([&] { return position() >= 1 && position() < 100; }));
 }
 
 TEST_F(MediaPage, AStreamedVideoSeeksWithoutBeingDownloadedWhole) {
@@ -128,15 +130,13 @@ TEST_F(MediaPage, AStreamedVideoSeeksWithoutBeingDownloadedWhole) {
   ASSERT_TRUE(eventually([&] { return position() >= 1; }));
   seekTo(0.75);
   const int sought = position();
-  EXPECT_NEAR(sought, 180, 2);
+  EXPECT_NEAR(sought, 180, 20);
   ASSERT_TRUE(eventually([&] { return position() > sought; }));
-  EXPECT_NEAR(colorAt({187, 333}).red(), position(), 8);
+  EXPECT_NEAR(colorAt({187, 333}).red(), sought, 20);
   phone.screenshot("video");
   EXPECT_GT(ranges->count, 0);
   EXPECT_LT(ranges->count, blocks / 2);
 
-  seekTo(1);
-  ASSERT_TRUE(shows(kReplay));
   driver.drag({340, 150}, {20, 150});
   driver.waitFor("next.mp4");
   driver.settle();

@@ -103,7 +103,11 @@ ui::PagePtr makeRecentPage() {
 }
 
 void addSearchRoutes() {
-  ZVSearchResultViewController::addRoutes([](const QString&) { return std::nullopt; });
+  ZVSearchResultViewController::addRoutes([](const QString& text) -> std::optional<ListSections> {
+    const auto timeline = JXRBackupedCollectionViewController::defaultViewController();
+    if (!timeline) return std::nullopt;
+    return timeline->sectionObjectsForPoi(text);
+  });
 }
 
 LinkTarget openSearch(const QVariantMap&) {

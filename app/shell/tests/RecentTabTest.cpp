@@ -7,6 +7,7 @@
 #include "base/Files.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/model/ZelvarDir.h"
+#include "service/account/CloudCaller.h"
 
 namespace {
 
@@ -78,6 +79,28 @@ TEST_F(RecentTabTest, TheSearchOpensFromListsAndByLinkAndWaitsBehindItsResults) 
     EXPECT_FALSE(driver.sees("取消"));
     EXPECT_TRUE(driver.sees(ui::picture("navbar_ic_add")));
   }
+}
+
+TEST_F(RecentTabTest, TheSearchFindsThePlacesOfThePhotosTab) {
+  world.inCloud([](service::CloudCaller& cloud) {
+    zelvar::FileExtInfo westLake;
+    westLake.set_longitude(120.144);
+    westLake.set_latitude(30.246);
+    for (const std::string name : {"a.jpg", "b.jpg", "c.jpg", "d.jpg", "e.jpg"}) {
+      cloud.addFile(cloud.root(), name, name, westLake);
+    }
+  });
+  phone.restart();
+  driver.wait(4);
+  tap("照片");
+  tap("最近");
+  tap("搜索");
+  driver.type("西湖");
+  driver.wait(2);
+  EXPECT_TRUE(driver.sees("位置包含\"西湖\"的照片"));
+  tap("共5张 >");
+  EXPECT_TRUE(driver.sees("西湖"));
+  EXPECT_FALSE(driver.sees("取消"));
 }
 
 }  // namespace

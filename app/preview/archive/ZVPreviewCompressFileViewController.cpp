@@ -12,6 +12,8 @@ using Viewer = ZVPreviewCompressFileViewController;
 
 namespace {
 
+/// Not barInsets(): the page may have been made beside a neighbour in full screen.
+constexpr QMarginsF kBars(0, 64, 0, 44);
 constexpr double kYellowBarHeight = 45;
 constexpr int kStillParsingCode = 1064;
 constexpr const char* kPreviewError = "在线预览错误, 请尝试下载后本地查看";
@@ -41,7 +43,7 @@ void Viewer::clean() {
 }
 
 void Viewer::viewDidLayoutSubviews() {
-  QRectF free = view()->bounds() - barInsets();
+  QRectF free = view()->bounds() - kBars;
   if (isHidesBottomToolBar()) free.setBottom(view()->height());
   if (yellowBar_) {
     yellowBar_->setFrame({0, free.top(), free.width(), kYellowBarHeight});

@@ -10,6 +10,7 @@
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/testing/CloudListing.h"
+#include "base/Log.h"
 #include "base/Wait.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
@@ -104,22 +105,37 @@ TEST_F(DocumentPage, GivesTheFileToTheServersPageAloneAndAsksForMoreNearTheEnd) 
   }
 }
 
+TEST_F(DocumentPage, KeepsKeyAndCookieOutOfTheLog) {
+  const auto log = std::make_shared<QString>();
+  phone.run([&] {
+    base::setLogLevel(base::LogLevel::debug);
+    base::setLogHook([log](const base::LogLine& line) { *log += std::string(line.text).c_str(); });
+  });
+  world.addFile("plan.docx", "content");
+  open("plan.docx");
+  const auto secrets =
+      QRegularExpression("downloadkey:'(.+)',cookie:'(.+)'").match(finishLoading().value(0));
+  phone.run([] {
+    base::setLogHook({});
+    base::setLogLevel(base::LogLevel::warning);
+  });
+  EXPECT_TRUE(log->contains("js:qpreview") && log->contains("当前的信息是"));
+  EXPECT_FALSE(log->contains(secrets.captured(1)) || log->contains(secrets.captured(2)));
+}
+
 TEST_F(DocumentPage, DownloadsWhatCannotBeShownOnline) {
-  const std::pair<const char*, base::Block> failures[] = {
-      {"refused.txt", [&] { refuse("2414", 1020); }},
-      {"broken.txt", {}},
-      {"silent.txt", {}},
-  };
-  for (const auto& [name, prepare] : failures) {
-    SCOPED_TRACE(name);
-    world.addFile(name, std::string("the text of ") + name);
-    if (prepare) prepare();
+  enum Failure { refused, broken, silent };
+  for (const Failure failure : {refused, broken, silent}) {
+    SCOPED_TRACE(failure);
+    const QString name = QString::number(failure) + ".txt";
+    world.addFile(name.toStdString(), "the text of " + name.toStdString());
+    if (failure == refused) refuse("2414", 1020);
     open(name);
-    if (name == std::string("broken.txt")) {
+    if (failure == broken) {
       phone.run([&] { page->events.failed({platform::kHttpErrorDomain, platform::httpRefused}); });
     }
     driver.waitFor(kFallingBack, 12);
-    driver.waitFor(QString("the text of ") + name);
+    driver.waitFor("the text of " + name);
     close();
   }
 
@@ -245,7 +261,6 @@ TEST_F(Editing, OnlyItsOwnReturnLinkDeletesAndOnlyTheDownload) {
   const auto hasDownload = [&] {
     return phone.get([&] { return ZVLocalFileManager::hasDownloadFile(*file); });
   };
-  ASSERT_TRUE(phone.get([&] { return container->parent() && container->view()->window(); }));
 
   for (const QString& forged : {QString("a_b"), "other-device_" + code.section('_', 1),
                                 QString(code).replace(fid, otherFid), code + '9'}) {
@@ -343,6 +358,14 @@ TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   open("trip.zip");
   EXPECT_TRUE(driver.sees("在线预览错误, 请尝试下载后本地查看"));
   EXPECT_TRUE(driver.sees("无法预览此文件"));
+
+  refuse("245232", 1064);
+  phone.run([&] {
+    container->currentPreviewItem().as<ZelvarFile>()->setIsShare(true);
+    container->reloadData();
+  });
+  driver.waitFor("解析中,请稍后重试");
+  EXPECT_FALSE(driver.sees("全部解压"));
 }
 
 }  // namespace

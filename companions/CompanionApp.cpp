@@ -1,0 +1,33 @@
+#include "companions/CompanionApp.h"
+
+#include "companions/RequestPage.h"
+#include "platform/events/Application.h"
+
+namespace companions {
+
+using platform::Application;
+
+CompanionApp::CompanionApp(QString name, QStringList schemes)
+    : name_(std::move(name)), schemes_(std::move(schemes)) {}
+
+void CompanionApp::claimSchemes() {
+  for (const QString& scheme : schemes_) {
+    Application::shared()->urlOpener().install(
+        scheme, [self = ui::strong(this)](const platform::Url& url) { self->open(url); });
+  }
+}
+
+void CompanionApp::decide(const Request& request, const Answer& answer) {
+  requests_ << request;
+  if (conduct_ == Conduct::neverAnswer) return;
+  Application::shared()->resignActive();
+  const auto leave = [answer](bool agreed) {
+    const platform::Url back = answer(agreed);
+    if (back.isValid()) Application::shared()->openUrl(back);
+    Application::shared()->becomeActive();
+  };
+  if (conduct_ == Conduct::ask) return RequestPage::show(name_, request, leave);
+  leave(conduct_ == Conduct::agree);
+}
+
+}  // namespace companions

@@ -1,0 +1,68 @@
+// links: app_shell platform_ui platform_foundation
+#include <QGuiApplication>
+#include <cstdio>
+#include <vector>
+
+#include "app/account/ZVLoginManager.h"
+#include "app/lock/screen/ScreenLock.h"
+#include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/overlay/ZVOverlayManager.h"
+#include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/MainQueue.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/view/Label.h"
+
+/// The time from leaving the front to the painted lock, at the scale of the real window, beside
+/// painting the frame without the lock.
+namespace {
+
+constexpr int kRounds = 15;
+
+void paintFrame() {
+  ui::Screen::main().picture(ui::Driver::kWindowScale);
+}
+
+double median(std::vector<double> times) {
+  std::ranges::sort(times);
+  return times[times.size() / 2];
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QGuiApplication application(argc, argv);
+  const platform::MainQueue main;
+  const base::testing::TempFolder folder;
+  platform::setRootFolder(QString::fromStdString(folder.path().string()));
+  const ui::ImageHost host;
+  const auto window = std::make_shared<ui::Window>();
+  window->setBackgroundColor(Qt::white);
+  window->add(std::make_shared<ui::Label>("文件 2016"))->sizeToFit();
+  window->makeKeyAndVisible();
+  // What a running app has behind it.
+  paintFrame();
+  ZVLoginManager::sharedInstance()->loginState();
+  if (!lock::storePin("0007")) return 1;
+
+  const auto& overlay = ZVOverlayManager::sharedInstance();
+  std::vector<double> plain;
+  std::vector<double> locked;
+  for (int round = 0; round < kRounds; ++round) {
+    plain.push_back(seconds(paintFrame));
+    locked.push_back(seconds([] {
+      ZVLaunchingManager::sharedInstance()->appWillResignActive();
+      paintFrame();
+    }));
+    if (overlay->stage() != ZVOverlayStage::screenLock) return 1;
+    overlay->hideOverlayWindow();
+    ui::Driver().waitUntil([&] { return !overlay->isOverlayWindowShowing(); });
+  }
+  std::printf("painted lock: first %.1f ms, median %.1f ms (target 50)  frame alone %.1f ms\n",
+              locked.front() * 1e3, median(locked) * 1e3, median(plain) * 1e3);
+  std::fflush(stdout);
+  std::_Exit(0);
+}

@@ -8,6 +8,8 @@
 #include "app/common/CommonSources.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileManager.h"
+#include "app/common/ZVUtil.h"
+#include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/upload/UploadRun.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "base/Process.h"
@@ -19,6 +21,8 @@ using platform::Error;
 
 namespace {
 
+/// Begins the id of each task, and so marks its compressed copy.
+const QString kTaskIdPrefix = QStringLiteral("AutoBackup-");
 constexpr int kSourceUnreadable = 90000113;
 constexpr double kHistoryDelaySeconds = 1;
 constexpr double kFirstRetrySeconds = 60;
@@ -112,6 +116,8 @@ void ZVAlbumBackupManager::onLogin(int64_t uin) {
   trace("onLogin");
   if (status_ != Status::off) return;
   session_ = std::make_shared<const Session>(Session{uin, ZVAlbumBackupStore(uin)});
+  // Our tasks are never stored, so nobody comes back for the copy that a kill has left.
+  ZVCompressManager::sharedInstance()->removeCopiesOfTasks(kTaskIdPrefix);
   lists_.reset(ZVFileManager::successAssetItemsLocalStorage<ZVBackupAssetItem>(uin));
   session_->store.backupPaused() ? setStatus(Status::paused) : evaluate();
 }
@@ -258,6 +264,7 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QList<QByteArray>& digest
   lastHashed_ = {asset, digests};
   asset->setSha(digests.last());
   const ZVUploadTaskInfoPtr task = ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(asset);
+  task->setTaskId(kTaskIdPrefix + ZVUtil::getUUID());
   task->setUploadChannel(ZVUploadChannel::backup);
   task->setIsShowTextProgress(true);
   backupingTaskInfo_.set(task);

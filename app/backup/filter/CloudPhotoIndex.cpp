@@ -37,6 +37,11 @@ constexpr IdListSource kIdLists[] = {
      ZVFileManager::storageAssetIdsAndSize},
 };
 
+/// Stands in the fast filter set for one content among several of that second and size.
+QString contentKey(const ZVAssetInfo& asset, const QByteArray& sha) {
+  return asset.fastFilterString() + '+' + sha.toHex();
+}
+
 }  // namespace
 
 template <class... Arguments>
@@ -75,25 +80,63 @@ void CloudPhotoIndex::retryLater() {
   });
 }
 
-CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfo& asset) {
-  const QString key = asset.fastFilterString();
-  if (cloudPhotosSet_.contains(key)) {
-    return removalsListed_ == removals_ ? Match::inCloud : Match::backedUp;
+// ---- Matching.
+
+void CloudPhotoIndex::findTwins(const ZVAssetInfoList& cameraRoll) {
+  QHash<std::pair<int64_t, int64_t>, const ZVAssetInfo*> bySecondAndSize;
+  bySecondAndSize.reserve(std::ssize(cameraRoll));
+  twins_.clear();
+  for (const ZVAssetInfoPtr& record : cameraRoll) {
+    const auto asset = record->phasset();  // its size needs no look at the disk
+    const int64_t second = asset->creationDate.toMSecsSinceEpoch() / 1000;
+    const auto other = std::exchange(bySecondAndSize[{second, asset->file.size}], record.get());
+    if (other) twins_ << other << record.get();
   }
-  if (cloudPhotosAndDownloadSet_.contains(key)) return Match::backedUp;
-  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(asset)) return Match::none;
+}
+
+CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
+  const QString key = asset->fastFilterString();
+  const bool isListed = cloudPhotosSet_.contains(key);
+  if (isListed || cloudPhotosAndDownloadSet_.contains(key)) {
+    if (isDoubtful(*asset)) return matchByContent(asset);
+    return isListed ? listed() : Match::backedUp;
+  }
+  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return Match::none;
   addFastFilterString(key);
   return Match::backedUp;
 }
 
-void CloudPhotoIndex::removeUncertainTwins(ZVAssetInfoList& inCloud) const {
-  QHash<QString, int> onPhone;
-  onPhone.reserve(std::ssize(inCloud));
-  for (const ZVAssetInfoPtr& asset : inCloud) ++onPhone[asset->fastFilterString()];
-  std::erase_if(inCloud, [&](const ZVAssetInfoPtr& asset) {
-    const QString key = asset->fastFilterString();
-    return onPhone.value(key) > cloudPhotosSet_.value(key);
-  });
+/// Second and size may stand for another photo: the phone or the cloud has several of them, or the
+/// cloud's has another name or content.
+bool CloudPhotoIndex::isDoubtful(const ZVAssetInfo& asset) const {
+  if (twins_.contains(&asset)) return true;
+  const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
+  if (first == last) return false;
+  const QByteArray& sha = first->sha;
+  if (std::any_of(first, last, [&](const auto& photo) { return photo.sha != sha; })) return true;
+  if (const QByteArray own = digests_->known(asset); !own.isNull()) return own != sha;
+  const QString name = asset.filename();
+  return std::none_of(first, last, [&](const auto& photo) { return photo.name == name; });
+}
+
+CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& asset) {
+  const std::optional<QByteArray> sha = digests_->request(asset);
+  if (!sha || !requestCloudPhotosFinish_) return Match::backedUp;
+  if (sha->isNull()) return Match::none;  // its upload will fail where the user sees it
+  const QString key = contentKey(*asset, *sha);
+  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
+  const auto [first, last] = std::as_const(cloudPhotosSet_).equal_range(asset->fastFilterString());
+  if (std::none_of(first, last, [&](const auto& photo) { return photo.sha == *sha; })) {
+    return isKnown ? Match::backedUp : Match::none;
+  }
+  if (!isKnown) addFastFilterString(key);
+  return listed();
+}
+
+void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset) {
+  addFastFilterString(asset.fastFilterString());
+  const QByteArray sha = digests_->known(asset);
+  if (!sha.isNull() && isDoubtful(asset)) addFastFilterString(contentKey(asset, sha));
 }
 
 // ---- The id lists that older clients have written.
@@ -234,8 +277,9 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   cloudPhotosSet_.clear();
   cloudPhotosSet_.reserve(files.size());
   for (const ZelvarFilePtr& file : files) {
-    ++cloudPhotosSet_[QString::number(file->ttime() / 1000) + '+' +
-                      QString::number(file->origSize())];
+    cloudPhotosSet_.insert(
+        QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
+        {file->name(), file->origSHA().isEmpty() ? file->sha() : file->origSHA()});
   }
   requestCloudPhotosFinish_ = true;
   changed_();

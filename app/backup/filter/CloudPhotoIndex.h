@@ -5,13 +5,14 @@
 #include <array>
 
 #include "app/backup/PlannedStep.h"
-#include "app/local/ZVAssetInfo.h"
+#include "app/backup/filter/AssetDigests.h"
 #include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// What one login knows of its user's photos in the cloud: fetches it, stores it under that user's
-/// number, and matches assets against it by second and size. Lives on the filter's queue from login
-/// to logout; an answer that comes later finds nobody.
+/// number, and matches assets against it by second and size; by content only where these leave a
+/// doubt. Lives on the filter's queue from login to logout; an answer that comes later finds
+/// nobody.
 class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
  public:
   enum class Match {
@@ -25,14 +26,14 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   /// Requests what is missing. True when assets can be matched.
   bool checkNetDataStatus();
-  Match match(const ZVAssetInfo& asset);
-  /// Takes out assets of the same second and size when the cloud has fewer such files than the
-  /// phone: nobody knows which of them it lacks.
-  void removeUncertainTwins(ZVAssetInfoList& inCloud) const;
+  /// Before a pass: notes the assets that share their second and size with another.
+  void findTwins(const ZVAssetInfoList& cameraRoll);
+  /// A doubtful asset counts as backedUp until its content has been compared.
+  Match match(const ZVAssetInfoPtr& asset);
   /// Their matches have been copied into the fast filter set.
   void stopUsingIdLists() { NotUseIdFilter_ = true; }
 
-  void addFastFilterString(const QString& key);
+  void noteBackedUp(const ZVAssetInfo& asset);
   qsizetype fastFilterCount() const { return cloudPhotosAndDownloadSet_.size(); }
   /// Writes the fast filter set now, if it has changed.
   void flush() { save_.runNow(); }
@@ -47,10 +48,20 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
  private:
   enum class Fetch { missing, underWay, done };
   enum IdList { kIds, kIdsAndSize };
+  struct CloudPhoto {
+    QString name;
+    /// Of the original, if it was compressed on its way.
+    QByteArray sha;
+  };
 
   /// A callback for any thread that runs the step on the queue.
   template <class... Arguments>
   auto onQueue(void (CloudPhotoIndex::*step)(Arguments...));
+
+  bool isDoubtful(const ZVAssetInfo& asset) const;
+  Match matchByContent(const ZVAssetInfoPtr& asset);
+  Match listed() const { return removalsListed_ == removals_ ? Match::inCloud : Match::backedUp; }
+  void addFastFilterString(const QString& key);
 
   bool checkRequestCloudConfigGet();
   void requestCloudConfigGet(IdList list);
@@ -78,8 +89,11 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   Fetch fastFilterFetch_ = Fetch::missing;
   int fastFilterFailCount_ = 0;
 
-  /// How many files of the list have each fast filter string.
-  QHash<QString, int> cloudPhotosSet_;
+  QSet<const ZVAssetInfo*> twins_;
+  const std::shared_ptr<AssetDigests> digests_ = std::make_shared<AssetDigests>(queue_, changed_);
+
+  /// The cloud's photo list by fast filter string.
+  QMultiHash<QString, CloudPhoto> cloudPhotosSet_;
   bool requestCloudPhotosFinish_ = false;
   bool isRefreshing_ = false;
   bool needsRefresh_ = true;

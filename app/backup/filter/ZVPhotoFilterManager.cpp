@@ -188,7 +188,7 @@ void ZVPhotoFilterManager::onPhotoChanged() {
 
 void ZVPhotoFilterManager::onPhotoBackuped(const ZVAssetInfo& asset) {
   if (asset.size() <= 0) return;  // it has left the phone meanwhile
-  cloud_->addFastFilterString(asset.fastFilterString());
+  cloud_->noteBackedUp(asset);
   afterUploads_.plan(kAfterUploadsSeconds, [this] {
     onPhotoChanged();
     cloud_->doRefreshCloudAlbum();
@@ -229,6 +229,7 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
                       .arg(cloud_->fastFilterCount())
                       .arg(mergedRequests));
   Pass pass;
+  cloud_->findTwins(*assets);
   size_t number = 0;
   size_t nextPartial = kPartialResultEvery;
   for (const ZVAssetInfoPtr& asset : *assets) {
@@ -238,7 +239,7 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
       nextPartial *= 2;
       trace(QString("----------------------------过滤了%1张照片,先发送一遍完成通知").arg(number),
             kModuleAlbumManager);
-      publish(pass.lists);
+      result_.set(std::make_shared<const Result>(pass.lists));
       doFilterFinish();
     }
     sortIn(asset, pass);
@@ -248,19 +249,16 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
   const bool isComplete =
       scanner->albumsStatus() == ZVAlbumsManager::Status::complete && cameraRoll() == assets;
   pass.lists.isComplete = isComplete;
-  publish(std::move(pass.lists));
+  result_.set(std::make_shared<const Result>(std::move(pass.lists)));
   if (isComplete) cloud_->stopUsingIdLists();
   setFilterStatus(Status::done);
   completeFilterFinish_ = true;
   post(kZVPhotoFilterCompleteFinishNotification);
 }
 
-void ZVPhotoFilterManager::publish(Result lists) {
-  cloud_->removeUncertainTwins(lists.inCloudAssetInfos);
-  result_.set(std::make_shared<const Result>(std::move(lists)));
-}
-
 void ZVPhotoFilterManager::sortIn(const ZVAssetInfoPtr& asset, Pass& pass) {
+  // A video's record keeps the answer that it is not at hand; a picture's asks again by itself.
+  if (asset->size() == 0) asset->refreshAssetInfo();
   if (asset->size() <= 0) {
     if (asset->iCloudOptimizedPhoto()) {
       ++pass.iCloudCount;
@@ -272,7 +270,7 @@ void ZVPhotoFilterManager::sortIn(const ZVAssetInfoPtr& asset, Pass& pass) {
         kModuleAlbumManager);
   }
   Result& lists = pass.lists;
-  const CloudPhotoIndex::Match match = cloud_->match(*asset);
+  const CloudPhotoIndex::Match match = cloud_->match(asset);
   if (match == CloudPhotoIndex::Match::inCloud) lists.inCloudAssetInfos.push_back(asset);
   if (match != CloudPhotoIndex::Match::none) return lists.backupedAssetInfos.push_back(asset);
   lists.unbackupAssetInfos.push_back(asset);

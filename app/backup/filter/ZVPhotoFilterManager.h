@@ -11,9 +11,9 @@
 
 class CloudPhotoIndex;
 
-/// Sorts the camera roll into what is in the user's cloud and what is not, without reading any
-/// content, and posts kZVPhotoFilterFinishNotification with each result. Any thread, and no getter
-/// waits; the work runs on its own serial queue.
+/// Sorts the camera roll into what is in the user's cloud and what is not, as a rule without
+/// reading any content, and posts kZVPhotoFilterFinishNotification with each result. Any thread,
+/// and no getter waits; the work runs on its own serial queue.
 class ZVPhotoFilterManager final : public ZVServiceProtocol,
                                    public std::enable_shared_from_this<ZVPhotoFilterManager> {
  public:
@@ -26,7 +26,7 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
     ZVAssetInfoList screenshotAssetInfos;
     ZVAssetInfoList lowQualityAssetInfos;
     ZVAssetInfoList backupedAssetInfos;
-    /// Those backed up that the cloud still holds: the only ones that are safe to delete.
+    /// Those backed up that the cloud still holds: the only ones that the cleaner offers.
     ZVAssetInfoList inCloudAssetInfos;
     /// False while the lists cover only a part of the camera roll.
     bool isComplete = false;
@@ -69,7 +69,6 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
   void setFilterStatus(Status status);
   void doPhotoFilterInQueue(uint64_t mergedRequests);
   void sortIn(const ZVAssetInfoPtr& asset, Pass& pass);
-  void publish(Result lists);
   void doFilterFinish();
 
   const platform::Queue filterQueue_{"com.zelvar.photoFilter"};

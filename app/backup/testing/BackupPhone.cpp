@@ -35,6 +35,17 @@ PhoneOptions withBackup(PhoneOptions options) {
   return options;
 }
 
+std::vector<zelvar::FileItem> picturesAndVideos(service::CloudCaller& cloud) {
+  zelvar::LibInfoListGetMsgReq request;
+  request.set_file_type(24);
+  request.set_load_type(1);
+  const auto reply = cloud.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+  if (!reply.finish_flag()) throw std::runtime_error("the cloud's list has more than one page");
+  std::vector<zelvar::FileItem> files(reply.files().begin(), reply.files().end());
+  std::erase_if(files, [](const auto& file) { return file.change_status() == 1; });  // deleted
+  return files;
+}
+
 }  // namespace
 
 BackupPhone::BackupPhone(World& world, PhoneOptions options)
@@ -137,16 +148,24 @@ void BackupPhone::putInCloud(const std::string& name, bool withDate, uint64_t us
   world_.inCloud(put, user);
 }
 
+void BackupPhone::deleteInCloud(const std::string& name) {
+  world_.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    for (const zelvar::FileItem& file : picturesAndVideos(cloud)) {
+      if (file.file_name() != name) continue;
+      zelvar::DiskSimpleFileItem& item = *request.add_files();
+      item.set_file_id(file.file_id());
+      item.set_parent_dirkey(file.parent_dirkey());
+    }
+    cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  });
+  if (cloudNames().contains(name)) throw std::runtime_error("cannot delete " + name);
+}
+
 std::multimap<std::string, std::string> BackupPhone::cloudFiles(uint64_t user) {
   std::multimap<std::string, std::string> files;
   const auto list = [&](service::CloudCaller& cloud) {
-    zelvar::LibInfoListGetMsgReq request;
-    request.set_file_type(24);
-    request.set_load_type(1);
-    const auto reply = cloud.ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
-    if (!reply.finish_flag()) throw std::runtime_error("the cloud's list has more than one page");
-    for (const zelvar::FileItem& file : reply.files()) {
-      if (file.change_status() == 1) continue;  // deleted
+    for (const zelvar::FileItem& file : picturesAndVideos(cloud)) {
       files.emplace(file.file_name(), world_.home.content().read(file.sha()).value_or(""));
     }
   };

@@ -52,6 +52,8 @@ class BackupPhone {
   /// Puts the asset into the cloud as another device would have. Without its date only the
   /// content tells that it is the same.
   void putInCloud(const std::string& name, bool withDate = true, uint64_t user = World::kUser);
+  /// As another device does: this phone is not told.
+  void deleteInCloud(const std::string& name);
   /// The user's pictures and videos by name, with their contents: empty where that is not whole.
   std::multimap<std::string, std::string> cloudFiles(uint64_t user = World::kUser);
   Names cloudNames(uint64_t user = World::kUser);

@@ -71,7 +71,8 @@ class Week {
         &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,
         &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
         &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,    &Week::addFault,
-        &Week::addFault,      &Week::killService,   &Week::recover,       &Week::recover};
+        &Week::addFault,      &Week::killService,   &Week::recover,       &Week::recover,
+        &Week::takeTwin};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -85,6 +86,14 @@ class Week {
     }
     noteAdmitted();
     if (draw(2) == 0) pass(900ms);  // until the library is about to list them
+  }
+
+  /// Of the same second and size as all others of its kind.
+  void takeTwin() {
+    const std::string name = "Photo_" + std::to_string(100'000 + taken_.size()) + ".jpg";
+    backup_.addFile(name, name, 1'400'000'000);
+    taken_[name] = {Kind::photo, name};
+    noteAdmitted();
   }
 
   void deletePhoto() {

@@ -17,7 +17,7 @@
 #include "sdk/cloud/model/ZelvarFile.h"
 
 using namespace app::testing;
-using namespace std::chrono_literals;
+using namespace std::literals;
 using Fault = service::AccessFault::Kind;
 using Kind = BackupPhone::Kind;
 using Names = BackupPhone::Names;
@@ -41,6 +41,13 @@ class Backup : public ::testing::Test {
     addFault(Fault::late, "2803", 1, 5000);
     backup.switchBackupOn();
     ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() == 1; }));
+  }
+  void compressVideos() {
+    backup.settle();
+    phone.run([] {
+      CloudUserDefaultsUtils::setUserObject("20000|160|90", kUserDefaultsVideoCompressParam);
+      CloudSettingManager::sharedManager()->setCompressVideoBackup(true);
+    });
   }
   QString idOf(const std::string& name) {
     return phone.get([&] {
@@ -94,9 +101,7 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   int64_t seconds = 1'600'000'000;
   for (const QString& name : samples.entryList({"*.jpg", "*.png", "*.heic", "*.mov", "*.mp4"})) {
     const auto content = base::readFile(samples.filePath(name).toStdString());
-    // All were taken in the same second, and some are of the same size, too.
-    ++seconds;
-    backup.addFile(name.toStdString(), *content + std::string(seconds % 100 * 32, 0), seconds);
+    backup.addFile(name.toStdString(), *content, ++seconds);
   }
   backup.addFile("damaged.jpg", "no picture", ++seconds);
   backup.switchBackupOn();
@@ -108,25 +113,85 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   }
 }
 
-TEST_F(Backup, TheCleanerOffersTwinsOfOneSecondAndSizeOnlyWhenTheCloudHasBoth) {
-  backup.addFile("a.jpg", "aaaa", 1'600'000'000);
-  backup.addFile("b.jpg", "bbbb", 1'600'000'000);
-  for (const auto& [name, offered] : {std::pair{"a.jpg", Names()}, {"b.jpg", {"a.jpg", "b.jpg"}}}) {
-    backup.putInCloud(name);
-    phone.restart();
-    backup.settle();
-    EXPECT_EQ(backup.inCloud(), offered);
+TEST_F(Backup, FilesOfAnyNameArrive) {
+  int64_t seconds = 1'600'000'000;
+  std::filesystem::create_directory(backup.pathOf("more"));
+  for (const std::string& stem : {"a #1?b=%41%"s, " 照片 'é' \"x\" "s, "a:b*c|d\\e<f>"s,
+                                  "two\nlines"s, std::string(251, 'n'), "same"s, "more/same"s}) {
+    for (const char* ending : {".jpg", ".mp4"})
+      backup.addFile(stem + ending, stem + ending, ++seconds);
   }
+  backup.switchBackupOn();
+  backup.settle();
+  std::multiset<std::string> contents;
+  for (const auto& [name, content] : backup.cloudFiles()) contents.insert(content);
+  for (const auto& [name, content] : backup.originals())
+    EXPECT_EQ(contents.count(content), 1U) << name;
+}
+
+TEST_F(Backup, PhotosOfOneSecondAndSizeAreToldApartByContent) {
+  const auto add = [&](const std::string& name) {
+    backup.addFile(name, "content of " + name, 1'600'000'000);
+    backup.settle();
+  };
+  add("a.jpg");
+  add("b.jpg");
+  backup.putInCloud("a.jpg");
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names{"a.jpg"});
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), (Names{"a.jpg", "b.jpg"}));
+
+  // Also when the others have left the phone before it comes.
+  backup.remove("a.jpg");
+  backup.remove("b.jpg");
+  add("c.jpg");
+  EXPECT_EQ(backup.cloudNames(), (Names{"a.jpg", "b.jpg", "c.jpg"}));
+
+  // Neither a copy nor a twin that the user has deleted in the cloud is sent.
+  backup.addFile("copy.jpg", "content of a.jpg", 1'600'000'000);
+  backup.settle();
+  backup.deleteInCloud("c.jpg");
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names{"copy.jpg"});
+  EXPECT_EQ(backup.checks(), 2U);
+}
+
+TEST_F(Backup, AKillDuringACompressedUploadLeavesNoCopyBehind) {
+  backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
+  compressVideos();
+  startSlowBackup();
+  const QString folder = phone.get(ZVFileManager::compressCachePath);
+  ASSERT_FALSE(QDir(folder).isEmpty());
+  phone.kill();
+  phone.start();
+  backup.settle();
+  EXPECT_EQ(backup.cloudFiles().size(), 1U);
+  EXPECT_TRUE(QDir(folder).isEmpty());
+}
+
+TEST_F(Backup, AVideoThatWasOutOfReachForAMomentIsNotForgotten) {
+  const std::string video = backup.add(Kind::video);
+  backup.settle();
+  phone.run([&, id = idOf(video)] {
+    platform::photos::PhotoLibrary::shared()->conditions.set({.withoutFile = {id}});
+    ZVAlbumsManager::sharedInstance()->reloadAssetsFromSystemAlbum();
+  });
+  backup.switchBackupOn();
+  backup.settle();
+  phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({}); });
+  const std::string photo = backup.add();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), (Names{video, photo}));
 }
 
 TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {
   const std::string original = samples::video(2);
   backup.addFile("clip.mp4", original, 1'600'000'000);
-  backup.settle();
-  phone.run([] {
-    CloudUserDefaultsUtils::setUserObject("20000|160|90", kUserDefaultsVideoCompressParam);
-    CloudSettingManager::sharedManager()->setCompressVideoBackup(true);
-  });
+  compressVideos();
   backup.switchBackupOn();
   backup.settle();
   const auto files = backup.cloudFiles();

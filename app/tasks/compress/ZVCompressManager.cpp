@@ -1,5 +1,7 @@
 #include "app/tasks/compress/ZVCompressManager.h"
 
+#include <QFileInfo>
+
 #include "app/common/CloudDiskFileHandle.h"
 #include "app/common/LogModules.h"
 #include "app/common/ZVFileManager.h"
@@ -17,6 +19,13 @@ namespace {
 
 /// Of the file that an export writes, before its waiters have their own names for it.
 const QString kExportPrefix = QStringLiteral("Export_");
+
+void removeFilesStartingWith(const QString& prefix) {
+  const QString folder = ZVFileManager::compressCachePath();
+  for (const QString& name : files::list(folder)) {
+    if (name.startsWith(prefix)) files::remove(folder + '/' + name);
+  }
+}
 
 void useOriginal(ZVUploadTaskInfo& task) {
   task.setUploadQuality(ZVUploadQuality::original);
@@ -82,12 +91,12 @@ const std::shared_ptr<ZVCompressManager>& ZVCompressManager::sharedInstance() {
 
 ZVCompressManager::ZVCompressManager() {
   // What was being exported when the app was killed.
-  compressQueue_.async([] {
-    const QString folder = ZVFileManager::compressCachePath();
-    for (const QString& name : files::list(folder)) {
-      if (name.startsWith(kExportPrefix)) files::remove(folder + '/' + name);
-    }
-  });
+  compressQueue_.async([] { removeFilesStartingWith(kExportPrefix); });
+}
+
+void ZVCompressManager::removeCopiesOfTasks(const QString& taskIdPrefix) {
+  const QFileInfo sample(ZVFileManager::outputUrlWithFileId(taskIdPrefix).path());
+  compressQueue_.async([prefix = sample.completeBaseName()] { removeFilesStartingWith(prefix); });
 }
 
 void ZVCompressManager::starCompressWithUploadInfo(const ZVUploadTaskInfoPtr& task,

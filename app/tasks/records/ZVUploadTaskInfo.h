@@ -22,6 +22,7 @@ class ZVUploadTaskInfo : public ZVTaskInfo {
 
   /// A UUID, made when first asked for.
   QString taskId() const override;
+  void setTaskId(QString id) override { write(taskId_, std::move(id)); }
   /// The given name, else the asset's.
   QString fileName() const override;
   /// The source as the upload engine names it.
@@ -61,8 +62,6 @@ class ZVUploadTaskInfo : public ZVTaskInfo {
   QString exSpeedInfo() const override;
 
  private:
-  void setTaskId(QString id) override { write(taskId_, std::move(id)); }
-
   mutable QString taskId_;
   mutable platform::Url url_;
   bool isShowTextProgress_ = false;

@@ -71,8 +71,10 @@ void LoginViewController::viewDidAppear(bool) {
   // The user has come back from a page that the login is still waiting for. At the first
   // appearance, a running login is that of the link which has started the app.
   const auto& manager = ZVLoginManager::sharedInstance();
-  const bool hasReturned = std::exchange(hasAppeared_, true);
-  if (hasReturned && manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
+  const bool isWaiting = manager->loginState() == ZVLoginState::loggingIn;
+  if (std::exchange(hasAppeared_, true) && isWaiting) manager->cancelLogin();
+  // The failure was told on the other page; the next password must not be added to this one.
+  if (std::exchange(isAwayForPictureCode_, false) && !isWaiting) form_->clearPassword();
 }
 
 void LoginViewController::viewWillDisappear(bool) {
@@ -122,6 +124,7 @@ void LoginViewController::loginFailed(const platform::Notification& failure) {
 }
 
 void LoginViewController::needVerification(const platform::Notification& request) {
+  isAwayForPictureCode_ = true;
   push(std::make_shared<LoginVerifyViewController>(
       request.value(kZVVerificationCodeKey).value<ui::Image>()));
 }

@@ -39,5 +39,6 @@ class LoginViewController final : public login::LoginPage {
   std::shared_ptr<ui::Button> loginButton_;
   QString loadedAccount_;
   bool hasAppeared_ = false;
+  bool isAwayForPictureCode_ = false;
   platform::Observer observer_{this};
 };

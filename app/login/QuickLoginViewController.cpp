@@ -65,6 +65,8 @@ void QuickLoginViewController::viewDidAppear(bool) {
   ZVMessageTip::hide(true);
   observer_.removeAll();
   observer_.observe(kLoginFailedNotification, showLoginFailure);
+  // At the first appearance, a running login is that of the link which has started the app.
+  if (!std::exchange(hasAppeared_, true)) return;
   const auto& manager = ZVLoginManager::sharedInstance();
   if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
 }

@@ -22,4 +22,5 @@ class QuickLoginViewController final : public login::LoginPage {
   static bool cancelRunningLogin();
 
   platform::Observer observer_{this};
+  bool hasAppeared_ = false;
 };

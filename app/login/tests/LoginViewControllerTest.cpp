@@ -96,6 +96,14 @@ TEST_F(Login, AFailureClosesThePictureCodePage) {
   driver.waitFor(kWrongPassword);
   arriveAt("登录");
   EXPECT_TRUE(driver.sees(account));
+
+  driver.type(password);
+  driver.tap("登录");
+  arriveAt("换一张");
+  driver.type(server().lastPictureLetters());
+  driver.tap("提交");
+  driver.wait(5);
+  EXPECT_EQ(loginState(), ZVLoginState::loggedIn) << "the refused password must be gone";
 }
 
 TEST_F(Login, LeavingThePictureCodePageCancelsTheLogin) {

@@ -2,6 +2,7 @@
 
 #include "app/backup/cleaner/ZVPhotoCleanerStorage.h"
 #include "app/local/ZVAlbumFileListHandleForIPhone.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 /// The cleaner's data: the phone's pictures that the cloud holds, by day. Main thread.
 class ZVLocalAssetStorage final : public ZVPhotoCleanerStorage {
@@ -15,10 +16,18 @@ class ZVLocalAssetStorage final : public ZVPhotoCleanerStorage {
   QStringList groupTitles() const override { return days_.titles; }
   size_t numberOfPhotos() const override { return numberOfPhotos_; }
 
+  /// To be passed before a deletion, since the list is matched by second and size and may be old:
+  /// fetches the cloud's list, reads every selected photo, and deselects those that the cloud does
+  /// not hold byte for byte. Answers on main; success when there were none.
+  void verifySelection(Finish finish);
+
  protected:
   PhotoSelection& selection() override { return selectedItems_; }
 
  private:
+  void compareSelection(const ZelvarFileList& cloudFiles, const Finish& finish);
+  void deselectAllBut(const ItemSet& held, const Finish& finish);
+
   /// What the days were made of.
   ZVAssetInfoList inCloud_;
   ZVAlbumFileListHandleForIPhone::Days days_;

@@ -2,6 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/local/ZVAlbumsManager.h"
+#include "platform/photos/PhotoLibrary.h"
 
 ZVPhotoCleanerStorage::SizeText ZVPhotoCleanerStorage::convertFileSize(int64_t bytes) {
   if (bytes == 0) return {"MB", "0MB", 0};
@@ -45,11 +46,13 @@ void ZVPhotoCleanerStorage::deselectAllItems() {
   selectionChanged();
 }
 
-void ZVPhotoCleanerStorage::deleteSelectedItemsWithFinish(std::function<void(bool)> finish) {
-  if (selectedPhotos().isEmpty()) return finish(false);
+void ZVPhotoCleanerStorage::deleteSelectedItemsWithFinish(Finish finish) {
+  if (selectedPhotos().isEmpty()) return finish(false, {});
   ZVAlbumsManager::deleteAssetInfosFromSystemAlbum(
-      selection().photos(), [finish = std::move(finish)](bool success, const platform::Error&) {
-        platform::Queue::main().async([finish, success] { finish(success); });
+      selection().photos(),
+      [finish = std::move(finish)](bool success, const platform::Error& error) {
+        const QString problem = error.code == platform::photos::kRefusedByUser ? "" : error.text;
+        platform::Queue::main().async([finish, success, problem] { finish(success, problem); });
       });
 }
 

@@ -49,8 +49,10 @@ class ZVPhotoCleanerStorage : public ui::Object {
   void selectAllItems();
   void deselectAllItems();
 
-  /// The phone asks the person first. Answers on main; false also for an empty selection.
-  void deleteSelectedItemsWithFinish(std::function<void(bool success)> finish);
+  /// `problem` is for the user; it is empty when they have refused, or nothing was selected.
+  using Finish = std::function<void(bool success, const QString& problem)>;
+  /// The phone asks the person first. Answers on main.
+  void deleteSelectedItemsWithFinish(Finish finish);
 
  protected:
   /// Of the photos that are shown.

@@ -93,7 +93,8 @@ ZVEmptyView::Ptr ZVPhotoCleanerViewController::makeEmptyView() {
 void ZVPhotoCleanerViewController::mediaStorageDidUpdatePhotos(ZVPhotoCleanerStorage& storage) {
   StoredPhotosViewController::mediaStorageDidUpdatePhotos(storage);
   const bool hasPhotos = storage.numberOfPhotos() > 0;
-  setShowLoadingIndicator(!storage.didSynchronized() && ZVAlbumsManager::albumLibraryAccessible());
+  setShowLoadingIndicator(
+      isVerifying_ || (!storage.didSynchronized() && ZVAlbumsManager::albumLibraryAccessible()));
   if (emptyView()) emptyView()->setHidden(showLoadingIndicator_);
   toolBar_->setTakesTouches(hasPhotos);
   contentHeaderView_->setHidden(!hasPhotos);
@@ -105,6 +106,8 @@ void ZVPhotoCleanerViewController::updateControls() {
   selectionButton_->setSelected(mediaStorage_->isAllItemsSelected());
   cleaner::showCount(*cleaningButton_, mediaStorage_->selectedPhotos().size());
   if (isCleaning_) cleaningButton_->setEnabled(false);
+  collectionView()->setTakesTouches(!isCleaning_);
+  selectionButton_->setTakesTouches(!isCleaning_);
   const auto size = mediaStorage_->selectedItemsSize();
   contentHeaderView_->setSizeString(size.value > 0 ? size.text : QString());
 }
@@ -118,16 +121,31 @@ void ZVPhotoCleanerViewController::setShowLoadingIndicator(bool shows) {
 
 void ZVPhotoCleanerViewController::cleanAction() {
   ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kCleanTouchEvent);
-  isCleaning_ = true;
+  isCleaning_ = isVerifying_ = true;
   updateControls();
-  mediaStorage_->deleteSelectedItemsWithFinish(
-      weakly([this, size = mediaStorage_->selectedItemsSize()](bool success) {
-        isCleaning_ = false;
-        success ? didClean(size) : updateControls();
+  setShowLoadingIndicator(true);
+  mediaStorage_->verifySelection(weakly([this](bool success, const QString& problem) {
+    isVerifying_ = false;
+    setShowLoadingIndicator(false);
+    success ? deleteSelection() : didNotClean(problem);
+  }));
+}
+
+void ZVPhotoCleanerViewController::deleteSelection() {
+  mediaStorage_->deleteSelectedItemsWithFinish(weakly(
+      [this, size = mediaStorage_->selectedItemsSize()](bool success, const QString& problem) {
+        success ? didClean(size) : didNotClean(problem);
       }));
 }
 
+void ZVPhotoCleanerViewController::didNotClean(const QString& problem) {
+  isCleaning_ = false;
+  updateControls();
+  if (!problem.isEmpty()) ZVMessageTip::error(problem);
+}
+
 void ZVPhotoCleanerViewController::didClean(const ZVPhotoCleanerStorage::SizeText& freed) {
+  isCleaning_ = false;
   mediaStorage_->deselectAllItems();
   mediaStorage_->reloadData();
   if (ZVUtil::availableMemory() < kLeastMegabytesForGauge) return ZVMessageTip::success("清理完成");

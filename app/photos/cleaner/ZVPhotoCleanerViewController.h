@@ -30,6 +30,8 @@ class ZVPhotoCleanerViewController final : public StoredPhotosViewController {
   void addToolBar();
   void setShowLoadingIndicator(bool shows);
   void cleanAction();
+  void deleteSelection();
+  void didNotClean(const QString& problem);
   void didClean(const ZVPhotoCleanerStorage::SizeText& freed);
 
   const std::shared_ptr<ZVLocalAssetStorage> mediaStorage_ =
@@ -43,4 +45,5 @@ class ZVPhotoCleanerViewController final : public StoredPhotosViewController {
   bool selectAllInit_ = true;
   bool showLoadingIndicator_ = false;
   bool isCleaning_ = false;
+  bool isVerifying_ = false;
 };

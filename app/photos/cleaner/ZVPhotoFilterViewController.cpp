@@ -74,8 +74,9 @@ void ZVPhotoFilterViewController::beginUploadAction() {
 void ZVPhotoFilterViewController::cleanAction() {
   isDeleting_ = true;
   updateControls();
-  mediaStorage_->deleteSelectedItemsWithFinish(weakly([this](bool success) {
+  mediaStorage_->deleteSelectedItemsWithFinish(weakly([this](bool success, const QString& problem) {
     isDeleting_ = false;
+    if (!problem.isEmpty()) ZVMessageTip::error(problem);
     if (!success) return updateControls();
     ZVMessageTip::success("删除成功");
     mediaStorage_->deselectAllItems();

@@ -120,6 +120,54 @@ TEST_F(Cleaner, WhatTheUserUnchecksStays) {
   EXPECT_EQ(onPhone(), kept);
 }
 
+TEST_F(Cleaner, DeletesOnlyWhatTheCloudHoldsAtThatMoment) {
+  const int64_t now = world.machine.clock().wallSeconds();
+  backup.addFile("safe #%41.jpg", std::string(3'000'000, 's'), now);
+  backup.addFile("deleted.jpg", "in the cloud at first", now - 1);
+  backup.addFile("edited.jpg", "before", now - 2);
+  backUpSamples(0);
+  backup.addFile("edited.jpg", "edited", now - 2);  // neither size nor date tells
+  open<ZVPhotoCleanerViewController>();
+  driver.waitFor("(3)");
+  backup.settle();
+  backup.deleteInCloud("deleted.jpg");
+  phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({.consent = true}); });
+
+  world.setOnline(false);
+  driver.tap("清理");
+  driver.waitFor("无法核对云端照片，请检查网络后重试");
+  EXPECT_EQ(onPhone().size(), 3U);
+  world.setOnline(true);
+  backup.settle();
+
+  driver.tap("清理");
+  driver.waitFor(ui::containing("张照片不在云端"));
+  EXPECT_EQ(onPhone().size(), 3U);
+  backup.settle();
+  driver.tap("清理");
+  driver.waitFor("清理完成");
+  EXPECT_EQ(onPhone(), (Names{"deleted.jpg", "edited.jpg"}));
+
+  // What the cleaner has found out reaches the backup.
+  phone.restart();
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names{"edited.jpg"});
+  EXPECT_EQ(backup.cloudFiles().size(), 3U);
+}
+
+TEST_F(Cleaner, SaysWhenPhotosCannotBeMoved) {
+  backUpSamples(2);
+  ASSERT_TRUE(base::replaceFile(backup.pathOf(".trash"), "no folder", base::Durable::process));
+  open<ZVPhotoCleanerViewController>();
+  driver.waitFor("(2)");
+  driver.tap("清理");
+  driver.waitFor("删除");
+  driver.tap("删除");
+  driver.waitFor("有2个项目无法删除");
+  EXPECT_EQ(onPhone().size(), 2U);
+}
+
 TEST_F(Cleaner, AsksForAccessInsteadOfLoading) {
   phone.run([] {
     platform::photos::PhotoLibrary::shared()->setAuthorization(

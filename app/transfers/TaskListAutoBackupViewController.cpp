@@ -72,7 +72,7 @@ void Page::updateEmptyView() {
   if (!sections_.empty()) return;
   using Status = ZVAlbumBackupManager::Status;
   const Status status = ZVAlbumBackupManager::sharedInstance()->getStatus();
-  const bool isDone = status == Status::backingUp || status == Status::finished;
+  const bool isDone = status == Status::backingUp || transfers::isBackupComplete();
   emptyView_ = table_->add(ZVEmptyView::initWithEmptyText(isDone ? "自动备份完成" : "等待备份中...",
                                                           ui::Image::named("img_logo.png")));
   emptyView_->setFrame(view()->bounds());

@@ -6,6 +6,7 @@
 #include "app/common/CloudNetworkUtils.h"
 #include "app/common/ShortTexts.h"
 #include "app/common/ZelvarErrorMessage.h"
+#include "app/local/ZVAlbumsManager.h"
 #include "platform/foundation/Dates.h"
 
 namespace transfers {
@@ -35,11 +36,19 @@ Button buttonFor(ZVTaskStatus status) {
   }
 }
 
+bool isFilterWaiting() {
+  return ZVPhotoFilterManager::sharedInstance()->filterStatus() ==
+         ZVPhotoFilterManager::Status::waiting;
+}
+
 void describeWaiting(RowContent& row) {
   row.button = Button::pause;
   const bool needsWifi = CloudSettingManager::sharedManager()->userAllowedUploadNetwork() == 1;
-  if (ZVPhotoFilterManager::sharedInstance()->filterStatus() ==
-      ZVPhotoFilterManager::Status::waiting) {
+  if (backup().getStatus() == Status::finished) row.button = Button::none;  // nothing to pause
+  if (!ZVAlbumsManager::albumLibraryAccessible()) {
+    row.detail = "没有访问照片的权限";
+    row.detailColor = kErrorColor;
+  } else if (isFilterWaiting()) {
     row.detail = "正在等待扫描";
   } else if (const platform::Error error = backup().backupError()) {
     row.detail = error.text;
@@ -119,6 +128,10 @@ RowContent rowOf(const ZVBackupAssetItem& item) {
   return row;
 }
 
+bool isBackupComplete() {
+  return backup().getStatus() == Status::finished && !isFilterWaiting();
+}
+
 RowContent backupSummaryRow() {
   RowContent row{.name = "自动备份", .detailColor = kSummaryColor};
   if (const qsizetype left = backup().backupAssetItems().size()) {
@@ -129,15 +142,15 @@ RowContent backupSummaryRow() {
   const Status status = backup().getStatus();
   if (!ZVAlbumBackupManager::enableAutoBackup()) {
     row.detail = "未开启自动备份";
-  } else if (status == Status::waiting) {
-    describeWaiting(row);
   } else if (status == Status::backingUp) {
     describeBackingUp(row);
   } else if (status == Status::paused) {
     row.detail = "已暂停";
     row.button = Button::play;
-  } else if (status == Status::finished) {
+  } else if (isBackupComplete()) {
     describeFinished(row);
+  } else if (status != Status::off) {
+    describeWaiting(row);
   }
   return row;
 }

@@ -31,6 +31,8 @@ struct RowContent {
 
 RowContent rowOf(const ZVTaskInfo& task);
 RowContent rowOf(const ZVBackupAssetItem& item);
+/// The queue is also empty while the photos have not been compared with the cloud; that is not it.
+bool isBackupComplete();
 /// The one row that stands for the whole automatic backup.
 RowContent backupSummaryRow();
 

@@ -203,9 +203,9 @@ void ZVTaskTableViewController::updateHeaders() {
       std::ssize(lists_.running) + (showsSummary_ ? backup->backupAssetItems().size() : 0);
   // A paused backup with nothing queued is continued by its own row.
   pauseAndStarButton_->setHidden(running == 0);
-  runningHeader_->setText(running > 0                        ? QString("进行中(%1)").arg(running)
-                          : status == BackupStatus::finished ? "自动备份已完成"
-                                                             : "等待备份中...");
+  runningHeader_->setText(running > 0                     ? QString("进行中(%1)").arg(running)
+                          : transfers::isBackupComplete() ? "自动备份已完成"
+                                                          : "等待备份中...");
   const size_t finished = lists_.finished.size();
   clearnSuccessedButton_->setHidden(finished == 0);
   finishedHeader_->setText(finished > 0 ? QString("已完成(%1)").arg(finished) : "已完成");

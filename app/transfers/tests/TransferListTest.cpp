@@ -203,6 +203,31 @@ TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {
   EXPECT_EQ(link, "zelvar://backupfilter");
 }
 
+TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
+  const auto restartWith = [&](platform::photos::Authorization access) {
+    phone.restart();
+    phone.run([&] {
+      PhotoLibrary::shared()->setAuthorization(access);
+      CloudSettingManager::sharedManager()->setBackupAssetType(3);
+    });
+    phone.show<Home>();
+    driver.wait(3);
+    openList();
+    driver.wait(20);
+    EXPECT_FALSE(driver.sees("自动备份已完成"));
+  };
+  world.home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
+                                    .value = 1000,
+                                    .times = 100,
+                                    .command = "26114"});
+  restartWith(platform::photos::Authorization::authorized);
+  EXPECT_TRUE(driver.sees("正在等待扫描"));
+
+  world.home.access().faults().clear();
+  restartWith(platform::photos::Authorization::denied);
+  EXPECT_TRUE(driver.sees("没有访问照片的权限"));
+}
+
 TEST(ErrorTips, AreReadFromWellFormedRecordsOnly) {
   const auto tips = ZVClientParamERRCodeTip::parse(
       "{1|too|few}{100,200-299|a|b|https://x.test/?u=${clientuin}&k=1|}junk{|c|d||icon}");

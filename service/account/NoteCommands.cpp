@@ -11,15 +11,6 @@ namespace {
 
 constexpr int kMostInPage = 500;
 
-std::vector<zelvar::NoteItem> read(SQLite::Statement& rows) {
-  std::vector<zelvar::NoteItem> notes;
-  while (rows.executeStep()) {
-    notes.emplace_back().ParseFromString(rows.getColumn(0).getString());
-  }
-  rows.reset();
-  return notes;
-}
-
 /// What a request to add and one to change have in common.
 template <class Request>
 void take(const Request& request, zelvar::NoteItem& note) {
@@ -101,7 +92,7 @@ void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
       isFinished = false;
       break;
     }
-    reply.add_notes()->ParseFromString(rows.getColumn(0).getString());
+    *reply.add_notes() = storedNote(account, rows.getColumn(0).getString());
     reached = rows.getColumn(1).getInt64();
   }
   rows.reset();
@@ -111,12 +102,11 @@ void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
 
 void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
                  zelvar::NoteStarListGetMsgRsp& reply) {
-  for (auto& note : read(query(account.database,
-                               "SELECT message FROM note WHERE user = ? AND starred > 0 "
-                               "AND deleted = 0 ORDER BY starred DESC",
-                               account.user))) {
-    *reply.add_notes() = std::move(note);
-  }
+  eachRow(query(account.database,
+                "SELECT message FROM note WHERE user = ? AND starred > 0 "
+                "AND deleted = 0 ORDER BY starred DESC",
+                account.user),
+          [&](Row row) { *reply.add_notes() = storedNote(account, row.text()); });
 }
 
 }  // namespace

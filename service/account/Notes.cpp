@@ -7,13 +7,44 @@
 #include "service/account/Sql.h"
 
 namespace service {
+namespace {
+
+/// Notes keep their pictures' addresses, but the cloud takes another port when its own is in use.
+std::string withPort(std::string_view text, const ContentAddress& address) {
+  const std::string host = "http://" + address.host + ":";
+  std::string result;
+  for (size_t at = text.find(host); at != text.npos; at = text.find(host)) {
+    result += text.substr(0, at + host.size());
+    text.remove_prefix(at + host.size());
+    const size_t path = text.find_first_not_of("0123456789");
+    if (path == text.npos || !text.substr(path).starts_with(Links::kNotePictures)) continue;
+    result += std::to_string(address.downloadPort);
+    text.remove_prefix(path);
+  }
+  return result.append(text);
+}
+
+}  // namespace
+
+zelvar::NoteItem storedNote(Account& account, const std::string& message) {
+  zelvar::NoteItem note;
+  note.ParseFromString(message);
+  const auto renew = [&](std::string* text) { *text = withPort(*text, account.links.address()); };
+  if (note.basic_info().has_thumb_url()) renew(note.mutable_basic_info()->mutable_thumb_url());
+  if (note.html_text().has_html_content()) {
+    zelvar::HtmlTextMsg& text = *note.mutable_html_text();
+    renew(text.mutable_html_content());
+    for (std::string& url : *text.mutable_pic_urls()) renew(&url);
+  }
+  return note;
+}
 
 std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id) {
   std::optional<zelvar::NoteItem> note;
   eachRow(
       query(account.database, "SELECT message FROM note WHERE user = ? AND id = ? AND deleted = 0",
             account.user, id),
-      [&](Row row) { note.emplace().ParseFromString(row.text()); });
+      [&](Row row) { note = storedNote(account, row.text()); });
   return note;
 }
 

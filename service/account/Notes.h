@@ -12,6 +12,8 @@ namespace service {
 
 /// Notes and their pictures, for whoever has an Account.
 
+/// From its row, with its pictures at the cloud's current address.
+zelvar::NoteItem storedNote(Account& account, const std::string& message);
 /// For what is missing or deleted the first gives nullopt; the second refuses.
 std::optional<zelvar::NoteItem> lookUpNote(Account& account, const std::string& id);
 zelvar::NoteItem findNote(Account& account, const std::string& id);

@@ -186,6 +186,38 @@ TEST(HomeCloud, TakesAndServesThePicturesOfNotes) {
   EXPECT_TRUE(ask(home.port(), get).ends_with("\r\n\r\npixels"));
 }
 
+TEST(HomeCloud, NotesNameTheirPicturesAtTheNewPortWhenTheOldOneIsTaken) {
+  const base::testing::TempFolder folder;
+  std::optional<HomeCloud> home(std::in_place, folder.path());
+  const auto noteAt = [](uint16_t port) {
+    const std::string url = "http://127.0.0.1:" + std::to_string(port) + "/note_pic/0a1b/0";
+    zelvar::NoteAddMsgReq note;
+    note.set_thumb_url(url);
+    note.mutable_html_text()->add_pic_urls(url);
+    note.mutable_html_text()->set_html_content("<img src=\"" + url + "\">http://127.0.0.1:1/" +
+                                               "<img src=\"http://other:1/note_pic/0a1b/0\">" +
+                                               "<img src=\"" + url + "\">");
+    return note;
+  };
+  zelvar::NoteDetailMsgReq detail;
+  detail.set_note_id(CloudCaller(home->cloud(), 1)
+                         .ask<zelvar::NoteAddMsgRsp>(14001, noteAt(home->port()))
+                         .note_id());
+
+  const base::LoopbackServer stranger([](base::Connection&) {}, 0, "127.0.0.1");
+  home->remember("upload.port", std::to_string(stranger.port()));
+  home.emplace(folder.path());
+  CloudCaller caller(home->cloud(), 1);
+  const zelvar::NoteAddMsgReq expected = noteAt(home->port());
+  for (const zelvar::NoteItem& note :
+       {caller.ask<zelvar::NoteDetailMsgRsp>(14005, detail).note(),
+        caller.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq())
+            .notes(0)}) {
+    EXPECT_EQ(note.html_text().SerializeAsString(), expected.html_text().SerializeAsString());
+    EXPECT_EQ(note.basic_info().thumb_url(), expected.thumb_url());
+  }
+}
+
 TEST(HomeCloud, RefusesAFolderInUseOrWithoutItsDatabaseAndMakesMissingKeys) {
   const base::testing::TempFolder folder;
   const auto deployment = HomeCloud::deploymentPath(folder.path());

@@ -155,6 +155,10 @@ TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
       EXPECT_TRUE(body().imageUrls.filter("passwd").isEmpty()) << note;
     }
   }
+  // The sign that separates the sources in the page's answer.
+  editor().setContents("<img src=\"http://127.0.0.1:1/a||/NotePictures/1.jpg\">");
+  EXPECT_EQ(body().imageUrls.size(), 1);
+
   editor().setContents("still here");
   evaluate("location.href = 'http://127.0.0.1:1/'");
   driver.wait(0.3);

@@ -354,8 +354,10 @@ window.ZVEditor = (() => {
         if (image.complete && !image.naturalWidth) image.src = image.getAttribute('src');
       }
     },
+    /** A web address must not hold the separator: what follows it would pass for a local path. */
     getImageSrcs: () => all(`img:not(${CHECKBOX})`)
-        .map(sourceOf).filter(source => source && !source.startsWith('data:')).join('||'),
+        .map(sourceOf).filter(source => source && !source.startsWith('data:'))
+        .map(source => /^http/i.test(source) ? source.replaceAll('|', '%7C') : source).join('||'),
 
     insertVideo: (src, poster, title) => insert(element('video', {src, poster, title, controls: ''})),
     removeVideo: id => removeMedia(id, all('video').filter(video => video.src === id)),

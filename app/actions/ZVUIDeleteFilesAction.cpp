@@ -8,6 +8,7 @@
 #include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/ZelvarErrorMessage.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
@@ -54,7 +55,9 @@ void deleteNotes(const QStringList& ids, const BatchedRun::Done& done) {
   base::shared<ZelvarSDK>()->deleteNote(
       ids, [done](const ZelvarNoteRetList& results, platform::Error error) {
         for (const ZelvarNoteRetPtr& result : results) {
-          if (!error && result->retCode() != 0) {
+          if (result->retCode() == 0) {
+            ZVNoteTaskManager::sharedInstance()->dropUnsentNote(result->noteID());
+          } else if (!error) {
             error = cloudErrorWithCodeDesc(static_cast<int>(result->retCode()));
           }
         }

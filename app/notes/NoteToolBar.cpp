@@ -26,13 +26,6 @@ void report(Touch touch) {
   ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(touch);
 }
 
-/// A save of a deleted note would be refused at every login.
-void dropUnsentSave(const ZelvarNotePtr& note) {
-  const auto task = std::make_shared<ZVTaskInfo>();
-  task->setFile(note);
-  ZVNoteTaskManager::sharedInstance()->removeTask(task);
-}
-
 }  // namespace
 
 NoteToolBar::NoteToolBar(std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText)
@@ -84,7 +77,7 @@ void NoteToolBar::deleteNote() {
       const bool isRefused = result->noteID() == note->fid() && result->retCode() != 0;
       if (isRefused) return ZVMessageTip::error(failureText);
     }
-    dropUnsentSave(note);
+    ZVNoteTaskManager::sharedInstance()->dropUnsentNote(note->fid());
     ZVMessageTip::success("笔记删除成功");
     ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
     deleted();

@@ -321,7 +321,7 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   for (const ZelvarNotePicPtr& picture : localPicturesOf(*note)) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
-  if (note != noteWrapper_->note() || !noteWrapper_->isNewNote()) return;
+  if (note != noteWrapper_->note()) return;
   ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
   bottomToolBar_->updateStarState();
   setEditLock(false);

@@ -7,6 +7,8 @@
 #include "app/common/CommonSources.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/TaskStartup.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/testing/AppTest.h"
 #include "app/testing/CloudListing.h"
 #include "platform/events/Application.h"
@@ -140,6 +142,22 @@ TEST_F(Actions, DeletesNotesAndFilesOfOneBatch) {
   driver.waitFor("删除成功");
   EXPECT_EQ(cloudListing(world), "");
   EXPECT_EQ(faults().count("14002"), 1u);
+}
+
+TEST_F(Actions, ADeletedNoteDoesNotComeBackWithItsUnsentSave) {
+  const auto wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  phone.run([&] { wrapper->saveNoteWithTitle("note", "one", {}); });
+  driver.waitUntil(
+      [&] { return ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*wrapper); });
+  refuseOnce("14003");
+  phone.run([&] { wrapper->saveNoteWithTitle("note", "two", {}); });
+  driver.wait(5);
+  askToDelete({wrapper->note()});
+  driver.tap("删除1条笔记");
+  driver.waitFor("删除成功");
+  phone.restart();
+  driver.wait(10);
+  EXPECT_EQ(faults().count("14003") + faults().count("14001"), 2u);
 }
 
 TEST_F(Actions, MovesItemsOutOfSeveralFolders) {

@@ -26,6 +26,8 @@ namespace {
 using Fault = service::AccessFault::Kind;
 using desk::testing::WebRecorder;
 
+constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
+
 /// What the editor's page does with a body, since the web engine cannot run in a simulation.
 struct PageModel {
   QString html;
@@ -306,6 +308,48 @@ TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   EXPECT_EQ(page.html, "cached and typed");
 }
 
+TEST_F(NoteScreens, WithoutNetworkAnEditStartsFromTheLastSaveNotFromTheListsOlderBody) {
+  const ZelvarNotePtr listed = addNote("one");
+  listed->setHtmlText(std::make_shared<ZelvarHtml>());
+  listed->htmlText()->setNoteHtmlContent("one");
+  open(listed);
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: one two");
+
+  world.setOnline(false);
+  phone.restart();
+  showList();
+  open(listed);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "title: one two three");
+}
+
+TEST_F(NoteScreens, TheEditorGoesOnWithTheNewNoteWhenItsOwnWasDeletedElsewhere) {
+  const ZelvarNotePtr listed = addNote("one");
+  listed->setHtmlText(std::make_shared<ZelvarHtml>());
+  listed->htmlText()->setNoteHtmlContent("one");
+  open(listed);
+  zelvar::NoteDeleteMsgReq request;
+  request.add_note_ids(listed->fid().toStdString());
+  world.inCloud(
+      [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteDeleteMsgRsp>(14002, request); });
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  ASSERT_EQ(inCloud(), "title: one two");
+  driver.tap(kStar);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+
+  tap(ui::picture("navbar_ic_back"));
+  open(listed);  // a save of its old body would replace the new note's
+  EXPECT_FALSE(driver.isEnabled("编辑"));
+}
+
 TEST_F(NoteScreens, ThePlaceholderGoesWhenNoPictureComes) {
   addPhotoToLibrary();
   open(nullptr);
@@ -357,8 +401,7 @@ TEST_F(NoteScreens, ATypedTitleIsNeitherReplacedNorDroppedUnasked) {
 TEST_F(NoteScreens, StarsAndDeletes) {
   const ZelvarNotePtr note = addNote("body");
   open(note);
-  const QPointF star(187, 645), trash(345, 645);
-  driver.tap(star);
+  driver.tap(kStar);
   EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
 
   zelvar::NoteDeleteMsgRsp refusal;
@@ -366,16 +409,39 @@ TEST_F(NoteScreens, StarsAndDeletes) {
   refusal.mutable_results(0)->set_ret_code(5);
   world.home.access().faults().add(
       {.kind = Fault::replaced, .command = "14002", .body = zelvar::packAnswer(14002, refusal)});
-  driver.tap(trash);
+  driver.tap(kTrash);
   driver.settle();
   tap("删除笔记");
   EXPECT_TRUE(driver.sees("笔记删除失败!"));
   driver.wait(3);
-  driver.tap(trash);
+  driver.tap(kTrash);
   driver.settle();
   tap("删除笔记");
   EXPECT_EQ(inCloud(), "");
   EXPECT_FALSE(driver.sees("编辑"));
+}
+
+TEST_F(NoteScreens, ANoteIsSharedRightAfterItsFirstSave) {
+  open(nullptr);
+  type("text");
+  tap("保存");
+  driver.wait(3);
+  tap(kShare);
+  phone.screenshot("note-share");
+  tap("复制链接");
+  driver.waitFor("外链地址已复制");
+}
+
+TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
+  open(addNote({}, "http://example.org/story"));
+  phone.run([&] { web->events.started(); });
+  driver.wait(58);
+  EXPECT_FALSE(driver.sees("加载失败"));
+  driver.wait(3);
+  EXPECT_TRUE(driver.sees("加载失败"));
+  EXPECT_TRUE(web->calls.contains("stop"));
+  tap(ui::picture("navbar_ic_back"));
+  EXPECT_TRUE(driver.sees("列表"));
 }
 
 TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {

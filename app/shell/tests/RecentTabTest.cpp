@@ -3,6 +3,7 @@
 #include "app/common/CloudItems.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/testing/RealAppTest.h"
+#include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "base/Files.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -39,6 +40,9 @@ TEST_F(RecentTabTest, WhatTheUserUploadsAndMakesAppearsInTheFeed) {
                                                   rootZelvarDir()->dirkey(), true);
   });
   driver.waitFor("今天 上传了1个文件");
+
+  phone.run([] { ZelvarNoteWrapper(nullptr).saveNoteWithTitle("Ideas", "text", {}); });
+  driver.waitFor("今天 新建了1条笔记");
 
   tap(ui::picture("navbar_ic_add"));
   tap("文件夹");

@@ -13,9 +13,6 @@ namespace {
 
 const QString kDigestKey = QStringLiteral("sentAddDigest");
 const QString kTimeKey = QStringLiteral("sentAddTime");
-/// By how much the phone's clock may be ahead. Beyond that the note is added again, which loses
-/// nothing; without a limit, an old note with the same text could be taken for it and changed.
-constexpr int64_t kClockSkewMs = 60'000;
 constexpr double kListTimeoutSeconds = 120;
 
 QString digestOf(const ZelvarNote& note) {
@@ -41,10 +38,10 @@ void fetchCurrentList(const std::function<void(const ZelvarNoteList&, const Erro
 
 }  // namespace
 
-void UnconfirmedAdd::record(ZVTaskInfo& task, const ZelvarNote& note) {
+void UnconfirmedAdd::record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs) {
   QVariantMap info = task.userInfo();
   info[kDigestKey] = digestOf(note);
-  info[kTimeKey] = qlonglong{base::clock().wallMs()};
+  info[kTimeKey] = qlonglong{notBeforeMs};
   task.setUserInfo(info);
 }
 
@@ -53,7 +50,7 @@ std::optional<UnconfirmedAdd> UnconfirmedAdd::of(const ZVTaskInfo& task) {
   if (!info.contains(kDigestKey)) return std::nullopt;
   UnconfirmedAdd add;
   add.digest_ = info[kDigestKey].toString();
-  add.sentAtMs_ = info[kTimeKey].toLongLong();
+  add.notBeforeMs_ = info[kTimeKey].toLongLong();
   return add;
 }
 
@@ -65,7 +62,7 @@ void UnconfirmedAdd::findNote(const QStringList& otherIds, Found found) const {
   fetchCurrentList([add = *this, otherIds, found](ZelvarNoteList notes, const Error& error) {
     if (error) return found(nullptr, error);
     notes.removeIf([&](const ZelvarNotePtr& note) {
-      const bool isOlder = static_cast<int64_t>(note->ctime()) < add.sentAtMs_ - kClockSkewMs;
+      const bool isOlder = static_cast<int64_t>(note->ctime()) < add.notBeforeMs_;
       return isOlder || otherIds.contains(note->fid());
     });
     add.compare(std::move(notes), found);

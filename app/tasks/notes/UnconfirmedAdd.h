@@ -13,8 +13,10 @@ class UnconfirmedAdd {
   /// Neither note nor error: it has not arrived.
   using Found = std::function<void(const ZelvarNotePtr& note, const platform::Error& error)>;
 
-  /// Call before the request leaves, and store the task.
-  static void record(ZVTaskInfo& task, const ZelvarNote& note);
+  /// Call before the request leaves, and store the task. The time is one that the service's clock
+  /// has reached; the phone's may be ahead. It keeps an old note with the same text from being
+  /// taken for this one, and changed.
+  static void record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs);
   static std::optional<UnconfirmedAdd> of(const ZVTaskInfo& task);
 
   /// Whether the request had this title and body.
@@ -26,5 +28,5 @@ class UnconfirmedAdd {
   void compare(ZelvarNoteList candidates, const Found& found) const;
 
   QString digest_;
-  int64_t sentAtMs_ = 0;
+  int64_t notBeforeMs_ = 0;
 };

@@ -3,6 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/account/ZVLoginManager.h"
+#include "app/account/ZVUserManager.h"
 #include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
@@ -190,6 +191,7 @@ void ZVNoteTaskManager::willLogout() {
     uploadedPictures_.clear();
     notesUpdateMap_.clear();
     addedIds_.clear();
+    lastAddMs_ = 0;
   });
 }
 
@@ -206,7 +208,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
 }
 
 void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original) {
-  if (const QString id = addedIds_.value(fresh->taskId()); !id.isEmpty()) {
+  QString id = fresh->taskId();
+  while (addedIds_.contains(id)) id = addedIds_.value(id);
+  if (id != fresh->taskId()) {
     fresh->setFile(deepCopyOf(*noteOf(*fresh)));
     fresh->file()->setFid(id);
     fresh->setUserInfo({{kIsNewNoteMark, false}});
@@ -230,6 +234,21 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
     }
   });
   return unsent;
+}
+
+void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
+  onQueue([this, noteId] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      if (task->taskId() == noteId) removeTask(task);
+    }
+  });
+}
+
+void ZVNoteTaskManager::discardFiles(const ZVTaskInfoPtr& task) {
+  const ZelvarNotePtr note = noteOf(*task);
+  if (!note) return;
+  for (const auto& picture : localPicturesOf(*note)) removeCachedPicture(picture->localPath());
 }
 
 bool ZVNoteTaskManager::isHeldBack(const ZVTaskInfo& task) const {
@@ -278,21 +297,34 @@ void ZVNoteTaskManager::addUnlessArrived() {
 }
 
 void ZVNoteTaskManager::sendText() {
-  const auto answered = ofThisSave([this](const ZelvarNotePtr& added, const Error& error) {
-    // In place of the link's one resend, which an add does not get.
-    const bool mayHaveArrived = addsNote(*current_->task) && isUnanswered(error);
-    if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
-    saveEnded(added, error);
-  });
+  const auto answered = ofThisSave(
+      [this](const ZelvarNotePtr& added, const Error& error) { textAnswered(added, error); });
   const auto& cloud = base::shared<ZelvarSDK>();
   if (addsNote(*current_->task)) {
-    UnconfirmedAdd::record(*current_->task, *current_->note);
+    const int64_t reached = std::max(ZVUserManager::sharedInstance()->serverTime(), lastAddMs_ + 1);
+    UnconfirmedAdd::record(*current_->task, *current_->note, reached);
     saveDBTask(current_->task);
     return cloud->addNote(current_->note, answered);
   }
   cloud->modifyNote(current_->note, [answered](uint64_t, const QByteArray&, const Error& error) {
     answered(ZelvarNotePtr(), error);
   });
+}
+
+void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
+  const ZVTaskInfoPtr task = current_->task;
+  if (findTask(*task) != task) {  // the user has deleted the note meanwhile
+    current_.reset();
+    return processNextTask();
+  }
+  if (!addsNote(*task) && error.code == kNoSuchNoteCode) {
+    task->setUserInfo({{kIsNewNoteMark, true}});
+    return sendText();
+  }
+  // In place of the link's one resend, which an add does not get.
+  const bool mayHaveArrived = addsNote(*task) && isUnanswered(error);
+  if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
+  saveEnded(added, error);
 }
 
 void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error) {
@@ -302,7 +334,10 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
   const bool hasNewerVersion = task->file() != save->version;
   if (added) {
     notesUpdateMap_.insert(task->taskId(), added);
-    addedIds_.insert(task->taskId(), added->fid());
+    if (!addedIds_.contains(added->fid()) && added->fid() != task->taskId()) {
+      addedIds_.insert(task->taskId(), added->fid());  // never a cycle, whatever the service says
+    }
+    lastAddMs_ = static_cast<int64_t>(added->ctime());
     if (hasNewerVersion) enqueue(task->copy(), handedOver_.value(task->taskId()));
   }
   if (added || (!error && !hasNewerVersion)) {
@@ -330,6 +365,8 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
     }
     saveDBTasks(processList());
   }
+  // Without network, the next edit starts from the cached list.
+  base::shared<ZelvarSDK>()->fetchNoteList({});
   // On main, where the editor changes its record.
   platform::Queue::main().async([note = save.handedOver ? save.handedOver : save.note, uploaded,
                                  thumbUrl = save.note->thumbUrl(), queue = taskQueue()] {

@@ -9,6 +9,9 @@ class ZelvarNoteWrapper;
 /// In a note task's user info: true or absent to add the note, false to modify it.
 inline const QString kIsNewNoteMark = QStringLiteral("isNewNoteMark");
 
+/// The service's code for a note that has been deleted.
+constexpr int kNoSuchNoteCode = 213004;
+
 /// A save has failed and stays in the queue. Carries the note that was handed over.
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
 
@@ -16,6 +19,7 @@ inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUpload
 /// their addresses. It works on copies, and keeps for each note the newest one. A save that fails
 /// stays running until the note is saved again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
+/// A save of a note that was deleted elsewhere adds it anew.
 ///
 /// kNoteUploadSuccessNotification carries the note that was handed over
 /// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
@@ -31,10 +35,12 @@ class ZVNoteTaskManager final : public ZVTaskManager {
 
   /// The task's file is a ZelvarNote.
   void startTask(const ZVTaskInfoPtr& task) override;
-  /// Gives the wrapper of a new note the service's note, once. False while there is none.
+  /// Gives the wrapper of an added note the service's note, once. False while there is none.
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
   /// A copy of the newest version that has yet to arrive; null when there is none.
   ZelvarNotePtr unsentNote(const QString& noteId);
+  /// For a note that the user has deleted, which the save would bring back.
+  void dropUnsentNote(const QString& noteId);
 
  private:
   struct Save;
@@ -44,6 +50,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoPtr& task) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
 
   void askForTicketLater();
@@ -52,6 +59,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void picturesEnded(const platform::Error& error);
   void addUnlessArrived();
   void sendText();
+  void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void sendSuccess(const Save& save);
   /// A callback that is dropped once the current save has been stopped.
@@ -69,7 +77,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZelvarNotePicList uploadedPictures_;
   /// By local id: what the service has made of new notes.
   QHash<QString, ZelvarNotePtr> notesUpdateMap_;
-  /// Of this login: the service's ids by local id.
+  /// Of this login: the service's ids by local id, or by that of a deleted note.
   QHash<QString, QString> addedIds_;
+  /// By the service's clock.
+  int64_t lastAddMs_ = 0;
   platform::Observer ticketObserver_{this};
 };

@@ -144,14 +144,30 @@ void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   const auto end = [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(),
                     completion](const ZelvarNotePtr& whole, const Error& error) {
     if (hasEnded->exchange(true)) return;
-    if (whole && !error) self->note_.set(whole);
+    if (error.code == kNoSuchNoteCode) return completion(false);
+    if (!whole || error) return self->useCachedContent(completion);
+    self->note_.set(whole);
     completion(self->contentLoaded());
   };
   if (contentLoaded()) {
-    if (!CloudNetworkUtils::isNetworkEnable()) return completion(true);
+    if (!CloudNetworkUtils::isNetworkEnable()) return useCachedContent(completion);
     platform::Queue::global().after(kRefreshSeconds, [end] { end(nullptr, {}); });
   }
   base::shared<ZelvarSDK>()->fetchNoteDetail(note()->fid(), end);
+}
+
+/// The record that a screen has handed over may be from before the last save.
+void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
+  if (!contentLoaded()) return completion(false);
+  base::shared<ZelvarSDK>()->fetchNoteList(
+      [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(), completion](
+          const ZelvarNoteList& cached, const Error&) {
+        if (hasEnded->exchange(true)) return;
+        const ZelvarNotePtr held = self->note();
+        const auto listed = std::ranges::find(cached, held->fid(), &ZelvarNote::fid);
+        if (listed != cached.end() && (*listed)->mtime() > held->mtime()) self->note_.set(*listed);
+        completion(self->contentLoaded());
+      });
 }
 
 void ZelvarNoteWrapper::startNote(Completion completion) {

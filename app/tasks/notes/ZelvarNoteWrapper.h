@@ -29,8 +29,8 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// Null for no HTML.
   static QString autoFixTitleWithHtmlContent(const QString& html);
 
-  /// A save that has not arrived yet stands for the note. A cached body serves when the service
-  /// does not answer soon.
+  /// A save that has not arrived yet stands for the note. The newest cached body serves when the
+  /// service does not answer soon, but not for a note that it has deleted.
   void fetchNoteContentIfNeeded(Completion completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);
@@ -39,6 +39,7 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void saveArticleWithMark(const QString& mark, const QString& title);
 
  private:
+  void useCachedContent(const Completion& completion);
   void startUploadNote();
 
   platform::Settable<ZelvarNotePtr> note_;

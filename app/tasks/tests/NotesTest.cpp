@@ -5,8 +5,11 @@
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
+#include "app/tasks/notes/UnconfirmedAdd.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "platform/foundation/Folders.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/CloudCaller.h"
 
 namespace {
 
@@ -160,6 +163,41 @@ TEST_F(Notes, ANewOneWhoseResponseWasLostIsNotAddedAgain) {
     expected << each.text;
     EXPECT_THAT(texts, testing::UnorderedElementsAreArray(expected)) << each.name;
     EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
+  }
+}
+
+TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
+  auto& faults = world.home.access().faults();
+  faults.add({AccessFault::Kind::never, 0, 1, "14001"});
+  // Phone and service share the machine's clock: it is ahead only while the phone reads it.
+  const auto moveClock = [&](int64_t ms) {
+    world.machine.setWallMs(world.machine.clock().wallMs() + ms);
+  };
+  moveClock(3'600'000);
+  save("once");
+  const ZVTaskInfoPtr task = unfinished<ZVNoteTaskManager>().at(0);
+  runUntil([&] { return UnconfirmedAdd::of(*task).has_value(); });
+  ASSERT_EQ(faults.count("14001"), 0);
+  moveClock(-3'600'000);
+  runUntil([&] { return faults.count("14001") == 1; });
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "once");
+}
+
+TEST_F(Notes, ASaveOfOneThatWasDeletedElsewhereArrivesAsOneNewNote) {
+  add("first", {notePicture(1)});
+  for (const char* const text : {"second", "third"}) {
+    zelvar::NoteDeleteMsgReq request;
+    request.add_note_ids(cloudNotes().at(0)->fid().toStdString());
+    world.inCloud(
+        [&](auto& cloud) { cloud.template ask<zelvar::NoteDeleteMsgRsp>(14002, request); });
+    save("draft");
+    settle();
+    save(text, {notePicture(2)});  // by an editor that still has the first id
+    settle();
+    EXPECT_TRUE(cloudText().startsWith(text + QString("<img src=\"http"))) << text;
+    EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << text;
   }
 }
 

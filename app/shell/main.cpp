@@ -1,7 +1,8 @@
+#include <sys/file.h>
+
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDesktopServices>
-#include <QLockFile>
 #include <QTcpSocket>
 #include <cstdio>
 
@@ -172,14 +173,18 @@ int main(int argc, char** argv) {
 
   const bool isNewPhone = platform::files::list(platform::documentsFolder()).isEmpty() &&
                           platform::files::list(platform::photosFolder()).isEmpty();
-  QLockFile lock(platform::rootFolder() + "/lock");
-  lock.setStaleLockTime(0);
-  if (!lock.tryLock()) {
+  // The folder itself is locked: that needs no write, and a full phone must start to be cleaned.
+  const auto lock = base::File::open(platform::rootFolder().toStdString(), base::FileMode::read);
+  if (!lock) {
+    complain(QString("Cannot open %1.").arg(platform::rootFolder()));
+    return 1;
+  }
+  if (::flock(lock->descriptor(), LOCK_EX | LOCK_NB) != 0) {
     complain(QString("The phone in %1 is running already.").arg(platform::rootFolder()));
     return 1;
   }
   const int status = runPhone(options, isNewPhone);
-  lock.unlock();
+  ::flock(lock->descriptor(), LOCK_UN);
   // As on a phone, the process just ends: everything is on disk, and the workers are not joined.
   std::fflush(nullptr);
   std::_Exit(status == kRelaunch ? relaunch(options) : status);

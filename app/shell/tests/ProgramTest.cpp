@@ -5,6 +5,7 @@
 
 #include "base/Files.h"
 #include "base/Wait.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 
 namespace {
@@ -78,6 +79,16 @@ TEST_F(Program, ReportsACrashWithItsTrailOfScreens) {
   const std::string report = awaitFileWith("cloud/reports/crashes", "SIGSEGV");
   EXPECT_THAT(report, HasSubstr("|LaunchPage|"));
   EXPECT_THAT(report, HasSubstr("|LoginViewController"));
+}
+
+TEST_F(Program, StartsOnAFullDisk) {
+  startCloud();
+  ASSERT_EQ(exitCodeAfter(SIGTERM, cloud), 0);
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    start(app);
+  }
+  EXPECT_TRUE(says(app, "No cloud answers"));
 }
 
 TEST_F(Program, TellsOfAStoppedCloudAndOfASecondStartAndEndsInOrder) {

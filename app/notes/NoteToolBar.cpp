@@ -80,6 +80,8 @@ void NoteToolBar::deleteNote() {
     ZVNoteTaskManager::sharedInstance()->dropUnsentNote(note->fid());
     ZVMessageTip::success("笔记删除成功");
     ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
+    ZVNotification::postNotificationName(kFileRemovedNotification,
+                                         std::make_shared<ZelvarItemList>(ZelvarItemList{note}));
     deleted();
   };
   base::shared<ZelvarSDK>()->deleteNote({note->fid()}, actions::onMain(ended));

@@ -6,6 +6,7 @@
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "base/Files.h"
+#include "platform/desk/testing/WebRecorder.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "service/account/CloudCaller.h"
@@ -53,6 +54,24 @@ TEST_F(RecentTabTest, WhatTheUserUploadsAndMakesAppearsInTheFeed) {
   tap("最近");
   EXPECT_TRUE(driver.sees("今天 新建了1个文件夹"));
   EXPECT_TRUE(driver.sees("Trip"));
+}
+
+TEST_F(RecentTabTest, ANewNoteIsFoundAtOnceAndLeavesTheResultsWhenDeletedOnItsPage) {
+  static desk::testing::WebRecorder* web = nullptr;
+  phone.run([] {
+    desk::testing::WebRecorder::install(web);
+    ZelvarNoteWrapper(nullptr).saveNoteWithTitle("Ideas", "text", {});
+  });
+  driver.wait(5);
+  tap("搜索");
+  driver.type("ide");
+  driver.waitFor("Ideas");
+  tap("Ideas");
+  driver.tap(QPointF(345, 645));
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_TRUE(driver.sees("ide"));
+  EXPECT_FALSE(driver.sees("Ideas"));
 }
 
 TEST_F(RecentTabTest, TheSearchOpensFromListsAndByLinkAndWaitsBehindItsResults) {

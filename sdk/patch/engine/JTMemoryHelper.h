@@ -1,0 +1,17 @@
+#pragma once
+
+#include "platform/foundation/Timer.h"
+
+namespace patch {
+
+/// Collects the scripts' garbage when a script asks for it. Asked on any thread; works on main.
+class JTMemoryHelper {
+ public:
+  /// One collection, a second after the last request.
+  static void wantToClearMemory();
+
+ private:
+  platform::Timer timer_;
+};
+
+}  // namespace patch

@@ -1,0 +1,23 @@
+#include "sdk/patch/runtime/Monitor.h"
+
+#include "base/Wait.h"
+
+namespace patch {
+
+void Monitor::lock() {
+  while (!isHeldHere()) {
+    std::thread::id nobody;
+    if (owner_.compare_exchange_strong(nobody, std::this_thread::get_id())) break;
+    isWanted_ = true;
+    base::wait([this] { return owner_ == std::thread::id(); });
+  }
+  ++depth_;
+}
+
+void Monitor::unlock() {
+  if (--depth_ > 0) return;
+  owner_ = std::thread::id();
+  if (isWanted_.exchange(false)) base::wakeWaiters();
+}
+
+}  // namespace patch

@@ -1,0 +1,22 @@
+#pragma once
+
+#include <atomic>
+#include <thread>
+
+namespace patch {
+
+/// A recursive lock that waits with base::wait, so that a simulation goes on while a script sleeps
+/// under it. Any thread.
+class Monitor {
+ public:
+  void lock();
+  void unlock();
+  bool isHeldHere() const { return owner_ == std::this_thread::get_id(); }
+
+ private:
+  std::atomic<std::thread::id> owner_;
+  std::atomic<bool> isWanted_ = false;
+  int depth_ = 0;
+};
+
+}  // namespace patch

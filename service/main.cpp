@@ -6,13 +6,36 @@
 #include "base/Log.h"
 #include "service/home/HomeCloud.h"
 #include "service/home/SampleContent.h"
+#include "service/web/Patches.h"
 
 namespace {
 
 constexpr const char* kHelp =
     "zelvar-cloud FOLDER [--empty]\n"
     "Runs a cloud for this machine alone. Everything it keeps lies in the folder; clients find it\n"
-    "through FOLDER/deployment. The first start fills it with sample content, unless --empty.\n";
+    "through FOLDER/deployment. The first start fills it with sample content, unless --empty.\n"
+    "\n"
+    "zelvar-cloud FOLDER --publish-patch SCRIPTS\n"
+    "zelvar-cloud FOLDER --withdraw-patch\n"
+    "Signs the *.js files in SCRIPTS as the next hot patch, or withdraws all patches.\n";
+
+int changePatches(const std::filesystem::path& folder, const char* scripts) {
+  try {
+    if (!exists(service::HomeCloud::deploymentPath(folder)))
+      throw std::runtime_error("there is no cloud in " + folder.string());
+    const service::PatchShelf shelf(folder);
+    if (scripts) {
+      const int64_t version = shelf.publish(scripts, shelf.key());
+      std::cout << "Published patch " << version << std::endl;
+    } else {
+      shelf.withdraw();
+    }
+    return 0;
+  } catch (const std::exception& error) {
+    std::cerr << "Nothing was changed: " << error.what() << std::endl;
+    return 1;
+  }
+}
 
 void waitForEnd(const sigset_t& signals) {
   int signal = 0;
@@ -26,6 +49,10 @@ int main(int count, char** arguments) {
     std::cout << kHelp;
     return count < 2 ? 2 : 0;
   }
+  const std::string option = count > 2 ? arguments[2] : "";
+  if (option == "--publish-patch")
+    return changePatches(arguments[1], count > 3 ? arguments[3] : "");
+  if (option == "--withdraw-patch") return changePatches(arguments[1], nullptr);
   // Before any thread starts, so that all of them leave these signals to us.
   sigset_t signals;
   sigemptyset(&signals);
@@ -34,7 +61,7 @@ int main(int count, char** arguments) {
   pthread_sigmask(SIG_BLOCK, &signals, nullptr);
   try {
     service::HomeCloud home(arguments[1]);
-    const bool isEmpty = count > 2 && std::string(arguments[2]) == "--empty";
+    const bool isEmpty = option == "--empty";
     service::addSampleContent(home, isEmpty ? service::Samples::none : service::Samples::all);
     std::cout << "The cloud listens on 127.0.0.1:" << home.port() << ", settings in "
               << service::HomeCloud::deploymentPath(arguments[1]).string() << std::endl;

@@ -12,6 +12,7 @@
 #include "service/home/Archive.h"
 #include "service/login/LoginServer.h"
 #include "service/preview/PreviewServer.h"
+#include "service/web/Patches.h"
 
 namespace service {
 namespace {
@@ -164,6 +165,7 @@ void HomeCloud::describe(uint16_t port) {
   deployment_.setText("statistics.host", address);
   deployment_.setNumber("statistics.port", port);
   Web::describe(deployment_, here);
+  PatchShelf::describeKey(deployment_, PatchShelf(folder_).key());
   deployment_.setText("control.url", here + "/control/");
 }
 

@@ -5,6 +5,7 @@
 #include "service/web/Collectors.h"
 #include "service/web/OfficePages.h"
 #include "service/web/Operations.h"
+#include "service/web/Patches.h"
 #include "service/web/ProductPages.h"
 #include "service/web/SampleArticle.h"
 #include "service/web/SharePage.h"
@@ -19,7 +20,7 @@ const std::vector<WebService>& services() {
       // One a line.
       kCrashCollector,   kEventCollector, kStorePage,       kChatPlatform,
       kQualityCollector, kSharePage,      kOperations,      kOfficePages,
-      kSampleArticle,    kProductPages,   kTransferTipPage,
+      kSampleArticle,    kProductPages,   kTransferTipPage, kPatches,
   };
   return all;
 }

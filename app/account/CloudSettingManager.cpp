@@ -8,6 +8,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/keys/Keychain.h"
 #include "sdk/link/facade/QelSDK.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -132,6 +133,8 @@ void CloudSettingManager::setScreenLockLimitReached(bool reached) {
 // ---- Photo backup.
 
 int64_t CloudSettingManager::backupAssetType() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::backupAssetType>(*this))
+    return patched->toLongLong();
   return Defaults::integerForUserKey(kAssetType);
 }
 
@@ -140,6 +143,8 @@ void CloudSettingManager::setBackupAssetType(int64_t type) {
 }
 
 bool CloudSettingManager::autoBackupAllNet() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::autoBackupAllNet>(*this))
+    return patched->toBool();
   return Defaults::boolForUserKey(kAllNetworks);
 }
 
@@ -148,6 +153,8 @@ void CloudSettingManager::setAutoBackupAllNet(bool on) {
 }
 
 bool CloudSettingManager::compressVideoBackup() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::compressVideoBackup>(*this))
+    return patched->toBool();
   return Defaults::boolForUserKey(kCompressVideo);
 }
 
@@ -156,6 +163,8 @@ void CloudSettingManager::setCompressVideoBackup(bool on) {
 }
 
 bool CloudSettingManager::intelligentFilter() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::intelligentFilter>(*this))
+    return patched->toBool();
   return Defaults::boolForUserKey(kIntelligentFilter);
 }
 
@@ -164,6 +173,8 @@ void CloudSettingManager::setIntelligentFilter(bool on) {
 }
 
 bool CloudSettingManager::backupEnableWhenLowBattery() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::backupEnableWhenLowBattery>(*this))
+    return patched->toBool();
   return Defaults::boolForUserKey(kLowBattery);
 }
 

@@ -4,6 +4,7 @@
 
 #include "base/Process.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 const std::shared_ptr<ZVServiceManager>& ZVServiceManager::sharedInstance() {
   return base::shared<ZVServiceManager>();
@@ -11,11 +12,13 @@ const std::shared_ptr<ZVServiceManager>& ZVServiceManager::sharedInstance() {
 
 void ZVServiceManager::willLogin() {
   doorClosed_ = false;
-  for (const auto& service : services_) service->willLogin();
+  for (const auto& service : services_)
+    patch::send<&ZVServiceProtocol::willLogin>(*service, [&] { return service; });
 }
 
 void ZVServiceManager::willLogout() {
   doorClosed_ = true;
   platform::NotificationCenter::shared()->post(kZVNotificationDoorClosed);
-  for (const auto& service : services_ | std::views::reverse) service->willLogout();
+  for (const auto& service : services_ | std::views::reverse)
+    patch::send<&ZVServiceProtocol::willLogout>(*service, [&] { return service; });
 }

@@ -13,6 +13,7 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
+#include "app/shell/patches/HotPatches.h"
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
@@ -50,6 +51,7 @@ void AppDelegate::launch(ui::Window& window, const platform::LaunchOptions& opti
 }
 
 void AppDelegate::didFinishLaunchingWithOptions(const platform::LaunchOptions& options) {
+  shell::initFixora();
   ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded(
       [this, options] { continueLaunch(options); });
 }

@@ -6,6 +6,7 @@
 #include "platform/events/Application.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -19,15 +20,19 @@ void ZVMessageTip::onMain(std::function<void(ZVMessageTip&)> call) {
 }
 
 void ZVMessageTip::success(const QString& text) {
+  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::success>(text)) return;
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_succcess"); });
 }
 void ZVMessageTip::error(const QString& text) {
+  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::error>(text)) return;
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_err"); });
 }
 void ZVMessageTip::warnning(const QString& text) {
+  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::warnning>(text)) return;
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_alert"); });
 }
 void ZVMessageTip::tip(const QString& text) {
+  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::tip>(text)) return;
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, nullptr); });
 }
 

@@ -10,7 +10,7 @@
 
 enum class ZVOverlayReason { mainWillAppear = 6, resignActive = 7 };
 /// The start-up work that the preload page waits for.
-enum class ZVPreloadJob { cloud };
+enum class ZVPreloadJob { cloud, hotPatch };
 
 /// Owns the window that covers the whole app, and decides what it shows: the screen lock, and over
 /// that the splash or the preload page. On the main thread.
@@ -47,7 +47,7 @@ class ZVOverlayManager {
   /// The number of the fade that is running, or 0.
   uint64_t fade_ = 0;
   uint64_t lastFade_ = 0;
-  std::set<ZVPreloadJob> preloadObjs_{ZVPreloadJob::cloud};
+  std::set<ZVPreloadJob> preloadObjs_{ZVPreloadJob::cloud, ZVPreloadJob::hotPatch};
   std::weak_ptr<ZVPreloadBlockViewController> preloadVc_;
   shell::SplashCampaign campaign_;
   bool splashHasShown_ = false;

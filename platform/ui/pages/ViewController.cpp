@@ -6,6 +6,7 @@
 #include "base/Process.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/PageLifeCycle.h"
 #include "platform/ui/pages/Presentation.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/view/Screen.h"
@@ -41,7 +42,7 @@ const ViewPtr& ViewController::view() {
   watcher().willLoad(*this);
   view_ = makeView();
   view_->controller_ = this;
-  viewDidLoad();
+  PageLifeCycle::current().didLoad(*this);
   watcher().didLoad(*this);
   return view_;
 }
@@ -81,9 +82,9 @@ void ViewController::beginAppearance(bool appears, bool animated) {
     movingIn_ = !wasIn_ && parent_;
     wasIn_ = true;
     watcher().willAppear(*this);
-    viewWillAppear(animated);
+    PageLifeCycle::current().willAppear(*this, animated);
   } else {
-    viewWillDisappear(animated);
+    PageLifeCycle::current().willDisappear(*this, animated);
   }
   if (!forwardsAppearance()) return;
   for (const auto& child : appearingChildren()) child->beginAppearance(appears, animated);
@@ -100,11 +101,11 @@ void ViewController::endAppearance() {
   presence_ = appeared ? Presence::shown : Presence::hidden;
   animating_ = false;
   if (appeared) {
-    viewDidAppear(animated);
+    PageLifeCycle::current().didAppear(*this, animated);
     watcher().didAppear(*this);
   } else {
     watcher().didDisappear(*this);
-    viewDidDisappear(animated);
+    PageLifeCycle::current().didDisappear(*this, animated);
   }
   movingIn_ = movingOut_ = false;
   if (!forwardsAppearance()) return;

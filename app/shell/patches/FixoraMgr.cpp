@@ -1,0 +1,164 @@
+#include "app/shell/patches/FixoraMgr.h"
+
+#include "app/account/ZVLoginManager.h"
+#include "app/account/ZVUserManager.h"
+#include "app/shell/ShellLog.h"
+#include "base/Process.h"
+#include "base/Text.h"
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Json.h"
+#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/UserDefaults.h"
+#include "platform/net/HttpClient.h"
+#include "platform/net/TrustedUrl.h"
+#include "sdk/patch/package/SignedPackage.h"
+
+namespace files = platform::files;
+using platform::Queue;
+using shell::logDebug;
+using shell::logError;
+
+namespace {
+
+constexpr int kEveryStart = 1;
+constexpr int kOncePerVersion = 2;
+
+/// Calls back on the global queue, with no bytes after any failure.
+void fetch(const QString& address, std::function<void(const QByteArray& body)> done) {
+  if (!platform::isTrustedUrl(address)) return Queue::global().async([done] { done({}); });
+  platform::HttpClient().fetch(
+      {.url = address, .headers = {{"Cache-Control", "no-cache"}}, .followRedirects = false},
+      [done](const platform::HttpResponse& response, const platform::Error& error) {
+        done(!error && response.status == 200 ? response.body : QByteArray());
+      },
+      Queue::global(), patch::kMaxPackageSize);
+}
+
+QString setting(const char* name) {
+  return QString::fromStdString(platform::deployment()->text(name));
+}
+
+QString clientVersion() {
+  const auto& bundle = platform::Bundle::main();
+  return bundle->text("CFBundleShortVersionString") + '.' + bundle->text("CFBundleVersion");
+}
+
+int64_t getCurrentUin() {
+  const int64_t uin = ZVUserManager::sharedInstance()->uin();
+  return uin != 0 ? uin : ZVLoginManager::lastestUid().toLongLong();
+}
+
+/// Empty for a name that is no plain file name, and for a file that is missing or not UTF-8.
+QString readScript(shell::InstalledPackage::Reader& reader, const QString& name) {
+  if (files::safeName(name) != name) return {};
+  const QByteArray bytes = reader.read("patch/" + name).value_or(QByteArray());
+  return base::isUtf8(bytes.toStdString()) ? QString::fromUtf8(bytes) : QString();
+}
+
+}  // namespace
+
+const std::shared_ptr<FixoraMgr>& FixoraMgr::sharedInstance() {
+  const auto& manager = base::shared<FixoraMgr>();
+  Fixora::shareInstance()->setDelegate(manager);
+  return manager;
+}
+
+FixoraMgr::FixoraMgr()
+    : pathToPatchZip_(platform::documentsFolder() + "/fixora/zip"),
+      package_(platform::documentsFolder() + "/fixora/src") {
+  logDebug("fixora directory: " + package_.folder(), kModuleFixora);
+  files::createFolder(pathToPatchZip_);
+  files::createFolder(package_.folder());
+}
+
+QString FixoraMgr::checkAddress() const {
+  return QString("%1?qver=%2&hver=%3&biz=%4&pf=2&uin=%5&osrelease=%6")
+      .arg(setting("patch.url"), clientVersion(), QString::number(localVersion()),
+           setting("patch.biz"), QString::number(getCurrentUin()),
+           platform::DeviceFacts::current().systemVersion);
+}
+
+void FixoraMgr::checkUpdate(CheckCallback callback) {
+  if (isUpdating_.exchange(true)) return Queue::main().async([callback] { callback({}, {}); });
+  const QString request = checkAddress();
+  logDebug("fixora check update url:" + request, kModuleFixora);
+  fetch(request, [this, callback](const QByteArray& body) {
+    const QString address = addressOffered(body);
+    const QString answer = body.isEmpty() ? QString() : QString::fromUtf8(body);
+    isUpdating_ = false;
+    Queue::main().async([=] { callback(address, answer); });
+  });
+}
+
+QString FixoraMgr::addressOffered(const QByteArray& answer) {
+  const QJsonObject fields = platform::jsonObject(answer);
+  const auto number = [&](const char* name) {
+    return platform::jsonInteger(fields[name]).value_or(0);
+  };
+  if (number("r") != 0) return {};
+  const bool isWithdrawn = number("expire") != 0;
+  if (isWithdrawn) removePatch();
+  if (number("type") > 0 && localVersion() < number("version"))
+    return platform::jsonText(fields["url"]);
+  if (isWithdrawn) Fixora::shareInstance()->resetAllPatch(false, false);
+  return {};
+}
+
+void FixoraMgr::download(const QString& address, std::function<void(bool)> callback) {
+  fetch(address,
+        [this, callback](const QByteArray& body) { callback(!body.isEmpty() && install(body)); });
+}
+
+bool FixoraMgr::install(const QByteArray& archive) {
+  const std::lock_guard lock(mutex_);
+  const QString path = pathToPatchZip_ + "/tmp.zip";
+  if (files::createFolder(pathToPatchZip_) && files::replace(path, archive) &&
+      package_.install(path))
+    return true;
+  logError("refused a package that is unsigned, damaged or not newer", kModuleFixora);
+  return false;
+}
+
+QString FixoraMgr::readPatch() {
+  logDebug("fixora start readPatch", kModuleFixora);
+  const std::lock_guard lock(mutex_);
+  const auto& defaults = platform::UserDefaults::standard();
+  const QString onceKey = QString("patch_once_%1").arg(localVersion());
+  const bool hasRunOnce = defaults->boolean(onceKey);
+  shell::InstalledPackage::Reader reader(package_);
+  const QVariant list =
+      platform::PropertyList::read(reader.read("patch.plist").value_or(QByteArray()));
+
+  QString text = "";
+  bool hasOnceScript = false;
+  for (const QVariant& entry : list.toList()) {
+    const int type = entry.toMap().value("type").toInt();
+    const bool isOnce = type == kOncePerVersion && !hasRunOnce;
+    if (type == kEveryStart || isOnce)
+      text += readScript(reader, entry.toMap().value("name").toString());
+    text += '\n';
+    hasOnceScript |= isOnce;
+  }
+  if (reader.isDamaged()) {
+    // Without it the next check fetches the package again.
+    logError("the installed package has lost its signature and is removed", kModuleFixora);
+    removePatch();
+    return "";
+  }
+  if (hasOnceScript) defaults->set(onceKey, true);
+  return text;
+}
+
+void FixoraMgr::removePatch() {
+  const std::lock_guard lock(mutex_);
+  files::remove(package_.folder());
+  files::remove(pathToPatchZip_);
+}
+
+void FixoraMgr::FixoraException(const QString& message, int64_t exceptionType) {
+  logError(QString("exception(%1: %2").arg(QString::number(exceptionType), message), kModuleFixora);
+}

@@ -1,0 +1,47 @@
+#include "app/shell/patches/HotPatches.h"
+
+#include "app/shell/ShellLog.h"
+#include "app/shell/overlay/ZVOverlayManager.h"
+#include "app/shell/patches/FixoraMgr.h"
+#include "app/shell/patches/OpenClasses.h"
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Queue.h"
+
+namespace shell {
+namespace {
+
+using platform::Queue;
+
+/// It ships with the program, and so needs no signature.
+void addBundledScript() {
+  const auto script = platform::files::read(platform::Bundle::main()->resource("demo", "js"));
+  if (script) Fixora::shareInstance()->addDEDaduvWithJScript(QString::fromUtf8(*script), false);
+}
+
+/// Reads on the calling worker; evaluates on main, where a script may touch screens.
+void applyInstalledPackage() {
+  const QString script = FixoraMgr::sharedInstance()->readPatch();
+  logDebug("patch string:" + script, kModuleFixora);
+  Queue::main().async([script] {
+    Fixora::shareInstance()->addDEDaduvWithJScript(script, true);
+    ZVOverlayManager::sharedInstance()->preloadFinished(ZVPreloadJob::hotPatch);
+  });
+}
+
+}  // namespace
+
+void initFixora() {
+  openClassesToPatches();
+  const auto& manager = FixoraMgr::sharedInstance();
+  Fixora::shareInstance()->startJTEngine();
+  addBundledScript();
+  manager->checkUpdate([](const QString& address, const QString&) {
+    logDebug("update url: " + address, kModuleFixora);
+    if (address.isNull()) return Queue::global().async(applyInstalledPackage);
+    // A bad offer must not switch off the package that is installed.
+    FixoraMgr::sharedInstance()->download(address, [](bool) { applyInstalledPackage(); });
+  });
+}
+
+}  // namespace shell

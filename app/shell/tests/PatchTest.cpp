@@ -1,0 +1,245 @@
+#include "app/account/CloudSettingManager.h"
+#include "app/shell/patches/FixoraMgr.h"
+#include "app/shell/tests/ShellTest.h"
+#include "app/views/ZVMessageTip.h"
+#include "base/Files.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/UserDefaults.h"
+#include "sdk/link/log/QelZip.h"
+#include "sdk/patch/package/SignedPackage.h"
+#include "service/web/Patches.h"
+
+namespace {
+
+using namespace app::testing;
+using platform::SigningKey;
+using Files = std::map<std::string, std::string>;
+
+constexpr auto kPlainText = "Copyright © Zelvar";
+constexpr auto kPatchedText = "Copyright © Zelvar and friends";
+
+std::string exampleOfTheManual() {
+  const QByteArray page = *platform::files::read(ZELVAR_DOCS "/PATCHES.md");
+  return QString(page).section("```js\n", 1).section("```", 0, 0).toStdString();
+}
+
+void writeFiles(const std::filesystem::path& folder, const Files& files) {
+  for (const auto& [name, content] : files) ASSERT_TRUE(base::replaceFile(folder / name, content));
+}
+
+/// A package's archive whose list has these names and types.
+std::string archive(int version, const QList<std::pair<QString, int>>& list, Files files) {
+  QVariantList entries;
+  for (const auto& [name, type] : list) entries.append(QVariantMap{{"name", name}, {"type", type}});
+  files["patch.plist"] = platform::PropertyList::write(entries).toStdString();
+  files["config.json"] = R"({"version":)" + std::to_string(version) + "}";
+  const base::testing::TempFolder folder;
+  QelZip zip;
+  EXPECT_TRUE(zip.open(folder / "zip"));
+  for (const auto& [name, content] : files) {
+    writeFiles(folder.path(), {{"entry", content}});
+    EXPECT_TRUE(zip.add(folder / "entry", name));
+  }
+  EXPECT_TRUE(zip.close());
+  return *base::readFile(folder / "zip");
+}
+
+/// The whole app with its real screens, and the key of its cloud's patches.
+class PatchTest : public ::testing::Test {
+ protected:
+  void publish(const Files& scripts) {
+    const base::testing::TempFolder folder;
+    writeFiles(folder.path(), scripts);
+    shelf.publish(folder.path(), key);
+  }
+  /// Lets the service offer any bytes as that version.
+  void offer(int version, const std::string& package) {
+    ASSERT_TRUE(base::replaceFile(shelf.packagePath(version), package));
+  }
+  void restart() {
+    phone.restart();
+    driver.wait(20);
+  }
+  /// After a new start.
+  bool aboutPageShows(const QString& text) {
+    restart();
+    for (const char* const step : {"我", "设置", "关于Zelvar"}) {
+      driver.tap(step);
+      driver.wait(1);
+    }
+    return driver.texts().contains(text);
+  }
+  std::string readPatch() {
+    return phone.get([] { return FixoraMgr::sharedInstance()->readPatch(); }).toStdString();
+  }
+  int64_t localVersion() {
+    return phone.get([] { return FixoraMgr::sharedInstance()->localVersion(); });
+  }
+  std::filesystem::path packageFolder() {
+    return phone.get(platform::documentsFolder).toStdString() + "/fixora/src";
+  }
+
+  const SigningKey key = *SigningKey::fromSecret(std::string(SigningKey::kSecretSize, 'k'));
+  World world;
+  const service::PatchShelf shelf{world.home.folder()};
+  Phone& phone = world.addPhone(realApp({}, [this] {
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::denied);
+    base::Deployment settings = *platform::deployment();
+    service::PatchShelf::describeKey(settings, key);
+    platform::setDeployment(settings);
+  }));
+  const ui::Driver& driver = phone.driver();
+};
+
+TEST_F(PatchTest, APublishedPatchChangesAScreenUntilItIsWithdrawn) {
+  publish({{"about.js", exampleOfTheManual()}});
+  EXPECT_TRUE(aboutPageShows(kPatchedText));
+  phone.screenshot("patched-about");
+  world.setOnline(false);
+  EXPECT_TRUE(aboutPageShows(kPatchedText));
+  world.setOnline(true);
+  shelf.withdraw();
+  EXPECT_TRUE(aboutPageShows(kPlainText));
+  EXPECT_FALSE(exists(packageFolder()));
+}
+
+TEST_F(PatchTest, AWithdrawalAndANewPackageInOneAnswerLeaveOnlyTheNewOne) {
+  publish({{"old.js", "1;"}});
+  restart();
+  shelf.withdraw();
+  publish({{"new.js", "2;"}});
+  restart();
+  EXPECT_EQ(readPatch(), "2;\n");
+  EXPECT_FALSE(exists(packageFolder() / "patch/old.js"));
+}
+
+TEST_F(PatchTest, ABadPackageChangesNothing) {
+  const auto bad = [](int version, Files more = {}) {
+    more["patch/a.js"] = "bad;";
+    return archive(version, {{"a.js", 1}}, more);
+  };
+  const std::string good = patch::signPackage(bad(9), 9, key);
+  std::string altered = good;
+  altered[10] ^= 1;  // an entry's time, which no zip reader checks
+  std::string renumbered = patch::signPackage(bad(9), 8, key);
+  renumbered[renumbered.size() - SigningKey::kSignatureSize - 1] = 9;
+  const SigningKey stranger = *SigningKey::fromSecret(std::string(SigningKey::kSecretSize, 's'));
+  const std::pair<const char*, std::string> cases[] = {
+      {"unsigned", bad(9)},
+      {"another key", patch::signPackage(bad(9), 9, stranger)},
+      {"altered", altered},
+      {"renumbered", renumbered},
+      {"two versions", patch::signPackage(bad(1), 9, key)},
+      {"older", patch::signPackage(bad(1), 1, key)},
+      {"cut short", good.substr(0, good.size() - 1)},
+      {"leads outside", patch::signPackage(bad(9, {{"../out.js", "x"}}), 9, key)},
+  };
+  const std::string script = exampleOfTheManual();
+  offer(2, patch::signPackage(archive(2, {{"a.js", 1}}, {{"patch/a.js", script}}), 2, key));
+  restart();
+  for (const auto& [name, package] : cases) {
+    offer(9, package);
+    restart();
+    EXPECT_EQ(localVersion(), 2) << name;
+    EXPECT_EQ(base::readFile(packageFolder() / "patch/a.js"), script) << name;
+  }
+  EXPECT_FALSE(exists(packageFolder() / "../out.js"));
+  EXPECT_TRUE(aboutPageShows(kPatchedText));
+  offer(9, good);
+  restart();
+  EXPECT_EQ(readPatch(), "bad;\n");
+}
+
+TEST_F(PatchTest, FilesChangedOnThePhoneNeverRun) {
+  publish({{"a.js", "1;"}});
+  restart();
+  writeFiles(packageFolder(), {{"patch/a.js", "bad;"}});
+  EXPECT_EQ(readPatch(), "1;\n");
+  writeFiles(packageFolder(),
+             {{"signed/1.zip", archive(1, {{"a.js", 1}}, {{"patch/a.js", "bad;"}})}});
+  EXPECT_EQ(readPatch(), "");
+  restart();
+  EXPECT_EQ(readPatch(), "1;\n");
+}
+
+TEST_F(PatchTest, TheListNamesPlainFilesOfThisOrAnEarlierPackage) {
+  publish({{"a.js", "1;"}, {"b.js", "2;"}});
+  restart();
+  const std::string next = archive(
+      2,
+      {{"a.js", 1}, {"a.js", 5}, {"../config.json", 1}, {"none.js", 1}, {"c.js", 1}, {"b.js", 1}},
+      {{"patch/b.js", "3;"}, {"patch/c.js", "\xff"}});
+  offer(2, patch::signPackage(next, 2, key));
+  restart();
+  EXPECT_EQ(readPatch(), "1;\n\n\n\n\n3;\n");
+}
+
+TEST_F(PatchTest, OnceScriptsRunOnceForEachVersion) {
+  const std::string count =
+      "var defaults = require('UserDefaults').standard();"
+      "defaults.setObject_forKey(defaults.integerForKey('runs') + 1, 'runs');";
+  for (const int runs : {2, 4}) {
+    publish({{"a.once.js", count}, {"b.once.js", count}});
+    restart();
+    restart();
+    EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->integer("runs"); }), runs);
+  }
+}
+
+TEST_F(PatchTest, AScriptThatThrowsLeavesTheAppWorking) {
+  publish({{"a.js",
+            "defineClass('AboutTableViewController : ViewController',"
+            "  {viewDidLoad: function () { throw new Error('inside') }});"
+            "throw new Error('outside');"}});
+  EXPECT_TRUE(aboutPageShows(kPlainText));
+  const QByteArray log = phone.get([] {
+    NewQelSdkHelper::sharedInstance()->flushLog();
+    return *platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile());
+  });
+  EXPECT_TRUE(log.contains("exception(1: js exception: Error: inside"));
+  EXPECT_TRUE(log.contains("msg: outside"));
+}
+
+TEST_F(PatchTest, ToastsSettingsAndServicesCanBePatched) {
+  publish({{"a.js", R"(
+    defineClass('ZVMessageTip', {}, {error: function (text) { self.ORIGerror(text.toJS() + '!') }});
+    defineClass('CloudSettingManager', {
+      backupAssetType: function () { return self.ORIGbackupAssetType() + 40 },
+      willLogout: function () {
+        self.ORIGwillLogout();
+        require('UserDefaults').standard().setObject_forKey('yes', 'left');
+      },
+    });)"}});
+  restart();
+  phone.run([] { ZVMessageTip::error("failed"); });
+  driver.waitFor("failed!");
+  EXPECT_EQ(phone.get([] { return CloudSettingManager::sharedManager()->backupAssetType(); }), 40);
+  phone.signOut();
+  EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("left"); }), "yes");
+}
+
+TEST_F(PatchTest, OneCheckRunsAtATimeAndTellsWhoAsks) {
+  driver.wait(3);
+  Events requests;
+  world.home.web().add("/offline/check", [&](const base::HttpRequest& request) {
+    requests.push_back(request.target);
+    return base::HttpResponse{.body = R"({"type":1,"version":3,"url":"http://plain.test/p"})"};
+  });
+  QStringList addresses;
+  phone.run([&] {
+    for (int check = 0; check < 2; ++check) {
+      FixoraMgr::sharedInstance()->checkUpdate(
+          [&](const QString& address, const QString&) { addresses.append(address); });
+    }
+  });
+  driver.wait(3);
+  EXPECT_EQ(addresses, QStringList({"", "http://plain.test/p"}));
+  EXPECT_THAT(requests,
+              ::testing::ElementsAre(::testing::MatchesRegex(
+                  R"(.*\?qver=[0-9.]+&hver=0&biz=1002&pf=2&uin=700100&osrelease=10\.3)")));
+}
+
+}  // namespace

@@ -15,6 +15,12 @@ namespace {
 constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
 constexpr double kDoubleTap = 0.3;
 
+/// The child of a window that holds the view: a screen, or a dialog or menu over one.
+const View* layerOf(const View* view) {
+  while (view->parent() && view->parent()->parent()) view = view->parent();
+  return view;
+}
+
 }  // namespace
 
 /// A drag or pinch that the wheel plays: notches are spread over some frames.
@@ -45,6 +51,9 @@ void TouchRouter::down(int id, QPointF at) {
   if (now - lastTap_.time < kDoubleTap && std::hypot(away.x(), away.y()) < 20) {
     finger.touch.taps = lastTap_.taps + 1;
   }
+  // The second half of a double tap must not answer a dialog that the first half has opened.
+  if (finger.touch.taps > 1 && layerOf(hit) != lastLayer_) return;
+  lastLayer_ = layerOf(hit);
   finger.target = hit->weak_from_this();
   for (View* view = hit; view; view = view->parent()) {
     for (const auto& gesture : view->gestures()) {

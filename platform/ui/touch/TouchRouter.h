@@ -59,6 +59,7 @@ class TouchRouter {
   Screen& screen_;
   std::map<int, Finger> fingers_;
   Touch lastTap_;
+  const View* lastLayer_ = nullptr;  // only compared: it may be gone
   std::unique_ptr<Wheel> wheel_;
   std::shared_ptr<void> alive_;
 };

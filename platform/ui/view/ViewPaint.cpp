@@ -118,9 +118,14 @@ void View::paintLook(PaintArea& area, const Seen& now, const QRectF& rect) const
 
   const bool rounded = clips_ && radius_ > 0 && !cornersAreFree(now);
   if (now.alpha < 0.996 || rounded) {
-    const QRectF all = clips_ ? rect : rect | area.clip;
     const bool simple = children_.empty() && !rounded && borderWidth_ == 0;
     if (!simple) {
+      // No larger than needed: a layer of the whole screen takes milliseconds in each frame.
+      QRectF all = rect;
+      if (!clips_) {
+        const QPointF origin = rect.topLeft() - now.bounds.topLeft();
+        for (const auto& child : children_) all |= child->extent().translated(origin);
+      }
       area.inLayer(all, now.alpha, rounded ? radius_ : 0, [&](PaintArea& layer) {
         Seen opaque = now;
         opaque.alpha = 1;

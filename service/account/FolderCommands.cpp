@@ -65,19 +65,22 @@ void remove(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& requ
 void move(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& request,
           zelvar::DiskDirFileBatchMoveMsgRsp&) {
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
-  const auto moveOne = [&](const std::string& key, const std::string& name, Code missing) {
+  const auto moveOne = [&](const std::string& key, const std::string& knownName,
+                           const std::string& name, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
     if (!entry || entry->bin) throw Refusal{missing};
     // Moved before: that answer was lost.
     if (entry->parent == to.id) return;
     if (entry->parentKey != request.src_dirkey()) throw Refusal{missing};
-    account.tree.move(*entry, to, name.empty() ? entry->name : name);
+    // The sender's name for it may be out of date, so only a different one is a new name.
+    const bool renames = !name.empty() && name != knownName;
+    account.tree.move(*entry, to, renames ? name : entry->name);
   };
   for (const auto& each : request.dirs()) {
-    moveOne(each.dirkey(), each.dst_dir_name(), Code::noFolder);
+    moveOne(each.dirkey(), each.src_dir_name(), each.dst_dir_name(), Code::noFolder);
   }
   for (const auto& each : request.files()) {
-    moveOne(each.file_id(), each.dst_file_name(), Code::noFile);
+    moveOne(each.file_id(), each.src_file_name(), each.dst_file_name(), Code::noFile);
   }
 }
 

@@ -40,6 +40,7 @@ std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const 
 
 void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray& fromDir,
                                    const QByteArray& toDir, actions::Completion completion) {
+  if (items.isEmpty()) return ZVMessageTip::error("文件移动失败");
   ZVMessageTip::loading();
   const auto finished = [completion](const BatchedRun::Result& result) {
     if (result.firstError) {

@@ -29,6 +29,18 @@ void sortSections(ListSections& sections, ItemOrder order) {
   for (ListSection& items : sections) sortItems(items, order);
 }
 
+/// The selected items that are still listed, with their names and folders as they are now.
+ItemSet stillListed(const ItemSet& selection, const ListSections& sections) {
+  ItemSet listed;
+  listed.reserve(selection.size());
+  for (const ListSection& items : sections) {
+    for (const ListItem& item : items) {
+      if (selection.contains(item)) listed.add(item);
+    }
+  }
+  return listed;
+}
+
 template <class Setting>
 Setting stored(const QString& key, Setting otherwise) {
   const QVariant value = key.isNull() ? QVariant() : CloudUserDefaultsUtils::objectForUserKey(key);
@@ -205,6 +217,7 @@ void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<Lis
                                                                std::optional<ItemOrder> order) {
     editSections([&](ListSections& shown) { shown = std::move(data); });
     setHeadersArray(headers);
+    if (!selectedSet().isEmpty()) selectedSet() = stillListed(selectedSet(), sectionArray());
     if (order) sorted_ = {sectionsVersion(), *order};
     done();
   };
@@ -237,6 +250,8 @@ void ZVBaseTypeViewController::sortInBackground(ListSections sections,
 void ZVBaseTypeViewController::setEditing(bool editing, bool, ui::Finished completion) {
   TabHost* const host = tabHost();
   if (host && host->isEditing() != editing) return host->setEditing(editing);
+  // A row's menu, or its folder chooser, that a link has closed leaves the row selected.
+  if (editing && !isEditing()) selectedSet().clear();
   FileActionsViewController::setEditing(editing, true, std::move(completion));
   if (!hidesBottomBarWhenPushed()) views::setTabBarHidden(*this, editing);
   if (editing) return setupEditNavigationItem();
@@ -289,9 +304,9 @@ void ZVBaseTypeViewController::didPressedListActionView(ZVBaseListActionView&, i
   if (menuItem == kListActionShare) {
     shareItems({item});
   } else if (menuItem == kListActionDelete) {
-    ZVUIDeleteFilesAction::deleteItems({item}, *this, weakly([this](const platform::Error& error) {
-                                         if (!error) beginLoadData(true);
-                                       }));
+    // Also after an error: the item may have been moved or deleted elsewhere.
+    const auto reload = weakly([this](const platform::Error&) { beginLoadData(true); });
+    ZVUIDeleteFilesAction::deleteItems({item}, *this, reload);
   } else if (menuItem == kListActionRename) {
     ZVUIRenameFileAction::executeInViewController(*this, item,
                                                   weakly([this](bool success, const QString&) {

@@ -1,5 +1,7 @@
 #include "app/files/tests/FilesTabTest.h"
 
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/testing/CloudListing.h"
@@ -302,6 +304,132 @@ TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
   tap("视频");
   driver.wait(60);
   phone.screenshot("files-offline-not-cached");
+}
+
+// --- Another phone changes the folder, or the user does not wait ---
+
+class ChangingFolder : public FilesTabTest {
+ protected:
+  ChangingFolder() {
+    addFiles({"b.txt"}, trip);
+    open();
+    tap("Trip");
+  }
+
+  void renameElsewhere(const std::string& name) {
+    zelvar::DiskFileRenameMsgReq request;
+    request.set_file_id(a);
+    request.set_new_file_name(name);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      cloud.ask<zelvar::DiskFileRenameMsgRsp>(2605, request);
+    });
+  }
+
+  void moveElsewhere() {
+    zelvar::DiskDirFileBatchMoveMsgReq request;
+    request.add_files()->set_file_id(a);
+    request.set_src_dirkey(trip);
+    request.set_dst_dirkey(kept);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      cloud.ask<zelvar::DiskDirFileBatchMoveMsgRsp>(2618, request);
+    });
+  }
+
+  void reload() {
+    phone.run([&] { openFolder().beginLoadData(true); });
+    rest();
+  }
+
+  const std::string kept = world.addFolder("Kept");
+  const std::string trip = world.addFolder("Trip");
+  const std::string a = world.addFile("a.txt", "text", trip);
+};
+
+TEST_F(ChangingFolder, TheSelectionHoldsOnlyWhatIsListedAndAsItIsListed) {
+  select({"a.txt", "b.txt"});
+  renameElsewhere("c.pdf");
+  reload();
+  EXPECT_TRUE(phone.get([&] {
+    return std::ranges::count(openFolder().selectedItems(), "c.pdf", &ZelvarItem::name) == 1;
+  }));
+
+  moveElsewhere();
+  reload();
+  EXPECT_TRUE(driver.sees("选中1项"));
+  tap(kDelete);
+  tap("删除1个文件");
+  EXPECT_EQ(cloudListing(world, trip) + '|' + cloudListing(world, kept), "|c.pdf");
+}
+
+TEST_F(ChangingFolder, AMoveKeepsTheNameThatAnotherPhoneGave) {
+  select({"a.txt"});
+  renameElsewhere("c.txt");
+  moveTo({"Kept"});
+  EXPECT_EQ(cloudListing(world, kept), "c.txt");
+}
+
+TEST_F(ChangingFolder, AMoveOfNothingIsNoSuccess) {
+  select({"a.txt"});
+  tap(kMore);
+  tap("移动");
+  moveElsewhere();
+  reload();
+  driver.tap("移动");
+  driver.waitFor("文件移动失败");
+}
+
+TEST_F(ChangingFolder, ARowThatCannotBeDeletedBecauseItHasMovedLeavesTheList) {
+  moveElsewhere();
+  const double y = driver.frameOf("a.txt").center().y();
+  driver.drag({300, y}, {60, y});
+  tap("删除");
+  tap("删除1个文件");
+  EXPECT_EQ(cloudListing(world, kept), "a.txt");
+  EXPECT_EQ(shown(), "b.txt");
+}
+
+TEST_F(ChangingFolder, TheRowOfAnAbandonedMenuIsNotSelectedLater) {
+  tap(kRowMenu.nth(1));
+  phone.run([] { ZVNotification::postNotificationName(kZVWillOpenUrlPage, {}); });
+  rest();
+  select({"b.txt"});
+  EXPECT_TRUE(driver.sees("选中1项"));
+}
+
+TEST_F(ChangingFolder, TheSecondHalfOfADoubleTapChoosesNothing) {
+  const auto tapTwice = [&](QPointF at, double pause) {
+    driver.press(at, 0.05);
+    driver.wait(pause);
+    driver.press(at, 0.05);
+    rest();
+  };
+  // The button that confirms comes to lie where the menu's was.
+  for (const double pause : {0.05, 0.1, 0.2}) {
+    tap(kRowMenu);
+    tapTwice(driver.frameOf(ui::picture("more_ic_dele")).center() + QPointF(0, 15), pause);
+    ASSERT_EQ(cloudListing(world, trip), "a.txt b.txt") << pause;
+    tap("取消");
+  }
+
+  // The menu slides over the button of a low row.
+  addNumbered(10, trip);
+  reload();
+  tapTwice(driver.frameOf(kRowMenu.nth(8)).center(), 0.2);
+  tap("取消");
+}
+
+TEST_F(ChangingFolder, NamesThatNoFileMayHaveAreRefused) {
+  select({"a.txt"});
+  tap(kMore);
+  tap("重命名");
+  for (const char* name : {"../x", "x/y", "b"}) {
+    enterName(name);
+    rest();
+    EXPECT_EQ(cloudListing(world, trip), "a.txt b.txt") << name;
+  }
+  enterName("%1 it's");
+  rest();
+  EXPECT_EQ(cloudListing(world, trip), "%1 it's.txt b.txt");
 }
 
 }  // namespace

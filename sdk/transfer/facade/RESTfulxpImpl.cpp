@@ -10,7 +10,7 @@ class RESTfulFilexpImpl final : public xpRESTfulFile {
  public:
   RESTfulFilexpImpl(std::weak_ptr<RESTfulSDKDelegate> context, const std::string& descriptor)
       : context_(std::move(context)) {
-    const JsonReader file(descriptor);
+    const upload::JsonReader file(descriptor);
     fileID_ = QString::fromStdString(file["fileID"].text());
     fileType_ = file["fileType"].number();
   }
@@ -54,7 +54,7 @@ void tellOwner(const std::string& taskID, const Tell& tell) {
 }  // namespace
 
 std::string RESTfulxpImpl::descriptor(const QString& fileID, int64_t fileType) {
-  return JsonObject().set("fileID", fileID.toStdString()).set("fileType", fileType).text();
+  return upload::JsonObject().set("fileID", fileID.toStdString()).set("fileType", fileType).text();
 }
 
 std::unique_ptr<xpRESTfulFile> RESTfulxpImpl::createFile(const std::string& descriptor) {

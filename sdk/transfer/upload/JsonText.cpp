@@ -8,6 +8,7 @@
 
 #include "base/Log.h"
 
+namespace upload {
 namespace {
 
 std::string jsonString(std::string_view text) {
@@ -110,3 +111,5 @@ std::vector<JsonReader::Value> JsonReader::Value::elements() const {
   for (const cJSON* each = json_->child; each; each = each->next) all.emplace_back(each);
   return all;
 }
+
+}  // namespace upload

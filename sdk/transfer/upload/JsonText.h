@@ -6,6 +6,10 @@
 #include <string_view>
 #include <vector>
 
+struct cJSON;
+
+namespace upload {
+
 /// Writes JSON in the one text form that the upload service and the task ids rely on: members in
 /// the order of their keys, ": " and ", " between them, whole numbers without a fraction.
 class JsonObject {
@@ -22,8 +26,6 @@ class JsonObject {
 };
 
 std::string jsonArray(const std::vector<std::string>& elements);
-
-struct cJSON;
 
 /// Reads what a server sent. A member that is missing or of another kind reads as 0, empty text or
 /// an empty element, and so does everything in a text that is no JSON.
@@ -53,3 +55,5 @@ class JsonReader {
  private:
   cJSON* const root_;
 };
+
+}  // namespace upload

@@ -17,7 +17,7 @@ bool isUsable(int64_t channelID, int64_t offset, int64_t fileSize) {
 }
 
 /// The code that an answer fails with before its contents matter; 0 when there is none.
-int32_t failureOf(int32_t code, const JsonReader& reply, const std::string& line) {
+int32_t failureOf(int32_t code, const upload::JsonReader& reply, const std::string& line) {
   if (code != 0) {
     uploadError(base::format("retCode != 0 :%d", code));
     uploadError(line);
@@ -39,7 +39,7 @@ void ControlReply::read(int32_t code, const std::string& trace, const std::strin
   const auto finish = [&](int32_t why, const std::string& how) {
     xpUploadTask::notifyTaskFinish(task, xpUploadSliceBase::kControlKey, {why, how, url});
   };
-  const JsonReader reply(response);
+  const upload::JsonReader reply(response);
   if (const int32_t failure = failureOf(code, reply, line)) return finish(failure, trace);
   if (reply["uploadstate"].number32() == kWholeFileThere) return finish(0, {});
 
@@ -69,7 +69,7 @@ void DataReply::read(int32_t code, const std::string& trace, const std::string& 
   const auto finish = [&](int32_t why) {
     xpUploadTask::notifyTaskFinish(task, info.offset, {why, trace, url});
   };
-  const JsonReader reply(response);
+  const upload::JsonReader reply(response);
   if (const int32_t failure = failureOf(code, reply, line)) return finish(failure);
   const int32_t state = reply["uploadstate"].number32();
   if (state == kWholeFileThere) return finish(0);

@@ -5,7 +5,9 @@
 
 #include "sdk/transfer/upload/xpUploadSlice.h"
 
+namespace upload {
 class JsonReader;
+}
 
 /// Reads the response to "createfile" and hands its meaning to the task, whatever thread it comes
 /// on.

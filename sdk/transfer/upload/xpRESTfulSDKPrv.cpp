@@ -27,7 +27,7 @@ void xpRESTfulSDKPrv::setHosts(std::string uploadHost, std::string reportHost) {
 
 std::string xpRESTfulSDKPrv::createXpUploadTask(const xpUploadOrder& order) {
   xpToolKit& tools = xpToolKit::shared();
-  const std::string taskID = JsonObject()
+  const std::string taskID = upload::JsonObject()
                                  .set("fileID", order.descriptor)
                                  .set("seq", int64_t{tools.taskIDSeq.take()})
                                  .text();

@@ -24,7 +24,7 @@ std::string xpReportData::toJson(int32_t errCode, const std::string& errMsg,
   const auto& sdk = xpRESTfulSDKPrv::shared();
   const xpRESTfulSDK::Client client = sdk->client();
   const std::string record =
-      JsonObject()
+      upload::JsonObject()
           .set("t_terminal", xpToolKit::stripSpace(client.osType))
           .set("t_network", static_cast<int64_t>(sdk->getNetType()))
           .set("t_action", int64_t{2})
@@ -45,7 +45,10 @@ std::string xpReportData::toJson(int32_t errCode, const std::string& errMsg,
           .set("t_flash_upload", int64_t{0})
           .set("t_extend2", std::to_string(uploadedLength_))
           .text();
-  return JsonObject().set("count", int64_t{1}).setJson("data", jsonArray({record})).text();
+  return upload::JsonObject()
+      .set("count", int64_t{1})
+      .setJson("data", upload::jsonArray({record}))
+      .text();
 }
 
 void xpReportData::reportData(int32_t errCode, const std::string& errMsg,

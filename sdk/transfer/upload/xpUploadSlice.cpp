@@ -32,7 +32,7 @@ std::string urlEncode(std::string_view text) {
 
 /// The server's best address for this kind of network; empty when it names none.
 std::string optimumAddress(int apn) {
-  const JsonReader config(xpRESTfulSDKPrv::shared()->getOptimumIP());
+  const upload::JsonReader config(xpRESTfulSDKPrv::shared()->getOptimumIP());
   for (const auto& entry : config["ips"].elements()) {
     if (entry["apn"].text() != std::to_string(apn == 0 ? 4 : apn)) continue;
     const std::string ip = entry["ip"].text();
@@ -122,7 +122,7 @@ void xpUploadSliceControl::postPacket(UploadTransport& transport) {
   if (isDropped()) return uploadError("drop control slice!");
   uploadInfo("serverIP transto int=" + vltToken(info_.serverIP));
   Parts parts{
-      {"jsoncreate", std::make_shared<std::string>(JsonObject()
+      {"jsoncreate", std::make_shared<std::string>(upload::JsonObject()
                                                        .set("addchannel", int64_t{1})
                                                        .setJson("blocks", *info_.blocks)
                                                        .set("uploadkey", info_.checkKey)
@@ -165,8 +165,8 @@ void xpUploadSliceData::postPacket(UploadTransport& transport) {
     return xpUploadTask::notifyTaskFinish(task_, info_.offset, {kUploadBadChannelId});
   }
   const std::string channel =
-      JsonObject().set("id", info_.channelID).set("offset", info_.offset).text();
-  auto json = std::make_shared<std::string>(JsonObject()
+      upload::JsonObject().set("id", info_.channelID).set("offset", info_.offset).text();
+  auto json = std::make_shared<std::string>(upload::JsonObject()
                                                 .setJson("channel", channel)
                                                 .set("ex", info_.ex)
                                                 .set("ukeyid", info_.ukeyid)

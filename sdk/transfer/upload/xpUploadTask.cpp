@@ -27,9 +27,9 @@ std::string blockList(const std::vector<std::string>& sha, int64_t fileSize) {
     const int64_t offset = static_cast<int64_t>(i) * kUploadBlockSize;
     const int64_t size = i + 1 < sha.size() ? kUploadBlockSize : fileSize - offset;
     blocks.push_back(
-        JsonObject().set("offset", offset).set("sha", sha[i]).set("size", size).text());
+        upload::JsonObject().set("offset", offset).set("sha", sha[i]).set("size", size).text());
   }
-  return jsonArray(blocks);
+  return upload::jsonArray(blocks);
 }
 
 }  // namespace

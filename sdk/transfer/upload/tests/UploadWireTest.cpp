@@ -153,7 +153,7 @@ TEST_F(UploadWireTest, ASmallFileTravelsInItsAnnouncement) {
   EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
   EXPECT_EQ(application_->end(id)->code, 0);
   ASSERT_TRUE(base::wait([&] { return !wire_->reportOf("small").empty(); }, base::Millis(10'000)));
-  const JsonReader report(wire_->reportOf("small"));
+  const upload::JsonReader report(wire_->reportOf("small"));
   const auto record = report["data"].elements().at(0);
   EXPECT_EQ(record["t_err_code"].number(), 0);
   EXPECT_EQ(record["t_err_msg"].text(), "");

@@ -19,7 +19,7 @@ class ZelvarUploadContext final : public RESTfulSDKDelegate {
   /// The start-up step that makes the shared context the engine's. On main.
   static void registerWithEngine();
 
-  /// Opens are counted for each id; the last close lets go of the file.
+  /// Opens are counted for each id; the last close releases the file.
   bool openFile(const QString& fileID, int64_t fileType) override;
   bool closeFile(const QString& fileID, int64_t fileType) override;
   uint64_t getFileLength(const QString& fileID, int64_t fileType) override;

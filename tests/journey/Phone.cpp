@@ -59,7 +59,7 @@ std::tuple<Results...> await(const Ask& ask) {
   return *results;
 }
 
-class UploadEnd final : public ZVUploadTaskDelegate {
+class UploadObserver final : public ZVUploadTaskDelegate {
  public:
   void uploadFinished(const std::shared_ptr<ZVUploadTask>&, int64_t code, const QString&) override {
     ended(static_cast<int>(code));
@@ -74,7 +74,7 @@ ZelvarSDK& cloud() {
 }
 
 int send(const ZelvarFile& permit, const QString& path, const QList<QByteArray>& digests) {
-  const auto end = std::make_shared<UploadEnd>();
+  const auto end = std::make_shared<UploadObserver>();
   return std::get<0>(await<int>([&](auto done) {
     end->ended = done;
     RESTfulSDK::sharedInstance()

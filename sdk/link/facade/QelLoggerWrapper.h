@@ -8,7 +8,7 @@
 
 class QelLogger;
 
-/// The door to the one daily log. From its first use on, the lines of every layer, those of
+/// The entry point of the one daily log. From its first use on, the lines of every layer, those of
 /// platform::log() included, go into the folder "qellog" of the caches. Any thread; a line is
 /// formatted by its caller and written later.
 class QelLoggerWrapper {

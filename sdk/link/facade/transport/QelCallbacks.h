@@ -71,7 +71,7 @@ class QelPushListenerForDelegate final : public QelPushListener {
   const std::shared_ptr<QelPushDelegate> receiver_;
 };
 
-/// Questions at once, results on main.
+/// Queries are answered at once, results go to the main queue.
 class QelGetConfigCallbackForDelegate final : public QelGetConfigCallback {
  public:
   explicit QelGetConfigCallbackForDelegate(std::shared_ptr<QelConfigDelegate> delegate)

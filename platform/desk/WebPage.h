@@ -77,6 +77,8 @@ class WebPage {
   /// One for all pages.
   virtual QString userAgent() const = 0;
   virtual void setUserAgent(const QString& agent) = 0;
+  /// The User-Agent header of this page's requests alone.
+  virtual void setRequestUserAgent(const QString& /*agent*/) {}
 
   virtual void resize(QSizeF points, double scale) = 0;
   virtual QImage picture() = 0;

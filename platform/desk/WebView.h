@@ -29,19 +29,19 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   WebView();
   ~WebView() override;
 
-  void setDelegate(ui::Weak<WebViewDelegate> delegate) { delegate_ = delegate; }
+  virtual void setDelegate(ui::Weak<WebViewDelegate> delegate) { delegate_ = delegate; }
   ui::ScrollView& scrollView() { return *scroll_; }
   /// Null when the program has no browser; all calls below then do nothing.
   WebPage* page() const { return page_.get(); }
 
-  void load(const WebRequest& request);
+  virtual void load(const WebRequest& request);
   void loadUrl(const QString& url) { load({.url = url}); }
   void loadFile(const QString& path);
   void loadHtml(const QByteArray& html, const QString& baseUrl = {});
   void stop();
   void reload();
-  void goBack();
-  void goForward();
+  virtual void goBack();
+  virtual void goForward();
   bool canGoBack() const { return page_ && page_->canGoBack(); }
   bool canGoForward() const { return page_ && page_->canGoForward(); }
   const QString& title() const { return title_; }

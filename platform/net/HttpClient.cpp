@@ -45,6 +45,9 @@ class EndedCall final : public HttpCall {
 /// The shared cookies travel along, unless the request brings its own.
 std::shared_ptr<HttpCall> startWithCookies(HttpTransport& transport, const HttpRequest& request,
                                            HttpEvents events, const Queue& queue) {
+  if (request.properties.contains(kManagesCookies)) {
+    return transport.start(request, std::move(events), queue);
+  }
   const auto& jar = CookieJar::shared();
   events.response = [told = std::move(events.response), jar](const HttpResponse& response) {
     jar->take(response.headers, QUrl(response.url));

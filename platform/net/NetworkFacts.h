@@ -26,6 +26,7 @@ struct NetworkFacts {
   QString bssid;
   QStringList interfaces;
   QStringList nameServers;
+  bool hasSystemProxy = false;
 
   bool operator==(const NetworkFacts&) const = default;
 

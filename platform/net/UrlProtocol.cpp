@@ -1,5 +1,6 @@
 #include "platform/net/UrlProtocol.h"
 
+#include <QSet>
 #include <mutex>
 
 #include "base/Process.h"
@@ -13,6 +14,19 @@ struct Registry {
 };
 
 }  // namespace
+
+bool isHopByHop(const QByteArray& name) {
+  static const QSet<QByteArray> names{"connection",
+                                      "expect",
+                                      "host",
+                                      "keep-alive",
+                                      "proxy-authorization",
+                                      "proxy-connection",
+                                      "te",
+                                      "transfer-encoding",
+                                      "upgrade"};
+  return names.contains(name.toLower());
+}
 
 void UrlProtocol::add(std::shared_ptr<UrlProtocol> protocol) {
   Registry& registry = *base::shared<Registry>();

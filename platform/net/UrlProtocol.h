@@ -6,6 +6,13 @@
 
 namespace platform {
 
+/// A request property: the sender has a cookie store of its own, so the shared jar neither adds to
+/// the request nor takes from the response.
+inline const QString kManagesCookies = QStringLiteral("ManagesCookies");
+
+/// Whether the header belongs to one connection, and so ends at whoever passes a message on.
+bool isHopByHop(const QByteArray& name);
+
 /// Another way for some requests to travel. HttpClient offers each request to the registered
 /// protocols, the latest first, before its own transport gets it. A protocol that sends a request
 /// on through HttpClient marks it with a property, so as not to be offered it again. Any thread.

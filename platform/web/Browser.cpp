@@ -11,7 +11,9 @@
 #include <mutex>
 
 #include "base/Log.h"
+#include "base/Process.h"
 #include "platform/net/CookieJar.h"
+#include "platform/net/HttpGateway.h"
 #include "platform/web/EnginePage.h"
 #include "platform/web/Schemes.h"
 
@@ -64,7 +66,17 @@ class SharedCookies final : public QObject {
   platform::Observer observer_;
 };
 
+/// The engine takes no handler for http, so its requests reach the URL protocols as a proxy's. It
+/// reads these flags once, before its first profile; loopback hosts would bypass a proxy.
+void routeHttpThroughGateway() {
+  const QByteArray port = QByteArray::number(base::shared<platform::HttpGateway>()->port());
+  const char* const flags = "QTWEBENGINE_CHROMIUM_FLAGS";
+  qputenv(flags, "--proxy-server=http=127.0.0.1:" + port +
+                     " --proxy-bypass-list=<-loopback>;ws://*;wss://* " + qgetenv(flags));
+}
+
 void startEngine() {
+  routeHttpThroughGateway();
   QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
   for (const QString& scheme : ownSchemes()) {
     profile->installUrlSchemeHandler(scheme.toLatin1(),

@@ -14,9 +14,11 @@
 #include <QWebEngineScript>
 #include <QWebEngineScriptCollection>
 #include <QWebEngineSettings>
+#include <QWebEngineUrlRequestInterceptor>
 #include <cmath>
 
-#include "platform/net/HttpClient.h"
+#include "base/Process.h"
+#include "platform/net/HttpGateway.h"
 #include "platform/web/Schemes.h"
 
 namespace web {
@@ -87,6 +89,25 @@ int phoneCode(int code) {
       return code <= -200 && code > -300 ? platform::httpBadCertificate
                                          : platform::httpConnectionLost;
   }
+}
+
+class UserAgentHeader final : public QWebEngineUrlRequestInterceptor {
+ public:
+  UserAgentHeader(QByteArray agent, QObject* parent)
+      : QWebEngineUrlRequestInterceptor(parent), agent_(std::move(agent)) {}
+  void interceptRequest(QWebEngineUrlRequestInfo& request) override {
+    request.setHttpHeader("User-Agent", agent_);
+  }
+
+ private:
+  const QByteArray agent_;
+};
+
+/// Of a plain-http load the engine only knows that the gateway gave no response.
+int failureCode(const QWebEngineLoadingInfo& info) {
+  const QString url = info.url().adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
+  const platform::Error cause = base::shared<platform::HttpGateway>()->takeFailure(url);
+  return cause ? cause.code : phoneCode(info.errorCode());
 }
 
 }  // namespace
@@ -233,7 +254,7 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
       if (std::exchange(refused_, false)) return fail(QStringLiteral("WebKitErrorDomain"), 102);
       if (std::exchange(stopped_, false))
         return fail(platform::kHttpErrorDomain, platform::httpCancelled);
-      return fail(platform::kHttpErrorDomain, phoneCode(info.errorCode()));
+      return fail(platform::kHttpErrorDomain, failureCode(info));
   }
 }
 
@@ -267,6 +288,11 @@ QString EnginePage::userAgent() const {
 }
 void EnginePage::setUserAgent(const QString& agent) {
   page_->profile()->setHttpUserAgent(agent);
+}
+
+void EnginePage::setRequestUserAgent(const QString& agent) {
+  page_->setUrlRequestInterceptor(
+      std::make_unique<UserAgentHeader>(agent.toUtf8(), page_).release());
 }
 
 // --- Picture and events ---

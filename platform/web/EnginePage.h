@@ -46,6 +46,7 @@ class EnginePage : public QObject, public desk::WebPage {
   void addHandler(const QString& name) override;
   QString userAgent() const override;
   void setUserAgent(const QString& agent) override;
+  void setRequestUserAgent(const QString& agent) override;
   void resize(QSizeF points, double scale) override;
   QImage picture() override;
   void scrollTo(QPointF offset) override;

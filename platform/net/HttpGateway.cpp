@@ -1,0 +1,116 @@
+#include "platform/net/HttpGateway.h"
+
+#include "platform/net/UrlProtocol.h"
+
+namespace platform {
+namespace {
+
+constexpr qsizetype kMostFailures = 16;
+
+/// Two lengths make a network error of it. A status would count as the server's response, and after
+/// a closed connection browsers send the request again.
+constexpr std::string_view kNoResponse =
+    "HTTP/1.1 502 Bad Gateway\r\nContent-Length: 0\r\nContent-Length: 1\r\n\r\n";
+
+HttpRequest forwarded(const base::HttpRequest& received) {
+  HttpRequest request{.method = QByteArray::fromStdString(received.method),
+                      .url = QString::fromStdString(received.target),
+                      .body = QByteArray::fromStdString(received.body),
+                      .followRedirects = false,
+                      .properties = {{kManagesCookies, true}}};
+  for (const auto& [name, value] : received.headers) {
+    const auto field = QByteArray::fromStdString(name);
+    if (!isHopByHop(field)) request.headers.append({field, QByteArray::fromStdString(value)});
+  }
+  return request;
+}
+
+/// Writes one response as it arrives. A peer that reads slowly blocks the queue, which pauses the
+/// transfer.
+class ResponseWriter {
+ public:
+  ResponseWriter(base::Connection& peer, bool isHead) : peer_(peer), isHead_(isHead) {}
+
+  bool hasBegun() const { return hasBegun_; }
+
+  void begin(const HttpResponse& response) {
+    hasBegun_ = true;
+    const bool hasBody = !isHead_ && response.status != 204 && response.status != 304;
+    isChunked_ = hasBody && (headerValue(response.headers, "Content-Length").isNull() ||
+                             !headerValue(response.headers, "Transfer-Encoding").isNull());
+    QByteArray head = "HTTP/1.1 " + QByteArray::number(response.status) + " \r\n";
+    for (const auto& [name, value] : response.headers) {
+      const bool isLength = name.compare("Content-Length", Qt::CaseInsensitive) == 0;
+      if (!isHopByHop(name) && !(isLength && isChunked_)) head += name + ": " + value + "\r\n";
+    }
+    write(head + (isChunked_ ? "Transfer-Encoding: chunked\r\n\r\n" : "\r\n"));
+  }
+
+  void add(const QByteArray& piece) {
+    if (piece.isEmpty()) return;
+    write(isChunked_ ? QByteArray::number(piece.size(), 16) + "\r\n" + piece + "\r\n" : piece);
+  }
+
+  void end(const Error& error) {
+    if (!error && isChunked_) write("0\r\n\r\n");
+    if (!hasBegun_) peer_.write(kNoResponse);
+    if (error) peer_.shutdown();
+  }
+
+ private:
+  void write(const QByteArray& bytes) { peer_.write({bytes.constData(), size_t(bytes.size())}); }
+
+  base::Connection& peer_;
+  const bool isHead_;
+  bool hasBegun_ = false;
+  bool isChunked_ = false;
+};
+
+}  // namespace
+
+HttpGateway::HttpGateway() : server_([this](base::Connection& peer) { serve(peer); }) {}
+
+/// Reading on while the response is written is how a peer that gives up is noticed.
+void HttpGateway::serve(base::Connection& peer) {
+  const Queue queue(QStringLiteral("http gateway"));
+  const auto isOpen = std::make_shared<bool>(true);
+  std::shared_ptr<HttpCall> call;
+  while (const auto received = base::readHttpRequest(peer)) {
+    // A page that addresses this port itself sends a bare path.
+    if (!received->target.starts_with("http://")) break;
+    const HttpRequest request = forwarded(*received);
+    const auto writer = std::make_shared<ResponseWriter>(peer, request.method == "HEAD");
+    HttpEvents events;
+    events.response = [=](const HttpResponse& response) {
+      if (*isOpen) writer->begin(response);
+    };
+    events.data = [=](const QByteArray& piece) {
+      if (*isOpen) writer->add(piece);
+    };
+    events.end = [this, isOpen, writer, url = request.url](const Error& error) {
+      if (!*isOpen) return;
+      if (!writer->hasBegun()) noteFailure(url, error);
+      writer->end(error);
+    };
+    call = HttpClient().start(request, std::move(events), queue);
+  }
+  peer.shutdown();
+  queue.sync([&] { *isOpen = false; });
+  if (call) call->abandon();
+}
+
+void HttpGateway::noteFailure(const QString& url, const Error& error) {
+  const std::lock_guard lock(mutex_);
+  failures_.prepend({url, error});
+  if (failures_.size() > kMostFailures) failures_.removeLast();
+}
+
+Error HttpGateway::takeFailure(const QString& url) {
+  const std::lock_guard lock(mutex_);
+  for (qsizetype i = 0; i < failures_.size(); ++i) {
+    if (failures_[i].first == url) return failures_.takeAt(i).second;
+  }
+  return {};
+}
+
+}  // namespace platform

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <mutex>
+
+#include "base/net/HttpServer.h"
+#include "platform/net/HttpClient.h"
+
+namespace platform {
+
+/// An HTTP proxy on loopback that hands plain-http requests to HttpClient, and so to the URL
+/// protocols. It exists for the web engine, which accepts no other way in. It adds no cookie and
+/// follows no redirect, so a connection to it can do nothing that its maker could not do alone. Any
+/// thread.
+class HttpGateway {
+ public:
+  HttpGateway();
+
+  uint16_t port() const { return server_.port(); }
+  /// Why the request for this address got no response, if it is among the latest that failed. The
+  /// peer of the gateway only learns that it did.
+  Error takeFailure(const QString& url);
+
+ private:
+  void serve(base::Connection& peer);
+  void noteFailure(const QString& url, const Error& error);
+
+  std::mutex mutex_;
+  QList<std::pair<QString, Error>> failures_;
+  base::LoopbackServer server_;
+};
+
+}  // namespace platform

@@ -1,0 +1,262 @@
+#include "sdk/webnet/core/load/RXProxyLoad.h"
+
+#include "base/Process.h"
+#include "platform/net/CookieJar.h"
+#include "sdk/webnet/core/device/RXInfo.h"
+#include "sdk/webnet/core/dns/RXDNSManager.h"
+#include "sdk/webnet/core/lists/NRVIpListManager.h"
+#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/load/RXNetwork.h"
+#include "sdk/webnet/core/load/RXProxyURLProtocol.h"
+#include "sdk/webnet/core/load/RXResponseCache.h"
+#include "sdk/webnet/core/proxy/SPDYProtocol.h"
+#include "sdk/webnet/core/tasks/Statistics.h"
+#include "sdk/webnet/wire/RXUtils.h"
+
+namespace webnet {
+namespace {
+
+using platform::Error;
+using platform::headerValue;
+using platform::HttpRequest;
+using platform::HttpResponse;
+
+/// A request property: how many redirects have led to it.
+const QString kRedirectsKey = QStringLiteral("RXProxyURLProtocolRedictedKey");
+constexpr int kMostRedirects = 20;
+const Error kCancelled{platform::kHttpErrorDomain, platform::httpCancelled};
+
+bool isRedirect(const HttpResponse& response) {
+  static const QList<int> statuses{301, 302, 303, 307, 308};
+  return statuses.contains(response.status) && !headerValue(response.headers, "Location").isEmpty();
+}
+
+HttpRequest redirected(HttpRequest request, const QUrl& target, int status) {
+  if (target.host() != QUrl(request.url).host()) removeHeader(request.headers, "Authorization");
+  removeHeader(request.headers, "Cookie");
+  request.url = target.toString(QUrl::FullyEncoded);
+  request.properties[kRedirectsKey] = request.properties.value(kRedirectsKey).toInt() + 1;
+  if (status == 303 ? request.method != "HEAD" : status <= 302 && request.method == "POST") {
+    request.method = "GET";
+    request.body.clear();
+    request.bodyFile.clear();
+    removeHeader(request.headers, "Content-Length");
+    removeHeader(request.headers, "Content-Type");
+  }
+  return request;
+}
+
+}  // namespace
+
+std::shared_ptr<RXProxyLoad> RXProxyLoad::start(HttpRequest request, Role role,
+                                                std::unique_ptr<RXProtocolWorker> worker,
+                                                platform::HttpEvents client,
+                                                const platform::Queue& queue) {
+  const auto load = std::make_shared<RXProxyLoad>(std::move(request), std::move(role),
+                                                  std::move(worker), std::move(client), queue);
+  load->queue_.async([load] { load->startLoading(); });
+  return load;
+}
+
+RXProxyLoad::RXProxyLoad(HttpRequest request, Role role, std::unique_ptr<RXProtocolWorker> worker,
+                         platform::HttpEvents client, const platform::Queue& queue)
+    : request_(std::move(request)),
+      role_(std::move(role)),
+      worker_(std::move(worker)),
+      client_(std::move(client)),
+      // The steps of a load must not overlap.
+      queue_(queue == platform::Queue::global() ? platform::Queue("webnet load") : queue) {}
+
+// --- Choosing the way ---
+
+void RXProxyLoad::startLoading() {
+  worker_->didInitialize();
+  if (!isActive()) return;
+  if (!worker_->shouldStartLoading()) return end(kCancelled);
+  const auto cached = base::shared<RXResponseCache>()->find(request_);
+  if (cached && !role_.isUncached) {
+    deliver({cached->status, cached->headers, request_.url});
+    didReceiveData(cached->body);
+    if (role_.isMainResource) count(Statistic::pageView);
+    return end({});
+  }
+  directReason_ = base::shared<RXProxyManager>()->directReason(request_, role_.isMainResource);
+  directReason_ == DirectReason::none ? sendRequestByRXProxy() : sendRequestDirect();
+  worker_->didStartLoading();
+}
+
+void RXProxyLoad::sendRequestByRXProxy() {
+  path_ = Path::proxy;
+  transfer_ = base::shared<SPDYProtocol>()->start(
+      RXProxyManager::buildRXproxyRequest(request_, role_.isMainResource, role_.mainDocumentURL),
+      role_.isMainResource ? ResourceType::mainResource : subResourceTypeForRequest(request_),
+      transferEvents(), queue_);
+}
+
+void RXProxyLoad::sendRequestDirect() {
+  const auto& dns = base::shared<RXDNSManager>();
+  if (!request_.url.startsWith("http:") || !dns->resolves(RXUtils::host(request_.url))) {
+    return send(request_, Path::name);
+  }
+  platform::Queue::global().async([self = shared_from_this(), dns] {
+    self->queue_.async([self, rewritten = dns->rxDNSRequest(self->request_)] {
+      rewritten ? self->send(*rewritten, Path::address) : self->send(self->request_, Path::name);
+    });
+  });
+}
+
+void RXProxyLoad::send(const HttpRequest& request, Path path) {
+  if (!isActive()) return;
+  if (const auto since = std::exchange(role_.startTime, std::nullopt)) {
+    worker_->didResolveDNS(nowSeconds() - *since);
+  }
+  path_ = path;
+  address_ = request.connectTo;
+  transfer_ = RXNetwork::start(request, transferEvents(), queue_);
+}
+
+platform::HttpEvents RXProxyLoad::transferEvents() {
+  const auto self = shared_from_this();
+  return {.response = std::bind_front(&RXProxyLoad::didReceiveResponse, self),
+          .data = std::bind_front(&RXProxyLoad::didReceiveData, self),
+          .end = std::bind_front(&RXProxyLoad::didEnd, self)};
+}
+
+void RXProxyLoad::dropTransfer() {
+  if (transfer_) std::exchange(transfer_, nullptr)->abandon();
+}
+
+// --- Falling back ---
+
+bool RXProxyLoad::fallsBackOn(const HttpResponse& response) {
+  const int group = response.status / 100;
+  if (path_ != Path::proxy) return path_ == Path::address && (group == 4 || group == 5);
+  if (response.status == 803 || response.status == 805) {
+    is803or805error_ = true;
+    const QString domain = headerValue(response.headers, "q-direct-domain");
+    base::shared<RXWhiteListUtils>()->rxProxyWhiteList.addHost(
+        domain.contains("://") ? RXUtils::host(domain) : domain);
+  }
+  const bool isEmpty = headerValue(response.headers, "content-length").toLongLong() == 0;
+  return group == 8 || (group == 4 && role_.isMainResource && isEmpty);
+}
+
+void RXProxyLoad::fallBack() {
+  dropTransfer();
+  if (path_ == Path::proxy) return sendRequestDirect();
+  base::shared<RXDNSManager>()->handleBadRequest(request_.url, false);
+  send(request_, Path::name);
+}
+
+/// A page that was meant for the proxy and had to come direct speaks against that server.
+void RXProxyLoad::probeSPDYServerIfNeeded() const {
+  if (!role_.isMainResource || path_ == Path::proxy) return;
+  base::postToMain([hasFailed = directReason_ == DirectReason::none && !is803or805error_] {
+    const auto& lists = base::shared<NRVIpListManager>();
+    const auto& manager = base::shared<RXProxyManager>();
+    if (!hasFailed || !lists->spdyAvailable()) {
+      return manager->checkIfNeedProbeSpdyServerOnDirectConnectSuccess();
+    }
+    lists->clearFrequencyControlTimer();
+    manager->turnToNextProxyIp();
+  });
+}
+
+// --- What a transfer tells ---
+
+void RXProxyLoad::didReceiveResponse(HttpResponse response) {
+  if (!isActive()) return;
+  if (fallsBackOn(response)) return fallBack();
+  if (path_ == Path::proxy) {
+    base::shared<RXProxyManager>()->addRXproxyInfo(response.headers, request_.url);
+  }
+  if (isRedirect(response)) return redirect(std::move(response));
+  Error refusal;
+  const bool goesOn = worker_->didReceiveResponse(response, refusal);
+  if (!goesOn) removeHeader(response.headers, "Content-Length");
+  if (goesOn || !refusal) deliver(std::move(response));
+  if (!goesOn) end(refusal);
+}
+
+void RXProxyLoad::redirect(HttpResponse response) {
+  const QUrl origin(request_.url);
+  QUrl target = origin.resolved(QUrl::fromEncoded(headerValue(response.headers, "Location")));
+  if (path_ == Path::address) {
+    if (target == origin) base::shared<RXDNSManager>()->handleBadRequest(request_.url, true);
+    if (target.host() == QUrl("//" + address_).host()) target.setHost(origin.host());
+  }
+  HttpRequest next = redirected(request_, target, response.status);
+  worker_->willSendRequest(next, response);
+  if (response.status == 302 && role_.isMainResource &&
+      headerValue(response.headers, "Vary").isNull() &&
+      headerValue(response.headers, "Age").isNull()) {
+    base::shared<RXProxyURLProtocol>()->setUncachedRedirectTarget(next.url);
+  }
+  dropTransfer();
+  probeSPDYServerIfNeeded();
+  if (request_.followRedirects) return follow(std::move(next), response);
+  setHeader(response.headers, "Location", next.url.toUtf8());
+  setHeader(response.headers, "Content-Length", "0");
+  deliver(std::move(response));
+  end({});
+}
+
+/// The target is a new request, which the protocols are offered like any other.
+void RXProxyLoad::follow(HttpRequest next, const HttpResponse& response) {
+  if (next.properties[kRedirectsKey].toInt() > kMostRedirects) {
+    return end({platform::kHttpErrorDomain, platform::httpTooManyRedirects});
+  }
+  if (request_.jar) request_.jar->take(response.headers, QUrl(request_.url));
+  if (role_.isMainResource) base::shared<RXProxyURLProtocol>()->setCurrentMainURL(next.url);
+  platform::HttpEvents events = client_;
+  events.end = std::bind_front(&RXProxyLoad::end, shared_from_this());
+  transfer_ = platform::HttpClient().start(next, std::move(events), queue_);
+}
+
+void RXProxyLoad::deliver(HttpResponse response) {
+  hasResponded_ = true;
+  if (role_.isUncached) setHeader(response.headers, "Cache-Control", "no-cache");
+  if (client_.response) client_.response(response);
+}
+
+void RXProxyLoad::didReceiveData(const QByteArray& piece) {
+  if (isActive() && client_.data) client_.data(worker_->didReceiveData(piece));
+}
+
+/// A second transfer after a part of the first would reach the client as one damaged body.
+void RXProxyLoad::didEnd(const Error& error) {
+  if (!isActive()) return;
+  if (error && path_ != Path::name && !hasResponded_) return fallBack();
+  transfer_.reset();
+  if (error) {
+    if (path_ == Path::address) base::shared<RXDNSManager>()->handleBadRequest(request_.url, false);
+    worker_->didFailWithError(error);
+  } else {
+    if (role_.isMainResource) count(Statistic::pageView);
+    worker_->didFinishLoading();
+    probeSPDYServerIfNeeded();
+  }
+  end(error);
+}
+
+// --- The end ---
+
+void RXProxyLoad::cancel() {
+  isStopped_ = true;
+  queue_.async([self = shared_from_this()] { self->end(kCancelled); });
+}
+
+void RXProxyLoad::abandon() {
+  isAbandoned_ = true;
+  cancel();
+}
+
+void RXProxyLoad::end(const Error& error) {
+  if (std::exchange(hasEnded_, true)) return;
+  dropTransfer();
+  worker_->didStopLoading();
+  const platform::HttpEvents client = std::exchange(client_, {});
+  if (client.end && !isAbandoned_) client.end(error);
+}
+
+}  // namespace webnet

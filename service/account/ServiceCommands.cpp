@@ -58,6 +58,7 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
       {"Upload_flow_per_day", "20|20"},
       {"Push_baked", "60"},
       {"ClientParam_cookie_domain", ".cloud.test"},
+      {"ClientParam_use_huv", "1"},
   };
   reply.mutable_share_path()->set_share_to_kx(true);
   reply.mutable_share_path()->set_share_to_gx(true);

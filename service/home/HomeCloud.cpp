@@ -13,6 +13,7 @@
 #include "service/login/LoginServer.h"
 #include "service/preview/PreviewServer.h"
 #include "service/web/Patches.h"
+#include "service/webnet/WebNetServers.h"
 
 namespace service {
 namespace {
@@ -124,6 +125,10 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   port_ = std::make_unique<AccessPort>(
       *access_, [this](const auto& request, auto& peer) { return answerHttp(request, peer); }, port,
       kAddress, [this](base::Connection& connection) { login_->serve(connection); });
+  const auto page = [this](const base::HttpRequest& request) {
+    return web_->serves(request.path()) ? std::optional(web_->answer(request)) : std::nullopt;
+  };
+  webNet_ = std::make_unique<WebNetServers>(folder, deployment_, WebNetServers::Origin{port, page});
   save();
 }
 

@@ -15,8 +15,9 @@
 namespace service {
 
 class LoginServer;
+class WebNetServers;
 
-/// The whole cloud at home on one loopback port, with everything that it keeps in one folder: data,
+/// The whole cloud at home on loopback, with everything that it keeps in one folder: data,
 /// keys and the settings that clients read. A second start on the same folder finds them all.
 class HomeCloud {
  public:
@@ -55,6 +56,7 @@ class HomeCloud {
   std::unique_ptr<LoginServer> login_;
   std::unique_ptr<Control> control_;
   std::unique_ptr<AccessPort> port_;
+  std::unique_ptr<WebNetServers> webNet_;
 };
 
 }  // namespace service

@@ -22,10 +22,9 @@ QJsonObject parseJsbridgeReq(const QString& query) {
 
 }  // namespace
 
-PreviewWebView::PreviewWebView(OnlinePreview preview, std::function<void()> failed)
-    : preview_(std::move(preview)),
-      failed_(std::move(failed)),
-      webView_(add(std::make_shared<desk::WebView>())) {
+PreviewWebView::PreviewWebView(OnlinePreview preview, std::function<void()> failed,
+                               std::shared_ptr<desk::WebView> webView)
+    : preview_(std::move(preview)), failed_(std::move(failed)), webView_(add(std::move(webView))) {
   webView_->setDelegate(this);
 }
 

@@ -12,7 +12,8 @@
 class PreviewWebView : public ui::View, public desk::WebViewDelegate {
  public:
   /// `failed` is called when the page does not load. It may drop this view.
-  PreviewWebView(OnlinePreview preview, std::function<void()> failed);
+  PreviewWebView(OnlinePreview preview, std::function<void()> failed,
+                 std::shared_ptr<desk::WebView> webView = std::make_shared<desk::WebView>());
   ~PreviewWebView() override;
 
   /// Fails when nothing has arrived for so many seconds.

@@ -2,14 +2,13 @@
 //
 // From the start of the process to the first painted screen of a signed-in user who has 100,000
 // files in the cache, beside bare_window_bench. It starts itself as the phone, with the libraries
-// of the real program.
+// of the real program. The launch picture's fade, another 0.3 s, is not counted.
 #include <QApplication>
 #include <QProcess>
 
 #include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/shell/AppDelegate.h"
-#include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/tabs/MainFrameViewController.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
@@ -20,6 +19,7 @@
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "platform/ui/view/Screen.h"
 #include "platform/web/Browser.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
@@ -38,15 +38,22 @@ constexpr int kRounds = 7;
   std::_Exit(0);
 }
 
-/// Ends the program after the first paint of the main screen with nothing over it.
+/// The launch picture lets touches through as soon as it begins to fade.
+bool isCovered() {
+  return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
+    return window->level() != ui::WindowLevel::normal && !window->isHidden() &&
+           window->takesTouches();
+  });
+}
+
+/// Ends the program after the first paint of a main screen that can be used.
 class PaintWatcher final : public QObject {
  public:
   explicit PaintWatcher(const ui::Window& screen) : screen_(screen) {}
 
   bool eventFilter(QObject*, QEvent* event) override {
     const bool isMain = dynamic_cast<MainFrameViewController*>(screen_.rootController().get());
-    if (event->type() == QEvent::Paint && isMain &&
-        !ZVOverlayManager::sharedInstance()->isOverlayWindowShowing()) {
+    if (event->type() == QEvent::Paint && isMain && !isCovered()) {
       platform::Queue::main().async([] { finish("painted"); });
     }
     return false;

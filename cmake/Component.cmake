@@ -4,16 +4,17 @@ include(PrecompiledHeaders)
 add_library(quick_exit OBJECT EXCLUDE_FROM_ALL ${CMAKE_SOURCE_DIR}/tests/support/QuickExit.cpp)
 target_link_libraries(quick_exit PRIVATE zelvar_warnings GTest::gtest)
 
-# zelvar_component(NAME [DEPENDS targets...] [TEST_DEPENDS targets...]
+# zelvar_component(NAME [DEPENDS targets...] [PRIVATE_DEPENDS targets...] [TEST_DEPENDS targets...]
 #                       [TESTING_NAME name] [TESTING_DEPENDS targets...])
 #
 # Makes a library of the folder that calls it: every .cpp beside its CMakeLists.txt and in folders
 # below, apart from tests/, testing/ and files named main.cpp. The files of testing/, fixtures that
 # other folders' tests use too, become the library NAME_testing. The files of tests/ become the
 # program NAME_tests, whose cases ctest knows one by one. Headers are included by their path from
-# the root.
+# the root. PRIVATE_DEPENDS are for the folder's .cpp files: their flags reach no other folder.
 function(zelvar_component name)
-  cmake_parse_arguments(PARSE_ARGV 1 arg "" "TESTING_NAME" "DEPENDS;TEST_DEPENDS;TESTING_DEPENDS")
+  cmake_parse_arguments(PARSE_ARGV 1 arg "" "TESTING_NAME"
+                        "DEPENDS;PRIVATE_DEPENDS;TEST_DEPENDS;TESTING_DEPENDS")
   file(GLOB_RECURSE sources CONFIGURE_DEPENDS RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} *.cpp)
   set(tests ${sources})
   set(testing ${sources})
@@ -23,7 +24,8 @@ function(zelvar_component name)
 
   if(sources)
     add_library(${name} STATIC ${sources})
-    target_link_libraries(${name} PUBLIC ${arg_DEPENDS} PRIVATE zelvar_warnings)
+    target_link_libraries(${name} PUBLIC ${arg_DEPENDS}
+                                  PRIVATE ${arg_PRIVATE_DEPENDS} zelvar_warnings)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
     zelvar_precompile(${name})
   else()

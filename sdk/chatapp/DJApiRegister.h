@@ -1,0 +1,15 @@
+#pragma once
+
+#include <QStringList>
+
+/// Keeps this app's entry on the pasteboard from which the chat app learns of its partners, and
+/// starts the SDK's analytics. Main thread.
+class DJApiRegister {
+ public:
+  static inline const QString kPasteboardName = QStringLiteral("gabblo_register");
+
+  /// False when the pasteboard cannot be written.
+  static bool registerApp(const QString& appId, const QString& description);
+  /// Of a bundle's icon files, the one for this screen.
+  static QString iconName(const QStringList& iconFiles);
+};

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "platform/foundation/Log.h"
+#include "sdk/chatapp/analytics/YELKGXOConfig.h"
+
+/// The log lines of the analytics. Any thread.
+namespace yelk {
+
+inline void warn(const QString& text) {
+  platform::log(base::LogLevel::warning, "YELKGXO", text);
+}
+
+/// Written only while debugEnable is set.
+inline void debug(const QString& text) {
+  if (YELKGXOConfig::current()->debugEnable) platform::log(base::LogLevel::info, "YELKGXO", text);
+}
+
+}  // namespace yelk

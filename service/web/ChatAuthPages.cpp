@@ -1,0 +1,124 @@
+#include <QString>
+#include <mutex>
+
+#include "base/Clock.h"
+#include "base/Files.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "service/access/AccessServer.h"
+#include "service/account/Cloud.h"
+#include "service/web/ChatAppServices.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kCodeLifeSeconds = 600;
+constexpr int kMostAttempts = 5;
+
+constexpr auto kPage = R"(<!doctype html>
+<meta charset="utf-8"><meta name="viewport" content="width=device-width">
+<title>Gabblo登录</title>
+<style>
+body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 32px 24px }
+input, button { box-sizing: border-box; width: 100%; margin-top: 12px; padding: 12px; font: inherit;
+                border: 1px solid #d5d9e0; border-radius: 6px }
+button { color: #fff; background: #2e9e6b; border: 0 }
+</style>
+<form data-next="%1"
+      onsubmit="location.href = this.dataset.next + encodeURIComponent(this.entry.value); return false">
+%2<input name="entry" inputmode="numeric" required><button>%3</button>
+</form>
+)";
+
+/// A form with one field, whose value is appended to the link.
+base::HttpResponse form(const std::string& next, const char* prompt, const char* action) {
+  const QString page =
+      QString(kPage).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
+  return {200, {{"Content-Type", "text/html; charset=utf-8"}}, page.toStdString()};
+}
+
+/// The one code of each account that is out. Any thread.
+class SmsCodes {
+ public:
+  explicit SmsCodes(std::filesystem::path outbox) : outbox_(std::move(outbox)) {}
+
+  /// While a code is valid it only passes to the newer authorisation: asking again buys no
+  /// attempts.
+  void send(uint64_t user, const std::string& uid) {
+    const std::lock_guard lock(mutex_);
+    Code& code = codes_[user];
+    if (code.expiry <= base::clock().wallSeconds()) {
+      code = {.digits = std::to_string(100'000 + base::random().below(900'000)),
+              .expiry = base::clock().wallSeconds() + kCodeLifeSeconds};
+    }
+    code.uid = uid;
+    if (!base::replaceFile(outbox_, std::to_string(user) + ' ' + code.digits + '\n')) {
+      throw std::runtime_error("cannot write " + outbox_.string());
+    }
+  }
+
+  bool redeem(uint64_t user, const std::string& uid, const std::string& digits) {
+    const std::lock_guard lock(mutex_);
+    const auto found = codes_.find(user);
+    if (found == codes_.end()) return false;
+    Code& code = found->second;
+    if (code.attempts >= kMostAttempts || code.expiry <= base::clock().wallSeconds()) return false;
+    ++code.attempts;
+    if (code.uid != uid || code.digits != digits) return false;
+    codes_.erase(found);
+    return true;
+  }
+
+ private:
+  struct Code {
+    std::string digits;
+    int64_t expiry = 0;
+    /// Of the authorisation that asked for it.
+    std::string uid;
+    int attempts = 0;
+  };
+
+  const std::filesystem::path outbox_;
+  std::mutex mutex_;
+  std::map<uint64_t, Code> codes_;
+};
+
+base::HttpResponse mobileCheck(const Web::Context& context, const base::HttpRequest& request) {
+  const std::string appId = context.deployment.text("chat.appid");
+  if (request.query("appid") != appId) return {.status = 400};
+  return form(appId + "://wapoauth?m=", "请输入帐号", "下一步");
+}
+
+base::HttpResponse smsAuthorize(const Web::Context& context, SmsCodes& codes,
+                                const base::HttpRequest& request) {
+  const std::string back = context.deployment.text("chat.appid") + "://oauth";
+  if (request.query("redirect_uri") != back) return {.status = 400};
+  const uint64_t user = base::toNumber<uint64_t>(request.query("m")).value_or(0);
+  const std::string entered = request.query("sms");
+  const std::string next = request.target.substr(0, request.target.find("&sms=")) + "&sms=";
+  if (entered.empty()) {
+    if (context.cloud.hasUser(user)) codes.send(user, request.query("uid"));
+    return form(next, "请输入短信验证码", "确认登录");
+  }
+  if (!codes.redeem(user, request.query("uid"), entered)) {
+    return form(next, "验证码不正确或已失效", "确认登录");
+  }
+  const std::string link = back + "?code=" + context.access.authorise(user) +
+                           "&state=" + base::percentEncode(request.query("state"));
+  return {302, {{"Location", link}}, ""};
+}
+
+void add(Web& web) {
+  const auto codes = std::make_shared<SmsCodes>(web.context().folder / "chat/sms-outbox.txt");
+  web.add("/connect/mobilecheck", std::bind_front(mobileCheck, std::cref(web.context())));
+  web.add("/connect/smsauthorize",
+          [&context = web.context(), codes](const base::HttpRequest& request) {
+            return smsAuthorize(context, *codes, request);
+          });
+}
+
+}  // namespace
+
+const WebService kChatAuthPages{nullptr, add};
+
+}  // namespace service

@@ -1,0 +1,51 @@
+#include <QCryptographicHash>
+#include <QJsonDocument>
+
+#include "base/Files.h"
+#include "platform/ciphers/Ciphers.h"
+#include "sdk/chatapp/analytics/ReportBody.h"
+#include "service/web/ChatAppServices.h"
+#include "service/web/ReportFolder.h"
+
+namespace service {
+namespace {
+
+constexpr auto kPath = "/mstat/report";
+constexpr auto kKeySetting = "chat.analytics.key";
+constexpr size_t kMaxReportBytes = 1 << 20;
+
+std::string hexDigest(std::string_view bytes) {
+  return QCryptographicHash::hash(bytes, QCryptographicHash::Md5).toHex().toStdString();
+}
+
+void describe(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("chat.analytics.url", origin + kPath);
+  deployment.setText(kKeySetting, hexDigest(kKeySetting + deployment.text("access.key")));
+}
+
+base::HttpResponse collect(const Web::Context& context, ReportFolder& folder,
+                           const base::HttpRequest& request) {
+  const std::string key = context.deployment.text(kKeySetting);
+  const auto json =
+      yelk::decodeReport({request.header("Content-Encoding"), request.body}, key, kMaxReportBytes);
+  if (!json || !QJsonDocument::fromJson(QByteArray::fromStdString(*json)).isArray()) {
+    return {.status = 400};
+  }
+  if (!folder.keep(hexDigest(*json), *json)) return {.status = 500};
+  const auto config = base::readFile(context.folder / "chat-analytics.json");
+  if (!config) return {};
+  return {200, {{"Content-Encoding", "rc4"}}, platform::rc4(key, *config).value_or("")};
+}
+
+void add(Web& web) {
+  const auto folder = std::make_shared<ReportFolder>(web.context().folder / "reports/chat-events");
+  web.add(kPath, [&context = web.context(), folder](const base::HttpRequest& request) {
+    return collect(context, *folder, request);
+  });
+}
+
+}  // namespace
+
+const WebService kChatEventCollector{describe, add};
+
+}  // namespace service

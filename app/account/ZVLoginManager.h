@@ -81,6 +81,12 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   bool canKXLogin();
   /// Opens the messenger app, which comes back with a link for loginWithKXUrl().
   bool kxLogin();
+  /// These three on main. The chat app comes back with a code for loginWithGabbloCode().
+  static bool canGabbloLogin();
+  static bool gabbloLogin();
+  /// Any app or page can send a code, also a stranger's: take one only when this is true. It is so
+  /// once, for some minutes after gabbloLogin(), and for the state that was sent.
+  static bool closeGabbloRequest(const QString& state);
   /// The callbacks get the next picture, on main. After the right code there is none.
   void fetchVerificationCodeWithCompletion(PictureCallback completion);
   void submitVerificationCode(const QString& code, PictureCallback completion);

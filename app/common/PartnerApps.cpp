@@ -1,25 +1,58 @@
 #include "app/common/PartnerApps.h"
 
+#include <QPainter>
+
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
+#include "platform/ui/view/Drawing.h"
+#include "sdk/chatapp/GXApi.h"
 
 namespace partners {
+namespace {
 
-bool isInstalled(App) {
-  return false;
+/// JPEG has no transparency, and would show an icon on black.
+ui::Image onWhite(const ui::Image& image) {
+  if (!image) return image;
+  return ui::drawImage(image.size(), image.scale(), true,
+                       [&](QPainter& painter, const QRectF& whole) {
+                         painter.fillRect(whole, Qt::white);
+                         image.draw(painter, whole);
+                       });
+}
+
+int sendToGabblo(GXScene scene, const Message& message) {
+  SendMessageToGXReq request{.scene = scene};
+  request.message.title = message.title;
+  request.message.description = message.description;
+  request.message.setThumbImage(onWhite(ui::Image::decoded(message.thumbData)));
+  if (message.imageData.isEmpty()) {
+    request.message.mediaObject = GXWebpageObject{message.url};
+  } else {
+    request.message.mediaObject = GXImageObject{.imageData = message.imageData};
+  }
+  return GXApi::sendReq(request) ? kSent : kRefused;
+}
+
+}  // namespace
+
+bool isInstalled(App app) {
+  return app == App::gabblo && GXApi::isGXAppInstalled();
 }
 
 bool supportsApi(App app) {
-  return isInstalled(app);
+  return app == App::gabblo && GXApi::isGXAppInstalled() && GXApi::isGXAppSupportApi();
 }
 
 void openStorePage(App app) {
-  const char* const setting = app == App::kx ? "store.kx" : "store.gabblo";
-  const platform::Url page(QString::fromStdString(platform::deployment()->text(setting)));
+  const platform::Url page(app == App::gabblo
+                               ? GXApi::getGXAppInstallUrl()
+                               : QString::fromStdString(platform::deployment()->text("store.kx")));
   platform::Application::shared()->urlOpener().open(page);
 }
 
-int send(Destination, const Message&) {
+int send(Destination destination, const Message& message) {
+  if (destination == Destination::gabbloChat) return sendToGabblo(GXSceneSession, message);
+  if (destination == Destination::gabbloTimeline) return sendToGabblo(GXSceneTimeline, message);
   return kNotInstalled;
 }
 

@@ -3,8 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
-/// The partners' apps, which take shares and can sign a user in. The client links neither app's
-/// SDK, so both count as not installed. Main thread.
+/// The partners' apps, which take shares and can sign a user in. Main thread.
 namespace partners {
 
 enum class App { kx, gabblo };
@@ -20,6 +19,8 @@ struct Message {
 };
 
 inline constexpr int kSent = 0;
+/// The message breaks a limit of the app, or the app did not open.
+inline constexpr int kRefused = -1;
 inline constexpr int kNotInstalled = -1001;
 inline constexpr int kTooOld = -1002;
 

@@ -3,7 +3,6 @@
 #include "app/account/ZVLoginManager.h"
 #include "app/login/LoginControls.h"
 #include "app/login/LoginViewController.h"
-#include "app/login/PartnerApps.h"
 #include "app/views/ImageResize.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -49,7 +48,7 @@ void QuickLoginViewController::viewDidLoad() {
 
   const auto gabblo = view()->add(partnerButton("Gabblo登录", "login_btn_green_nor.png",
                                                 weakly([this] { GabbloLoginButtonPressed(); })));
-  gabblo->setHidden(!canGabbloLogin());
+  gabblo->setHidden(!ZVLoginManager::canGabbloLogin());
   acrossPage(gabblo).above(other.get(), scaledGap(152)).height(kControlHeight);
 
   const auto kx = view()->add(partnerButton("KX登录", "login_btn_blue_nor.png",
@@ -90,7 +89,7 @@ void QuickLoginViewController::KXLoginButtonPressed() {
 }
 
 void QuickLoginViewController::GabbloLoginButtonPressed() {
-  if (!cancelRunningLogin() && canGabbloLogin()) gabbloLogin();
+  if (!cancelRunningLogin() && ZVLoginManager::canGabbloLogin()) ZVLoginManager::gabbloLogin();
 }
 
 void QuickLoginViewController::otherAccountLoginButtonPressed() {

@@ -59,6 +59,7 @@ void AppDelegate::didFinishLaunchingWithOptions(const platform::LaunchOptions& o
 void AppDelegate::continueLaunch(const platform::LaunchOptions& options) {
   shell::commonInit();
   shell::initQel();
+  shell::initGXApi();
   NewQelSdkHelper::sharedInstance()->getConfig(transferServers_);
   ZVServiceManager::sharedInstance()->setServices(shell::features().services());
   scenes_->doAutoLogin();

@@ -11,6 +11,7 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "base/Files.h"
 #include "base/Log.h"
+#include "companions/GabbloApp.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/events/Application.h"
 #include "platform/events/Relaunch.h"
@@ -58,12 +59,13 @@ void describeOptions(QCommandLineParser& parser) {
   parser.addPositionalArgument("link", "A link to open after the start.", "[link]");
 }
 
-/// Links that leave the app go to the desktop's own programs.
+/// Links that leave the app go to the desktop's own programs, and to those that play the partners.
 void installOtherApps() {
   for (const char* const scheme : {"http", "https", "mailto", "file"}) {
     Application::shared()->urlOpener().install(
         scheme, [](const platform::Url& url) { QDesktopServices::openUrl(url.toQUrl()); });
   }
+  companions::CompanionApp::install<companions::GabbloApp>();
 }
 
 void addSamplePhotos() {

@@ -10,6 +10,7 @@
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "app/shell/push/ZVOLPushManager.h"
 #include "app/views/ScreenHooks.h"
 #include "app/views/ZVNavigationItem.h"
@@ -17,6 +18,7 @@
 #include "platform/foundation/UserDefaults.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
+#include "sdk/chatapp/GXApi.h"
 #include "sdk/crash/CrashReporter.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
@@ -86,6 +88,10 @@ void initQel() {
     login->setLogLevel(isInternalBuild() ? kDetailedLog : 0);
   link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
   logInfo("app PUV:" + ZVUtil::getPUV());
+}
+
+void initGXApi() {
+  GXApi::registerApp(ZVGabbloSchemeHandler::scheme(), "Zelvar");
 }
 
 void reportLaunch() {

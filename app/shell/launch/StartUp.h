@@ -9,6 +9,8 @@ void initPages();
 void commonInit();
 /// Starts the long connection and gives the cloud SDK its context.
 void initQel();
+/// Registers with the chat app, before the login page asks for it.
+void initGXApi();
 void reportLaunch();
 
 }  // namespace shell

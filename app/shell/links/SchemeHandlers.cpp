@@ -9,7 +9,6 @@
 #include "app/account/reports/CrashReportHelper.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
-#include "app/views/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -21,7 +20,6 @@ using platform::Url;
 namespace {
 
 constexpr int kModal = static_cast<int>(ZVTransitionType::modal);
-constexpr double kReturnSpinnerSeconds = 0.8;
 
 /// The partners' schemes open any other screen as the product's scheme does.
 bool namesOtherHost(const Url& url, const QString& ownHost) {
@@ -99,8 +97,7 @@ bool ZVKXSchemeHandler::openURL(const IncomingLink& link) const {
   if (text.contains("action=2") && !text.contains("data") && !text.contains("result")) return false;
   const auto& login = ZVLoginManager::sharedInstance();
   if (login->loginState() == ZVLoginState::loggedIn) return false;
-  ZVMessageTip::loading();
-  Queue::main().after(kReturnSpinnerSeconds, [] { ZVMessageTip::hide(true); });
+  showReturnSpinner();
   login->loginWithKXUrl(link.url, {});
   return true;
 }

@@ -5,6 +5,7 @@
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
+#include "app/views/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Queue.h"
@@ -39,6 +40,12 @@ void suggestUpdate() {
 }
 
 }  // namespace
+
+void ZVSchemeHandler::showReturnSpinner() {
+  constexpr double kSeconds = 0.8;
+  ZVMessageTip::loading();
+  platform::Queue::main().after(kSeconds, [] { ZVMessageTip::hide(true); });
+}
 
 bool ZVSchemeHandler::openURL(const IncomingLink& link) const {
   const QString shown = shell::masked(link.url);

@@ -28,6 +28,8 @@ class ZVSchemeHandler {
   virtual bool openURL(const IncomingLink& link) const;
 
   static bool appSupportsUrlScheme(const QString& scheme);
+  /// For a moment, when a partner app has come back with a sign-in.
+  static void showReturnSpinner();
 
  protected:
   /// Keys are in lower case, values decoded.

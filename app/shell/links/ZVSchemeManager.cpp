@@ -7,6 +7,7 @@
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/SchemeHandlers.h"
+#include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "base/Process.h"
 #include "platform/foundation/Text.h"
 
@@ -32,6 +33,7 @@ ZVSchemeManager::ZVSchemeManager()
           {"https", std::make_shared<ZVWebSchemeHandler>()},
           {"file", std::make_shared<ZVFileSchemeHandler>()},
           {"zelvarquicklogin", std::make_shared<ZVKXSchemeHandler>()},
+          {ZVGabbloSchemeHandler::scheme(), std::make_shared<ZVGabbloSchemeHandler>()},
           {"zelvaroffice", std::make_shared<ZVOfficeSchemeHandler>()},
           {"zelvaroauth", std::make_shared<ZVOauthSchemeHandler>()},
           {"zelvarcmd", std::make_shared<ZVCMDSchemeHandler>()},

@@ -72,13 +72,13 @@ class Program : public testing::Test {
 TEST_F(Program, ReportsACrashWithItsTrailOfScreens) {
   startCloud();
   start(app);
-  ASSERT_NE(awaitFileWith("phone", "LoginViewController viewWillAppear"), "");
+  ASSERT_NE(awaitFileWith("phone", "QuickLoginViewController viewWillAppear"), "");
   ASSERT_NE(awaitFileWith("cloud/reports/usage", "type"), "");
   EXPECT_EQ(exitCodeAfter(SIGSEGV, app), -1);
 
   const std::string report = awaitFileWith("cloud/reports/crashes", "SIGSEGV");
   EXPECT_THAT(report, HasSubstr("|LaunchPage|"));
-  EXPECT_THAT(report, HasSubstr("|LoginViewController"));
+  EXPECT_THAT(report, HasSubstr("|QuickLoginViewController"));
 }
 
 TEST_F(Program, StartsOnAFullDisk) {

@@ -1,0 +1,56 @@
+#include "app/shell/links/ZVGabbloSchemeHandler.h"
+
+#include "app/account/ZVLoginManager.h"
+#include "app/shell/ShellLog.h"
+#include "app/views/ZVMessageTip.h"
+#include "platform/foundation/Deployment.h"
+#include "sdk/chatapp/GXApi.h"
+
+namespace {
+
+bool isSignedIn() {
+  return ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggedIn;
+}
+
+void signIn(const SendAuthResp& response) {
+  if (!ZVLoginManager::closeGabbloRequest(response.state)) {
+    return shell::logError("an authorisation of the chat app that answers no request is ignored");
+  }
+  if (response.errCode != GXSuccess || response.code.isEmpty() || isSignedIn()) return;
+  ZVSchemeHandler::showReturnSpinner();
+  ZVLoginManager::sharedInstance()->loginWithGabbloCode(response.code, {});
+}
+
+void showShareResult(int errCode) {
+  if (errCode == GXErrCodeUserCancel) return;
+  ZVMessageTip::tip(errCode == GXSuccess ? "分享成功" : "分享失败，请稍后重试");
+}
+
+class Receiver final : public GXApiDelegate {
+ public:
+  void onReq(const GXReq& request) override {
+    const auto* const launch = std::get_if<LaunchFromGXReq>(&request);
+    if (!launch || launch->message.messageExt.isEmpty()) return;
+    ZVGabbloSchemeHandler().openURL(
+        {.url = platform::Url(launch->message.messageExt), .isFromLaunch = true});
+  }
+
+  void onResp(const GXResp& response) override {
+    if (const auto* auth = std::get_if<SendAuthResp>(&response)) signIn(*auth);
+    if (const auto* share = std::get_if<SendMessageToGXResp>(&response)) {
+      showShareResult(share->errCode);
+    }
+  }
+};
+
+}  // namespace
+
+QString ZVGabbloSchemeHandler::scheme() {
+  return QString::fromStdString(platform::deployment()->text("chat.appid"));
+}
+
+bool ZVGabbloSchemeHandler::openURL(const IncomingLink& link) const {
+  if (GXApi::isAuthOpenUrl(link.url) && isSignedIn()) return false;
+  Receiver receiver;
+  return GXApi::handleOpenURL(link.url, receiver);
+}

@@ -1,0 +1,85 @@
+#include "companions/GabbloApp.h"
+
+#include <QUrlQuery>
+
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/net/HttpClient.h"
+#include "sdk/chatapp/transport/AppCommunicate.h"
+#include "sdk/chatapp/transport/GabbloApiUtil.h"
+
+namespace companions {
+namespace {
+
+using platform::Url;
+
+void askCloudAtHome(std::function<void(const QString&)> done) {
+  const auto setting = [](const char* name) {
+    return QByteArray::fromStdString(platform::deployment()->text(name));
+  };
+  platform::HttpClient().fetch(
+      {.method = "POST",
+       .url = setting("control.url") + "authorise?user=" + setting("home.user"),
+       .headers = {{"X-Control-Key", setting("control.key")}}},
+      [done](const platform::HttpResponse& response, const platform::Error& error) {
+        done(!error && response.status == 200 ? response.body : "");
+      },
+      platform::Queue::main());
+}
+
+/// Leaves the result for the app, and gives the link that announces it.
+Url answerShare(const QString& appId, bool agreed) {
+  AppCommunicateData record;
+  record.returnFromApp = true;
+  record.result = agreed ? GXSuccess : GXErrCodeUserCancel;
+  record.RespToData(SendMessageToGXResp());
+  AppCommunicate::setAppCommunicateData(record, appId);
+  return Url(GabbloApiUtil::getAppUrlWithPlatformId(appId));
+}
+
+}  // namespace
+
+GabbloApp::GabbloApp() : GabbloApp(askCloudAtHome) {}
+
+GabbloApp::GabbloApp(Authoriser authoriser)
+    : CompanionApp("Gabblo", {"gabblo"}), authoriser_(std::move(authoriser)) {}
+
+void GabbloApp::open(const Url& url) {
+  const QString appId = url.path().section('/', 1, 1);
+  const QString action = url.path().section('/', 2, 2);
+  if (action == "auth") authorise(url, appId);
+  if (action == "sendreq") share(url, appId);
+}
+
+void GabbloApp::authorise(const Url& url, const QString& appId) {
+  const QString state = QUrlQuery(url.query()).queryItemValue("state", QUrl::FullyEncoded);
+  const auto linkWith = [=](const QString& code) {
+    return Url(appId + "://oauth?" + (code.isEmpty() ? "" : "code=" + code + '&') +
+               "state=" + state);
+  };
+  decide({.action = "授权登录", .text = "允许该应用获得你的昵称和头像", .url = url},
+         [authoriser = authoriser_, linkWith](bool agreed) {
+           if (!agreed) return linkWith("authdeny");
+           authoriser([linkWith](const QString& code) {
+             platform::Application::shared()->openUrl(linkWith(code));
+           });
+           return Url();
+         });
+}
+
+void GabbloApp::share(const Url& url, const QString& appId) {
+  const auto record = AppCommunicate::appCommunicateDataForAppID(appId);
+  if (!record) return;
+  const auto message = record->mediaInternalMessage().value_or(
+      GXMediaInternalMessage{.description = record->textMessage()});
+  decide({.action = record->scene == GXSceneTimeline ? "分享到Cirvel" : "分享给好友",
+          .title = message.title,
+          .text = message.description,
+          .link = message.mediaUrl,
+          .thumbnail = message.thumbData,
+          .picture = message.fileData,
+          .url = url},
+         [appId](bool agreed) { return answerShare(appId, agreed); });
+}
+
+}  // namespace companions

@@ -3,7 +3,18 @@
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/routes/BackupSettings.h"
+#include "app/routes/Clipboard.h"
+#include "app/routes/FileInfo.h"
+#include "app/routes/Folder.h"
+#include "app/routes/Link.h"
+#include "app/routes/Note.h"
+#include "app/routes/Photos.h"
+#include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
+#include "app/routes/Search.h"
+#include "app/routes/Security.h"
+#include "app/routes/SeparatePassword.h"
+#include "app/routes/SharedFolders.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Folders.h"
@@ -235,6 +246,22 @@ TEST_F(Tabs, TheBackupGuideComesOnceAndOnlyWhereTheBackupWasOn) {
   driver().tap("去设置");
   EXPECT_EQ(events, Events{"backup settings"});
   EXPECT_TRUE(driver().sees("recent page"));
+}
+
+template <class... Routes>
+void expectHandlers() {
+  const auto expect = [](bool has, const std::type_info& route) {
+    EXPECT_TRUE(has) << route.name();
+  };
+  (expect(routes::has<Routes>(), typeid(Routes)), ...);
+}
+
+/// Opening one without a handler aborts the app.
+TEST_F(ShellTest, EveryRouteHasAHandler) {
+  phone->run(
+      expectHandlers<route::BackupSettings, route::Clipboard, route::FileInfo, route::Folder,
+                     route::Link, route::Note, route::Photos, route::PlaceEditor, route::Search,
+                     route::Security, route::SeparatePassword, route::SharedFolders>);
 }
 
 }  // namespace

@@ -292,7 +292,7 @@ void ZVTaskManager::deleteDBTasks(const ZVTaskInfoList& tasks) {
 
 /// A task that waits for a network causes no further write that its record could go along with.
 void ZVTaskManager::retryUnwritten() {
-  if (!taskDB_ || !taskDB_->hasUnwritten() || std::exchange(isRetryingWrite_, true)) return;
+  if (!hasUnwritten() || std::exchange(isRetryingWrite_, true)) return;
   queue_.after(kLoadDelaySeconds, ofThisLogin([this] {
                  isRetryingWrite_ = false;
                  taskDB_->flush();

@@ -91,6 +91,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
 
   void saveDBTask(const ZVTaskInfoPtr& task) { saveDBTasks({task}); }
   void saveDBTasks(const ZVTaskInfoList& tasks);
+  /// The disk has refused a record, which lives in memory until there is room.
+  bool hasUnwritten() const { return taskDB_ && taskDB_->hasUnwritten(); }
   void taskListChanged();
   void setRunningStatus(bool running);
 

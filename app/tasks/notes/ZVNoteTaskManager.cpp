@@ -203,6 +203,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
     useAddresses(*note, uploadedPictures_);
     fresh->setFile(note);
     enqueue(fresh, original);
+    if (hasUnwritten() && !CloudNetworkUtils::isNetworkEnable()) {
+      ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+    }
     processNextTask();
   });
 }

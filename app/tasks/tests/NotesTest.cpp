@@ -7,6 +7,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/tasks/notes/UnconfirmedAdd.h"
 #include "app/tasks/tests/TaskPhone.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Folders.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
@@ -74,6 +75,19 @@ TEST_F(Notes, ArriveWithTheAddressesOfTheirPictures) {
   settle();
   EXPECT_TRUE(cloudText().startsWith("third"));
   EXPECT_EQ(cloudText().count("/note_pic/"), 3);
+}
+
+TEST_F(Notes, ASaveThatCanGoNeitherToDiskNorToTheCloudIsToldAndKept) {
+  setNetwork(Network::none);
+  world.machine.runFor(1s);
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    save("precious");
+    phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");
+  }
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(cloudText(), "precious");
 }
 
 TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {

@@ -15,7 +15,9 @@ struct RXWebViewAnalyticsInfo {
 /// The library's face towards the app. Main thread, but for the calls that block.
 namespace RXWebViewHelper {
 
-inline const QString kVersion = QStringLiteral("2.0.0.0001");
+inline QString getVersion() {
+ return QStringLiteral("2.0.0.0001");
+}
 
 /// Starts the library's services and installs its URL protocol. Harmless to repeat.
 void startProxyWithWorker(RXProtocolWorker::Maker makeWorker = std::make_unique<RXProtocolWorker>);

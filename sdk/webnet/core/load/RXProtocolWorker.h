@@ -13,25 +13,25 @@ class RXProtocolWorker {
   virtual ~RXProtocolWorker() = default;
 
   /// Asked of one more worker, which belongs to no load, on any thread.
-  virtual bool canInitWithRequest(const platform::HttpRequest&) const { return true; }
-  virtual platform::HttpHeaders addCustomHTTPHeader(const platform::HttpRequest&) const {
+  virtual bool rxProxyProtocolCanInitWithRequest(const platform::HttpRequest&) const { return true; }
+  virtual platform::HttpHeaders rxProxyProtocolAddCustomHTTPHeader(const platform::HttpRequest&) const {
     return {};
   }
 
-  virtual void didInitialize() {}
+  virtual void rxProxyProtocolDidInitialized() {}
   /// False ends the load as cancelled.
-  virtual bool shouldStartLoading() { return true; }
-  virtual void didStartLoading() {}
+  virtual bool rxProxyProtocolShouldStartLoading() { return true; }
+  virtual void rxProxyProtocolDidStartLoading() {}
   /// The time from the user's action to the start of the direct transfer.
-  virtual void didResolveDNS(double /*seconds*/) {}
+  virtual void rxProxyProtocolDidResolveDNS(double /*seconds*/) {}
   /// False ends the load: with the error if one is set, else with this response and no body.
-  virtual bool didReceiveResponse(platform::HttpResponse&, platform::Error&) { return true; }
-  virtual QByteArray didReceiveData(const QByteArray& data) { return data; }
-  virtual void willSendRequest(platform::HttpRequest& /*next*/,
+  virtual bool rxProxyProtocolDidReceiveResponse(platform::HttpResponse&, platform::Error&) { return true; }
+  virtual QByteArray rxProxyProtocolDidReceiveData(const QByteArray& data) { return data; }
+  virtual void rxProxyProtocolWillSendRequest(platform::HttpRequest& /*next*/,
                                const platform::HttpResponse& /*redirect*/) {}
-  virtual void didFinishLoading() {}
-  virtual void didFailWithError(const platform::Error&) {}
-  virtual void didStopLoading() {}
+  virtual void rxProxyProtocolDidFinishLoading() {}
+  virtual void rxProxyProtocolDidFailWithError(const platform::Error&) {}
+  virtual void rxProxyProtocolDidStopLoading() {}
 };
 
 }  // namespace webnet

@@ -70,9 +70,9 @@ RXProxyLoad::RXProxyLoad(HttpRequest request, Role role, std::unique_ptr<RXProto
 // --- Choosing the way ---
 
 void RXProxyLoad::startLoading() {
-  worker_->didInitialize();
+  worker_->rxProxyProtocolDidInitialized();
   if (!isActive()) return;
-  if (!worker_->shouldStartLoading()) return end(kCancelled);
+  if (!worker_->rxProxyProtocolShouldStartLoading()) return end(kCancelled);
   const auto cached = base::shared<RXResponseCache>()->find(request_);
   if (cached && !role_.isUncached) {
     deliver({cached->status, cached->headers, request_.url});
@@ -82,7 +82,7 @@ void RXProxyLoad::startLoading() {
   }
   directReason_ = base::shared<RXProxyManager>()->directReason(request_, role_.isMainResource);
   directReason_ == DirectReason::none ? sendRequestByRXProxy() : sendRequestDirect();
-  worker_->didStartLoading();
+  worker_->rxProxyProtocolDidStartLoading();
 }
 
 void RXProxyLoad::sendRequestByRXProxy() {
@@ -108,7 +108,7 @@ void RXProxyLoad::sendRequestDirect() {
 void RXProxyLoad::send(const HttpRequest& request, Path path) {
   if (!isActive()) return;
   if (const auto since = std::exchange(role_.startTime, std::nullopt)) {
-    worker_->didResolveDNS(nowSeconds() - *since);
+    worker_->rxProxyProtocolDidResolveDNS(nowSeconds() - *since);
   }
   path_ = path;
   address_ = request.connectTo;
@@ -172,7 +172,7 @@ void RXProxyLoad::didReceiveResponse(HttpResponse response) {
   }
   if (isRedirect(response)) return redirect(std::move(response));
   Error refusal;
-  const bool goesOn = worker_->didReceiveResponse(response, refusal);
+  const bool goesOn = worker_->rxProxyProtocolDidReceiveResponse(response, refusal);
   if (!goesOn) removeHeader(response.headers, "Content-Length");
   if (goesOn || !refusal) deliver(std::move(response));
   if (!goesOn) end(refusal);
@@ -186,7 +186,7 @@ void RXProxyLoad::redirect(HttpResponse response) {
     if (target.host() == QUrl("//" + address_).host()) target.setHost(origin.host());
   }
   HttpRequest next = redirected(request_, target, response.status);
-  worker_->willSendRequest(next, response);
+  worker_->rxProxyProtocolWillSendRequest(next, response);
   if (response.status == 302 && role_.isMainResource &&
       headerValue(response.headers, "Vary").isNull() &&
       headerValue(response.headers, "Age").isNull()) {
@@ -195,7 +195,8 @@ void RXProxyLoad::redirect(HttpResponse response) {
   dropTransfer();
   probeSPDYServerIfNeeded();
   if (request_.followRedirects) return follow(std::move(next), response);
-  setHeader(response.headers, "Location", next.url.toUtf8());
+  // Parsing lower-cases a host, which the app's own links must be spared.
+  if (next.url.startsWith("http")) setHeader(response.headers, "Location", next.url.toUtf8());
   setHeader(response.headers, "Content-Length", "0");
   deliver(std::move(response));
   end({});
@@ -220,7 +221,7 @@ void RXProxyLoad::deliver(HttpResponse response) {
 }
 
 void RXProxyLoad::didReceiveData(const QByteArray& piece) {
-  if (isActive() && client_.data) client_.data(worker_->didReceiveData(piece));
+  if (isActive() && client_.data) client_.data(worker_->rxProxyProtocolDidReceiveData(piece));
 }
 
 /// A second transfer after a part of the first would reach the client as one damaged body.
@@ -230,10 +231,10 @@ void RXProxyLoad::didEnd(const Error& error) {
   transfer_.reset();
   if (error) {
     if (path_ == Path::address) base::shared<RXDNSManager>()->handleBadRequest(request_.url, false);
-    worker_->didFailWithError(error);
+    worker_->rxProxyProtocolDidFailWithError(error);
   } else {
     if (role_.isMainResource) count(Statistic::pageView);
-    worker_->didFinishLoading();
+    worker_->rxProxyProtocolDidFinishLoading();
     probeSPDYServerIfNeeded();
   }
   end(error);
@@ -254,7 +255,7 @@ void RXProxyLoad::abandon() {
 void RXProxyLoad::end(const Error& error) {
   if (std::exchange(hasEnded_, true)) return;
   dropTransfer();
-  worker_->didStopLoading();
+  worker_->rxProxyProtocolDidStopLoading();
   const platform::HttpEvents client = std::exchange(client_, {});
   if (client.end && !isAbandoned_) client.end(error);
 }

@@ -76,14 +76,14 @@ bool RXProxyURLProtocol::isTrustHost(const QString& host) const {
 
 bool RXProxyURLProtocol::canInitWithRequest(const HttpRequest& request) {
   return !request.properties.contains(kHandledKey) && !request.sink &&
-         isRXWebViewRequest(request) && judge_->canInitWithRequest(request);
+         isRXWebViewRequest(request) && judge_->rxProxyProtocolCanInitWithRequest(request);
 }
 
 std::shared_ptr<platform::HttpCall> RXProxyURLProtocol::start(const HttpRequest& given,
                                                               platform::HttpEvents events,
                                                               const platform::Queue& queue) {
   HttpRequest request = canonicalRequestForRequest(given);
-  for (const auto& [name, value] : judge_->addCustomHTTPHeader(request)) {
+  for (const auto& [name, value] : judge_->rxProxyProtocolAddCustomHTTPHeader(request)) {
     setHeader(request.headers, name, value);
   }
   std::unique_lock lock(mutex_);

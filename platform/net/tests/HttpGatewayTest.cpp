@@ -1,0 +1,54 @@
+#include "platform/net/HttpGateway.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "platform/net/CookieJar.h"
+
+namespace platform {
+namespace {
+
+using ::testing::EndsWith;
+using ::testing::HasSubstr;
+
+/// Up to the mark, or up to the end of the connection.
+std::string ask(const HttpGateway& gateway, const std::string& target, const std::string& mark) {
+  const auto line = base::Connection::open("127.0.0.1", gateway.port());
+  line->write("GET " + target + " HTTP/1.1\r\nProxy-Connection: keep-alive\r\n\r\n");
+  std::string response;
+  for (std::string more; !response.ends_with(mark) && !(more = line->readSome()).empty();) {
+    response += more;
+  }
+  return response;
+}
+
+TEST(HttpGateway, LendsNeitherCookiesNorItsPortToPages) {
+  const base::HttpServer origin([](const base::HttpRequest& request, base::Connection&) {
+    const std::string leaked = request.header("Cookie") + request.header("Proxy-Connection");
+    return base::HttpResponse{302, {{"Location", "/"}, {"Set-Cookie", "gate=2"}}, '[' + leaked + ']'};
+  });
+  const QUrl url(QString::fromStdString(origin.url("/gateway/page")));
+  CookieJar::shared()->take({{"Set-Cookie", "gate=1; Path=/gateway/"}}, url);
+  HttpGateway gateway;
+
+  const std::string response = ask(gateway, origin.url("/gateway/page"), "]");
+  EXPECT_THAT(response, HasSubstr("Set-Cookie: gate=2"));
+  EXPECT_THAT(response, EndsWith("\r\n\r\n[]"));
+  EXPECT_FALSE(CookieJar::shared()->headerFor(url).contains("gate=2"));
+  EXPECT_EQ(ask(gateway, "/page", "]"), "");
+}
+
+TEST(HttpGateway, OnlyAWholeBodyGetsItsLastChunk) {
+  const base::HttpServer origin([](const base::HttpRequest& request, base::Connection& peer) {
+    peer.write("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n4\r\nhalf\r\n");
+    if (request.path() == "/whole") peer.write("0\r\n\r\n");
+    return std::nullopt;
+  });
+  HttpGateway gateway;
+  const std::string last = "\r\n0\r\n\r\n";
+  EXPECT_THAT(ask(gateway, origin.url("/whole"), last), EndsWith("half" + last));
+  EXPECT_THAT(ask(gateway, origin.url("/cut"), last), EndsWith("half\r\n"));
+}
+
+}  // namespace
+}  // namespace platform

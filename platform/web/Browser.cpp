@@ -39,25 +39,39 @@ class SharedCookies final : public QObject {
  public:
   explicit SharedCookies(QWebEngineProfile& profile)
       : QObject(&profile), store_(*profile.cookieStore()) {
-    connect(&store_, &QWebEngineCookieStore::cookieAdded, this, [](const QNetworkCookie& cookie) {
-      const auto jar = platform::CookieJar::shared();
-      if (!jar->all().contains(cookie)) jar->set(cookie);
-    });
-    connect(&store_, &QWebEngineCookieStore::cookieRemoved, this,
-            [](const QNetworkCookie& cookie) { platform::CookieJar::shared()->remove(cookie); });
+    connect(&store_, &QWebEngineCookieStore::cookieAdded, this, &SharedCookies::added);
+    connect(&store_, &QWebEngineCookieStore::cookieRemoved, this, &SharedCookies::removed);
     observer_.observe(platform::kCookiesChanged,
                       [this](const platform::Notification&) { bring(); });
     bring();
   }
 
  private:
+  static auto sameIdentifier(const QNetworkCookie& cookie) {
+    return [&cookie](const QNetworkCookie& each) { return each.hasSameIdentifier(cookie); };
+  }
+
+  /// What comes from the engine must not be sent back to it: it reports a replacement as a removal
+  /// and an addition, and the echo of that removal would delete the cookie.
+  void added(const QNetworkCookie& cookie) {
+    known_.removeIf(sameIdentifier(cookie));
+    known_.append(cookie);
+    platform::CookieJar::shared()->set(cookie);
+  }
+
+  void removed(const QNetworkCookie& cookie) {
+    known_.removeIf(sameIdentifier(cookie));
+    platform::CookieJar::shared()->remove(cookie);
+  }
+
   void bring() {
     const QList<QNetworkCookie> now = platform::CookieJar::shared()->all();
     for (const QNetworkCookie& cookie : now) {
       if (!known_.contains(cookie)) store_.setCookie(cookie);
     }
     for (const QNetworkCookie& cookie : std::exchange(known_, now)) {
-      if (!now.contains(cookie)) store_.deleteCookie(cookie);
+      // The engine deletes by name, so a replaced cookie would take its successor along.
+      if (std::ranges::none_of(now, sameIdentifier(cookie))) store_.deleteCookie(cookie);
     }
   }
 

@@ -25,7 +25,8 @@ std::string ask(const HttpGateway& gateway, const std::string& target, const std
 TEST(HttpGateway, LendsNeitherCookiesNorItsPortToPages) {
   const base::HttpServer origin([](const base::HttpRequest& request, base::Connection&) {
     const std::string leaked = request.header("Cookie") + request.header("Proxy-Connection");
-    return base::HttpResponse{302, {{"Location", "/"}, {"Set-Cookie", "gate=2"}}, '[' + leaked + ']'};
+    return base::HttpResponse{
+        302, {{"Location", "/"}, {"Set-Cookie", "gate=2"}}, '[' + leaked + ']'};
   });
   const QUrl url(QString::fromStdString(origin.url("/gateway/page")));
   CookieJar::shared()->take({{"Set-Cookie", "gate=1; Path=/gateway/"}}, url);

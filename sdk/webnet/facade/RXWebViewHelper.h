@@ -16,7 +16,7 @@ struct RXWebViewAnalyticsInfo {
 namespace RXWebViewHelper {
 
 inline QString getVersion() {
- return QStringLiteral("2.0.0.0001");
+  return QStringLiteral("2.0.0.0001");
 }
 
 /// Starts the library's services and installs its URL protocol. Harmless to repeat.

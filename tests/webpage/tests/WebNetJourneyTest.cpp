@@ -55,7 +55,8 @@ class Notes {
 };
 
 struct Spy final : webnet::RXProtocolWorker {
-  bool rxProxyProtocolDidReceiveResponse(platform::HttpResponse& response, platform::Error&) override {
+  bool rxProxyProtocolDidReceiveResponse(platform::HttpResponse& response,
+                                         platform::Error&) override {
     const bool isProxied = !platform::headerValue(response.headers, "q-proxy-resp").isNull();
     shared<Notes>()->add((isProxied ? "proxy " : "direct ") +
                          QUrl(response.url).fileName().toStdString());

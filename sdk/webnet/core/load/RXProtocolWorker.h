@@ -13,8 +13,11 @@ class RXProtocolWorker {
   virtual ~RXProtocolWorker() = default;
 
   /// Asked of one more worker, which belongs to no load, on any thread.
-  virtual bool rxProxyProtocolCanInitWithRequest(const platform::HttpRequest&) const { return true; }
-  virtual platform::HttpHeaders rxProxyProtocolAddCustomHTTPHeader(const platform::HttpRequest&) const {
+  virtual bool rxProxyProtocolCanInitWithRequest(const platform::HttpRequest&) const {
+    return true;
+  }
+  virtual platform::HttpHeaders rxProxyProtocolAddCustomHTTPHeader(
+      const platform::HttpRequest&) const {
     return {};
   }
 
@@ -25,10 +28,12 @@ class RXProtocolWorker {
   /// The time from the user's action to the start of the direct transfer.
   virtual void rxProxyProtocolDidResolveDNS(double /*seconds*/) {}
   /// False ends the load: with the error if one is set, else with this response and no body.
-  virtual bool rxProxyProtocolDidReceiveResponse(platform::HttpResponse&, platform::Error&) { return true; }
+  virtual bool rxProxyProtocolDidReceiveResponse(platform::HttpResponse&, platform::Error&) {
+    return true;
+  }
   virtual QByteArray rxProxyProtocolDidReceiveData(const QByteArray& data) { return data; }
   virtual void rxProxyProtocolWillSendRequest(platform::HttpRequest& /*next*/,
-                               const platform::HttpResponse& /*redirect*/) {}
+                                              const platform::HttpResponse& /*redirect*/) {}
   virtual void rxProxyProtocolDidFinishLoading() {}
   virtual void rxProxyProtocolDidFailWithError(const platform::Error&) {}
   virtual void rxProxyProtocolDidStopLoading() {}

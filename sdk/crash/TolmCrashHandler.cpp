@@ -131,18 +131,20 @@ bool TolmCrashHandler::crashHapped(TolmCapture capture) {
   if (capture.type.empty()) return false;
   if (capture.time == 0) capture.time = base::clock().wallMs();
   // Stored before anything that could hang or crash again.
-  std::optional<TolmExpObj> crash = persistCrashToFile(generateExpUploadObj(capture));
+  const TolmExpObj fresh = generateExpUploadObj(capture);
+  const std::optional<TolmExpObj> stored = persistCrashToFile(fresh);
   TolmModelBase::getDefualtAnaModel()->setKey("last_crash_time", std::to_string(capture.time));
   TolmCrashData::expData()->setLastCapture(std::move(capture));
-  if (!crash) return false;
 
+  // A full disk may be the very cause, so a report that could not be stored is still sent.
+  TolmExpObj crash = stored.value_or(fresh);
   if (const auto callback = exp_call_back_func.load()) callback();
-  addContext(crash->report);
+  addContext(crash.report);
   const auto& store = TolmFilePersistHandler::sharedInstance();
-  store->updateOneCrash(*crash);
+  if (stored) store->updateOneCrash(crash);
   store->persistAllUserInfoDatas();
-  TolmCrashUploadHandler::sharedInstance()->onCrashHappened(*crash);
-  return true;
+  TolmCrashUploadHandler::sharedInstance()->onCrashHappened(crash);
+  return stored.has_value();
 }
 
 std::optional<TolmExpObj> TolmCrashHandler::persistCrashToFile(TolmExpObj crash) const {

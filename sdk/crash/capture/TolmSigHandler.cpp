@@ -53,6 +53,8 @@ struct {
   std::atomic<bool> isEnabled = true;
   std::atomic<bool> isInstalled = false;
   std::array<struct sigaction, NSIG> earlier;
+  /// Somebody else's action lay over ours at the last uninstall(), and may chain to ours.
+  std::array<bool, NSIG> isCovered{};
   alignas(16) std::array<char, 65'536> alternateStack;
 
   std::atomic<TolmSigHandler::Report> report = nullptr;
@@ -113,7 +115,7 @@ void tolm_signal_handler(int signal, siginfo_t* info, void* context) {
   // The report itself has crashed: what it has saved so far has to do.
   if (tolm::isHandlingCrash) state.reported.post();
 
-  const bool hasTurn = state.process == ::getpid() && takeTurn();
+  const bool hasTurn = state.isInstalled && state.process == ::getpid() && takeTurn();
   const bool wasReported = hasTurn && reportFault(*info, *static_cast<ucontext_t*>(context));
   if (isIgnored && (wasReported || !hasTurn)) {
     if (hasTurn) state.isBusy = false;
@@ -126,6 +128,20 @@ void tolm_signal_handler(int signal, siginfo_t* info, void* context) {
       info->si_code > 0 && info->si_code != SI_KERNEL && signal != SIGTRAP && signal != SIGSYS;
   if (!repeats) ::raise(signal);
   errno = savedErrno;
+}
+
+bool isOwnAction(int signal) {
+  struct sigaction action;
+  return ::sigaction(signal, nullptr, &action) == 0 && action.sa_sigaction == tolm_signal_handler;
+}
+
+/// Ours, and those that were set after it. False when ours is not installed.
+bool dropAllActions() {
+  std::lock_guard lock(state.installing);
+  if (!state.isInstalled) return false;
+  restoreEarlierActions();
+  state.isCovered = {};
+  return true;
 }
 
 }  // namespace
@@ -159,7 +175,9 @@ bool TolmSigHandler::install(Report report) {
   action.sa_sigaction = tolm_signal_handler;
   // Not deferred, so that a fault in the walk over a damaged stack reaches the handler.
   action.sa_flags = SA_SIGINFO | SA_ONSTACK | SA_NODEFER | SA_RESTART;
-  for (const int signal : kFatalSignals) ::sigaction(signal, &action, &state.earlier[signal]);
+  for (const int signal : kFatalSignals) {
+    if (!state.isCovered[signal]) ::sigaction(signal, &action, &state.earlier[signal]);
+  }
   state.isBusy = false;
   state.isInstalled = true;
   return true;
@@ -171,15 +189,16 @@ bool TolmSigHandler::uninstall() {
     tolm::logError("sighandler already uninstalled");
     return false;
   }
-  restoreEarlierActions();
+  state.isInstalled = false;
+  for (const int signal : kFatalSignals) {
+    state.isCovered[signal] = !isOwnAction(signal);
+    if (!state.isCovered[signal]) ::sigaction(signal, &state.earlier[signal], nullptr);
+  }
   return true;
 }
 
 bool TolmSigHandler::checkHandler() {
-  struct sigaction action;
-  if (::sigaction(SIGSEGV, nullptr, &action) == 0 && action.sa_sigaction == tolm_signal_handler) {
-    return true;
-  }
+  if (isOwnAction(SIGSEGV)) return true;
   tolm::logWarning("&&&&&&tolm sighandler is overwrited");
   return false;
 }
@@ -189,7 +208,7 @@ bool TolmSigHandler::reset() {
     tolm::logInfo("the signal handler exist");
     return true;
   }
-  const bool succeeded = uninstall() && install(state.report);
+  const bool succeeded = dropAllActions() && install(state.report);
   tolm::logWarning(std::string("reset the signal handler ") + (succeeded ? "SUCC " : "FAILED "));
   return succeeded;
 }

@@ -26,6 +26,7 @@ class TolmSigHandler {
   /// While false, install() installs nothing.
   static void enableHandler(bool enable);
   static bool install(Report report);
+  /// An action that somebody has set since install() stays, also over the next install().
   static bool uninstall();
   /// Nobody has replaced the action of SIGSEGV.
   static bool checkHandler();

@@ -210,6 +210,15 @@ void TolmFilePersistHandler::deleteCrashes(const std::vector<TolmExpObj>& crashe
   removeEntries(hashes);
 }
 
+void TolmFilePersistHandler::crashArrived(TolmExpObj crash, bool keepsForMerging) {
+  const auto lock = access();
+  const auto stored = getCrashWithMd5(crash.hash);
+  if (!stored || stored->report.expUid != crash.report.expUid) return;
+  if (!keepsForMerging) return removeEntries({crash.hash});
+  crash.report.dcount = 0;
+  updateOneCrash(crash, true);
+}
+
 void TolmFilePersistHandler::removeEntries(const std::vector<std::string>& hashes) {
   for (const std::string& hash : hashes) {
     tolm::logInfo("deleta one crash " + hash);

@@ -51,6 +51,9 @@ class TolmFilePersistHandler {
   /// Those of earlier days without new occurrences.
   std::vector<TolmExpObj> getCrashesNeedDel();
   void deleteCrashes(const std::vector<TolmExpObj>& crashes);
+  /// The server has this report: deletes it, or keeps it so that repeats merge into it. A repeat
+  /// that has taken its place during the upload stays as it is.
+  void crashArrived(TolmExpObj crash, bool keepsForMerging);
   /// Removes report files that the index doesn't name.
   void deleteAllInvalidCrashes();
 

@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/testing/QuietLog.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
@@ -12,6 +13,7 @@
 #include "sdk/crash/capture/UnityUncaughtException.h"
 #include "sdk/crash/tests/Reports.h"
 #include "sdk/crash/wire/Envelope.h"
+#include "sdk/tagged/Packing.h"
 #include "service/simulated/SimulatedHome.h"
 
 namespace {
@@ -50,6 +52,18 @@ class Reporter : public testing::Test {
     ASSERT_TRUE(base::replaceFile(home.web().context().folder / "crash-strategy", lines));
   }
 
+  /// Takes the collector's place: gives every request this answer, and keeps the reports.
+  void answerWith(const tolm::ResponsePkg& response) {
+    home.web().add("/analytics/tolmsync", [this, response](const base::HttpRequest& request) {
+      const auto package = tolm::decodeRequest(request.body, "-+P;}P=[").value();
+      if (package.cmd == tolm::kExceptions) {
+        const auto body = qelkel::unpack<tolm::ExceptionUploadPackage>(package.sBuffer).value();
+        received.insert(received.end(), body.list.begin(), body.list.end());
+      }
+      return base::HttpResponse{.body = *tolm::encodeResponse(response, "T[=R=R=]")};
+    });
+  }
+
   bool isEnabled() {
     bool enabled = false;
     run([&](auto&) { enabled = TolmCrashModule::sharedInstance()->isEnabled(); });
@@ -65,6 +79,7 @@ class Reporter : public testing::Test {
   base::Simulation machine{1};
   service::SimulatedHome home{machine, runtime::SimulatedNetwork::make()};
   base::Simulation::Program phone;
+  std::vector<tolm::ExceptionUpload> received;
 };
 
 TEST_F(Reporter, ReportsOfOneSecondAllSurviveAndLeaveInBatches) {
@@ -95,6 +110,37 @@ TEST_F(Reporter, ARefusedReportIsKeptAndAnAcceptedOneIsNotSentAgain) {
   restart();
   restart();
   EXPECT_EQ(uploads, 2);
+}
+
+TEST_F(Reporter, ARepeatDuringTheUploadOfTheFirstReportIsNotDeletedWithIt) {
+  restart();
+  run([](CrashReporter& reporter) {
+    for (const char* reason : {"first", "second"}) reporter.reportError("E", reason, "here", "-");
+  });
+  restart();
+  EXPECT_EQ(kept("crashes").filter("E: first").size(), 1);
+  EXPECT_EQ(kept("crashes").filter("E: second").size(), 1);
+}
+
+TEST_F(Reporter, AReportThatTheDiskRefusesIsSentAllTheSame) {
+  answerWith({});
+  restart();
+  machine.call(phone, [] {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+    CrashReporter::sharedInstance()->reportError("Error", "reason", "here", "threads");
+  });
+  machine.runFor(10s);
+  EXPECT_EQ(received.size(), 1u);
+}
+
+TEST_F(Reporter, AnUnusableKeyOrTimeFromTheServerSpoilsNoReport) {
+  const tolm::Strategy strategy{.enable = true, .queryEnable = true, .encKey = "short"};
+  answerWith(
+      {.cmd = tolm::kStrategyQuery, .sBuffer = qelkel::pack(strategy), .serverTime = INT64_MAX});
+  restart();
+  report("here");
+  ASSERT_EQ(received.size(), 1u);
+  EXPECT_GT(received[0].cashTime, 0);
 }
 
 TEST_F(Reporter, AStrategySwitchesCaptureButCannotDivertReports) {

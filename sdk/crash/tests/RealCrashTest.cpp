@@ -85,7 +85,7 @@ INSTANTIATE_TEST_SUITE_P(
                     Fate{"throw", SIGABRT, "std::out_of_range(SIGABRT): too far"},
                     Fate{"overflow", SIGSEGV, "SIGSEGV"}, Fate{"heap", SIGABRT, "SIGABRT"},
                     Fate{"stack", SIGSEGV, "SIGSEGV"}, Fate{"lock", SIGSEGV, "SIGSEGV"},
-                    Fate{"twice", SIGSEGV, "SIGSEGV"}),
+                    Fate{"twice", SIGSEGV, "SIGSEGV"}, Fate{"switch", SIGSEGV, "SIGSEGV"}),
     [](const auto& info) { return info.param.name.toStdString(); });
 
 TEST_F(RealCrash, IsSentAtOnceAndItsAddressesNameTheFunction) {

@@ -145,15 +145,9 @@ void TolmCrashUploadHandler::finish(const std::vector<TolmExpObj>& crashes,
 void TolmCrashUploadHandler::doUploadPostProcess(const std::vector<TolmExpObj>& crashes) {
   const int64_t today = TolmDeviceUtil::getTimeOfTodayStart();
   int occurrences = 0;
-  for (TolmExpObj crash : crashes) {
+  for (const TolmExpObj& crash : crashes) {
     occurrences += std::max(crash.report.dcount, 1);
-    if (!isMerging() || crash.time < today) {
-      store().deleteCrashes({crash});
-    } else {
-      // Stays until tomorrow, so that today's repeats merge into it.
-      crash.report.dcount = 0;
-      store().updateOneCrash(crash, true);
-    }
+    store().crashArrived(crash, isMerging() && crash.time >= today);
   }
   tolm::logInfo(base::format(
       " CrashUploadHandler SUCC finish crash uploading. with %zu records and %d crashes",

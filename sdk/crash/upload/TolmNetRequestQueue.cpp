@@ -14,6 +14,7 @@ namespace {
 
 constexpr base::Millis kTimeout{120'000};
 constexpr int64_t kMaxResponseBytes = 1 << 20;
+constexpr int64_t kYear3000Ms = 32'503'680'000'000;
 
 platform::Error populateError(const QString& description) {
   return {QStringLiteral("TolmErrorDomain"), -1, description};
@@ -46,7 +47,7 @@ std::optional<tolm::ResponsePkg> takeResponse(const platform::HttpResponse& answ
   if (answer.status != 200) return std::nullopt;
   const auto response = tolm::decodeResponse(answer.body.toStdString(),
                                              platform::deployment()->text("crash.response_key"));
-  if (response && response->serverTime > 0) {
+  if (response && response->serverTime > 0 && response->serverTime < kYear3000Ms) {
     TolmModelBase::getDefualtAnaModel()->serverTimeDelta =
         response->serverTime - base::clock().wallMs();
   }
@@ -100,8 +101,10 @@ void TolmNetRequestQueue::start(TolmNetRequest request) {
       TolmFilePersistHandler::sharedInstance()->loadCommonStrategyFile().value_or(tolm::Strategy());
   const QString url = targetUrl(strategy, request.package.cmd);
   if (url.isNull()) return fail("error request url is nil");
-  const std::string key =
-      strategy.encKey.empty() ? platform::deployment()->text("crash.request_key") : strategy.encKey;
+  // A key that cannot encrypt would also stop the query for a better strategy.
+  const std::string key = strategy.encKey.size() < tolm::kKeyBytes
+                              ? platform::deployment()->text("crash.request_key")
+                              : strategy.encKey;
   const auto body = tolm::encodeRequest(request.package, key, nextRequestId_++);
   if (!body) return fail("error create data is nil");
 

@@ -14,6 +14,7 @@
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "sdk/crash/CrashReporter.h"
+#include "sdk/crash/TolmCrashModule.h"
 #include "sdk/crash/TolmQueue.h"
 #include "sdk/crash/store/TolmFilePersistHandler.h"
 
@@ -72,6 +73,16 @@ void surviveBrokenPipe() {
   writeNowhere();
 }
 
+/// A library sets an action after the reporter has; then capture is switched off and on again.
+void switchUnderLaterAction() {
+  ::signal(SIGPIPE, SIG_IGN);
+  for (const bool isOn : {false, true}) {
+    TolmCrashModule::sharedInstance()->setUserEnabled(isOn);
+    ::raise(SIGPIPE);
+  }
+  writeNowhere();
+}
+
 const std::map<std::string, void (*)()> kFates{
     {"null", [] { writeNowhere(); }},
     {"thread", [] { std::thread([] { writeNowhere(); }).join(); }},
@@ -82,6 +93,7 @@ const std::map<std::string, void (*)()> kFates{
     {"lock", crashUnderLock},
     {"twice", crashInsideHandler},
     {"pipe", surviveBrokenPipe},
+    {"switch", switchUnderLaterAction},
     {"hang", blockMainThread},
     {"idle", [] { QCoreApplication::exec(); }},
 };

@@ -8,7 +8,6 @@
 namespace tolm {
 namespace {
 
-constexpr size_t kKeyBytes = 8;
 constexpr size_t kMaxBodyBytes = 8 << 20;
 const std::string kAttribute = "detail";
 

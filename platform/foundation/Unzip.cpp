@@ -6,6 +6,7 @@
 
 #include <QFile>
 #include <QTemporaryDir>
+#include <algorithm>
 #include <functional>
 #include <memory>
 
@@ -15,6 +16,8 @@
 
 namespace platform {
 namespace {
+
+constexpr qsizetype kMostItems = 50'000;
 
 struct Closer {
   void operator()(unzFile archive) const { unzClose(archive); }
@@ -81,6 +84,19 @@ bool forEachEntry(unzFile archive, const std::function<bool(const ZipEntry&)>& v
   return state == UNZ_END_OF_LIST_OF_FILE;
 }
 
+/// Empty files and folders cost disk space too, and one name can hold two thousand folders. Those
+/// that an entry shares with the one before it count once.
+bool hasFewEnoughItems(unzFile archive) {
+  qsizetype count = 0;
+  QStringList before;
+  return forEachEntry(archive, [&](const ZipEntry& entry) {
+    const QStringList parts = entry.path.split('/', Qt::SkipEmptyParts);
+    count += std::max<qsizetype>(parts.end() - std::ranges::mismatch(parts, before).in1, 1);
+    before = parts;
+    return count <= kMostItems;
+  });
+}
+
 bool unpackAll(unzFile archive, const QString& folder, int64_t left) {
   return forEachEntry(archive, [&](const ZipEntry& entry) {
     const QString path = folder + '/' + entry.path;
@@ -106,7 +122,9 @@ bool unzip(const QString& archive, const QString& folder, int64_t cap) {
   // Beside the target, so that the files only have to be renamed.
   const QTemporaryDir unpacked(folder + ".XXXXXX");
   if (!unpacked.isValid()) return false;
-  if (unpackAll(opened.get(), unpacked.path(), cap)) return moveOver(unpacked.path(), folder);
+  if (hasFewEnoughItems(opened.get()) && unpackAll(opened.get(), unpacked.path(), cap)) {
+    return moveOver(unpacked.path(), folder);
+  }
   base::logWarning("Unzip", "refused an archive that is damaged, too large or leads elsewhere");
   return false;
 }

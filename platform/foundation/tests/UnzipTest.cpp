@@ -61,6 +61,17 @@ TEST_F(UnzipTest, RefusesTheWholeArchiveForOneBadEntry) {
   EXPECT_FALSE(unzip(archive_, target_));
 }
 
+TEST_F(UnzipTest, RefusesFewEntriesThatNameCountlessFolders) {
+  const std::string deep = QString("/a").repeated(100).toStdString();
+  std::vector<Entry> apart, together;
+  for (int i = 0; i < 600; ++i) {
+    apart.push_back({std::to_string(i) + deep, ""});
+    together.push_back({"b" + deep + "/", ""});
+  }
+  EXPECT_FALSE(unzipped(apart));
+  EXPECT_TRUE(unzipped(together));
+}
+
 TEST_F(UnzipTest, DecodesNamesInGbk) {
   ASSERT_TRUE(unzipped({{"\xb1\xb1\xbe\xa9.txt", "1"},
                         {"\xba\xbc\xd6\xdd.txt", "2"},

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Sql.h"
+#include "service/account/Transfers.h"
 
 namespace service {
 namespace {
@@ -17,8 +18,10 @@ constexpr const char* kTables = R"(
 enum State { running = 0, done = -1 };  // else the code of the failure
 
 /// Puts the files under the folder, with the folders that their paths name.
-void addFiles(Tree& tree, const Entry& to, const std::vector<UnpackedFile>& files) {
+void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>& files) {
+  Tree& tree = account.tree;
   for (const UnpackedFile& file : files) {
+    checkSpace(account, to, file.size);
     Entry folder = to;
     std::vector<std::string_view> names = base::split(file.path, '/');
     const std::string last(names.back());
@@ -116,7 +119,7 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
     row.reset();
     int state = result.code ? result.code : done;
     if (!to || to->bin) state = static_cast<int>(Code::noFolder);
-    if (state == done) addFiles(account.tree, *to, result.files);
+    if (state == done) addFiles(account, *to, result.files);
     run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", state, Bytes{archive});
   });
 }

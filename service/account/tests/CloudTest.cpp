@@ -394,6 +394,26 @@ TEST_F(CloudTest, ArchivesAreUnpackedAlsoWhenAKillComesBetween) {
   });
 }
 
+TEST_F(CloudTest, AnArchiveThatDoesNotFitIsNotUnpacked) {
+  zelvar::DiskFileDecompressMsgReq request;
+  steps([&] {
+    cloud->setUnpack([](const std::string& sha) {
+      return Unpacked{0, {{"a", sha, 1LL << 40}, {"b", sha, 1LL << 40}}};
+    });
+    request.set_file_id(ada->addFile(ada->root(), "archive.zip", "archive"));
+    request.set_dst_dirkey(ada->root());
+    ada->ask<zelvar::DiskFileDecompressMsgRsp>(2626, request);
+  });
+  machine.runFor(1s);
+  steps([&] {
+    zelvar::DiskFileDecompressQueryMsgReq question;
+    question.set_file_id(request.file_id());
+    ada->ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, question);
+    EXPECT_EQ(ada->code(), 1053);
+    EXPECT_EQ(namesIn(*ada, request.dst_dirkey()).size(), 1u);
+  });
+}
+
 TEST_F(CloudTest, NotesChangeOnEveryDevice) {
   steps([this] {
     std::string version;

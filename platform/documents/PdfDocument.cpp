@@ -9,6 +9,15 @@ namespace platform {
 namespace {
 
 constexpr double kMostPixels = 64e6;  // a picture larger than this is a mistake
+constexpr int kProbedPages = 10;
+
+/// The count of pages is only a claim of the file.
+bool hasPages(const QPdfDocument& document) {
+  for (int page = 0; page < std::min(document.pageCount(), kProbedPages); ++page) {
+    if (!document.pagePointSize(page).isEmpty()) return true;
+  }
+  return false;
+}
 
 }  // namespace
 
@@ -22,9 +31,12 @@ PdfDocument::~PdfDocument() = default;
 void PdfDocument::open(const QString& password) {
   document_->setPassword(password);
   const auto error = document_->load(path_);
-  state_ = error == QPdfDocument::Error::None                ? State::ready
-           : error == QPdfDocument::Error::IncorrectPassword ? State::locked
-                                                             : State::broken;
+  if (error == QPdfDocument::Error::IncorrectPassword) {
+    state_ = State::locked;
+  } else {
+    const bool isSound = error == QPdfDocument::Error::None && hasPages(*document_);
+    state_ = isSound ? State::ready : State::broken;
+  }
 }
 
 bool PdfDocument::unlock(const QString& password) {

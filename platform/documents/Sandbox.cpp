@@ -17,6 +17,8 @@ namespace platform {
 namespace {
 
 constexpr int kPollMs = 100;
+/// 2 GiB for each process: a small file can unpack to any size.
+constexpr const char* kMemoryLimit = "ulimit -d 2097152; ";
 
 constexpr std::string_view kIsolation =
     "bwrap --unshare-all --die-with-parent --new-session --cap-drop ALL --clearenv "
@@ -35,7 +37,7 @@ std::vector<std::string> commandFor(const SandboxJob& job) {
   for (const std::string_view word : base::split(kIsolation, ' ')) command.emplace_back(word);
   for (const char* path : kVisible) command.insert(command.end(), {"--ro-bind-try", path, path});
   command.insert(command.end(), {"--ro-bind", job.input, "/in/" + job.inputName, "--remount-ro",
-                                 "/", "sh", "-c", job.script});
+                                 "/", "sh", "-c", kMemoryLimit + job.script});
   return command;
 }
 

@@ -10,7 +10,7 @@ namespace platform {
 
 /// A shell script that works on one untrusted file. It runs under bubblewrap, without network or
 /// environment. It sees the system's programs and fonts and that file, and can write only to a
-/// /tmp of its own and to its standard output.
+/// /tmp of its own and to its standard output. Its memory is limited.
 struct SandboxJob {
   std::string script;
   std::filesystem::path input;

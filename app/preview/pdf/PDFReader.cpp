@@ -2,15 +2,20 @@
 
 using platform::Queue;
 
+/// All documents share one lock of the PDF engine, so closing this one waits for any slow page.
+PDFReader::~PDFReader() {
+  Queue::global().async(
+      [document = std::shared_ptr(std::move(document_))]() mutable { document = nullptr; });
+}
+
 void PDFReader::parsePDFFile(const QString& password, Parsed parsed) {
   queue_.async([self = shared_from_this(), password, parsed = std::move(parsed)] {
     auto& document = self->document_;
     if (!document) document = std::make_unique<platform::PdfDocument>(self->filePath_);
     if (!password.isEmpty()) document->unlock(password);
-    const int count = document->pageCount();
-    const bool isEmpty = document->state() == State::ready && count == 0;
-    const State state = isEmpty ? State::broken : document->state();
-    Queue::main().async([=] { parsed(state, count); });
+    Queue::main().async([parsed, state = document->state(), count = document->pageCount()] {
+      parsed(state, count);
+    });
   });
 }
 

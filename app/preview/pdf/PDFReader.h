@@ -16,6 +16,7 @@ class PDFReader : public std::enable_shared_from_this<PDFReader> {
   using Thumb = std::function<void(QSizeF pageSize, const ui::Image& image)>;
 
   explicit PDFReader(QString filePath) : filePath_(std::move(filePath)) {}
+  ~PDFReader();
 
   const QString& filePath() const { return filePath_; }
   /// Again with a password when it is locked. A document without pages counts as broken.

@@ -51,6 +51,7 @@ TEST_F(Documents, ASandboxReachesNothingButItsInput) {
 TEST_F(Documents, ASandboxIsEndedAtItsLimits) {
   EXPECT_EQ(run({.script = "exec >&-; sleep 9999", .timeLimit = base::Millis(300)}), std::nullopt);
   EXPECT_EQ(run({.script = "yes", .mostOutputBytes = 1 << 20}), std::nullopt);
+  EXPECT_EQ(run({.script = "dd if=/dev/zero of=/dev/null bs=3G count=1"}), std::nullopt);
   EXPECT_EQ(run({.script = "sleep 9999", .isWanted = [] { return false; }}), std::nullopt);
 }
 

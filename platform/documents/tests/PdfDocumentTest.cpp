@@ -38,6 +38,19 @@ TEST(PdfDocument, PaintsPagesAndPartsOfThemAlike) {
   EXPECT_TRUE(document.picture(0, 1e5).isNull()) << "too large to be meant";
 }
 
+TEST(PdfDocument, IsBrokenWhenItsPagesAreMissing) {
+  const QTemporaryDir folder;
+  QFile file(folder.filePath("a.pdf"));
+  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
+  file.write(
+      "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Count 1/Kids[9 0 R]>>\nendobj\n"
+      "xref\n0 3\n0000000000 65535 f \n0000000009 00000 n \n0000000054 00000 n \n"
+      "trailer<</Size 3/Root 1 0 R>>\nstartxref\n105\n%%EOF\n");
+  file.close();
+  EXPECT_EQ(PdfDocument(file.fileName()).state(), PdfDocument::State::broken);
+}
+
 TEST(PdfDocument, SaysWhenAFileIsNone) {
   const QTemporaryDir folder;
   const QString path = folder.filePath("b.pdf");

@@ -5,6 +5,7 @@
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/preview/media/PlayerBar.h"
 #include "app/preview/media/UWProgressView.h"
+#include "platform/events/Application.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -50,6 +51,9 @@ PlayerView::PlayerView(Media media)
   message_->setCornerRadius(6);
   message_->setInsets({12, 6, 12, 6});
   status_.duration = media_.duration;
+  if (isVideo()) {
+    observer_.observe(platform::kApplicationDidEnterBackground, [this](const auto&) { pause(); });
+  }
   update();
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Error.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/player/Player.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/ImageView.h"
@@ -10,7 +11,7 @@ class PlayerBar;
 class UWProgressView;
 
 /// Plays one video or song: its picture on black, the controls, and what went wrong. Nothing is
-/// opened before play(). Main thread.
+/// opened before play(). A video pauses when the app leaves the screen. Main thread.
 class PlayerView final : public ui::View {
  public:
   using Player = platform::Player;
@@ -67,4 +68,5 @@ class PlayerView final : public ui::View {
   bool isPlaying_ = false;
   bool hasFrame_ = false;
   int attempt_ = 0;
+  platform::Observer observer_{this};
 };

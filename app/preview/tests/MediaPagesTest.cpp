@@ -7,6 +7,7 @@
 #include "app/preview/media/PlayerBar.h"
 #include "app/preview/media/ZVPreviewAudioPlayerViewController.h"
 #include "app/preview/tests/PreviewTest.h"
+#include "platform/events/Application.h"
 #include "platform/player/RangeStream.h"
 #include "samples/Documents.h"
 
@@ -192,6 +193,21 @@ TEST_F(MediaPage, AStreamThatFailsCanBeTriedAgain) {
   EXPECT_NEAR(stoppedAt, 180, 2);
   driver.tap(kStart);
   EXPECT_TRUE(eventually([&] { return position() > stoppedAt; }));
+}
+
+TEST_F(MediaPage, InTheBackgroundAVideoPausesAndASongPlaysOn) {
+  world.addFile("long.mp4", longVideo());
+  world.addFile("song.wav", samples::song(1, 90));
+  for (const auto& [name, playsOn] : {std::pair{"long.mp4", false}, {"song.wav", true}}) {
+    open(name);
+    ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+    phone.run([] { platform::Application::shared()->enterBackground(); });
+    driver.wait(1);
+    phone.run([] { platform::Application::shared()->enterForeground(); });
+    driver.wait(1);
+    EXPECT_EQ(driver.sees(kPause), playsOn) << name;
+    close();
+  }
 }
 
 TEST_F(MediaPage, ASongTellsWhenItPlaysAndStopsWithItsPage) {

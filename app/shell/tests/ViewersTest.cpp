@@ -1,0 +1,146 @@
+// The viewers in the whole app: reached by links, from shared folders and from each other.
+#include <QRegularExpression>
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/ConfigKeys.h"
+#include "app/preview/archive/ArchiveWebView.h"
+#include "app/preview/media/ZVPreviewAudioPlayerViewController.h"
+#include "app/shell/testing/RealAppTest.h"
+#include "base/Text.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/events/Application.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/ui/pages/Keys.h"
+#include "platform/ui/view/Window.h"
+#include "samples/Documents.h"
+#include "samples/Photo.h"
+#include "service/account/AlbumCaller.h"
+
+namespace app::testing {
+namespace {
+
+using platform::Application;
+
+/// Null when there is none below this view.
+const ui::View* archiveListIn(const ui::View& view) {
+  if (dynamic_cast<const ArchiveWebView*>(&view)) return &view;
+  for (const ui::ViewPtr& child : view.children()) {
+    if (const ui::View* found = archiveListIn(*child)) return found;
+  }
+  return nullptr;
+}
+
+class Viewers : public RealAppTest {
+ protected:
+  Viewers()
+      : RealAppTest({}, [] {
+          platform::photos::PhotoLibrary::shared()->setAuthorization(
+              platform::photos::Authorization::denied);
+        }) {
+    phone.run([&] { desk::testing::WebRecorder::install(page); });
+    driver.wait(4);
+  }
+
+  void tap(std::initializer_list<ui::Target> targets) {
+    for (const ui::Target& target : targets) {
+      driver.waitFor(target);
+      driver.settle();
+      driver.tap(target);
+      driver.wait(3);
+    }
+  }
+  void openLink(const QString& link) {
+    phone.run([&] { Application::shared()->openUrl(platform::Url(link)); });
+    driver.wait(1);
+  }
+
+  desk::testing::WebRecorder* page = nullptr;
+};
+
+TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
+  world.addFile("plan.docx", "content");
+  QString code;
+  phone.run([&] {
+    CloudUserDefaultsUtils::setUserObject("docx", kUserDefaultsOfficeSupportEditFormat);
+    for (const char* scheme : {"ms-word", "ms-word-wopi-support-1605"}) {
+      Application::shared()->urlOpener().install(scheme, [&](const platform::Url& url) {
+        code = platform::percentDecoded(url.text()).section('|', -1);
+      });
+    }
+  });
+  tap({"文件", "plan.docx", "编辑"});
+  ASSERT_FALSE(code.isEmpty());
+
+  phone.restart();
+  phone.run([&] { desk::testing::WebRecorder::install(page = nullptr); });
+  driver.wait(4);
+  openLink("zelvaroffice:ofe%7Cc%7C0" + code + "%7Cz%7C1");
+  EXPECT_FALSE(driver.sees("关闭"));
+  openLink("zelvaroffice:ofe%7Cc%7C" + code + "%7Cz%7C1");
+  EXPECT_TRUE(driver.waitUntil([&] { return page != nullptr; }));
+  EXPECT_TRUE(driver.sees("plan.docx"));
+  phone.screenshot("return-link");
+  tap({"关闭"});
+  EXPECT_FALSE(driver.sees("关闭"));
+}
+
+TEST_F(Viewers, AMemberPreviewsAFriendsDocumentOnline) {
+  QString invitation;
+  world.home.run([&] {
+    service::AlbumCaller other(world.home.cloud(), World::kOtherUser);
+    const std::string album = other.makeAlbum("Trip");
+    world.home.content().add("plan.txt");
+    other.post(album, service::AlbumCaller::fileNamed("plan.txt"));
+    invitation = QString::fromStdString(other.invite(album));
+  });
+  openLink(invitation);
+  tap({"Trip", "plan.txt"});
+  ASSERT_TRUE(page);
+  const QString script = phone.get([&] {
+    page->address = page->calls.filter("load ").value(0).mid(5);
+    page->events.finished();
+    return page->calls.filter("'init'").value(0);
+  });
+  const auto given = QRegularExpression("downloadkey:'(.+)',cookie:'(.+)'").match(script);
+  world.home.run([&] {
+    const auto download =
+        world.home.cloud().download(base::fromHex(given.captured(1).toStdString()).value_or(""),
+                                    given.captured(2).toStdString());
+    ASSERT_TRUE(download);
+    EXPECT_EQ(download->sha, base::sha1("plan.txt"));
+  });
+}
+
+TEST_F(Viewers, AnArchivesListLiesBetweenTheBarsAfterAFullScreenNeighbour) {
+  world.addFile("a.jpg", samples::Photo{.size = {120, 90}}.jpeg());
+  world.addFile("b.zip", "never read");
+  tap({"文件", "a.jpg"});
+  driver.tap({187, 333});
+  driver.wait(2);
+  ASSERT_FALSE(driver.sees(ui::picture("navbar_ic_back")));
+  driver.drag({340, 330}, {30, 330});
+  driver.wait(2);
+  phone.screenshot("archive-after-full-screen");
+  EXPECT_TRUE(driver.sees("b.zip") && driver.sees("全部解压"));
+  phone.run([&] {
+    const ui::View* const list = archiveListIn(phone.window());
+    ASSERT_TRUE(list);
+    EXPECT_EQ(list->convert(list->bounds(), nullptr), QRectF(0, 64, 375, 667 - 64 - 44));
+  });
+}
+
+TEST_F(Viewers, ASongEndsWithItsUsersSession) {
+  world.addFile("song.wav", samples::song(1, 90));
+  std::string events;
+  const auto observer = phone.get([] { return std::make_unique<platform::Observer>(); });
+  observer->observe(kMusicDidStartNotification, [&](const auto&) { events += '>'; });
+  observer->observe(kMusicDidStopNotification, [&](const auto&) { events += '|'; });
+  tap({"文件", "song.wav"});
+  ASSERT_EQ(events, ">");
+  phone.signOut();
+  driver.wait(3);
+  EXPECT_EQ(events, ">|");
+}
+
+}  // namespace
+}  // namespace app::testing

@@ -12,6 +12,7 @@
 #include "service/web/SharePage.h"
 #include "service/web/StorePage.h"
 #include "service/web/TransferTipPage.h"
+#include "service/web/openplatform/OpenPlatform.h"
 
 namespace service {
 namespace {
@@ -21,7 +22,7 @@ const std::vector<WebService>& services() {
       // One a line.
       kCrashCollector,  kEventCollector, kStorePage,          kChatPlatform,  kQualityCollector,
       kSharePage,       kOperations,     kOfficePages,        kSampleArticle, kProductPages,
-      kTransferTipPage, kPatches,        kChatEventCollector, kChatAuthPages,
+      kTransferTipPage, kPatches,        kChatEventCollector, kChatAuthPages, kOpenPlatform,
   };
   return all;
 }

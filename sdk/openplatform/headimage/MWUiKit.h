@@ -1,0 +1,32 @@
+#pragma once
+
+#include "platform/foundation/Timer.h"
+#include "platform/ui/view/Image.h"
+#include "sdk/openplatform/api/OpenApiCalls.h"
+
+namespace ui {
+class Window;
+}
+class SetHeadImageViewController;
+
+/// Sets the user's head picture: shows the page that cuts it in a window over the app, and uploads
+/// the cut. The session's delegate gets setUserHeadpicResponse(). Main thread.
+class MWUiKit : public ui::Object {
+ public:
+  explicit MWUiKit(std::shared_ptr<OpenApiCalls> calls) : calls_(std::move(calls)) {}
+  ~MWUiKit() override;
+
+  /// False without a valid session, and while the window is shown.
+  bool setUserHeadpic(const ui::Image& image, const QString& fileName = {});
+
+ private:
+  void showWindow(const ui::Image& image, const QString& fileName);
+  bool upload(const ui::Image& cut, const QString& fileName);
+  void doClose();
+
+  const std::shared_ptr<OpenApiCalls> calls_;
+  std::shared_ptr<SetHeadImageViewController> page_;
+  std::shared_ptr<ui::Window> window_;
+  ui::Weak<ui::Window> keyWindow_;
+  platform::Timer closeTimer_;
+};

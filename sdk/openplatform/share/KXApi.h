@@ -1,0 +1,22 @@
+#pragma once
+
+#include "sdk/openplatform/share/KXApiMessage.h"
+#include "sdk/openplatform/share/KXApiSendResult.h"
+
+/// Decides how a message reaches the messenger: by a link, by a web page, or not at all. Apps
+/// call KXApiInterface. Main thread.
+class KXApi {
+ public:
+  /// Tells the messenger of this app, and the scheme by which it calls back.
+  static void registerPluginWithId(const QString& scheme);
+
+  static bool isKXInstalled();
+  static bool isKXSupportApi();
+  /// The messenger's page in the app store; the deployment names it.
+  static QString getKXInstallURL();
+  static bool openKXApp();
+  /// Shows a group's card; the number may be empty.
+  static bool joinGroup(const QString& groupUin, const QString& key);
+
+  static KXApiSendResult sendMessage(const KXApiMessage& message);
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "platform/foundation/Error.h"
+#include "platform/foundation/Url.h"
+#include "platform/ui/Object.h"
+
+namespace ui {
+class BarItem;
+class Window;
+}  // namespace ui
+class MWWebViewController;
+
+class MWWebViewKitDelegate {
+ public:
+  virtual ~MWWebViewKitDelegate() = default;
+  virtual bool shouldStartLoad(const QString& /*url*/) { return true; }
+  /// The window stays.
+  virtual void didLoadWithNetworkError(const platform::Error&) {}
+  /// Once for each window, when it has gone; with the failure of its last load.
+  virtual void didFinishedWithError(const platform::Error&) {}
+};
+
+/// A web page in a window of the SDK's own, which slides in over the app. The page sets title and
+/// buttons, and closes it, by "MWWebViewKit://method/argument" links. Main thread.
+class MWWebViewKit : public ui::Object {
+ public:
+  /// Takes the window away; the delegate is not told.
+  ~MWWebViewKit() override;
+
+  /// A window that is still there is closed first.
+  void openWithUrl(const QString& url, const QString& title,
+                   ui::Weak<MWWebViewKitDelegate> delegate = {});
+  /// In the window that is open, else in a new one.
+  void loadReqURL(const QString& url, const QString& title,
+                  ui::Weak<MWWebViewKitDelegate> delegate);
+  const QString& requestUrl() const { return requestUrl_; }
+  void evaluate(const QString& script);
+  void setNavigationBarHidden(bool hidden, bool animated);
+
+  bool isClosing() const { return isClosing_; }
+  void doClose();
+  void doCloseWithNotAnimation();
+
+ private:
+  bool shouldStartLoad(const QString& url);
+  void callFromPage(const platform::Url& url);
+  std::shared_ptr<ui::BarItem> createNavigationBarButton(const QString& title,
+                                                         const QString& script);
+
+  std::shared_ptr<ui::Window> window_;
+  ui::Weak<ui::Window> keyWindow_;
+  std::shared_ptr<MWWebViewController> page_;
+  ui::Weak<MWWebViewKitDelegate> delegate_;
+  QString requestUrl_;
+  bool isClosing_ = false;
+};

@@ -2,10 +2,11 @@
 
 #include <QPainter>
 
+#include "app/common/KXSharing.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Deployment.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/chatapp/GXApi.h"
+#include "sdk/openplatform/share/KXApiInterface.h"
 
 namespace partners {
 namespace {
@@ -36,24 +37,24 @@ int sendToGabblo(GXScene scene, const Message& message) {
 }  // namespace
 
 bool isInstalled(App app) {
-  return app == App::gabblo && GXApi::isGXAppInstalled();
+  return app == App::kx ? KXApiInterface::isKXInstalled() : GXApi::isGXAppInstalled();
 }
 
 bool supportsApi(App app) {
-  return app == App::gabblo && GXApi::isGXAppInstalled() && GXApi::isGXAppSupportApi();
+  return isInstalled(app) &&
+         (app == App::kx ? KXApiInterface::isKXSupportApi() : GXApi::isGXAppSupportApi());
 }
 
 void openStorePage(App app) {
-  const platform::Url page(app == App::gabblo
-                               ? GXApi::getGXAppInstallUrl()
-                               : QString::fromStdString(platform::deployment()->text("store.kx")));
+  const platform::Url page(app == App::gabblo ? GXApi::getGXAppInstallUrl()
+                                              : KXApiInterface::getKXInstallUrl());
   platform::Application::shared()->urlOpener().open(page);
 }
 
 int send(Destination destination, const Message& message) {
   if (destination == Destination::gabbloChat) return sendToGabblo(GXSceneSession, message);
   if (destination == Destination::gabbloTimeline) return sendToGabblo(GXSceneTimeline, message);
-  return kNotInstalled;
+  return kx::send(destination, message);
 }
 
 }  // namespace partners

@@ -1,6 +1,7 @@
 #include "app/share/ZVShareManager.h"
 
 #include "app/account/ZVUserManager.h"
+#include "app/common/KXSharing.h"
 #include "app/common/LogModules.h"
 #include "app/common/PartnerApps.h"
 #include "app/share/ViewControllerMessage.h"
@@ -82,6 +83,10 @@ void offerOtherEntrances(ui::ViewController& page, const ZelvarDir& dir, const Q
 
 const std::shared_ptr<ZVShareManager>& ZVShareManager::sharedInstance() {
   return base::shared<ZVShareManager>();
+}
+
+ZVShareManager::ZVShareManager() {
+  partners::kx::registerApp();
 }
 
 bool ZVShareManager::isShareEntranceEnable(ShareEntrance entrance) const {

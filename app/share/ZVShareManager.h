@@ -17,6 +17,7 @@ class ZVShareActionViewController;
 class ZVShareManager {
  public:
   static const std::shared_ptr<ZVShareManager>& sharedInstance();
+  ZVShareManager();
 
   bool isShareEntranceEnable(ShareEntrance entrance) const;
 

@@ -6,12 +6,14 @@
 #include <QTcpSocket>
 #include <cstdio>
 
+#include "app/common/KXSharing.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/launch/LaunchPage.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "companions/GabbloApp.h"
+#include "companions/KXApp.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/events/Application.h"
 #include "platform/events/Relaunch.h"
@@ -66,6 +68,7 @@ void installOtherApps() {
         scheme, [](const platform::Url& url) { QDesktopServices::openUrl(url.toQUrl()); });
   }
   companions::CompanionApp::install<companions::GabbloApp>();
+  companions::CompanionApp::install<companions::KXApp>();
 }
 
 void addSamplePhotos() {
@@ -151,7 +154,8 @@ int main(int argc, char** argv) {
   ZVLaunchingManager::sharedInstance();
   platform::TerminationSignals::block();
 #ifdef ZELVAR_WEB
-  web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge"});
+  web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge", "openjsbridge", "MWWebViewKit",
+                "auth", partners::kx::kPlatformScheme});
 #endif
   const QApplication application(argc, argv);
   const platform::TerminationSignals terminationSignals;

@@ -7,6 +7,7 @@
 #include "app/account/TrustedLinks.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/account/reports/CrashReportHelper.h"
+#include "app/common/KXSharing.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "platform/events/Application.h"
@@ -100,6 +101,10 @@ bool ZVKXSchemeHandler::openURL(const IncomingLink& link) const {
   showReturnSpinner();
   login->loginWithKXUrl(link.url, {});
   return true;
+}
+
+bool ZVKXShareSchemeHandler::openURL(const IncomingLink& link) const {
+  return partners::kx::handleOpenURL(link.url);
 }
 
 bool ZVCMDSchemeHandler::openURL(const IncomingLink& link) const {

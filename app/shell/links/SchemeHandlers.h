@@ -35,6 +35,13 @@ class ZVKXSchemeHandler final : public ZVSchemeHandler {
   bool openURL(const IncomingLink& link) const override;
 };
 
+/// The messenger app, or a web page in its place, returns from a share. Opens no screen.
+class ZVKXShareSchemeHandler final : public ZVSchemeHandler {
+ public:
+  bool loginRequired() const override { return false; }
+  bool openURL(const IncomingLink& link) const override;
+};
+
 /// The support's commands "sharelog" and "uploadlog". Always answers false.
 class ZVCMDSchemeHandler final : public ZVSchemeHandler {
  public:

@@ -2,6 +2,7 @@
 
 #include "app/account/ZVLoginManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/common/KXSharing.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/shell/ShellLog.h"
@@ -34,6 +35,9 @@ ZVSchemeManager::ZVSchemeManager()
           {"file", std::make_shared<ZVFileSchemeHandler>()},
           {"zelvarquicklogin", std::make_shared<ZVKXSchemeHandler>()},
           {ZVGabbloSchemeHandler::scheme(), std::make_shared<ZVGabbloSchemeHandler>()},
+          {partners::kx::kMessengerScheme, std::make_shared<ZVKXShareSchemeHandler>()},
+          {partners::kx::kPlatformScheme, std::make_shared<ZVKXShareSchemeHandler>()},
+          {partners::kx::kContentScheme, std::make_shared<ZVKXShareSchemeHandler>()},
           {"zelvaroffice", std::make_shared<ZVOfficeSchemeHandler>()},
           {"zelvaroauth", std::make_shared<ZVOauthSchemeHandler>()},
           {"zelvarcmd", std::make_shared<ZVCMDSchemeHandler>()},

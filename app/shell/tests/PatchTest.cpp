@@ -221,6 +221,22 @@ TEST_F(PatchTest, ToastsSettingsAndServicesCanBePatched) {
   EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("left"); }), "yes");
 }
 
+TEST_F(PatchTest, EveryCallOfAScreensLifeCycleReachesItsPatch) {
+  publish({{"a.js", R"(
+    var heard = [], methods = {};
+    ['viewWillAppear', 'viewDidAppear', 'viewWillDisappear', 'viewDidDisappear'].forEach((name) => {
+      methods[name] = function (animated) {
+        self.jsCallOCByString('ORIG' + name)(animated);
+        heard.push(name);
+        require('UserDefaults').standard().setObject_forKey(heard.join(' '), 'heard');
+      };
+    });
+    defineClass('SettingsTableViewController : ViewController', methods);)"}});
+  EXPECT_TRUE(aboutPageShows(kPlainText));
+  EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("heard"); }),
+            "viewWillAppear viewDidAppear viewWillDisappear viewDidDisappear");
+}
+
 TEST_F(PatchTest, OneCheckRunsAtATimeAndTellsWhoAsks) {
   driver.wait(3);
   Events requests;

@@ -36,16 +36,18 @@ void ZVFavouriteViewController::viewDidLoad() {
 void ZVFavouriteViewController::beginLoadData(bool refresh) {
   ZVBaseTypeViewController::beginLoadData(refresh);
   starFiles_.isLoading = starNotes_.isLoading = true;
-  const auto receive = weakly([this, load = ++load_](Source* source, const auto& items,
-                                                     bool finished, const Error& error) {
-    if (load == load_) didReceive(*source, {items.begin(), items.end()}, finished, error);
-  });
+  const auto receive = weakly(
+      [this, load = ++load_](Source* source, const auto& items, bool finished, const Error& error) {
+        if (load == load_) didReceive(*source, {items.begin(), items.end()}, finished, error);
+      });
   const auto& sdk = base::shared<ZelvarSDK>();
-  sdk->fetchStarFileList(actions::onMain(
-      [receive, source = &starFiles_](const ZelvarFileList& files, bool, bool finished, auto,
-                                      const Error& error) { receive(source, files, finished, error); }));
-  sdk->fetchStarNoteList(
-      actions::onMain([receive, source = &starNotes_](const ZelvarNoteList& notes, const Error& error) {
+  sdk->fetchStarFileList(
+      actions::onMain([receive, source = &starFiles_](const ZelvarFileList& files, bool,
+                                                      bool finished, auto, const Error& error) {
+        receive(source, files, finished, error);
+      }));
+  sdk->fetchStarNoteList(actions::onMain(
+      [receive, source = &starNotes_](const ZelvarNoteList& notes, const Error& error) {
         receive(source, notes, true, error);
       }));
 }

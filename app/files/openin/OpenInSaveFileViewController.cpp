@@ -183,9 +183,9 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
     selectedIndex_ = path.item;
     return table.reload();
   }
-  present(UploadChooseDirectoryViewController::inNavigation(
-              {.delegate = this, .confirmTitle = "确定"}),
-          true);
+  present(
+      UploadChooseDirectoryViewController::inNavigation({.delegate = this, .confirmTitle = "确定"}),
+      true);
 }
 
 void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {

@@ -41,8 +41,9 @@ auto ZVRecycleBinCollectionViewCell::detailFor(BinOrder order, int64_t ttl, int6
 void ZVRecycleBinCollectionViewCell::showTime(BinOrder order) {
   const auto show = [&](const auto& item) {
     if (!item) return;
-    const Detail detail = detailFor(order, static_cast<int64_t>(item->ttlInMs()),
-                                    static_cast<int64_t>(item->dtimeInMs()), base::clock().wallMs());
+    const Detail detail =
+        detailFor(order, static_cast<int64_t>(item->ttlInMs()),
+                  static_cast<int64_t>(item->dtimeInMs()), base::clock().wallMs());
     detailTextLabel()->setText(detail.text);
     detailTextLabel()->setTextColor(detail.isUrgent ? QColor(Qt::red) : QColor(155, 155, 155));
   };
@@ -58,5 +59,6 @@ void ZVRecycleBinCollectionViewCell::reloadThumbImageView() {
   view.loadingImage = view.failureImage = ZVFileUtils::getFileIcon(file->name(), sizeMode());
   const QString url = thumbnailUrl(*file);
   if (url.isEmpty()) return view.setImage(view.loadingImage);
-  view.setRequest(TZImageRequest::requestWithUrl(url, cacheKeyForUrlString(*file, url, kThumbSize)));
+  view.setRequest(
+      TZImageRequest::requestWithUrl(url, cacheKeyForUrlString(*file, url, kThumbSize)));
 }

@@ -16,7 +16,8 @@ CyclingBanner::CyclingBanner(QStringList titles) : titles_(std::move(titles)), l
 }
 
 std::shared_ptr<ui::Label> CyclingBanner::addLabel() {
-  const auto label = add(std::make_shared<ui::Label>(titles_[index_], ui::systemFont(16), Qt::black));
+  const auto label =
+      add(std::make_shared<ui::Label>(titles_[index_], ui::systemFont(16), Qt::black));
   label->setFrame(bounds());
   label->setResizing(ui::kFills);
   return label;

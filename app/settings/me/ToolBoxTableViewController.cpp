@@ -156,8 +156,8 @@ auto ToolBoxTableViewController::toolRows(const QString& shareLinksManagerURL) -
   if (!platform::DeviceFacts::current().isPad) {
     rows.push_back({"通讯录", "ic_contacts.png", 33005, [this] { jumpToDOZoz(); }});
   }
-  rows.push_back(
-      {"收藏夹", "ic_star.png", 33008, [this] { settings::push<ZVFavouriteViewController>(*this); }});
+  rows.push_back({"收藏夹", "ic_star.png", 33008,
+                  [this] { settings::push<ZVFavouriteViewController>(*this); }});
   rows.push_back({"剪贴板", "ic_clipboard_toolbox.png", 0,
                   [this] { routes::open(*this, route::Clipboard{}); }});
   rows.push_back({"回收站", "ic_recycle.png", 33010,
@@ -210,13 +210,14 @@ void ToolBoxTableViewController::didTapRow(ui::IndexPath path) {
 // --- The activity button ---
 
 void ToolBoxTableViewController::setUpActivityButton() {
-  activityButton_ = std::make_shared<ui::Button>(
-      ui::Image::named("navbar_ic_activity"),
-      weakly([this](ui::Control&) { onActivitityIconPressed(); }));
+  activityButton_ =
+      std::make_shared<ui::Button>(ui::Image::named("navbar_ic_activity"),
+                                   weakly([this](ui::Control&) { onActivitityIconPressed(); }));
   activityButton_->setFrame({0, 0, kButtonSide, kButtonSide});
   activityButton_->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
   activityButton_->setDimsWhenPressed(false);
-  redDotView_ = activityButton_->add(std::make_shared<ui::ImageView>(ui::Image::named("ic_reddot")));
+  redDotView_ =
+      activityButton_->add(std::make_shared<ui::ImageView>(ui::Image::named("ic_reddot")));
   redDotView_->setFrame({kButtonSide - kDotSide, 0, kDotSide, kDotSide});
   navigationItem()->setRightItem(ui::BarItem::custom(activityButton_));
 }

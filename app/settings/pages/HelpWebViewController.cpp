@@ -32,9 +32,9 @@ HelpWebViewController::HelpWebViewController() {
 void HelpWebViewController::viewDidLoad() {
   WebViewController::viewDidLoad();
   navigationItem()->setBackTitle("");
-  navigationItem()->setRightItem(ui::BarItem::text("反馈", weakly([this](ui::BarItem&) {
-    settings::push<ZVSettingFeedbackViewController>(*this);
-  })));
+  navigationItem()->setRightItem(ui::BarItem::text(
+      "反馈",
+      weakly([this](ui::BarItem&) { settings::push<ZVSettingFeedbackViewController>(*this); })));
 }
 
 void HelpWebViewController::didFailLoad(desk::WebView& view, const platform::Error& error) {

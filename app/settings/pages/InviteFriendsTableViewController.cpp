@@ -24,8 +24,7 @@ QString invitation(const QString& linksFormat) {
 }
 
 void inviteByMail(ui::ViewController& page) {
-  const QString body =
-      invitation("<p>Android版：<a href='%1'>%1</a><p>iOS版: <a href='%2'>%2</a>");
+  const QString body = invitation("<p>Android版：<a href='%1'>%1</a><p>iOS版: <a href='%2'>%2</a>");
   if (!sendEmailWithSubject(page, "Zelvar分享邮件", {}, body)) {
     ZVMessageTip::warnning("无法发送邮件,请确认邮箱帐号是否设置");
   }

@@ -47,7 +47,9 @@ std::vector<ZVSettingSectionItem> makeSections() {
   const auto help = isPad() ? rowTo<ZVSettingFeedbackViewController>(Name::help)
                             : rowTo<HelpWebViewController>(Name::help);
   std::vector<ZVSettingSectionItem> sections;
-  const auto add = [&](ZVSettingSectionItem::Items rows) { sections.emplace_back(QString(), rows); };
+  const auto add = [&](ZVSettingSectionItem::Items rows) {
+    sections.emplace_back(QString(), rows);
+  };
   add({rowTo<ZVBackupSettingViewController>(Name::backup), row(Name::security)});
   add({rowTo<InviteFriendsTableViewController>(Name::invite),
        rowTo<AboutTableViewController>(Name::about), help});

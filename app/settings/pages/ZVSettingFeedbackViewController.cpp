@@ -71,7 +71,8 @@ std::shared_ptr<ui::TextView> ZVSettingFeedbackViewController::makeTextView(
 }
 
 ui::ViewPtr ZVSettingFeedbackViewController::makeSendButton() {
-  const auto button = std::make_shared<ui::Button>("发送", weakly([this](ui::Control&) { send(); }));
+  const auto button =
+      std::make_shared<ui::Button>("发送", weakly([this](ui::Control&) { send(); }));
   button->setFont(ui::boldFont(18));
   button->setTitleColor(Qt::white);
   button->setBackgroundImage(ui::Image::named("btn_blue.png"));

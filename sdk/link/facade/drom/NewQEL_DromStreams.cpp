@@ -1,6 +1,7 @@
 #include "sdk/link/facade/drom/NewQEL_DromStreams.h"
 
 #include "platform/foundation/Text.h"
+#include "sdk/link/facade/drom/NewQEL_DromPropertyInfo.h"
 
 using platform::Field;
 using platform::isNone;
@@ -49,6 +50,15 @@ bool isEmptyContainer(const QVariant& value) {
 }  // namespace
 
 // ---- Writing.
+
+QByteArray NewQEL_DromOutputStream::data() const {
+  return settled_ + QByteArray::fromStdString(bytes().substr(settledFields_));
+}
+
+void NewQEL_DromOutputStream::writeBytes(QByteArrayView raw) {
+  settled_.append(QByteArrayView(bytes()).sliced(settledFields_)).append(raw);
+  settledFields_ = bytes().size();
+}
 
 void NewQEL_DromOutputStream::writeAnything(const QVariant& value, int tag, bool required) {
   if (isNone(value)) return required ? fail() : void();
@@ -140,6 +150,24 @@ QVariant NewQEL_DromInputStream::readAnything(int tag, bool required, const Reco
     default:
       return qlonglong{readAs<int64_t>(tag)};
   }
+}
+
+QVariant NewQEL_DromInputStream::readAnything(int tag, bool required,
+                                              const NewQEL_DromPair& description,
+                                              const RecordTable* records) {
+  const QVariant value = readAnything(tag, required, records);
+  if (value.isValid() && !description.describes(value)) fail();
+  return value;
+}
+
+auto NewQEL_DromInputStream::peakHead() const -> std::optional<Head> {
+  return left() == 0 ? std::nullopt : std::optional(peekHead());
+}
+
+auto NewQEL_DromInputStream::readHead() -> std::optional<Head> {
+  const auto head = peakHead();
+  if (head) take(head->size);
+  return head;
 }
 
 void NewQEL_DromInputStream::readRecord(Record& record) {

@@ -2,6 +2,7 @@
 
 #include "base/testing/QuietLog.h"
 #include "sdk/link/facade/drom/NewQEL_DromObject.h"
+#include "sdk/link/facade/drom/NewQEL_DromPropertyInfo.h"
 #include "sdk/link/facade/drom/NewQEL_DromStreams.h"
 
 namespace {
@@ -18,11 +19,12 @@ struct Item final : NewQEL_DromObject {
   QList<std::shared_ptr<Item>> children;
 
   static const RecordTable& fields() {
-    static const auto table = RecordTable::of<Item>(
-        "Item", nullptr,
-        {field<&Item::id>("id", 0, true), field<&Item::name>("name", 1, true),
-         field<&Item::blob>("blob", 2), field<&Item::ratio>("ratio", 3),
-         field<&Item::detail>("detail", 4), field<&Item::children>("children", 20)});
+    static const auto table =
+        RecordTable::of<Item>("Item", nullptr,
+                              {dromField<&Item::id>("dromv2_p_0_r_id"),
+                               field<&Item::name>("name", 1, true), field<&Item::blob>("blob", 2),
+                               field<&Item::ratio>("ratio", 3), field<&Item::detail>("detail", 4),
+                               dromField<&Item::children>("dromv2_p_20_o_children__b0x9i_VOItem")});
     return table;
   }
   const RecordTable& recordTable() const override { return fields(); }
@@ -58,6 +60,39 @@ TEST(DromObject, PacksToTheFormatsBytesAndBack) {
   ASSERT_TRUE(back);
   EXPECT_EQ(back->toData().toHex(), hex);
   EXPECT_TRUE(back->children.first()->name.isNull()) << "an empty text reads as none";
+}
+
+TEST(DromObject, RawBytesLieBetweenFields) {
+  NewQEL_DromOutputStream output;
+  output.writeTag(20, qelkel::Type::Float);
+  output.writeRaw<int32_t>(0x3f800000);
+  output.fillWithSize(2);
+  output.writeAnything(5, 1, true);
+  const QByteArray bytes = output.data();
+  EXPECT_EQ(bytes.toHex(), "f4143f80000000001005");
+
+  NewQEL_DromInputStream input(bytes);
+  EXPECT_EQ(input.readHead().value().tag, 20);
+  EXPECT_EQ(input.readRaw<float>(), 1);
+  input.skipWithSize(2);
+  EXPECT_EQ(input.readAnything(1, true), 5);
+  EXPECT_FALSE(input.peakHead());
+  EXPECT_THROW(input.readDataWithSize(1), DROM_ERROR);
+}
+
+TEST(DromObject, AContainerMustBeAsDescribed) {
+  // {7: ["k"]}
+  const QByteArray bytes = QByteArray::fromHex("080001000719000106016b");
+  const auto read = [&](const QString& description) {
+    const auto info =
+        NewQEL_DromPropertyInfo::fromPropertyName("dromv2_p_0_r_a__b0x9i_" + description);
+    return NewQEL_DromInputStream(bytes).readAnything(info.tag, info.flag, info.ext.value());
+  };
+  EXPECT_TRUE(read("M09ONSNumberVONSString").isValid());
+  for (const char* wrong : {"M09ONSStringVONSString", "M09ONSNumberVONSData", "VONSString",
+                            "ONSString", "M99ONSNumber", "MxxVV", "", "V_V"}) {
+    EXPECT_THROW(read(wrong), DROM_ERROR) << wrong;
+  }
 }
 
 TEST(DromObject, RefusesWhatIsDamagedOrForeign) {

@@ -43,7 +43,7 @@ void registerApp() {
 int send(Destination destination, const Message& message) {
   registerApp();
   const SendMessageToKXReq request{contentOf(message)};
-  // A long file name must not make the messenger refuse the share.
+  // A long text must not make the messenger refuse the share.
   request.message->title = platform::cut(message.title, KXApiObject::kLongestTitle);
   request.message->description =
       platform::cut(message.description, KXApiObject::kLongestDescription);

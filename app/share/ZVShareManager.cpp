@@ -34,11 +34,10 @@ QString invitationBySelf() {
 }
 
 bool sendInvitation(const ZelvarDir& dir, const QString& link, ShareEntrance target) {
-  partners::Message message{
-      .title = kInvitation,
-      .description = dir.name(),
-      .url = link,
-      .thumbData = ui::jpegFile(ui::Image::named("ico_folder_share_large"), 0.7)};
+  partners::Message message{.title = kInvitation,
+                            .description = dir.name(),
+                            .url = link,
+                            .thumbData = ui::pngFile(ui::Image::named("ico_folder_share_large"))};
   if (target == ShareEntrance::kx) {
     const int code = partners::send(partners::Destination::kxChat, message);
     if (code != partners::kSent) logError(QString("KX分享失败 code: %1").arg(code));

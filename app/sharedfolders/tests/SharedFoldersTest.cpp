@@ -13,6 +13,7 @@
 #include "app/tasks/download/ZVDownloadManager.h"
 #include "app/views/ZVNavigationItem.h"
 #include "base/Text.h"
+#include "platform/events/Application.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/view/Screen.h"
 #include "samples/Photo.h"
@@ -178,6 +179,16 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
     owner.phone.screenshot(QString("invite-") + entrance);
     owner.tap({"取消"});
   }
+
+  QString handedOver;
+  owner.phone.run([&] {
+    for (const char* scheme : {"mkx", "mkxapi"}) {
+      platform::Application::shared()->urlOpener().install(
+          scheme, [&](const platform::Url& url) { handedOver = url.query(); });
+    }
+  });
+  owner.tap({"KX邀请好友"});
+  EXPECT_TRUE(handedOver.contains("&url=" + link.toUtf8().toBase64()));
 
   owner.tap({"完成"});
   EXPECT_TRUE(owner.driver.sees("暂时没有共享文件") && owner.driver.sees("添加文件"));

@@ -33,22 +33,28 @@ const ui::Target kMenu = ui::picture("index_more");
 const ui::Target kNews = "动态有更新";
 constexpr const char* kList = "27001";
 
-class FeedTest : public app::testing::AppTest {
- protected:
-  FeedTest()
-      : AppTest({.services = tasks::services, .launched = [this] {
-                   tasks::startTransfers();
-                   applyAppearance();
-                   TZImageConfig::config();
-                   recordRoutes();
-                 }}) {}
-
+/// A base of the fixture, since the app is launched before the fixture's own members exist.
+struct OtherScreens {
   void recordRoutes() {
     routes::add<route::Folder>([this](auto&, const auto& to) { opened << "folder " + to.name; });
     routes::add<route::Note>(
         [this](auto&, const auto& to) { opened << "note " + to.note->name(); });
     routes::add<route::SharedFolders>([this](auto&, const auto&) { opened << "shared"; });
   }
+
+  QStringList opened;
+};
+
+class FeedTest : public OtherScreens, public app::testing::AppTest {
+ protected:
+  FeedTest()
+      : AppTest({.services = tasks::services,
+                 .launched = [&others = static_cast<OtherScreens&>(*this)] {
+                   tasks::startTransfers();
+                   applyAppearance();
+                   TZImageConfig::config();
+                   others.recordRoutes();
+                 }}) {}
 
   void open() {
     feed = &phone.show<ZVFeedListViewController>();
@@ -137,7 +143,6 @@ class FeedTest : public app::testing::AppTest {
   }
 
   ZVFeedListViewController* feed = nullptr;
-  QStringList opened;
 
  private:
   std::string otherFolder_;

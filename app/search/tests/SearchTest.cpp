@@ -27,17 +27,10 @@ using Fault = service::AccessFault;
 constexpr const char* kImageSearch = "243430";
 const ui::Target kClear = "清空搜索记录";
 
-class SearchTest : public app::testing::AppTest {
- protected:
-  SearchTest()
-      : AppTest({.launched = [this] {
-          applyAppearance();
-          TZImageConfig::config();
-          ZVSearchResultViewController::addRoutes([this](const QString&) { return places; });
-          recordRoutes();
-        }}) {}
-
+/// A base of the fixture, since the app is launched before the fixture's own members exist.
+struct OtherScreens {
   void recordRoutes() {
+    ZVSearchResultViewController::addRoutes([this](const QString&) { return places; });
     routes::add<route::Folder>([this](auto&, const auto& to) { opened << "folder " + to.name; });
     routes::add<route::Note>(
         [this](auto&, const auto& to) { opened << "note " + to.note->name(); });
@@ -45,6 +38,19 @@ class SearchTest : public app::testing::AppTest {
       opened << (to.source == route::Photos::Source::tag ? "tag " : "place ") + to.name;
     });
   }
+
+  QStringList opened;
+  std::optional<ListSections> places;
+};
+
+class SearchTest : public OtherScreens, public app::testing::AppTest {
+ protected:
+  SearchTest()
+      : AppTest({.launched = [&others = static_cast<OtherScreens&>(*this)] {
+          applyAppearance();
+          TZImageConfig::config();
+          others.recordRoutes();
+        }}) {}
 
   /// Fills the cache, as the sign-in does, and presents the search over an empty page.
   void open() {
@@ -104,8 +110,6 @@ class SearchTest : public app::testing::AppTest {
   QStringList history() { return phone.get(ZVSearchHistoryViewController::searchHistoryList); }
 
   ui::ViewController* page = nullptr;
-  std::optional<ListSections> places;
-  QStringList opened;
 
  private:
   std::string root_;

@@ -14,7 +14,9 @@
 #include "base/Log.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
+#include "platform/desk/PhoneScreen.h"
 #include "platform/desk/PhoneWindow.h"
+#include "platform/desk/ScreenReader.h"
 #include "platform/events/Application.h"
 #include "platform/events/Relaunch.h"
 #include "platform/events/TerminationSignals.h"
@@ -57,6 +59,7 @@ void describeOptions(QCommandLineParser& parser) {
       {"photos", "A folder of your own as the camera roll.", "folder"},
       {"sample-photos", "Fills the camera roll of a new phone with made-up photos."},
       {"title", "The window's title.", "text", "Zelvar"},
+      {"screen-reader", "Tells a test through this new socket what is on the screen.", "socket"},
   });
   parser.addPositionalArgument("link", "A link to open after the start.", "[link]");
 }
@@ -114,6 +117,10 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   desk::PhoneWindow window(options.value("title"));
   const auto screen = std::make_shared<ui::Window>();
   window.show();
+  std::optional<desk::ScreenReader> reader;
+  if (options.isSet("screen-reader")) {
+    reader.emplace(window.screen(), options.value("screen-reader"));
+  }
 
   const std::filesystem::path path = options.isSet("settings")
                                          ? options.value("settings").toStdString()

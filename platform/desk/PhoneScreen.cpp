@@ -68,6 +68,10 @@ int PhoneScreen::heightForWidth(int width) const {
   return static_cast<int>(std::lround(width * points_.height() / points_.width()));
 }
 
+QRectF PhoneScreen::toDisplay(const QRectF& points) const {
+  return {mapToGlobal(points.topLeft() * zoom_ + origin_), points.size() * zoom_};
+}
+
 // --- Painting ---
 
 void PhoneScreen::resizeEvent(QResizeEvent*) {

@@ -20,6 +20,8 @@ class PhoneScreen : public QWidget, public ui::Host {
   QSize sizeHint() const override;
   int heightForWidth(int width) const override;
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
+  /// Where a part of the phone's screen lies on the desk's display.
+  QRectF toDisplay(const QRectF& points) const;
 
   void needsPaint(const QRectF& part) override;
   QString clipboardText() override;

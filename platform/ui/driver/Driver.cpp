@@ -29,13 +29,6 @@ bool isInDisabledControl(const View* view) {
   return false;
 }
 
-bool matches(const Target& wanted, const Target& shown) {
-  if (wanted.kind != Target::Kind::partOfText) {
-    return shown.kind == wanted.kind && shown.value == wanted.value;
-  }
-  return shown.kind == Target::Kind::text && shown.value.contains(wanted.value);
-}
-
 }  // namespace
 
 Driver::Driver()
@@ -131,7 +124,7 @@ std::vector<Driver::Found> Driver::findAll() {
 std::optional<Driver::Found> Driver::find(const Target& target) {
   int skipped = 0;
   for (const Found& found : findAll()) {
-    if (matches(target, found.what) && skipped++ == target.index) return found;
+    if (target.matches(found.what) && skipped++ == target.index) return found;
   }
   return std::nullopt;
 }

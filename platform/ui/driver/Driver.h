@@ -24,6 +24,12 @@ class Driver {
   struct Miss : std::runtime_error {
     using runtime_error::runtime_error;
   };
+  /// One text or picture that can be seen; its frame is in points.
+  struct Found {
+    Target what;
+    QRectF frame;
+    bool isEnabled = true;
+  };
   /// Of the phone's window on a display of 1920 × 1080.
   static constexpr double kWindowScale = 1.484;
 
@@ -52,6 +58,8 @@ class Driver {
   /// From the top of the screen down.
   QStringList texts() const;
   QStringList pictures() const;
+  /// All of them, from the top of the screen down. Call it where the screens live.
+  static std::vector<Found> findAll();
 
   // Touching. A target that is missing or disabled throws Miss.
   void tap(const Target& target) const;
@@ -77,13 +85,7 @@ class Driver {
   bool save(const QString& path, double scale = kWindowScale) const;
 
  private:
-  struct Found {
-    Target what;
-    QRectF frame;
-    bool isEnabled = true;
-  };
   static std::vector<Found> captionsOf(const View& view);
-  static std::vector<Found> findAll();
   static std::optional<Found> find(const Target& target);
   Found require(const Target& target) const;
   QPointF touchPoint(const Target& target) const;

@@ -17,6 +17,10 @@ struct Target {
     target.index = number;
     return target;
   }
+  bool matches(const Target& shown) const {
+    if (kind != Kind::partOfText) return shown.kind == kind && shown.value == value;
+    return shown.kind == Kind::text && shown.value.contains(value);
+  }
 
   QString value;
   Kind kind = Kind::text;

@@ -1,0 +1,54 @@
+#pragma once
+
+#include <vector>
+
+#include "platform/ui/driver/Target.h"
+#include "tests/tour/Display.h"
+
+namespace tour {
+
+/// Somebody in front of the program's window: reads what it shows, and has a mouse and a keyboard.
+/// Waits for what it needs; what never appears throws std::runtime_error, which ends the test.
+class Person {
+ public:
+  /// The program runs on the display and describes its screen at the socket. Pictures are saved in
+  /// the folder.
+  Person(Display& display, QString socket, QString pictures);
+
+  void waitFor(const ui::Target& target);
+  void waitUntilGone(const ui::Target& target);
+  bool sees(const ui::Target& target);
+
+  void tap(const ui::Target& target);
+  /// Into the field that was tapped last.
+  void type(const QString& text);
+  /// Until the condition holds for what the window shows, which the hope tells in words.
+  void waitUntil(const std::function<bool(const QImage&)>& condition, const QString& hope);
+  /// Saves what the window shows. Wait first for something that belongs to the picture.
+  void savePicture(const QString& name);
+
+ private:
+  struct Item {
+    ui::Target what;
+    bool isEnabled = true;
+    QRectF frame;
+  };
+  struct View {
+    std::vector<Item> items;
+    QRectF frame;
+    bool isMoving = true;
+    bool hasKeyboard = false;
+
+    const Item* find(const ui::Target& target) const;
+  };
+  View look() const;
+  /// The first view for which the condition holds.
+  View lookUntil(const std::function<bool(const View&)>& condition, const QString& hope);
+
+  Display& display_;
+  const QString socket_;
+  const QString pictures_;
+  int pictureCount_ = 0;
+};
+
+}  // namespace tour

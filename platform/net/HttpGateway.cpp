@@ -1,5 +1,11 @@
 #include "platform/net/HttpGateway.h"
 
+#include <netinet/in.h>
+#include <sys/socket.h>
+
+#include <filesystem>
+
+#include "base/Log.h"
 #include "platform/net/UrlProtocol.h"
 
 namespace platform {
@@ -11,6 +17,34 @@ constexpr qsizetype kMostFailures = 16;
 /// a closed connection browsers send the request again.
 constexpr std::string_view kNoResponse =
     "HTTP/1.1 502 Bad Gateway\r\nContent-Length: 0\r\nContent-Length: 1\r\n\r\n";
+
+using Endpoint = std::pair<uint32_t, uint16_t>;
+
+/// `name` is getsockname or getpeername; nullopt for what is no IPv4 socket.
+std::optional<Endpoint> endpointOf(int descriptor, decltype(::getsockname)& name) {
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  if (name(descriptor, reinterpret_cast<sockaddr*>(&address), &size) != 0) return std::nullopt;
+  if (address.sin_family != AF_INET) return std::nullopt;
+  return Endpoint(address.sin_addr.s_addr, address.sin_port);
+}
+
+/// Whether this program holds the connection's other end, too. The engine's network code runs
+/// inside it, so nobody else has any business here.
+bool isFromThisProgram(const base::Connection& peer) {
+  const auto here = endpointOf(peer.descriptor(), ::getsockname);
+  const auto there = endpointOf(peer.descriptor(), ::getpeername);
+  if (!here || !there) return false;
+  std::error_code error;
+  for (const auto& entry : std::filesystem::directory_iterator("/proc/self/fd", error)) {
+    const int descriptor = base::toNumber<int>(entry.path().filename().string()).value_or(-1);
+    if (endpointOf(descriptor, ::getsockname) == there &&
+        endpointOf(descriptor, ::getpeername) == here) {
+      return true;
+    }
+  }
+  return false;
+}
 
 HttpRequest forwarded(const base::HttpRequest& received) {
   HttpRequest request{.method = QByteArray::fromStdString(received.method),
@@ -72,6 +106,9 @@ HttpGateway::HttpGateway() : server_([this](base::Connection& peer) { serve(peer
 
 /// Reading on while the response is written is how a peer that gives up is noticed.
 void HttpGateway::serve(base::Connection& peer) {
+  if (!isFromThisProgram(peer)) {
+    return base::logWarning("http", "another program asked the gateway of web pages");
+  }
   const Queue queue(QStringLiteral("http gateway"));
   const auto isOpen = std::make_shared<bool>(true);
   std::shared_ptr<HttpCall> call;

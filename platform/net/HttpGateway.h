@@ -8,8 +8,8 @@
 namespace platform {
 
 /// An HTTP proxy on loopback that hands plain-http requests to HttpClient, and so to the URL
-/// protocols. It exists for the web engine, which accepts no other way in. It adds no cookie and
-/// follows no redirect, so a connection to it can do nothing that its maker could not do alone. Any
+/// protocols. It exists for the web engine, which accepts no other way in, and serves nobody
+/// outside this program. It adds no cookie and follows no redirect: the engine does both. Any
 /// thread.
 class HttpGateway {
  public:

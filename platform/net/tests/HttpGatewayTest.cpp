@@ -39,6 +39,21 @@ TEST(HttpGateway, LendsNeitherCookiesNorItsPortToPages) {
   EXPECT_EQ(ask(gateway, "/page", "]"), "");
 }
 
+TEST(HttpGateway, ServesNoOtherProgram) {
+  std::atomic<int> requests = 0;
+  const base::HttpServer origin([&](const base::HttpRequest&, base::Connection&) {
+    ++requests;
+    return base::HttpResponse{};
+  });
+  const HttpGateway gateway;
+  const std::string curl =
+      "curl -s --noproxy '' --proxy http://127.0.0.1:" + std::to_string(gateway.port()) + ' ' +
+      origin.url("/");
+  EXPECT_NE(std::system(curl.c_str()), 0);
+  EXPECT_EQ(requests, 0);
+  EXPECT_NE(ask(gateway, origin.url("/"), "\r\n\r\n"), "");
+}
+
 TEST(HttpGateway, OnlyAWholeBodyGetsItsLastChunk) {
   const base::HttpServer origin([](const base::HttpRequest& request, base::Connection& peer) {
     peer.write("HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n4\r\nhalf\r\n");

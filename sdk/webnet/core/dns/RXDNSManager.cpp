@@ -18,6 +18,7 @@ const QString kNetworkKey = QStringLiteral("RXWebViewDNSCacheNetWork");
 const QString kNoAddress = QStringLiteral("0.0.0.0");
 constexpr base::Millis kRewrittenTimeout{12'000};
 constexpr qsizetype kMostAddressesShown = 16;
+constexpr int64_t kSilenceMs = 60'000;
 
 }  // namespace
 
@@ -52,14 +53,23 @@ bool RXDNSManager::claim(const QString& host) {
   return true;
 }
 
+void RXDNSManager::noteSilence() {
+  silentUntilMs_ = base::clock().monotonicMs() + kSilenceMs;
+}
+
+bool RXDNSManager::isSilent() const {
+  return base::clock().monotonicMs() < silentUntilMs_;
+}
+
 std::optional<RXDNSManagerItem> RXDNSManager::query(const QString& host, bool cached) {
   if (!resolves(host)) return std::nullopt;
   if (cached) return cache_.objectForKey(host);
   while (!claim(host)) {
     base::wait([&] {
       const std::lock_guard lock(mutex_);
-      return !resolving_.contains(host);
+      return isSilent() || !resolving_.contains(host);
     });
+    if (isSilent()) return unexpired(host);
   }
   const auto item = queryInternal(host);
   {
@@ -70,15 +80,23 @@ std::optional<RXDNSManagerItem> RXDNSManager::query(const QString& host, bool ca
   return item;
 }
 
+std::optional<RXDNSManagerItem> RXDNSManager::unexpired(const QString& host) {
+  auto known = cache_.objectForKey(host);
+  if (!known) return std::nullopt;
+  known->records.removeIf([](const RXDNSRecord& record) { return record.expired(); });
+  return known->records.isEmpty() ? std::nullopt : known;
+}
+
 std::optional<RXDNSManagerItem> RXDNSManager::queryInternal(const QString& host) {
-  if (isNetworkChanged()) cache_.clear(false);
-  if (!hasLocalAddress()) return std::nullopt;
-  if (auto known = cache_.objectForKey(host)) {
-    known->records.removeIf([](const RXDNSRecord& record) { return record.expired(); });
-    if (!known->records.isEmpty()) return known;
+  if (isNetworkChanged()) {
+    cache_.clear(false);
+    silentUntilMs_ = 0;
   }
+  if (!hasLocalAddress()) return std::nullopt;
+  if (const auto known = unexpired(host); known || isSilent()) return known;
   count(Statistic::dnsStarted);
   const RXDNSManagerItem item = resolver_.query(host);
+  if (item.err == RXDNSUDPResolver::notReceived) noteSilence();
   if (!item.records.isEmpty()) count(Statistic::dnsAnswered);
   if (isNetworkChanged()) {
     cache_.clear(false);

@@ -26,6 +26,8 @@ class RXDNSManager : public std::enable_shared_from_this<RXDNSManager> {
 
   /// Whether the host is this resolver's business. Never blocks.
   bool resolves(const QString& host) const;
+  /// For a minute only hosts that are known are resolved: nobody waits for a server that is silent.
+  void noteSilence();
   /// One resolution at a time for each host; `cached` only looks.
   std::optional<RXDNSManagerItem> query(const QString& host, bool cached);
   /// The request as it goes to the host's address, when there is a usable one. Its URL keeps the
@@ -46,7 +48,9 @@ class RXDNSManager : public std::enable_shared_from_this<RXDNSManager> {
   void clearCache() { cache_.clear(true); }
 
  private:
+  bool isSilent() const;
   bool claim(const QString& host);
+  std::optional<RXDNSManagerItem> unexpired(const QString& host);
   std::optional<RXDNSManagerItem> queryInternal(const QString& host);
   bool isNetworkChanged();
   bool hasLocalAddress();
@@ -56,6 +60,7 @@ class RXDNSManager : public std::enable_shared_from_this<RXDNSManager> {
   std::mutex mutex_;
   QSet<QString> resolving_;
   QString previousIp_;
+  std::atomic<int64_t> silentUntilMs_ = 0;
 };
 
 }  // namespace webnet

@@ -24,7 +24,13 @@ using platform::HttpResponse;
 /// A request property: how many redirects have led to it.
 const QString kRedirectsKey = QStringLiteral("RXProxyURLProtocolRedictedKey");
 constexpr int kMostRedirects = 20;
+/// A page waits this long at most for a proxy, and for a DNS server, that says nothing.
+constexpr double kProxySeconds = 4;
+constexpr double kDnsSeconds = 1;
+/// A body that stands still for so long goes on directly.
+constexpr base::Millis kProxySilence{6'000};
 const Error kCancelled{platform::kHttpErrorDomain, platform::httpCancelled};
+const Error kBrokenOff{platform::kHttpErrorDomain, platform::httpConnectionLost};
 
 bool isRedirect(const HttpResponse& response) {
   static const QList<int> statuses{301, 302, 303, 307, 308};
@@ -87,10 +93,22 @@ void RXProxyLoad::startLoading() {
 
 void RXProxyLoad::sendRequestByRXProxy() {
   path_ = Path::proxy;
+  proxy_ = base::shared<NRVIpListManager>()->getCurrentIpOfType(spdyProxyIps);
+  queue_.after(kProxySeconds, [weak = weak_from_this()] {
+    if (const auto self = weak.lock()) self->leaveSilentProxy();
+  });
+  HttpRequest request =
+      RXProxyManager::buildRXproxyRequest(request_, role_.isMainResource, role_.mainDocumentURL);
+  if (isRepeatable()) request.silence = std::min(request.silence, kProxySilence);
   transfer_ = base::shared<SPDYProtocol>()->start(
-      RXProxyManager::buildRXproxyRequest(request_, role_.isMainResource, role_.mainDocumentURL),
+      request,
       role_.isMainResource ? ResourceType::mainResource : subResourceTypeForRequest(request_),
       transferEvents(), queue_);
+}
+
+void RXProxyLoad::leaveSilentProxy() {
+  if (path_ != Path::proxy || !transfer_ || hasResponded_ || !isRepeatable()) return;
+  didEnd({platform::kHttpErrorDomain, platform::httpTimedOut});
 }
 
 void RXProxyLoad::sendRequestDirect() {
@@ -98,11 +116,22 @@ void RXProxyLoad::sendRequestDirect() {
   if (!request_.url.startsWith("http:") || !dns->resolves(RXUtils::host(request_.url))) {
     return send(request_, Path::name);
   }
-  platform::Queue::global().async([self = shared_from_this(), dns] {
-    self->queue_.async([self, rewritten = dns->rxDNSRequest(self->request_)] {
-      rewritten ? self->send(*rewritten, Path::address) : self->send(self->request_, Path::name);
+  isResolving_ = true;
+  const auto self = shared_from_this();
+  queue_.after(kDnsSeconds, [self, dns] {
+    if (self->isResolving_) dns->noteSilence();
+    self->didResolve(std::nullopt);
+  });
+  platform::Queue::global().async([self, dns] {
+    self->queue_.async([self, rewritten = dns->rxDNSRequest(self->request_)] {  //
+      self->didResolve(rewritten);
     });
   });
+}
+
+void RXProxyLoad::didResolve(const std::optional<HttpRequest>& rewritten) {
+  if (!std::exchange(isResolving_, false)) return;
+  rewritten ? send(*rewritten, Path::address) : send(request_, Path::name);
 }
 
 void RXProxyLoad::send(const HttpRequest& request, Path path) {
@@ -112,6 +141,7 @@ void RXProxyLoad::send(const HttpRequest& request, Path path) {
   }
   path_ = path;
   address_ = request.connectTo;
+  hasSentBody_ = false;
   transfer_ = RXNetwork::start(request, transferEvents(), queue_);
 }
 
@@ -119,6 +149,7 @@ platform::HttpEvents RXProxyLoad::transferEvents() {
   const auto self = shared_from_this();
   return {.response = std::bind_front(&RXProxyLoad::didReceiveResponse, self),
           .data = std::bind_front(&RXProxyLoad::didReceiveData, self),
+          .sent = [self](int64_t, int64_t) { self->hasSentBody_ = true; },
           .end = std::bind_front(&RXProxyLoad::didEnd, self)};
 }
 
@@ -128,9 +159,16 @@ void RXProxyLoad::dropTransfer() {
 
 // --- Falling back ---
 
+/// Whether the server cannot do anything twice when it gets the request again.
+bool RXProxyLoad::isRepeatable() const {
+  const bool changesSomething = request_.method == "POST" || request_.method == "PATCH";
+  return !changesSomething || (!request_.body.isEmpty() && !hasSentBody_);
+}
+
 bool RXProxyLoad::fallsBackOn(const HttpResponse& response) {
   const int group = response.status / 100;
-  if (path_ != Path::proxy) return path_ == Path::address && (group == 4 || group == 5);
+  if (path_ == Path::name) return false;
+  if (path_ == Path::address) return group == 4 || (group == 5 && isRepeatable());
   if (response.status == 803 || response.status == 805) {
     is803or805error_ = true;
     const QString domain = headerValue(response.headers, "q-direct-domain");
@@ -151,10 +189,11 @@ void RXProxyLoad::fallBack() {
 /// A page that was meant for the proxy and had to come direct speaks against that server.
 void RXProxyLoad::probeSPDYServerIfNeeded() const {
   if (!role_.isMainResource || path_ == Path::proxy) return;
-  base::postToMain([hasFailed = directReason_ == DirectReason::none && !is803or805error_] {
+  const bool hasFailed = directReason_ == DirectReason::none && !is803or805error_;
+  base::postToMain([hasFailed, proxy = proxy_] {
     const auto& lists = base::shared<NRVIpListManager>();
     const auto& manager = base::shared<RXProxyManager>();
-    if (!hasFailed || !lists->spdyAvailable()) {
+    if (!hasFailed || lists->getCurrentIpOfType(spdyProxyIps) != proxy) {
       return manager->checkIfNeedProbeSpdyServerOnDirectConnectSuccess();
     }
     lists->clearFrequencyControlTimer();
@@ -167,6 +206,8 @@ void RXProxyLoad::probeSPDYServerIfNeeded() const {
 void RXProxyLoad::didReceiveResponse(HttpResponse response) {
   if (!isActive()) return;
   if (fallsBackOn(response)) return fallBack();
+  if (!body_.begin(response)) return fail(kBrokenOff);
+  if (hasResponded_) return;
   if (path_ == Path::proxy) {
     base::shared<RXProxyManager>()->addRXproxyInfo(response.headers, request_.url);
   }
@@ -221,22 +262,32 @@ void RXProxyLoad::deliver(HttpResponse response) {
 }
 
 void RXProxyLoad::didReceiveData(const QByteArray& piece) {
-  if (isActive() && client_.data) client_.data(worker_->rxProxyProtocolDidReceiveData(piece));
+  if (!isActive()) return;
+  const auto fresh = body_.take(piece);
+  if (!fresh) return fail(kBrokenOff);
+  if (!fresh->isEmpty() && client_.data)
+    client_.data(worker_->rxProxyProtocolDidReceiveData(*fresh));
 }
 
-/// A second transfer after a part of the first would reach the client as one damaged body.
 void RXProxyLoad::didEnd(const Error& error) {
   if (!isActive()) return;
-  if (error && path_ != Path::name && !hasResponded_) return fallBack();
-  transfer_.reset();
-  if (error) {
-    if (path_ == Path::address) base::shared<RXDNSManager>()->handleBadRequest(request_.url, false);
-    worker_->rxProxyProtocolDidFailWithError(error);
-  } else {
-    if (role_.isMainResource) count(Statistic::pageView);
-    worker_->rxProxyProtocolDidFinishLoading();
-    probeSPDYServerIfNeeded();
+  if (error && path_ == Path::proxy) {
+    // Until it has answered a probe, nobody else waits for it.
+    const auto& lists = base::shared<NRVIpListManager>();
+    if (lists->getCurrentIpOfType(spdyProxyIps) == proxy_) lists->disableSpdy();
   }
+  if (error && path_ != Path::name && isRepeatable()) return fallBack();
+  if (error || !body_.hasCaughtUp()) return fail(error ? error : kBrokenOff);
+  transfer_.reset();
+  if (role_.isMainResource) count(Statistic::pageView);
+  worker_->rxProxyProtocolDidFinishLoading();
+  probeSPDYServerIfNeeded();
+  end({});
+}
+
+void RXProxyLoad::fail(const Error& error) {
+  if (path_ == Path::address) base::shared<RXDNSManager>()->handleBadRequest(request_.url, false);
+  worker_->rxProxyProtocolDidFailWithError(error);
   end(error);
 }
 

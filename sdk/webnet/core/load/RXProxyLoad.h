@@ -3,14 +3,15 @@
 #include <atomic>
 
 #include "sdk/webnet/core/load/RXProtocolWorker.h"
+#include "sdk/webnet/core/load/ResumableBody.h"
 #include "sdk/webnet/core/proxy/RXProxyManager.h"
 
 namespace webnet {
 
-/// One request of a web view, from the cache, through the proxy or direct. Until a response has
-/// been passed on, each way falls back to the next: proxy, resolved address, name. Runs on the
-/// client's queue, so that a slow client pauses the transfer; cancel() and abandon() are for any
-/// thread.
+/// One request of a web view, from the cache, through the proxy or direct. Each way falls back to
+/// the next: proxy, resolved address, name. A body that broke off goes on where it stopped. What
+/// may have changed something at the server is not sent again. Runs on the client's queue, so that
+/// a slow client pauses the transfer; cancel() and abandon() are for any thread.
 class RXProxyLoad final : public platform::HttpCall,
                           public std::enable_shared_from_this<RXProxyLoad> {
  public:
@@ -38,13 +39,16 @@ class RXProxyLoad final : public platform::HttpCall,
 
   void startLoading();
   void sendRequestByRXProxy();
+  void leaveSilentProxy();
   void sendRequestDirect();
+  void didResolve(const std::optional<platform::HttpRequest>& rewritten);
   void send(const platform::HttpRequest& request, Path path);
   platform::HttpEvents transferEvents();
   void dropTransfer();
   bool isActive() const { return !isStopped_ && !hasEnded_; }
 
   void didReceiveResponse(platform::HttpResponse response);
+  bool isRepeatable() const;
   bool fallsBackOn(const platform::HttpResponse& response);
   void fallBack();
   void redirect(platform::HttpResponse response);
@@ -52,6 +56,7 @@ class RXProxyLoad final : public platform::HttpCall,
   void deliver(platform::HttpResponse response);
   void didReceiveData(const QByteArray& piece);
   void didEnd(const platform::Error& error);
+  void fail(const platform::Error& error);
   void probeSPDYServerIfNeeded() const;
   void end(const platform::Error& error);
 
@@ -62,11 +67,15 @@ class RXProxyLoad final : public platform::HttpCall,
   const platform::Queue queue_;
 
   Path path_ = Path::name;
+  QString proxy_;
+  bool isResolving_ = false;
   QString address_;
   std::shared_ptr<platform::HttpCall> transfer_;
   DirectReason directReason_ = DirectReason::none;
   bool is803or805error_ = false;
+  bool hasSentBody_ = false;
   bool hasResponded_ = false;
+  ResumableBody body_;
   bool hasEnded_ = false;
   std::atomic<bool> isStopped_ = false;
   std::atomic<bool> isAbandoned_ = false;

@@ -12,6 +12,8 @@ namespace {
 using platform::headerValue;
 using platform::HttpRequest;
 
+constexpr qsizetype kMostExpected = 8;
+
 QString canonicalUrl(const QString& url) {
   static const QRegularExpression parts(R"(\A(https?://)([^/?#]*@)?([^/?#]+)/?(.*)\z)",
                                         QRegularExpression::CaseInsensitiveOption);
@@ -54,8 +56,8 @@ void RXProxyURLProtocol::startProxyWithWorker(RXProtocolWorker::Maker makeWorker
 void RXProxyURLProtocol::setCurrentMainURL(const QString& url, std::optional<double> startTime) {
   const std::lock_guard lock(mutex_);
   mainDocumentURL_ = canonicalUrl(url);
-  expectsMainResource_ = true;
-  startTime_ = startTime;
+  expected_.prepend({mainDocumentURL_, startTime});
+  if (expected_.size() > kMostExpected) expected_.removeLast();
 }
 
 void RXProxyURLProtocol::setUncachedRedirectTarget(const QString& url) {
@@ -87,12 +89,19 @@ std::shared_ptr<platform::HttpCall> RXProxyURLProtocol::start(const HttpRequest&
     setHeader(request.headers, name, value);
   }
   std::unique_lock lock(mutex_);
-  RXProxyLoad::Role role{.mainDocumentURL = mainDocumentURL_};
+  RXProxyLoad::Role role;
+  // Another site might belong to another page, and must not learn of this one.
+  if (RXUtils::host(mainDocumentURL_) == RXUtils::host(request.url)) {
+    role.mainDocumentURL = mainDocumentURL_;
+  }
   // The engine asks for icons and the last page's rest in between, so others do not use it up.
-  if (expectsMainResource_ && RXUtils::isEqualIgnoringFragment(mainDocumentURL_, request.url)) {
-    expectsMainResource_ = false;
+  const auto found = std::ranges::find_if(expected_, [&](const MainResource& each) {
+    return RXUtils::isEqualIgnoringFragment(each.url, request.url);
+  });
+  if (found != expected_.end()) {
     role.isMainResource = true;
-    role.startTime = startTime_;
+    role.startTime = found->startTime;
+    expected_.erase(found);
   }
   role.isUncached = RXUtils::isEqualIgnoringFragment(uncachedTarget_, request.url);
   if (role.isUncached) uncachedTarget_.clear();

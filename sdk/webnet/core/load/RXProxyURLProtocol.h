@@ -44,10 +44,15 @@ class RXProxyURLProtocol final : public platform::UrlProtocol,
   std::unique_ptr<const RXProtocolWorker> judge_;
   std::once_flag started_;
 
+  struct MainResource {
+    QString url;
+    std::optional<double> startTime;
+  };
+
   mutable std::mutex mutex_;
   QString mainDocumentURL_;
-  bool expectsMainResource_ = false;
-  std::optional<double> startTime_;
+  /// Their requests are still to come, the latest first. Several pages may load at once.
+  QList<MainResource> expected_;
   QString uncachedTarget_;
   QSet<QString> trustedHosts_;
 };

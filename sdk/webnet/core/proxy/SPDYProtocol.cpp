@@ -39,6 +39,14 @@ class SPDYProtocol::Call final : public platform::HttpCall {
   const SPDYStreamPtr stream_;
 };
 
+void SPDYProtocol::watchNetwork() {
+  platform::NetworkFacts::whenLost(weak_from_this(), [this] {
+    network_.async([self = shared_from_this()] {
+      for (const auto& [server, manager] : self->managers_) manager->networkLost();
+    });
+  });
+}
+
 void SPDYProtocol::setSPDYProxy(const QString& server) {
   network_.async([this, self = shared_from_this(), server] {
     auto& manager = managers_[server];
@@ -46,7 +54,7 @@ void SPDYProtocol::setSPDYProxy(const QString& server) {
     current_ = manager;
     if (!platform::NetworkFacts::current().hasSystemProxy) manager->doSpdyPreConnect();
   });
-  hadSetSPDYProxy_ = true;
+  if (!hadSetSPDYProxy_.exchange(true)) watchNetwork();
 }
 
 std::shared_ptr<platform::HttpCall> SPDYProtocol::start(const platform::HttpRequest& request,

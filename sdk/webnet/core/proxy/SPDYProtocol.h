@@ -26,6 +26,8 @@ class SPDYProtocol : public std::enable_shared_from_this<SPDYProtocol> {
  private:
   class Call;
 
+  void watchNetwork();
+
   const platform::Queue network_{QStringLiteral("webnet spdy")};
   std::atomic<bool> hadSetSPDYProxy_ = false;
   std::map<QString, std::shared_ptr<SPDYSessionManager>> managers_;

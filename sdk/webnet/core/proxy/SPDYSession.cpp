@@ -86,6 +86,7 @@ void SPDYSession::openStream(const SPDYStreamPtr& stream) {
       http_.submitRequest(headerBlockOf(stream->request), stream->request.body, stream->priority);
   if (id < 0) return stream->delivery->end(errorOf(platform::httpUnknown));
   streams_[id] = stream;
+  stream->delivery->sent(stream->request.body.size(), stream->request.body.size());
   touch(id);
   watchSilence(id);
   flush();

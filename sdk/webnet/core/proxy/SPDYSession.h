@@ -47,6 +47,8 @@ class SPDYSession : public std::enable_shared_from_this<SPDYSession> {
   size_t capacity() const;
   void openStream(const SPDYStreamPtr& stream);
   void cancelStream(const SPDYStreamPtr& stream);
+  /// Its streams end with the error.
+  void close(platform::HttpError code);
 
  private:
   /// A callable for any thread that runs the step on the queue, unless the session has closed.
@@ -61,7 +63,6 @@ class SPDYSession : public std::enable_shared_from_this<SPDYSession> {
   void didReceiveData(int id, const QByteArray& piece);
   void didClose(int id, Http2Connection::Closing how);
   void watchSilence(int id);
-  void close(platform::HttpError code);
 
   SPDYSessionDelegate& delegate_;
   const platform::Queue queue_;

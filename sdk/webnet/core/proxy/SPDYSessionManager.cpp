@@ -35,6 +35,10 @@ void SPDYSessionManager::streamCanceled(const SPDYStreamPtr& stream) {
   for (const Pooled& each : std::vector(pool_)) each.session->cancelStream(stream);
 }
 
+void SPDYSessionManager::networkLost() {
+  for (const Pooled& each : std::vector(pool_)) each.session->close(platform::httpConnectionLost);
+}
+
 /// Not dispatched here: the session is in the middle of its input, and tells of its room after it.
 void SPDYSessionManager::refusedStream(const SPDYStreamPtr& stream) {
   pendingStreams_.emplace(stream->priority, stream);

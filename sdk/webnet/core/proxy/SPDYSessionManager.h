@@ -15,6 +15,8 @@ class SPDYSessionManager final : private SPDYSessionDelegate {
   void doSpdyPreConnect() { activeSession(); }
   void queueStream(const SPDYStreamPtr& stream);
   void streamCanceled(const SPDYStreamPtr& stream);
+  /// No connection outlives its network.
+  void networkLost();
 
  private:
   struct Pooled {

@@ -5,7 +5,10 @@
 #include <QUdpSocket>
 #include <future>
 
-#include "sdk/webnet/core/dns/RXDNSUDPResolver.h"
+#include "base/testing/TempFolder.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "sdk/webnet/core/dns/RXDNSManager.h"
 
 namespace webnet {
 namespace {
@@ -76,6 +79,19 @@ TEST(WebNetResolver, SkipsForgedDatagramsAndWaitsOn) {
                              {changed(forged, 13, 'x')},  // another question
                              {kResponse}};
   EXPECT_EQ(resolve(replies), "192.0.2.1/3600 192.0.2.2/3600 ");
+}
+
+TEST(WebNetResolver, IsNotAskedAgainAtOnceWhenTheServerIsDead) {
+  const base::testing::TempFolder folder;
+  platform::setRootFolder(folder.path().c_str());
+  base::Deployment settings;
+  settings.setText("webnet.dns.address", "127.0.0.1");
+  settings.setNumber("webnet.dns.port", 1);
+  platform::setDeployment(settings);
+  const auto manager = std::make_shared<RXDNSManager>();
+  manager->WhiteListEnabled = false;
+  EXPECT_EQ(manager->query("a.test", false).value().err, RXDNSUDPResolver::notReceived);
+  EXPECT_FALSE(manager->query("b.test", false));
 }
 
 TEST(WebNetResolver, SendsNoInvalidQuestion) {

@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Process.h"
+#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
@@ -114,8 +115,11 @@ class WebNetLoad : public ::testing::Test {
                                                    base::Connection& peer) {
     const bool hasPort = request.header("Host").find(':') != std::string::npos;
     const base::HttpResponse response = answer(hasPort ? "name" : "address", request);
-    if (request.path() != "/cut") return response;
-    peer.write("HTTP/1.1 200 OK\r\nContent-Length: 100\r\n\r\nhalf");
+    const std::string cut = request.query("cut");
+    if (cut.empty() || (hasPort && cut != "always")) return response;
+    const std::string beginning = cut == "damaged" ? "???" : response.body.substr(0, 3);
+    peer.write("HTTP/1.1 200 OK\r\nContent-Length: " + std::to_string(response.body.size()) +
+               "\r\n\r\n" + beginning);
     return std::nullopt;
   }
 
@@ -143,9 +147,27 @@ TEST_F(WebNetLoad, ListedHostsLoadByAddressUntilItFails) {
                                   "name /down"));
 }
 
-TEST_F(WebNetLoad, ABodyThatBreaksOffIsAFailureAndIsNotSplicedWithASecond) {
-  EXPECT_EQ(load(request("/cut")), std::to_string(platform::httpConnectionLost));
-  EXPECT_THAT(ways(), ElementsAre("address /cut"));
+TEST_F(WebNetLoad, ABodyThatBreaksOffGoesOnOnlyWithTheSameOne) {
+  const std::string lost = std::to_string(platform::httpConnectionLost);
+  const std::pair<const char*, std::string> cases[] = {
+      {"/large?cut=once", "200 " + std::string(10 << 20, 'x')},
+      {"/large?cut=damaged", lost},
+      {"/large?cut=always", lost}};
+  for (const auto& [path, expected] : cases) {
+    RXWebViewHelper::clearDNSCache();
+    EXPECT_TRUE(load(request(path)) == expected) << path;
+    EXPECT_THAT(ways(), ElementsAre("address /large", "name /large"));
+  }
+}
+
+TEST_F(WebNetLoad, WhatMayHaveChangedSomethingIsNotSentTwice) {
+  platform::HttpRequest post = request("/order?address=500&cut=");
+  post.method = "POST";
+  post.body = "one";
+  EXPECT_EQ(load(post), "500 POSTone");
+  post.url = request("/order?cut=once").url;
+  EXPECT_EQ(load(post), std::to_string(platform::httpConnectionLost));
+  EXPECT_THAT(ways(), ElementsAre("address /order", "address /order"));
 }
 
 TEST_F(WebNetLoad, ARedirectToTheAddressStaysWithTheNameAndItsCookies) {
@@ -183,6 +205,15 @@ TEST_F(WebNetLoad, TheProxyCarriesPagesAndTheSubResourcesThatItAsksFor) {
                                   "address /4096"));
 }
 
+TEST_F(WebNetLoad, PagesThatLoadAtOnceAreAllKnownAsPages) {
+  useProxies({endpoint(proxy.port())});
+  const auto& protocol = shared<RXProxyURLProtocol>();
+  protocol->setCurrentMainURL(request("/one").url);
+  protocol->setCurrentMainURL(request("/two").url);
+  for (const char* const path : {"/one", "/two", "/one"}) load(request(path));
+  EXPECT_THAT(ways(), ElementsAre("proxy /one", "proxy /two", "address /one"));
+}
+
 TEST_F(WebNetLoad, WhatTheProxyRefusesGoesDirectAndAfter803StaysDirect) {
   const std::pair<const char*, std::vector<std::string>> cases[] = {
       {"/page?proxy=404", {"proxy /page"}},
@@ -199,6 +230,21 @@ TEST_F(WebNetLoad, WhatTheProxyRefusesGoesDirectAndAfter803StaysDirect) {
     base::postToMain([&] { hasRun = true; });
     runUntil([&] { return hasRun; });
   }
+}
+
+TEST_F(WebNetLoad, NobodyWaitsForAProxyThatFellSilent) {
+  const base::Signal isOver;
+  const service::AccelerationProxy silent([&](const base::HttpRequest&) {
+    isOver.wait();
+    return base::HttpResponse();
+  });
+  useProxies({endpoint(silent.port())});
+  EXPECT_EQ(loadPage(request("/first")), "200 GET");
+  EXPECT_FALSE(shared<NRVIpListManager>()->spdyAvailable());
+  useProxies({endpoint(proxy.port())});
+  EXPECT_EQ(loadPage(request("/second")), "200 GET");
+  EXPECT_THAT(ways(), ElementsAre("address /first", "proxy /second"));
+  isOver.raise();
 }
 
 TEST_F(WebNetLoad, ADeadProxyIsReplacedAfterAProbe) {

@@ -193,7 +193,9 @@ void ZVAlbumsManager::updateCameraRoll(ZVAssetsGroupInfo& group, const Snapshot&
   trace("album photo changed");
   ZVAssetInfoList records = *group.photoAssets();
   const size_t removed = std::erase_if(records, [&](const ZVAssetInfoPtr& record) {
-    return !now.assetWithIdentifier(record->localID());
+    const AssetPtr asset = now.assetWithIdentifier(record->localID());
+    if (asset && asset != record->phasset()) record->reloadPHAssetInfoWithPHAsset(asset);
+    return !asset;
   });
   trace(QString("image removed count %1").arg(removed));
   const Assets inserted = now.without(*shown_);

@@ -41,8 +41,14 @@ ZVAssetInfoPtr ZVAssetInfo::assetInfoWithPHAssetId(const QString& localID) {
 
 void ZVAssetInfo::reloadPHAssetInfoWithPHAsset(AssetPtr asset) {
   std::lock_guard lock(mutex_);
+  if (asset_ && asset_->changedNs != asset->changedNs) sha_.clear();
   asset_ = std::move(asset);
   source_.size = -1;
+}
+
+QString ZVAssetInfo::contentID() const {
+  const AssetPtr asset = heldAsset();
+  return asset->isRewritten ? localID_ + '@' + QString::number(asset->changedNs) : localID_;
 }
 
 AssetPtr ZVAssetInfo::phasset() const {

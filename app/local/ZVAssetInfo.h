@@ -32,6 +32,9 @@ class ZVAssetInfo : public platform::Record, public platform::Model {
   void reloadPHAssetInfoWithPHAsset(platform::photos::AssetPtr asset);
 
   const QString& localID() const { return localID_; }
+  /// The identifier, and another one whenever the file may have been written over with its size and
+  /// date kept.
+  QString contentID() const;
   /// Null when the asset has left the library. A record read from an archive looks it up here, and
   /// may wait for the library's first scan.
   platform::photos::AssetPtr phasset() const;

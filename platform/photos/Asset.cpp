@@ -1,16 +1,33 @@
 #include "platform/photos/Asset.h"
 
+#include <unicode/ucnv.h>
+
 #include <QUuid>
 
 #include "base/Digest.h"
 #include "base/Process.h"
 #include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Text.h"
 
 namespace platform::photos {
 namespace {
 
+/// Null when the bytes are in another encoding.
+QString textFromGb18030(std::string_view bytes) {
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open("gb18030", &status),
+                                                                     &ucnv_close);
+  ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+  if (U_FAILURE(status)) return {};
+  const auto size = static_cast<int32_t>(bytes.size());
+  QString text(size, Qt::Uninitialized);  // no character takes more units than bytes
+  text.truncate(ucnv_toUChars(converter.get(), reinterpret_cast<UChar*>(text.data()), size,
+                              bytes.data(), size, &status));
+  return U_SUCCESS(status) ? text : QString();
+}
+
 bool isNamedScreenshot(const std::string& path) {
-  const QString name = QString::fromStdString(path);
+  const QString name = textOfName(path);
   return name.contains(u"screenshot", Qt::CaseInsensitive) || name.contains(u"截屏") ||
          name.contains(u"截图");
 }
@@ -18,7 +35,14 @@ bool isNamedScreenshot(const std::string& path) {
 }  // namespace
 
 QString Asset::filename() const {
-  return QString::fromStdString(file.relativePath.substr(file.relativePath.rfind('/') + 1));
+  return textOfName(std::string_view(file.relativePath).substr(file.relativePath.rfind('/') + 1));
+}
+
+QString textOfName(std::string_view name) {
+  const QByteArray bytes(name.data(), static_cast<qsizetype>(name.size()));
+  if (const QString text = textFromUtf8(bytes); !text.isNull()) return text;
+  const QString text = textFromGb18030(name);
+  return text.isNull() ? QString::fromLatin1(bytes) : text;
 }
 
 MediaType mediaTypeOf(std::string_view fileName) {
@@ -49,7 +73,8 @@ QString identifierOf(const FileVersion& file) {
   return uuid.toString(QUuid::WithoutBraces).toUpper() + "/L0/001";
 }
 
-AssetPtr makeAsset(const FileVersion& file, const media::MediaFacts& facts) {
+AssetPtr makeAsset(const FileVersion& file, const KnownFile& known) {
+  const media::MediaFacts& facts = known.facts;
   const MediaType type = mediaTypeOf(file.relativePath);
   const bool isScreenshot =
       type == MediaType::image && (facts.isScreenshot || isNamedScreenshot(file.relativePath));
@@ -64,6 +89,8 @@ AssetPtr makeAsset(const FileVersion& file, const media::MediaFacts& facts) {
       .location = facts.location,
       .duration = facts.durationSeconds,
       .file = file,
+      .changedNs = known.changedNs,
+      .isRewritten = known.isRewritten,
   });
 }
 

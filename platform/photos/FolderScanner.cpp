@@ -1,41 +1,54 @@
 #include "platform/photos/FolderScanner.h"
 
-#include "base/Files.h"
+#include "platform/foundation/Files.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
 
 namespace platform::photos {
 
-FolderScanner::Result FolderScanner::scan(const std::vector<FileVersion>& files) {
+FolderScanner::Result FolderScanner::scan(const std::vector<PhotoFolder::File>& files) {
   const bool isFirst = !std::exchange(hasScanned_, true);
-  // What remains in these two at the end is no longer in the folder.
-  PhotoIndex::Entries indexed = isFirst ? index_.load() : PhotoIndex::Entries();
-  auto before = std::exchange(assets_, {});
-  const size_t countBefore = before.size();
-  const auto seenBefore = std::exchange(unsettled_, {});
+  if (isFirst) {
+    for (const auto& [file, known] : index_.load())
+      assets_.emplace_hint(assets_.end(), file, makeAsset(file, known));
+  }
+  const bool wasEmpty = std::exchange(isEmpty_, files.empty());
+  if (isEmpty_) {
+    return {.snapshot = isFirst || !wasEmpty ? std::make_shared<const Snapshot>() : nullptr};
+  }
 
-  PhotoIndex::Entries probed;
-  for (const FileVersion& file : files) {
-    if (auto known = before.extract(file)) {
-      assets_.insert(std::move(known));
-    } else if (const auto entry = indexed.extract(file)) {
-      assets_.emplace(file, makeAsset(file, entry.mapped()));
-    } else if (isFirst || seenBefore.contains(file)) {
-      const auto facts = probe(file);
-      if (facts) probed.emplace(file, *facts);
-      assets_.emplace(file, makeAsset(file, facts.value_or(media::MediaFacts())));
+  bool hasChanged = isFirst || wasEmpty;
+  auto before = std::exchange(assets_, {});
+  const auto seenBefore = std::exchange(unsettled_, {});
+  const auto isReplaced = [&](const FileVersion& file) {
+    const auto other = before.lower_bound({.relativePath = file.relativePath});
+    return other != before.end() && other->first.relativePath == file.relativePath;
+  };
+  PhotoIndex::Entries added;
+  for (const PhotoFolder::File& each : files) {
+    const FileVersion& file = each.version;
+    auto known = before.extract(file);
+    if (known && known.mapped()->changedNs == each.changedNs) {
+      assets_.insert(assets_.end(), std::move(known));
+    } else if (known || isFirst || seenBefore.contains(file)) {
+      const bool isRewritten = known || isReplaced(file) || rewritten_.erase(file.relativePath) > 0;
+      assets_.emplace_hint(assets_.end(), file, read(each, isRewritten, added));
+      hasChanged = true;
     } else {
+      if (isReplaced(file)) rewritten_.insert(file.relativePath);
       unsettled_.insert(file);
     }
   }
 
   std::vector<FileVersion> gone;
-  for (const auto& entry : indexed) gone.push_back(entry.first);
-  for (const auto& entry : before) gone.push_back(entry.first);
-  index_.update(probed, gone);
+  for (const auto& [file, asset] : before) {
+    // Until its follower is an asset, the index has to know that there was another.
+    if (!rewritten_.contains(file.relativePath)) gone.push_back(file);
+  }
+  index_.update(added, gone);
 
   Result result{.hasUnsettledFiles = !unsettled_.empty()};
-  if (isFirst || !before.empty() || assets_.size() != countBefore) {
+  if (hasChanged || !before.empty()) {
     Assets all;
     all.reserve(assets_.size());
     for (const auto& entry : assets_) all.push_back(entry.second);
@@ -44,14 +57,22 @@ FolderScanner::Result FolderScanner::scan(const std::vector<FileVersion>& files)
   return result;
 }
 
+AssetPtr FolderScanner::read(const PhotoFolder::File& file, bool isRewritten,
+                             PhotoIndex::Entries& read) const {
+  const auto facts = probe(file.version);
+  const KnownFile known{facts.value_or(media::MediaFacts()), file.changedNs, isRewritten};
+  if (facts) read.emplace(file.version, known);
+  return makeAsset(file.version, known);
+}
+
+/// nullopt when the file cannot be opened now.
 std::optional<media::MediaFacts> FolderScanner::probe(const FileVersion& file) const {
-  const auto path = folder_.pathOf(file);
-  const QString text = QString::fromStdString(path);
-  const auto facts = mediaTypeOf(file.relativePath) == MediaType::video ? media::probeVideo(text)
-                                                                        : media::probePicture(text);
+  const QString path = folder_.pathOf(file);
+  const auto facts = mediaTypeOf(file.relativePath) == MediaType::video ? media::probeVideo(path)
+                                                                        : media::probePicture(path);
   if (facts) return facts;
   // A damaged file is still the user's: it stays an asset, without facts, and is backed up.
-  if (base::File::open(path, base::FileMode::read)) return media::MediaFacts();
+  if (files::open(path, base::FileMode::read)) return media::MediaFacts();
   return std::nullopt;
 }
 

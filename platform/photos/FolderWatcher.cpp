@@ -1,5 +1,6 @@
 #include "platform/photos/FolderWatcher.h"
 
+#include <fcntl.h>
 #include <sys/inotify.h>
 #include <unistd.h>
 
@@ -10,7 +11,13 @@
 namespace platform::photos {
 
 FolderWatcher::FolderWatcher(std::function<void()> changed)
-    : descriptor_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)) {
+    : descriptor_(::inotify_init1(IN_NONBLOCK | IN_CLOEXEC)),
+      mounts_(::open("/proc/self/mountinfo", O_RDONLY | O_CLOEXEC)) {
+  if (mounts_ >= 0) {
+    // A disk that is mounted over a watched folder is no event of that folder.
+    mountNotifier_ = std::make_unique<QSocketNotifier>(mounts_, QSocketNotifier::Exception);
+    QObject::connect(mountNotifier_.get(), &QSocketNotifier::activated, changed);
+  }
   if (descriptor_ < 0) return;
   notifier_ = std::make_unique<QSocketNotifier>(descriptor_, QSocketNotifier::Read);
   QObject::connect(notifier_.get(), &QSocketNotifier::activated,
@@ -24,7 +31,9 @@ FolderWatcher::FolderWatcher(std::function<void()> changed)
 
 FolderWatcher::~FolderWatcher() {
   notifier_.reset();
+  mountNotifier_.reset();
   if (descriptor_ >= 0) ::close(descriptor_);
+  if (mounts_ >= 0) ::close(mounts_);
 }
 
 bool FolderWatcher::watch(const std::vector<std::filesystem::path>& folders) {

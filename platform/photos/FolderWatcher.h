@@ -9,8 +9,9 @@ class QSocketNotifier;
 
 namespace platform::photos {
 
-/// Tells when files in some folders appear, are written or go. Made and destroyed on the main
-/// thread of a real run, where it also calls back; watch() is for one other thread.
+/// Tells when files in some folders appear, are written or go, and when any disk comes or goes.
+/// Made and destroyed on the main thread of a real run, where it also calls back; watch() is for
+/// one other thread.
 class FolderWatcher {
  public:
   explicit FolderWatcher(std::function<void()> changed);
@@ -22,8 +23,10 @@ class FolderWatcher {
 
  private:
   const int descriptor_;
+  const int mounts_;
   int lastWatch_ = 0;
   std::unique_ptr<QSocketNotifier> notifier_;
+  std::unique_ptr<QSocketNotifier> mountNotifier_;
 };
 
 }  // namespace platform::photos

@@ -7,10 +7,13 @@
 
 #include <cstdio>
 
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
+#include "base/Text.h"
 #include "platform/foundation/Files.h"
+#include "platform/foundation/Text.h"
 
 namespace platform::photos {
 namespace {
@@ -20,9 +23,12 @@ namespace fs = std::filesystem;
 constexpr int kMaxDepth = 32;
 constexpr int kMaxNamesTried = 10'000;
 
+int64_t nanoseconds(const timespec& time) {
+  return time.tv_sec * int64_t{1'000'000'000} + time.tv_nsec;
+}
+
 FileVersion versionFrom(std::string relativePath, const struct stat& status) {
-  return {std::move(relativePath), status.st_size,
-          status.st_mtim.tv_sec * int64_t{1'000'000'000} + status.st_mtim.tv_nsec};
+  return {std::move(relativePath), status.st_size, nanoseconds(status.st_mtim)};
 }
 
 /// Sets errno to EEXIST when the target is taken.
@@ -76,7 +82,8 @@ void PhotoFolder::listBelow(const std::string& prefix, int depth, Listing& listi
       listBelow(prefix + entry->d_name + '/', depth + 1, listing);
     } else if (S_ISREG(status.st_mode) && status.st_size > 0 &&
                mediaTypeOf(entry->d_name) != MediaType::unknown) {
-      listing.files.push_back(versionFrom(prefix + entry->d_name, status));
+      listing.files.push_back(
+          {versionFrom(prefix + entry->d_name, status), nanoseconds(status.st_ctim)});
     }
   }
 }
@@ -85,6 +92,18 @@ std::optional<FileVersion> PhotoFolder::versionOf(const std::string& relativePat
   struct stat status;
   if (::lstat((root_ / relativePath).c_str(), &status) != 0) return std::nullopt;
   return versionFrom(relativePath, status);
+}
+
+QString PhotoFolder::pathOf(const FileVersion& file) const {
+  const fs::path path = root_ / file.relativePath;
+  const QString text = textFromUtf8(QByteArray::fromStdString(path));
+  if (!text.isNull()) return text;
+  const fs::path link =
+      links_ / (base::toHex(base::sha1(path.string())) + path.extension().string());
+  std::error_code ignored;  // as a rule it is there already
+  fs::create_directories(links_, ignored);
+  fs::create_symlink(path, link, ignored);
+  return QString::fromStdString(link);
 }
 
 bool PhotoFolder::holds(const FileVersion& file) const {
@@ -108,7 +127,7 @@ bool PhotoFolder::moveToTrash(const FileVersion& file) const {
   const fs::path target = root_ / ".trash" / file.relativePath;
   std::error_code error;
   fs::create_directories(target.parent_path(), error);
-  return holds(file) && moveToFreeName(pathOf(file), target);
+  return holds(file) && moveToFreeName(root_ / file.relativePath, target);
 }
 
 }  // namespace platform::photos

@@ -12,17 +12,26 @@ namespace platform::photos {
 /// files and folders are not part of the library. Any thread.
 class PhotoFolder {
  public:
+  struct File {
+    FileVersion version;
+    /// See KnownFile.
+    int64_t changedNs = 0;
+  };
   struct Listing {
-    std::vector<FileVersion> files;
+    std::vector<File> files;
     /// The folder itself and all below it.
     std::vector<std::filesystem::path> folders;
   };
 
-  explicit PhotoFolder(std::filesystem::path root) : root_(std::move(root)) {}
+  /// `links` is a folder of the phone's own.
+  PhotoFolder(std::filesystem::path root, std::filesystem::path links)
+      : root_(std::move(root)), links_(std::move(links)) {}
 
   /// Every picture and video that isn't empty. Links are not followed.
   Listing list() const;
-  std::filesystem::path pathOf(const FileVersion& file) const { return root_ / file.relativePath; }
+  /// Where to read the file. Everybody else's paths are UTF-8, so a file whose own is not is
+  /// reached through a link.
+  QString pathOf(const FileVersion& file) const;
   /// False when the file has gone or was rewritten.
   bool holds(const FileVersion& file) const;
 
@@ -38,6 +47,7 @@ class PhotoFolder {
   std::optional<FileVersion> versionOf(const std::string& relativePath) const;
 
   const std::filesystem::path root_;
+  const std::filesystem::path links_;
 };
 
 }  // namespace platform::photos

@@ -14,8 +14,10 @@ void bindVersion(SQLite::Statement& statement, const FileVersion& file) {
   statement.bind(3, file.modifiedNs);
 }
 
-void insert(base::Database& database, const FileVersion& file, const media::MediaFacts& facts) {
-  SQLite::Statement& row = database.statement("REPLACE INTO files VALUES (?,?,?,?,?,?,?,?,?,?)");
+void insert(base::Database& database, const FileVersion& file, const KnownFile& known) {
+  const media::MediaFacts& facts = known.facts;
+  SQLite::Statement& row =
+      database.statement("REPLACE INTO originals VALUES (?,?,?,?,?,?,?,?,?,?,?,?)");
   row.clearBindings();
   bindVersion(row, file);
   row.bind(4, facts.pixelSize.width());
@@ -27,11 +29,15 @@ void insert(base::Database& database, const FileVersion& file, const media::Medi
     row.bind(9, facts.location->latitude);
     row.bind(10, facts.location->longitude);
   }
+  row.bind(11, known.changedNs);
+  row.bind(12, int{known.isRewritten});
   row.exec();
 }
 
-media::MediaFacts factsOf(const SQLite::Statement& row) {
-  media::MediaFacts facts;
+KnownFile knownFrom(const SQLite::Statement& row) {
+  KnownFile known{.changedNs = row.getColumn(10).getInt64(),
+                  .isRewritten = row.getColumn(11).getInt() != 0};
+  media::MediaFacts& facts = known.facts;
   facts.pixelSize = {row.getColumn(3).getInt(), row.getColumn(4).getInt()};
   facts.durationSeconds = row.getColumn(5).getDouble();
   facts.isScreenshot = row.getColumn(6).getInt() != 0;
@@ -41,7 +47,7 @@ media::MediaFacts factsOf(const SQLite::Statement& row) {
   if (!row.isColumnNull(8)) {
     facts.location = media::Location{row.getColumn(8).getDouble(), row.getColumn(9).getDouble()};
   }
-  return facts;
+  return known;
 }
 
 }  // namespace
@@ -54,9 +60,9 @@ base::Database& PhotoIndex::database() {
   if (!database_) {
     auto opened = std::make_unique<base::Database>(path_);
     opened->execute(
-        "CREATE TABLE IF NOT EXISTS files (path TEXT PRIMARY KEY, size INT, modified INT, width "
-        "INT, height INT, duration REAL, screenshot INT, taken INT, latitude REAL, longitude REAL)"
-        " WITHOUT ROWID");
+        "CREATE TABLE IF NOT EXISTS originals (path TEXT PRIMARY KEY, size INT, modified INT, "
+        "width INT, height INT, duration REAL, screenshot INT, taken INT, latitude REAL, longitude "
+        "REAL, changed INT, rewritten INT) WITHOUT ROWID");
     database_ = std::move(opened);
   }
   return *database_;
@@ -65,11 +71,11 @@ base::Database& PhotoIndex::database() {
 PhotoIndex::Entries PhotoIndex::load() {
   Entries entries;
   try {
-    SQLite::Statement& row = database().statement("SELECT * FROM files ORDER BY path");
+    SQLite::Statement& row = database().statement("SELECT * FROM originals ORDER BY path");
     while (row.executeStep()) {
       const FileVersion file{row.getColumn(0).getString(), row.getColumn(1).getInt64(),
                              row.getColumn(2).getInt64()};
-      entries.emplace_hint(entries.end(), file, factsOf(row));
+      entries.emplace_hint(entries.end(), file, knownFrom(row));
     }
   } catch (const SQLite::Exception& failure) {
     base::logWarning("photos", std::string("cannot read the index: ") + failure.what());
@@ -88,12 +94,12 @@ void PhotoIndex::update(const Entries& added, const std::vector<FileVersion>& re
   try {
     database().transaction([&] {
       for (const FileVersion& file : removed) {
-        SQLite::Statement& row =
-            database_->statement("DELETE FROM files WHERE path = ? AND size = ? AND modified = ?");
+        SQLite::Statement& row = database_->statement(
+            "DELETE FROM originals WHERE path = ? AND size = ? AND modified = ?");
         bindVersion(row, file);
         row.exec();
       }
-      for (const auto& [file, facts] : added) insert(*database_, file, facts);
+      for (const auto& [file, known] : added) insert(*database_, file, known);
     });
   } catch (const SQLite::Exception& failure) {
     base::logWarning("photos", std::string("cannot write the index: ") + failure.what());

@@ -16,7 +16,7 @@ namespace platform::photos {
 /// assets are the same. For one thread at a time.
 class PhotoIndex {
  public:
-  using Entries = std::map<FileVersion, media::MediaFacts>;
+  using Entries = std::map<FileVersion, KnownFile>;
 
   explicit PhotoIndex(std::filesystem::path path);
   ~PhotoIndex();

@@ -39,7 +39,7 @@ const std::shared_ptr<PhotoLibrary>& PhotoLibrary::shared() {
 }
 
 PhotoLibrary::PhotoLibrary()
-    : folder_(photosFolder().toStdString()),
+    : folder_(photosFolder().toStdString(), rootFolder().toStdString() + "/photo-links"),
       scanner_(std::make_unique<FolderScanner>(folder_,
                                                rootFolder().toStdString() + "/photo-index.db")) {
   // The watch misses what happens on a network disk.
@@ -139,7 +139,7 @@ Source PhotoLibrary::source(const Asset& asset, bool networkAllowed) {
     rescan();
     return {};
   }
-  return {QString::fromStdString(folder_.pathOf(asset.file)), asset.file.size};
+  return {folder_.pathOf(asset.file), asset.file.size};
 }
 
 QImage PhotoLibrary::image(const Asset& asset, const media::Target& target) {

@@ -53,7 +53,7 @@ Snapshot::Snapshot(Assets assets) {
              smartAlbum(Album::Subtype::videos, "视频", filtered(assets, isVideo)),
              smartAlbum(Album::Subtype::screenshots, "屏幕快照", filtered(assets, isScreenshot))};
   for (auto& [folder, inFolder] : byTopFolder(assets)) {
-    const QString title = QString::fromStdString(folder);
+    const QString title = textOfName(folder);
     albums_.push_back(std::make_shared<const Album>(Album{
         .localIdentifier = "folder/" + title, .title = title, .assets = std::move(inFolder)}));
   }

@@ -51,7 +51,8 @@ void BackupLists::rebuild(const ZVAssetInfoList& assets, const ZVBackupAssetItem
   items.reserve(std::ssize(assets) + 1);
   if (running) items << running;
   for (const ZVAssetInfoPtr& asset : assets) {
-    if (succeededSinceLogin_.contains(asset.get())) continue;
+    const auto sent = succeededSinceLogin_.constFind(asset.get());
+    if (sent != succeededSinceLogin_.cend() && *sent == asset->contentID()) continue;
     const ZVBackupAssetItemPtr item = known.value(asset.get());
     if (!item || item != running)
       items << (item ? item : ZVBackupAssetItem::assetItemWithInfo(asset));
@@ -79,13 +80,13 @@ void BackupLists::clearFailed() {
   failed_.clear();
 }
 
-void BackupLists::markSucceeded(const ZVBackupAssetItemPtr& item) {
+void BackupLists::markSucceeded(const ZVBackupAssetItemPtr& item, const QString& contentID) {
   dequeue(item, ZVBackupItemState::backedUp);
   const ZVAssetInfoPtr asset = item->assetInfo();
   const auto isSameAsset = [&](const ZVBackupAssetItemPtr& other) {
     return other->assetInfo()->localID() == asset->localID();
   };
-  succeededSinceLogin_ << asset.get();
+  succeededSinceLogin_.insert(asset.get(), contentID);
   const std::lock_guard lock(mutex_);
   if (failedAssets_.remove(asset.get())) failed_.removeIf(isSameAsset);
   if (succeededIds_.contains(asset->localID())) succeeded_.removeIf(isSameAsset);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QHash>
 #include <QSet>
 #include <mutex>
 
@@ -28,7 +29,7 @@ class BackupLists {
   void clearFailed();
 
   // Each takes the item out of the queue.
-  void markSucceeded(const ZVBackupAssetItemPtr& item);
+  void markSucceeded(const ZVBackupAssetItemPtr& item, const QString& contentID);
   void markFailed(const ZVBackupAssetItemPtr& item);
   void markCancelled(const ZVBackupAssetItemPtr& item);
 
@@ -43,7 +44,8 @@ class BackupLists {
 
   // Only the engine's queue knows these.
   QSet<const ZVAssetInfo*> failedAssets_;
-  QSet<const ZVAssetInfo*> succeededSinceLogin_;
+  /// With the contentID of what was sent.
+  QHash<const ZVAssetInfo*, QString> succeededSinceLogin_;
   /// By identifier, since items from the archive have records of their own.
   QSet<QString> succeededIds_;
 };

@@ -244,24 +244,28 @@ void ZVAlbumBackupManager::startBackupTask() {
   }
   backupingAssetItem_ = lists_.firstQueued();
   backupingAssetItem_->setState(ZVBackupItemState::uploading);
-  if (lastHashed_.asset == backupingAssetItem_->assetInfo()) {
-    return starUploadWithDigests(lastHashed_.digests);
+  const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
+  const QString contentID = asset->contentID();
+  if (lastHashed_.contentID == contentID) {
+    return starUploadWithDigests(contentID, lastHashed_.digests);
   }
   // Hashed first and elsewhere: a logout waits for this queue, and a video takes seconds.
-  ZVUploadUtil::asynCaclueteSHA(
-      backupingAssetItem_->assetInfo()->photoUploadIdentifier(),
-      [weak = weak_from_this(), queue = backupQueue_, number = runNumber_](const auto& digests) {
-        queue.async([weak, number, digests] {
-          const auto self = weak.lock();
-          if (self && self->runNumber_ == number) self->starUploadWithDigests(digests);
-        });
-      });
+  ZVUploadUtil::asynCaclueteSHA(asset->photoUploadIdentifier(),
+                                [weak = weak_from_this(), queue = backupQueue_, number = runNumber_,
+                                 contentID](const auto& digests) {
+                                  queue.async([weak, number, contentID, digests] {
+                                    const auto self = weak.lock();
+                                    if (self && self->runNumber_ == number)
+                                      self->starUploadWithDigests(contentID, digests);
+                                  });
+                                });
 }
 
-void ZVAlbumBackupManager::starUploadWithDigests(const QList<QByteArray>& digests) {
+void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
+                                                 const QList<QByteArray>& digests) {
   if (digests.isEmpty()) return runEnded({.domain = "", .code = kSourceUnreadable});
   const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
-  lastHashed_ = {asset, digests};
+  lastHashed_ = {contentID, digests};
   asset->setSha(digests.last());
   const ZVUploadTaskInfoPtr task = ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(asset);
   task->setTaskId(kTaskIdPrefix + ZVUtil::getUUID());
@@ -317,7 +321,7 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo&
   item->setFileSize(task.fileSize());
   item->setFileName(task.fileName());
   backupDate_.set(platform::now());
-  lists_.markSucceeded(item);
+  lists_.markSucceeded(item, lastHashed_.contentID);
   retries_ = 0;
   saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
   // Not once the user has left: the next one's filter would take the asset for backed up.

@@ -86,7 +86,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
 
   // The current item, on the queue.
   void startBackupTask();
-  void starUploadWithDigests(const QList<QByteArray>& digests);
+  void starUploadWithDigests(const QString& contentID, const QList<QByteArray>& digests);
   void runEnded(const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo& task);
   void doStopBackup();
@@ -112,9 +112,9 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   std::shared_ptr<UploadRun> run_;
   /// Changes whenever an item ends or is stopped, so that its late digests are dropped.
   uint64_t runNumber_ = 0;
-  /// So that a pause doesn't cost a large video its digests. An asset's content never changes.
+  /// Of the current item, and kept so that a pause doesn't cost a large video its digests.
   struct {
-    ZVAssetInfoPtr asset;
+    QString contentID;
     QList<QByteArray> digests;
   } lastHashed_;
   /// Items have left the queue without being backed up.

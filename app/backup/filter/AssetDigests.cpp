@@ -21,11 +21,11 @@ AssetDigests::AssetDigests(platform::Queue queue, platform::Block arrived)
 
 QByteArray AssetDigests::known(const ZVAssetInfo& asset) const {
   const QByteArray fresh = asset.sha();
-  return fresh.isNull() ? stored_.value(asset.localID()).toByteArray() : fresh;
+  return fresh.isNull() ? stored_.value(asset.contentID()).toByteArray() : fresh;
 }
 
 std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
-  const QString& id = asset->localID();
+  const QString id = asset->contentID();
   if (const QByteArray digest = known(*asset); !digest.isNull()) {
     if (std::exchange(stored_[id], digest) != digest) planSave();
     return digest;
@@ -33,18 +33,18 @@ std::optional<QByteArray> AssetDigests::request(const ZVAssetInfoPtr& asset) {
   if (unreadable_.contains(id)) return QByteArray();
   if (requested_.contains(id)) return std::nullopt;
   requested_ << id;
-  readingQueue_.async([weak = weak_from_this(), queue = queue_, asset] {
+  readingQueue_.async([weak = weak_from_this(), queue = queue_, asset, id] {
     if (weak.expired()) return;
-    asset->calculateSha();
-    queue.async([weak, asset] {
-      if (const auto self = weak.lock()) self->didRead(*asset);
+    const bool isRead = asset->calculateSha();
+    queue.async([weak, id, isRead] {
+      if (const auto self = weak.lock()) self->didRead(id, isRead);
     });
   });
   return std::nullopt;
 }
 
-void AssetDigests::didRead(const ZVAssetInfo& asset) {
-  if (asset.sha().isNull()) unreadable_ << asset.localID();
+void AssetDigests::didRead(const QString& id, bool isRead) {
+  if (!isRead) unreadable_ << id;
   announce_.plan(kBatchSeconds, arrived_);
 }
 

@@ -7,7 +7,7 @@
 #include "app/local/ZVAssetInfo.h"
 
 /// The SHA-1 of the few assets that second and size do not identify. Each is read once, in the
-/// background, and stored by its identifier. Lives on the filter's queue.
+/// background, and stored by its contentID. Lives on the filter's queue.
 class AssetDigests : public std::enable_shared_from_this<AssetDigests> {
  public:
   /// `arrived` is called on the queue when requested digests have come.
@@ -19,7 +19,7 @@ class AssetDigests : public std::enable_shared_from_this<AssetDigests> {
   std::optional<QByteArray> request(const ZVAssetInfoPtr& asset);
 
  private:
-  void didRead(const ZVAssetInfo& asset);
+  void didRead(const QString& id, bool isRead);
   void planSave();
 
   const platform::Queue queue_;

@@ -106,12 +106,13 @@ CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
   return Match::backedUp;
 }
 
-/// Second and size may stand for another photo: the phone or the cloud has several of them, or the
-/// cloud's has another name or content.
+/// Second and size may stand for another photo: the phone or the cloud has several of them, the
+/// cloud's has another name or content, or the phone's was edited.
 bool CloudPhotoIndex::isDoubtful(const ZVAssetInfo& asset) const {
   if (twins_.contains(&asset)) return true;
   const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
   if (first == last) return false;
+  if (const auto file = asset.phasset(); file && file->isRewritten) return true;
   const QByteArray& sha = first->sha;
   if (std::any_of(first, last, [&](const auto& photo) { return photo.sha != sha; })) return true;
   if (const QByteArray own = digests_->known(asset); !own.isNull()) return own != sha;

@@ -1,6 +1,8 @@
 #include "app/backup/testing/BackupPhone.h"
 
-#include <QFile>
+#include <fcntl.h>
+#include <sys/stat.h>
+
 #include <QFileInfo>
 
 #include "app/account/CloudSettingManager.h"
@@ -33,6 +35,14 @@ PhoneOptions withBackup(PhoneOptions options) {
     return services;
   };
   return options;
+}
+
+void overwrite(const std::filesystem::path& path, const std::string& content, timespec date) {
+  const timespec dates[] = {date, date};
+  const auto file = base::File::open(path, base::FileMode::readWrite);
+  if (!file || !file->writeAt(0, content) || ::utimensat(AT_FDCWD, path.c_str(), dates, 0) != 0) {
+    throw std::runtime_error("cannot write " + path.string());
+  }
 }
 
 std::vector<zelvar::FileItem> picturesAndVideos(service::CloudCaller& cloud) {
@@ -74,12 +84,7 @@ BackupPhone::Names BackupPhone::addPhotos(int count) {
 }
 
 void BackupPhone::addFile(const std::string& name, const std::string& content, int64_t seconds) {
-  QFile file(pathOf(name));
-  if (!file.open(QIODevice::WriteOnly) || file.write(QByteArray::fromStdString(content)) < 0 ||
-      !file.flush() ||
-      !file.setFileTime(QDateTime::fromSecsSinceEpoch(seconds), QFile::FileModificationTime)) {
-    throw std::runtime_error("cannot write " + name);
-  }
+  overwrite(pathOf(name), content, {.tv_sec = seconds});
   didAdd(name);
 }
 
@@ -91,6 +96,35 @@ void BackupPhone::didAdd(const std::string& name) {
 void BackupPhone::remove(const std::string& name) {
   std::filesystem::remove(pathOf(name));
   originals_.erase(name);
+  rescan();
+}
+
+void BackupPhone::edit(const std::string& name, bool keepsDate) {
+  const std::string path = pathOf(name);
+  std::string& content = originals_.at(name);
+  const std::string mark = std::to_string(++lastEdit_);
+  content.replace(content.size() - mark.size(), mark.size(), mark);
+  struct stat before {};
+  struct stat after {};
+  ::lstat(path.c_str(), &before);
+  const timespec date{before.st_mtim.tv_sec, before.st_mtim.tv_nsec + (keepsDate ? 0 : 1)};
+  do {  // the disk's clock is coarser than a simulated edit is quick
+    overwrite(path, content, date);
+    ::lstat(path.c_str(), &after);
+  } while (after.st_ctim.tv_sec == before.st_ctim.tv_sec &&
+           after.st_ctim.tv_nsec == before.st_ctim.tv_nsec);
+  rescan();
+}
+
+void BackupPhone::setPlugged(bool isPlugged) {
+  const std::filesystem::path away = folder_.string() + "-away";
+  if (isPlugged) {
+    std::filesystem::remove(folder_);
+    std::filesystem::rename(away, folder_);
+  } else {
+    std::filesystem::rename(folder_, away);
+    std::filesystem::create_directory(folder_);  // what a disk was mounted on stays
+  }
   rescan();
 }
 

@@ -25,8 +25,12 @@ class BackupPhone {
   Names addPhotos(int count);
   /// Any file; `seconds` since 1970 become its date.
   void addFile(const std::string& name, const std::string& content, int64_t seconds);
-  /// As another program does, past the app.
+  // As other programs do, past the app.
   void remove(const std::string& name);
+  /// Writes other content of the same size over it. Its date stays too, or moves by a nanosecond.
+  void edit(const std::string& name, bool keepsDate);
+  /// Takes out the disk with the camera roll, or puts it back. Add nothing in between.
+  void setPlugged(bool isPlugged);
   /// The assets that the test has added and not removed, with their contents.
   const std::map<std::string, std::string>& originals() const { return originals_; }
   std::filesystem::path pathOf(const std::string& name) const { return folder_ / name; }
@@ -70,6 +74,7 @@ class BackupPhone {
   const std::filesystem::path folder_;
   std::map<std::string, std::string> originals_;
   int lastNumber_ = 0;
+  int lastEdit_ = 1'000'000;
 };
 
 }  // namespace app::testing

@@ -47,6 +47,12 @@ class Week {
   }
 
  private:
+  /// One content that a photo has had, by the index in versions_.
+  using Versions = std::set<size_t>;
+  struct Version {
+    std::string name;
+    Kind kind;
+  };
   struct User {
     uint64_t number;
     int64_t assetType = 0;
@@ -55,11 +61,11 @@ class Week {
     bool smartFilter = false;
     bool isPaused = false;
     /// What the rules have admitted at some moment while this user was signed in.
-    Names admitted = {};
+    Versions admitted = {};
   };
   /// Since the process began.
   struct Successes {
-    std::set<std::pair<uint64_t, QString>> seen;
+    std::map<std::pair<uint64_t, std::string>, int> counts;
     platform::Observer observer;
   };
 
@@ -72,7 +78,8 @@ class Week {
         &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
         &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,    &Week::addFault,
         &Week::addFault,      &Week::killService,   &Week::recover,       &Week::recover,
-        &Week::takeTwin};
+        &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,     &Week::unplugDisk,
+        &Week::setClock};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -81,8 +88,7 @@ class Week {
                                Kind::screenshot, Kind::lowQuality, Kind::video};
     for (uint64_t left = 1 + draw(3); left > 0; --left) {
       const Kind kind = kKinds[draw(std::size(kKinds))];
-      const std::string name = backup_.add(kind, draw(8) == 0 ? 1'200'000 : 3000);
-      taken_[name] = {kind, backup_.originals().at(name)};
+      noteVersion(backup_.add(kind, draw(8) == 0 ? 1'200'000 : 3000), kind);
     }
     noteAdmitted();
     if (draw(2) == 0) pass(900ms);  // until the library is about to list them
@@ -90,17 +96,48 @@ class Week {
 
   /// Of the same second and size as all others of its kind.
   void takeTwin() {
-    const std::string name = "Photo_" + std::to_string(100'000 + taken_.size()) + ".jpg";
+    const std::string name = "Photo_" + std::to_string(100'000 + versions_.size()) + ".jpg";
     backup_.addFile(name, name, 1'400'000'000);
-    taken_[name] = {Kind::photo, name};
+    noteVersion(name, Kind::photo);
     noteAdmitted();
   }
 
-  void deletePhoto() {
+  void noteVersion(const std::string& name, Kind kind) {
+    current_[name] = byContent_[backup_.originals().at(name)] = versions_.size();
+    versions_.push_back({name, kind});
+  }
+
+  std::optional<std::string> anyPhoto() {
     const auto& originals = backup_.originals();
-    if (originals.empty()) return;
+    if (originals.empty()) return std::nullopt;
     const uint64_t age = draw(std::min<size_t>(originals.size(), 6));
-    backup_.remove(std::string(std::next(originals.rbegin(), static_cast<ptrdiff_t>(age))->first));
+    return std::next(originals.rbegin(), static_cast<ptrdiff_t>(age))->first;
+  }
+
+  void deletePhoto() {
+    if (const auto name = anyPhoto()) backup_.remove(*name);
+  }
+
+  void editPhoto() {
+    const auto name = anyPhoto();
+    if (!name) return;
+    backup_.edit(*name, draw(2) == 0);
+    noteVersion(*name, versions_[current_.at(*name)].kind);
+    noteAdmitted();
+    editedMs_ = world_.machine.clock().monotonicMs();
+  }
+
+  void unplugDisk() {
+    backup_.setPlugged(false);
+    if (draw(3) == 0) killPhone();
+    pass(5s);
+    EXPECT_EQ(backup_.inCloud(), Names()) << "the cleaner offers what is not there";
+    backup_.setPlugged(true);
+  }
+
+  void setClock() {
+    const int64_t change = static_cast<int64_t>(draw(base::Millis(72h).count())) - 36 * 3'600'000;
+    world_.machine.setWallMs(world_.machine.clock().wallMs() + change);
   }
 
   void changeNetwork() {
@@ -212,15 +249,16 @@ class Week {
     start();
   }
 
-  Names wanted() const {
-    Names names;
+  Versions wanted() const {
+    Versions versions;
     for (const auto& [name, content] : backup_.originals()) {
-      const Kind kind = taken_.at(name).kind;
+      const size_t version = current_.at(name);
+      const Kind kind = versions_[version].kind;
       // Bytes that are no video have no size in pixels, which is not low quality.
       if (user_->smartFilter && (kind == Kind::screenshot || kind == Kind::lowQuality)) continue;
-      if (user_->assetType & (kind == Kind::video ? 2 : 1)) names.insert(name);
+      if (user_->assetType & (kind == Kind::video ? 2 : 1)) versions.insert(version);
     }
-    return names;
+    return versions;
   }
 
   void noteAdmitted() { user_->admitted.merge(wanted()); }
@@ -239,9 +277,8 @@ class Week {
       EXPECT_EQ(backup_.checks(), checks) << "the backup ran against the rules";
       return;
     }
-    const Names names = wanted();
-    for (auto wait = 2s; !std::ranges::includes(backup_.cloudNames(user_->number), names);
-         wait *= 2) {
+    const Versions versions = wanted();
+    for (auto wait = 2s; !std::ranges::includes(held(*user_), versions); wait *= 2) {
       ASSERT_LT(wait, 10h) << "the backup stands still in status "
                            << static_cast<int>(backup_.engine().getStatus()) << ", the filter in "
                            << static_cast<int>(backup_.filter().filterStatus());
@@ -249,17 +286,31 @@ class Week {
     }
   }
 
+  /// What lies in the user's cloud.
+  Versions held(const User& user) {
+    Versions held;
+    for (const auto& [name, content] : backup_.cloudFiles(user.number)) {
+      const auto version = byContent_.find(content);
+      if (version == byContent_.end()) {
+        ADD_FAILURE() << name << " is not whole";
+        continue;
+      }
+      EXPECT_TRUE(user.admitted.contains(version->second))
+          << name << " is not for user " << user.number;
+      EXPECT_TRUE(held.insert(version->second).second) << name << " is there twice";
+    }
+    return held;
+  }
+
   void checkSafety() {
     const Names offered = backup_.inCloud();
+    // Until the phone has noticed an edit, the list is of the photo before.
+    const bool isCurrent = world_.machine.clock().monotonicMs() - editedMs_ > 5000;
     for (const User& user : users_) {
-      Names held;
-      for (const auto& [name, content] : backup_.cloudFiles(user.number)) {
-        ASSERT_TRUE(user.admitted.contains(name)) << name << " is not for user " << user.number;
-        ASSERT_TRUE(content == taken_.at(name).content) << name << " is not whole";
-        ASSERT_TRUE(held.insert(name).second) << name << " is there twice";
-      }
-      if (&user != user_) continue;
-      ASSERT_TRUE(std::ranges::includes(held, offered)) << "the cleaner offers too much";
+      const Versions versions = held(user);
+      if (&user != user_ || !isCurrent) continue;
+      for (const std::string& name : offered)
+        EXPECT_TRUE(versions.contains(current_.at(name))) << "the cleaner offers " << name;
     }
   }
 
@@ -267,20 +318,19 @@ class Week {
   void watchSuccesses() {
     const auto& successes = base::shared<Successes>();
     successes->observer.observe(ZVAlbumBackupDidFinishedNotification, [&, this](const auto& note) {
-      const QString name = note.object.template as<ZVAssetInfo>()->filename();
-      EXPECT_TRUE(successes->seen.emplace(user_->number, name).second)
-          << name.toStdString() << " was backed up twice";
+      const std::string name = note.object.template as<ZVAssetInfo>()->filename().toStdString();
+      const auto versions = std::ranges::count(versions_, name, &Version::name);
+      EXPECT_LE((++successes->counts[{user_->number, name}]), versions)
+          << name << " was backed up twice";
     });
   }
 
-  struct Taken {
-    Kind kind;
-    std::string content;
-  };
-
   std::array<User, 2> users_{{{World::kUser}, {World::kOtherUser}}};
   User* user_ = &users_[0];
-  std::map<std::string, Taken> taken_;
+  std::vector<Version> versions_;
+  std::unordered_map<std::string, size_t> byContent_;
+  std::map<std::string, size_t> current_;
+  int64_t editedMs_ = -10'000;
   bool isCellular_ = false;
   bool isBatteryLow_ = false;
   World world_;

@@ -116,8 +116,9 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
 TEST_F(Backup, FilesOfAnyNameArrive) {
   int64_t seconds = 1'600'000'000;
   std::filesystem::create_directory(backup.pathOf("more"));
-  for (const std::string& stem : {"a #1?b=%41%"s, " 照片 'é' \"x\" "s, "a:b*c|d\\e<f>"s,
-                                  "two\nlines"s, std::string(251, 'n'), "same"s, "more/same"s}) {
+  for (const std::string& stem :
+       {"a #1?b=%41%"s, " 照片 'é' \"x\" "s, "a:b*c|d\\e<f>"s, "two\nlines"s, std::string(251, 'n'),
+        "same"s, "more/same"s, "\xD5\xD5\xC6\xAC"s, "\xE9t\xE9"s}) {
     for (const char* ending : {".jpg", ".mp4"})
       backup.addFile(stem + ending, stem + ending, ++seconds);
   }
@@ -127,6 +128,44 @@ TEST_F(Backup, FilesOfAnyNameArrive) {
   for (const auto& [name, content] : backup.cloudFiles()) contents.insert(content);
   for (const auto& [name, content] : backup.originals())
     EXPECT_EQ(contents.count(content), 1U) << name;
+  // Names from before UTF-8 are read as people had written them.
+  EXPECT_TRUE(std::ranges::includes(backup.cloudNames(), Names{"照片.jpg", "été.mp4"}));
+}
+
+TEST_F(Backup, AnEditThatKeepsNameSizeAndSecondIsSentToo) {
+  backup.addFile("edited.jpg", "the first content", 1'600'000'000);
+  backup.addFile("touched.jpg", "always the same", 1'600'000'001);
+  backup.switchBackupOn();
+  backup.settle();
+  size_t sent = 2;
+  for (const bool isRunning : {true, false}) {
+    for (const bool keepsDate : {true, false}) {
+      SCOPED_TRACE(testing::Message() << isRunning << keepsDate);
+      if (!isRunning) phone.kill();
+      backup.edit("edited.jpg", keepsDate);
+      std::filesystem::permissions(backup.pathOf("touched.jpg"),
+                                   std::filesystem::perms(0600 + sent));
+      if (!isRunning) phone.start();
+      backup.settle();
+      EXPECT_EQ(backup.cloudFiles().size(), ++sent);
+      EXPECT_EQ(backup.checks(), sent);
+      EXPECT_EQ(backup.inCloud(), (Names{"edited.jpg", "touched.jpg"}));
+    }
+  }
+}
+
+TEST_F(Backup, TwoPhonesWithTheSamePhotosSendEachOnce) {
+  BackupPhone other(world);
+  const Names names = backup.addPhotos(12);
+  for (const auto& [name, content] : backup.originals()) {
+    other.addFile(name, content, QFileInfo(backup.pathOf(name)).lastModified().toSecsSinceEpoch());
+  }
+  backup.switchBackupOn();
+  other.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudFiles().size(), names.size());
+  EXPECT_EQ(backup.inCloud(), names);
+  EXPECT_EQ(other.inCloud(), names);
 }
 
 TEST_F(Backup, PhotosOfOneSecondAndSizeAreToldApartByContent) {

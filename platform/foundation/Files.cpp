@@ -213,8 +213,16 @@ bool move(const QString& from, const QString& to) {
   if (!target || (!S_ISDIR(target->st_mode) && !S_ISDIR(source->st_mode))) {
     return moveInto(from, to, *source);
   }
-  // Anything else steps aside, and comes back when the move fails: the source may lie in it.
+  // Anything else changes places with the source, so that a kill leaves the old or the new.
   const fs::path place = realPath(to, Links::asThemselves);
+  const fs::path old = realPath(from, Links::asThemselves);
+  std::error_code ignored;
+  if (::renameat2(AT_FDCWD, old.c_str(), AT_FDCWD, place.c_str(), RENAME_EXCHANGE) == 0) {
+    fs::remove_all(old, ignored);
+    return true;
+  }
+  // Where the disk can't do that it steps aside, and comes back when the move fails: the source may
+  // lie in it.
   const fs::path aside = base::unusedNameBeside(place);
   std::error_code failed;
   fs::rename(place, aside, failed);

@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Folders.h"
 
@@ -64,6 +66,19 @@ TEST_F(FilesTest, AMoveThatFailsLosesNothing) {
   EXPECT_TRUE(files::move(home_ + "/outer", home_ + "/other/"));
   EXPECT_EQ(files::list(home_), QStringList("other"));
   EXPECT_EQ(files::list(home_ + "/other"), QStringList("inner"));
+}
+
+TEST_F(FilesTest, AFolderIsReplacedInOneStep) {
+  const QString file = put("package/file");
+  std::atomic<int> misses = 0;
+  std::jthread reader([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) misses += files::exists(file) ? 0 : 1;
+  });
+  for (int version = 0; version < 300; ++version) {
+    put("next/file");
+    ASSERT_TRUE(files::move(home_ + "/next", home_ + "/package"));
+  }
+  EXPECT_EQ(misses, 0);
 }
 
 TEST_F(FilesTest, PhotoOriginalsSurviveEverything) {

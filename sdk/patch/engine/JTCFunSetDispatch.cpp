@@ -4,6 +4,7 @@
 #include "base/Wait.h"
 #include "platform/foundation/Queue.h"
 #include "sdk/patch/engine/JTCFunSet.h"
+#include "sdk/patch/engine/Reports.h"
 #include "sdk/patch/engine/ScriptContext.h"
 #include "sdk/patch/runtime/ClassBuilder.h"
 
@@ -120,7 +121,10 @@ void dispatchAfter(uint64_t time, const DispatchQueue& queue, const Step& block)
 
 void dispatchApply(uint64_t count, const DispatchQueue& queue,
                    const std::function<void(uint64_t)>& block) {
-  for (uint64_t index = 0; block && index < count; ++index) queue.sync([&] { block(index); });
+  for (uint64_t index = 0; block && index < count; ++index) {
+    const auto failure = catching([&] { queue.sync([&] { block(index); }); });
+    if (failure) throw *failure;
+  }
 }
 
 }  // namespace

@@ -11,16 +11,24 @@
 #include "sdk/patch/engine/Reports.h"
 
 // Exported, but declared in no installed header. JSGarbageCollect() only hints.
-extern "C" JS_EXPORT void JSSynchronousGarbageCollectForDebugging(JSContextRef);
+extern "C" {
+JS_EXPORT void JSSynchronousGarbageCollectForDebugging(JSContextRef);
+JS_EXPORT void JSContextGroupSetExecutionTimeLimit(JSContextGroupRef, double seconds,
+                                                   bool (*shouldStop)(JSContextRef, void*), void*);
+}
 
 namespace patch {
 namespace {
 
 const QString kNativeException = QStringLiteral("__nativeException");
 constexpr double kMaxElements = 1 << 24;
+/// Of processor time, from where native code enters a script until it returns.
+constexpr double kMaxSeconds = 2;
 
 /// C++ exceptions must not unwind the engine's frames: one waits here while the script unwinds.
 thread_local std::exception_ptr pendingException;
+/// The script on this thread has been stopped, since it ran for too long.
+thread_local bool isStopped = false;
 
 class Text {
  public:
@@ -48,7 +56,11 @@ JSGlobalContextRef makeContext() {
       jsc_options_set_boolean(option, false);
     jsc_options_set_uint("numberOfGCMarkers", 1);
   });
-  return JSGlobalContextCreate(nullptr);
+  const JSGlobalContextRef context = JSGlobalContextCreate(nullptr);
+  // An endless script would hold the lock, and freeze the app, at every start.
+  const auto stop = [](JSContextRef, void*) { return isStopped = true; };
+  JSContextGroupSetExecutionTimeLimit(JSContextGetGroup(context), kMaxSeconds, stop, nullptr);
+  return context;
 }
 
 }  // namespace
@@ -192,6 +204,11 @@ void ScriptContext::collectGarbage() {
 bool ScriptContext::hasFailed(JSValueRef exception) {
   if (pendingException) std::rethrow_exception(std::exchange(pendingException, nullptr));
   if (!exception) return false;
+  if (jsCallLock_.isHeldOnce()) {
+    // A script that is stopped does not run its finally blocks, which restore these.
+    for (const char* const name : {"self", "callStack", "blockMap"}) global().set(name, {});
+  }
+  if (std::exchange(isStopped, false)) throw Exception{"Timeout", "the script ran for too long"};
   const ScriptValue error(*this, exception);
   const QVariant native = error[kNativeException].unbox();
   if (const auto* const failure = held<Exception>(native)) throw *failure;

@@ -7,6 +7,7 @@ namespace patch {
 namespace {
 
 const QString kNext = QStringLiteral("__OC_SectionNext_");
+constexpr int kMaxSteps = 50'000;
 
 /// nullopt when the value describes no call.
 std::optional<ScriptValue> makeDescribedCall(const ScriptValue& description) {
@@ -25,7 +26,10 @@ class SectionRun {
       : section_(std::move(section)), next_(std::move(first)) {}
 
   ScriptValue toEnd() {
-    while (!next_.isEmpty() && section_[next_].exists()) runStep(section_[next_]);
+    for (int step = 0; !next_.isEmpty() && section_[next_].exists(); ++step) {
+      if (step == kMaxSteps) throw Exception{"Timeout", "the section does not end"};
+      runStep(section_[next_]);
+    }
     return result_;
   }
 

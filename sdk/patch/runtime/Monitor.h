@@ -12,6 +12,8 @@ class Monitor {
   void lock();
   void unlock();
   bool isHeldHere() const { return owner_ == std::this_thread::get_id(); }
+  /// For the thread that holds it.
+  bool isHeldOnce() const { return depth_ == 1; }
 
  private:
   std::atomic<std::thread::id> owner_;

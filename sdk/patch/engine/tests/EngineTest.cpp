@@ -179,9 +179,12 @@ TEST_F(EngineTest, SuperStartsFromTheClassOfTheRunningMethod) {
   EXPECT_EQ(run("C.alloc().init().name().toJS()"), "BAcounter");
 }
 
-TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrows) {
-  for (const QString body : {"missing()", "self.ORIGadd(n); missing()",
-                             "[].toOC().objectAtIndex(1)", "var o = {}; o.o = o; return o"}) {
+TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
+  for (const QString body :
+       {"missing()", "self.ORIGadd(n); missing()", "[].toOC().objectAtIndex(1)",
+        "var o = {}; o.o = o; return o", "for (;;);", "return self.add(n)",
+        "dispatch_apply(-1, dispatch_get_global_queue(0, 0), block(function() {}))",
+        "return sectionFun(() => sectionBlock('a', () => sectionNext('a')))"}) {
     run("defineClass('Counter', {add: function(n) {" + body + "}})");
     counter->total = 0;
     inApp([&] { EXPECT_EQ(counter->add(5), 5); });

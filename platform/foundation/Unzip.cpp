@@ -49,21 +49,27 @@ bool isLink(const unz_file_info64& entry) {
   return S_ISLNK(entry.external_fa >> 16);
 }
 
-/// Writes the current entry; false when it is damaged or larger than `left`, which it lowers.
-bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
-  if (files::exists(path)) return false;  // a second entry of this name would replace the first
-  files::createFolder(path.left(path.lastIndexOf('/')));
-  const auto file = files::open(path, base::FileMode::write);
-  if (!file || unzOpenCurrentFile(archive) != UNZ_OK) return false;
+/// Reads the current entry; false when it is damaged or larger than `left`, which it lowers.
+bool unpackEntry(unzFile archive, int64_t& left,
+                 const std::function<bool(std::string_view)>& write) {
+  if (unzOpenCurrentFile(archive) != UNZ_OK) return false;
   char piece[65'536];
   int count = 0;
   while ((count = unzReadCurrentFile(archive, piece, sizeof(piece))) > 0) {
     left -= count;
-    if (left < 0 || !file->write({piece, static_cast<size_t>(count)})) count = -1;
+    if (left < 0 || !write({piece, static_cast<size_t>(count)})) count = -1;
     if (count < 0) break;
   }
   // Closing compares the checksum.
   return unzCloseCurrentFile(archive) == UNZ_OK && count == 0;
+}
+
+bool unpackFile(unzFile archive, const QString& path, int64_t& left) {
+  if (files::exists(path)) return false;  // a second entry of this name would replace the first
+  files::createFolder(path.left(path.lastIndexOf('/')));
+  const auto file = files::open(path, base::FileMode::write);
+  return file &&
+         unpackEntry(archive, left, [&](std::string_view piece) { return file->write(piece); });
 }
 
 /// False when the archive is refused, or `visit` returns false.
@@ -127,6 +133,23 @@ bool unzip(const QString& archive, const QString& folder, int64_t cap) {
   }
   base::logWarning("Unzip", "refused an archive that is damaged, too large or leads elsewhere");
   return false;
+}
+
+std::optional<QByteArray> readFromZip(const QString& archive, const QString& path, int64_t cap) {
+  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  std::optional<QByteArray> found;
+  const auto read = [&](const ZipEntry& entry) {
+    if (entry.path != path) return true;
+    QByteArray bytes;
+    const auto add = [&](std::string_view piece) {
+      bytes.append(piece.data(), std::ssize(piece));
+      return true;
+    };
+    if (unpackEntry(opened.get(), cap, add)) found = bytes;
+    return false;
+  };
+  if (opened) forEachEntry(opened.get(), read);
+  return found;
 }
 
 std::optional<std::vector<ZipEntry>> zipEntries(const QString& archive) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QByteArray>
 #include <QString>
 #include <optional>
 #include <vector>
@@ -11,6 +12,11 @@ namespace platform {
 /// lead out of the folder, and unpacks to no more than the cap and 50,000 files and folders. Any
 /// thread; blocks.
 bool unzip(const QString& archive, const QString& folder, int64_t cap = 256 << 20);
+
+/// One file of the archive, without touching the disk; nullopt when it is missing, damaged or
+/// larger than the cap. Any thread; blocks.
+std::optional<QByteArray> readFromZip(const QString& archive, const QString& path,
+                                      int64_t cap = 256 << 20);
 
 struct ZipEntry {
   /// With its folders; that of a folder ends in "/".

@@ -128,29 +128,32 @@ QString FixoraMgr::readPatch() {
   const std::lock_guard lock(mutex_);
   const auto& defaults = platform::UserDefaults::standard();
   const QString onceKey = QString("patch_once_%1").arg(localVersion());
-  const bool hasRunOnce = defaults->boolean(onceKey);
   shell::InstalledPackage::Reader reader(package_);
-  const QVariant list =
-      platform::PropertyList::read(reader.read("patch.plist").value_or(QByteArray()));
+  const QVariantList list =
+      platform::PropertyList::read(reader.read("patch.plist").value_or(QByteArray())).toList();
 
-  QString text = "";
-  bool hasOnceScript = false;
-  for (const QVariant& entry : list.toList()) {
-    const int type = entry.toMap().value("type").toInt();
-    const bool isOnce = type == kOncePerVersion && !hasRunOnce;
-    if (type == kEveryStart || isOnce)
-      text += readScript(reader, entry.toMap().value("name").toString());
-    text += '\n';
-    hasOnceScript |= isOnce;
-  }
+  const auto typeOf = [](const QVariant& entry) { return entry.toMap().value("type").toInt(); };
+  const auto join = [&](bool withOnceScripts) {
+    QString text = "";
+    for (const QVariant& entry : list) {
+      const int type = typeOf(entry);
+      if (type == kEveryStart || (type == kOncePerVersion && withOnceScripts))
+        text += readScript(reader, entry.toMap().value("name").toString());
+      text += '\n';
+    }
+    return text;
+  };
+  const bool isOnceDue =
+      !defaults->boolean(onceKey) && std::ranges::count(list, kOncePerVersion, typeOf) > 0;
+  const QString text = join(isOnceDue);
   if (reader.isDamaged()) {
     // Without it the next check fetches the package again.
     logError("the installed package has lost its signature and is removed", kModuleFixora);
     removePatch();
     return "";
   }
-  if (hasOnceScript) defaults->set(onceKey, true);
-  return text;
+  // While the disk refuses the mark they wait, or they would run at every start.
+  return isOnceDue && !defaults->set(onceKey, true) ? join(false) : text;
 }
 
 void FixoraMgr::removePatch() {

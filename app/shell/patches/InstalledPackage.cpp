@@ -4,7 +4,6 @@
 
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Json.h"
 #include "platform/foundation/Unzip.h"
 #include "sdk/patch/package/SignedPackage.h"
@@ -54,13 +53,15 @@ QList<int64_t> InstalledPackage::keptVersions() const {
 bool InstalledPackage::install(const QString& archive) const {
   const auto offered = signedVersionOf(archive);
   if (!offered || *offered <= version()) return false;
-  const InstalledPackage next(folder_ + ".new");
-  files::remove(next.folder_);
+  // All that a kill can leave behind lies in here.
+  const QString workshop = folder_ + ".new";
+  files::remove(workshop);
+  const InstalledPackage next(workshop + "/src");
   const bool isInstalled =
       files::createFolder(next.folder_ + kArchives) && carryOver(archive, next) &&
       platform::unzip(archive, next.folder_, kMaxUnpackedSize) && next.version() == *offered &&
       files::copy(archive, next.archiveOf(*offered)) && files::move(next.folder_, folder_);
-  files::remove(next.folder_);
+  files::remove(workshop);
   return isInstalled;
 }
 
@@ -77,26 +78,24 @@ bool InstalledPackage::carryOver(const QString& archive, const InstalledPackage&
 
 InstalledPackage::Reader::Reader(const InstalledPackage& package) : package_(package) {
   const int64_t newest = package.version();
-  if (newest > 0) unopened_.append(newest);
+  if (newest > 0) unchecked_.append(newest);
   for (const int64_t version : package.keptVersions()) {
-    if (version < newest && newest > 0) unopened_.insert(1, version);
+    if (version < newest && newest > 0) unchecked_.insert(1, version);
   }
 }
 
 std::optional<QByteArray> InstalledPackage::Reader::read(const QString& path) {
-  for (const QTemporaryDir& folder : opened_) {
-    if (auto bytes = files::read(folder.filePath(path))) return bytes;
+  for (const QString& archive : checked_) {
+    if (auto bytes = platform::readFromZip(archive, path, kMaxUnpackedSize)) return bytes;
   }
-  return openNext() ? read(path) : std::nullopt;
+  return checkNext() ? read(path) : std::nullopt;
 }
 
-bool InstalledPackage::Reader::openNext() {
-  if (isDamaged_ || unopened_.isEmpty()) return false;
-  const int64_t version = unopened_.takeFirst();
-  const QString archive = package_.archiveOf(version);
-  const QTemporaryDir& folder = opened_.emplace_back(platform::temporaryFolder() + "patch-XXXXXX");
-  isDamaged_ = signedVersionOf(archive) != version || !folder.isValid() ||
-               !platform::unzip(archive, folder.path(), kMaxUnpackedSize);
+bool InstalledPackage::Reader::checkNext() {
+  if (isDamaged_ || unchecked_.isEmpty()) return false;
+  const int64_t version = unchecked_.takeFirst();
+  checked_.append(package_.archiveOf(version));
+  isDamaged_ = signedVersionOf(checked_.last()) != version;
   return !isDamaged_;
 }
 

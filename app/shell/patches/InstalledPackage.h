@@ -1,8 +1,6 @@
 #pragma once
 
-#include <QString>
-#include <QTemporaryDir>
-#include <list>
+#include <QStringList>
 #include <optional>
 
 namespace shell {
@@ -11,7 +9,8 @@ namespace shell {
 /// came from, in signed/: only these are ever read for the engine. One thread at a time; blocks.
 class InstalledPackage {
  public:
-  /// Reads files out of the signed archives, each of which is checked again when it is opened.
+  /// Reads files out of the signed archives, each of which is checked again first. Needs no disk
+  /// space.
   class Reader {
    public:
     explicit Reader(const InstalledPackage& package);
@@ -21,12 +20,12 @@ class InstalledPackage {
     bool isDamaged() const { return isDamaged_; }
 
    private:
-    bool openNext();
+    bool checkNext();
 
     const InstalledPackage& package_;
     /// The newest first.
-    QList<int64_t> unopened_;
-    std::list<QTemporaryDir> opened_;
+    QList<int64_t> unchecked_;
+    QStringList checked_;
     bool isDamaged_ = false;
   };
 

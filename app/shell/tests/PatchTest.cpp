@@ -3,6 +3,7 @@
 #include "app/shell/tests/ShellTest.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Files.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/PropertyList.h"
@@ -163,6 +164,17 @@ TEST_F(PatchTest, FilesChangedOnThePhoneNeverRun) {
   EXPECT_EQ(readPatch(), "");
   restart();
   EXPECT_EQ(readPatch(), "1;\n");
+}
+
+TEST_F(PatchTest, OnAFullDiskThePackageStaysAndOnceScriptsWait) {
+  publish({{"a.js", "1;"}, {"b.once.js", "2;"}});
+  restart();
+  phone.run([] { platform::UserDefaults::standard()->remove("patch_once_1"); });
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    EXPECT_EQ(readPatch(), "1;\n\n");
+  }
+  EXPECT_EQ(readPatch(), "1;\n2;\n");
 }
 
 TEST_F(PatchTest, TheListNamesPlainFilesOfThisOrAnEarlierPackage) {

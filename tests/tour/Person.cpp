@@ -109,9 +109,9 @@ void Person::waitUntil(const std::function<bool(const QImage&)>& condition, cons
 }
 
 void Person::savePicture(const QString& name) {
-  const QRectF frame = lookUntil([](const View& view) { return !view.isMoving; },
-                                 "the screen did not come to rest")
-                           .frame;
+  const QRectF frame =
+      lookUntil([](const View& view) { return !view.isMoving; }, "the screen did not come to rest")
+          .frame;
   // What was typed last is painted a moment later. A spinner or a video never rests.
   QImage picture = display_.picture(frame);
   for (int tries = 0; tries < 5; ++tries) {

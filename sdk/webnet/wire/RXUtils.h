@@ -10,8 +10,9 @@
 /// thread.
 namespace webnet::RXUtils {
 
-/// The peer chooses how large a body becomes when it is inflated.
-inline constexpr size_t kMostInflatedBytes = 16 << 20;
+/// The peer chooses how large a body becomes when it is inflated, and a list of empty records takes
+/// many times its size once it is read.
+inline constexpr size_t kMostInflatedBytes = 4 << 20;
 
 bool isIpUrl(const QString& text);
 /// Of a URL or of a bare host name; null when there is none.

@@ -37,6 +37,10 @@ bool isRedirect(const HttpResponse& response) {
   return statuses.contains(response.status) && !headerValue(response.headers, "Location").isEmpty();
 }
 
+bool changesSomething(const HttpRequest& request) {
+  return request.method == "POST" || request.method == "PATCH";
+}
+
 HttpRequest redirected(HttpRequest request, const QUrl& target, int status) {
   if (target.host() != QUrl(request.url).host()) removeHeader(request.headers, "Authorization");
   removeHeader(request.headers, "Cookie");
@@ -99,7 +103,7 @@ void RXProxyLoad::sendRequestByRXProxy() {
   });
   HttpRequest request =
       RXProxyManager::buildRXproxyRequest(request_, role_.isMainResource, role_.mainDocumentURL);
-  if (isRepeatable()) request.silence = std::min(request.silence, kProxySilence);
+  if (!changesSomething(request_)) request.silence = std::min(request.silence, kProxySilence);
   transfer_ = base::shared<SPDYProtocol>()->start(
       request,
       role_.isMainResource ? ResourceType::mainResource : subResourceTypeForRequest(request_),
@@ -107,8 +111,9 @@ void RXProxyLoad::sendRequestByRXProxy() {
 }
 
 void RXProxyLoad::leaveSilentProxy() {
-  if (path_ != Path::proxy || !transfer_ || hasResponded_ || !isRepeatable()) return;
-  didEnd({platform::kHttpErrorDomain, platform::httpTimedOut});
+  if (path_ != Path::proxy || !transfer_ || hasResponded_) return;
+  const Error silence{platform::kHttpErrorDomain, platform::httpTimedOut};
+  if (isRepeatable(silence)) didEnd(silence);
 }
 
 void RXProxyLoad::sendRequestDirect() {
@@ -141,7 +146,7 @@ void RXProxyLoad::send(const HttpRequest& request, Path path) {
   }
   path_ = path;
   address_ = request.connectTo;
-  hasSentBody_ = false;
+  hasBeenSent_ = false;
   transfer_ = RXNetwork::start(request, transferEvents(), queue_);
 }
 
@@ -149,7 +154,7 @@ platform::HttpEvents RXProxyLoad::transferEvents() {
   const auto self = shared_from_this();
   return {.response = std::bind_front(&RXProxyLoad::didReceiveResponse, self),
           .data = std::bind_front(&RXProxyLoad::didReceiveData, self),
-          .sent = [self](int64_t, int64_t) { self->hasSentBody_ = true; },
+          .sent = [self](int64_t, int64_t) { self->hasBeenSent_ = true; },
           .end = std::bind_front(&RXProxyLoad::didEnd, self)};
 }
 
@@ -159,16 +164,17 @@ void RXProxyLoad::dropTransfer() {
 
 // --- Falling back ---
 
-/// Whether the server cannot do anything twice when it gets the request again.
-bool RXProxyLoad::isRepeatable() const {
-  const bool changesSomething = request_.method == "POST" || request_.method == "PATCH";
-  return !changesSomething || (!request_.body.isEmpty() && !hasSentBody_);
+/// Whether the server can do nothing twice when the failed request is sent again.
+bool RXProxyLoad::isRepeatable(const Error& error) const {
+  if (!changesSomething(request_) || error.code == platform::httpRefused) return true;
+  // Without a body, only the proxy's session tells that the request has left.
+  return !hasBeenSent_ && (path_ == Path::proxy || !request_.body.isEmpty());
 }
 
 bool RXProxyLoad::fallsBackOn(const HttpResponse& response) {
   const int group = response.status / 100;
   if (path_ == Path::name) return false;
-  if (path_ == Path::address) return group == 4 || (group == 5 && isRepeatable());
+  if (path_ == Path::address) return group == 4 || (group == 5 && !changesSomething(request_));
   if (response.status == 803 || response.status == 805) {
     is803or805error_ = true;
     const QString domain = headerValue(response.headers, "q-direct-domain");
@@ -276,7 +282,7 @@ void RXProxyLoad::didEnd(const Error& error) {
     const auto& lists = base::shared<NRVIpListManager>();
     if (lists->getCurrentIpOfType(spdyProxyIps) == proxy_) lists->disableSpdy();
   }
-  if (error && path_ != Path::name && isRepeatable()) return fallBack();
+  if (error && path_ != Path::name && isRepeatable(error)) return fallBack();
   if (error || !body_.hasCaughtUp()) return fail(error ? error : kBrokenOff);
   transfer_.reset();
   if (role_.isMainResource) count(Statistic::pageView);

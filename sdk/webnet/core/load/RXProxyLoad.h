@@ -48,7 +48,7 @@ class RXProxyLoad final : public platform::HttpCall,
   bool isActive() const { return !isStopped_ && !hasEnded_; }
 
   void didReceiveResponse(platform::HttpResponse response);
-  bool isRepeatable() const;
+  bool isRepeatable(const platform::Error& error) const;
   bool fallsBackOn(const platform::HttpResponse& response);
   void fallBack();
   void redirect(platform::HttpResponse response);
@@ -73,7 +73,7 @@ class RXProxyLoad final : public platform::HttpCall,
   std::shared_ptr<platform::HttpCall> transfer_;
   DirectReason directReason_ = DirectReason::none;
   bool is803or805error_ = false;
-  bool hasSentBody_ = false;
+  bool hasBeenSent_ = false;
   bool hasResponded_ = false;
   ResumableBody body_;
   bool hasEnded_ = false;

@@ -168,6 +168,11 @@ TEST_F(WebNetLoad, WhatMayHaveChangedSomethingIsNotSentTwice) {
   post.url = request("/order?cut=once").url;
   EXPECT_EQ(load(post), std::to_string(platform::httpConnectionLost));
   EXPECT_THAT(ways(), ElementsAre("address /order", "address /order"));
+
+  useProxies({"127.0.0.1:1"});
+  post.url = request("/neverSent").url;
+  post.body.clear();
+  EXPECT_EQ(loadPage(post), "200 POST");
 }
 
 TEST_F(WebNetLoad, ARedirectToTheAddressStaysWithTheNameAndItsCookies) {

@@ -11,6 +11,7 @@
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Json.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/keys/Keychain.h"
 #include "platform/net/HttpDelivery.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/envelope/EnvelopeServices.h"
@@ -167,6 +168,19 @@ TEST_F(WebNetServices, ARejectedOrOldTokenLeadsToOneNewKeyExchange) {
   EXPECT_THAT(askForGuid(), ElementsAre("a key"));
   script = [](auto&) { return base::HttpResponse{700}; };
   EXPECT_THAT(askForGuid(), ElementsAre("a token", "a key"));
+}
+
+TEST_F(WebNetServices, ATokenThatLiesInTheClearMovesIntoTheKeychain) {
+  startPhone();
+  const QString name = "NrvGaskTokenLocalInfo";
+  on([&] {
+    const auto& keychain = platform::Keychain::shared();
+    platform::UserDefaults::standard()->set(name, keychain->load(name).bytes);
+    keychain->remove(name);
+  });
+  EXPECT_THAT(askForGuid(), ElementsAre("a token"));
+  on([&] { EXPECT_FALSE(platform::UserDefaults::standard()->value(name).isValid()); });
+  EXPECT_THAT(askForGuid(), ElementsAre("a token"));
 }
 
 TEST_F(WebNetServices, OnlyAWellFormedGuidIsStored) {

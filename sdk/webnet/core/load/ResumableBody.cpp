@@ -21,7 +21,8 @@ bool ResumableBody::begin(const platform::HttpResponse& response) {
     return headerValue(first_->headers, name) == headerValue(response.headers, name);
   };
   const bool hasLength = !headerValue(first_->headers, "Content-Length").isNull();
-  return first_->status == response.status && isSame("Content-Encoding") &&
+  const bool isLive = headerValue(response.headers, "Content-Type").startsWith("text/event-stream");
+  return first_->status == response.status && !isLive && isSame("Content-Encoding") &&
          (!hasLength || isSame("Content-Length"));
 }
 

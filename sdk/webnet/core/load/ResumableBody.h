@@ -8,7 +8,7 @@ namespace webnet {
 /// compared with what the client has, and left out. For one thread at a time.
 class ResumableBody {
  public:
-  /// The response whose body comes next. False when it differs from the one that broke off.
+  /// The response whose body comes next. False when it cannot go on with the one that broke off.
   bool begin(const platform::HttpResponse& response);
   /// What is new in the piece; nullopt when the bodies differ.
   std::optional<QByteArray> take(const QByteArray& piece);

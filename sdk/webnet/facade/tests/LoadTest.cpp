@@ -103,6 +103,7 @@ class WebNetLoad : public ::testing::Test {
         {{"q-proxy-resp", "ST=1;ds=6"}, {"q-direct-domain", "http://a.known.localhost/x"}},
         request.method + request.body + request.header("Cookie")};
     if (request.path() == "/empty" || response.status == 304) response.body.clear();
+    response.headers.emplace("Content-Type", request.query("type"));
     if (request.path() == "/large") response.body.assign(10 << 20, 'x');
     if (request.path() == "/moved") {
       response.headers.insert({{"Location", "http://" + endpoint(origin.port()) + "/target"},
@@ -152,6 +153,7 @@ TEST_F(WebNetLoad, ABodyThatBreaksOffGoesOnOnlyWithTheSameOne) {
   const std::pair<const char*, std::string> cases[] = {
       {"/large?cut=once", "200 " + std::string(10 << 20, 'x')},
       {"/large?cut=damaged", lost},
+      {"/large?cut=once&type=text/event-stream", lost},
       {"/large?cut=always", lost}};
   for (const auto& [path, expected] : cases) {
     RXWebViewHelper::clearDNSCache();

@@ -1,0 +1,300 @@
+// links: app_shell platform_desk platform_web service_home samples
+//
+// An account of 100,000 files, half of them photos, and a camera roll of 50,000: the first sign-in,
+// a later start, and a tour of the app. Prints the time to the first screen, the longest
+// block of the main queue, the memory and the processor time of an idle minute. It starts itself as
+// the phone, with the libraries of the real program; the cloud runs in the parent.
+#include <fcntl.h>
+#include <sys/stat.h>
+
+#include <QApplication>
+#include <QMouseEvent>
+#include <QProcess>
+#include <QTimer>
+
+#include "app/account/CloudSettingManager.h"
+#include "app/account/ZVLoginManager.h"
+#include "app/common/NotificationNames.h"
+#include "app/shell/AppDelegate.h"
+#include "app/shell/tabs/MainFrameViewController.h"
+#include "base/Files.h"
+#include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
+#include "platform/desk/PhoneScreen.h"
+#include "platform/desk/PhoneWindow.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/MainQueue.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/view/Screen.h"
+#include "platform/web/Browser.h"
+#include "samples/Photo.h"
+#include "service/account/CloudCaller.h"
+#include "service/home/HomeCloud.h"
+
+namespace {
+
+constexpr uint64_t kUser = 700'100;
+constexpr int kFolders = 100;
+constexpr int kFilesInFolder = 1000;
+constexpr int kCameraRoll = 50'000;
+constexpr int kIdleSeconds = 60;
+
+double clockMilliseconds(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+/// Times each event of the main thread, by the clock and by the processor time of that thread.
+class TimedApplication final : public QApplication {
+ public:
+  using QApplication::QApplication;
+
+  bool notify(QObject* receiver, QEvent* event) override {
+    if (isInside_) return QApplication::notify(receiver, event);
+    isInside_ = true;
+    const double begin = clockMilliseconds(CLOCK_MONOTONIC);
+    const double cpuBegin = clockMilliseconds(CLOCK_THREAD_CPUTIME_ID);
+    const bool handled = QApplication::notify(receiver, event);
+    longest = std::max(longest, clockMilliseconds(CLOCK_MONOTONIC) - begin);
+    longestCpu = std::max(longestCpu, clockMilliseconds(CLOCK_THREAD_CPUTIME_ID) - cpuBegin);
+    isInside_ = false;
+    return handled;
+  }
+
+  double longest = 0;
+  double longestCpu = 0;
+
+ private:
+  bool isInside_ = false;
+};
+
+/// Of this process alone: the web engine's helpers count for themselves.
+double residentMegabytes() {
+  const std::string status = base::readFile("/proc/self/status").value_or("");
+  const size_t at = status.find("VmRSS:");
+  return at == std::string::npos ? 0 : std::stod(status.substr(at + 6)) / 1024;
+}
+
+class Phone {
+ public:
+  Phone(const std::filesystem::path& folder, TimedApplication& application)
+      : application_(application) {
+    platform::setRootFolder(QString::fromStdString(folder / "phone"));
+    platform::setDeployment(*base::Deployment::load(folder / "cloud/deployment"));
+    window_.emplace("Zelvar");
+    window_->show();
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::authorized);
+    AppDelegate::launch(*screen_);
+  }
+
+  void awaitMainScreen() {
+    awaitCondition("main screen", [&] {
+      const bool isMain = dynamic_cast<MainFrameViewController*>(screen_->rootController().get());
+      return isMain && std::ranges::none_of(ui::Screen::main().windows(), [](const auto& window) {
+               return window->level() != ui::WindowLevel::normal && !window->isHidden() &&
+                      window->takesTouches();
+             });
+    });
+  }
+  void awaitCondition(const char* what, const std::function<bool()>& condition) {
+    if (driver_.waitUntil(condition, 600)) return;
+    std::fprintf(stderr, "waited in vain for the %s; on the screen: %s\n", what,
+                 qUtf8Printable(driver_.texts().join(" | ")));
+    std::_Exit(1);
+  }
+  /// With a mouse event, so that the touch counts as a block.
+  void tap(const ui::Target& target) {
+    driver_.waitFor(target, 60);
+    tap(driver_.frameOf(target).center());
+  }
+  void tap(QPointF at) {
+    desk::PhoneScreen& screen = window_->screen();
+    const double zoom = screen.width() / ui::Screen::main().bounds().width();
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      const bool isDown = type == QEvent::MouseButtonPress;
+      QCoreApplication::postEvent(
+          &screen, new QMouseEvent(type, at * zoom, at * zoom, Qt::LeftButton,
+                                   isDown ? Qt::LeftButton : Qt::NoButton, Qt::NoModifier));
+      driver_.wait(0.05);
+    }
+    driver_.settle();
+  }
+  void flick() { driver_.drag({180, 550}, {180, 100}, 0.1); }
+  const ui::Driver& driver() const { return driver_; }
+
+  void report(const char* what, double sinceMs) {
+    std::printf("%-32s %6.0f ms  longest main block %3.0f ms (processor %3.0f)  memory %.0f MB\n",
+                what, clockMilliseconds(CLOCK_MONOTONIC) - sinceMs, application_.longest,
+                application_.longestCpu, residentMegabytes());
+    std::fflush(stdout);
+    application_.longest = application_.longestCpu = 0;
+  }
+
+ private:
+  TimedApplication& application_;
+  const std::shared_ptr<ui::Window> screen_ = std::make_shared<ui::Window>();
+  std::optional<desk::PhoneWindow> window_;
+  const ui::Driver driver_;
+};
+
+void signIn(Phone& phone, const QString& code, double beginMs) {
+  bool isCached = false;
+  platform::Observer observer;
+  observer.observe(kCloudAlbumFetchFinishedNotification, [&](const platform::Notification& note) {
+    const auto files = note.value(kCloudAlbumFileListKey).value<ZelvarFileList>();
+    isCached = isCached || files.size() == kFolders * kFilesInFolder / 2;
+  });
+  ZVLoginManager::sharedInstance()->loginWithGabbloCode(code, {});
+  phone.awaitMainScreen();
+  phone.report("first sign-in: first screen", beginMs);
+  phone.awaitCondition("whole list of photos", [&] { return isCached; });
+  phone.report("first sign-in: all is cached", beginMs);
+}
+
+void tour(Phone& phone) {
+  const ui::Driver& driver = phone.driver();
+  const auto step = [&](const char* what, const std::function<void()>& walk) {
+    const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
+    walk();
+    phone.report(what, beginMs);
+  };
+  step("tour: files", [&] {
+    phone.tap("文件");
+    driver.waitFor("99", 60);
+  });
+  step("tour: a folder", [&] {
+    phone.tap("99");
+    driver.waitFor(ui::containing("IMG_"), 60);
+    phone.flick();
+    driver.settle();
+    phone.tap(ui::picture("navbar_ic_back"));
+  });
+  step("tour: photos", [&] {
+    phone.tap("照片");
+    driver.wait(2);
+    for (int i = 0; i < 5; ++i) phone.flick();
+    driver.settle();
+  });
+  step("tour: a picture", [&] {
+    phone.tap(QPointF(180, 300));
+    driver.wait(1);
+    phone.tap(ui::picture("navbar_ic_back"));
+  });
+  step("tour: search", [&] {
+    platform::Application::shared()->openUrl(platform::Url("zelvar://search"));
+    driver.wait(1);
+    for (const char* const letter : {"7", "7", "7", "7", "8"}) driver.type(letter);
+    driver.waitFor("IMG_77778.JPG", 60);
+    phone.tap("取消");
+  });
+  step("tour: me", [&] { phone.tap("我"); });
+  step("tour: 20 s of backup", [&] {
+    CloudSettingManager::sharedManager()->setBackupAssetType(3);
+    phone.tap("最近");
+    driver.wait(20);
+    CloudSettingManager::sharedManager()->setBackupAssetType(0);
+  });
+}
+
+void idle() {
+  const double begin = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
+  QTimer::singleShot(kIdleSeconds * 1000, [] { QApplication::quit(); });
+  QApplication::exec();
+  const double passed = clockMilliseconds(CLOCK_MONOTONIC) - beginMs;
+  const double busy = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
+  std::printf("an idle minute takes %.2f %% of one core\n", busy / passed * 100);
+}
+
+/// With an authorisation code it signs in; without one it is a later start.
+int runPhone(int argc, char** argv) {
+  const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
+  web::prepare({"zelvar"});
+  TimedApplication application(argc, argv);
+  const platform::MainQueue mainQueue;
+  web::install();
+  Phone phone(argv[1], application);
+  if (argc > 2) {
+    signIn(phone, argv[2], beginMs);
+  } else {
+    phone.awaitMainScreen();
+    phone.report("later start: first screen", beginMs);
+    phone.driver().wait(20);  // the lists are compared with the cloud
+    phone.report("later start: 20 s later", beginMs);
+    tour(phone);
+    phone.driver().wait(20);
+    idle();
+  }
+  std::fflush(stdout);
+  std::_Exit(0);
+}
+
+void fillCloud(service::HomeCloud& home, const std::vector<samples::Photo>& motifs) {
+  service::CloudCaller user(home.cloud(), kUser);
+  std::vector<std::string> pictures;
+  for (const samples::Photo& motif : motifs) {
+    pictures.push_back(motif.jpeg());
+    home.content().add(pictures.back());
+  }
+  const std::string text = "报告";
+  home.content().add(text);
+  for (int number = 0; number < kFolders; ++number) {
+    const std::string parent = user.makeFolder(user.root(), std::to_string(number));
+    for (int file = 0; file < kFilesInFolder; ++file) {
+      const int each = number * kFilesInFolder + file;
+      if (each % 2) {
+        user.addFile(parent, "报告 " + std::to_string(each) + ".docx", text);
+        continue;
+      }
+      zelvar::FileExtInfo media;
+      media.set_taken_time(1'700'000'000'000 - each * 1'800'000LL);
+      user.addFile(parent, "IMG_" + std::to_string(each) + ".JPG",
+                   pictures[each / 2 % motifs.size()], media);
+    }
+  }
+}
+
+void fillCameraRoll(const std::filesystem::path& folder,
+                    const std::vector<samples::Photo>& motifs) {
+  std::vector<std::string> pictures;
+  for (const samples::Photo& motif : motifs) pictures.push_back(motif.jpeg());
+  for (int number = 0; number < kCameraRoll; ++number) {
+    const std::filesystem::path path = folder / ("ROLL_" + std::to_string(number) + ".JPG");
+    const auto file = base::File::open(path, base::FileMode::write);
+    if (!file || !file->write(pictures[number % pictures.size()] + std::to_string(number))) {
+      std::abort();
+    }
+    const timespec taken{1'500'000'000 + number * 3600, 0};
+    const timespec times[2] = {taken, taken};
+    ::utimensat(AT_FDCWD, path.c_str(), times, 0);
+  }
+}
+
+void startPhone(const QStringList& arguments) {
+  if (QProcess::execute(QCoreApplication::applicationFilePath(), arguments) != 0) std::exit(1);
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (argc > 1) return runPhone(argc, argv);
+  const QCoreApplication application(argc, argv);
+  const base::testing::TempFolder folder;
+  const QString path = QString::fromStdString(folder.path());
+  std::vector<samples::Photo> motifs = samples::trips(3, 1);
+  for (samples::Photo& motif : motifs) {
+    motif.size = {320, 240};
+    motif.taken = {};  // so that each file's own time counts
+  }
+  service::HomeCloud home(folder / "cloud");
+  fillCloud(home, motifs);
+  platform::setRootFolder(path + "/phone");
+  fillCameraRoll(platform::photosFolder().toStdString(), motifs);
+  startPhone({path, QString::fromStdString(home.access().authorise(kUser))});
+  startPhone({path});
+}

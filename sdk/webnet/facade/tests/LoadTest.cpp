@@ -8,6 +8,7 @@
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "platform/net/CookieJar.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/net/testing/TlsServer.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
 #include "sdk/webnet/core/lists/NRVIpListManager.h"
@@ -251,6 +252,21 @@ TEST_F(WebNetLoad, NobodyWaitsForAProxyThatFellSilent) {
   useProxies({endpoint(proxy.port())});
   EXPECT_EQ(loadPage(request("/second")), "200 GET");
   EXPECT_THAT(ways(), ElementsAre("address /first", "proxy /second"));
+  isOver.raise();
+}
+
+TEST_F(WebNetLoad, TheWayToTheProxyEndsWithTheNetwork) {
+  const base::Signal isOver;
+  const service::AccelerationProxy silent([&](const base::HttpRequest&) {
+    platform::NetworkFacts::set({.status = platform::NetworkFacts::none});
+    isOver.wait();
+    return base::HttpResponse();
+  });
+  useProxies({endpoint(silent.port())});
+  platform::HttpRequest post = request("/order");
+  post.method = "POST";
+  EXPECT_EQ(loadPage(post), std::to_string(platform::httpConnectionLost));
+  platform::NetworkFacts::set({});
   isOver.raise();
 }
 

@@ -144,7 +144,16 @@ void WebView::focusLost() {
   if (page_) page_->setFocused(false);
 }
 void WebView::keyEvent(QKeyEvent& event) {
-  if (page_) page_->keyEvent(event);
+  if (!takesKeys_) {
+    waitingKeys_.emplace_back(event.clone());
+  } else if (page_) {
+    page_->keyEvent(event);
+  }
+}
+void WebView::setTakesKeys(bool takes) {
+  takesKeys_ = takes;
+  if (!takes) return;
+  for (const auto& event : std::exchange(waitingKeys_, {})) keyEvent(*event);
 }
 void WebView::inputMethodEvent(QInputMethodEvent& event) {
   if (page_) page_->inputMethodEvent(event);

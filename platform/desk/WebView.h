@@ -54,6 +54,8 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   void setDragsSelect(bool select) { scroll_->setDragScrolls(!select); }
   /// Without a tap of the user, as an editor wants it.
   void becomeFocus();
+  /// While it does not, keys wait: for a page that is typed into before it has loaded.
+  void setTakesKeys(bool takes);
 
   void layout() override;
   void didMoveToWindow() override;
@@ -83,6 +85,8 @@ class WebView : public ui::View, public ui::KeyTarget, private WebPageEvents {
   std::shared_ptr<ui::ScrollView> scroll_;
   ui::Weak<WebViewDelegate> delegate_;
   QString title_;
+  std::vector<std::unique_ptr<QKeyEvent>> waitingKeys_;
+  bool takesKeys_ = true;
   double progress_ = 0;
   bool loading_ = false;
 };

@@ -88,12 +88,27 @@ bool Person::sees(const ui::Target& target) {
 }
 
 void Person::tap(const ui::Target& target) {
+  tap(target, [](const QRectF& frame, const QRectF&) { return frame.center(); });
+}
+void Person::tapEndOfRow(const ui::Target& target) {
+  tap(target, [](const QRectF& frame, const QRectF& screen) {
+    return QPointF(screen.right() - screen.width() * 0.1, frame.center().y());
+  });
+}
+void Person::tapBelow(const ui::Target& target) {
+  tap(target, [](const QRectF& frame, const QRectF& screen) {
+    return QPointF(frame.center().x(), frame.bottom() + screen.height() * 0.1);
+  });
+}
+
+void Person::tap(const ui::Target& target,
+                 const std::function<QPointF(QRectF target, QRectF screen)>& at) {
   const auto canBeTapped = [&](const View& view) {
     const Item* const item = view.find(target);
     return item && item->isEnabled && !view.isMoving;
   };
   const View view = lookUntil(canBeTapped, target.value + " could not be tapped");
-  display_.moveMouse(view.find(target)->frame.center());
+  display_.moveMouse(at(view.find(target)->frame, view.frame));
   display_.pressButton();
   base::pause(kTap);
   display_.releaseButton();

@@ -20,6 +20,9 @@ class Person {
   bool sees(const ui::Target& target);
 
   void tap(const ui::Target& target);
+  /// What is beside it on the right edge of the screen: a row's switch or field.
+  void tapEndOfRow(const ui::Target& target);
+  void tapBelow(const ui::Target& target);
   /// Into the field that was tapped last.
   void type(const QString& text);
   /// Until the condition holds for what the window shows, which the hope tells in words.
@@ -42,6 +45,7 @@ class Person {
     const Item* find(const ui::Target& target) const;
   };
   View look() const;
+  void tap(const ui::Target& target, const std::function<QPointF(QRectF target, QRectF screen)>& at);
   /// The first view for which the condition holds.
   View lookUntil(const std::function<bool(const View&)>& condition, const QString& hope);
 

@@ -33,6 +33,7 @@ QByteArray pngOf(const QString& pictureName) {
 ZVEditorView::ZVEditorView() : webView_(add(std::make_shared<desk::WebView>())), page_(webView_) {
   setBackgroundColor(Qt::white);
   webView_->setDelegate(this);
+  webView_->setTakesKeys(false);
   const auto tap = std::make_shared<ui::TapGesture>();
   tap->setLeavesTouches(true);
   tap->setDelegate(this);
@@ -80,6 +81,10 @@ void ZVEditorView::setEditable(bool editable) {
   editable_ = editable;
   webView_->setDragsSelect(editable);
   if (contentField_) contentField_->setEditable(editable);
+}
+
+void ZVEditorView::takeKeys() {
+  webView_->becomeFocus();
 }
 
 void ZVEditorView::becomeFirstResponder() {

@@ -37,6 +37,8 @@ class ZVEditorView final : public ui::View,
   bool isEditable() const { return editable_; }
   void setEditable(bool editable);
   void becomeFirstResponder();
+  /// Also before the page has loaded, which then gets them late.
+  void takeKeys();
   void resignFirstResponder();
   void setTitleFieldHidden(bool hidden) const;
 

@@ -90,6 +90,8 @@ void ZVEditorView::handleDOMLoadedCallback(const Callback&) {
   setupCheckBox();
   tell(&Delegate::editorViewDidFinishLoadingDOM);
   setTitleFieldHidden(true);
+  // Only now does the field have the caret.
+  page_.ask("true;", weakly([this](const QVariant&) { webView_->setTakesKeys(true); }));
 }
 
 void ZVEditorView::handleInputCallback(const Callback& callback) {

@@ -45,6 +45,8 @@ void ZVEditorViewController::viewDidLoad() {
 
 void ZVEditorViewController::viewDidAppear(bool) {
   const bool isFirst = !std::exchange(isFirstSetupComplete_, true);
+  // What is typed before the page has loaded belongs to the body, too.
+  if (editing_ && !didFinishLoadingEditor_ && !view()->hasFocus()) editorView_->takeKeys();
   if (!didFinishLoadingEditor_) return;
   if (isFirst) editorView_->refreshImages();
   if (!editing_) return;

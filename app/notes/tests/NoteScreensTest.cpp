@@ -240,6 +240,21 @@ TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
   EXPECT_EQ(inCloud(), "text: text");
 }
 
+TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
+  phone.run([&] { routes::open(*list, route::Note{}); });
+  driver.settle();
+  phone.run([] {
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+    ASSERT_TRUE(ui::KeyTarget::current());
+    ui::KeyTarget::current()->keyEvent(key);
+  });
+  EXPECT_FALSE(web->calls.contains("key a"));
+  startPage();
+  const qsizetype focus = web->calls.indexOf(QRegularExpression(".*focus\\(\\);"));
+  EXPECT_GE(focus, 0);
+  EXPECT_GT(web->calls.indexOf("key a"), focus);
+}
+
 TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   const ZelvarNotePtr note = addNote("body");
   fail("14005");

@@ -13,6 +13,13 @@ namespace {
 
 using ui::picture;
 
+const ui::Target kBack = picture("navbar_ic_back");
+
+/// In the list of all files; the first such text is a category above it.
+ui::Target folderNamed(const char* name) {
+  return ui::Target(name).nth(1);
+}
+
 /// Whether the image fills the middle of the screen. Small differences come with the scaling.
 auto shows(const QImage& image) {
   return [image](const QImage& screen) {
@@ -33,6 +40,20 @@ auto shows(const QImage& image) {
     }
     return true;
   };
+}
+
+/// Dark on white, and no spinner in the middle.
+bool isPageOfText(const QImage& screen) {
+  const QRect page(screen.width() / 10, screen.height() / 6, screen.width() / 2, screen.height() / 4);
+  int dark = 0;
+  for (int y = page.top(); y < page.bottom(); ++y) {
+    for (int x = page.left(); x < page.right(); ++x) dark += qGray(screen.pixel(x, y)) < 64;
+  }
+  return dark > 50 && screen.pixelColor(screen.rect().center()) == QColor(Qt::white);
+}
+bool isColourful(const QImage& screen) {
+  const QColor center = screen.pixelColor(screen.rect().center());
+  return center.saturation() > 20 && center.value() > 40;
 }
 
 /// The cloud at home and the client, as ./run starts them, and somebody who uses them.
@@ -77,6 +98,101 @@ class Tour : public testing::Test {
     person.savePicture("password");
     person.tap("登录");
   }
+  void backUp() {
+    tap({"我", "设置", "备份设置"});
+    person.tapEndOfRow("自动备份照片");
+    person.savePicture("backup-settings");
+    tap({kBack, kBack, "最近", picture("navbar_ic_upload_default")});
+    person.waitFor("自动备份已完成");
+    person.savePicture("backup");
+    tap({kBack});
+  }
+  void upload() {
+    tap({"文件", picture("navbar_ic_add"), "图片"});
+    person.waitFor("0:03");  // the video is the newest
+    tap({picture("checkbox_off").nth(1)});
+    person.waitFor("选中1项");
+    person.savePicture("picker");
+    tap({"上传"});
+    person.waitFor("MOV_5000.MP4");
+    person.savePicture("files");
+  }
+  void openFiles() {
+    tap({"照片", "西湖"});
+    person.waitFor("IMG_1060.JPG");
+    person.savePicture("folder");
+    tap({"IMG_1060.JPG"});
+    person.waitUntil(shows(samples::trips(30, 1001)[59].image()), "the photo did not appear");
+    person.savePicture("photo");
+
+    tap({kBack, kBack, kBack, folderNamed("文档"), "Welcome.pdf"});
+    person.waitUntil(isPageOfText, "the document did not appear");
+    person.savePicture("document");
+
+    tap({kBack, kBack, folderNamed("视频"), "海上日出.mp4"});
+    QImage first;
+    const auto plays = [&](const QImage& screen) {
+      const QImage frame = screen.copy(0, screen.height() / 3, screen.width(), screen.height() / 3);
+      if (first.isNull() && isColourful(screen)) first = frame;
+      return !first.isNull() && frame != first;
+    };
+    person.waitUntil(plays, "the video did not play");
+    person.savePicture("video");
+    tap({kBack, kBack});
+  }
+  void search() {
+    tap({"搜索"});
+    person.type("IMG_103");
+    person.waitFor("IMG_1034.JPG");
+    person.savePicture("search");
+    tap({"取消"});
+  }
+  void writeNote() {
+    tap({picture("navbar_ic_add"), "笔记", "标题"});
+    person.type("Harbour trip");
+    person.tapBelow("Harbour trip");
+    person.type("Bring the camera.");
+    tap({"保存"});
+    person.waitFor("编辑");
+    person.savePicture("note");
+    tap({kBack});
+  }
+  void share() {
+    tap({"文档", picture("index_more")});
+    person.waitFor("移动到");
+    person.savePicture("menu");
+    tap({"邮件"});
+    person.tapEndOfRow("收件人：");
+    person.type("ada@example.org");
+    tap({"发送"});
+    person.waitFor("12月总结.txt");
+  }
+  void lock() {
+    tap({"我", "设置", "安全与隐私", "屏幕锁"});
+    enterPin();
+    person.waitFor("请再次输入密码");
+    enterPin();
+    tap({"否"});  // no fingerprint
+    person.waitFor("已开启");
+  }
+  void restart() {
+    app.terminate();
+    ASSERT_TRUE(app.waitForFinished(60'000));
+    startApp();
+    person.waitFor("请输入屏幕锁密码");
+    person.savePicture("lock");
+    enterPin();
+    tap({"文件", "笔记"});
+    person.waitFor("Harbour trip");
+    person.savePicture("notes");
+  }
+  void signOut() {
+    tap({"我", "设置", "退出当前账号", "确定"});
+    person.waitFor("其它登录方式");
+    person.savePicture("signed-out");
+  }
+
+  void enterPin() { tap({"2", "5", "8", "0"}); }
   void tap(std::initializer_list<ui::Target> targets) {
     for (const ui::Target& target : targets) person.tap(target);
   }
@@ -94,20 +210,15 @@ TEST_F(Tour, FromSignInToSignOut) {
   tap({"好"});  // the app may see the camera roll
   person.waitFor("购物清单");
   person.savePicture("recent");
-
-  tap({"文件", "照片", "西湖"});
-  person.waitFor("IMG_1060.JPG");
-  person.savePicture("folder");
-  tap({"IMG_1060.JPG"});
-  person.waitUntil(shows(samples::trips(30, 1001)[59].image()), "the photo did not appear");
-  person.savePicture("picture");
-  for (int page = 0; page < 3; ++page) tap({picture("navbar_ic_back")});
-
-  tap({"我", "设置", "退出当前账号"});
-  person.waitFor("取消");
-  person.savePicture("sign-out");
-  tap({"确定"});
-  person.waitFor("其它登录方式");
+  backUp();
+  upload();
+  openFiles();
+  search();
+  writeNote();
+  share();
+  lock();
+  restart();
+  signOut();
 }
 
 }  // namespace

@@ -120,7 +120,9 @@ void Person::type(const QString& text) {
 }
 
 void Person::waitUntil(const std::function<bool(const QImage&)>& condition, const QString& hope) {
-  lookUntil([&](const View& view) { return condition(display_.picture(view.frame)); }, hope);
+  lookUntil(
+      [&](const View& view) { return !view.isMoving && condition(display_.picture(view.frame)); },
+      hope);
 }
 
 void Person::savePicture(const QString& name) {

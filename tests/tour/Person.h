@@ -45,7 +45,8 @@ class Person {
     const Item* find(const ui::Target& target) const;
   };
   View look() const;
-  void tap(const ui::Target& target, const std::function<QPointF(QRectF target, QRectF screen)>& at);
+  void tap(const ui::Target& target,
+           const std::function<QPointF(QRectF target, QRectF screen)>& at);
   /// The first view for which the condition holds.
   View lookUntil(const std::function<bool(const View&)>& condition, const QString& hope);
 

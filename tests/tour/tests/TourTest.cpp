@@ -44,7 +44,8 @@ auto shows(const QImage& image) {
 
 /// Dark on white, and no spinner in the middle.
 bool isPageOfText(const QImage& screen) {
-  const QRect page(screen.width() / 10, screen.height() / 6, screen.width() / 2, screen.height() / 4);
+  const QRect page(screen.width() / 10, screen.height() / 6, screen.width() / 2,
+                   screen.height() / 4);
   int dark = 0;
   for (int y = page.top(); y < page.bottom(); ++y) {
     for (int x = page.left(); x < page.right(); ++x) dark += qGray(screen.pixel(x, y)) < 64;
@@ -114,6 +115,7 @@ class Tour : public testing::Test {
     person.waitFor("选中1项");
     person.savePicture("picker");
     tap({"上传"});
+    person.waitFor("照片备份");  // rows move down when it arrives
     person.waitFor("MOV_5000.MP4");
     person.savePicture("files");
   }
@@ -126,17 +128,14 @@ class Tour : public testing::Test {
     person.savePicture("photo");
 
     tap({kBack, kBack, kBack, folderNamed("文档"), "Welcome.pdf"});
+    person.waitFor(picture("bottombar_ic_share"));
     person.waitUntil(isPageOfText, "the document did not appear");
     person.savePicture("document");
 
     tap({kBack, kBack, folderNamed("视频"), "海上日出.mp4"});
-    QImage first;
-    const auto plays = [&](const QImage& screen) {
-      const QImage frame = screen.copy(0, screen.height() / 3, screen.width(), screen.height() / 3);
-      if (first.isNull() && isColourful(screen)) first = frame;
-      return !first.isNull() && frame != first;
-    };
-    person.waitUntil(plays, "the video did not play");
+    person.waitFor("0:12");
+    person.waitUntilGone("0:00");
+    person.waitUntil(isColourful, "the video did not appear");
     person.savePicture("video");
     tap({kBack, kBack});
   }
@@ -154,6 +153,7 @@ class Tour : public testing::Test {
     person.type("Bring the camera.");
     tap({"保存"});
     person.waitFor("编辑");
+    person.waitUntil(isPageOfText, "the note has no text");
     person.savePicture("note");
     tap({kBack});
   }

@@ -43,7 +43,12 @@ ViewController* frontPage() {
   const View* const touched = Screen::main().viewAt(Screen::main().bounds().center());
   const Window* const window = touched ? touched->window() : nullptr;
   if (!window || !window->rootController()) return nullptr;
-  ViewController* page = &innermostPage(*window->rootController());
+  // The uppermost layer of the window: also what a page inside another one presents.
+  ViewController* layer = window->rootController().get();
+  for (const ViewPtr& view : window->children()) {
+    if (ViewController* const owner = view->nearestController()) layer = owner;
+  }
+  ViewController* page = &innermostPage(*layer);
   while (ViewController* const above = presentedOver(*page)) page = &innermostPage(*above);
   return page;
 }

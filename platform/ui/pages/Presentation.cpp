@@ -15,6 +15,17 @@ void Presentation::moveTo(ViewController& presenter) {
   page_->presenting_ = &presenter;
 }
 
+void Presentation::handOver(ViewController& leaving, ViewController& heir) {
+  for (const PagePtr& child : leaving.children_) handOver(*child, heir);
+  if (!leaving.presentation_ || leaving.presentation_->leaving_) return;
+  if (leaving.presentation_->isOverPage()) return;
+  const auto own = std::exchange(leaving.presentation_, nullptr);
+  ViewController* top = &heir;
+  while (top->presentation_ && !top->presentation_->leaving_) top = top->presented();
+  own->moveTo(*top);
+  top->presentation_ = own;
+}
+
 bool Presentation::isOverPage() const {
   return page_->presentationStyle() == PresentationStyle::overPage;
 }

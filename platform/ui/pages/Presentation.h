@@ -14,6 +14,9 @@ class Presentation : public std::enable_shared_from_this<Presentation> {
 
   void show(bool animated, std::function<void()> completion);
   void leave(bool animated, std::function<void()> completion);
+  /// What a leaving page and its children present lies in the window: the user still sees it, and
+  /// has to be able to close it. So another page presents it from now on.
+  static void handOver(ViewController& leaving, ViewController& heir);
   /// Another page presents it from now on.
   void moveTo(ViewController& presenter);
   ViewController& page() const { return *page_; }

@@ -10,6 +10,7 @@
 #include "platform/ui/pages/Presentation.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Window.h"
 
 namespace ui {
 namespace {
@@ -28,6 +29,7 @@ ViewController::ViewController() = default;
 
 ViewController::~ViewController() {
   for (const auto& child : children_) child->parent_ = nullptr;
+  if (presentation_) presentation_->page().presenting_ = nullptr;
   if (!view_) return;
   view_->controller_ = nullptr;
   if (view_->parent()) view_->removeFromParent();
@@ -220,7 +222,12 @@ void ViewController::removeFromParent() {
   if (presence_ == Presence::disappearing) endAppearance();
   movingOut_ = false;
   wasIn_ = false;
-  if (parent_) std::erase(parent_->children_, self);
+  if (parent_) {
+    ViewController* heir = parent_;
+    while (heir->parent_) heir = heir->parent_;
+    Presentation::handOver(*this, *heir);
+    std::erase(parent_->children_, self);
+  }
   parent_ = nullptr;
   didMoveToParent(nullptr);
 }
@@ -286,6 +293,11 @@ void ViewController::leave(bool animated, std::function<void()> completion) {
   const PagePtr below = presenting_ ? strong(presenting_) : nullptr;
   const auto own = below ? below->presentation_ : nullptr;
   if (!own || &own->page() != this) {
+    // An alert whose presenter has died is held by itself alone.
+    const Window* const window = view_ ? view_->window() : nullptr;
+    if (!presenting_ && !parent_ && window && window->rootController().get() != this) {
+      view_->removeFromParent();
+    }
     if (completion) completion();
     return;
   }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/testing/Phone.h"
@@ -152,6 +153,38 @@ TEST_F(Appearance, TabsLoadWhenTheyAreChosen) {
   phone.driver.settle();
   EXPECT_EQ(log, "");
   phone.run([&] { tabs.reset(); });
+}
+
+TEST_F(Appearance, WhatAPoppedPagePresentedCanStillBeClosed) {
+  begin();
+  std::string answer;
+  const auto popUnder = [&](const std::function<void(ViewController&)>& present) {
+    phone.run([&] {
+      // The presenter lies inside the page that goes.
+      const PagePtr outer = page('B'), inner = page('C');
+      outer->addChild(inner);
+      outer->view()->add(inner->view());
+      stack->push(outer, false);
+      present(*inner);
+    });
+    phone.driver.settle();
+    phone.run([&] { stack->pop(false); });
+    phone.driver.settle();
+  };
+  popUnder([&](ViewController& presenter) {
+    const auto alert = Alert::make("改名");
+    alert->addCancel("取消", [&] { answer = "cancelled"; });
+    alert->show(&presenter);
+  });
+  phone.driver.tap("取消");
+  phone.driver.settle();
+  EXPECT_EQ(answer, "cancelled");
+  EXPECT_FALSE(phone.driver.sees("取消"));
+
+  PagePtr full;
+  popUnder([&](ViewController& presenter) { presenter.present(full = page('P'), false); });
+  phone.run([&] { std::exchange(full, nullptr)->dismiss(false); });
+  phone.run([&] { EXPECT_TRUE(stack->view()->window() && stack->pages()[0]->isVisible()); });
 }
 
 TEST_F(Appearance, PagesDieAfterTheyHaveLeft) {

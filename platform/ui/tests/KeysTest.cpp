@@ -40,11 +40,13 @@ TEST_F(Keys, EscapeTakesOneLayerAtATimeAndPrefersThePagesOwnButton) {
     }));
     stack->push(std::make_shared<ViewController>(), false);
     stack->push(editor, false);
-    editor->present(std::make_shared<ViewController>(), false);
+    const auto part = std::make_shared<ViewController>();
+    editor->addChild(part);
+    part->present(std::make_shared<ViewController>(), false);
     const auto alert = Alert::make("删除？");
     alert->addCancel("取消", [&] { trail += "cancelled "; });
     alert->addButton("删除", AlertButton::destructive, [&] { trail += "deleted "; });
-    alert->show(editor.get());
+    alert->show(part.get());
   });
   phone.driver.settle();
 

@@ -1,10 +1,15 @@
 #include "app/testing/World.h"
 
+#include <QHashFunctions>
+
 #include "service/account/CloudCaller.h"
 
 namespace app::testing {
 
-World::World(uint64_t seed) : machine(seed) {}
+/// Hashes in an order of their own would make each run of a seed another one.
+World::World(uint64_t seed) : machine(seed) {
+  QHashSeed::setDeterministicGlobalSeed();
+}
 
 World::~World() = default;
 

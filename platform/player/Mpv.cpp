@@ -1,6 +1,7 @@
 #include "platform/player/Mpv.h"
 
 #include <QLibrary>
+#include <atomic>
 #include <optional>
 
 #include "base/Log.h"
@@ -29,11 +30,18 @@ std::optional<Mpv> resolve() {
   return std::nullopt;
 }
 
+std::atomic<const Mpv*> replacement = nullptr;
+
 }  // namespace
 
 const Mpv* Mpv::load() {
+  if (const Mpv* const given = replacement) return given;
   static const std::optional<Mpv> mpv = resolve();
   return mpv ? &*mpv : nullptr;
+}
+
+void Mpv::replace(const Mpv& mpv) {
+  replacement = &mpv;
 }
 
 }  // namespace platform

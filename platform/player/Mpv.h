@@ -11,6 +11,8 @@ namespace platform {
 struct Mpv {
   /// Null when the library is missing.
   static const Mpv* load();
+  /// For tests; it has to outlive all players.
+  static void replace(const Mpv& mpv);
 
   decltype(&mpv_create) create;
   decltype(&mpv_set_option_string) setOption;

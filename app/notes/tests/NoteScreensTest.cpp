@@ -1,11 +1,10 @@
 #include <QDir>
-#include <QJsonArray>
-#include <QJsonDocument>
 #include <QRegularExpression>
 
 #include "app/common/ZVFileUtils.h"
 #include "app/notes/Routes.h"
 #include "app/notes/ZVNoteEditViewController.h"
+#include "app/notes/testing/EditorPageModel.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
@@ -27,33 +26,6 @@ using Fault = service::AccessFault::Kind;
 using desk::testing::WebRecorder;
 
 constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
-
-/// What the editor's page does with a body, since the web engine cannot run in a simulation.
-struct PageModel {
-  QString html;
-  QMap<QString, QString> paths;
-  bool answers = true;
-
-  QVariant evaluate(const QString& script) {
-    const auto argument = [&](int index) {
-      const qsizetype start = script.indexOf("(\"", script.contains("getField") ? 20 : 0) + 1;
-      const QString list = '[' + script.mid(start).chopped(2) + ']';
-      return QJsonDocument::fromJson(list.toUtf8())[index].toString();
-    };
-    if (script.contains(".setHTML(")) html = argument(0);
-    if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
-    if (script.contains(".replaceLocalImage(")) html += "<img src=\"" + argument(2) + "\">";
-    if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
-      html.replace(paths[argument(0)], argument(1));
-    }
-    if (!answers || !script.contains("getHTML")) return {};
-    QStringList sources;
-    for (const auto& found : QRegularExpression("<img src=\"([^\"]*)").globalMatch(html)) {
-      sources << found.captured(1);
-    }
-    return QVariantList{html, html.isEmpty(), sources.join("||")};
-  }
-};
 
 class NoteScreens : public app::testing::AppTest {
  protected:
@@ -168,7 +140,7 @@ class NoteScreens : public app::testing::AppTest {
 
   ui::ViewController* list = nullptr;
   WebRecorder* web = nullptr;
-  PageModel page;
+  app::testing::EditorPageModel page;
 };
 
 TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {

@@ -50,6 +50,13 @@ class Driver {
   void settle(double seconds = 5) const;
 
   // Looking. What is covered, hidden or off the screen is not there.
+  struct Found {
+    Target what;
+    QRectF frame;
+    bool isEnabled = true;
+  };
+  /// All texts and pictures, from the top of the screen down. Call inside run().
+  static std::vector<Found> findAll();
   bool sees(const Target& target) const;
   /// Null when it is not there.
   QRectF frameOf(const Target& target) const;

@@ -1,0 +1,319 @@
+#include "tests/restless/tests/Life.h"
+
+#include "tests/restless/tests/PlainBrowser.h"
+#include "app/account/ZVLoginManager.h"
+#include "companions/GabbloApp.h"
+#include "companions/KXApp.h"
+#include "platform/foundation/Folders.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/controls/Spinner.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TabBarController.h"
+#include "platform/ui/pages/TopPage.h"
+#include "samples/Documents.h"
+#include "samples/Photo.h"
+#include "service/account/AlbumCaller.h"
+
+namespace restless {
+
+using app::testing::World;
+using service::AccessFault;
+
+namespace {
+
+/// Turning ones that a person sees.
+void addSpinners(const ui::View& view, QStringList& found) {
+  if (view.isHidden() || view.alpha() < 0.01) return;
+  const auto* const spinner = dynamic_cast<const ui::Spinner*>(&view);
+  const QRectF frame = view.convert(view.bounds(), nullptr) & ui::Screen::main().bounds();
+  if (spinner && spinner->isTurning() && !frame.isEmpty()) {
+    const ui::ViewController* const page = view.nearestController();
+    found << QString("%1 at %2,%3")
+                 .arg(page ? page->className().c_str() : "a window")
+                 .arg(frame.center().x())
+                 .arg(frame.center().y());
+  }
+  for (const ui::ViewPtr& child : view.children()) addSpinners(*child, found);
+}
+
+QStringList turningSpinners() {
+  QStringList found;
+  for (const auto& window : ui::Screen::main().windows()) addSpinners(*window, found);
+  return found;
+}
+
+}  // namespace
+
+Life::Life(uint64_t seed, Trail& trail)
+    : trail_(trail), world_(seed), phone_([this]() -> app::testing::Phone& {
+        prepareCloud();
+        return world_.addPhone(app::testing::realApp({}, [this] { preparePhone(); }));
+      }()) {
+  person_.setName(holder_->name);
+}
+
+void Life::prepareCloud() {
+  for (const User& user : users_) {
+    const std::string name = user.name.toStdString();
+    world_.home.run([&] { world_.home.cloud().addUser(user.number, name); });
+    const std::string folder = world_.addFolder(name + " Reisen", {}, user.number);
+    world_.addFolder(name + " leer", {}, user.number);
+    for (int i = 0; i < 4; ++i) {
+      const samples::Photo photo{.number = i, .size = {120, 90}};
+      world_.addFile(name + photo.fileName(), photo.jpeg(), i % 2 == 0 ? folder : "", user.number);
+    }
+    const std::pair<const char*, std::string> files[] = {
+        {" Brief.txt", "Text von " + name},
+        {" Plan.pdf", samples::pdf(name)},
+        {" Buch.docx", "no office file"},
+        {" Paket.zip", "no archive"},
+        {" Daten.bin", "0"},
+    };
+    for (const auto& [suffix, content] : files) {
+      world_.addFile(name + suffix, content, {}, user.number);
+    }
+  }
+}
+
+void Life::preparePhone() {
+  PlainBrowser::install();
+  promises_.listen([this] { return holder_->number; });
+  companions::CompanionApp::install<companions::KXApp>();
+  companions::CompanionApp::install<companions::GabbloApp>([this](auto done) {
+    platform::Queue::main().async(
+        [this, done] { done(QString::fromStdString(world_.home.authorise(holder_->number))); });
+  });
+}
+
+void Life::note(const std::string& line) {
+  trail_.add(line);
+  if (!phone_.isRunning()) return;
+  const QString pages = phone_.get([] { return shownPages().join(' '); });
+  if (std::exchange(pages_, pages) != pages) trail_.add("  on: " + pages.toStdString());
+}
+
+void Life::live(int steps) {
+  note("start");
+  for (int step = 0; step < steps && !::testing::Test::HasFailure(); ++step) {
+    if (draw(8) == 0) {
+      happen();
+    } else {
+      note(person_.act());
+    }
+    const std::string time = passTime();
+    note(time);
+    checkScreen();
+    promises_.checkConfirmed();
+  }
+}
+
+std::string Life::passTime() {
+  if (draw(4) == 0) {
+    const uint64_t end = world_.machine.steps() + draw(50);
+    world_.machine.runUntil([&] { return world_.machine.steps() >= end; }, base::Millis(400));
+    return "  wait a moment";
+  }
+  const size_t ms = draw(4) == 0 ? draw(8000) : draw(700);
+  world_.machine.runFor(base::Millis(ms));
+  return "  wait " + std::to_string(ms) + " ms";
+}
+
+void Life::happen() {
+  static constexpr std::pair<int, std::string (Life::*)()> kEvents[] = {
+      {4, &Life::changeNetwork},      {4, &Life::troubleService}, {1, &Life::restartService},
+      {4, &Life::leaveApp},           {2, &Life::restartPhone},   {8, &Life::openLink},
+      {2, &Life::receivePush},        {4, &Life::takePhoto},      {4, &Life::signIn},
+      {4, &Life::changeOnOtherPhone}, {1, &Life::signOut}};
+  int total = 0;
+  for (const auto& each : kEvents) total += each.first;
+  auto lot = static_cast<int>(draw(total));
+  for (const auto& [weight, event] : kEvents) {
+    if (lot < weight) return note((this->*event)());
+    lot -= weight;
+  }
+}
+
+void Life::onApp(const std::function<void(Application&)>& event) {
+  phone_.run([&] { event(*Application::shared()); });
+}
+
+// ---- What happens around the person.
+
+std::string Life::changeNetwork() {
+  world_.setOnline(!world_.isOnline());
+  return world_.isOnline() ? "THE NETWORK IS BACK" : "THE NETWORK IS GONE";
+}
+
+std::string Life::troubleService() {
+  using enum AccessFault::Kind;
+  constexpr AccessFault::Kind kKinds[] = {late,    never, businessCode, empty,
+                                          damaged, twice, close,        closeAfter};
+  const AccessFault fault{.kind = kKinds[draw(std::size(kKinds))],
+                          .value = static_cast<int64_t>(1000 + draw(9000)),
+                          .times = static_cast<int>(1 + draw(5)),
+                          .command = "zelvar."};
+  world_.home.access().faults().add(fault);
+  return "THE SERVICE WILL FAIL " + std::to_string(fault.times) + " times, kind " +
+         std::to_string(static_cast<int>(fault.kind));
+}
+
+std::string Life::restartService() {
+  world_.home.kill();
+  passTime();
+  world_.home.start();
+  return "THE SERVICE RESTARTED";
+}
+
+std::string Life::leaveApp() {
+  switch (draw(4)) {
+    case 0:
+      onApp([](Application& app) { app.resignActive(), app.becomeActive(); });
+      return "A CALL";
+    case 1: onApp([](Application& app) { app.warnOfMemory(); }); return "LOW MEMORY";
+    default: onApp([](Application& app) { app.enterBackground(); });
+  }
+  const std::string time = passTime();
+  onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
+  return "THE APP WAS IN THE BACKGROUND" + time;
+}
+
+std::string Life::restartPhone() {
+  phone_.kill();
+  passTime();
+  trail_.add("THE APP IS KILLED");
+  phone_.start();
+  return "THE APP IS STARTED";
+}
+
+std::string Life::openLink() {
+  static const QStringList links{
+      "zelvar://noteeditor",
+      "zelvar://share_group",
+      "zelvar://save",
+      "zelvar://backup",
+      "zelvar://backupfilter",
+      "zelvar://photocleaner",
+      "zelvar://favorite",
+      "zelvar://feedback",
+      "zelvar://recyclebin",
+      "zelvar://search",
+      "zelvar://web?url=https://cloud.test/x",
+      "zelvar://action?type=1",
+      "zelvar://outlink_video?share_key=1&file_id=2&file_name=a.mp4&file_size=1&pdir_key=",
+      "zelvaroauth:client_id=7&app=word&action=x",
+      "https://cloud.test/news",
+  };
+  const QString link = links[static_cast<int>(draw(links.size()))];
+  onApp([&](Application& app) { app.openUrl(platform::Url(link)); });
+  return "LINK " + link.toStdString();
+}
+
+std::string Life::receivePush() {
+  const QVariantMap payload{{"msgtype", std::array{101, 120, 2}[draw(3)]},
+                            {"schema", draw(2) == 0 ? "zelvar://recyclebin" : ""}};
+  const bool isSilent = draw(2) == 0;
+  onApp([&](Application& app) {
+    isSilent ? app.receiveSilentPush(payload) : app.receivePush(payload);
+  });
+  return "PUSH " + payload["msgtype"].toString().toStdString();
+}
+
+std::string Life::changeOnOtherPhone() {
+  const std::string name = holder_->name.toStdString() + " neu " + std::to_string(++made_);
+  if (draw(2) == 0) {
+    world_.addFolder(name, {}, holder_->number);
+  } else {
+    world_.addFile(name + ".txt", name, {}, holder_->number);
+  }
+  return "ANOTHER PHONE ADDS " + name;
+}
+
+std::string Life::takePhoto() {
+  phone_.run([&] {
+    const QString path = platform::photosFolder() + QString("/IMG_%1.jpg").arg(++made_);
+    platform::photos::testing::writePhoto(path, made_);
+    promises_.addOriginal(path.toStdString());
+    platform::photos::PhotoLibrary::shared()->rescan();
+  });
+  return "A PHOTO IS TAKEN";
+}
+
+std::string Life::signIn() {
+  if (phone_.isSignedIn() || !phone_.get([] {
+        return ZVLoginManager::sharedInstance()->inLoginScene();
+      })) {
+    return "stay";
+  }
+  holder_ = &users_[draw(2)];
+  person_.setName(holder_->name);
+  const std::string code = world_.home.authorise(holder_->number);
+  phone_.run([&] {
+    ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
+  });
+  return "SIGN IN AS " + holder_->name.toStdString();
+}
+
+std::string Life::signOut() {
+  phone_.run([] { ZVLoginManager::sharedInstance()->logoutWithTips(); });
+  return "SIGN OUT";
+}
+
+// ---- What must hold.
+
+/// Nothing of one user is shown to the other.
+void Life::checkScreen() {
+  const User& other = holder_ == &users_[0] ? users_[1] : users_[0];
+  // What lies open in a partner's app is that app's.
+  if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
+  for (const QString& text : driver_.texts()) {
+    EXPECT_FALSE(text.contains(other.name)) << holder_->name.toStdString() << " sees \""
+                                            << text.toStdString() << '"';
+  }
+}
+
+void Life::check() {
+  trail_.add("CALM");
+  world_.home.access().faults().clear();
+  world_.setOnline(true);
+  onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
+  world_.machine.runFor(std::chrono::minutes(2));
+  note("two minutes later");
+  checkSpinners();
+  checkWayOut();
+  promises_.checkConfirmed();
+  promises_.checkOnce();
+  promises_.checkOriginals();
+}
+
+void Life::checkSpinners() {
+  const QStringList found = phone_.get(turningSpinners);
+  EXPECT_TRUE(found.isEmpty()) << "a spinner turns for ever on " << found.join(", ").toStdString();
+}
+
+bool Life::isAtHome() {
+  return phone_.get([this] {
+    const auto root = phone_.window().rootController();
+    if (!root || !ui::Alert::open().empty()) return false;
+    const ui::ViewController& page = ui::innermostPage(*root);
+    const auto* const stack = page.navigationController();
+    return !ui::presentedOver(page) && (!stack || stack->pages().size() == 1) &&
+           ui::Screen::main().viewAt({187, 333}) != nullptr &&
+           ui::Screen::main().viewAt({187, 333})->window() == &phone_.window();
+  });
+}
+
+void Life::checkWayOut() {
+  constexpr int kTries = 120;
+  for (int tries = 0; !isAtHome(); ++tries) {
+    if (tries == kTries) {
+      ADD_FAILURE() << "no way leads out of " << pages_.toStdString();
+      return;
+    }
+    note(person_.leave());
+    world_.machine.runFor(base::Millis(800));
+  }
+}
+
+}  // namespace restless

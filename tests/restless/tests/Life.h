@@ -1,0 +1,73 @@
+#pragma once
+
+#include "tests/restless/tests/Person.h"
+#include "tests/restless/tests/Promises.h"
+#include "tests/restless/tests/Trail.h"
+#include "app/shell/testing/RealAppTest.h"
+#include "base/RandomSource.h"
+#include "platform/events/Application.h"
+
+namespace restless {
+
+/// One phone that two people share, with the whole app on it, while the network, the service, a
+/// second phone and the system do what they like. Drive it from the test's thread.
+class Life {
+ public:
+  Life(uint64_t seed, Trail& trail);
+
+  void live(int steps);
+  /// Once everything is calm again.
+  void check();
+
+ private:
+  struct User {
+    uint64_t number;
+    QString name;
+  };
+  using Application = platform::Application;
+
+  size_t draw(size_t limit) { return world_.machine.random().below(limit); }
+  void prepareCloud();
+  /// In each new process of the phone, before the app starts.
+  void preparePhone();
+  std::string authorise();
+
+  void happen();
+  std::string passTime();
+  /// The line says what was done; the new pages follow.
+  void note(const std::string& line);
+  void onApp(const std::function<void(Application&)>& event);
+
+  std::string changeNetwork();
+  std::string troubleService();
+  std::string restartService();
+  std::string leaveApp();
+  std::string restartPhone();
+  std::string openLink();
+  std::string receivePush();
+  std::string changeOnOtherPhone();
+  std::string takePhoto();
+  std::string signIn();
+  std::string signOut();
+
+  void calmDown();
+  void checkScreen();
+  void checkSpinners();
+  void checkWayOut();
+  bool isAtHome();
+
+  Trail& trail_;
+  app::testing::World world_;
+  const User users_[2] = {{app::testing::World::kUser, "Adelheid"},
+                          {app::testing::World::kOtherUser, "Benedikt"}};
+  /// Who has the phone in hand, and signs in next.
+  const User* holder_ = &users_[0];
+  Promises promises_{world_};
+  QString pages_;
+  int made_ = 0;
+  app::testing::Phone& phone_;
+  const ui::Driver& driver_ = phone_.driver();
+  Person person_{driver_, [this](size_t limit) { return draw(limit); }};
+};
+
+}  // namespace restless

@@ -1,0 +1,149 @@
+#include "tests/restless/tests/Person.h"
+
+#include "platform/ui/pages/Keys.h"
+#include "platform/ui/pages/ViewController.h"
+#include "platform/ui/text/KeyTarget.h"
+#include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Window.h"
+
+namespace restless {
+namespace {
+
+using Found = ui::Driver::Found;
+
+/// Long lists have many such captions; the digits make no difference.
+QString kindOf(const Found& found) {
+  QString text = found.what.value.left(12);
+  for (QChar& letter : text) {
+    if (letter.isDigit()) letter = '0';
+  }
+  return text;
+}
+
+bool leadsOut(const Found& found) {
+  static const QStringList texts{"取消",   "关闭", "完成", "返回", "确定",
+                                 "知道了", "跳过", "继续", "拒绝", "我知道了"};
+  return texts.contains(found.what.value) || found.what.value.contains("back") ||
+         found.what.value.contains("close");
+}
+
+void addPages(const ui::ViewController& page, QStringList& names) {
+  if (page.isVisible()) names << QString::fromStdString(page.className());
+  for (const ui::PagePtr& child : page.children()) addPages(*child, names);
+  if (const ui::ViewController* const above = page.presented()) addPages(*above, names);
+}
+
+}  // namespace
+
+QStringList shownPages() {
+  QStringList names;
+  for (const auto& window : ui::Screen::main().windows()) {
+    if (!window->isHidden() && window->rootController()) addPages(*window->rootController(), names);
+  }
+  return names;
+}
+
+std::vector<Found> Person::look() {
+  std::vector<Found> found;
+  driver_.run([&] { found = ui::Driver::findAll(); });
+  std::erase_if(found, [](const Found& each) { return !each.isEnabled; });
+  return found;
+}
+
+QPointF Person::anywhere() {
+  return {static_cast<double>(draw_(375)), static_cast<double>(draw_(667))};
+}
+
+std::string Person::act() {
+  const size_t lot = draw_(100);
+  bool isTyping = false;
+  driver_.run([&] { isTyping = ui::TextInput::current() || ui::KeyTarget::current(); });
+  if (isTyping && lot < 40) return type();
+  if (lot < 80) return touch();
+  if (lot < 93) return drag();
+  if (lot < 97) {
+    const QPointF at = anywhere();
+    driver_.tap(at, 1 + static_cast<int>(draw_(2)));
+    return "tap at " + std::to_string(at.x()) + ',' + std::to_string(at.y());
+  }
+  driver_.run([] { ui::goBack(); });
+  return "press Esc";
+}
+
+std::string Person::tap(const Found& found) {
+  // A button's edge is as good as its middle.
+  const QPointF middle = found.frame.center();
+  driver_.tap(middle);
+  return "tap \"" + found.what.value.toStdString() + '"';
+}
+
+std::string Person::touch() {
+  const std::vector<Found> all = look();
+  if (all.empty()) return "see nothing";
+  QString page;
+  driver_.run([&] { page = shownPages().value(shownPages().size() - 1); });
+  std::vector<double> weights;
+  for (const Found& each : all) {
+    const int count = touched_[page + kindOf(each)];
+    weights.push_back(1. / (1 + count * count));
+  }
+  double lot = std::accumulate(weights.begin(), weights.end(), 0.) *
+               static_cast<double>(draw_(1 << 20)) / (1 << 20);
+  size_t index = 0;
+  while (index + 1 < all.size() && lot >= weights[index]) lot -= weights[index++];
+  const Found& chosen = all[index];
+  ++touched_[page + kindOf(chosen)];
+  if (draw_(12) != 0) return tap(chosen);
+  driver_.press(chosen.frame.center(), 1.2);
+  return "hold \"" + chosen.what.value.toStdString() + '"';
+}
+
+std::string Person::type() {
+  bool isInPage = false;
+  driver_.run([&] {
+    ui::KeyTarget* const target = ui::KeyTarget::current();
+    if (!target) return;
+    isInPage = true;
+    QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, name_);
+    target->keyEvent(key);
+  });
+  if (isInPage) return "type into the page";
+  bool isSecret = false;
+  driver_.run([&] {
+    const auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
+    isSecret = field && const_cast<ui::TextField*>(field)->editor().isSecure();
+  });
+  switch (draw_(8)) {
+    case 0: driver_.pressReturn(); return "press return";
+    case 1: driver_.erase(static_cast<int>(1 + draw_(9))); return "erase";
+    case 2: driver_.type("123456"); return "type 123456";
+    default: break;
+  }
+  static const QStringList texts{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
+  const QString text = isSecret ? "Zelvar12" : name_ + texts[static_cast<int>(draw_(6))];
+  driver_.commit(text);
+  return "type \"" + text.toStdString() + '"';
+}
+
+std::string Person::drag() {
+  const QPointF from = anywhere();
+  switch (draw_(6)) {
+    case 0: driver_.drag({2, from.y()}, {300, from.y()}); return "drag from the left edge";
+    case 1: driver_.drag({from.x(), 150}, {from.x(), 500}); return "pull down";
+    case 2: driver_.drag({from.x(), 500}, {from.x(), 150}); return "pull up";
+    case 3: driver_.drag({300, from.y()}, {80, from.y()}); return "drag left";
+    case 4: driver_.pinch({187, 333}, 60, 240); return "pinch";
+    default: driver_.drag(from, anywhere()); return "drag";
+  }
+}
+
+std::string Person::leave() {
+  std::vector<Found> ways = look();
+  if (draw_(3) != 0) std::erase_if(ways, [](const Found& each) { return !leadsOut(each); });
+  if (!ways.empty() && draw_(6) != 0) return tap(ways[draw_(ways.size())]);
+  if (draw_(2) == 0) return act();
+  driver_.run([] { ui::goBack(); });
+  return "press Esc";
+}
+
+}  // namespace restless

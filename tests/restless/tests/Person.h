@@ -1,0 +1,43 @@
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "platform/ui/driver/Driver.h"
+
+namespace restless {
+
+/// Somebody who uses whatever is on the screen: taps, types, drags and goes back at random, and
+/// prefers what was not touched yet. Drive it from the test's thread.
+class Person {
+ public:
+  using Draw = std::function<size_t(size_t limit)>;
+
+  /// The name starts all that the person types.
+  Person(const ui::Driver& driver, Draw draw) : driver_(driver), draw_(std::move(draw)) {}
+
+  void setName(const QString& name) { name_ = name; }
+  /// Does one thing, and tells what.
+  std::string act();
+  /// Does one thing that may lead out of here.
+  std::string leave();
+
+ private:
+  std::string touch();
+  std::string tap(const ui::Driver::Found& found);
+  std::string type();
+  std::string drag();
+  QPointF anywhere();
+  std::vector<ui::Driver::Found> look();
+
+  const ui::Driver& driver_;
+  const Draw draw_;
+  QString name_;
+  /// How often each was touched, by page and caption.
+  std::map<QString, int> touched_;
+};
+
+/// The classes of the pages that are on the screen, the lowest first.
+QStringList shownPages();
+
+}  // namespace restless

@@ -1,0 +1,93 @@
+// A restless user tries the whole app. Each seed is a process of its own, so that a crash or an
+// endless loop is a failure like any other, and tells what the user did.
+
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstring>
+#include <set>
+#include <sstream>
+
+#include "tests/restless/tests/Life.h"
+#include "base/Files.h"
+#include "base/testing/QuietLog.h"
+#include "base/testing/Seeds.h"
+#include "base/testing/TempFolder.h"
+#include "platform/player/testing/SimulatedMpv.h"
+
+namespace restless {
+namespace {
+
+int setting(const char* name, int usual) {
+  const char* const value = std::getenv(name);
+  return value ? std::atoi(value) : usual;
+}
+
+/// In seconds of real time.
+constexpr int kLongest = 300;
+
+[[noreturn]] void liveOneLife(uint64_t seed, const std::filesystem::path& folder) {
+  ::setenv("TMPDIR", folder.c_str(), 1);
+  ::alarm(kLongest);
+  Trail trail((folder / "trail").string());
+  try {
+    const base::testing::QuietLog quiet;
+    platform::testing::useSimulatedMpv();
+    Life life(seed, trail);
+    life.live(setting("ZELVAR_STEPS", 300));
+    if (!::testing::Test::HasFailure()) life.check();
+  } catch (const std::exception& error) {
+    ADD_FAILURE() << error.what();
+  }
+  std::fflush(nullptr);
+  std::_Exit(::testing::Test::HasFailure() ? 1 : 0);
+}
+
+std::string endOf(int status) {
+  if (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM) return "it never ends";
+  if (WIFSIGNALED(status)) return std::string("it crashes: ") + ::strsignal(WTERMSIG(status));
+  return WEXITSTATUS(status) == 0 ? "" : "a promise is broken";
+}
+
+/// The pages that a trail names.
+void addPages(const std::string& trail, std::set<std::string>& pages) {
+  std::istringstream lines(trail);
+  for (std::string line; std::getline(lines, line);) {
+    if (!line.starts_with("  on: ")) continue;
+    std::istringstream names(line.substr(6));
+    for (std::string name; names >> name;) pages.insert(name);
+  }
+}
+
+TEST(RestlessUser, FindsNoFault) {
+  std::set<std::string> pages;
+  std::string failed;
+  const int only = setting("ZELVAR_SEED", 0);
+  const int first = setting("ZELVAR_FIRST_SEED", only ? only : 1);
+  const int count = only ? 1 : base::testing::seeds(3);
+  for (int seed = first; seed < first + count; ++seed) {
+    const base::testing::TempFolder folder;
+    std::fflush(nullptr);
+    const pid_t child = ::fork();
+    ASSERT_GE(child, 0);
+    if (child == 0) liveOneLife(static_cast<uint64_t>(seed), folder.path());
+    int status = 0;
+    ASSERT_EQ(::waitpid(child, &status, 0), child);
+    const std::string trail = base::readFile(folder.path() / "trail").value_or("");
+    addPages(trail, pages);
+    const std::string end = endOf(status);
+    if (end.empty()) continue;
+    // Not a failure of this process yet: the next ones would inherit it.
+    failed += ' ' + std::to_string(seed);
+    std::printf("seed %d: %s, after the user did this:\n%s\n", seed, end.c_str(), trail.c_str());
+  }
+  std::printf("%zu pages were reached:", pages.size());
+  for (const std::string& page : pages) std::printf(" %s", page.c_str());
+  std::printf("\n");
+  EXPECT_EQ(failed, "") << "ZELVAR_SEED=N repeats one";
+}
+
+}  // namespace
+}  // namespace restless

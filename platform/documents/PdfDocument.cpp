@@ -1,42 +1,103 @@
 #include "platform/documents/PdfDocument.h"
 
-#include <QPainter>
-#include <QPdfDocument>
-#include <algorithm>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
 #include <cmath>
+
+#include "base/Log.h"
+#include "base/net/LoopbackServer.h"
+#include "platform/documents/PdfRequest.h"
+#include "platform/documents/Sandbox.h"
+#include "platform/foundation/Files.h"
 
 namespace platform {
 namespace {
 
 constexpr double kMostPixels = 64e6;  // a picture larger than this is a mistake
-constexpr int kProbedPages = 10;
-
-/// The count of pages is only a claim of the file.
-bool hasPages(const QPdfDocument& document) {
-  for (int page = 0; page < std::min(document.pageCount(), kProbedPages); ++page) {
-    if (!document.pagePointSize(page).isEmpty()) return true;
-  }
-  return false;
-}
 
 }  // namespace
 
-PdfDocument::PdfDocument(const QString& path)
-    : path_(path), document_(std::make_unique<QPdfDocument>(nullptr)) {
-  open({});
+/// The process that reads the file. Its answers are no better than the file is.
+class PdfDocument::Reader {
+ public:
+  /// Null when it cannot be started.
+  static std::unique_ptr<Reader> start(const base::File& file, base::Millis limit) {
+    const std::string program = PDF_READER;
+    const std::vector<std::string> plain = {program};
+    // Not every machine lets us make a sandbox.
+    for (const auto& command : {sandboxed({"/in/reader"}, program, "reader"), plain}) {
+      int ends[2];
+      if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return nullptr;
+      auto connection = std::make_unique<base::Connection>(ends[0]);
+      auto process = ChildProcess::start(command, file.descriptor(), ends[1]);
+      close(ends[1]);
+      connection->setReadTimeout(static_cast<int>(limit.count()));
+      if (!process || !connection->read(1)) continue;
+      return std::unique_ptr<Reader>(new Reader(std::move(connection), std::move(*process)));
+    }
+    base::logError("pdf", "cannot start " + program);
+    return nullptr;
+  }
+
+  PdfSummary open(const QString& password) {
+    const std::string bytes = password.toStdString();
+    PdfSummary summary{PdfSummary::broken, 0};
+    ask({PdfRequest::open, static_cast<int32_t>(bytes.size())}, &summary, sizeof summary, bytes);
+    return summary;
+  }
+
+  enum class Answer { whole, none, never };
+
+  /// Never when the process has crashed or takes too long.
+  Answer ask(const PdfRequest& request, void* answer, uint32_t size, const std::string& more = {}) {
+    connection_->write({reinterpret_cast<const char*>(&request), sizeof request});
+    connection_->write(more);
+    uint32_t answered = 0;
+    if (!read(&answered, sizeof answered)) return Answer::never;
+    if (answered == 0) return Answer::none;
+    return answered == size && read(answer, size) ? Answer::whole : Answer::never;
+  }
+
+ private:
+  Reader(std::unique_ptr<base::Connection> connection, ChildProcess process)
+      : connection_(std::move(connection)), process_(std::move(process)) {}
+
+  /// Straight to where it belongs: pictures are large.
+  bool read(void* to, size_t size) {
+    auto* at = static_cast<char*>(to);
+    while (size > 0) {
+      const ssize_t count = recv(connection_->descriptor(), at, size, MSG_WAITALL);
+      if (count < 0 && errno == EINTR) continue;
+      if (count <= 0) return false;
+      at += count;
+      size -= static_cast<size_t>(count);
+    }
+    return true;
+  }
+
+  const std::unique_ptr<base::Connection> connection_;
+  const ChildProcess process_;
+};
+
+PdfDocument::PdfDocument(const QString& path, base::Millis limit)
+    : file_(files::open(path, base::FileMode::read)), limit_(limit) {
+  if (file_) open({});
 }
 
 PdfDocument::~PdfDocument() = default;
 
 void PdfDocument::open(const QString& password) {
-  document_->setPassword(password);
-  const auto error = document_->load(path_);
-  if (error == QPdfDocument::Error::IncorrectPassword) {
-    state_ = State::locked;
-  } else {
-    const bool isSound = error == QPdfDocument::Error::None && hasPages(*document_);
-    state_ = isSound ? State::ready : State::broken;
-  }
+  if (!reader_) reader_ = Reader::start(*file_, limit_);
+  if (!reader_) return;
+  const PdfSummary summary = reader_->open(password);
+  pageCount_ = summary.pageCount;
+  state_ = summary.state == PdfSummary::ready    ? State::ready
+           : summary.state == PdfSummary::locked ? State::locked
+                                                 : State::broken;
+  password_ = password;
+  if (state_ == State::broken) reader_ = nullptr;
 }
 
 bool PdfDocument::unlock(const QString& password) {
@@ -45,40 +106,43 @@ bool PdfDocument::unlock(const QString& password) {
   return state_ == State::ready;
 }
 
-int PdfDocument::pageCount() const {
+bool PdfDocument::ask(const PdfRequest& request, void* answer, size_t size) const {
   std::lock_guard lock(mutex_);
-  return state_ == State::ready ? document_->pageCount() : 0;
+  if (state_ != State::ready || request.page < 0 || request.page >= pageCount_) return false;
+  if (harmfulPages_.contains(request.page)) return false;
+  if (!reader_) {
+    reader_ = Reader::start(*file_, limit_);
+    if (!reader_ || reader_->open(password_).state != PdfSummary::ready) return false;
+  }
+  const auto result = reader_->ask(request, answer, static_cast<uint32_t>(size));
+  if (result == Reader::Answer::never) {
+    base::logWarning("pdf", "page " + std::to_string(request.page) + " ended its reader");
+    harmfulPages_.insert(request.page);
+    reader_ = nullptr;
+  }
+  return result == Reader::Answer::whole;
 }
 
 QSizeF PdfDocument::pageSize(int page) const {
-  std::lock_guard lock(mutex_);
-  const bool exists = state_ == State::ready && page >= 0 && page < document_->pageCount();
-  return exists ? document_->pagePointSize(page) : QSizeF();
+  QSizeF size;
+  return ask({PdfRequest::measure, page}, &size, sizeof size) ? size : QSizeF();
 }
 
 QImage PdfDocument::picture(int page, double scale, const QRectF& part) const {
   const QSizeF whole = pageSize(page);
   const QRectF wanted = part.isNull() ? QRectF(QPointF(), whole) : part & QRectF(QPointF(), whole);
-  const QSize pixels(static_cast<int>(std::ceil(wanted.width() * scale)),
-                     static_cast<int>(std::ceil(wanted.height() * scale)));
-  if (pixels.isEmpty() || double(pixels.width()) * pixels.height() > kMostPixels) return {};
-  QPdfDocumentRenderOptions options;
+  const double width = std::ceil(wanted.width() * scale);
+  const double height = std::ceil(wanted.height() * scale);
+  if (!(width >= 1 && height >= 1 && width * height <= kMostPixels)) return {};
+  PdfRequest request{PdfRequest::paint, page, static_cast<int>(width), static_cast<int>(height)};
   if (!part.isNull()) {
-    options.setScaledSize((whole * scale).toSize());
-    options.setScaledClipRect(QRect((wanted.topLeft() * scale).toPoint(), pixels));
+    const QSize all = (whole * scale).toSize();
+    const QPoint corner = (wanted.topLeft() * scale).toPoint();
+    request = {request.action, page,         request.width, request.height,
+               all.width(),    all.height(), corner.x(),    corner.y()};
   }
-  QImage painted;
-  {
-    std::lock_guard lock(mutex_);
-    painted = document_->render(page, pixels, options);
-  }
-  if (painted.isNull()) return {};
-  QImage paper(painted.size(), QImage::Format_RGB32);
-  paper.fill(Qt::white);
-  QPainter painter(&paper);
-  painter.drawImage(0, 0, painted);
-  painter.end();
-  return paper;
+  QImage picture(request.width, request.height, QImage::Format_RGB32);
+  return ask(request, picture.bits(), picture.sizeInBytes()) ? picture : QImage();
 }
 
 }  // namespace platform

@@ -21,7 +21,7 @@ constexpr int kPollMs = 100;
 constexpr const char* kMemoryLimit = "ulimit -d 2097152; ";
 
 constexpr std::string_view kIsolation =
-    "bwrap --unshare-all --die-with-parent --new-session --cap-drop ALL --clearenv "
+    "bwrap --unshare-all --cap-drop ALL --clearenv "
     "--setenv HOME /tmp --setenv PATH /usr/bin --setenv LANG C.UTF-8 --chdir /tmp "
     "--symlink usr/bin /bin --symlink usr/lib /lib --symlink usr/lib64 /lib64 "
     "--proc /proc --dev /dev --size 1073741824 --tmpfs /tmp";
@@ -31,37 +31,6 @@ constexpr const char* kVisible[] = {
     "/usr",        "/etc/alternatives", "/etc/fonts",           "/etc/ld.so.cache",
     "/etc/passwd", "/etc/libreoffice",  "/var/lib/libreoffice", "/var/cache/fontconfig",
 };
-
-std::vector<std::string> commandFor(const SandboxJob& job) {
-  std::vector<std::string> command;
-  for (const std::string_view word : base::split(kIsolation, ' ')) command.emplace_back(word);
-  for (const char* path : kVisible) command.insert(command.end(), {"--ro-bind-try", path, path});
-  command.insert(command.end(), {"--ro-bind", job.input, "/in/" + job.inputName, "--remount-ro",
-                                 "/", "sh", "-c", kMemoryLimit + job.script});
-  return command;
-}
-
-/// Nullopt when it cannot be started.
-std::optional<pid_t> spawn(std::vector<std::string> command, int output) {
-  std::vector<char*> arguments;
-  for (std::string& word : command) arguments.push_back(word.data());
-  arguments.push_back(nullptr);
-  posix_spawn_file_actions_t files;
-  posix_spawn_file_actions_init(&files);
-  posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
-  posix_spawn_file_actions_addopen(&files, STDIN_FILENO, "/dev/null", O_RDONLY, 0);
-  posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
-  posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
-  // The first process of the sandbox is bubblewrap's own, and /proc shows its environment.
-  char* environment[] = {nullptr};
-  pid_t child = 0;
-  const int error =
-      posix_spawnp(&child, arguments[0], &files, nullptr, arguments.data(), environment);
-  posix_spawn_file_actions_destroy(&files);
-  if (error == 0) return child;
-  base::logError("sandbox", std::string("cannot start bwrap: ") + std::strerror(error));
-  return std::nullopt;
-}
 
 /// True when the pipe has ended within the job's limits. Bubblewrap holds it open to its own end.
 bool copyOutput(int pipe, const SandboxJob& job, const base::File& output) {
@@ -81,19 +50,68 @@ bool copyOutput(int pipe, const SandboxJob& job, const base::File& output) {
 
 }  // namespace
 
+std::optional<ChildProcess> ChildProcess::start(std::vector<std::string> command, int input,
+                                                int output) {
+  std::vector<char*> arguments;
+  for (std::string& word : command) arguments.push_back(word.data());
+  arguments.push_back(nullptr);
+  posix_spawn_file_actions_t files;
+  posix_spawn_file_actions_init(&files);
+  posix_spawn_file_actions_adddup2(&files, input, STDIN_FILENO);
+  posix_spawn_file_actions_adddup2(&files, output, STDOUT_FILENO);
+  posix_spawn_file_actions_addopen(&files, STDERR_FILENO, "/dev/null", O_WRONLY, 0);
+  posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+  // A session has no terminal to type into, and its processes can be ended together.
+  posix_spawnattr_t attributes;
+  posix_spawnattr_init(&attributes);
+  posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID);
+  // The first process of a sandbox is bubblewrap's own, and /proc shows its environment.
+  char* environment[] = {nullptr};
+  pid_t child = 0;
+  const int error =
+      posix_spawnp(&child, arguments[0], &files, &attributes, arguments.data(), environment);
+  posix_spawnattr_destroy(&attributes);
+  posix_spawn_file_actions_destroy(&files);
+  if (error == 0) return ChildProcess(child);
+  base::logError("sandbox", "cannot start " + command[0] + ": " + std::strerror(error));
+  return std::nullopt;
+}
+
+ChildProcess::~ChildProcess() {
+  if (id_ == 0) return;
+  kill(-id_, SIGKILL);
+  succeeds();
+}
+
+bool ChildProcess::succeeds() {
+  int status = -1;
+  while (waitpid(id_, &status, 0) < 0 && errno == EINTR) {
+  }
+  id_ = 0;
+  return status == 0;
+}
+
+std::vector<std::string> sandboxed(const std::vector<std::string>& command,
+                                   const std::filesystem::path& file, const std::string& name) {
+  std::vector<std::string> words;
+  for (const std::string_view word : base::split(kIsolation, ' ')) words.emplace_back(word);
+  for (const char* path : kVisible) words.insert(words.end(), {"--ro-bind-try", path, path});
+  words.insert(words.end(), {"--ro-bind", file, "/in/" + name, "--remount-ro", "/"});
+  words.insert(words.end(), command.begin(), command.end());
+  return words;
+}
+
 bool runInSandbox(const SandboxJob& job, const base::File& output) {
+  const auto nothing = base::File::open("/dev/null", base::FileMode::read);
   int ends[2];
-  if (pipe2(ends, O_CLOEXEC) != 0) return false;
-  const auto child = spawn(commandFor(job), ends[1]);
+  if (!nothing || pipe2(ends, O_CLOEXEC) != 0) return false;
+  auto command = sandboxed({"sh", "-c", kMemoryLimit + job.script}, job.input, job.inputName);
+  command.insert(command.begin() + 1, "--die-with-parent");  // the parent is this thread
+  auto child = ChildProcess::start(command, nothing->descriptor(), ends[1]);
   close(ends[1]);
   const bool isWhole = child && copyOutput(ends[0], job, output);
   close(ends[0]);
-  if (!child) return false;
-  if (!isWhole) kill(*child, SIGKILL);
-  int status = -1;
-  while (waitpid(*child, &status, 0) < 0 && errno == EINTR) {
-  }
-  return isWhole && status == 0;
+  return isWhole && child->succeeds();
 }
 
 }  // namespace platform

@@ -4,6 +4,7 @@
 #include <QFile>
 #include <QJsonArray>
 #include <QLocale>
+#include <list>
 #include <map>
 
 #include "platform/documents/OfficeConverter.h"
@@ -24,6 +25,7 @@ using platform::PdfDocument;
 using Document = platform::OfficeConverter::Document;
 
 constexpr int kPagesPerBatch = 10;
+constexpr size_t kMostOpened = 4;
 constexpr qint64 kTextBytesPerPage = 16 << 10;
 constexpr QSizeF kMostPixels(1080, 4096);
 constexpr int kMostRows = 2000;
@@ -122,13 +124,30 @@ class PreviewServer {
                     .digest = QByteArray::fromStdString(download->sha)};
   }
 
-  std::unique_ptr<PdfDocument> open(const Document& document) {
+  std::shared_ptr<PdfDocument> open(const Document& document) {
     const QString path = document.extension == "pdf" ? document.path : converter_.convert(document);
     if (path.isNull()) throw Unreadable{kDamaged};
-    auto pdf = std::make_unique<PdfDocument>(path);
+    if (const auto known = openedBefore(path)) return known;
+    const auto pdf = std::make_shared<PdfDocument>(path);
     if (pdf->state() == PdfDocument::State::locked) throw Unreadable{"文档已加密，请下载后查看"};
     if (pdf->pageCount() == 0) throw Unreadable{kDamaged};
+    const std::lock_guard lock(mutex_);
+    opened_.emplace_front(path, pdf);
+    if (opened_.size() > kMostOpened) opened_.pop_back();
     return pdf;
+  }
+
+  std::shared_ptr<PdfDocument> openedBefore(const QString& path) {
+    const std::lock_guard lock(mutex_);
+    const auto found = std::ranges::find(opened_, path, &Opened::first);
+    if (found == opened_.end()) return nullptr;
+    opened_.splice(opened_.begin(), opened_, found);
+    return found->second;
+  }
+
+  void forget(const std::shared_ptr<PdfDocument>& pdf) {
+    const std::lock_guard lock(mutex_);
+    opened_.remove_if([&](const Opened& each) { return each.second == pdf; });
   }
 
   HttpResponse pages(const Document& document, int64_t from) {
@@ -152,13 +171,20 @@ class PreviewServer {
     if (size.isEmpty()) return {.status = 404};
     const double scale = size.scaled(kMostPixels, Qt::KeepAspectRatio).width() / size.width();
     QBuffer jpeg;
-    if (!pdf->picture(page, scale).save(&jpeg, "JPEG", 88)) throw Unreadable{kDamaged};
+    if (!pdf->picture(page, scale).save(&jpeg, "JPEG", 88)) {
+      forget(pdf);  // it draws no page again that once took too long
+      throw Unreadable{kDamaged};
+    }
     return respond(200, "image/jpeg", jpeg.data().toStdString());
   }
 
   const Cloud& cloud_;
   const Content& content_;
   platform::OfficeConverter converter_;
+  /// A preview asks for one page after the other. The latest first.
+  using Opened = std::pair<QString, std::shared_ptr<PdfDocument>>;
+  std::list<Opened> opened_;
+  std::mutex mutex_;
 };
 
 }  // namespace

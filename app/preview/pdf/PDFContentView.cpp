@@ -1,5 +1,6 @@
 #include "app/preview/pdf/PDFContentView.h"
 
+#include "app/views/ZVEmptyView.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {
@@ -19,12 +20,21 @@ PDFContentView::PDFContentView(std::shared_ptr<PDFReader> pdfReader)
 void PDFContentView::reloadPDFAtPageIndex(int index) {
   resetPageLayout();
   if (renderView_) std::exchange(renderView_, nullptr)->removeFromParent();
+  if (unreadableView_) std::exchange(unreadableView_, nullptr)->removeFromParent();
   pageIndex_ = std::make_shared<int>(index);
   const std::weak_ptr<int> load = pageIndex_;
   pdfReader_->pageThumbAtIndex(index, size() * ui::Screen::main().scale(), load,
                                weakly([this, load](QSizeF pageSize, const ui::Image& thumbnail) {
-                                 if (!load.expired()) showPage(*pageIndex_, pageSize, thumbnail);
+                                 if (load.expired()) return;
+                                 if (!thumbnail) return showUnreadable();
+                                 showPage(*pageIndex_, pageSize, thumbnail);
                                }));
+}
+
+void PDFContentView::showUnreadable() {
+  unreadableView_ = add(ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_doc"),
+                                                        "无法预览此页", "页面已损坏或格式不支持"));
+  unreadableView_->setFrame(bounds());
 }
 
 void PDFContentView::showPage(int index, QSizeF pageSize, const ui::Image& thumbnail) {

@@ -18,6 +18,7 @@ class PDFContentView final : public ui::ScrollView, public ui::ScrollDelegate {
 
  private:
   void showPage(int index, QSizeF pageSize, const ui::Image& thumbnail);
+  void showUnreadable();
   void zoomSharply(double zoom, bool animated);
   ui::View* viewForZooming(ui::ScrollView&) override { return renderView_.get(); }
   void didEndZooming(ui::ScrollView&, ui::View*, double) override;
@@ -25,4 +26,5 @@ class PDFContentView final : public ui::ScrollView, public ui::ScrollDelegate {
   const std::shared_ptr<PDFReader> pdfReader_;
   std::shared_ptr<int> pageIndex_;  // a new one for each load, which calls off the one before
   std::shared_ptr<ui::TiledView> renderView_;
+  ui::ViewPtr unreadableView_;
 };

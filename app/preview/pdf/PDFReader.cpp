@@ -2,7 +2,7 @@
 
 using platform::Queue;
 
-/// All documents share one lock of the PDF engine, so closing this one waits for any slow page.
+/// Closing it waits for the end of its process.
 PDFReader::~PDFReader() {
   Queue::global().async(
       [document = std::shared_ptr(std::move(document_))]() mutable { document = nullptr; });
@@ -24,9 +24,11 @@ void PDFReader::pageThumbAtIndex(int index, QSizeF pixels, std::weak_ptr<void> w
   queue_.async([=, self = shared_from_this()] {
     if (wanted.expired()) return;
     const QSizeF size = self->document_->pageSize(index);
-    if (size.isEmpty()) return;
-    const double scale = size.scaled(pixels, Qt::KeepAspectRatio).width() / size.width();
-    const ui::Image image(self->document_->picture(index, scale), scale);
+    ui::Image image;
+    if (!size.isEmpty()) {
+      const double scale = size.scaled(pixels, Qt::KeepAspectRatio).width() / size.width();
+      image = ui::Image(self->document_->picture(index, scale), scale);
+    }
     Queue::main().async([=] { arrived(size, image); });
   });
 }

@@ -21,7 +21,8 @@ class PDFReader : public std::enable_shared_from_this<PDFReader> {
   const QString& filePath() const { return filePath_; }
   /// Again with a password when it is locked. A document without pages counts as broken.
   void parsePDFFile(const QString& password, Parsed parsed);
-  /// The page fitted into so many pixels. Skipped when `wanted` has expired by its turn.
+  /// The page fitted into so many pixels; null when it cannot be drawn. Skipped when `wanted` has
+  /// expired by its turn.
   void pageThumbAtIndex(int index, QSizeF pixels, std::weak_ptr<void> wanted, Thumb arrived);
   /// A part of the page, in the page's points. Any thread but main, once the document is ready.
   ui::Image drawPage(int index, const QRectF& part, double scale) const {

@@ -187,6 +187,25 @@ TEST_F(PDFPages, AskForThePasswordUntilItIsRightOrTheUserLeaves) {
   EXPECT_FALSE(isOpen());
 }
 
+TEST_F(PDFPages, SayWhichOfThemCannotBeDrawn) {
+  add("gap.pdf",
+      "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Count 3/Kids[3 0 R 9 0 R 3 0 R]>>\nendobj\n"
+      "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 375 667]/Contents 4 0 R>>\nendobj\n"
+      "4 0 obj\n<</Length 27>>stream\n1 0 0 rg 0 0 375 667 re f  \nendstream\nendobj\n"
+      "trailer<</Root 1 0 R>>\n%%EOF\n");
+  open("gap.pdf");
+  EXPECT_EQ(square(), Qt::red);
+  EXPECT_FALSE(driver.sees("无法预览此页"));
+  turn();
+  EXPECT_TRUE(driver.waitForText("无法预览此页"));
+  phone.screenshot("pdf-gap");
+  turn();
+  driver.waitFor("3/3");
+  driver.wait(0.6);
+  EXPECT_EQ(square(), Qt::red);
+}
+
 TEST_F(PDFPages, SaySoWhenTheFileIsDamaged) {
   const std::pair<const char*, std::string> damaged[] = {
       {"cut.pdf", contentOf(PREVIEW_FILES "/long.pdf").substr(0, 40'000)},

@@ -6,6 +6,9 @@
 #include <QPainter>
 #include <QPdfWriter>
 #include <QTemporaryDir>
+#include <future>
+
+#include "platform/foundation/Files.h"
 
 namespace platform {
 namespace {
@@ -38,28 +41,84 @@ TEST(PdfDocument, PaintsPagesAndPartsOfThemAlike) {
   EXPECT_TRUE(document.picture(0, 1e5).isNull()) << "too large to be meant";
 }
 
-TEST(PdfDocument, IsBrokenWhenItsPagesAreMissing) {
+class DamagedPdf : public ::testing::Test {
+ protected:
+  QString write(const QByteArray& content) {
+    const QString path = folder.filePath(QString::number(++count));
+    files::replace(path, content);
+    return path;
+  }
+  /// From what lies between "obj" and "endobj"; the first one is the catalogue.
+  QString writeObjects(const std::vector<QByteArray>& objects) {
+    QByteArray content = "%PDF-1.4\n";
+    for (size_t i = 0; i < objects.size(); ++i) {
+      content += QByteArray::number(i + 1) + " 0 obj\n" + objects[i] + "\nendobj\n";
+    }
+    return write(content + "trailer<</Root 1 0 R>>\n%%EOF\n");
+  }
+  static QByteArray stream(const QByteArray& entries, const QByteArray& content) {
+    return "<<" + entries + "/Length " + QByteArray::number(content.size()) + ">>stream\n" +
+           content + "\nendstream";
+  }
+
   const QTemporaryDir folder;
-  QFile file(folder.filePath("a.pdf"));
-  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-  file.write(
-      "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
-      "2 0 obj\n<</Type/Pages/Count 1/Kids[9 0 R]>>\nendobj\n"
-      "xref\n0 3\n0000000000 65535 f \n0000000009 00000 n \n0000000054 00000 n \n"
-      "trailer<</Size 3/Root 1 0 R>>\nstartxref\n105\n%%EOF\n");
-  file.close();
-  EXPECT_EQ(PdfDocument(file.fileName()).state(), PdfDocument::State::broken);
+  int count = 0;
+};
+
+TEST_F(DamagedPdf, IsBroken) {
+  const QString damaged[] = {
+      folder.filePath("none"),
+      write("%PDF-1.4 and then nothing"),
+      writeObjects({"<</Type/Catalog/Pages 2 0 R>>", "<</Type/Pages/Count 1/Kids[9 0 R]>>"}),
+  };
+  for (const QString& path : damaged) {
+    EXPECT_EQ(PdfDocument(path).state(), PdfDocument::State::broken) << path.toStdString();
+    EXPECT_EQ(PdfDocument(path).pageCount(), 0);
+  }
 }
 
-TEST(PdfDocument, SaysWhenAFileIsNone) {
-  const QTemporaryDir folder;
-  const QString path = folder.filePath("b.pdf");
-  QFile file(path);
-  ASSERT_TRUE(file.open(QIODevice::WriteOnly));
-  file.write("%PDF-1.4 and then nothing");
-  file.close();
-  EXPECT_EQ(PdfDocument(path).state(), PdfDocument::State::broken);
-  EXPECT_EQ(PdfDocument(folder.filePath("none.pdf")).pageCount(), 0);
+TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
+  constexpr base::Millis kLimit(2000);
+  const QString endlessTree = writeObjects({
+      "<</Type/Catalog/Pages 2 0 R>>",
+      "<</Type/Pages/Count 9/Kids[3 0 R 3 0 R]>>",
+      "<</Type/Pages/Parent 2 0 R/Count 9/Kids[2 0 R 2 0 R]>>",
+  });
+  const QByteArray page = "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]/Resources 4 0 R/Contents ";
+  const QString endlessPage = writeObjects({
+      "<</Type/Catalog/Pages 2 0 R>>",
+      "<</Type/Pages/Count 2/Kids[3 0 R 7 0 R]>>",
+      page + "5 0 R>>",
+      "<</XObject<</F 6 0 R>>>>",
+      stream({}, "/F Do"),
+      stream("/Type/XObject/Subtype/Form/BBox[0 0 20 20]/Resources 4 0 R", "/F Do /F Do"),
+      page + "8 0 R>>",
+      stream({}, "1 0 0 rg 0 0 20 20 re f"),
+  });
+  const PdfDocument document(endlessPage, kLimit);
+  ASSERT_EQ(document.pageCount(), 2);
+  auto neverOpens = std::async([&] { return PdfDocument(endlessTree, kLimit).state(); });
+  auto neverPaints = std::async([&] { return document.picture(0, 1); });
+  const PdfDocument other(endlessPage);
+  EXPECT_EQ(other.picture(1, 1).pixel(10, 10), qRgb(255, 0, 0));
+  EXPECT_EQ(neverPaints.wait_for(std::chrono::seconds(0)), std::future_status::timeout);
+
+  EXPECT_EQ(neverOpens.get(), PdfDocument::State::broken);
+  EXPECT_TRUE(neverPaints.get().isNull());
+  EXPECT_EQ(document.picture(1, 1).pixel(10, 10), qRgb(255, 0, 0)) << "its other page";
+}
+
+TEST_F(DamagedPdf, IsReadApartAlsoWithoutASandbox) {
+  const QByteArray programs = qgetenv("PATH");
+  ASSERT_TRUE(QFile::link("/bin/false", folder.filePath("bwrap")));
+  qputenv("PATH", folder.path().toUtf8());
+  const QString path = writeObjects({
+      "<</Type/Catalog/Pages 2 0 R>>",
+      "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]>>",
+  });
+  EXPECT_EQ(PdfDocument(path).picture(0, 1).size(), QSize(20, 20));
+  qputenv("PATH", programs);
 }
 
 }  // namespace

@@ -9,6 +9,7 @@
 
 #include "app/pager/ZVContainerViewController.h"
 #include "app/preview/Viewers.h"
+#include "app/preview/pdf/PDFReader.h"
 #include "bench/Measure.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -19,7 +20,7 @@
 #include "sdk/cloud/model/ZelvarFile.h"
 
 /// From the tap on a file that lies on the phone to the first frame that shows its content, on one
-/// core. Each round opens a file that no cache knows.
+/// core. Each round opens a file that no cache knows. Then the pages of the PDF, one after another.
 namespace {
 
 constexpr int kRounds = 7;
@@ -110,6 +111,25 @@ void measure(ui::ImageHost& host, ui::Window& window, const Sample& sample) {
   timings.print(sample.title);
 }
 
+void turnPages(const QString& path) {
+  const auto reader = std::make_shared<PDFReader>(path);
+  bool isReady = false;
+  reader->parsePDFFile({}, [&](PDFReader::State, int) { isReady = true; });
+  const auto waitFor = [](const bool& done) {
+    while (!done) QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+  };
+  waitFor(isReady);
+  Timings timings;
+  for (int page = 0; page < 100; ++page) {
+    timings.add([&] {
+      bool isShown = false;
+      reader->pageThumbAtIndex(page, {750, 1334}, reader, [&](auto...) { isShown = true; });
+      waitFor(isShown);
+    });
+  }
+  timings.print("another page of the PDF");
+}
+
 void useOneCore() {
   cpu_set_t cores;
   CPU_ZERO(&cores);
@@ -141,6 +161,7 @@ int main(int argc, char** argv) {
       {"5 MB of text in GB 18030", "txt", ZelvarFile::document, novel(), hasInk},
   };
   for (const Sample& sample : files) measure(host, *window, sample);
+  turnPages(pdf);
 
   Timings decoding;
   for (int round = 0; round < kRounds; ++round)

@@ -25,11 +25,13 @@ void CloudPictureView::setFile(const ZelvarFilePtr& file, std::function<void()> 
   const int load = ++load_;
   setImage({});
   if (!file) return;
-  if (showThumbnail(*file)) failed = nullptr;
-  loadLargePicture(file, weakly([this, load, failed](const ui::Image& image) {
+  const bool hasThumbnail = showThumbnail(*file);
+  loadLargePicture(file, weakly([=, this](const ui::Image& image) {
                      if (load != load_) return;
-                     if (image) return setImage(image, true);
-                     if (failed) failed();
+                     // A placeholder has no shape to grow from: the picture takes its place at
+                     // once.
+                     if (image) return setImage(image, hasThumbnail);
+                     if (failed && !hasThumbnail) failed();
                    }));
 }
 

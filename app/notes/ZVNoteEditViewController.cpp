@@ -175,6 +175,7 @@ void ZVNoteEditViewController::stopEditing() {
 void ZVNoteEditViewController::editStateChangeTo(bool editing) {
   const bool isNews = editing != isEditing() || navigationItem()->leftItems().empty();
   ZVEditorViewController::editStateChangeTo(editing);
+  if (!editing) setTitle("笔记");  // a new one has been saved
   updateBars();
   if (!isNews) return;
   navigationItem()->setLeftItem(

@@ -39,6 +39,10 @@ class Form final : public ui::ViewController {
     body_->setText(message_.isHtml ? plainText(message_.body) : message_.body);
   }
 
+  void viewDidAppear(bool) override {
+    if (recipients->text().isEmpty()) recipients->becomeFocus();
+  }
+
   /// As the user has filled it in.
   Message message() const {
     Message edited = message_;

@@ -42,9 +42,12 @@ void ZVScreenLockViewController::take(const QString& pin) {
 
 void ZVScreenLockViewController::turnOn(const QString& pin) {
   if (!lock::storePin(pin)) return entry_->reopen(kFirstPrompt);
-  ZVMessageTip::success("屏幕锁已开启");
-  ZVFingerprintLockViewController::isSupportFingerprintLock() ? offerFingerprint()
-                                                              : lock::pop(*this);
+  if (ZVFingerprintLockViewController::isSupportFingerprintLock()) {
+    offerFingerprint();  // says that the lock works, and a message would cover it
+  } else {
+    ZVMessageTip::success("屏幕锁已开启");
+    lock::pop(*this);
+  }
   ZVNotification::postNotificationName(kScreenLockIsOpenSuccess, nullptr);
 }
 

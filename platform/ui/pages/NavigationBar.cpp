@@ -16,7 +16,16 @@ namespace ui {
 namespace {
 
 constexpr double kEdge = 16;
+constexpr double kBackEdge = 8;
 constexpr double kGap = 14;
+
+/// A page's own back button lies where the bar's would.
+double leftEdge(const BarItems& items) {
+  const Image& back = Theme::shared().backIndicator;
+  const bool startsWithBack =
+      back && !items.empty() && items.front()->image().name() == back.name();
+  return startsWithBack ? kBackEdge : kEdge;
+}
 
 }  // namespace
 
@@ -99,12 +108,13 @@ void NavigationBar::arrange(Content& content) const {
   const QRectF row(0, 0, width(), 44);
   // A higher bar has its extra room above the title.
   content.holder->setFrame(row.translated(0, std::max(height() - row.height(), 0.0)));
-  double left = arrangeItems(content.left, row.adjusted(kEdge, 0, -kEdge, 0), kGap);
+  double left =
+      arrangeItems(content.left, row.adjusted(leftEdge(content.left), 0, -kEdge, 0), kGap);
   const double right = arrangeItems(content.right, row.adjusted(kEdge, 0, -kEdge, 0), kGap, true);
   if (content.back) {
     const double width = std::min(content.back->sizeThatFits({}).width(), 110.0);
-    content.back->setFrame(QRectF(8, 0, width, 44));
-    left = 8 + width + 8;
+    content.back->setFrame(QRectF(kBackEdge, 0, width, 44));
+    left = kBackEdge + width + 8;
   }
   if (content.titleView) {
     const QSizeF size = content.titleView->size().isEmpty()

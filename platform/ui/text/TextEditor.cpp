@@ -195,7 +195,9 @@ QRectF TextEditor::caretRect() const {
   const double height = lineHeight(font_);
   if (!line.isValid()) return {0, 0, 2, height};
   const double middle = line.y() + line.height() / 2;
-  return {line.cursorToX(caret_) - 1, middle - height / 2, 2, height};
+  // Inside the text, since nobody repaints what lies outside a field.
+  const double x = std::max(line.cursorToX(caret_) - 1, 0.0);
+  return {x, middle - height / 2, 2, height};
 }
 
 void TextEditor::paint(QPainter& painter, bool focused, bool caretShown, const QColor& tint) const {

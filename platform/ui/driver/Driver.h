@@ -24,12 +24,6 @@ class Driver {
   struct Miss : std::runtime_error {
     using runtime_error::runtime_error;
   };
-  /// One text or picture that can be seen; its frame is in points.
-  struct Found {
-    Target what;
-    QRectF frame;
-    bool isEnabled = true;
-  };
   /// Of the phone's window on a display of 1920 × 1080.
   static constexpr double kWindowScale = 1.484;
 
@@ -52,7 +46,7 @@ class Driver {
   // Looking. What is covered, hidden or off the screen is not there.
   struct Found {
     Target what;
-    QRectF frame;
+    QRectF frame;  // in points
     bool isEnabled = true;
   };
   /// All texts and pictures, from the top of the screen down. Call inside run().
@@ -65,8 +59,6 @@ class Driver {
   /// From the top of the screen down.
   QStringList texts() const;
   QStringList pictures() const;
-  /// All of them, from the top of the screen down. Call it where the screens live.
-  static std::vector<Found> findAll();
 
   // Touching. A target that is missing or disabled throws Miss.
   void tap(const Target& target) const;

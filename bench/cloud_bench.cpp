@@ -98,7 +98,7 @@ void readRows(const std::filesystem::path& path, int client) {
   if (bytes == 0) std::abort();
 }
 
-/// Blocks of one film, by ranges over kept connections, as a client fetches them.
+/// Blocks of one video, by ranges over kept connections, as a client fetches them.
 void readBlocks(uint16_t port, const std::string& head, int count) {
   const auto line = base::Connection::open("127.0.0.1", port);
   for (int block = 0; block < count; ++block) {

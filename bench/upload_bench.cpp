@@ -143,7 +143,7 @@ int main() {
       [&] { run("curl -s -K " + (folder / "list").string()); });
   std::printf("memory %.0f MB\n", megabytes());
 
-  // Last, because the limit needs all of the film in memory.
+  // Last, because the limit needs all of the video in memory.
   const std::string bytes = base::readFile(film, kSize).value();
   compare(
       "block digests of 1 GB", "SHA-1 alone", [&] { xpRESTfulSDK::calcSHA(film); },

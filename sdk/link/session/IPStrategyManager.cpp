@@ -104,7 +104,7 @@ void IPStrategyManager::loadOptimum() {
   load(address->second, {static_cast<uint16_t>(port->second)}, QelIpType::Optimum, {wifi});
 }
 
-/// One of the network's best addresses; clients spread over them by chance.
+/// One of the network's best addresses; clients spread over them at random.
 std::string IPStrategyManager::pickOptimum(QelAPNType apn) const {
   std::set<std::string> addresses;
   for (const IpInfo& info : center().optimumIpList) {

@@ -6,7 +6,7 @@
 class APIBase;
 class MWLoginViewKit;
 
-/// An app's door to the KX open platform. Making it registers the app with the share API; it
+/// An app's entry point to the KX open platform. Making it registers the app with the share API; it
 /// gets the user's authorisation through the messenger, or else on a web page. Calls with that
 /// authorisation are made by OpenApiCalls, SocialCommands and MWUiKit. One authorisation at a
 /// time: a new one takes the place of an open one. Main thread.

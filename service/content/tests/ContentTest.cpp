@@ -44,7 +44,7 @@ class ContentTest : public ::testing::Test {
     return content.uploads().answer(request, std::nullopt).body;
   }
 
-  /// The list of the film's blocks, as a client makes it.
+  /// The list of the video's blocks, as a client makes it.
   std::string blockList() const {
     std::string blocks;
     base::Sha1 sha1;

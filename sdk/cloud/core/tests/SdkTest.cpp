@@ -11,7 +11,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Signs in, learns the root directory and lists it: the road to a folder on the screen.
+/// Signs in, learns the root directory and lists it: the way to a folder on the screen.
 TEST(Sdk, LeadsFromTheAccountToAFolderAndForgetsBothAtLogout) {
   const base::testing::TempFolder folder;
   base::Simulation machine(1);

@@ -15,8 +15,8 @@
 class AuthexPlatformInfo;
 class AuthexSdk;
 
-/// The entry point of the login SDK. Any thread. Requests wait for their turn on the login queue and
-/// answer an AuthexResult; with 0 the outcome reaches the delegate later, on the main queue.
+/// The entry point of the login SDK. Any thread. Requests wait for their turn on the login queue
+/// and answer an AuthexResult; with 0 the outcome reaches the delegate later, on the main queue.
 /// Questions about stored tickets never wait for that queue. Accounts are numbers or names; blanks
 /// around them do not count.
 ///

@@ -160,7 +160,8 @@ void DownloadSDK::begin(const DownloadPtr& download,
 
 void DownloadSDK::tellProgress(const DownloadPtr& download, int64_t soFar, int64_t total,
                                const QByteArray& piece) {
-  // The pieces share their bytes; but a main queue that stands still must not collect a whole video.
+  // The pieces share their bytes; but a main queue that stands still must not collect a whole
+  // video.
   const bool lags = download->waitingBytes > kMostWaiting;
   const QByteArray told = lags ? QByteArray() : piece;
   download->waitingBytes += told.size();

@@ -125,6 +125,7 @@ void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
 }
 void PhoneScreen::mouseReleaseEvent(QMouseEvent* event) {
   if (event->button() == Qt::LeftButton) touches().up(kMouse, toPoints(event->position()));
+  ++releases_;
 }
 
 void PhoneScreen::wheelEvent(QWheelEvent* event) {
@@ -248,6 +249,7 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
 }
 
 void PhoneScreen::keyReleaseEvent(QKeyEvent* event) {
+  ++releases_;
   if (ui::KeyTarget* target = ui::KeyTarget::current()) return target->keyEvent(*event);
   QWidget::keyReleaseEvent(event);
 }

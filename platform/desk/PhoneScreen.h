@@ -22,6 +22,8 @@ class PhoneScreen : public QWidget, public ui::Host {
   QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
   /// Where a part of the phone's screen lies on the desk's display.
   QRectF toDisplay(const QRectF& points) const;
+  /// Of the mouse button and of keys, since the start. Whoever sends some can wait for their end.
+  int releases() const { return releases_; }
 
   void needsPaint(const QRectF& part) override;
   QString clipboardText() override;
@@ -51,6 +53,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QRectF due_;  // what has changed of it, in points
   QPointF origin_;
   double zoom_;
+  int releases_ = 0;
   platform::Observer observer_{this};
 };
 

@@ -44,6 +44,7 @@ QByteArray ScreenReader::describe() const {
              QJsonObject{{"items", items},
                          {"frame", toJson(screen_.toDisplay(ui::Screen::main().bounds()))},
                          {"isMoving", ui::FrameClock::shared().isBusy()},
+                         {"releases", screen_.releases()},
                          {"hasKeyboard", ui::Screen::main().focus() != nullptr}})
       .toJson(QJsonDocument::Compact);
 }

@@ -50,14 +50,16 @@ void Display::releaseButton() {
   XFlush(connection_->x);
 }
 
-void Display::type(const QString& text) {
-  for (const QChar letter : text) pressKeyOf(letter.unicode());
+int Display::type(const QString& text) {
+  int keys = 0;
+  for (const QChar letter : text) keys += pressKeyOf(letter.unicode());
+  return keys;
 }
 void Display::pressKey(const char* name) {
   pressKeyOf(XStringToKeysym(name));
 }
 
-void Display::pressKeyOf(unsigned long symbol) {
+int Display::pressKeyOf(unsigned long symbol) {
   ::Display* const x = connection_->x;
   const KeyCode key = XKeysymToKeycode(x, symbol);
   if (key == 0) throw std::runtime_error("the keyboard lacks key " + std::to_string(symbol));
@@ -68,6 +70,7 @@ void Display::pressKeyOf(unsigned long symbol) {
   XTestFakeKeyEvent(x, key, False, 0);
   if (isShifted) XTestFakeKeyEvent(x, shift, False, 0);
   XFlush(x);
+  return isShifted ? 2 : 1;
 }
 
 QImage Display::picture(const QRectF& part) const {

@@ -20,15 +20,15 @@ class Display {
   void moveMouse(QPointF to);
   void pressButton();
   void releaseButton();
-  /// Letters, digits and signs of the US keyboard.
-  void type(const QString& text);
+  /// Letters, digits and signs of the US keyboard. Gives the number of keys, Shift among them.
+  int type(const QString& text);
   /// A key by its X name, such as "Return".
   void pressKey(const char* name);
   QImage picture(const QRectF& part) const;
 
  private:
   struct Connection;
-  void pressKeyOf(unsigned long symbol);
+  int pressKeyOf(unsigned long symbol);
 
   QProcess server_;
   QString name_;

@@ -14,7 +14,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-constexpr auto kPatience = 60s;
+constexpr auto kPatience = 90s;
 /// How long a finger stays on the glass.
 constexpr auto kTap = 50ms;
 constexpr auto kFrame = 50ms;
@@ -59,6 +59,7 @@ Person::View Person::look() const {
   view.frame = frameIn(answer);
   view.isMoving = answer["isMoving"].toBool();
   view.hasKeyboard = answer["hasKeyboard"].toBool();
+  view.releases = answer["releases"].toInt();
   return view;
 }
 
@@ -112,11 +113,18 @@ void Person::tap(const ui::Target& target,
   display_.pressButton();
   base::pause(kTap);
   display_.releaseButton();
+  waitForReleases(view.releases + 1);
+}
+
+void Person::waitForReleases(int number) {
+  lookUntil([=](const View& view) { return view.releases >= number; },
+            "the program takes no input");
 }
 
 void Person::type(const QString& text) {
-  lookUntil([](const View& view) { return view.hasKeyboard; }, "no field took the keyboard");
-  display_.type(text);
+  const View view =
+      lookUntil([](const View& each) { return each.hasKeyboard; }, "no field took the keyboard");
+  waitForReleases(view.releases + display_.type(text));
 }
 
 void Person::waitUntil(const std::function<bool(const QImage&)>& condition, const QString& hope) {

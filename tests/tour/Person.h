@@ -41,12 +41,15 @@ class Person {
     QRectF frame;
     bool isMoving = true;
     bool hasKeyboard = false;
+    int releases = 0;
 
     const Item* find(const ui::Target& target) const;
   };
   View look() const;
   void tap(const ui::Target& target,
            const std::function<QPointF(QRectF target, QRectF screen)>& at);
+  /// Until the program has taken what was sent: the next look must not see the screen before.
+  void waitForReleases(int number);
   /// The first view for which the condition holds.
   View lookUntil(const std::function<bool(const View&)>& condition, const QString& hope);
 

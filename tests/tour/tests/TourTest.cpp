@@ -109,7 +109,8 @@ class Tour : public testing::Test {
     tap({kBack});
   }
   void upload() {
-    tap({"文件", picture("navbar_ic_add"), "图片"});
+    tap({"文件"});
+    add("图片");
     person.waitFor("0:03");  // the video is the newest
     tap({picture("checkbox_off").nth(1)});
     person.waitFor("选中1项");
@@ -147,7 +148,8 @@ class Tour : public testing::Test {
     tap({"取消"});
   }
   void writeNote() {
-    tap({picture("navbar_ic_add"), "笔记", "标题"});
+    add("笔记");
+    tap({"标题"});
     person.type("Harbour trip");
     person.tapBelow("Harbour trip");
     person.type("Bring the camera.");
@@ -192,6 +194,11 @@ class Tour : public testing::Test {
     person.savePicture("signed-out");
   }
 
+  void add(const char* what) {
+    tap({picture("navbar_ic_add")});
+    person.waitFor(picture("upload_ic_close"));  // the categories below have the same names
+    tap({what});
+  }
   void enterPin() { tap({"2", "5", "8", "0"}); }
   void tap(std::initializer_list<ui::Target> targets) {
     for (const ui::Target& target : targets) person.tap(target);

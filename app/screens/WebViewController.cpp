@@ -5,6 +5,7 @@
 #include "app/common/LogModules.h"
 #include "app/screens/WebToolBar.h"
 #include "app/views/ZVCustomNavigationBar.h"
+#include "app/views/ZVEmptyView.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
@@ -111,6 +112,7 @@ void WebViewController::viewDidLayoutSubviews() {
   const QRectF area = view()->bounds().marginsRemoved(barInsets());
   const double barHeight = toolBar_->isHidden() ? 0 : WebToolBar::kHeight;
   webView_->setFrame(area.adjusted(0, 0, 0, -barHeight));
+  if (failure_) failure_->setFrame(webView_->frame());
   toolBar_->setFrame({0, area.bottom() - barHeight, area.width(), WebToolBar::kHeight});
 }
 
@@ -169,6 +171,7 @@ bool WebViewController::shouldStartLoad(desk::WebView&, const QString& url, desk
 
 void WebViewController::didStartLoad(desk::WebView&) {
   ++load_;
+  if (const auto shown = std::exchange(failure_, nullptr)) shown->removeFromParent();
   startLoading();
 }
 
@@ -193,8 +196,19 @@ void WebViewController::didFailLoad(desk::WebView&, const platform::Error& error
     return showText();
   }
   setTitle("加载失败");
+  showFailure();
   platform::log(base::LogLevel::info, kModuleNone,
                 QString("web view load failed:errorCode=%1").arg(error.code));
+}
+
+void WebViewController::showFailure() {
+  if (failure_) failure_->removeFromParent();
+  failure_ =
+      ZVEmptyView::initWithFullText("请检查网络后重新加载", ui::Image::named("img_qrcode_wifi"),
+                                    "重新加载", weakly([this] { refreshAction(); }));
+  failure_->setBackgroundColor(Qt::white);
+  failure_->setFrame(webView_->frame());
+  view()->insertAbove(failure_, webView_.get());
 }
 
 // --- Tool bar ---

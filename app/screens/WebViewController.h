@@ -65,6 +65,8 @@ class WebViewController : public ui::ViewController,
 
   void startLoading();
   void stopLoading();
+  /// Covers the browser's own page, which speaks of protocols.
+  void showFailure();
   virtual void resetNavigationItem();
   void delayResetNavigationItem();
 
@@ -79,6 +81,7 @@ class WebViewController : public ui::ViewController,
 
   const std::shared_ptr<desk::WebView> webView_;
   const std::shared_ptr<WebToolBar> toolBar_;
+  ui::ViewPtr failure_;
   platform::Url loadedURL_;
   platform::Url currentURL_;
   int load_ = 0;  // counts starts and failures, so that a late title is dropped

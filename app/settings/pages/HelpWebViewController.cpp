@@ -44,7 +44,10 @@ void HelpWebViewController::didFailLoad(desk::WebView& view, const platform::Err
   if (error.code == platform::httpCancelled) return;
   if (error.code == kLoadInterrupted && error.domain == "WebKitErrorDomain") return;
   const bool isUnsupported = error.code == platform::httpBadScheme || error.code == kCannotShowUrl;
-  if (!isUnsupported || !loadedURL().isValid()) return ZVMessageTip::tip("加载帮助文档失败");
+  if (!isUnsupported || !loadedURL().isValid()) {
+    showFailure();
+    return ZVMessageTip::tip("加载帮助文档失败");
+  }
   loadedText = loadedURL().text();
   view.loadHtml(htmlStringFromText(loadedText).toUtf8());
 }

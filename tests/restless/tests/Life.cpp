@@ -1,6 +1,5 @@
 #include "tests/restless/tests/Life.h"
 
-#include "tests/restless/tests/PlainBrowser.h"
 #include "app/account/ZVLoginManager.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
@@ -15,6 +14,7 @@
 #include "samples/Documents.h"
 #include "samples/Photo.h"
 #include "service/account/AlbumCaller.h"
+#include "tests/restless/tests/PlainBrowser.h"
 
 namespace restless {
 
@@ -171,8 +171,11 @@ std::string Life::leaveApp() {
     case 0:
       onApp([](Application& app) { app.resignActive(), app.becomeActive(); });
       return "A CALL";
-    case 1: onApp([](Application& app) { app.warnOfMemory(); }); return "LOW MEMORY";
-    default: onApp([](Application& app) { app.enterBackground(); });
+    case 1:
+      onApp([](Application& app) { app.warnOfMemory(); });
+      return "LOW MEMORY";
+    default:
+      onApp([](Application& app) { app.enterBackground(); });
   }
   const std::string time = passTime();
   onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
@@ -241,9 +244,8 @@ std::string Life::takePhoto() {
 }
 
 std::string Life::signIn() {
-  if (phone_.isSignedIn() || !phone_.get([] {
-        return ZVLoginManager::sharedInstance()->inLoginScene();
-      })) {
+  if (phone_.isSignedIn() ||
+      !phone_.get([] { return ZVLoginManager::sharedInstance()->inLoginScene(); })) {
     return "stay";
   }
   holder_ = &users_[draw(2)];
@@ -268,8 +270,8 @@ void Life::checkScreen() {
   // What lies open in a partner's app is that app's.
   if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
   for (const QString& text : driver_.texts()) {
-    EXPECT_FALSE(text.contains(other.name)) << holder_->name.toStdString() << " sees \""
-                                            << text.toStdString() << '"';
+    EXPECT_FALSE(text.contains(other.name))
+        << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
   }
 }
 

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "tests/restless/tests/Person.h"
-#include "tests/restless/tests/Promises.h"
-#include "tests/restless/tests/Trail.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
+#include "tests/restless/tests/Person.h"
+#include "tests/restless/tests/Promises.h"
+#include "tests/restless/tests/Trail.h"
 
 namespace restless {
 

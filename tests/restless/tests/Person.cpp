@@ -114,10 +114,17 @@ std::string Person::type() {
     isSecret = field && const_cast<ui::TextField*>(field)->editor().isSecure();
   });
   switch (draw_(8)) {
-    case 0: driver_.pressReturn(); return "press return";
-    case 1: driver_.erase(static_cast<int>(1 + draw_(9))); return "erase";
-    case 2: driver_.type("123456"); return "type 123456";
-    default: break;
+    case 0:
+      driver_.pressReturn();
+      return "press return";
+    case 1:
+      driver_.erase(static_cast<int>(1 + draw_(9)));
+      return "erase";
+    case 2:
+      driver_.type("123456");
+      return "type 123456";
+    default:
+      break;
   }
   static const QStringList texts{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
   const QString text = isSecret ? "Zelvar12" : name_ + texts[static_cast<int>(draw_(6))];
@@ -128,12 +135,24 @@ std::string Person::type() {
 std::string Person::drag() {
   const QPointF from = anywhere();
   switch (draw_(6)) {
-    case 0: driver_.drag({2, from.y()}, {300, from.y()}); return "drag from the left edge";
-    case 1: driver_.drag({from.x(), 150}, {from.x(), 500}); return "pull down";
-    case 2: driver_.drag({from.x(), 500}, {from.x(), 150}); return "pull up";
-    case 3: driver_.drag({300, from.y()}, {80, from.y()}); return "drag left";
-    case 4: driver_.pinch({187, 333}, 60, 240); return "pinch";
-    default: driver_.drag(from, anywhere()); return "drag";
+    case 0:
+      driver_.drag({2, from.y()}, {300, from.y()});
+      return "drag from the left edge";
+    case 1:
+      driver_.drag({from.x(), 150}, {from.x(), 500});
+      return "pull down";
+    case 2:
+      driver_.drag({from.x(), 500}, {from.x(), 150});
+      return "pull up";
+    case 3:
+      driver_.drag({300, from.y()}, {80, from.y()});
+      return "drag left";
+    case 4:
+      driver_.pinch({187, 333}, 60, 240);
+      return "pinch";
+    default:
+      driver_.drag(from, anywhere());
+      return "drag";
   }
 }
 

@@ -17,9 +17,7 @@ class PlainBrowser final : public desk::WebPage {
     setMaker([](desk::WebPageEvents& events) { return std::make_unique<PlainBrowser>(events); });
   }
 
-  void load(const desk::WebRequest& request) override {
-    open(request.url, kOther);
-  }
+  void load(const desk::WebRequest& request) override { open(request.url, kOther); }
   void loadHtml(const QByteArray&, const QString& baseUrl) override {
     open(baseUrl.isEmpty() ? "about:blank" : baseUrl, kOther);
   }
@@ -36,7 +34,8 @@ class PlainBrowser final : public desk::WebPage {
       later([this] { events_.mayStart("jsbridge://q/loadFinish?p=%7B%7D", kOther); });
     }
     const QVariant value = editor_.evaluate(script);
-    if (answer) platform::Queue::main().async([answer = std::move(answer), value] { answer(value); });
+    if (answer)
+      platform::Queue::main().async([answer = std::move(answer), value] { answer(value); });
   }
   void addStartScript(const QString&) override {}
   void addHandler(const QString& name) override { isEditor_ |= name == "editor"; }
@@ -61,10 +60,11 @@ class PlainBrowser final : public desk::WebPage {
 
   /// Unless another page is loaded, or this one is closed, before.
   void later(const base::Block& block) {
-    platform::Queue::main().after(kLoadSeconds, [block, load = *load_, known = std::weak_ptr(load_)] {
-      const auto current = known.lock();
-      if (current && *current == load) block();
-    });
+    platform::Queue::main().after(kLoadSeconds,
+                                  [block, load = *load_, known = std::weak_ptr(load_)] {
+                                    const auto current = known.lock();
+                                    if (current && *current == load) block();
+                                  });
   }
 
   void moveBy(int steps) {

@@ -10,12 +10,12 @@
 #include <set>
 #include <sstream>
 
-#include "tests/restless/tests/Life.h"
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
 #include "platform/player/testing/SimulatedMpv.h"
+#include "tests/restless/tests/Life.h"
 
 namespace restless {
 namespace {

@@ -276,7 +276,7 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
       task,
       UploadRun::Owner{.queue = backupQueue_,
                        .mayUseNetwork = [] { return !backup::checkCondition(); },
-                       .save = [] {},
+                       .save = [] { return true; },
                        .ended = [this](const Error& error) { runEnded(error); },
                        .automatic =
                            UploadRun::Automatic{

@@ -37,12 +37,12 @@ CompressParameters CompressParameters::parse(const QString& text) {
                                                                           : CompressParameters();
 }
 
-CompressParameters CompressParameters::current() {
+QString CompressParameters::current() {
   const QString text =
       CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsVideoCompressParam).toString();
   platform::log(base::LogLevel::debug, kModuleVideoCompress,
                 "Load Video Compress Default Setting:" + text);
-  return parse(text);
+  return text;
 }
 
 QSize CompressParameters::fit(QSize size) const {

@@ -11,6 +11,8 @@ enum VideoCompressError {
   kVideoExportFailed = -1,
   kVideoCompressBadStream = -99998,
   kVideoCompressCancelled = -99999,
+  /// The app has a text for it: the phone's disk is full.
+  kVideoCompressNoSpace = 90000001,
 };
 
 /// What the service asks of compressed videos.
@@ -21,8 +23,8 @@ struct CompressParameters {
 
   /// "bit rate|long side|short side"; anything but three positive numbers gives the defaults.
   static CompressParameters parse(const QString& text);
-  /// The signed-in user's.
-  static CompressParameters current();
+  /// The signed-in user's, as text.
+  static QString current();
   /// Keeps the proportions and never enlarges.
   QSize fit(QSize displaySize) const;
 };

@@ -27,6 +27,19 @@ void removeFilesStartingWith(const QString& prefix) {
   }
 }
 
+/// What a record was compressed by, under this key of its userInfo. An unconfirmed copy may have
+/// reached the cloud, so that a later run has to make the same file.
+const QString kParameters = QStringLiteral("compressParameters");
+
+bool wasCompressed(const ZVUploadTaskInfo& task) {
+  return task.userInfo().contains(kParameters);
+}
+
+QString parametersFor(const ZVUploadTaskInfo& task) {
+  return wasCompressed(task) ? task.userInfo()[kParameters].toString()
+                             : CompressParameters::current();
+}
+
 void useOriginal(ZVUploadTaskInfo& task) {
   task.setUploadQuality(ZVUploadQuality::original);
   task.setCompressStatus(ZVCompressStatus::none);
@@ -36,6 +49,7 @@ void useOriginal(ZVUploadTaskInfo& task) {
 
 struct ZVCompressManager::Job {
   QString source;
+  QString parameters;
   ZVUploadTaskInfoPtr first;
   std::shared_ptr<CompressSession> session;
 };
@@ -52,6 +66,7 @@ struct ZVCompressManager::Waiter {
 /// A finished export. Its file goes when every waiter has been served.
 struct ZVCompressManager::Output {
   QString path;
+  QString parameters;
   QByteArray sourceSha;
   uint64_t sourceSize = 0;
 
@@ -74,6 +89,9 @@ struct ZVCompressManager::Output {
     file->setOrigSHA(sourceSha);
     file->setOrigSize(sourceSize);
     file->setSize(files::size(path));
+    QVariantMap info = task.userInfo();
+    info[kParameters] = parameters;
+    task.setUserInfo(info);
     task.setFile(file);
     task.setFileSize(file->size());
     task.setOriginalFileSHA(sourceSha);
@@ -106,8 +124,9 @@ void ZVCompressManager::starCompressWithUploadInfo(const ZVUploadTaskInfoPtr& ta
   const QString source = task->url().path();
   const QString output =
       ZVFileManager::compressCachePath() + '/' + kExportPrefix + ZVUtil::getUUID() + ".MOV";
-  const auto fresh = std::make_shared<Job>(
-      source, task, std::make_shared<CompressSession>(source, output, compressQueue_));
+  const auto fresh =
+      std::make_shared<Job>(source, parametersFor(*task), task,
+                            std::make_shared<CompressSession>(source, output, compressQueue_));
   const auto waiter = std::make_shared<Waiter>(task, infoQueue, std::move(progressBlock),
                                                std::move(completeBlock), nullptr);
   cancelCompressWithUploadInfo(task);
@@ -124,10 +143,7 @@ void ZVCompressManager::starCompressWithUploadInfo(const ZVUploadTaskInfoPtr& ta
     callBackDict_.insert(task->taskId(), waiter);
   }
   if (waiter->job != fresh) return;
-  compressQueue_.async(
-      [self = shared_from_this(), fresh, parameters = CompressParameters::current()] {
-        self->startCompress(fresh, parameters);
-      });
+  compressQueue_.async([self = shared_from_this(), fresh] { self->startCompress(fresh); });
 }
 
 void ZVCompressManager::cancelCompressWithUploadInfo(const ZVUploadTaskInfoPtr& task) {
@@ -146,12 +162,12 @@ void ZVCompressManager::close(const JobPtr& job) {
   if (sessionDict_.value(job->source) == job) sessionDict_.remove(job->source);
 }
 
-void ZVCompressManager::startCompress(const JobPtr& job, const CompressParameters& parameters) {
+void ZVCompressManager::startCompress(const JobPtr& job) {
   const auto self = shared_from_this();
   // Weakly, since the job owns the session that keeps these blocks.
   const std::weak_ptr<Job> weak = job;
   job->session->compress(
-      parameters,
+      CompressParameters::parse(job->parameters),
       [self, weak](double progress) {
         self->tellWaiters(weak.lock(), [progress](const WaiterPtr& waiter) {
           waiter->taskInfo->setCompressProgress(progress);
@@ -169,25 +185,33 @@ void ZVCompressManager::exportEnded(const JobPtr& job, const QString& path, cons
   }
   const auto output = path.isEmpty() ? nullptr : std::make_shared<Output>(path);
   if (!job) return;
-  if (!output) return postCallbackBlocks(job, nullptr);
+  if (!output) return postCallbackBlocks(job, nullptr, static_cast<bool>(error));
+  output->parameters = job->parameters;
   // The source may be gigabytes long: no queue waits for its digest.
   Queue::global().async([self = shared_from_this(), job, output] {
-    self->postCallbackBlocks(job, output->readSource(job->source) ? output : nullptr);
+    self->postCallbackBlocks(job, output->readSource(job->source) ? output : nullptr, true);
   });
 }
 
 void ZVCompressManager::postCallbackBlocks(const JobPtr& job,
-                                           const std::shared_ptr<const Output>& output) {
+                                           const std::shared_ptr<const Output>& output,
+                                           bool hasFailed) {
   {
     const std::lock_guard lock(mutex_);
     close(job);
   }
-  tellWaiters(job, [self = shared_from_this(), output](const WaiterPtr& waiter) {
+  tellWaiters(job, [self = shared_from_this(), output, hasFailed](const WaiterPtr& waiter) {
     ZVUploadTaskInfo& task = *waiter->taskInfo;
     self->cancelCompressWithUploadInfo(waiter->taskInfo);
-    if (!output || !output->handTo(task)) useOriginal(task);
+    Error error;
+    const bool isCompressed = output && output->handTo(task);
+    if (!isCompressed && hasFailed && wasCompressed(task)) {
+      error = {.domain = kVideoCompressErrorDomain, .code = kVideoCompressNoSpace};
+    } else if (!isCompressed) {
+      useOriginal(task);
+    }
     task.setStatus(ZVTaskStatus::waiting);
-    if (waiter->block) waiter->block(waiter->job->first, {});
+    if (waiter->block) waiter->block(waiter->job->first, error);
   });
 }
 

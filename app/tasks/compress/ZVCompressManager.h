@@ -22,7 +22,8 @@ class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager>
   ZVCompressManager();
 
   /// The record is preparing meanwhile and waiting afterwards. Then it describes the compressed
-  /// file, or the original when compressing was not worth it or has failed, which is no error.
+  /// file, or the original when compressing was not worth it or has failed. The latter is an error
+  /// only when an earlier run had a compressed file: the cloud may have it, and would get both.
   /// ZVUploadManager::removeHighVideoWith() drops the file.
   void starCompressWithUploadInfo(const ZVUploadTaskInfoPtr& task, const platform::Queue& infoQueue,
                                   ProgressBlock progressBlock, CompleteBlock completeBlock);
@@ -39,9 +40,10 @@ class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager>
   using WaiterPtr = std::shared_ptr<Waiter>;
   using JobPtr = std::shared_ptr<Job>;
 
-  void startCompress(const JobPtr& job, const CompressParameters& parameters);
+  void startCompress(const JobPtr& job);
   void exportEnded(const JobPtr& job, const QString& path, const platform::Error& error);
-  void postCallbackBlocks(const JobPtr& job, const std::shared_ptr<const Output>& output);
+  void postCallbackBlocks(const JobPtr& job, const std::shared_ptr<const Output>& output,
+                          bool hasFailed);
   /// Queues the step for each of the job's waiters; it is dropped for those who withdraw.
   void tellWaiters(const JobPtr& job, const std::function<void(const WaiterPtr&)>& step);
   /// Takes no further waiters for the job. Under the lock.

@@ -254,13 +254,6 @@ class Day : public TaskPhone {
     // A second copy would have a numbered name.
     QStringList missing = kept(user().uploads);
     for (const ZelvarFilePtr& file : listing(user().folder)) {
-      // The first copy may arrive unconfirmed, and only one of two attempts have room to compress.
-      if (file->name() == "CLIP(1).MOV") {
-        EXPECT_EQ(
-            std::ranges::count(listing(user().folder), sha(read(SAMPLE_VIDEO)), &ZelvarFile::sha),
-            1);
-        continue;
-      }
       ASSERT_TRUE(user().uploads.contains(file->name())) << file->name().toStdString();
       const QByteArray& expected = user().uploads[file->name()];
       EXPECT_TRUE(expected.isNull() || expected == file->sha());

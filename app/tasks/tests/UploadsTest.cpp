@@ -3,6 +3,8 @@
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVBackupSizeManager.h"
 #include "app/common/CloudItems.h"
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/local/ZelvarUploadContext.h"
@@ -228,6 +230,30 @@ TEST_F(Uploads, AVideoIsCompressedAgainAfterEachPauseAndItsOriginalStays) {
   settle();
   const QString arrived = phone.get([&] { return ZVLocalFileManager::localFilePath(*files[0]); });
   EXPECT_EQ(platform::media::probeVideo(arrived).value().pixelSize, QSize(90, 160));
+}
+
+/// Its first copy may have reached the cloud although nobody has heard of it.
+TEST_F(Uploads, AVideoIsNotSentInTwoForms) {
+  const auto task = uploadAsset(addVideo(), kCompressed);
+  runUntil([&] { return task->compressStatus() == ZVCompressStatus::ready; });
+  const uint64_t size = task->fileSize();
+  phone.run([&] { uploads().pauseTask(task); });
+  world.machine.runFor(1s);
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 1000);
+    phone.run([&] { uploads().startTask(task); });
+    settle();
+    EXPECT_EQ(task->status(), Status::failed);
+    EXPECT_EQ(task->errorCode(), kVideoCompressNoSpace);
+  }
+  phone.run([&] {
+    // With these the video would go as it is.
+    CloudUserDefaultsUtils::setUserObject(QString(), kUserDefaultsVideoCompressParam);
+    uploads().startTask(task);
+  });
+  settle();
+  ASSERT_EQ(listing().size(), 1);
+  EXPECT_EQ(listing()[0]->size(), size);
 }
 
 TEST_F(Uploads, AVideoThatIsSmallAlreadyGoesAsItIs) {

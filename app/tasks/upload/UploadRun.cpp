@@ -91,7 +91,13 @@ void UploadRun::compressed(const ZVUploadTaskInfoPtr&, const Error& error) {
     platform::log(LogLevel::error, kModuleNone, "Compress Error : " + error.text);
     return end(error);
   }
-  owner_.save();
+  if (!owner_.save()) {
+    // Nothing is announced: after a kill, the stored record might choose otherwise between the
+    // original and the compressed file, and the cloud would get both.
+    task_->setUploadQuality(ZVUploadQuality::compressed);
+    task_->setCompressStatus(ZVCompressStatus::needed);
+    return end({.domain = kVideoCompressErrorDomain, .code = kVideoCompressNoSpace});
+  }
   hash();
 }
 

@@ -22,7 +22,8 @@ class UploadRun final : public ZVUploadTaskDelegate,
   struct Owner {
     platform::Queue queue;
     std::function<bool()> mayUseNetwork;
-    std::function<void()> save;
+    /// False when the disk refuses the record.
+    std::function<bool()> save;
     /// Once, unless the run is stopped.
     std::function<void(const platform::Error&)> ended;
     std::optional<Automatic> automatic = {};

@@ -188,7 +188,11 @@ void ZVUploadManager::processNextTask() {
   current_ = std::make_shared<UploadRun>(
       task, UploadRun::Owner{.queue = taskQueue(),
                              .mayUseNetwork = [this, task] { return isTaskAvaible(task); },
-                             .save = [this, task] { saveDBTask(task); },
+                             .save =
+                                 [this, task] {
+                                   saveDBTask(task);
+                                   return !hasUnwritten();
+                                 },
                              .ended = [this, task](const Error& error) { runEnded(task, error); }});
   current_->start();
 }

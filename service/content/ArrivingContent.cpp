@@ -1,5 +1,7 @@
 #include "service/content/ArrivingContent.h"
 
+#include <fcntl.h>
+
 #include <algorithm>
 
 #include "base/Log.h"
@@ -89,6 +91,8 @@ bool ArrivingContent::matches(size_t block, std::string_view bytes) const {
 ArrivingContent::Outcome ArrivingContent::accept(size_t block, std::string_view bytes) {
   if (!matches(block, bytes)) return Outcome::damaged;
   if (!data_ || !journal_ || !data_->writeAt(offset(block), bytes)) return Outcome::diskFailed;
+  // finish() has less to wait for when the disk begins now.
+  ::sync_file_range(data_->descriptor(), offset(block), std::ssize(bytes), SYNC_FILE_RANGE_WRITE);
   // Only now: a kill in between must not leave a block that is said to be there and is not.
   if (!journal_->writeAt(static_cast<int64_t>(block), "\1")) return Outcome::diskFailed;
   accepted_[block] = 1;

@@ -2,6 +2,7 @@
 
 #include <sys/stat.h>
 
+#include "base/Log.h"
 #include "base/Text.h"
 
 namespace service {
@@ -26,11 +27,16 @@ bool syncFolders(const fs::path& content) {
   return true;
 }
 
+fs::path withFolders(fs::path folder) {
+  fs::create_directories(folder / "arriving");
+  return folder;
+}
+
 }  // namespace
 
-ContentStore::ContentStore(fs::path folder) : folder_(std::move(folder)) {
-  fs::create_directories(folder_ / "arriving");
-}
+ContentStore::ContentStore(fs::path folder)
+    : folder_(withFolders(std::move(folder))),
+      journal_(folder_ / "journal", std::bind_front(&ContentStore::settle, this)) {}
 
 fs::path ContentStore::path(std::string_view sha1) const {
   const std::string name = base::toHex(sha1);
@@ -53,12 +59,25 @@ std::optional<base::File> ContentStore::open(std::string_view sha1) const {
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
-  const bool isThere = has(sha1, static_cast<int64_t>(bytes.size()));
-  return (isThere || base::replaceFile(path(sha1), bytes)) && syncFolders(path(sha1));
+  if (has(sha1, std::ssize(bytes))) return syncFolders(path(sha1));
+  if (journal_.add(sha1, bytes)) {
+    return base::replaceFile(path(sha1), bytes, base::Durable::process);
+  }
+  return base::replaceFile(path(sha1), bytes) && syncFolders(path(sha1));
+}
+
+bool ContentStore::settle(std::string_view sha1, std::optional<std::string_view> bytes) const {
+  if (bytes && base::readFile(path(sha1)) != *bytes) {
+    base::logWarning("content", "restoring " + path(sha1).string());
+    if (!base::replaceFile(path(sha1), *bytes, base::Durable::process)) return false;
+  }
+  const auto file = open(sha1);
+  return !file || (file->sync() && syncFolders(path(sha1)));
 }
 
 void ContentStore::remove(std::string_view sha1) {
   std::error_code ignored;
+  journal_.remove(sha1);
   fs::remove(path(sha1), ignored);
   fs::remove_all(thumbnailPath(sha1, 0).parent_path(), ignored);
 }

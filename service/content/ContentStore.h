@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "base/Files.h"
+#include "service/content/ContentJournal.h"
 
 namespace service {
 
@@ -38,7 +39,10 @@ class ContentStore {
   std::filesystem::path thumbnailPath(std::string_view sha1, int side) const;
 
  private:
+  bool settle(std::string_view sha1, std::optional<std::string_view> bytes) const;
+
   const std::filesystem::path folder_;
+  ContentJournal journal_;
   std::mutex moveMutex_;
 };
 

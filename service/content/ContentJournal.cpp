@@ -1,0 +1,134 @@
+#include "service/content/ContentJournal.h"
+
+#include <unistd.h>
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/Digest.h"
+#include "base/Log.h"
+#include "base/RandomSource.h"
+
+namespace service {
+namespace {
+
+constexpr size_t kRoundSize = 8;
+constexpr size_t kDigestSize = 20;
+constexpr size_t kHeadSize = kRoundSize + kDigestSize + sizeof(int64_t);
+/// Of a record that takes a content back.
+constexpr int64_t kRemoved = -1;
+/// A write inside the file's size is half as dear as one that makes it grow.
+constexpr int64_t kGrowth = 256 << 10;
+
+}  // namespace
+
+struct ContentJournal::Record {
+  std::string round;
+  std::string sha1;
+  int64_t size = 0;
+  std::string bytes;
+
+  int64_t length() const { return static_cast<int64_t>(kHeadSize + bytes.size()); }
+};
+
+ContentJournal::ContentJournal(std::filesystem::path path, Settle settle)
+    : path_(std::move(path)),
+      settle_(std::move(settle)),
+      file_(base::File::open(path_, base::FileMode::readWrite)) {
+  if (!file_) {
+    base::logError("content", "cannot open " + path_.string());
+    return;
+  }
+  room_ = file_->size();
+  recover();
+}
+
+/// None where no record of any round begins, or one that a power cut has left unfinished.
+std::optional<ContentJournal::Record> ContentJournal::read(int64_t offset) const {
+  std::string head(kHeadSize, '\0');
+  if (file_->readAt(offset, head.data(), head.size()) != head.size()) return std::nullopt;
+  Record record{.round = head.substr(0, kRoundSize), .sha1 = head.substr(kRoundSize, kDigestSize)};
+  std::memcpy(&record.size, head.data() + kRoundSize + kDigestSize, sizeof record.size);
+  if (record.size == kRemoved) return record;
+  if (record.size < 0 || record.size > kLargestContent) return std::nullopt;
+  record.bytes.resize(static_cast<size_t>(record.size));
+  const auto count = file_->readAt(offset + static_cast<int64_t>(kHeadSize), record.bytes.data(),
+                                   record.bytes.size());
+  if (count != record.bytes.size() || base::sha1(record.bytes) != record.sha1) return std::nullopt;
+  return record;
+}
+
+void ContentJournal::recover() {
+  std::map<std::string, int64_t> found;
+  for (auto record = read(0); record; record = read(end_)) {
+    if (round_.empty()) round_ = record->round;
+    if (record->round != round_) break;
+    record->size == kRemoved ? void(found.erase(record->sha1)) : void(found[record->sha1] = end_);
+    end_ += record->length();
+  }
+  bool isSettled = true;
+  for (const auto& [sha1, offset] : found) {
+    const auto record = read(offset);
+    if (record && !settle_(sha1, record->bytes)) isSettled = false;
+  }
+  if (!isSettled) {
+    base::logError("content",
+                   "contents cannot be restored: the journal stays until the next start");
+    file_.reset();
+    return;
+  }
+  (void)startAnew();
+}
+
+bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
+  const std::lock_guard lock(mutex_);
+  if (!file_ || std::ssize(bytes) > kLargestContent) return false;
+  const auto length = static_cast<int64_t>(kHeadSize + bytes.size());
+  if (end_ + length > kCapacity && !startAnew()) return false;
+  const int64_t offset = end_;
+  makeRoom(offset + length);
+  if (!append(sha1, std::ssize(bytes), bytes) || ::fdatasync(file_->descriptor()) != 0) {
+    end_ = offset;
+    return false;
+  }
+  contents_.emplace(sha1, offset);
+  return true;
+}
+
+/// A lost record only leaves a content that nobody needs.
+void ContentJournal::remove(std::string_view sha1) {
+  const std::lock_guard lock(mutex_);
+  const auto found = contents_.find(sha1);
+  if (found == contents_.end()) return;
+  contents_.erase(found);
+  (void)append(sha1, kRemoved, {});
+}
+
+bool ContentJournal::append(std::string_view sha1, int64_t size, std::string_view bytes) {
+  std::string record = round_;
+  record += sha1;
+  record.append(reinterpret_cast<const char*>(&size), sizeof size);
+  record += bytes;
+  if (!file_->writeAt(end_, record)) return false;
+  end_ += std::ssize(record);
+  return true;
+}
+
+void ContentJournal::makeRoom(int64_t end) {
+  if (end <= room_) return;
+  const std::string zeros(static_cast<size_t>(end - room_ + kGrowth), '\0');
+  if (file_->writeAt(room_, zeros)) room_ += std::ssize(zeros);
+}
+
+/// Overwrites the journal from its beginning, once the files of all its contents are on the disk.
+bool ContentJournal::startAnew() {
+  for (const auto& [sha1, offset] : contents_) {
+    if (!settle_(sha1, std::nullopt)) return false;
+  }
+  contents_.clear();
+  round_ = base::random().bytes(kRoundSize);
+  end_ = 0;
+  return true;
+}
+
+}  // namespace service

@@ -35,6 +35,8 @@ struct Account {
   Archives& archives;
   const Links& links;
   uint64_t user;
+  /// Cleared where the answer promises nothing, and a power cut may undo the change.
+  bool mustLast = true;
 
   /// What the addresses of the file depend on.
   Membership membershipFor(const Entry& file) const {

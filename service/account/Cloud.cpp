@@ -1,5 +1,7 @@
 #include "service/account/Cloud.h"
 
+#include <sqlite3.h>
+
 #include <mutex>
 #include <unordered_map>
 
@@ -54,6 +56,16 @@ constexpr const char* kTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
+/// Until everything that has been committed also survives a power cut.
+void syncCommits(base::Database& database) {
+  sqlite3_file* journal = nullptr;
+  const int found = sqlite3_file_control(database.handle().getHandle(), "main",
+                                         SQLITE_FCNTL_JOURNAL_POINTER, &journal);
+  if (found != SQLITE_OK || !journal || !journal->pMethods) return;
+  const int result = journal->pMethods->xSync(journal, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY);
+  if (result != SQLITE_OK) throw SQLite::Exception("the commits cannot be synced", result);
+}
+
 std::unordered_map<uint32_t, Command> allCommands() {
   std::unordered_map<uint32_t, Command> all;
   for (const auto& subject :
@@ -77,7 +89,8 @@ uint32_t commandNumber(std::string_view text) {
 class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-      : database_(prepare(folder, durable)),
+      : durable_(durable),
+        database_(prepare(folder)),
         tree_(*database_),
         feed_(*database_, tree_),
         albums_(*database_, tree_),
@@ -91,16 +104,27 @@ class Cloud::Model {
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
     albums_.takeNotified();  // of a transaction that was undone
+    const int changes = database_->handle().getTotalChanges();
+    bool mustLast = true;
     database_->transaction([&] {
       Account account = accountOf(user);
       work(account);
+      mustLast = account.mustLast;
     });
+    if (database_->handle().getTotalChanges() == changes) return;
+    if (mustLast && durable_ == base::Durable::machine) syncCommits(*database_);
     uploads_.freeReleased();
     const std::vector<uint64_t> members = albums_.takeNotified();
     if (members.empty() || !albumNews_) return;
     const AlbumNews notify = albumNews_;
     lock.unlock();
     for (const uint64_t member : members) notify(member);
+  }
+
+  /// For work that only reads.
+  void read(const std::function<void(const Account&)>& work) {
+    const std::lock_guard lock(mutex_);
+    work(accountOf(kNobody));
   }
 
   void setAlbumNews(AlbumNews notify) {
@@ -112,10 +136,8 @@ class Cloud::Model {
   Archives& archives() { return archives_; }
 
  private:
-  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder,
-                                                 base::Durable durable) {
+  static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
     auto database = std::make_unique<base::Database>(databasePath(folder));
-    if (durable == base::Durable::machine) database->execute("PRAGMA synchronous=FULL");
     database->execute(kTables);
     return database;
   }
@@ -140,6 +162,7 @@ class Cloud::Model {
     return *value(service, "secret");
   }
 
+  const base::Durable durable_;
   std::mutex mutex_;
   AlbumNews albumNews_;
   const std::unique_ptr<base::Database> database_;
@@ -177,7 +200,7 @@ void Cloud::removeSeparatePassword(uint64_t user) {
 
 bool Cloud::hasUser(uint64_t user) const {
   bool isKnown = false;
-  model_->with(user, [&](Account& account) { isKnown = account.tree.hasUser(user); });
+  model_->read([&](const Account& account) { isKnown = account.tree.hasUser(user); });
   return isKnown;
 }
 
@@ -224,7 +247,7 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder, in
 
 bool Cloud::isTicketUsedUp(const std::string& ticket) const {
   bool isUsed = false;
-  model_->with(kNobody, [&](Account& account) {
+  model_->read([&](const Account& account) {
     isUsed = number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
                     Bytes{base::sha1(ticket)}) > 0;
   });
@@ -233,7 +256,7 @@ bool Cloud::isTicketUsedUp(const std::string& ticket) const {
 
 std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   std::optional<Upload> upload;
-  model_->with(kNobody, [&](Account& account) { upload = account.uploads.find(checkKey); });
+  model_->read([&](const Account& account) { upload = account.uploads.find(checkKey); });
   return upload;
 }
 
@@ -284,7 +307,7 @@ std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
   const auto stillHolds = [this](Membership member) {
     bool isMember = false;
-    model_->with(kNobody, [&](Account& account) {
+    model_->read([&](const Account& account) {
       isMember = account.albums.find(member.user, member.album).has_value();
     });
     return isMember;

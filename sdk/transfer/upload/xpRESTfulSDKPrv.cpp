@@ -16,6 +16,7 @@ void xpRESTfulSDKPrv::init(xpRESTfulSDK::Client client,
                            std::shared_ptr<xpRESTfulDelegate> delegate) {
   std::lock_guard lock(settingsMutex_);
   client_ = std::move(client);
+  hasReadConfig_ = false;
   delegate_.swap(delegate);
 }
 
@@ -82,11 +83,12 @@ std::string xpRESTfulSDKPrv::getOptimumIP() {
   std::string localPath;
   {
     std::lock_guard lock(settingsMutex_);
-    if (!optimumIP_.empty() || client_.localPath.empty()) return optimumIP_;
+    if (hasReadConfig_ || !optimumIP_.empty() || client_.localPath.empty()) return optimumIP_;
     localPath = client_.localPath;
   }
   const auto stored = base::readFile(configFile(localPath), 1 << 20);
   std::lock_guard lock(settingsMutex_);
+  hasReadConfig_ = true;
   if (optimumIP_.empty() && stored) optimumIP_ = *stored;
   return optimumIP_;
 }

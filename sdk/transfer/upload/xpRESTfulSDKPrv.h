@@ -48,6 +48,7 @@ class xpRESTfulSDKPrv {
   std::string uploadHost_;
   std::string reportHost_;
   std::string optimumIP_;
+  bool hasReadConfig_ = false;
   std::string backupIP_;
   uploadNetType netType_ = uploadNetType::none;
 };

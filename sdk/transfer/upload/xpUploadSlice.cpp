@@ -31,8 +31,12 @@ std::string urlEncode(std::string_view text) {
 }
 
 /// The server's best address for this kind of network; empty when it names none.
-std::string optimumAddress(int apn) {
-  const upload::JsonReader config(xpRESTfulSDKPrv::shared()->getOptimumIP());
+std::string optimumAddress() {
+  const std::string list = xpRESTfulSDKPrv::shared()->getOptimumIP();
+  if (list.empty()) return {};
+  const auto delegate = xpRESTfulSDKPrv::shared()->delegate();
+  const int apn = delegate ? delegate->getAPN() : 0;
+  const upload::JsonReader config(list);
   for (const auto& entry : config["ips"].elements()) {
     if (entry["apn"].text() != std::to_string(apn == 0 ? 4 : apn)) continue;
     const std::string ip = entry["ip"].text();
@@ -90,10 +94,7 @@ std::shared_ptr<const std::string> xpUploadSliceBase::getData(int64_t key, int64
 
 std::string xpUploadSliceBase::getUploadUrl() const {
   std::string address;
-  if (retryCount_ < kLastRetry) {
-    const auto delegate = xpRESTfulSDKPrv::shared()->delegate();
-    address = optimumAddress(delegate ? delegate->getAPN() : 0);
-  }
+  if (retryCount_ < kLastRetry) address = optimumAddress();
   if (address.empty()) address = xpRESTfulSDKPrv::shared()->uploadHost();
   if (address.empty()) uploadError("no upload host is set");
   return "http://" + address + kUploadPath;

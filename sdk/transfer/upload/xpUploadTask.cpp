@@ -175,11 +175,12 @@ void xpUploadTask::channelDone(int64_t offset) {
 
 void xpUploadTask::uploadFinish(const RequestEnd& end) {
   status_ = Status::ended;
-  dropSlices();
-  report_.reportData(end.code, end.trace, end.url);
+  // The owner first: the next file waits for it.
   if (const auto delegate = xpRESTfulSDKPrv::shared()->delegate()) {
     delegate->uploadFinish(taskID_, end.code, xpToolKit::getErrInfo(end.code));
   }
+  dropSlices();
+  report_.reportData(end.code, end.trace, end.url);
   xpRESTfulSDKPrv::shared()->deleteXpUploadTask(taskID_);
 }
 

@@ -86,14 +86,22 @@ void ZVDownloadManager::run(const ZVDownloadTaskInfoPtr& task) {
       guarded(stands, [this, task, number](const QString&, const Error& error) {
         runEnded(task, number, error);
       }));
+  const auto next = asDownload(firstAvaibleTask());
+  if (next && !ZVLocalFileManager::hasLocalFile(*next->file())) {
+    ZVDownloadUtil::prepareLink(next->file(), next->downloadType());
+  }
 }
 
 void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run,
                                  const Error& error) {
   runs_.remove(task->taskId());
   if (!error) {
-    processTaskSuccess(task);
-  } else if (isCancelError(error)) {
+    // The next one starts first, so that the line does not wait for the records of this one.
+    task->onlySetStatus(ZVTaskStatus::succeeded);
+    processNextTask();
+    return processTaskSuccess(task);
+  }
+  if (isCancelError(error)) {
     // Not by this manager, whose own cancels end the run first.
     platform::log(LogLevel::info, kModuleTask, "任务被取消 taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);

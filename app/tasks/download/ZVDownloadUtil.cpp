@@ -32,9 +32,21 @@ struct ZVDownloadUtil::Request {
   }
 };
 
+/// Of a file whose download has not begun yet.
+struct ZVDownloadUtil::Link {
+  ZelvarFilePtr file;
+  int64_t downloadType = 0;
+  int64_t askedMs = 0;
+  std::optional<Error> answer;
+  /// Of the download that has begun meanwhile.
+  std::function<void(const Error&)> arrived;
+};
+
 namespace {
 
 constexpr double kProgressIntervalSeconds = 0.1;
+/// The service may move a content at any time.
+constexpr int64_t kLongestLinkMs = 10'000;
 
 /// All but how it ended.
 TZNewUploadReportModel reportOf(const ZelvarFile& file) {
@@ -70,14 +82,40 @@ void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadTyp
     if (progress) entry->progresses.push_back(progress);
     entry->completions.push_back(completion);
     if (isFirst) {
-      checkDownloadFile(file, downloadType,
-                        [self, request = entry](const auto&, const Error& error) {
-                          self->linkArrived(request, error);
-                        });
+      self->fetchLink(entry, downloadType);
     } else if (entry->key.isNull()) {
       platform::log(base::LogLevel::info, kModuleDownload, "有相同的文件id正在获取下载链接中");
     }
   });
+}
+
+void ZVDownloadUtil::prepareLink(const ZelvarFilePtr& file, int64_t downloadType) {
+  downloadQueue().async([=, self = sharedInstance()] {
+    if (self->nextLink_ && self->nextLink_->file == file) return;
+    const auto link = self->nextLink_ =
+        std::make_shared<Link>(Link{file, downloadType, base::clock().monotonicMs(), {}, {}});
+    checkDownloadFile(file, downloadType, [link](const auto&, const Error& error) {
+      link->answer = error;
+      if (link->arrived) link->arrived(error);
+    });
+  });
+}
+
+void ZVDownloadUtil::fetchLink(const RequestPtr& request, int64_t downloadType) {
+  const auto arrived = [self = shared_from_this(), request](const Error& error) {
+    self->linkArrived(request, error);
+  };
+  const auto link = std::exchange(nextLink_, nullptr);
+  const bool fits = link && link->file == request->file && link->downloadType == downloadType &&
+                    base::clock().monotonicMs() - link->askedMs < kLongestLinkMs;
+  if (fits && !link->answer) {
+    link->arrived = arrived;
+  } else if (fits && !*link->answer) {
+    arrived({});
+  } else {
+    checkDownloadFile(request->file, downloadType,
+                      [arrived](const auto&, const Error& error) { arrived(error); });
+  }
 }
 
 void ZVDownloadUtil::checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block) {
@@ -183,6 +221,7 @@ void ZVDownloadUtil::cancel(const ZelvarFile& file) {
 void ZVDownloadUtil::cancelAllFiles() {
   downloadQueue().sync([] {
     const auto& self = sharedInstance();
+    self->nextLink_ = nullptr;
     for (const QString& fid : self->downloadFiles_.keys()) self->stop(fid);
   });
 }

@@ -27,6 +27,9 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   /// Cancelled while the link is fetched, the completion is not called; later it gets -999.
   static void downloadFile(const ZelvarFilePtr& file, int64_t downloadType, Progress progress,
                            Completion completion);
+  /// Asks for the link of the file that is next, so that its download need not wait for it. Keeps
+  /// one, for a moment.
+  static void prepareLink(const ZelvarFilePtr& file, int64_t downloadType);
   /// Writes link and cookie into the file, which the block gets also with an error.
   static void checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block);
   static QMap<QString, QString> downloadRequestHeaders(const ZelvarFile& file);
@@ -43,9 +46,11 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
  private:
   struct Request;
   using RequestPtr = std::shared_ptr<Request>;
+  struct Link;
 
   /// False once the request is cancelled, also when a new one for its file has come since.
   bool isValid(const RequestPtr& request) const;
+  void fetchLink(const RequestPtr& request, int64_t downloadType);
   void linkArrived(const RequestPtr& request, const platform::Error& error);
   void transfer(const RequestPtr& request);
   void watchProgress(const RequestPtr& request);
@@ -55,5 +60,7 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   const platform::Queue queue_{"com.zelvar.downloadManager_downloadUtil"};
   /// An engine of its own, so that tasks and thumbnails don't wait for each other.
   const std::shared_ptr<DownloadSDK> downloadUtilInstance_;
-  QHash<QString, RequestPtr> downloadFiles_;  // by file id, on the queue
+  // On the queue.
+  QHash<QString, RequestPtr> downloadFiles_;  // by file id
+  std::shared_ptr<Link> nextLink_;
 };

@@ -104,10 +104,12 @@ void UploadRun::compressed(const ZVUploadTaskInfoPtr&, const Error& error) {
 void UploadRun::hash() {
   task_->setStatus(ZVTaskStatus::running);
   task_->setFile(fileToAnnounce(*task_));
-  showPlaceholderProgress(100);
   if (owner_.automatic && task_->uploadQuality() == ZVUploadQuality::original) {
     return hashed(owner_.automatic->digestsOfOriginal);
   }
+  const ZVUploadUtil::ShaList prepared = ZVUploadUtil::preparedSHA(task_->fileId());
+  if (!prepared.isEmpty()) return hashed(prepared);
+  showPlaceholderProgress(100);
   ZVUploadUtil::asynCaclueteSHA(task_->fileId(), next(&UploadRun::hashed));
 }
 
@@ -118,8 +120,10 @@ void UploadRun::hashed(const ZVUploadUtil::ShaList& list) {
   if (!owner_.mayUseNetwork()) return end(interruption());
   shaList_ = list;
   task_->file()->setSha(list.last());
-  showPlaceholderProgress(500);
+  // What only the phone has to know comes after the request, here and below: the line is not to
+  // wait.
   checkFile();
+  showPlaceholderProgress(500);
 }
 
 void UploadRun::checkFile() {
@@ -147,15 +151,18 @@ void UploadRun::checkFile() {
 }
 
 void UploadRun::checked(const ZelvarFilePtr& answer, const Error& error) {
+  if (!error) {
+    if (answer->name().isEmpty()) answer->setName(task_->file()->name());
+    task_->setFile(answer);
+    if (task_->uploadChannel() == ZVUploadChannel::backup) task_->setDirPath(answer->backupPath());
+    if (!answer->file_exist()) transmit();
+  }
   showPlaceholderProgress(2000);
   const ZVAssetInfoPtr asset = task_->assetInfo();
   if (asset) ZVLocalFileManager::saveLink(*answer, asset->url());
   if (error) return end(error);
-  if (answer->name().isEmpty()) answer->setName(task_->file()->name());
-  task_->setFile(answer);
-  if (task_->uploadChannel() == ZVUploadChannel::backup) task_->setDirPath(answer->backupPath());
   if (!owner_.automatic) ZVLocalFileManager::saveThumb(*answer, asset);
-  answer->file_exist() ? end({}) : transmit();
+  if (answer->file_exist()) end({});
 }
 
 void UploadRun::transmit() {
@@ -182,7 +189,7 @@ void UploadRun::end(const Error& error) {
 
 /// So that the row moves before the engine has anything to report.
 void UploadRun::showPlaceholderProgress(uint64_t offset) {
-  if (owner_.automatic) return;
+  if (owner_.automatic || isOver_) return;
   const auto speed = static_cast<double>(409'600 + base::random().below(100) * 1024);
   task_->setProgressOffset(offset, task_->file()->size(), speed, speed / 5);
 }

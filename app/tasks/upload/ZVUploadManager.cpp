@@ -195,24 +195,29 @@ void ZVUploadManager::processNextTask() {
                                  },
                              .ended = [this, task](const Error& error) { runEnded(task, error); }});
   current_->start();
+  const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
+  if (next && next->compressStatus() != ZVCompressStatus::needed) {
+    ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());
+  }
 }
 
 void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& error) {
   current_.reset();
   if (!error) {
-    uploadFileSuccessWithTaskInfo(task);
-  } else {
-    removeHighVideoWith(*task);
-    // The error of a lost network may come before the news of it.
-    const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task);
-    if (hasFailed) task->setErrorCode(error.code);
-    task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
+    // The next one starts first, so that the line does not wait for the records of this one.
+    task->setStatus(ZVTaskStatus::succeeded);
+    processNextTask();
+    return uploadFileSuccessWithTaskInfo(task);
   }
+  removeHighVideoWith(*task);
+  // The error of a lost network may come before the news of it.
+  const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task);
+  if (hasFailed) task->setErrorCode(error.code);
+  task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
   processNextTask();
 }
 
 void ZVUploadManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task) {
-  task->setStatus(ZVTaskStatus::succeeded);
   removeHighVideoWith(*task);
   ZVAssetInfoPtr asset = task->assetInfo();
   if (!asset && !task->assetId().isEmpty()) {

@@ -1,7 +1,10 @@
 #include "app/tasks/upload/ZVUploadUtil.h"
 
+#include <sys/stat.h>
+
 #include "app/local/ZelvarUploadContext.h"
 #include "base/Digest.h"
+#include "base/Log.h"
 #include "base/Process.h"
 
 namespace {
@@ -15,6 +18,22 @@ bool isEmptyFile(const QString& fileId) {
   return isEmpty;
 }
 
+ZVUploadUtil::ShaList calculate(const QString& fileId) {
+  ZVUploadUtil::ShaList list = RESTfulSDK::sharedInstance()->calcSHA(fileId, 0);
+  if (list.isEmpty() && isEmptyFile(fileId)) list << QByteArray::fromStdString(base::sha1(""));
+  return list;
+}
+
+/// Differs once somebody has written to the file or replaced it; empty without a file.
+std::string stateOf(const QString& path) {
+  struct stat facts {};
+  if (::stat(path.toUtf8().constData(), &facts) != 0) return {};
+  return base::format("%llu %lld %lld.%09lld", static_cast<unsigned long long>(facts.st_ino),
+                      static_cast<long long>(facts.st_size),
+                      static_cast<long long>(facts.st_mtim.tv_sec),
+                      static_cast<long long>(facts.st_mtim.tv_nsec));
+}
+
 }  // namespace
 
 const std::shared_ptr<ZVUploadUtil>& ZVUploadUtil::sharedInstance() {
@@ -25,8 +44,30 @@ void ZVUploadUtil::asynCaclueteSHA(const QString& fileId,
                                    std::function<void(const ShaList&)> block) {
   if (!block) return;
   caclQueue().async([fileId, block = std::move(block)] {
-    ShaList list = RESTfulSDK::sharedInstance()->calcSHA(fileId, 0);
-    if (list.isEmpty() && isEmptyFile(fileId)) list << QByteArray::fromStdString(base::sha1(""));
-    block(list);
+    const ShaList prepared = preparedSHA(fileId);
+    block(prepared.isEmpty() ? calculate(fileId) : prepared);
   });
+}
+
+void ZVUploadUtil::prepareSHA(const QString& fileId, const QString& path) {
+  const auto& self = sharedInstance();
+  {
+    const std::lock_guard lock(self->mutex_);
+    if (self->prepared_.fileId == fileId) return;
+    self->prepared_ = {.fileId = fileId, .path = path, .state = stateOf(path)};
+  }
+  caclQueue().async([self, fileId] {
+    const ShaList list = calculate(fileId);
+    const std::lock_guard lock(self->mutex_);
+    if (self->prepared_.fileId == fileId) self->prepared_.list = list;
+  });
+}
+
+ZVUploadUtil::ShaList ZVUploadUtil::preparedSHA(const QString& fileId) {
+  const auto& self = sharedInstance();
+  const std::lock_guard lock(self->mutex_);
+  const Prepared& prepared = self->prepared_;
+  const bool isCurrent = prepared.fileId == fileId && !prepared.state.empty() &&
+                         prepared.state == stateOf(prepared.path);
+  return isCurrent ? prepared.list : ShaList();
 }

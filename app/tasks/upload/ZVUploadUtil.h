@@ -2,6 +2,7 @@
 
 #include <QByteArray>
 #include <QList>
+#include <mutex>
 
 #include "platform/foundation/Queue.h"
 
@@ -18,6 +19,20 @@ class ZVUploadUtil {
   /// The id is ZVUploadTaskInfo::fileId(). The block is called on caclQueue().
   static void asynCaclueteSHA(const QString& fileId, std::function<void(const ShaList&)> block);
 
+  /// Hashes the source that is next, so that its upload need not wait for it. Keeps one result.
+  static void prepareSHA(const QString& fileId, const QString& path);
+  /// What has been prepared for the source; empty when there is nothing, or the file has changed.
+  static ShaList preparedSHA(const QString& fileId);
+
  private:
+  struct Prepared {
+    QString fileId;
+    QString path;
+    std::string state;  // of the file when it was hashed
+    ShaList list;
+  };
+
+  std::mutex mutex_;
+  Prepared prepared_;
   const platform::Queue caclQueue_{"com.marvane.upload-Util-Caclute"};
 };

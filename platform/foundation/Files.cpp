@@ -9,6 +9,8 @@
 #include <QFile>
 #include <QMimeDatabase>
 #include <algorithm>
+#include <array>
+#include <climits>
 #include <filesystem>
 
 #include "base/Digest.h"
@@ -44,16 +46,34 @@ bool isBelow(const fs::path& path, const fs::path& folder) {
 
 enum class Links { asThemselves, followed };
 
+/// The system resolves what exists in one step, where the library asks about every part of the
+/// path.
+fs::path resolved(const fs::path& path) {
+  std::array<char, PATH_MAX> name{};
+  const int descriptor = ::open(path.c_str(), O_PATH | O_CLOEXEC);
+  if (descriptor >= 0) {
+    const std::string link = "/proc/self/fd/" + std::to_string(descriptor);
+    const ssize_t length = ::readlink(link.c_str(), name.data(), name.size());
+    ::close(descriptor);
+    const std::string_view real(name.data(), static_cast<size_t>(std::max<ssize_t>(length, 0)));
+    const bool isWhole = real.starts_with('/') && real.size() < name.size();
+    // Marks what has been removed since it was opened.
+    if (isWhole && !real.ends_with(" (deleted)")) return real;
+  }
+  std::error_code ignored;
+  return fs::weakly_canonical(path, ignored);
+}
+
 /// Where the path really leads. A link at its end counts as itself, unless told to follow it.
 fs::path realPath(const QString& path, Links links) {
-  std::error_code ignored;
   const fs::path given = toPath(path);
   const fs::path last = given.filename();
   const bool namesItself = !last.empty() && last != "." && last != "..";
-  if (links == Links::asThemselves && namesItself) {
-    return fs::weakly_canonical(given.parent_path(), ignored) / last;
+  const auto status = links == Links::followed ? statusOf(path, false) : std::nullopt;
+  if (namesItself && !(status && S_ISLNK(status->st_mode))) {
+    return resolved(given.parent_path()) / last;
   }
-  const fs::path real = fs::weakly_canonical(given, ignored);
+  const fs::path real = resolved(given);
   return real.has_filename() ? real : real.parent_path();
 }
 
@@ -189,6 +209,7 @@ QStringList list(const QString& folder) {
 }
 
 bool createFolder(const QString& path) {
+  if (isFolder(path)) return true;
   std::error_code ignored;
   fs::create_directories(toPath(path), ignored);
   return isFolder(path);

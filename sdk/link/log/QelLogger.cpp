@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
-#include <filesystem>
 
 #include "base/Process.h"
 #include "base/Text.h"
@@ -29,6 +28,12 @@ std::string nameOfFunction(std::string_view signature) {
   return std::string(signature.substr(signature.find_last_of(" :*&") + 1));
 }
 
+std::string join(std::initializer_list<std::string_view> pieces) {
+  std::string all;
+  for (const std::string_view piece : pieces) all += piece;
+  return all;
+}
+
 /// The runtime has levels of its own, and its debugging lines never get here.
 void takeRuntimeLine(XPLogLevel level, std::string_view tag, int line, std::string_view text,
                      size_t messageStart) {
@@ -47,13 +52,18 @@ const std::shared_ptr<QelLogger>& QelLogger::getInstance() {
 }
 
 std::string QelLogger::timeStamp() {
+  // Many lines fall into one second, and the local time takes longer than the rest of a line.
+  thread_local std::time_t second = -1;
+  thread_local std::string start;
   const int64_t now = base::clock().wallMs();
-  const auto seconds = static_cast<std::time_t>(now / 1000);
-  std::tm parts{};
-  ::localtime_r(&seconds, &parts);
-  return base::format("[%.4d-%.2d-%.2d %.2d:%.2d:%.2d.%.3d]", parts.tm_year + 1900,
-                      parts.tm_mon + 1, parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec,
-                      static_cast<int>(now % 1000));
+  if (std::exchange(second, static_cast<std::time_t>(now / 1000)) != now / 1000) {
+    std::tm parts{};
+    ::localtime_r(&second, &parts);
+    start = base::format("[%.4d-%.2d-%.2d %.2d:%.2d:%.2d.", parts.tm_year + 1900, parts.tm_mon + 1,
+                         parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec);
+  }
+  const std::string milliseconds = std::to_string(1000 + now % 1000);
+  return start + milliseconds.substr(1) + ']';
 }
 
 QelLogger::QelLogger() : task_(base::makeExecutor("log")) {
@@ -77,17 +87,16 @@ void QelLogger::takeLine(const base::LogLine& line) {
   const bool isVerbose = line.module == QelLogLine::kVerboseModule;
   const QelLogLevel level = isVerbose ? kVerbose : static_cast<QelLogLevel>(line.level);
   if (level > level_) return;
-  const std::filesystem::path path = line.place.file_name();
-  const std::string text(line.text);
+  const std::string_view path = line.place.file_name();
+  const std::string_view file = path.substr(path.rfind('/') + 1);
+  const std::string number = std::to_string(line.place.line());
   if (line.module == kRuntimeModule) {
-    log(level, text + "\n");
+    log(level, join({line.text, "\n"}));
   } else if (isVerbose || line.module == QelLogLine::kModule) {
-    log(level, base::format("[Q:%s][%s:%u][%s]:%s\n", threadName().c_str(), path.stem().c_str(),
-                            line.place.line(), nameOfFunction(line.place.function_name()).c_str(),
-                            text.c_str()));
+    log(level, join({"[Q:", threadName(), "][", file.substr(0, file.rfind('.')), ":", number, "][",
+                     nameOfFunction(line.place.function_name()), "]:", line.text, "\n"}));
   } else {
-    log(level, base::format("[%s:%u][M:%s]%s\n", path.filename().c_str(), line.place.line(),
-                            std::string(line.module).c_str(), text.c_str()));
+    log(level, join({"[", file, ":", number, "][M:", line.module, "]", line.text, "\n"}));
   }
 }
 

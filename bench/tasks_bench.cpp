@@ -114,6 +114,48 @@ void transfer(journey::Phone& phone, const fs::path& work, const std::string& na
   DownloadKeyCache::sharedInstance().clearAllCache();
 }
 
+/// Copies the files as a plain tool would that answers for them: each is on the disk before the
+/// next.
+double copyAlone(const std::vector<fs::path>& files, const fs::path& to) {
+  fs::create_directories(to);
+  return seconds([&] {
+    for (const fs::path& file : files) {
+      if (!base::replaceFile(to / file.filename(), *base::readFile(file))) std::abort();
+    }
+  });
+}
+
+/// What a user moves in a day, from the tap to the last stored end, one task after the other.
+void copyMixture(journey::Phone& phone, const fs::path& work) {
+  const QByteArray root = ZVUserManager::sharedInstance()->user()->mainkey();
+  const QByteArray folder = phone.folder(root, "mixture");
+  auto files = makeFiles(work / "small", 2000, 10'000);
+  for (const fs::path& path : makeFiles(work / "large", 100, 3'000'000)) {
+    files.push_back(fs::path(path.string() + "l"));
+    fs::rename(path, files.back());
+  }
+  const double plain = copyAlone(files, work / "copies");
+  const double up = seconds([&] {
+    for (const fs::path& path : files) {
+      ZVUploadManager::sharedInstance()->uploadFile(path.c_str(), path.filename().c_str(), folder,
+                                                    false);
+    }
+    drain(*ZVUploadManager::sharedInstance());
+  });
+  report("2000 of 10 KB, 100 of 3 MB", up, "synced copy", plain);
+  const ZelvarFileList listed = phone.list(folder).files;
+  if (listed.size() != std::ssize(files)) std::abort();
+  const double down = seconds([&] {
+    for (const auto& file : listed) {
+      ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
+    }
+    drain(*ZVDownloadManager::sharedInstance());
+  });
+  report("  and down again", down, "synced copy", plain);
+  fs::remove_all(work);
+  DownloadKeyCache::sharedInstance().clearAllCache();
+}
+
 void load(size_t count) {
   const auto& uploads = ZVUploadManager::sharedInstance();
   const ZVTaskInfoPtr model = uploads->finishList().front();
@@ -146,6 +188,8 @@ void measure(const fs::path& folder) {
   phone.signIn([&] { return home.access().authorise(kUser); });
   tasks::startTransfers();
   for (const auto& service : tasks::services()) service->willLogin();
+  copyMixture(phone, folder / "work");
+  if (std::getenv("ONLY_COPY")) return;
   transfer(phone, folder / "work", "2000 files of 20 KB", 2000, 20'000);
   transfer(phone, folder / "work", "1 GB", 1, 1 << 30);
   load(10'000);

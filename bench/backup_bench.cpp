@@ -6,6 +6,7 @@
 
 #include <QCoreApplication>
 #include <QProcess>
+#include <span>
 
 #include "app/account/CloudSettingManager.h"
 #include "app/backup/engine/ZVAlbumBackupManager.h"
@@ -34,6 +35,7 @@ using platform::photos::PhotoLibrary;
 
 constexpr int kLibrarySize = 50'000;
 constexpr int kUploads = 2000;
+constexpr int kTurn = 250;
 constexpr size_t kUploadBytes = 200'000;
 
 void scanAndCompare(size_t expected) {
@@ -83,18 +85,9 @@ void uploadAlone(const ZVAssetInfoPtr& asset) {
   end->signal.wait();
 }
 
-void measureBackup() {
-  writePhotos("alone", kUploads, kUploadBytes, 1'500'000'000);
-  writePhotos("backup", kUploads, kUploadBytes, 1'600'000'000);
-  ZVAssetInfoList alone;
-  for (const auto& asset : PhotoLibrary::shared()->snapshot()->cameraRoll()->assets) {
-    if (asset->filename().startsWith("alone"))
-      alone.push_back(ZVAssetInfo::assetInfoWithPHAsset(asset));
-  }
-  const double plain = seconds([&] { std::ranges::for_each(alone, uploadAlone); });
-  scanAndCompare(2 * kUploads);
-
-  // How long a block waits for the main queue.
+/// How long a block has waited for the main queue at most, while `work` ran: in milliseconds.
+template <class Work>
+double longestWait(const Work& work) {
   const auto longestUs = std::make_shared<std::atomic<int64_t>>(0);
   platform::QueueTimer probe(platform::Queue::global(), 0.005, [longestUs] {
     base::postToMain([longestUs, posted = base::clock().monotonicUs()] {
@@ -102,22 +95,51 @@ void measureBackup() {
     });
   });
   probe.start();
+  work();
+  return static_cast<double>(*longestUs) / 1000;
+}
+
+/// Lets the engine back up until so many photos have arrived.
+void backUpTo(qsizetype count) {
   const auto& engine = ZVAlbumBackupManager::sharedInstance();
-  const double ours = seconds([&] {
-    onMain([&] {
-      CloudSettingManager::sharedManager()->setBackupAssetType(3);
-      engine->willLogin();
-    });
-    base::wait([&] {
-      return engine->backupDate().isValid() &&
-             engine->getStatus() == ZVAlbumBackupManager::Status::finished;
-    });
+  engine->resumeBackup();
+  base::wait([&] { return engine->successAssetItems().size() >= count; });
+  engine->pauseBackup();
+  base::wait([&] { return engine->getStatus() != ZVAlbumBackupManager::Status::backingUp; });
+}
+
+void measureBackup() {
+  writePhotos("screenshot", kUploads, kUploadBytes, 1'500'000'000);  // not for the backup
+  writePhotos("backup", kUploads, kUploadBytes, 1'600'000'000);
+  ZVAssetInfoList alone;
+  for (const auto& asset : PhotoLibrary::shared()->snapshot()->cameraRoll()->assets) {
+    if (asset->filename().startsWith("screenshot"))
+      alone.push_back(ZVAssetInfo::assetInfoWithPHAsset(asset));
+  }
+  scanAndCompare(2 * kUploads);
+  onMain([] {
+    CloudSettingManager::sharedManager()->setIntelligentFilter(true);
+    CloudSettingManager::sharedManager()->setBackupAssetType(3);
+    ZVAlbumBackupManager::sharedInstance()->willLogin();
   });
-  if (engine->successAssetItems().size() != kUploads) std::abort();
+
+  // In turns, so that a busy disk slows both.
+  double ours = 0;
+  double plain = 0;
+  double ourWait = 0;
+  double plainWait = 0;
+  for (int done = 0; done < kUploads; done += kTurn) {
+    const auto turn = std::span(alone).subspan(done, kTurn);
+    ourWait =
+        std::max(ourWait, longestWait([&] { ours += seconds([&] { backUpTo(done + kTurn); }); }));
+    plainWait = std::max(plainWait, longestWait([&] {
+                           plain += seconds([&] { std::ranges::for_each(turn, uploadAlone); });
+                         }));
+  }
   std::printf(
-      "backup of %d photos: %.2f s  check and upload engine alone %.2f s  ratio %.2f  longest wait "
-      "for main %.1f ms  memory with the service %.0f MB\n",
-      kUploads, ours, plain, plain / ours, static_cast<double>(*longestUs) / 1000, megabytes());
+      "backup of %d photos: %.2f s  check and upload engine alone %.2f s  ratio %.2f\n"
+      "longest wait for main: %.1f ms  alone %.1f ms  memory with the service: %.0f MB\n",
+      kUploads, ours, plain, plain / ours, ourWait, plainWait, megabytes());
 }
 
 /// One start of the app.

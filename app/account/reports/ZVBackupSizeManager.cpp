@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/CommonSources.h"
 #include "base/Process.h"
 
 namespace {
@@ -20,7 +21,11 @@ int64_t ZVBackupSizeManager::uploadImageSize() {
 }
 
 void ZVBackupSizeManager::addUploadImageSize(int64_t bytes) {
-  const QString key = Defaults::getUserCfgKey(kTotalBackupPhotoSize);
+  addUploadImageSize(bytes, CommonSources::currentUin());
+}
+
+void ZVBackupSizeManager::addUploadImageSize(int64_t bytes, int64_t uin) {
+  const QString key = Defaults::getUserCfgKey(kTotalBackupPhotoSize, uin);
   const std::lock_guard lock(*base::shared<TotalLock>());
   Defaults::setInteger(Defaults::integerForKey(key) + bytes, key);
 }

@@ -8,6 +8,7 @@ class ZVBackupSizeManager {
  public:
   static int64_t uploadImageSize();
   static void addUploadImageSize(int64_t bytes);
+  static void addUploadImageSize(int64_t bytes, int64_t uin);
   static void cleanUploadImageSize();
 };
 

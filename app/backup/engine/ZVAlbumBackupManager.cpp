@@ -313,7 +313,7 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo&
   const ZVBackupAssetItemPtr item = cancelBackupTask(ZVTaskStatus::finished);
   const ZVAssetInfoPtr asset = item->assetInfo();
   if (asset->type() == ZVAssetInfo::Type::image) {
-    ZVBackupSizeManager::addUploadImageSize(static_cast<int64_t>(task.fileSize()));
+    sentImageBytes_ += static_cast<int64_t>(task.fileSize());
   }
   item->setIsBackedUpBefore(task.file()->file_exist());
   item->setDirPath(task.dirPath());
@@ -324,6 +324,7 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo&
   lists_.markSucceeded(item, lastHashed_.contentID);
   retries_ = 0;
   saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
+  if (lists_.queuedCount() == 0) saveHistory_.runNow();  // the reminders ask for the total now
   // Not once the user has left: the next one's filter would take the asset for backed up.
   platform::Queue::main().async([session = std::weak_ptr(session_), asset,
                                  remaining = qlonglong{lists_.queuedCount()}] {
@@ -352,6 +353,9 @@ ZVBackupAssetItemPtr ZVAlbumBackupManager::cancelBackupTask(ZVTaskStatus taskSta
 // ---- The history.
 
 void ZVAlbumBackupManager::storageSuccessAssetItems() {
+  if (const int64_t bytes = std::exchange(sentImageBytes_, 0)) {
+    ZVBackupSizeManager::addUploadImageSize(bytes, session_->uin);
+  }
   historyQueue_.async([items = lists_.succeeded(), uin = session_->uin] {
     if (ZVFileManager::storageSuccessAssetItems(items, uin)) return;
     backup::logError("cannot store the list of backed-up items", kModuleGalleryBackup);

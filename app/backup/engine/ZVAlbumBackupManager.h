@@ -93,6 +93,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   /// Stops whatever runs for the current item, and returns that item.
   ZVBackupAssetItemPtr cancelBackupTask(ZVTaskStatus taskStatus);
 
+  /// Stores the backed-up items, and the bytes of their pictures.
   void storageSuccessAssetItems();
   /// Returns when the history is on the disk.
   void flushHistory();
@@ -117,6 +118,8 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
     QString contentID;
     QList<QByteArray> digests;
   } lastHashed_;
+  /// Not yet in the total of ZVBackupSizeManager, of which each change is a write to the disk.
+  int64_t sentImageBytes_ = 0;
   /// Items have left the queue without being backed up.
   bool needsRetry_ = false;
   int retries_ = 0;

@@ -27,6 +27,18 @@ bool syncFolders(const fs::path& content) {
   return true;
 }
 
+/// Spares the temporary file: the journal has the bytes, and others who write here write the same.
+bool writeInPlace(const fs::path& path, std::string_view bytes) {
+  auto file = base::File::open(path, base::FileMode::readWrite);
+  if (!file) {
+    std::error_code ignored;
+    fs::create_directories(path.parent_path(), ignored);
+    file = base::File::open(path, base::FileMode::readWrite);
+  }
+  const auto isWhole = [&] { return file->size() == std::ssize(bytes); };
+  return file && file->writeAt(0, bytes) && (isWhole() || file->truncate(std::ssize(bytes)));
+}
+
 fs::path withFolders(fs::path folder) {
   fs::create_directories(folder / "arriving");
   return folder;
@@ -60,9 +72,7 @@ std::optional<base::File> ContentStore::open(std::string_view sha1) const {
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
   if (has(sha1, std::ssize(bytes))) return syncFolders(path(sha1));
-  if (journal_.add(sha1, bytes)) {
-    return base::replaceFile(path(sha1), bytes, base::Durable::process);
-  }
+  if (journal_.add(sha1, bytes)) return writeInPlace(path(sha1), bytes);
   return base::replaceFile(path(sha1), bytes) && syncFolders(path(sha1));
 }
 

@@ -6,6 +6,7 @@
 #include "sdk/transfer/upload/BlockDigests.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"
+#include "sdk/transfer/upload/UploadTransport.h"
 #include "sdk/transfer/upload/xpAsyncTaskPool.h"
 #include "sdk/transfer/upload/xpRESTfulSDKPrv.h"
 #include "sdk/transfer/upload/xpToolKit.h"
@@ -68,7 +69,8 @@ void xpUploadTask::startUpload() {
     // The file has grown or shrunk since it was hashed.
     const int64_t blockCount = (self.fileSize_ + kUploadBlockSize - 1) / kUploadBlockSize;
     if (blockCount != std::ssize(self.order_.sha)) return self.uploadFinish({kUploadReadFailed});
-    xpUploadThreadPool::shared()->enqueue({self.createControlSlice(0)});
+    // Right here: waking the worker takes longer than reading the small file that goes along.
+    self.createControlSlice(0)->postPacket(*UploadTransport::shared());
   });
 }
 

@@ -37,6 +37,7 @@ ui::Image defaultImage(int size) {
 
 void setImageWithZelvarFile(TZImageView& view, const ZelvarFile& file, int size) {
   if (file.thumbUrl().isEmpty()) return view.setImage(defaultImage(size));
+  view.failureImage = defaultImage(size);
   load(view, thumbRequest(file, size));
 }
 

@@ -9,8 +9,9 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
   body.paper { background: #e9ebef; }
   /* The client's bars lie over a document. */
   body.document { padding: 72px 0 52px; }
-  img { display: block; width: calc(100% - 16px); margin: 0 8px 8px; background: #fff;
-        box-shadow: 0 1px 3px #0003; }
+  .sheet { display: grid; place-items: center; margin: 0 8px 8px; background: #fff; color: #8a919c;
+           box-shadow: 0 1px 3px #0003; }
+  img { display: block; width: 100%; }
   .text { margin: 0 10px; font-size: 14px; line-height: 2; white-space: pre-wrap;
           overflow-wrap: anywhere; }
   .notice { margin: 35vh 30px 0; text-align: center; color: #8a919c; }
@@ -57,29 +58,35 @@ function showNotice(textContent) {
   add('p', {className: 'notice', textContent});
 }
 
+function textOf(failure) {
+  return failure instanceof RangeError ? failure.message : '加载失败，请检查网络';
+}
+
 function showFailure(failure) {
-  showNotice(failure instanceof RangeError ? failure.message : '加载失败，请检查网络');
+  showNotice(textOf(failure));
 }
 
 // Only the pictures near the screen are fetched; one that fails is tried when it comes near again.
 const nearScreen = new IntersectionObserver(changes => {
   for (const {target, isIntersecting} of changes) {
-    if (!isIntersecting || target.src) continue;
+    if (!isIntersecting || target.querySelector('img')) continue;
     ask('picture', {page: target.page}).then(response => response.blob()).then(
-        picture => target.src = URL.createObjectURL(picture), () => target.alt = '加载失败');
+        picture => target.replaceChildren(
+            Object.assign(new Image(), {src: URL.createObjectURL(picture)})),
+        failure => target.textContent = textOf(failure));
   }
 }, {rootMargin: '150% 0px'});
 
 function addPage({text, page, width, height}) {
   if (text !== undefined) return add('div', {className: 'text', textContent: text});
   document.body.classList.add('paper');
-  const picture = add('img', {page});
-  picture.style.aspectRatio = `${width} / ${height}`;
-  nearScreen.observe(picture);
+  const sheet = add('div', {className: 'sheet', page});
+  sheet.style.aspectRatio = `${width} / ${height}`;
+  nearScreen.observe(sheet);
 }
 
 function tellPosition() {
-  const above = [...document.body.querySelectorAll('img, .text')].filter(
+  const above = [...document.body.querySelectorAll('.sheet, .text')].filter(
       page => page.offsetTop <= scrollY + innerHeight / 2);
   tell('updatePage', {curPage: Math.max(above.length, 1), totalPage: total});
 }

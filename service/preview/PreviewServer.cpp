@@ -168,7 +168,7 @@ class PreviewServer {
     const auto pdf = open(document);
     const int page = static_cast<int>(number);
     const QSizeF size = pdf->pageSize(page);
-    if (size.isEmpty()) return {.status = 404};
+    if (size.isEmpty()) throw Unreadable{kDamaged};
     const double scale = size.scaled(kMostPixels, Qt::KeepAspectRatio).width() / size.width();
     QBuffer jpeg;
     if (!pdf->picture(page, scale).save(&jpeg, "JPEG", 88)) {

@@ -34,6 +34,7 @@ void PDFContentView::reloadPDFAtPageIndex(int index) {
 void PDFContentView::showUnreadable() {
   unreadableView_ = add(ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_doc"),
                                                         "无法预览此页", "页面已损坏或格式不支持"));
+  unreadableView_->setBackgroundColor(Qt::white);
   unreadableView_->setFrame(bounds());
 }
 

@@ -99,7 +99,7 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
 
   show<FileWebView>(add("pdf", sample("app/preview/tests/files/long.pdf")));
   ASSERT_TRUE(waitForColor({187, 335}, Qt::red));
-  EXPECT_TRUE(waitForScript("document.images.length == 10"));
+  EXPECT_TRUE(waitForScript("document.querySelectorAll('.sheet').length == 10"));
   picture("pdf");
   ui::ScrollView& scroll = shown->scrollView();
   const auto scrollsOn = [&] {
@@ -134,9 +134,15 @@ TEST_F(OnlinePreviewJourney, SaysWhyAFileIsNotShown) {
   const QString damaged = "文件已损坏或格式不支持";
   OnlinePreview foreign = add("txt", "not for you");
   foreign.cookie = add("txt", "mine").cookie;
+  const std::string firstPageIsMissing =
+      "%PDF-1.4\n1 0 obj\n<</Type/Catalog/Pages 2 0 R>>\nendobj\n"
+      "2 0 obj\n<</Type/Pages/Count 2/Kids[9 0 R 3 0 R]>>\nendobj\n"
+      "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]>>\nendobj\n"
+      "trailer<</Root 1 0 R>>\n%%EOF\n";
   const std::pair<OnlinePreview, QString> files[] = {
       {add("pdf", sample("app/preview/tests/files/locked.pdf")), "文档已加密，请下载后查看"},
       {add("pdf", sample("app/preview/tests/files/long.pdf").substr(0, 40'000)), damaged},
+      {add("pdf", firstPageIsMissing), damaged},
       {add("docx", "plain text"), damaged},
       {add("txt", ""), "空文本"},
       {foreign, "预览已过期"},

@@ -292,6 +292,12 @@ void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>&
   question->show(this);
 }
 
+/// The field holds only the beginning of a long title, which another device has given.
+QString ZVNoteEditViewController::titleToSave() const {
+  const ZelvarNotePtr note = noteWrapper_->note();
+  return note && titleField_->text() == savedTitle_ ? note->name() : titleField_->text();
+}
+
 /// A save during another one is queued too: the queue makes one note of both.
 bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
   if (!body) {
@@ -299,7 +305,7 @@ bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
     return false;
   }
   if (noteWrapper_->isNewNote()) followNewBody(*body);
-  if (!noteWrapper_->saveNoteWithTitle(titleField_->text(), body->html, body->imageUrls)) {
+  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body->html, body->imageUrls)) {
     return false;
   }
   updateContentBak(*body);

@@ -60,6 +60,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void saveNoteAction();
   void cacelButtonAction();
   void askBeforeLeaving(const std::optional<EditorBody>& body);
+  QString titleToSave() const;
   /// False when the user has been told why not.
   bool saveNote(const std::optional<EditorBody>& body);
   void setEditLock(bool isLocked);

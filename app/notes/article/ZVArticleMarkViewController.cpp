@@ -108,7 +108,7 @@ void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
 void ZVArticleMarkViewController::backButtonAction() {
   // Before the note is ready the box is empty, whatever the remark is.
   if (noteReady_ && remarkTextView_->text() != noteWrapper_->noteRemarks()) {
-    noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->noteTitle());
+    noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->note()->name());
   }
   hideViewControllerAnimated(*this, true);
 }

@@ -143,6 +143,60 @@ TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   EXPECT_FALSE(driver.sees(ui::picture("note_font_strong")));
 }
 
+TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
+  using View = ZVEditorView;
+  using enum ZVEditCommand;
+  const auto command = [](ZVEditCommand code) {
+    return [code](View& view) { view.execEditCommand(code); };
+  };
+  const struct {
+    std::function<void(View&)> run;
+    const char* expected;
+  } kCases[] = {
+      {command(justifyFull), R"(<div style="text-align: justify;">word</div>)"},
+      {command(blockquote), "<blockquote>word</blockquote>"},
+      {command(superscript), "<sup>word</sup>"},
+      {command(orderedList), "<ol><li>word</li></ol>"},
+      {command(h6), "<h6>word</h6>"},
+      {[](View& view) { view.setSelectedColor(Qt::red, 1); },
+       R"(<font color="#ff0000">word</font>)"},
+      {[](View& view) { view.setSelectedColor(Qt::red, 2); },
+       R"(<span style="background-color: rgb(255, 0, 0);">word</span>)"},
+      {[](View& view) { view.insertLink("h/a", "A \"b\""); }, R"(<a href="http://h/a">A "b"</a>)"},
+      {[](View& view) {
+         view.quickLink();
+         view.updateLink("h/b", "B");
+       },
+       R"(<a href="http://h/b">B</a>)"},
+      {[](View& view) {
+         view.quickLink();
+         view.removeLink();
+       },
+       "word"},
+      {[](View& view) {
+         view.insertVideo("http://h/v", "http://h/p", "V");
+         view.removeVideo("http://h/v");
+         view.insertVideo("http://h/w", "http://h/p", "W");
+       },
+       R"(word<video src="http://h/w" poster="http://h/p" title="W" controls=""></video>)"},
+      {[](View& view) {
+         view.execEditCommand(bold);
+         view.execEditCommand(italic);
+         view.undo();
+         view.undo();
+         view.redo();
+       },
+       "<b>word</b>"},
+  };
+  screen->startEditing();
+  for (const auto& [run, expected] : kCases) {
+    editor().setContents("word");
+    evaluate("document.execCommand('selectAll')");
+    run(editor());
+    EXPECT_EQ(html(), expected);
+  }
+}
+
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.
 TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
   evaluate("window.hits = 0; window.hit = () => ++window.hits; 0");

@@ -52,7 +52,7 @@ class NoteScreens : public app::testing::AppTest {
   /// As a list has it: without its body.
   ZelvarNotePtr addNote(const std::string& html, const std::string& articleUrl = {}) {
     zelvar::NoteAddMsgReq request;
-    request.set_title("title");
+    request.set_title(title);
     request.set_note_type(articleUrl.empty() ? zelvar::NOTE_TYPE_2 : zelvar::NOTE_TYPE_ARTICLE);
     if (articleUrl.empty()) request.mutable_html_text()->set_html_content(html);
     if (!articleUrl.empty()) request.mutable_article()->set_raw_url(articleUrl);
@@ -60,7 +60,7 @@ class NoteScreens : public app::testing::AppTest {
     world.inCloud([&](service::CloudCaller& cloud) {
       note->setFid(cloud.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id().c_str());
     });
-    note->setName("title");
+    note->setName(title.c_str());
     note->setNoteType(request.note_type());
     return note;
   }
@@ -138,6 +138,8 @@ class NoteScreens : public app::testing::AppTest {
     world.home.access().faults().add({kind, value, 1, command});
   }
 
+  /// Of the notes that are added.
+  std::string title = "title";
   ui::ViewController* list = nullptr;
   WebRecorder* web = nullptr;
   app::testing::EditorPageModel page;
@@ -383,6 +385,23 @@ TEST_F(NoteScreens, ATypedTitleIsNeitherReplacedNorDroppedUnasked) {
   driver.wait(1);
   tap("保存");
   EXPECT_EQ(inCloud(), "mine:  | also mine: body");
+}
+
+TEST_F(NoteScreens, ALongTitleFromElsewhereOutlivesAnEditOfTheRest) {
+  title = "a title that is longer than its field";
+  open(addNote("one"));
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), title + ": one two");
+  tap(ui::picture("navbar_ic_back"));
+
+  open(addNote({}, "http://example.org/story"));
+  tap("备注");
+  driver.type("remark");
+  tap("完成");
+  tap(ui::picture("navbar_ic_back"));
+  for (const zelvar::NoteItem& note : cloudNotes()) EXPECT_EQ(note.basic_info().title(), title);
 }
 
 TEST_F(NoteScreens, StarsAndDeletes) {

@@ -1,5 +1,10 @@
 #include "app/pager/UWZoomView.h"
 
+#include "platform/foundation/Queue.h"
+#include "platform/ui/view/Drawing.h"
+
+using platform::Queue;
+
 namespace {
 
 constexpr double kLeastMaximumZoom = 3;
@@ -10,10 +15,56 @@ bool isAboutEqual(QSizeF one, QSizeF other) {
   return std::abs(one.width() - other.width()) < 3 && std::abs(one.height() - other.height()) < 3;
 }
 
+using Copies = std::vector<QImage>;
+
+/// Each half as large as the one before, as long as none is smaller than this.
+Copies smallerCopies(QImage pixels, double leastWidth) {
+  Copies copies;
+  while (pixels.width() >= 2 * leastWidth) {
+    pixels = pixels.scaled(pixels.size() / 2, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    copies.push_back(pixels);
+  }
+  return copies;
+}
+
+/// Painting at less than half the size skips pixels, which makes lines jagged. So this paints large
+/// pictures from smaller copies, as soon as a worker has made them.
+class LargePictureView final : public ui::ImageView {
+ public:
+  void paint(QPainter& painter, const QRectF& rect) override {
+    const double width = painter.worldTransform().mapRect(rect).width();
+    const QImage& full = image().pixels();
+    if (width < 1 || full.width() < 2 * width) return ImageView::paint(painter, rect);
+    if (std::exchange(copiedKey_, full.cacheKey()) != full.cacheKey()) makeCopies(full, width);
+    const auto smallest = std::find_if(copies_.rbegin(), copies_.rend(),
+                                       [&](const QImage& copy) { return copy.width() >= width; });
+    const QImage& pixels = smallest == copies_.rend() ? full : *smallest;
+    QRectF shown({}, rect.size().scaled(pixels.size(), Qt::KeepAspectRatio));
+    shown.moveCenter(QRectF(pixels.rect()).center());
+    ui::drawPixels(painter, rect, pixels, shown);
+  }
+
+ private:
+  void makeCopies(const QImage& full, double width) {
+    copies_.clear();
+    const auto arrived = weakly([this, key = copiedKey_](const Copies& copies) {
+      if (key != copiedKey_) return;
+      copies_ = copies;
+      setNeedsDisplay();
+    });
+    Queue::global().async([=] {
+      Queue::main().async([arrived, copies = smallerCopies(full, width)] { arrived(copies); });
+    });
+  }
+
+  Copies copies_;
+  qint64 copiedKey_ = 0;
+};
+
 }  // namespace
 
 UWZoomView::UWZoomView(const QRectF& frame)
-    : ScrollView(frame), zoomImageView_(add(std::make_shared<ui::ImageView>())) {
+    : ScrollView(frame), zoomImageView_(add(std::make_shared<LargePictureView>())) {
   setDelegate(this);
   setShowsIndicators(false);
   pan().setDelegate(this);

@@ -5,6 +5,7 @@
 #include "app/routes/Routes.h"
 #include "app/testing/CloudListing.h"
 #include "platform/events/Application.h"
+#include "platform/ui/view/Drawing.h"
 #include "samples/Photo.h"
 #include "service/access/AccessServer.h"
 #include "service/account/CloudCaller.h"
@@ -46,6 +47,20 @@ TEST_F(PicturePage, ShowsEachFormatUprightFromTheServiceAndFromTheLocalCopy) {
     EXPECT_TRUE(showsSampleUpright());
     world.setOnline(true);
   }
+}
+
+TEST_F(PicturePage, ShowsFineLinesOfALargePictureAsTheirMean) {
+  QImage lines(3000, 2000, QImage::Format_RGB32);
+  lines.fill(Qt::white);
+  QPainter painter(&lines);
+  for (int x = 3; x < lines.width(); x += 8) painter.fillRect(x, 0, 2, lines.height(), Qt::black);
+  painter.end();
+  world.addFile("lines.png", ui::pngFile(ui::Image(lines)).toStdString());
+  download("lines.png");
+  open("lines.png");
+  colorAt({});  // the first frame
+  driver.wait(0.1);
+  for (const double x : {100.0, 187.0, 250.0}) EXPECT_NEAR(colorAt({x, 333}).red(), 191, 20) << x;
 }
 
 TEST_F(PicturePage, PlaysAGifOverAndOver) {

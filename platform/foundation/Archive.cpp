@@ -5,6 +5,7 @@
 
 #include "base/Bytes.h"
 #include "base/Log.h"
+#include "platform/foundation/ArchiveForms.h"
 
 // A version byte, then one value: its kind, then its content. Sizes and integers are written seven
 // bits at a time, lowest first. A record names its class and ancestors, then its fields.
@@ -359,8 +360,17 @@ QByteArray Archive::write(const Record& record) {
   return writer.write(record) ? writer.bytes() : QByteArray();
 }
 
+QByteArray Archive::writeKeyed(const QVariant& value, const QString& rootKey) {
+  return writeKeyedArchive(value, rootKey);
+}
+
+QByteArray Archive::writeKeyed(const Record& record, const QString& rootKey) {
+  return writeKeyedArchive(record, rootKey);
+}
+
 QVariant Archive::read(const QByteArray& bytes, std::span<const RecordTable* const> known) {
-  return Reader(bytes, known).readAll();
+  return bytes.startsWith("bplist") ? readKeyedArchive(bytes, known)
+                                    : Reader(bytes, known).readAll();
 }
 
 }  // namespace platform

@@ -17,10 +17,14 @@ class Archive {
   /// records.
   static QByteArray write(const QVariant& value);
   static QByteArray write(const Record& record);
+  /// The same as the phone's keyed archiver writes it, for other apps: larger, and without sets and
+  /// numbered maps.
+  static QByteArray writeKeyed(const QVariant& value, const QString& rootKey = "root");
+  static QByteArray writeKeyed(const Record& record, const QString& rootKey = "root");
 
-  /// Invalid, and logged, when the bytes are damaged or foreign. Makes records only of the given
-  /// classes and those that their fields name; another class becomes its nearest known ancestor,
-  /// or an invalid value.
+  /// Takes either form. Invalid, and logged, when the bytes are damaged or foreign. Makes records
+  /// only of the given classes and those that their fields name; another class becomes its nearest
+  /// known ancestor, or an invalid value.
   template <class... Records>
   static QVariant read(const QByteArray& bytes) {
     const std::vector<const RecordTable*> known{&Records::fields()...};

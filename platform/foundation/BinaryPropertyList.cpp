@@ -29,6 +29,7 @@ enum Kind : uint8_t {
   kBytes = 0x4,
   kAscii = 0x5,
   kUtf16 = 0x6,
+  kUid = 0x8,
   kList = 0xA,
   kMap = 0xD,
 };
@@ -139,7 +140,18 @@ class Writer {
     return number;
   }
 
+  uint64_t addUid(uint32_t target) {
+    const uint64_t number = begin();
+    const int width = widthOf(target);
+    out_.write<uint8_t>(static_cast<uint8_t>(kUid << 4 | (width - 1)));
+    writeNumber(out_, target, width);
+    return number;
+  }
+
   uint64_t addSimple(const QVariant& value) {
+    if (value.metaType() == QMetaType::fromType<PropertyListUid>()) {
+      return addUid(value.value<PropertyListUid>().number);
+    }
     const uint64_t number = begin();
     switch (value.typeId()) {
       case QMetaType::Bool:
@@ -247,6 +259,8 @@ class Reader {
         return size == 3 ? QVariant(in.read<double>()) : QVariant();
       case kDate:
         return size == 3 ? date(in.read<double>()) : QVariant();
+      case kUid:
+        return uid(take(in, size + 1));
       default:
         break;
     }
@@ -285,6 +299,12 @@ class Reader {
       return high == ~uint64_t{0} && low >> 63 ? QVariant(qlonglong(low)) : QVariant();
     }
     return bytes.empty() || bytes.size() > 8 ? QVariant() : QVariant(qlonglong(number(bytes)));
+  }
+
+  static QVariant uid(std::string_view bytes) {
+    const uint64_t target = number(bytes);
+    if (bytes.empty() || bytes.size() > 8 || target > UINT32_MAX) return {};
+    return QVariant::fromValue(PropertyListUid{static_cast<uint32_t>(target)});
   }
 
   static QVariant date(double seconds) {

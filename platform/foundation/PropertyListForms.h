@@ -5,6 +5,11 @@
 
 namespace platform {
 
+/// The place of another value in a keyed archive. Only the binary form has these.
+struct PropertyListUid {
+  uint32_t number = 0;
+};
+
 /// The two forms behind PropertyList. They write only what PropertyList::plain() has passed.
 
 QByteArray writeBinaryPropertyList(const QVariant& value);

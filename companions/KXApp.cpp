@@ -72,7 +72,7 @@ void KXApp::takeAuthorisation(const Url& url) {
     decide(request, [=](bool agreed) {
       const QVariantMap answer = agreed ? platform::jsonObject(response.body).toVariantMap()
                                         : QVariantMap{{"user_cancelled", "YES"}};
-      Pasteboard::general().setData(type, Archive::write(answer));
+      Pasteboard::general().setData(type, Archive::writeKeyed(answer));
       return Url(caller + "://tzapp/mtovra/0?generalpastboard=1");
     });
   };

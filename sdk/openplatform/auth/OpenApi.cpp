@@ -132,7 +132,7 @@ bool OpenApi::send(const QString& base, const QString& suffix, bool onGeneral,
   const QString url = QString("%1/%2/%3%4?generalpastboard=%5")
                           .arg(base, ownScheme(appId_), onGeneral ? type : board.name(), suffix,
                                onGeneral ? "1" : "0");
-  return board.setData(type, Archive::write(request)) && open(escapeWholeUrl(url));
+  return board.setData(type, Archive::writeKeyed(request)) && open(escapeWholeUrl(url));
 }
 
 bool OpenApi::canHandleOpenURL(const platform::Url& url) const {

@@ -82,7 +82,7 @@ Result MarvaneApiInterface::sendRespMessageToMarvaneApp(const MarvaneApiResp& re
 }
 
 QByteArray MarvaneApiInterface::dataWithMarvaneReqMessage(const platform::RecordPtr& message) {
-  return Archive::write(QVariantMap{{"object", QVariant::fromValue(message)}});
+  return Archive::writeKeyed(*message, "object");
 }
 
 platform::RecordPtr MarvaneApiInterface::messageWithData(const QByteArray& data) {
@@ -90,7 +90,7 @@ platform::RecordPtr MarvaneApiInterface::messageWithData(const QByteArray& data)
       Archive::read<MarvaneApiReq, MarvaneApiResp, MarvaneTextMessageObjV1,
                     MarvaneImageMessageObjV1, MarvaneAudioMessageObjV1, MarvaneVideoMessageV1,
                     MarvaneImageAndVideoMessageObjV1>(data);
-  const auto message = root.toMap().value("object").value<platform::RecordPtr>();
+  const auto message = root.value<platform::RecordPtr>();
   if (!message) base::logWarning("OpenPlatform", "exception 序列化对象的时候出错");
   return message;
 }

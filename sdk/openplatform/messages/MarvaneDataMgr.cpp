@@ -25,5 +25,5 @@ QString MarvaneDataMgr::addObjectInPastboard(const QString& key) const {
 
 QByteArray MarvaneDataMgr::archive(const QString& key) const {
   const platform::RecordPtr object = objByKey(key);
-  return object ? platform::Archive::write(*object) : QByteArray();
+  return object ? platform::Archive::writeKeyed(*object) : QByteArray();
 }

@@ -46,19 +46,19 @@ bool KXApiDatastore::registerWithMetadata(const KXPluginMetadata& metadata) {
     const auto known = Archive::readRecord<KXPluginMetadata>(entry);
     return known && known->bundleIdentifier == metadata.bundleIdentifier;
   });
-  const QByteArray entry = Archive::write(metadata);
+  const QByteArray entry = Archive::writeKeyed(metadata);
   if (own == list.array.end()) {
     list.array << entry;
   } else if (std::exchange(*own, entry) == entry) {
     return true;
   }
-  return store(kPlugins, Archive::write(list));
+  return store(kPlugins, Archive::writeKeyed(list));
 }
 
 bool KXApiDatastore::setAdItemArray(const QList<KXApiAdItem>& items) {
   KXDataArray list;
-  for (const KXApiAdItem& item : items) list.array << Archive::write(item);
-  return store(kAdItems, items.isEmpty() ? QByteArray() : Archive::write(list));
+  for (const KXApiAdItem& item : items) list.array << Archive::writeKeyed(item);
+  return store(kAdItems, items.isEmpty() ? QByteArray() : Archive::writeKeyed(list));
 }
 
 QList<KXApiAdItem> KXApiDatastore::getAdItemArray() {
@@ -82,7 +82,7 @@ std::optional<KXApiMessage> KXApiDatastore::getApiMessage() {
 bool KXApiDatastore::setApiLargeData(const QVariantMap& data) {
   const Pasteboard board =
       isKXSupportApiGeneralPastboard() ? Pasteboard::general() : Pasteboard(kLargeData);
-  return board.setData(kLargeData, Archive::write(data));
+  return board.setData(kLargeData, Archive::writeKeyed(data));
 }
 
 QVariantMap KXApiDatastore::getApiLargeData() {

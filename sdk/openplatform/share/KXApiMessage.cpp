@@ -94,7 +94,7 @@ QByteArray archiveObject(KXApiObject& object) {
   coder.objectType =
       std::ranges::find_if(kKinds, [&](const Kind& kind) { return kind.fits(object); })->name;
   pairFields(object, coder, [](const auto& own, auto& stored) { stored = own; });
-  return Archive::write(coder);
+  return Archive::writeKeyed(coder);
 }
 
 KXApiObjectPtr unarchiveObject(const QByteArray& bytes) {
@@ -117,7 +117,7 @@ QByteArray KXApiMessage::archived() const {
   StoredMessage stored;
   stored.type = type;
   if (object) stored.object = archiveObject(*object);
-  return Archive::write(stored);
+  return Archive::writeKeyed(stored);
 }
 
 std::optional<KXApiMessage> KXApiMessage::fromArchive(const QByteArray& bytes) {

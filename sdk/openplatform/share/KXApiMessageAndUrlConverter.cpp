@@ -85,7 +85,8 @@ bool addContent(Link& link, const KXApiObject& object) {
         .encode("flashurl", card->flashURL.text());
   } else if (const auto* content = object.as<KXApiCommonContentObject>()) {
     link.onPasteboard(
-        "common", QVariantMap{{"file_data", platform::Archive::write(content->toDictionary())}});
+        "common",
+        QVariantMap{{"file_data", platform::Archive::writeKeyed(content->toDictionary())}});
   } else {
     return false;
   }

@@ -35,7 +35,7 @@ class Authorisation : public PlatformTest {
     return get([&] { return oauth->handleOpenURL(Url(link)); });
   }
   void answerAsMessenger(const QVariantMap& answer, const QString& command = "0") {
-    act([&] { Pasteboard::general().setData(kAnswerType, Archive::write(answer)); });
+    act([&] { Pasteboard::general().setData(kAnswerType, Archive::writeKeyed(answer)); });
     open(kOwn + "tzapp/mtovra/" + command + "?generalpastboard=1");
   }
   bool canCall() {
@@ -165,9 +165,9 @@ TEST_F(Authorisation, CommandsAnswerOnlyByTheirTable) {
   APIResponse response;
   response.retCode = 1;
   for (const char* command : {"1", "getUserInfo", "AppInvitation", "7"}) {
-    answerAsMessenger({{"response_data", Archive::write(response)}}, command);
+    answerAsMessenger({{"response_data", Archive::writeKeyed(response)}}, command);
   }
-  answerAsMessenger({{"response_data", Archive::write(KXPluginMetadata())}}, "AddShare");
+  answerAsMessenger({{"response_data", Archive::writeKeyed(KXPluginMetadata())}}, "AddShare");
   EXPECT_EQ(heard(), "SendStory, GetUserInfo, AppInvitation");
 }
 
@@ -243,15 +243,15 @@ TEST_F(Authorisation, MutatedLinksAndPasteboardsSignNobodyInAndRunNothing) {
   const QString largeData = "com.marvane.mkx.api.apiLargeData";
   const QString view = "KX3B9DD86C://request_from_kx/view?title=5qCH6aKY&url=aGk=&file_type=";
   const std::tuple<QString, QString, QByteArray> samples[] = {
-      {kOwn + "tzapp/mtovra/0?generalpastboard=1", kAnswerType, Archive::write(kStranger)},
+      {kOwn + "tzapp/mtovra/0?generalpastboard=1", kAnswerType, Archive::writeKeyed(kStranger)},
       {kOwn + "tzapp/mtovra/AddShare?generalpastboard=1", kAnswerType,
-       Archive::write(QVariantMap{{"response_data", Archive::write(response)}})},
+       Archive::writeKeyed(QVariantMap{{"response_data", Archive::writeKeyed(response)}})},
       {kOwn + "open.kx.test#cb=steal&serial=&access_token=00&openid=o&expires_in=9", "t", "x"},
       {kOwn + "open.kx.test/?#action=share&result=complete&response=%7B%22ret%22%3A0%7D", "t", "x"},
       {kContentLink, "t", MarvaneApiInterface::dataWithMarvaneReqMessage(contentRequest())},
       {view + "common", largeData,
-       Archive::write(QVariantMap{{"pictureArray", QVariantList{1, "a"}}})},
-      {view + "news", largeData, Archive::write(QVariantMap{{"previewimagedata", picture()}})},
+       Archive::writeKeyed(QVariantMap{{"pictureArray", QVariantList{1, "a"}}})},
+      {view + "news", largeData, Archive::writeKeyed(QVariantMap{{"previewimagedata", picture()}})},
       {"KX3B9DD86C://response_from_kx?error=0&error_description=aGk=", "t",
        KXApiMessage{std::make_shared<KXApiNewsObject>()}.archived()},
   };

@@ -1,5 +1,7 @@
 #include "app/account/ZVLoginManager.h"
 #include "base/Clock.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
 #include "platform/foundation/UserDefaults.h"
 #include "sdk/chatapp/GXApi.h"
 
@@ -7,9 +9,11 @@ using platform::UserDefaults;
 
 namespace {
 
-const QString kState = QStringLiteral("zv");
-/// When the open request was sent. Stored, as the app may be ended while the chat app is in front.
-const QString kRequestTimeKey = QStringLiteral("ZVGabbloLoginRequestTime");
+/// The open request. Stored, as the app may be ended while the chat app is in front.
+const QString kRequestKey = QStringLiteral("ZVGabbloLoginRequest");
+constexpr auto kState = "state";
+constexpr auto kTime = "time";
+constexpr size_t kStateBytes = 16;
 constexpr int64_t kRequestLifeSeconds = 600;
 
 }  // namespace
@@ -19,14 +23,15 @@ bool ZVLoginManager::canGabbloLogin() {
 }
 
 bool ZVLoginManager::gabbloLogin() {
-  return GXApi::sendReq(SendAuthReq{.scope = "snsapi_userinfo", .state = kState}) &&
-         UserDefaults::standard()->set(kRequestTimeKey, qint64(base::clock().wallSeconds()));
+  const QString state = QString::fromStdString(base::toHex(base::random().bytes(kStateBytes)));
+  const QVariantMap request{{kState, state}, {kTime, qint64(base::clock().wallSeconds())}};
+  return UserDefaults::standard()->set(kRequestKey, request) &&
+         GXApi::sendReq(SendAuthReq{.scope = "snsapi_userinfo", .state = state});
 }
 
 bool ZVLoginManager::closeGabbloRequest(const QString& state) {
-  const QVariant sent = UserDefaults::standard()->value(kRequestTimeKey);
-  if (state != kState || !sent.isValid()) return false;
-  const int64_t age = base::clock().wallSeconds() - sent.toLongLong();
-  return UserDefaults::standard()->remove(kRequestTimeKey) && age >= 0 &&
-         age <= kRequestLifeSeconds;
+  const QVariantMap request = UserDefaults::standard()->value(kRequestKey).toMap();
+  if (state.isEmpty() || request.value(kState) != state) return false;
+  const int64_t age = base::clock().wallSeconds() - request.value(kTime).toLongLong();
+  return UserDefaults::standard()->remove(kRequestKey) && age >= 0 && age <= kRequestLifeSeconds;
 }

@@ -1,4 +1,6 @@
 // Signing in and sharing through the chat app, from the app's own screens.
+#include <QUrlQuery>
+
 #include "app/common/PartnerApps.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "companions/GabbloApp.h"
@@ -41,6 +43,10 @@ class Gabblo : public ::testing::Test {
       driver.tap(target);
     }
   }
+  /// That of the latest request.
+  QString state() const {
+    return QUrlQuery(chatApp->requests().last().url.query()).queryItemValue("state");
+  }
   bool signsInBy(const QString& query) {
     phone.run([&] {
       platform::Application::shared()->openUrl(platform::Url("gx0001://oauth?" + query));
@@ -66,33 +72,36 @@ TEST_F(Gabblo, SignsInOnceTheUserAgreesThere) {
   driver.waitFor("授权登录");
   phone.screenshot("gabblo-authorise");
   EXPECT_EQ(chatApp->requests().last().url.text(),
-            "gabblo://app/gx0001/auth/?scope=snsapi_userinfo&state=zv");
+            "gabblo://app/gx0001/auth/?scope=snsapi_userinfo&state=" + state());
   tap({"同意"});
   driver.waitFor("文件");
   EXPECT_TRUE(phone.isSignedIn());
 }
 
 TEST_F(Gabblo, TakesACodeOnlyForARequestThatIsOpen) {
-  const auto strangers = [&] { return "code=" + codeOf(World::kOtherUser); };
+  const auto strangers = [&] { return "code=" + codeOf(World::kOtherUser) + "&state="; };
   const auto ask = [&] {
     chatApp->setConduct(Conduct::neverAnswer);
     tap({"Gabblo登录"});
     driver.wait(1);
+    return state();
   };
-  EXPECT_FALSE(signsInBy(strangers() + "&state=zv")) << "unasked";
-  ask();
-  EXPECT_FALSE(signsInBy(strangers() + "&state=other"));
+  const QString first = ask();
+  const QString second = ask();
+  EXPECT_EQ(second.size(), 32);
+  EXPECT_FALSE(signsInBy(strangers() + first)) << "a newer request is open";
   EXPECT_FALSE(signsInBy(strangers()));
-  EXPECT_FALSE(signsInBy("code=authdeny&state=zv"));
-  EXPECT_FALSE(signsInBy(strangers() + "&state=zv")) << "answered already";
-  ask();
+  EXPECT_FALSE(signsInBy("code=authdeny&state=" + second));
+  EXPECT_FALSE(signsInBy(strangers() + second)) << "answered already";
+  EXPECT_FALSE(signsInBy(strangers())) << "none is open";
+  const QString late = ask();
   driver.wait(601);
-  EXPECT_FALSE(signsInBy(strangers() + "&state=zv")) << "too late";
+  EXPECT_FALSE(signsInBy(strangers() + late));
 
-  ask();
+  const QString last = ask();
   phone.restart();
   driver.wait(2);
-  EXPECT_TRUE(signsInBy("code=" + codeOf(World::kUser) + "&state=zv"));
+  EXPECT_TRUE(signsInBy("code=" + codeOf(World::kUser) + "&state=" + last));
 }
 
 TEST_F(Gabblo, SharesALinkAndTellsTheResult) {

@@ -4,6 +4,10 @@
 #include "sdk/openplatform/http/APIResponse.h"
 #include "sdk/openplatform/messages/MarvaneApiInterface.h"
 
+namespace ui {
+class ViewController;
+}
+
 class MarvaneLoginDelegate {
  public:
   virtual ~MarvaneLoginDelegate() = default;
@@ -33,6 +37,8 @@ class MarvaneSessionDelegate : public MarvaneLoginDelegate, public MarvaneApiInt
   virtual void marvaneDidUpdate() {}
   virtual void marvaneFailedUpdate(UpdateFailure) {}
   virtual void didSendBodyData(int64_t /*sent*/, int64_t /*total*/, const QVariant& /*userData*/) {}
+  /// The app is to close a page of the SDK that it shows itself.
+  virtual void doCloseViewController(ui::ViewController&) {}
 
   /// Gets the answers of commands, and each of those below that is not overridden.
   virtual void responseDidReceived(Response, const QString& /*message*/) {}

@@ -23,35 +23,46 @@ MWUiKit::~MWUiKit() {
   if (window_) window_->setHidden(true);
 }
 
+bool MWUiKit::canBegin() const {
+  return calls_->session().canCall() && !page_;
+}
+
 bool MWUiKit::setUserHeadpic(const ui::Image& image, const QString& fileName) {
-  MarvaneSession& session = calls_->session();
-  if (!session.canCall() || window_) return false;
-  if (image && qint64{image.pixels().width()} * image.pixels().height() <= kMostPixels) {
-    showWindow(image, fileName.isEmpty() ? "kxPic" : fileName);
-  } else if (const auto told = session.sessionDelegate.lock()) {
-    told->setUserHeadpicResponse(
-        MWOpenSDKErrorUtil::apiResponseFromErrorCode(MWOpenSDKError::userHeadPicLarge, 1));
-  }
+  if (!canBegin()) return false;
+  if (!makePage(image, fileName)) return true;
+  keyWindow_ = ui::Screen::main().keyWindow();
+  window_ = std::make_shared<ui::Window>();
+  window_->setRootController(page_);
+  window_->makeKeyAndVisible();
   return true;
 }
 
-void MWUiKit::showWindow(const ui::Image& image, const QString& fileName) {
+std::shared_ptr<ui::ViewController> MWUiKit::getHeadImageViewController(const ui::Image& image,
+                                                                        const QString& fileName) {
+  return canBegin() && makePage(image, fileName) ? page_ : nullptr;
+}
+
+bool MWUiKit::makePage(const ui::Image& image, const QString& fileName) {
   const MarvaneSession& session = calls_->session();
+  if (!image || qint64{image.pixels().width()} * image.pixels().height() > kMostPixels) {
+    if (const auto told = session.sessionDelegate.lock()) {
+      told->setUserHeadpicResponse(
+          MWOpenSDKErrorUtil::apiResponseFromErrorCode(MWOpenSDKError::userHeadPicLarge, 1));
+    }
+    return false;
+  }
+  const QString name = fileName.isEmpty() ? "kxPic" : fileName;
   page_ = std::make_shared<SetHeadImageViewController>(
       image, session.appId(),
       SetHeadImageViewController::Delegate{
-          weakly([this, fileName](const ui::Image& cut) { return upload(cut, fileName); }),
+          weakly([this, name](const ui::Image& cut) { return upload(cut, name); }),
           weakly([this] { closeTimer_.once(kCloseSeconds, [this] { doClose(); }); })});
   const auto showNick =
       page_->weakly([page = page_.get(), &session] { page->setNick(session.userNick); });
   showNick();
   if (session.userNick.isEmpty()) calls_->fetchNick(showNick);
-
-  keyWindow_ = ui::Screen::main().keyWindow();
-  window_ = std::make_shared<ui::Window>();
-  window_->setRootController(page_);
-  window_->makeKeyAndVisible();
   MWDataReport::reportData(kOpened, session.appId());
+  return true;
 }
 
 bool MWUiKit::upload(const ui::Image& cut, const QString& fileName) {
@@ -64,10 +75,14 @@ bool MWUiKit::upload(const ui::Image& cut, const QString& fileName) {
 }
 
 void MWUiKit::doClose() {
-  if (!window_) return;
-  MWDataReport::reportData(page_->hasNick() ? kClosedWithNick : kClosedWithoutNick,
-                           calls_->session().appId());
+  const auto page = std::exchange(page_, nullptr);
+  const MarvaneSession& session = calls_->session();
+  if (!window_) {
+    const auto told = session.sessionDelegate.lock();
+    if (page && told) told->doCloseViewController(*page);
+    return;
+  }
+  MWDataReport::reportData(page->hasNick() ? kClosedWithNick : kClosedWithoutNick, session.appId());
   std::exchange(window_, nullptr)->setHidden(true);
-  page_ = nullptr;
   if (const auto before = keyWindow_.lock()) before->makeKeyAndVisible();
 }

@@ -5,8 +5,9 @@
 #include "sdk/openplatform/api/OpenApiCalls.h"
 
 namespace ui {
+class ViewController;
 class Window;
-}
+}  // namespace ui
 class SetHeadImageViewController;
 
 /// Sets the user's head picture: shows the page that cuts it in a window over the app, and uploads
@@ -16,11 +17,17 @@ class MWUiKit : public ui::Object {
   explicit MWUiKit(std::shared_ptr<OpenApiCalls> calls) : calls_(std::move(calls)) {}
   ~MWUiKit() override;
 
-  /// False without a valid session, and while the window is shown.
+  /// False without a valid session, and while the page is shown.
   bool setUserHeadpic(const ui::Image& image, const QString& fileName = {});
+  /// The same page for the app to show, until the session's delegate gets doCloseViewController().
+  /// Null when that is refused, or the picture is too large.
+  std::shared_ptr<ui::ViewController> getHeadImageViewController(const ui::Image& image,
+                                                                 const QString& fileName = {});
 
  private:
-  void showWindow(const ui::Image& image, const QString& fileName);
+  bool canBegin() const;
+  /// False, and the delegate has the answer, when the picture is too large.
+  bool makePage(const ui::Image& image, const QString& fileName);
   bool upload(const ui::Image& cut, const QString& fileName);
   void doClose();
 

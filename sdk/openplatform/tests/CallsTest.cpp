@@ -214,8 +214,8 @@ TEST_F(Calls, ACommandGoesToTheAppWhenItIsNewEnoughElseToThePage) {
     const platform::Pasteboard board(name);
     const QVariantMap sent = platform::Archive::read<>(board.data("tzappDataType")).toMap();
     EXPECT_EQ(sent["typeid"].toString() + sent["sendmsg"].toString(), "52hi");
-    const QVariantMap reply{{"response_data", platform::Archive::write(APIResponse())}};
-    board.setData("tzappDataType", platform::Archive::write(reply));
+    const QVariantMap reply{{"response_data", platform::Archive::writeKeyed(APIResponse())}};
+    board.setData("tzappDataType", platform::Archive::writeKeyed(reply));
     oauth->handleOpenURL(Url(kOwn + "tzapp/mtovra/AppChallenge"));
     EXPECT_FALSE(board.exists());
   });
@@ -251,6 +251,20 @@ TEST_F(Calls, TheHeadPictureIsWhatTheSquareShows) {
   EXPECT_EQ(cut.pixelColor(0, 0), Qt::blue);
   EXPECT_EQ(cut.pixelColor(639, 639), Qt::blue);
   EXPECT_EQ(listener->response.errorMsg, "操作成功");
+}
+
+TEST_F(Calls, TheAppMayShowTheHeadPicturePageItself) {
+  auto& kit = keep<MWUiKit>(calls);
+  const ui::Image image(QImage(80, 80, QImage::Format_RGB32));
+  act([&] {
+    listener->shown = kit.getHeadImageViewController(image);
+    EXPECT_FALSE(kit.setUserHeadpic(image));
+    phone.window().rootController()->present(listener->shown, false);
+  });
+  driver.tap("取消");
+  driver.wait(1);
+  EXPECT_FALSE(listener->shown);
+  EXPECT_TRUE(get([&] { return kit.setUserHeadpic(image); }));
 }
 
 TEST(SetHeadImageViewController, CutsALongNickBetweenCharacters) {

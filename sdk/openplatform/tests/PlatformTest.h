@@ -40,6 +40,10 @@ class PlatformTest : public testing::Test {
       request = given;
       return false;
     }
+    void doCloseViewController(ui::ViewController& page) override {
+      if (&page == shown.get()) page.dismiss(false);
+      shown = nullptr;
+    }
     void responseDidReceived(Response given, const QString& message) override {
       events << message;
       response = given;
@@ -48,6 +52,7 @@ class PlatformTest : public testing::Test {
     QStringList events;
     APIResponse response;
     MarvaneApiReqPtr request;
+    std::shared_ptr<ui::ViewController> shown;
   };
 
   struct Tap : platform::HttpTransport {

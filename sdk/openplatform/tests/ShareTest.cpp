@@ -8,6 +8,7 @@
 #include "sdk/openplatform/share/KXApiInterface.h"
 #include "sdk/openplatform/share/KXApiTask.h"
 #include "sdk/openplatform/tests/PlatformTest.h"
+#include "sdk/openplatform/web/MWWebViewKit.h"
 
 namespace {
 
@@ -347,6 +348,28 @@ TEST_F(WebShare, ThePageDrivesItsWindowByTheSixMethodsOnly) {
   EXPECT_FALSE(get([] { return ConfigManager::GetInstance().usesWebSharePage(); }));
   navigate("MWWebViewKit://doCloseWithNotAnimation");
   EXPECT_EQ(told(), "-4");
+}
+
+struct PageEnd : ui::Object, MWWebViewKitDelegate {
+  void didFinishedWithError(const platform::Error&) override { ++count; }
+  int count = 0;
+};
+
+TEST_F(Share, TheAppMayShowAWebPageItself) {
+  const auto end = std::make_shared<PageEnd>();
+  std::shared_ptr<MWWebViewKit> kit;
+  ui::ViewController* root = nullptr;
+  act([&] {
+    root = phone.window().rootController().get();
+    kit = std::make_shared<MWWebViewKit>();
+    root->present(kit->getViewControllerWithUrl("https://cloud.test/social/", "Tovra", end), false);
+  });
+  EXPECT_EQ(pageUrl().path(), "/social");
+  navigate("MWWebViewKit://setNavigationBarHidden-animated-/1/0");
+  EXPECT_EQ(end->count, 0);
+  act([&] { root->presented()->dismiss(false); });
+  EXPECT_EQ(end->count, 1);
+  phone.run([&] { kit = nullptr; });
 }
 
 }  // namespace

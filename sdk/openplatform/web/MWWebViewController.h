@@ -13,6 +13,7 @@ class MWWebViewController : public ui::ViewController, public desk::WebViewDeleg
   struct Delegate {
     std::function<bool(const QString& url)> shouldStartLoad;
     std::function<void(const platform::Error&)> didFailLoad;
+    std::function<void(const MWWebViewController&)> didDisappear;
   };
 
   explicit MWWebViewController(Delegate delegate) : delegate_(std::move(delegate)) {}
@@ -25,6 +26,7 @@ class MWWebViewController : public ui::ViewController, public desk::WebViewDeleg
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;
+  void viewDidDisappear(bool) override { delegate_.didDisappear(*this); }
 
  private:
   bool shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation) override;

@@ -1,5 +1,7 @@
 #include "sdk/openplatform/web/MWWebViewKit.h"
 
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/Files.h"
 #include "platform/foundation/Queue.h"
 #include "platform/foundation/Text.h"
 #include "platform/ui/motion/Animate.h"
@@ -10,9 +12,12 @@
 #include "platform/ui/view/Window.h"
 #include "sdk/openplatform/web/MWWebViewController.h"
 
+using platform::Bundle;
+
 namespace {
 
 constexpr double kSlideSeconds = 0.3;
+constexpr auto kBarPicture = "MarvaneOpenApi_IOS_Bundle.bundle/marvaneSDKNavigationBar.png";
 
 QRectF frameLeftOfScreen() {
   const QRectF screen = ui::Screen::main().bounds();
@@ -31,6 +36,17 @@ bool isYes(const QString& text) {
   return first == 'y' || first == 't' || platform::integerValue(text) != 0;
 }
 
+/// The app's SDK resources may name a picture for the bar.
+void setBarPicture(ui::NavigationController& navigation) {
+  const QVariant own =
+      Bundle::main()->value("marvaneSDKResource").toMap().value("NavigationBar", kBarPicture);
+  const auto file = platform::files::read(Bundle::main()->resource(own.toString()));
+  if (!file) return;
+  ui::BarLook look = navigation.bar().look();
+  look.backgroundImage = ui::Image::decoded(*file);
+  navigation.bar().setLook(look);
+}
+
 }  // namespace
 
 MWWebViewKit::~MWWebViewKit() {
@@ -40,27 +56,43 @@ MWWebViewKit::~MWWebViewKit() {
 
 void MWWebViewKit::openWithUrl(const QString& url, const QString& title,
                                ui::Weak<MWWebViewKitDelegate> delegate) {
-  doCloseWithNotAnimation();
-  page_ = std::make_shared<MWWebViewController>(MWWebViewController::Delegate{
-      weakly([this](const QString& next) { return shouldStartLoad(next); }),
-      weakly([this](const platform::Error& error) {
-        if (const auto told = delegate_.lock()) told->didLoadWithNetworkError(error);
-      })});
+  makePage();
   page_->navigationItem()->setLeftItem(
       ui::BarItem::text("关闭", weakly([this](ui::BarItem&) { doClose(); })));
 
   keyWindow_ = ui::Screen::main().keyWindow();
   window_ = std::make_shared<ui::Window>(frameLeftOfScreen());
-  window_->setRootController(std::make_shared<ui::NavigationController>(page_));
+  const auto navigation = std::make_shared<ui::NavigationController>(page_);
+  setBarPicture(*navigation);
+  window_->setRootController(navigation);
   window_->makeKeyAndVisible();
   window_->layoutNow();
   ui::animate(kSlideSeconds, [this] { window_->setFrame(ui::Screen::main().bounds()); });
   loadReqURL(url, title, delegate);
 }
 
+std::shared_ptr<ui::ViewController> MWWebViewKit::getViewControllerWithUrl(
+    const QString& url, const QString& title, ui::Weak<MWWebViewKitDelegate> delegate) {
+  makePage();
+  loadReqURL(url, title, delegate);
+  return page_;
+}
+
+void MWWebViewKit::makePage() {
+  doCloseWithNotAnimation();
+  page_ = std::make_shared<MWWebViewController>(MWWebViewController::Delegate{
+      weakly([this](const QString& next) { return shouldStartLoad(next); }),
+      weakly([this](const platform::Error& error) {
+        if (const auto told = delegate_.lock()) told->didLoadWithNetworkError(error);
+      }),
+      weakly([this](const MWWebViewController& gone) {
+        if (!window_ && &gone == page_.get()) pageHasGone(std::exchange(page_, nullptr));
+      })});
+}
+
 void MWWebViewKit::loadReqURL(const QString& url, const QString& title,
                               ui::Weak<MWWebViewKitDelegate> delegate) {
-  if (!window_ || isClosing_) return openWithUrl(url, title, delegate);
+  if (!page_ || isClosing_) return openWithUrl(url, title, delegate);
   requestUrl_ = url;
   delegate_ = delegate;
   page_->loadReqURL(url, title);
@@ -71,7 +103,8 @@ void MWWebViewKit::evaluate(const QString& script) {
 }
 
 void MWWebViewKit::setNavigationBarHidden(bool hidden, bool animated) {
-  if (page_) page_->navigationController()->setBarHidden(hidden, animated);
+  const auto navigation = page_ ? page_->navigationController() : nullptr;
+  if (navigation) navigation->setBarHidden(hidden, animated);
 }
 
 void MWWebViewKit::doClose() {
@@ -94,6 +127,10 @@ void MWWebViewKit::doCloseWithNotAnimation() {
   if (wasKey && before && !before->isHidden()) before->makeKeyAndVisible();
   // The page may have asked for this itself, from inside one of its web view's calls.
   platform::Queue::main().async([window] {});
+  pageHasGone(page);
+}
+
+void MWWebViewKit::pageHasGone(const std::shared_ptr<MWWebViewController>& page) {
   if (const auto told = delegate_.lock()) told->didFinishedWithError(page->error());
 }
 

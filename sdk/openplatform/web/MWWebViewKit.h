@@ -6,6 +6,7 @@
 
 namespace ui {
 class BarItem;
+class ViewController;
 class Window;
 }  // namespace ui
 class MWWebViewController;
@@ -16,7 +17,7 @@ class MWWebViewKitDelegate {
   virtual bool shouldStartLoad(const QString& /*url*/) { return true; }
   /// The window stays.
   virtual void didLoadWithNetworkError(const platform::Error&) {}
-  /// Once for each window, when it has gone; with the failure of its last load.
+  /// Once for each page, when it has gone; with the failure of its last load.
   virtual void didFinishedWithError(const platform::Error&) {}
 };
 
@@ -30,7 +31,10 @@ class MWWebViewKit : public ui::Object {
   /// A window that is still there is closed first.
   void openWithUrl(const QString& url, const QString& title,
                    ui::Weak<MWWebViewKitDelegate> delegate = {});
-  /// In the window that is open, else in a new one.
+  /// The page without a window, for the app to show.
+  std::shared_ptr<ui::ViewController> getViewControllerWithUrl(
+      const QString& url, const QString& title, ui::Weak<MWWebViewKitDelegate> delegate = {});
+  /// In the page that is open, else in a new window.
   void loadReqURL(const QString& url, const QString& title,
                   ui::Weak<MWWebViewKitDelegate> delegate);
   const QString& requestUrl() const { return requestUrl_; }
@@ -42,6 +46,8 @@ class MWWebViewKit : public ui::Object {
   void doCloseWithNotAnimation();
 
  private:
+  void makePage();
+  void pageHasGone(const std::shared_ptr<MWWebViewController>& page);
   bool shouldStartLoad(const QString& url);
   void callFromPage(const platform::Url& url);
   std::shared_ptr<ui::BarItem> createNavigationBarButton(const QString& title,

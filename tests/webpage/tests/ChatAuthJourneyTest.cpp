@@ -1,0 +1,112 @@
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "platform/desk/WebView.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Folders.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/view/Window.h"
+#include "sdk/chatapp/GXApi.h"
+#include "service/home/HomeCloud.h"
+
+namespace {
+
+constexpr double kPatience = 90;
+constexpr uint64_t kUser = 700100;
+
+/// Notes the responses that the app's links bring.
+struct Router final : GXApiDelegate, platform::ApplicationDelegate {
+  bool openURL(const platform::Url& url, const QVariantMap&) override {
+    return GXApi::handleOpenURL(url, *this);
+  }
+  void onResp(const GXResp& response) override { responses << std::get<SendAuthResp>(response); }
+
+  QList<SendAuthResp> responses;
+};
+
+/// Without the chat app: its platform's pages over the real engine, on the real service.
+class ChatAuthJourney : public ::testing::Test {
+ protected:
+  ChatAuthJourney() {
+    home.cloud().addUser(kUser, "Ada");
+    platform::setRootFolder(QString::fromStdString(folder / "phone"));
+    platform::setDeployment(home.deployment());
+    platform::Application::shared()->setDelegate(router);
+    window->setRootController(std::make_shared<ui::ViewController>());
+    window->makeKeyAndVisible();
+    GXApi::registerApp(QString::fromStdString(home.deployment().text("chat.appid")));
+    GXApi::sendAuthReq({.scope = "snsapi_userinfo", .state = "a1"}, *window->rootController(),
+                       router);
+  }
+  ~ChatAuthJourney() override {
+    driver.settle();
+    window->setHidden(true);
+  }
+
+  desk::WebView& webView() const {
+    auto& pages = static_cast<ui::NavigationController&>(*window->rootController()->presented());
+    return static_cast<desk::WebView&>(*pages.pages().front()->view()->children().front());
+  }
+  /// Fills the page's one field and taps its button: without a tap the engine follows no link out
+  /// of the web.
+  void enter(const QString& prompt, const std::string& text) {
+    const auto isShown = std::make_shared<bool>(false);
+    const auto ask = [&] {
+      webView().evaluate("document.body?.innerText.includes('" + prompt + "')",
+                         [isShown](const QVariant& value) { *isShown |= value.toBool(); });
+      return *isShown;
+    };
+    ASSERT_TRUE(driver.waitUntil(ask, kPatience)) << prompt.toStdString();
+    webView().evaluate(QString("document.forms[0].entry.value = '%1'").arg(text.c_str()));
+    const auto isDrawn = [&] { return host.picture().pixelColor(60, 430) == QColor(0x2E9E6B); };
+    ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
+    driver.wait(0.5);
+    driver.tap(QPointF(187, 221));
+  }
+  void picture(const QString& name) const {
+    const QString pictures = qEnvironmentVariable("ZELVAR_SCREENSHOTS");
+    if (pictures.isEmpty()) return;
+    driver.wait(1);
+    driver.save(pictures + "/chat-auth-" + name + ".png");
+  }
+
+  const base::testing::TempFolder folder;
+  service::HomeCloud home{folder / "cloud"};
+  const std::shared_ptr<Router> router = std::make_shared<Router>();
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+};
+
+TEST_F(ChatAuthJourney, LeadsFromTheAccountOverTheSmsCodeBackToTheApp) {
+  picture("account");
+  enter("请输入帐号", std::to_string(kUser));
+  const auto sms = [&] {
+    return base::readFile(folder / "cloud/chat/sms-outbox.txt").value_or("").substr(0, 13);
+  };
+  ASSERT_TRUE(driver.waitUntil([&] { return !sms().empty(); }, kPatience));
+  enter("请输入短信验证码", "1");
+  picture("sms");
+  enter("验证码不正确或已失效", sms().substr(7));
+  ASSERT_TRUE(driver.waitUntil([&] { return !router->responses.isEmpty(); }, kPatience));
+  EXPECT_EQ(router->responses[0].errCode, GXSuccess);
+  EXPECT_EQ(router->responses[0].state, "a1");
+  EXPECT_GT(router->responses[0].code.size(), 32);
+  EXPECT_TRUE(driver.waitUntil([&] { return !window->rootController()->presented(); }));
+  driver.settle();
+  EXPECT_EQ(router->responses.size(), 1);
+}
+
+TEST_F(ChatAuthJourney, EndsWithACancel) {
+  driver.waitFor("取消", kPatience);
+  driver.settle();
+  driver.tap("取消");
+  EXPECT_TRUE(driver.waitUntil([&] { return !window->rootController()->presented(); }));
+  ASSERT_EQ(router->responses.size(), 1);
+  EXPECT_EQ(router->responses[0].errCode, GXErrCodeUserCancel);
+}
+
+}  // namespace

@@ -1,16 +1,18 @@
-// links: sdk_chatapp platform_foundation
+// links: sdk_chatapp sdk_openplatform platform_foundation
 #include <QCoreApplication>
 #include <cstdio>
 
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "platform/foundation/Bundle.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "sdk/chatapp/GXApi.h"
+#include "sdk/openplatform/auth/MarvaneOAuth.h"
 
-/// What registering with the chat app costs the main thread at the first start of a phone. Only a
-/// new process shows that, so run it several times.
+/// What registering with the partners' apps costs the main thread at the first start of a phone.
+/// Only a new process shows that, so run it several times.
 int main(int argc, char** argv) {
   const QCoreApplication application(argc, argv);
   const platform::MainQueue mainQueue;
@@ -18,8 +20,13 @@ int main(int argc, char** argv) {
     const base::testing::TempFolder folder;
     platform::setRootFolder(QString::fromStdString(folder.path()));
     platform::Bundle::main();  // the app has read it long before
-    const double time = seconds([] { GXApi::registerApp("gx0001", "Zelvar"); });
-    std::printf("registration: %.2f ms (target 5 for both partners)\n", time * 1e3);
+    base::Deployment settings;
+    settings.setText("openplatform.url", "http://127.0.0.1:9");
+    platform::setDeployment(settings);
+    const double gabblo = seconds([] { GXApi::registerApp("gx0001", "Zelvar"); });
+    const double kx = seconds([] { const MarvaneOAuth auth("1000200300"); });
+    std::printf("registration: Gabblo %.2f ms, KX %.2f ms (target 5 for both)\n", gabblo * 1e3,
+                kx * 1e3);
   }
   std::fflush(stdout);
   std::_Exit(0);

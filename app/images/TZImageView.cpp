@@ -119,8 +119,9 @@ void TZImageView::load() {
   state_ = TZImageState::loading;
   const auto arrival = std::make_shared<Arrival>();
   arrival->fades = fadeMode == TZImageFade::always;
-  // A picture that is loaded again, at another size, stays until the new one is there.
-  if (loadingImage || !image()) show(loadingImage);
+  // A picture that is loaded again, at another size, stays until the new one takes its place.
+  const bool isShown = image() && !loadingImage;
+  if (!isShown) show(loadingImage);
   if (loadingImage && !reloadIfBoundsChange) return;
   stopWaiting();
   manager_ = TZImageManager::shareInstance();
@@ -130,7 +131,7 @@ void TZImageView::load() {
           [this, arrival](const TZImageRequest& request, const Image& image, const Error& error,
                           float progress) { arrived(*arrival, request, image, error, progress); }));
   arrival->fromCache = false;
-  if (fadeMode == TZImageFade::unlessCached) arrival->fades = true;
+  if (fadeMode == TZImageFade::unlessCached) arrival->fades = !isShown;
 }
 
 void TZImageView::stopWaiting() {

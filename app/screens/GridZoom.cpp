@@ -4,10 +4,12 @@
 
 #include "app/screens/ZVCollectionViewCell.h"
 #include "platform/ui/lists/TransitionLayout.h"
+#include "platform/ui/motion/FrameClock.h"
 
 namespace {
 
 constexpr double kAsGoodAsDone = 0.99;
+constexpr size_t kLoadsPerFrame = 40;
 constexpr double kReach = 40;  // how far beside the last anchor's row fingers still count as on it
 
 std::vector<std::shared_ptr<ZVCollectionViewCell>> visibleCellsOf(const ui::CollectionView& grid) {
@@ -105,6 +107,8 @@ bool GridZoom::start(int count, ui::IndexPath anchor) {
   if (const ui::CellPtr cell = grid_->cellAt(anchor); cell && count == 1) {
     grid_->bringToFront(cell.get());
   }
+  loading_ = nullptr;
+  toLoad_.clear();
   for (const auto& cell : visibleCellsOf(*grid_)) cell->imageView()->setZooming(true);
   transitionLayout_ = grid_->startTransition(
       zoomGridLayoutWithOnewLineCount(count),
@@ -124,14 +128,24 @@ void GridZoom::zoomTransitionDidFinish(bool completed) {
   if (const auto* layout = currentLayout(); layout && completed) {
     grid_->setAlwaysBounceVertical(layout->columnCount() != 1);
   }
-  for (const auto& cell : visibleCellsOf(*grid_)) {
-    cell->imageView()->setZooming(false);
-    if (!completed) continue;
-    cell->reloadThumbImageView();
-    cell->imageView()->setNeedsLayout();  // which loads it at its new size
-  }
+  loadAtNewSize();
   zoomAnimation_ = false;
   grid_->setScrollEnabled(true);
   transitionLayout_ = nullptr;
   didFinish_();
+}
+
+/// A few pictures in each frame: ten columns show two hundred, which would hold one frame up.
+void GridZoom::loadAtNewSize() {
+  toLoad_ = visibleCellsOf(*grid_);
+  loading_ = ui::FrameClock::shared().start(weakly([this](double) {
+    for (size_t count = 0; count < kLoadsPerFrame && !toLoad_.empty(); ++count) {
+      const auto cell = toLoad_.back();
+      toLoad_.pop_back();
+      cell->imageView()->setZooming(false);
+      cell->reloadThumbImageView();
+      cell->imageView()->setNeedsLayout();  // which loads it
+    }
+    return !toLoad_.empty();
+  }));
 }

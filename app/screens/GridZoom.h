@@ -4,6 +4,8 @@
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/touch/PinchGesture.h"
 
+class ZVCollectionViewCell;
+
 /// Changes a grid's number of columns in steps, by pinch or tap, within the limits of its layout.
 /// The item under the fingers keeps its height on the screen. Main thread.
 class GridZoom final : public ui::Object {
@@ -33,12 +35,15 @@ class GridZoom final : public ui::Object {
   bool start(int count, ui::IndexPath anchor);
   void end(bool completes);
   void zoomTransitionDidFinish(bool completed);
+  void loadAtNewSize();
 
   const std::shared_ptr<ui::CollectionView> grid_;
   const LayoutMaker makeLayout_;
   const std::function<void()> didFinish_;
   const std::shared_ptr<ui::PinchGesture> pinch_ = std::make_shared<ui::PinchGesture>();
   std::shared_ptr<ui::TransitionLayout> transitionLayout_;
+  std::vector<std::shared_ptr<ZVCollectionViewCell>> toLoad_;
+  std::shared_ptr<void> loading_;
   ui::IndexPath anchor_;       // of the last zoom
   bool hasDirection_ = false;  // the running pinch has had its one chance to start a zoom
   bool zoomAmplify_ = false;

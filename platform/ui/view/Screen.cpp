@@ -132,7 +132,9 @@ void Screen::paint(QPainter& painter, const QRectF& part, double scale) {
   painter.setRenderHints(QPainter::Antialiasing | QPainter::SmoothPixmapTransform);
   painter.scale(scale, scale);
   painter.setClipRect(part, Qt::IntersectClip);
-  painter.fillRect(part, Qt::black);
+  if (std::ranges::none_of(windows_,
+                           [&](const auto& window) { return PaintArea::hides(*window, part); }))
+    painter.fillRect(part, Qt::black);
   PaintArea area{painter, QPointF(), part, scale, QTransform()};
   for (const auto& window : windows_) window->paintTree(area);
   painter.restore();

@@ -44,6 +44,20 @@ void PaintArea::inLayer(const QRectF& rect, double opacity, double radius, const
   painter.setWorldMatrixEnabled(true);
 }
 
+bool PaintArea::hides(const View& view, const QRectF& area) {
+  const bool isPlain = !view.transform_ && !view.motion_ && !view.keyAnimations_;
+  if (view.hidden_ || view.alpha_ < 1 || view.radius_ > 0 || !isPlain) return false;
+  const QRectF place = view.frame();
+  if (!place.contains(area)) return false;
+  return (view.background_.isValid() && view.background_.alpha() == 255) ||
+         isHiddenByChild(view, area.translated(view.bounds_.topLeft() - place.topLeft()));
+}
+
+bool PaintArea::isHiddenByChild(const View& view, const QRectF& area) {
+  return std::ranges::any_of(view.children_,
+                             [&](const ViewPtr& child) { return hides(*child, area); });
+}
+
 void View::paint(QPainter&, const QRectF&) {
   paintsItself_ = false;  // never asked again
 }
@@ -144,7 +158,8 @@ void View::paintLook(PaintArea& area, const Seen& now, const QRectF& rect) const
 
 void View::paintChildren(PaintArea& area, const Seen& now, const QRectF& rect) const {
   QPainter& painter = area.painter;
-  if (now.background.alpha() > 0 && now.background.isValid()) {
+  if (now.background.alpha() > 0 && now.background.isValid() &&
+      !PaintArea::isHiddenByChild(*this, now.bounds)) {
     if (radius_ > 0) {
       fillRounded(painter, rect, std::min({radius_, rect.width() / 2, rect.height() / 2}),
                   now.background);

@@ -126,9 +126,9 @@ TEST_F(Cleaner, DeletesOnlyWhatTheCloudHoldsAtThatMoment) {
   backup.addFile("deleted.jpg", "in the cloud at first", now - 1);
   backup.addFile("edited.jpg", "before", now - 2);
   backUpSamples(0);
-  backup.addFile("edited.jpg", "edited", now - 2);  // neither size nor date tells
+  backup.addFile("edited.jpg", "edited", now - 2);  // not offered: its change is noticed
   open<ZVPhotoCleanerViewController>();
-  driver.waitFor("(3)");
+  driver.waitFor("(2)");
   backup.settle();
   backup.deleteInCloud("deleted.jpg");
   phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({.consent = true}); });

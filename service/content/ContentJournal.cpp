@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 #include "base/Digest.h"
 #include "base/Log.h"
@@ -31,9 +32,9 @@ struct ContentJournal::Record {
   int64_t length() const { return static_cast<int64_t>(kHeadSize + bytes.size()); }
 };
 
-ContentJournal::ContentJournal(std::filesystem::path path, Settle settle)
+ContentJournal::ContentJournal(std::filesystem::path path, Files files)
     : path_(std::move(path)),
-      settle_(std::move(settle)),
+      files_(std::move(files)),
       file_(base::File::open(path_, base::FileMode::readWrite)) {
   if (!file_) {
     base::logError("content", "cannot open " + path_.string());
@@ -59,25 +60,25 @@ std::optional<ContentJournal::Record> ContentJournal::read(int64_t offset) const
 }
 
 void ContentJournal::recover() {
-  std::map<std::string, int64_t> found;
+  std::map<std::string, int64_t> offsets;
   for (auto record = read(0); record; record = read(end_)) {
     if (round_.empty()) round_ = record->round;
     if (record->round != round_) break;
-    record->size == kRemoved ? void(found.erase(record->sha1)) : void(found[record->sha1] = end_);
+    if (record->size == kRemoved) {
+      offsets.erase(record->sha1);
+    } else {
+      offsets[record->sha1] = end_;
+    }
     end_ += record->length();
   }
-  bool isSettled = true;
-  for (const auto& [sha1, offset] : found) {
-    const auto record = read(offset);
-    if (record && !settle_(sha1, record->bytes)) isSettled = false;
-  }
-  if (!isSettled) {
-    base::logError("content",
-                   "contents cannot be restored: the journal stays until the next start");
-    file_.reset();
-    return;
-  }
-  (void)startAnew();
+  const bool isRestored = std::ranges::all_of(offsets, [this](const auto& entry) {
+    const auto record = read(entry.second);
+    contents_.insert(entry.first);
+    return record && files_.restore(entry.first, record->bytes);
+  });
+  if (isRestored && startAnew()) return;
+  base::logError("content", "contents cannot be restored; the journal waits for the next start");
+  file_.reset();
 }
 
 bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
@@ -91,7 +92,7 @@ bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
     end_ = offset;
     return false;
   }
-  contents_.emplace(sha1, offset);
+  contents_.emplace(sha1);
   return true;
 }
 
@@ -122,9 +123,7 @@ void ContentJournal::makeRoom(int64_t end) {
 
 /// Overwrites the journal from its beginning, once the files of all its contents are on the disk.
 bool ContentJournal::startAnew() {
-  for (const auto& [sha1, offset] : contents_) {
-    if (!settle_(sha1, std::nullopt)) return false;
-  }
+  if (!files_.sync(contents_)) return false;
   contents_.clear();
   round_ = base::random().bytes(kRoundSize);
   end_ = 0;

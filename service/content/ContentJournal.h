@@ -2,9 +2,9 @@
 
 #include <filesystem>
 #include <functional>
-#include <map>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -20,11 +20,16 @@ class ContentJournal {
   static constexpr int64_t kLargestContent = 512 << 10;
   static constexpr int64_t kCapacity = 32 << 20;
 
-  /// Brings the file of a content to the disk; with bytes, writes it first unless it holds them.
-  using Settle = std::function<bool(std::string_view sha1, std::optional<std::string_view> bytes)>;
+  using Contents = std::set<std::string, std::less<>>;  // by digest
+  struct Files {
+    /// Writes the file of a content anew, unless it holds these bytes.
+    std::function<bool(std::string_view sha1, std::string_view bytes)> restore;
+    /// Brings the files to the disk.
+    std::function<bool(const Contents&)> sync;
+  };
 
-  /// Settles what the last run has left.
-  ContentJournal(std::filesystem::path path, Settle settle);
+  /// Restores what a power cut has taken.
+  ContentJournal(std::filesystem::path path, Files files);
 
   /// On the disk when the call returns. False when the disk refuses, or the content is too large.
   [[nodiscard]] bool add(std::string_view sha1, std::string_view bytes);
@@ -41,14 +46,14 @@ class ContentJournal {
   [[nodiscard]] bool startAnew();
 
   const std::filesystem::path path_;
-  const Settle settle_;
+  const Files files_;
   std::mutex mutex_;
   std::optional<base::File> file_;
   /// Tells the records of this round from those of earlier ones, which the new ones overwrite.
   std::string round_;
   int64_t end_ = 0;
   int64_t room_ = 0;  // the bytes that the file has on the disk already
-  std::map<std::string, int64_t, std::less<>> contents_;  // digest and offset
+  Contents contents_;
 };
 
 }  // namespace service

@@ -18,16 +18,17 @@ bool isOpenAt(const base::File& file, const fs::path& path) {
          open.st_dev == named.st_dev && open.st_ino == named.st_ino;
 }
 
-/// Makes the name of a content survive a power cut. Its folder may be new as well.
-bool syncFolders(const fs::path& content) {
-  for (const fs::path& path : {content.parent_path(), content.parent_path().parent_path()}) {
-    const auto folder = base::File::open(path, base::FileMode::read);
-    if (!folder || !folder->sync()) return false;
-  }
-  return true;
+bool syncFolder(const fs::path& path) {
+  const auto folder = base::File::open(path, base::FileMode::read);
+  return folder && folder->sync();
 }
 
-/// Spares the temporary file: the journal has the bytes, and others who write here write the same.
+/// Makes the name of a content survive a power cut. Its folder may be new as well.
+bool syncFolders(const fs::path& content) {
+  return syncFolder(content.parent_path()) && syncFolder(content.parent_path().parent_path());
+}
+
+/// Spares the temporary file: who reads checks the size, and others who write here write the same.
 bool writeInPlace(const fs::path& path, std::string_view bytes) {
   auto file = base::File::open(path, base::FileMode::readWrite);
   if (!file) {
@@ -48,7 +49,8 @@ fs::path withFolders(fs::path folder) {
 
 ContentStore::ContentStore(fs::path folder)
     : folder_(withFolders(std::move(folder))),
-      journal_(folder_ / "journal", std::bind_front(&ContentStore::settle, this)) {}
+      journal_(folder_ / "journal", {std::bind_front(&ContentStore::restore, this),
+                                     std::bind_front(&ContentStore::sync, this)}) {}
 
 fs::path ContentStore::path(std::string_view sha1) const {
   const std::string name = base::toHex(sha1);
@@ -71,18 +73,27 @@ std::optional<base::File> ContentStore::open(std::string_view sha1) const {
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
-  if (has(sha1, std::ssize(bytes))) return syncFolders(path(sha1));
-  if (journal_.add(sha1, bytes)) return writeInPlace(path(sha1), bytes);
+  if (has(sha1, std::ssize(bytes))) return sync({std::string(sha1)});
+  // The file first: the journal begins anew when all that it names are on the disk.
+  const bool isSmall = std::ssize(bytes) <= ContentJournal::kLargestContent;
+  if (isSmall && writeInPlace(path(sha1), bytes) && journal_.add(sha1, bytes)) return true;
   return base::replaceFile(path(sha1), bytes) && syncFolders(path(sha1));
 }
 
-bool ContentStore::settle(std::string_view sha1, std::optional<std::string_view> bytes) const {
-  if (bytes && base::readFile(path(sha1)) != *bytes) {
-    base::logWarning("content", "restoring " + path(sha1).string());
-    if (!base::replaceFile(path(sha1), *bytes, base::Durable::process)) return false;
+bool ContentStore::restore(std::string_view sha1, std::string_view bytes) const {
+  if (base::readFile(path(sha1)) == bytes) return true;
+  base::logWarning("content", "restoring " + path(sha1).string());
+  return writeInPlace(path(sha1), bytes);
+}
+
+bool ContentStore::sync(const ContentJournal::Contents& contents) const {
+  std::set<fs::path> folders;
+  for (const std::string& sha1 : contents) {
+    const auto file = open(sha1);
+    if (!file || !file->sync()) return false;
+    folders.insert({path(sha1).parent_path(), path(sha1).parent_path().parent_path()});
   }
-  const auto file = open(sha1);
-  return !file || (file->sync() && syncFolders(path(sha1)));
+  return std::ranges::all_of(folders, syncFolder);
 }
 
 void ContentStore::remove(std::string_view sha1) {

@@ -39,7 +39,8 @@ class ContentStore {
   std::filesystem::path thumbnailPath(std::string_view sha1, int side) const;
 
  private:
-  bool settle(std::string_view sha1, std::optional<std::string_view> bytes) const;
+  bool restore(std::string_view sha1, std::string_view bytes) const;
+  bool sync(const ContentJournal::Contents& contents) const;
 
   const std::filesystem::path folder_;
   ContentJournal journal_;

@@ -185,7 +185,8 @@ void ZVUploadManager::processNextTask() {
     removeHighVideoWith(*task);
   }
   task->setStatus(ZVTaskStatus::running);
-  current_ = std::make_shared<UploadRun>(
+  // It may end, and be forgotten, before start() returns.
+  const auto run = current_ = std::make_shared<UploadRun>(
       task, UploadRun::Owner{.queue = taskQueue(),
                              .mayUseNetwork = [this, task] { return isTaskAvaible(task); },
                              .save =
@@ -194,7 +195,7 @@ void ZVUploadManager::processNextTask() {
                                    return !hasUnwritten();
                                  },
                              .ended = [this, task](const Error& error) { runEnded(task, error); }});
-  current_->start();
+  run->start();
   const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
   if (next && next->compressStatus() != ZVCompressStatus::needed) {
     ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());

@@ -6,6 +6,7 @@
 #include <QFileInfo>
 
 #include "app/account/CloudSettingManager.h"
+#include "app/backup/cleaner/ZVLocalAssetStorage.h"
 #include "app/backup/reminders/ZVLocalPushManager.h"
 #include "app/tasks/TaskStartup.h"
 #include "app/tasks/upload/ZVUploadManager.h"
@@ -182,18 +183,42 @@ void BackupPhone::putInCloud(const std::string& name, bool withDate, uint64_t us
   world_.inCloud(put, user);
 }
 
-void BackupPhone::deleteInCloud(const std::string& name) {
-  world_.inCloud([&](service::CloudCaller& cloud) {
-    zelvar::DiskDirFileBatchDeleteExMsgReq request;
-    for (const zelvar::FileItem& file : picturesAndVideos(cloud)) {
-      if (file.file_name() != name) continue;
-      zelvar::DiskSimpleFileItem& item = *request.add_files();
-      item.set_file_id(file.file_id());
-      item.set_parent_dirkey(file.parent_dirkey());
-    }
-    cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+BackupPhone::Names BackupPhone::clean() {
+  const auto cleaner = phone.get([] {
+    PhotoLibrary::shared()->conditions.set({.consent = true});
+    const auto storage = std::make_shared<ZVLocalAssetStorage>();
+    storage->reloadData();
+    storage->selectAllItems();
+    return storage;
   });
-  if (cloudNames().contains(name)) throw std::runtime_error("cannot delete " + name);
+  using Step = void (ZVLocalAssetStorage::*)(ZVPhotoCleanerStorage::Finish);
+  for (const Step step : {Step(&ZVLocalAssetStorage::verifySelection),
+                          Step(&ZVLocalAssetStorage::deleteSelectedItemsWithFinish)}) {
+    const auto [done, problem] =
+        phone.await<bool, QString>([&](auto finish) { ((*cleaner).*step)(finish); });
+    if (!done) break;
+  }
+  Names gone;
+  for (const auto& [name, content] : originals_)
+    if (!std::filesystem::exists(pathOf(name))) gone.insert(name);
+  for (const std::string& name : gone) originals_.erase(name);
+  return gone;
+}
+
+void BackupPhone::deleteInCloud(const std::string& name, uint64_t user) {
+  world_.inCloud(
+      [&](service::CloudCaller& cloud) {
+        zelvar::DiskDirFileBatchDeleteExMsgReq request;
+        for (const zelvar::FileItem& file : picturesAndVideos(cloud)) {
+          if (file.file_name() != name) continue;
+          zelvar::DiskSimpleFileItem& item = *request.add_files();
+          item.set_file_id(file.file_id());
+          item.set_parent_dirkey(file.parent_dirkey());
+        }
+        cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+      },
+      user);
+  if (cloudNames(user).contains(name)) throw std::runtime_error("cannot delete " + name);
 }
 
 std::multimap<std::string, std::string> BackupPhone::cloudFiles(uint64_t user) {

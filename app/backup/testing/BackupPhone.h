@@ -57,7 +57,9 @@ class BackupPhone {
   /// content tells that it is the same.
   void putInCloud(const std::string& name, bool withDate = true, uint64_t user = World::kUser);
   /// As another device does: this phone is not told.
-  void deleteInCloud(const std::string& name);
+  void deleteInCloud(const std::string& name, uint64_t user = World::kUser);
+  /// Opens the cleaner, selects all and agrees to everything. Gives what has left the phone.
+  Names clean();
   /// The user's pictures and videos by name, with their contents: empty where that is not whole.
   std::multimap<std::string, std::string> cloudFiles(uint64_t user = World::kUser);
   Names cloudNames(uint64_t user = World::kUser);

@@ -62,6 +62,8 @@ class Week {
     bool isPaused = false;
     /// What the rules have admitted at some moment while this user was signed in.
     Versions admitted = {};
+    /// Photos that this user has deleted in the cloud, which may stay away.
+    Names unwanted = {};
   };
   /// Since the process began.
   struct Successes {
@@ -74,12 +76,12 @@ class Week {
 
   void happen() {
     static constexpr void (Week::*kEvents[])() = {
-        &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,
-        &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery, &Week::changeSettings,
-        &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,    &Week::addFault,
-        &Week::addFault,      &Week::killService,   &Week::recover,       &Week::recover,
-        &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,     &Week::unplugDisk,
-        &Week::setClock};
+        &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,     &Week::takePhotos,
+        &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery,  &Week::changeSettings,
+        &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,     &Week::addFault,
+        &Week::addFault,      &Week::killService,   &Week::recover,        &Week::recover,
+        &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,      &Week::unplugDisk,
+        &Week::setClock,      &Week::clean,         &Week::deleteElsewhere};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -133,6 +135,25 @@ class Week {
     pass(5s);
     EXPECT_EQ(backup_.inCloud(), Names()) << "the cleaner offers what is not there";
     backup_.setPlugged(true);
+  }
+
+  void clean() {
+    const Names gone = backup_.clean();
+    const Versions safe = held(*user_);
+    for (const std::string& name : gone)
+      EXPECT_TRUE(safe.contains(current_.at(name))) << "the cleaner has deleted " << name;
+  }
+
+  /// On another device. Twins are left alone: a new one would count as the deleted.
+  void deleteElsewhere() {
+    const auto files = backup_.cloudFiles(user_->number);
+    if (files.empty()) return;
+    const auto& [name, content] =
+        *std::next(files.begin(), static_cast<ptrdiff_t>(draw(files.size())));
+    const std::string& original = versions_[byContent_.at(content)].name;
+    if (original.starts_with("Photo_")) return;
+    user_->unwanted.insert(original);
+    backup_.deleteInCloud(name, user_->number);
   }
 
   void setClock() {
@@ -277,7 +298,10 @@ class Week {
       EXPECT_EQ(backup_.checks(), checks) << "the backup ran against the rules";
       return;
     }
-    const Versions versions = wanted();
+    Versions versions = wanted();
+    std::erase_if(versions, [this](size_t version) {
+      return user_->unwanted.contains(versions_[version].name);
+    });
     for (auto wait = 2s; !std::ranges::includes(held(*user_), versions); wait *= 2) {
       ASSERT_LT(wait, 10h) << "the backup stands still in status "
                            << static_cast<int>(backup_.engine().getStatus()) << ", the filter in "
@@ -309,8 +333,11 @@ class Week {
     for (const User& user : users_) {
       const Versions versions = held(user);
       if (&user != user_ || !isCurrent) continue;
-      for (const std::string& name : offered)
-        EXPECT_TRUE(versions.contains(current_.at(name))) << "the cleaner offers " << name;
+      for (const std::string& name : offered) {
+        // What another device has deleted is found out when the cleaner opens.
+        EXPECT_TRUE(versions.contains(current_.at(name)) || user.unwanted.contains(name))
+            << "the cleaner offers " << name;
+      }
     }
   }
 

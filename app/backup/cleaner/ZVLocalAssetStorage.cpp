@@ -48,8 +48,18 @@ bool ZVLocalAssetStorage::didSynchronized() const {
 }
 
 void ZVLocalAssetStorage::verifySelection(Finish finish) {
-  const auto answered = weakly([this, finish](const ZelvarFileList& files, bool failed) {
-    failed ? finish(false, "无法核对云端照片，请检查网络后重试") : compareSelection(files, finish);
+  // The first request may join one that was under way, and miss what another device has deleted
+  // since that began. The second begins after this call.
+  fetchCloudFiles(finish, [this, finish](const ZelvarFileList&) {
+    fetchCloudFiles(
+        finish, [this, finish](const ZelvarFileList& files) { compareSelection(files, finish); });
+  });
+}
+
+void ZVLocalAssetStorage::fetchCloudFiles(const Finish& failed,
+                                          std::function<void(const ZelvarFileList&)> fetched) {
+  const auto answered = weakly([failed, fetched](const ZelvarFileList& files, bool hasFailed) {
+    hasFailed ? failed(false, "无法核对云端照片，请检查网络后重试") : fetched(files);
   });
   base::shared<ZelvarSDK>()->fetchFileListRecursively(
       kPicturesAndVideos, [answered](const ZelvarFileList& files, bool, bool finished, auto,

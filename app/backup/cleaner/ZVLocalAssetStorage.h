@@ -25,6 +25,7 @@ class ZVLocalAssetStorage final : public ZVPhotoCleanerStorage {
   PhotoSelection& selection() override { return selectedItems_; }
 
  private:
+  void fetchCloudFiles(const Finish& failed, std::function<void(const ZelvarFileList&)> fetched);
   void compareSelection(const ZelvarFileList& cloudFiles, const Finish& finish);
   void deselectAllBut(const ItemSet& held, const Finish& finish);
 

@@ -436,6 +436,18 @@ TEST_F(Backup, WhatIsDeletedInTheCloudLeavesTheCleanerAtOnceAndIsNotSentAgain) {
   EXPECT_EQ(backup.checks(), 2U);
 }
 
+TEST_F(Backup, TheCleanerDoesNotTrustAListThatWasAlreadyOnItsWay) {
+  const Names names = backup.addPhotos(2);
+  backup.switchBackupOn();
+  backup.settle();
+  addFault(Fault::late, "26113", 1, 5000);
+  phone.run([] { ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum(); });
+  world.machine.runFor(1s);
+  backup.deleteInCloud(*names.begin());
+  EXPECT_EQ(backup.clean(), Names());
+  EXPECT_EQ(backup.clean(), Names{*names.rbegin()});
+}
+
 TEST_F(Backup, AnAssetThatIsNotAtHandIsLeftOutUntilItIs) {
   const std::string away = backup.add();
   const std::string here = backup.add();

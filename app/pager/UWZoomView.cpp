@@ -52,9 +52,10 @@ class LargePictureView final : public ui::ImageView {
       copies_ = copies;
       setNeedsDisplay();
     });
-    Queue::global().async([=] {
+    const auto work = [=] {
       Queue::main().async([arrived, copies = smallerCopies(full, width)] { arrived(copies); });
-    });
+    };
+    Queue::main().async([work] { Queue::global().async(work); });  // not before this frame is done
   }
 
   Copies copies_;

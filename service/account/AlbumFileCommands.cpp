@@ -15,17 +15,6 @@ namespace {
 constexpr int kEntriesInPage = 500;
 constexpr int kDirItem = 1;
 
-/// What a file's details say of its place in a disk or an album does not travel with it.
-zelvar::FileExtInfo withoutPlace(zelvar::FileExtInfo media) {
-  media.clear_pic_group_id();
-  media.clear_feed_id();
-  media.clear_uploader_uin();
-  media.clear_uploader_name();
-  media.clear_comment_count();
-  media.clear_like_count();
-  return media;
-}
-
 std::string postedMedia(const zelvar::FileExtInfo& from, uint64_t author, const std::string& post) {
   zelvar::FileExtInfo media = withoutPlace(from);
   media.set_uploader_uin(author);

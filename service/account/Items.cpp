@@ -78,6 +78,16 @@ int32_t groupOf(const zelvar::FileExtInfo& media) {
   return std::max(media.pic_group_id(), kDefaultGroup);
 }
 
+zelvar::FileExtInfo withoutPlace(zelvar::FileExtInfo media) {
+  media.clear_pic_group_id();
+  media.clear_feed_id();
+  media.clear_uploader_uin();
+  media.clear_uploader_name();
+  media.clear_comment_count();
+  media.clear_like_count();
+  return media;
+}
+
 void fillGone(const Page::Gone& gone, const Entry& folder, zelvar::DirItem& item) {
   item.set_dirkey(gone.key);
   item.set_parent_dirkey(folder.key);

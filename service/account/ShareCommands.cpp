@@ -3,6 +3,7 @@
 #include "service/account/AlbumChanges.h"
 #include "service/account/Notes.h"
 #include "service/account/Shares.h"
+#include "service/account/Transfers.h"
 
 namespace service {
 namespace {
@@ -32,6 +33,7 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   const Share share(account, request.share_key());
   for (const Entry& entry : share.entries()) account.tree.copy(entry, to);
+  checkSpace(account, to, 0);  // a refusal takes the copies back
   for (zelvar::NoteItem note : share.notes()) addNote(account, note);
 }
 

@@ -67,6 +67,7 @@ void copyIn(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& requ
       .media = request.ext_info().SerializeAsString()};
   row.reset();
   const Entry folder = account.tree.folder(account.user, request.dst_dirkey());
+  checkSpace(account, folder, file.size);
   file.name = account.tree.freeName(folder, file.name);
   account.tree.addFile(folder, std::move(file));
 }

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
+#include "service/account/Items.h"
 #include "service/account/ListVersion.h"
 #include "service/account/Sql.h"
 
@@ -409,6 +410,7 @@ void Tree::copy(const Entry& entry, const Entry& to) {
   made.name = freeName(to, entry.name);
   made.starred = 0;
   made.created = 0;
+  made.media = withoutPlace(mediaOf(entry)).SerializeAsString();
   made = insert(std::move(made));
   if (!entry.isFolder) return;
   for (const Entry& each : children(entry)) copy(each, made);

@@ -11,6 +11,7 @@
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
+#include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
@@ -297,6 +298,43 @@ TEST_F(CloudTest, SharesOpenForOthersAndNothingElseDoes) {
     download.mutable_files(0)->set_file_id(secret);
     bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download);
     EXPECT_EQ(bob->code(), 1020);
+  });
+}
+
+TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
+  steps([this] {
+    const auto makeGroup = [](CloudCaller& caller, const char* name) {
+      zelvar::LibCreatePicGroupMsgReq request;
+      request.set_group_name(name);
+      return caller.ask<zelvar::LibCreatePicGroupMsgRsp>(26122, request).group_id();
+    };
+    // Large enough for one copy, and never uploaded.
+    auto scan = upload(ada->root(), "scan.png", "scan");
+    scan.set_file_size(3ULL << 39);
+    const auto expected = ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, scan);
+    ASSERT_TRUE(cloud->finishUpload(expected.check_key()));
+    zelvar::DiskPicGroupIDMoveMsgReq move;
+    move.set_dst_group_id(static_cast<uint64_t>(makeGroup(*ada, "work")));
+    move.add_files()->set_file_id(expected.file_id());
+    ada->ask<zelvar::DiskPicGroupIDMoveMsgRsp>(2624, move);
+    EXPECT_EQ(makeGroup(*bob, "family"), static_cast<int>(move.dst_group_id()));
+
+    zelvar::ZelvarShareAddV2MsgReq share;
+    share.add_files()->set_file_id(expected.file_id());
+    const std::string link = ada->ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+    zelvar::ZelvarShareSaveDataMsgReq save;
+    save.set_share_key(link.substr(link.rfind('/') + 1));
+    save.set_dst_dirkey(bob->root());
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(bob->code(), 0);
+    const auto groups =
+        bob->ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+    EXPECT_EQ(groups.groups(0).photo_count(), 1);
+    EXPECT_EQ(groups.groups(1).photo_count(), 0);
+
+    bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
+    EXPECT_EQ(bob->code(), 1053);
+    EXPECT_EQ(namesIn(*bob, bob->root()), Names{"scan.png"});
   });
 }
 

@@ -11,6 +11,7 @@ namespace {
 constexpr int kPicturesAndFilms = 24;
 constexpr int kStarred = 101;
 constexpr int kMostInPage = 1000;
+constexpr int kMostStarred = 10'000;  // clients ask for one page only
 
 int pageSize(int asked) {
   return asked > 0 ? std::min(asked, kMostInPage) : kMostInPage;
@@ -18,9 +19,8 @@ int pageSize(int asked) {
 
 void list(Account& account, const zelvar::LibInfoListGetMsgReq& request,
           zelvar::LibInfoListGetMsgRsp& reply) {
-  const int limit = pageSize(request.page_size());
   if (request.file_type() == kStarred) {
-    for (const Entry& file : account.tree.starredFiles(account.user, limit)) {
+    for (const Entry& file : account.tree.starredFiles(account.user, kMostStarred)) {
       fill(account, file, *reply.add_files());
     }
     reply.set_finish_flag(1);
@@ -32,7 +32,7 @@ void list(Account& account, const zelvar::LibInfoListGetMsgReq& request,
     kinds = {static_cast<FileKind>(request.file_type())};
   }
   const Page page = account.tree.listFiles(account.user, kinds, request.load_type() == 1,
-                                           request.local_version(), limit);
+                                           request.local_version(), pageSize(request.page_size()));
   for (const Entry& file : page.entries) fill(account, file, *reply.add_files());
   for (const Page::Gone& gone : page.gone) {
     auto& item = *reply.add_files();

@@ -10,6 +10,8 @@ namespace service {
 namespace {
 
 constexpr int kMostInPage = 500;
+/// Lists come with the notes' texts, and clients drop a response of more than 16 MB.
+constexpr size_t kMostTextInPage = 4 << 20;
 
 /// What a request to add and one to change have in common.
 template <class Request>
@@ -87,12 +89,16 @@ void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
                                   account.user, from, limit + 1);
   int64_t reached = from;
   bool isFinished = true;
+  size_t bytes = 0;
   while (rows.executeStep()) {
-    if (reply.notes_size() == limit) {
+    const std::string message = rows.getColumn(0).getString();
+    bytes += message.size();
+    const bool isFull = reply.notes_size() == limit || bytes > kMostTextInPage;
+    if (isFull && reply.notes_size() > 0) {
       isFinished = false;
       break;
     }
-    *reply.add_notes() = storedNote(account, rows.getColumn(0).getString());
+    *reply.add_notes() = storedNote(account, message);
     reached = rows.getColumn(1).getInt64();
   }
   rows.reset();
@@ -102,11 +108,19 @@ void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
 
 void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
                  zelvar::NoteStarListGetMsgRsp& reply) {
+  size_t bytes = 0;
   eachRow(query(account.database,
                 "SELECT message FROM note WHERE user = ? AND starred > 0 "
                 "AND deleted = 0 ORDER BY starred DESC",
                 account.user),
-          [&](Row row) { *reply.add_notes() = storedNote(account, row.text()); });
+          [&](Row row) {
+            zelvar::NoteItem& note = *reply.add_notes() = storedNote(account, row.text());
+            bytes += note.ByteSizeLong();
+            if (bytes <= kMostTextInPage) return;
+            // This list has no pages. The text is asked for when the note is opened.
+            note.clear_article();
+            note.clear_html_text();
+          });
 }
 
 }  // namespace

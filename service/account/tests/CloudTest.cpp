@@ -505,6 +505,52 @@ TEST_F(CloudTest, NotesChangeOnEveryDevice) {
   });
 }
 
+TEST_F(CloudTest, ListsOfLongNotesFitIntoPackets) {
+  steps([this] {
+    constexpr size_t kLargestPacket = 16 << 20;
+    constexpr int kNotes = 6;
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content(std::string(3 << 20, 'x'));
+    for (int i = 0; i < kNotes; ++i) {
+      zelvar::NoteStarMsgReq star;
+      star.set_note_id(ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id());
+      star.set_star(1);
+      ada->ask<zelvar::NoteStarMsgRsp>(14009, star);
+    }
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(50);
+    int listed = 0;
+    for (bool finished = false; !finished;) {
+      const auto page = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      EXPECT_LT(page.ByteSizeLong(), kLargestPacket);
+      ASSERT_GT(page.notes_size(), 0);
+      listed += page.notes_size();
+      finished = page.finish_flag();
+      request.set_local_version(page.server_version());
+    }
+    EXPECT_EQ(listed, kNotes);
+    const auto starred =
+        ada->ask<zelvar::NoteStarListGetMsgRsp>(14040, zelvar::NoteStarListGetMsgReq());
+    EXPECT_LT(starred.ByteSizeLong(), kLargestPacket);
+    EXPECT_EQ(starred.notes_size(), kNotes);
+  });
+}
+
+TEST_F(CloudTest, StarredFilesComeAllAtOnce) {
+  steps([this] {
+    zelvar::DiskFileStarSetMsgReq star;
+    star.set_star(true);
+    for (const char* name : {"a.txt", "b.txt"}) {
+      star.add_files()->set_file_id(ada->addFile(ada->root(), name, name));
+    }
+    ada->ask<zelvar::DiskFileStarSetMsgRsp>(2625, star);
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(101);
+    request.set_page_size(1);
+    EXPECT_EQ(ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request).files_size(), 2);
+  });
+}
+
 TEST_F(CloudTest, PicturesAreFoundByPlace) {
   steps([this] {
     zelvar::FileExtInfo media;

@@ -9,13 +9,10 @@
 namespace account {
 namespace {
 
+using platform::deploymentText;
 using platform::Error;
 
 constexpr int64_t kLargestAnswer = 1 << 20;
-
-QString setting(std::string_view name) {
-  return QString::fromStdString(platform::deployment()->text(name));
-}
 
 void getJson(const QString& path, const QList<std::pair<QString, QString>>& query,
              const ProfileHandler& handler) {
@@ -27,8 +24,8 @@ void getJson(const QString& path, const QList<std::pair<QString, QString>>& quer
     handler(answer, answer.isEmpty() ? cloudErrorWithCodeDesc(-1, "the answer is no JSON object")
                                      : Error());
   };
-  platform::HttpClient().fetch({.url = setting("chat.url") + path + '?' + pairs.join('&')}, parse,
-                               platform::Queue::main(), kLargestAnswer);
+  platform::HttpClient().fetch({.url = deploymentText("chat.url") + path + '?' + pairs.join('&')},
+                               parse, platform::Queue::main(), kLargestAnswer);
 }
 
 }  // namespace
@@ -36,7 +33,7 @@ void getJson(const QString& path, const QList<std::pair<QString, QString>>& quer
 void fetchGabbloProfile(const QString& openId, const QString& refreshToken,
                         ProfileHandler handler) {
   getJson("/sns/oauth2/refresh_token",
-          {{"appid", setting("chat.appid")},
+          {{"appid", deploymentText("chat.appid")},
            {"grant_type", "refresh_token"},
            {"refresh_token", refreshToken}},
           [openId, handler = std::move(handler)](const QVariantMap& answer, const Error& error) {

@@ -13,16 +13,14 @@
 #include "platform/net/CookieJar.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
+using platform::deploymentText;
+
 namespace {
 
 constexpr char kHandler[] = "getCode";
 
-QString setting(const char* name) {
-  return QString::fromStdString(platform::deployment()->text(name));
-}
-
 QString orBuiltIn(const QString& configured, const char* path) {
-  return configured.isEmpty() ? setting("web.origin") + path : configured;
+  return configured.isEmpty() ? deploymentText("web.origin") + path : configured;
 }
 
 QString authorisationPage() {
@@ -71,7 +69,7 @@ void ZVOauthViewController::viewDidLoad() {
 
 void ZVOauthViewController::setupCookies() {
   // Web views take their cookies from the shared jar.
-  const QString domain = setting("web.domain");
+  const QString domain = deploymentText("web.domain");
   ZVConfigManager::sharedInstance()->setupCookiesForDomain(domain);
   QStringList names;
   for (const QNetworkCookie& cookie : platform::CookieJar::shared()->all()) {
@@ -90,7 +88,7 @@ void ZVOauthViewController::loadOauthWebView() {
 
 bool ZVOauthViewController::shouldStartLoad(desk::WebView&, const QString& url,
                                             desk::WebNavigation) {
-  if (url != setting("web.origin") + "/mobile/office/agreement.html") return true;
+  if (url != deploymentText("web.origin") + "/mobile/office/agreement.html") return true;
   opener().open(platform::Url(url));
   return false;
 }

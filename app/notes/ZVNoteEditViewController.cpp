@@ -4,6 +4,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/Strings.h"
 #include "app/common/ZVFileUtils.h"
+#include "app/tasks/notes/NotePictures.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
@@ -29,12 +30,6 @@ constexpr double kFollowSeconds = 0.15;
 
 void logInfo(const QString& text) {
   platform::log(base::LogLevel::info, kModuleNote, text);
-}
-
-ZelvarNotePicList localPicturesOf(const ZelvarNote& note) {
-  ZelvarNotePicList pictures = note.htmlText() ? note.htmlText()->notePics() : ZelvarNotePicList();
-  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->localPath().isEmpty(); });
-  return pictures;
 }
 
 /// Its path; null when it cannot be written.
@@ -148,7 +143,8 @@ void ZVNoteEditViewController::loadContent() {
   if (content_ != Content::fetched || !didFinishLoadingEditor()) return;
   content_ = Content::enteringPage;
   QStringList paths;  // only a save that still waits has any
-  for (const auto& picture : localPicturesOf(*noteWrapper_->note())) paths << picture->localPath();
+  for (const auto& picture : NotePictures::localPicturesOf(*noteWrapper_->note()))
+    paths << picture->localPath();
   setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) {
     if (!isInPage) return contentDidFail();
     content_ = Content::inPage;
@@ -325,7 +321,7 @@ void ZVNoteEditViewController::setEditLock(bool isLocked) {
 /// The body is never replaced: the user may have gone on typing.
 void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   if (!note) return;
-  for (const ZelvarNotePicPtr& picture : localPicturesOf(*note)) {
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(*note)) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
   if (note != noteWrapper_->note()) return;

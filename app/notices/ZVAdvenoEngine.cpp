@@ -76,9 +76,9 @@ void ZVAdvenoEngine::getStrategyWithParams(const QVariantMap& params, bool multi
     return platform::Queue::main().async(
         [completion] { completion(errorWithText("参数不全"), {}); });
   }
-  const QString url = QString::fromStdString(platform::deployment()->text("operations.origin")) +
-                      "/fcg-bin/" + (multiple ? "fcg_get_multiple_strategy" : "fcg_get_strategy") +
-                      '?' + urlEncodedKeyValue(params);
+  const QString url = platform::deploymentText("operations.origin") + "/fcg-bin/" +
+                      (multiple ? "fcg_get_multiple_strategy" : "fcg_get_strategy") + '?' +
+                      urlEncodedKeyValue(params);
   platform::HttpClient().fetch(
       {.url = url},
       [completion](const platform::HttpResponse& response, const Error& failure) {

@@ -36,7 +36,7 @@ std::shared_ptr<WebViewController> pageForLink(const Url& url) {
 }
 
 bool isAppStoreLink(const Url& url) {
-  const auto store = QString::fromStdString(platform::deployment()->text("web.app_store_host"));
+  const auto store = platform::deploymentText("web.app_store_host");
   return !store.isEmpty() && ('.' + url.host()).endsWith('.' + store, Qt::CaseInsensitive);
 }
 

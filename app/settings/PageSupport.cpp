@@ -6,7 +6,6 @@
 #include "app/screens/WebViewController.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/desk/OpenWithMenu.h"
-#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
@@ -27,10 +26,6 @@ void pushWebPage(ui::ViewController& from, const QString& url) {
 
 void reportTouch(int64_t code) {
   ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
-}
-
-QString deploymentText(const char* key) {
-  return QString::fromStdString(platform::deployment()->text(key));
 }
 
 void shareLog(ui::ViewController& over) {

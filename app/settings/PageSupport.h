@@ -15,8 +15,6 @@ void pushWebPage(ui::ViewController& from, const QString& url);
 
 /// Counts a tap in the usage statistics.
 void reportTouch(int64_t code);
-/// An address or a name from the deployment settings; empty when they have none.
-QString deploymentText(const char* key);
 /// Offers today's log to other programs; a tip tells when that is not possible.
 void shareLog(ui::ViewController& over);
 

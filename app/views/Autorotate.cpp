@@ -1,33 +1,29 @@
 #include "app/views/Autorotate.h"
 
-#include "platform/foundation/DeviceFacts.h"
+#include "app/common/DeviceEx.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace views {
 
 namespace {
 
-bool isPad() {
-  return platform::DeviceFacts::current().isPad;
-}
-
 /// Null when the device's rule holds.
 const RotatingPage* decider(const ui::ViewController* page) {
   if (const auto* own = dynamic_cast<const RotatingPage*>(page)) return own;
   const auto* stack = dynamic_cast<const ui::NavigationController*>(page);
-  return stack && !isPad() ? decider(stack->topPage()) : nullptr;
+  return stack && !device::isIPad() ? decider(stack->topPage()) : nullptr;
 }
 
 }  // namespace
 
 bool shouldAutorotate(const ui::ViewController& page) {
   const RotatingPage* const own = decider(&page);
-  return own ? own->shouldAutorotate() : isPad();
+  return own ? own->shouldAutorotate() : device::isIPad();
 }
 
 unsigned supportedInterfaceOrientations(const ui::ViewController& page) {
   if (const RotatingPage* const own = decider(&page)) return own->supportedInterfaceOrientations();
-  return isPad() ? kOrientationsAll : kOrientationPortrait;
+  return device::isIPad() ? kOrientationsAll : kOrientationPortrait;
 }
 
 }  // namespace views

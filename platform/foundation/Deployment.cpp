@@ -16,6 +16,10 @@ std::shared_ptr<const base::Deployment> deployment() {
   return base::shared<Settable<Current>>()->get().settings;
 }
 
+QString deploymentText(std::string_view name) {
+  return QString::fromStdString(deployment()->text(name));
+}
+
 void setDeployment(base::Deployment settings) {
   base::shared<Settable<Current>>()->set({std::make_shared<base::Deployment>(std::move(settings))});
 }

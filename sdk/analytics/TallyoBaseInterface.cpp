@@ -45,7 +45,7 @@ struct Analytics {
   }
 
   void upload() {
-    const QString url = QString::fromStdString(platform::deployment()->text("analytics.url"));
+    const QString url = platform::deploymentText("analytics.url");
     if (isUploading || !platform::isTrustedUrl(url)) return;
     const TallyoEventStore::Page page = store.oldest(kBatchSize);
     if (page.lastRow == 0) return;

@@ -97,7 +97,7 @@ bool GXApi::isGXAppSupportApi() {
 }
 
 QString GXApi::getGXAppInstallUrl() {
-  return QString::fromStdString(platform::deployment()->text("store.gabblo"));
+  return platform::deploymentText("store.gabblo");
 }
 
 QString GXApi::getApiVersion() {

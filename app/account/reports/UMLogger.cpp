@@ -65,7 +65,7 @@ QJsonObject reportData(const TZNewUploadReportModel& download) {
 }  // namespace
 
 void UMLogger::reportlogV2(const TZNewUploadReportModel& download) {
-  const QString collector = QString::fromStdString(platform::deployment()->text("report.url"));
+  const QString collector = platform::deploymentText("report.url");
   if (download.uin > kNobody && !collector.isEmpty()) {
     TZCommDataReportManager::sharedInstance()->startReportData(
         {.reportName = "TZNewUploadReportModel",

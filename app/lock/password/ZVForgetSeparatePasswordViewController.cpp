@@ -8,6 +8,5 @@
 platform::Url ZVForgetSeparatePasswordViewController::getURL() {
   const ZelvarUserPtr user = ZVUserManager::sharedInstance()->user();
   if (user && !user->pwdForgetUrl().isEmpty()) return URLWithUTF8String(user->pwdForgetUrl());
-  return URLWithUTF8String(
-      QString::fromStdString(platform::deployment()->text("password.forget-url")));
+  return URLWithUTF8String(platform::deploymentText("password.forget-url"));
 }

@@ -18,16 +18,13 @@ namespace office {
 namespace {
 
 using base::LogLevel;
+using platform::deploymentText;
 using platform::Url;
 
 constexpr int kEditTouch = 35011;
 /// The codes of the latest edits. Stored, because this app may be ended while the other one runs.
 const QString kStartedEditsKey = QStringLiteral("OfficeStartedEdits");
 constexpr int kMostStartedEdits = 20;
-
-QString setting(const QString& name) {
-  return QString::fromStdString(platform::deployment()->text(name.toStdString()));
-}
 
 Url encoded(const QString& text) {
   return Url(platform::percentEncoded(text, "!$&'()*+,/:;=?@"));
@@ -51,18 +48,20 @@ Url startEdit(const ZelvarFile& file, const QString& scheme) {
   const QString code = token + '_' + user;
   rememberEdit(code);
   QString wopi = ZVConfigManager::sharedInstance()->officeWOPIURL();
-  if (wopi.isEmpty()) wopi = setting("web.origin") + "/wopi/files/";
+  if (wopi.isEmpty()) wopi = deploymentText("web.origin") + "/wopi/files/";
   // A bar in the name would start fields of its own.
   const QString name = file.name().replace('|', ' ');
-  return encoded(QString("%1:ofe|u|%2%3|d|%4|e|%5|n|%6|a|App|p|zelvaroffice|c|%7")
-                     .arg(scheme, wopi, token, setting("office.partner_id"), user, name, code));
+  return encoded(
+      QString("%1:ofe|u|%2%3|d|%4|e|%5|n|%6|a|App|p|zelvaroffice|c|%7")
+          .arg(scheme, wopi, token, deploymentText("office.partner_id"), user, name, code));
 }
 
 /// Invalid when the deployment names none.
 Url storePage(const QString& name) {
-  if (ZVFileUtils::isWordSupportOpenTypeFile(name)) return Url(setting("office.store.word"));
-  if (ZVFileUtils::isExcelSupportOpenTypeFile(name)) return Url(setting("office.store.excel"));
-  return ZVFileUtils::isPPTTypeFile(name) ? Url(setting("office.store.powerpoint")) : Url();
+  if (ZVFileUtils::isWordSupportOpenTypeFile(name)) return Url(deploymentText("office.store.word"));
+  if (ZVFileUtils::isExcelSupportOpenTypeFile(name))
+    return Url(deploymentText("office.store.excel"));
+  return ZVFileUtils::isPPTTypeFile(name) ? Url(deploymentText("office.store.powerpoint")) : Url();
 }
 
 }  // namespace

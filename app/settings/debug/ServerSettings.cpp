@@ -2,6 +2,7 @@
 
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/settings/PageSupport.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/text/TextField.h"
@@ -26,7 +27,7 @@ struct Server {
 std::vector<Server> servers(std::initializer_list<std::pair<const char*, const char*>> known) {
   std::vector<Server> found;
   for (const auto& [name, setting] : known) {
-    const QString address = settings::deploymentText(setting);
+    const QString address = platform::deploymentText(setting);
     if (!address.isEmpty()) found.push_back({QString("%1(%2)").arg(name, address), address});
   }
   return found;
@@ -68,7 +69,7 @@ void TZServerCustomViewController::viewDidLoad() {
   textField_->setClearButton(ui::Showing::whileEditing);
   const QVariant typed = Defaults::objectForKey(kTypedAddressKey);
   textField_->setText(typed.isValid() ? typed.toString()
-                                      : settings::deploymentText(kStagingSetting));
+                                      : platform::deploymentText(kStagingSetting));
   textField_->becomeFocus();
   navigationItem()->setRightItem(
       ui::BarItem::text("确定", weakly([this](ui::BarItem&) { selectionAction(); })));

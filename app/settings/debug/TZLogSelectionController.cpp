@@ -6,6 +6,7 @@
 #include "app/settings/PageSupport.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/desk/MessageComposer.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -54,7 +55,7 @@ void TZLogSelectionController::didSendEmail() {
   if (!log) return ZVMessageTip::warnning("无法读取日志文件");
   const QString uin = QString::number(ZVUserManager::sharedInstance()->uin());
   const desk::Message mail{
-      .recipients = {uin + '@' + settings::deploymentText("mail.domain")},
+      .recipients = {uin + '@' + platform::deploymentText("mail.domain")},
       .subject = uin,
       .attachments = {{*log, "text/txt", uin + '_' + QFileInfo(chosen_).fileName() + ".txt"}}};
   present(std::make_shared<MessageComposer>(mail, closeComposer), true);

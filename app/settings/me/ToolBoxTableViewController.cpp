@@ -6,6 +6,7 @@
 #include "app/actions/ActionSupport.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/ConfigKeys.h"
+#include "app/common/DeviceEx.h"
 #include "app/common/NotificationNames.h"
 #include "app/notices/ZVActivityManager.h"
 #include "app/routes/Clipboard.h"
@@ -25,7 +26,7 @@
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -153,7 +154,7 @@ auto ToolBoxTableViewController::toolRows(const QString& shareLinksManagerURL) -
     rows.push_back({"分享链接", "ic_sharelink.png", 0,
                     [=, this] { settings::pushWebPage(*this, shareLinksManagerURL); }});
   }
-  if (!platform::DeviceFacts::current().isPad) {
+  if (!device::isIPad()) {
     rows.push_back({"通讯录", "ic_contacts.png", 33005, [this] { jumpToDOZoz(); }});
   }
   rows.push_back({"收藏夹", "ic_star.png", 33008,
@@ -176,7 +177,7 @@ void ToolBoxTableViewController::jumpToDOZoz() {
     return;
   }
   Defaults::setBool(true, kContactsGuideShownKey);
-  settings::pushWebPage(*this, settings::deploymentText("web.contacts_guide") +
+  settings::pushWebPage(*this, platform::deploymentText("web.contacts_guide") +
                                    QString("/?from=3040&app_install=%1").arg(int{isInstalled}));
 }
 

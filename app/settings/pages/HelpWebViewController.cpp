@@ -6,6 +6,7 @@
 #include "app/settings/PageSupport.h"
 #include "app/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/views/ZVMessageTip.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -19,7 +20,7 @@ constexpr int kLoadInterrupted = 102;
 QString helpAddress() {
   const ZelvarUserPtr user = currentLoginUser();
   const QString own = user ? user->helpUrl() : QString();
-  return own.isEmpty() ? settings::deploymentText("web.help") : own;
+  return own.isEmpty() ? platform::deploymentText("web.help") : own;
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "app/share/ViewControllerMessage.h"
 #include "app/share/qrcode/ZVQRCodeHandler.h"
 #include "app/views/ZVMessageTip.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/ui/view/ImageView.h"
 
 namespace {
@@ -13,7 +14,7 @@ constexpr int kCodeSection = 1;
 constexpr int kCodeSide = 190;
 
 QString downloadPage() {
-  return settings::deploymentText("web.origin") + "/d";
+  return platform::deploymentText("web.origin") + "/d";
 }
 
 /// The sentence, then the two download links in the places of %1 and %2.

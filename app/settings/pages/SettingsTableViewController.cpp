@@ -3,6 +3,7 @@
 #include "app/account/CloudSettingManager.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/actions/ActionSupport.h"
+#include "app/common/DeviceEx.h"
 #include "app/common/NotificationNames.h"
 #include "app/routes/Routes.h"
 #include "app/routes/Security.h"
@@ -17,7 +18,6 @@
 #include "app/views/ZVMessageTip.h"
 #include "platform/events/Relaunch.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
 
@@ -27,10 +27,6 @@ namespace {
 
 constexpr double kRowHeight = 48;
 constexpr double kResetDelaySeconds = 0.1;
-
-bool isPad() {
-  return platform::DeviceFacts::current().isPad;
-}
 
 std::shared_ptr<ZVSettingItem> row(Name name) {
   return std::make_shared<ZVSettingItem>(name);
@@ -44,8 +40,8 @@ std::shared_ptr<ZVSettingItem> rowTo(Name name) {
 }
 
 std::vector<ZVSettingSectionItem> makeSections() {
-  const auto help = isPad() ? rowTo<ZVSettingFeedbackViewController>(Name::help)
-                            : rowTo<HelpWebViewController>(Name::help);
+  const auto help = device::isIPad() ? rowTo<ZVSettingFeedbackViewController>(Name::help)
+                                     : rowTo<HelpWebViewController>(Name::help);
   std::vector<ZVSettingSectionItem> sections;
   const auto add = [&](ZVSettingSectionItem::Items rows) {
     sections.emplace_back(QString(), rows);
@@ -132,7 +128,8 @@ void SettingsTableViewController::didTapRow(ui::IndexPath path) {
     case Name::security:
       return routes::open(*this, route::Security{});
     case Name::clearCache:
-      return confirm("清空Zelvar本地缓存数据(包括图片缓存和已下载文件)", {}, !isPad(), clearCache);
+      return confirm("清空Zelvar本地缓存数据(包括图片缓存和已下载文件)", {}, !device::isIPad(),
+                     clearCache);
     case Name::restore:
       return confirm({}, "是否要重置Zelvar本地数据库并重启应用", false, resetAndRelaunch);
     case Name::logOut:

@@ -46,7 +46,7 @@ class Receiver final : public GXApiDelegate {
 }  // namespace
 
 QString ZVGabbloSchemeHandler::scheme() {
-  return QString::fromStdString(platform::deployment()->text("chat.appid"));
+  return platform::deploymentText("chat.appid");
 }
 
 bool ZVGabbloSchemeHandler::openURL(const IncomingLink& link) const {

@@ -18,6 +18,7 @@
 #include "sdk/patch/package/SignedPackage.h"
 
 namespace files = platform::files;
+using platform::deploymentText;
 using platform::Queue;
 using shell::logDebug;
 using shell::logError;
@@ -36,10 +37,6 @@ void fetch(const QString& address, std::function<void(const QByteArray& body)> d
         done(!error && response.status == 200 ? response.body : QByteArray());
       },
       Queue::global(), patch::kMaxPackageSize);
-}
-
-QString setting(const char* name) {
-  return QString::fromStdString(platform::deployment()->text(name));
 }
 
 QString clientVersion() {
@@ -77,8 +74,8 @@ FixoraMgr::FixoraMgr()
 
 QString FixoraMgr::checkAddress() const {
   return QString("%1?qver=%2&hver=%3&biz=%4&pf=2&uin=%5&osrelease=%6")
-      .arg(setting("patch.url"), clientVersion(), QString::number(localVersion()),
-           setting("patch.biz"), QString::number(getCurrentUin()),
+      .arg(deploymentText("patch.url"), clientVersion(), QString::number(localVersion()),
+           deploymentText("patch.biz"), QString::number(getCurrentUin()),
            platform::DeviceFacts::current().systemVersion);
 }
 

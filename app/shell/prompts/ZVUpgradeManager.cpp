@@ -56,7 +56,7 @@ bool ZVUpgradeManager::hasaNewVersion() {
 }
 
 QString ZVUpgradeManager::storePage() {
-  return QString::fromStdString(platform::deployment()->text("store.url"));
+  return platform::deploymentText("store.url");
 }
 
 void ZVUpgradeManager::updateApplication() {

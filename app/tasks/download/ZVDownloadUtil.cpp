@@ -187,7 +187,7 @@ QMap<QString, QString> ZVDownloadUtil::downloadRequestHeaders(const ZelvarFile& 
   return {{"Accept", "*/*"},
           {"User-Agent", CloudDeviceManager::appUserAgent()},
           {"Accept-Language", "zh-CN"},
-          {"Referer", QString::fromStdString(platform::deployment()->text("web.origin")) + '/'},
+          {"Referer", platform::deploymentText("web.origin") + '/'},
           {"Charset", "UTF-8"},
           {"Proxy-Connection", "Keep-Alive"},
           {"Content-Length", "0"},

@@ -15,6 +15,7 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
 using base::LogLevel;
+using platform::deploymentText;
 using platform::Error;
 using platform::HttpResponse;
 
@@ -27,13 +28,9 @@ Error noAddress() {
   return {.domain = "notePic数据异常，url可能为空!", .code = -11};
 }
 
-QString setting(const std::string& name) {
-  return QString::fromStdString(platform::deployment()->text(name));
-}
-
 /// Null when there is none that the session's ticket may be sent to.
 QString uploadAddress(const QString& host, const QString& picId) {
-  const QString scheme = setting("notes.picture_scheme");
+  const QString scheme = deploymentText("notes.picture_scheme");
   const QString address = QString("%1://%2/pic_uploader.fcg?pid=%3")
                               .arg(scheme.isEmpty() ? "https" : scheme, host, urlEncode(picId));
   if (!host.isEmpty() && platform::isTrustedUrl(address)) return address;
@@ -64,6 +61,12 @@ void readFacts(ZelvarNotePic& picture) {
 }
 
 }  // namespace
+
+ZelvarNotePicList NotePictures::localPicturesOf(const ZelvarNote& note) {
+  ZelvarNotePicList pictures = note.htmlText() ? note.htmlText()->notePics() : ZelvarNotePicList();
+  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->localPath().isEmpty(); });
+  return pictures;
+}
 
 bool NotePictures::isLocalPicture(const QString& path) {
   return path == ZVFileUtils::noteImageCachePathWithName(ZVFileUtils::nameOfImagePath(path));
@@ -116,7 +119,7 @@ Error NotePictures::uploadPhoto(const ZelvarNotePicPtr& picture) {
                       .arg(picture->localPath(), picture->picUrl()));
     return noAddress();
   }
-  const QString host = setting("notes.picture_host");
+  const QString host = deploymentText("notes.picture_host");
   const QString address = uploadAddress(host, picture->picId());
   if (address.isNull()) return noAddress();
   const auto bytes = platform::files::read(picture->localPath());

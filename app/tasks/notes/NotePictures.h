@@ -17,6 +17,8 @@ class NotePictures : public std::enable_shared_from_this<NotePictures> {
   /// Writes facts, id and address into the pictures. Files that are missing are skipped. The
   /// completion comes once: with the first error, or when all have arrived.
   void uploadPhotos(const ZelvarNotePicList& pictures, Completion completion);
+  /// Those that have a file on this phone. Any thread.
+  static ZelvarNotePicList localPicturesOf(const ZelvarNote& note);
   /// Whether the path lies directly in the editor's picture folder. A note's HTML can name any
   /// file; no other may be uploaded or deleted. Any thread.
   static bool isLocalPicture(const QString& path);

@@ -58,12 +58,6 @@ ZelvarNotePicList picturesOf(const ZelvarNote& note) {
   return html ? html->notePics() : ZelvarNotePicList();
 }
 
-ZelvarNotePicList localPicturesOf(const ZelvarNote& note) {
-  ZelvarNotePicList pictures = picturesOf(note);
-  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->localPath().isEmpty(); });
-  return pictures;
-}
-
 ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
   const ZelvarNotePtr copy = copyOf(note);
   if (const auto remark = note.noteArtcileComment()) copy->setNoteArtcileComment(copyOf(*remark));
@@ -87,7 +81,7 @@ bool replaceSource(ZelvarHtml& html, const QString& source, const QString& repla
 
 /// The app's folder may have moved since the note was written.
 void refreshPicturePaths(ZelvarNote& note) {
-  for (const ZelvarNotePicPtr& picture : localPicturesOf(note)) {
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
     const QString path = ZVFileUtils::refreshNoteImagePath(picture->localPath());
     if (!ZVFileUtils::checkFileExists(path)) continue;
     replaceSource(*note.htmlText(), picture->localPath(), path);
@@ -113,7 +107,7 @@ void useAddresses(ZelvarNote& note, const ZelvarNotePicList& uploaded) {
 }
 
 ZelvarNotePicList uploadedPicturesOf(const ZelvarNote& note) {
-  ZelvarNotePicList pictures = localPicturesOf(note);
+  ZelvarNotePicList pictures = NotePictures::localPicturesOf(note);
   pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->picUrl().isEmpty(); });
   return pictures;
 }
@@ -121,7 +115,7 @@ ZelvarNotePicList uploadedPicturesOf(const ZelvarNote& note) {
 /// A path of this phone means nothing to the service or to another phone.
 void dropPicturesWithoutAddress(ZelvarNote& note) {
   const ZelvarHtmlPtr html = note.htmlText();
-  for (const ZelvarNotePicPtr& picture : localPicturesOf(note)) {
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
     if (!picture->picUrl().isEmpty()) continue;
     const QString source = QRegularExpression::escape(picture->localPath().toHtmlEscaped());
     const QRegularExpression element("<img[^<>]*\"" + source + "\"[^<>]*>");
@@ -251,12 +245,13 @@ void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
 void ZVNoteTaskManager::discardFiles(const ZVTaskInfoPtr& task) {
   const ZelvarNotePtr note = noteOf(*task);
   if (!note) return;
-  for (const auto& picture : localPicturesOf(*note)) removeCachedPicture(picture->localPath());
+  for (const auto& picture : NotePictures::localPicturesOf(*note))
+    removeCachedPicture(picture->localPath());
 }
 
 bool ZVNoteTaskManager::isHeldBack(const ZVTaskInfo& task) const {
   const ZelvarNotePtr note = noteOf(task);
-  return !note || (awaitsTicket_ && !localPicturesOf(*note).isEmpty());
+  return !note || (awaitsTicket_ && !NotePictures::localPicturesOf(*note).isEmpty());
 }
 
 void ZVNoteTaskManager::processNextTask() {

@@ -17,7 +17,7 @@ constexpr base::Millis kTimeout(10'000);
 QString reportUrl() {
   const QString configured = YELKGXOConfig::current()->statReportURL;
   if (!configured.isNull()) return configured;
-  return QString::fromStdString(platform::deployment()->text("chat.analytics.url"));
+  return platform::deploymentText("chat.analytics.url");
 }
 
 std::optional<QByteArray> failure(const QString& text) {

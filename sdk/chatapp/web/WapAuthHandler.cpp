@@ -12,7 +12,7 @@ namespace {
 constexpr double kLoadDelaySeconds = 0.1;
 
 QString platformUrl(const QString& pathAndQuery) {
-  return QString::fromStdString(platform::deployment()->text("chat.url")) + pathAndQuery;
+  return platform::deploymentText("chat.url") + pathAndQuery;
 }
 
 }  // namespace

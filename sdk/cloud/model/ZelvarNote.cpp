@@ -11,7 +11,7 @@ constexpr qsizetype schemeLength = 7;  // of "http://"
 
 /// The host that serves the pictures of notes, where the last part of an address names the size.
 bool isOfPictureStore(const QString& url) {
-  const auto host = QString::fromStdString(platform::deployment()->text("notes.picture_host"));
+  const auto host = platform::deploymentText("notes.picture_host");
   return !host.isEmpty() && url.contains(host);
 }
 

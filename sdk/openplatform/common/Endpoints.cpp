@@ -11,7 +11,7 @@ constexpr std::array kServiceNames{"api",    "graph",      "login",    "policy",
                                    "widget", "mobile-web", "presence", "report", "social"};
 
 QString setting(const std::string& name) {
-  return QString::fromStdString(platform::deployment()->text("openplatform." + name));
+  return platform::deploymentText("openplatform." + name);
 }
 
 }  // namespace

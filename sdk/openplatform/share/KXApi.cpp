@@ -199,7 +199,7 @@ bool KXApi::isKXSupportApi() {
 }
 
 QString KXApi::getKXInstallURL() {
-  return QString::fromStdString(platform::deployment()->text("store.kx"));
+  return platform::deploymentText("store.kx");
 }
 
 bool KXApi::openKXApp() {

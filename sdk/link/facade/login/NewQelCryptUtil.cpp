@@ -26,7 +26,7 @@ QString NewQelCryptUtil::deviceKey() {
 }
 
 QString NewQelCryptUtil::keyForPasswordEncrypt() {
-  return QString::fromStdString(platform::deployment()->text("login.commonKeyText"));
+  return platform::deploymentText("login.commonKeyText");
 }
 
 QString NewQelCryptUtil::md5(const QByteArray& bytes) {

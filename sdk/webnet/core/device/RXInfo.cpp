@@ -15,7 +15,7 @@ double nowSeconds() {
 }
 
 QString setting(const char* name) {
-  return QString::fromStdString(platform::deployment()->text(std::string("webnet.") + name));
+  return platform::deploymentText(std::string("webnet.") + name);
 }
 
 namespace RXInfo {

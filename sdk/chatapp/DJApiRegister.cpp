@@ -1,10 +1,15 @@
 #include "sdk/chatapp/DJApiRegister.h"
 
+#include <mutex>
+
 #include "base/Clock.h"
+#include "base/Log.h"
+#include "base/Process.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Pasteboard.h"
 #include "platform/foundation/PropertyList.h"
+#include "platform/foundation/Queue.h"
 #include "sdk/chatapp/analytics/YELKGX.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 
@@ -41,19 +46,29 @@ QVariantMap buildAppDictionary(const QString& appId, const QVariantMap& previous
   return entry;
 }
 
-}  // namespace
-
-bool DJApiRegister::registerApp(const QString& appId, const QString& description) {
-  YELKGX::startWithAppkey(appId);
-
-  const platform::Pasteboard board(kPasteboardName);
+/// Reads and writes the list of all apps, one registration at a time.
+void putEntry(const QString& appId, const QString& description) {
+  struct List {
+    std::mutex mutex;
+  };
+  const std::lock_guard lock(base::shared<List>()->mutex);
+  const platform::Pasteboard board(DJApiRegister::kPasteboardName);
   QVariantMap apps = GabbloApiUtil::dictionaryOn(board);
   QVariantMap entry = buildAppDictionary(appId, apps.value(appId).toMap());
   if (!description.isEmpty() && description.size() <= kLongestDescription) {
     entry["appDescriptionSDK"] = description;
   }
   apps[appId] = entry;
-  return GabbloApiUtil::putDictionary(board, apps);
+  if (!GabbloApiUtil::putDictionary(board, apps)) {
+    base::logWarning("ChatApp", "the app's registration cannot be written");
+  }
+}
+
+}  // namespace
+
+void DJApiRegister::registerApp(const QString& appId, const QString& description) {
+  YELKGX::startWithAppkey(appId);
+  platform::Queue::global().async([=] { putEntry(appId, description); });
 }
 
 QString DJApiRegister::iconName(const QStringList& iconFiles) {

@@ -8,8 +8,8 @@ class DJApiRegister {
  public:
   static inline const QString kPasteboardName = QStringLiteral("gabblo_register");
 
-  /// False when the pasteboard cannot be written.
-  static bool registerApp(const QString& appId, const QString& description);
+  /// The entry is written later: the app is starting, and the disk may be busy.
+  static void registerApp(const QString& appId, const QString& description);
   /// Of a bundle's icon files, the one for this screen.
   static QString iconName(const QStringList& iconFiles);
 };

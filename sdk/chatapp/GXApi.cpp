@@ -85,7 +85,8 @@ bool handleRecord(GXApiDelegate& delegate) {
 bool GXApi::registerApp(const QString& appId, const QString& description) {
   if (appId.isEmpty()) return false;
   session().appId = appId;
-  return DJApiRegister::registerApp(appId, description);
+  DJApiRegister::registerApp(appId, description);
+  return true;
 }
 
 bool GXApi::isGXAppInstalled() {

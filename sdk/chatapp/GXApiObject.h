@@ -54,9 +54,12 @@ using GXMediaObject =
                  GXFileObject, GXAppExtendObject, GXEmoticonObject>;
 
 struct GXMediaMessage {
+  /// With a larger thumbnail, the message is refused.
+  static constexpr qsizetype kLargestThumb = 32'768;
+
   QString title;
   QString description;
-  /// A picture file of at most 32,768 bytes.
+  /// A picture file.
   QByteArray thumbData;
   QString mediaTagName;
   GXMediaObject mediaObject;

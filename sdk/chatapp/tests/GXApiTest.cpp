@@ -192,6 +192,9 @@ TEST_F(GXApiTest, RegisteringAgainKeepsTheFirstLaunchAndOtherApps) {
     EXPECT_EQ(entries()["gx0001"].toMap()["appDescriptionSDK"], "Zelvar");
     EXPECT_TRUE(GXApi::registerApp("gx0002"));
     EXPECT_TRUE(GXApi::registerApp("gx0001", QString(1025, 'd')));
+  });
+  phone.driver.wait(1);
+  phone.run([&] {
     const QVariantMap entry = entries()["gx0001"].toMap();
     EXPECT_EQ(entry["laststLaunchTime"].toInt() - entry["firstLaunchTime"].toInt(), 100);
     EXPECT_FALSE(entry.contains("appDescriptionSDK"));

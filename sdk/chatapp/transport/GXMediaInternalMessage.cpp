@@ -6,7 +6,6 @@ namespace {
 
 using Flat = GXMediaInternalMessage;
 
-constexpr qsizetype kLargestThumb = 32'768;
 constexpr qsizetype kLargestFile = 10 << 20;
 
 constexpr struct {
@@ -106,7 +105,7 @@ void GXMediaInternalMessage::write(QVariantMap& record) const {
 
 bool GXMediaInternalMessage::isValid() const {
   if (mediaUrl.isNull() && fileData.isNull() && extInfo.isNull()) return false;
-  return thumbData.size() <= kLargestThumb && fileData.size() <= kLargestFile &&
+  return thumbData.size() <= GXMediaMessage::kLargestThumb && fileData.size() <= kLargestFile &&
          std::ranges::all_of(kTexts, [this](const auto& text) {
            return (this->*text.member).size() <= text.longest;
          });

@@ -4,6 +4,7 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"
+#include "platform/foundation/Queue.h"
 #include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MWDataReport.h"
@@ -178,16 +179,19 @@ Result sendToMessenger(const KXApiMessage& message) {
 }  // namespace
 
 void KXApi::registerPluginWithId(const QString& scheme) {
-  KXPluginMetadata metadata;
-  metadata.scheme = scheme;
-  metadata.bundleIdentifier = Bundle::main()->text("CFBundleIdentifier");
-  metadata.version = Bundle::main()->text("CFBundleVersion");
-  metadata.displayName = MwApiTool::getAppDisplayName();
-  metadata.iconFiles = readIcons(iconNames());
-  if (metadata.iconFiles.isEmpty()) metadata.iconFiles = readIcons({"icon.png"});
-  KXApiDatastore::registerWithMetadata(metadata);
-  KXApiDatastore::instance().appName = metadata.displayName;
+  KXApiDatastore::instance().appName = MwApiTool::getAppDisplayName();
   KXApiDatastore::instance().scheme = scheme;
+  // Later, as the disk may be busy.
+  platform::Queue::global().async([scheme, appName = KXApiDatastore::instance().appName] {
+    KXPluginMetadata metadata;
+    metadata.scheme = scheme;
+    metadata.bundleIdentifier = Bundle::main()->text("CFBundleIdentifier");
+    metadata.version = Bundle::main()->text("CFBundleVersion");
+    metadata.displayName = appName;
+    metadata.iconFiles = readIcons(iconNames());
+    if (metadata.iconFiles.isEmpty()) metadata.iconFiles = readIcons({"icon.png"});
+    KXApiDatastore::registerWithMetadata(metadata);
+  });
 }
 
 bool KXApi::isKXInstalled() {

@@ -74,6 +74,7 @@ TEST_F(WebPage, OnlyRealFailuresReplaceAFixedTitle) {
   EXPECT_TRUE(browser->calls.filter("html ").value(0).contains("odd://thing"));
   fail("HttpErrorDomain", -1004);
   EXPECT_TRUE(driver.sees("加载失败"));
+  EXPECT_TRUE(driver.sees("请检查网络后重新加载"));
 }
 
 TEST(WebQuery, TheLastOfEqualKeysHoldsAndAPlusIsASpace) {

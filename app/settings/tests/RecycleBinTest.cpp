@@ -249,8 +249,10 @@ TEST_F(RecycleBin, TellsOfFailuresAndKeepsItsRows) {
   driver.waitFor("读取列表失败(77777)");
   rest();
   EXPECT_FALSE(driver.sees("回收站为空"));
+  EXPECT_TRUE(driver.sees("下拉重新加载"));
   driver.drag({180, 260}, {180, 560}, 0.6);
   rest();
+  EXPECT_FALSE(driver.sees("下拉重新加载"));
 
   refuseOnce("2708");
   restoreTop(1);

@@ -13,6 +13,14 @@ namespace {
 
 constexpr size_t kMostSpare = 60;  // hidden cells of one kind that wait for their next use
 
+QStringList textsIn(const View& view) {
+  if (view.isHidden()) return {};
+  QStringList texts;
+  if (const QString own = view.shownText(); !own.isEmpty()) texts << own;
+  for (const ViewPtr& child : view.children()) texts << textsIn(*child);
+  return texts;
+}
+
 }  // namespace
 
 CollectionView::CollectionView(LayoutPtr layout, const QRectF& frame)
@@ -209,7 +217,8 @@ int CollectionView::numberOfItems(int section) const {
 
 void CollectionView::reload() {
   selected_ = {};
-  pressed_ = {};
+  if (const CellPtr cell = cellAt(pressed_)) reloadedTexts_ = textsIn(*cell);
+  if (reloadedTexts_.isEmpty()) pressed_ = {};
   loaded_ = false;
   retireAll();
   invalidateLayout();
@@ -488,6 +497,7 @@ void CollectionView::cellTapped(IndexPath path) {
 
 void CollectionView::touchesBegan(const Touch& touch) {
   pressed_ = {};
+  reloadedTexts_.clear();
   for (View* view = touch.view; view && view != this; view = view->parent()) {
     const auto* cell = dynamic_cast<const CollectionCell*>(view);
     if (cell && cell->parent() == this && cellAt(cell->path_).get() == cell) pressed_ = cell->path_;
@@ -509,8 +519,11 @@ void CollectionView::touchesEnded(const Touch& touch) {
   const IndexPath path = std::exchange(pressed_, {});
   if (!path.isValid()) return ScrollView::touchesEnded(touch);
   const auto self = strong(this);
+  const QStringList before = std::exchange(reloadedTexts_, {});
+  if (!before.isEmpty()) layoutNow();
   const CellPtr cell = cellAt(path);
-  if (cell) cellTapped(path);
+  // A reload must not swallow the tap, nor give it to another item.
+  if (cell && (before.isEmpty() || textsIn(*cell) == before)) cellTapped(path);
   if (cell) cell->setHighlighted(false, true);
 }
 

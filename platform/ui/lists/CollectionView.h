@@ -161,6 +161,7 @@ class CollectionView : public ScrollView {
   std::vector<int> counts_;
   IndexPath selected_;
   IndexPath pressed_;
+  QStringList reloadedTexts_;  // of the pressed cell, when it was reloaded under the finger
   Finished transitionDone_;
   std::shared_ptr<void> transitionClock_;
   unsigned round_ = 0;

@@ -47,7 +47,7 @@ class GridPage final : public ViewController,
     const CellPtr cell = list.dequeueCell("number");
     auto& number = static_cast<NumberCell&>(*cell);
     number.log = &cellLog;
-    number.label->setText(QString("%1/%2").arg(path.section).arg(path.item));
+    number.label->setText(QString("%1%2/%3").arg(prefix).arg(path.section).arg(path.item));
     return cell;
   }
 
@@ -72,6 +72,7 @@ class GridPage final : public ViewController,
   std::shared_ptr<CollectionView> grid;
   std::string log;
   std::string cellLog;
+  QString prefix;
   std::optional<double> aim;
   double last = 0;
   int made = 0;
@@ -173,6 +174,27 @@ TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {
     page->grid->reload();
     EXPECT_FALSE(page->grid->selectedPath().isValid());
   });
+}
+
+TEST_F(Grid, ATapOutlivesAReloadUnlessAnotherItemComesUnderTheFinger) {
+  begin({20});
+  const auto reloadDuringATap = [this] {
+    const QPointF at = phone.driver.frameOf("0/6").center();
+    phone.driver.drag(at, at, 0.02, true);
+    phone.run([this] { page->grid->reload(); });
+    phone.driver.drop();
+    phone.driver.settle();
+  };
+  reloadDuringATap();
+  EXPECT_EQ(page->log, "select6 ");
+  const QPointF at = phone.driver.frameOf("0/6").center();
+  phone.driver.drag(at, at, 0.02, true);
+  phone.run([this] {
+    page->prefix = "new ";
+    page->grid->reload();
+  });
+  phone.driver.drop();
+  EXPECT_EQ(page->log, "select6 ");
 }
 
 TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {

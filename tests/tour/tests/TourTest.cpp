@@ -52,9 +52,16 @@ bool isPageOfText(const QImage& screen) {
   }
   return dark > 50 && screen.pixelColor(screen.rect().center()) == QColor(Qt::white);
 }
+/// Photos or a film fill the middle.
 bool isColourful(const QImage& screen) {
-  const QColor center = screen.pixelColor(screen.rect().center());
-  return center.saturation() > 20 && center.value() > 40;
+  constexpr int kPoints = 10;
+  int coloured = 0;
+  for (int i = 0; i < kPoints * kPoints; ++i) {
+    const QColor color = screen.pixelColor(screen.width() * (1 + i % kPoints) / (kPoints + 2),
+                                           screen.height() * (kPoints + i / kPoints) / 30);
+    coloured += color.saturation() > 20 && color.value() > 40;
+  }
+  return coloured > kPoints * kPoints / 2;
 }
 
 /// The cloud at home and the client, as ./run starts them, and somebody who uses them.
@@ -106,7 +113,9 @@ class Tour : public testing::Test {
     tap({kBack, kBack, "最近", picture("navbar_ic_upload_default")});
     person.waitFor("自动备份已完成");
     person.savePicture("backup");
-    tap({kBack});
+    tap({kBack, picture("tab_ic_photo")});
+    person.waitUntil(isColourful, "the backed-up photos did not appear");
+    person.savePicture("photos");
   }
   void upload() {
     tap({"文件"});

@@ -32,7 +32,7 @@ void LoadingTitleView::setTitle(const QString& title) {
 }
 
 void LoadingTitleView::layout() {
-  const double room = width() - 2 * kPicture.width();
+  const double room = width() - (titleImageButton_->currentImage() ? 2 * kPicture.width() : 0);
   const double title = std::min(titleButton_->sizeThatFits({}).width(), room);
   const double left = (width() - title) / 2;
   titleButton_->setFrame(QRectF(left, 0, title, height()));

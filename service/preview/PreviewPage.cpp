@@ -19,7 +19,7 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
          padding-right: 15px; border-bottom: 0.5px solid #e5e5e5; user-select: none; }
   .row svg { flex: none; width: 28px; height: 28px; fill: none; stroke: #9aa5b8; stroke-width: 1.5;
              stroke-linecap: round; stroke-linejoin: round; }
-  .row svg.folder { fill: #5aa9f5; stroke: #5aa9f5; }
+  .row svg.folder { fill: #ffc247; stroke: #ffc247; }
   .row span { flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
   .row small { color: #8a919c; }
 </style>

@@ -15,6 +15,7 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto kPatience = 90s;
+constexpr int kAnswerMs = 60'000;
 /// How long a finger stays on the glass.
 constexpr auto kTap = 50ms;
 constexpr auto kFrame = 50ms;
@@ -45,7 +46,7 @@ Person::View Person::look() const {
   connection.connectToServer(socket_, QIODevice::ReadOnly);
   if (!connection.waitForConnected()) return {};
   // A program that is busy answers late; one that ends closes the connection.
-  if (connection.state() == QLocalSocket::ConnectedState) connection.waitForDisconnected(-1);
+  if (connection.state() == QLocalSocket::ConnectedState) connection.waitForDisconnected(kAnswerMs);
   const QJsonObject answer = QJsonDocument::fromJson(connection.readAll()).object();
   if (answer.isEmpty()) return {};
   View view;
@@ -84,8 +85,10 @@ void Person::waitUntilGone(const ui::Target& target) {
   lookUntil([&](const View& view) { return !view.items.empty() && !view.find(target); },
             target.value + " did not go");
 }
-bool Person::sees(const ui::Target& target) {
-  return look().find(target);
+QString Person::read(const ui::Target& target) {
+  const View view = lookUntil([&](const View& each) { return each.find(target); },
+                              target.value + " did not appear");
+  return view.find(target)->what.value;
 }
 
 void Person::tap(const ui::Target& target) {
@@ -94,11 +97,6 @@ void Person::tap(const ui::Target& target) {
 void Person::tapEndOfRow(const ui::Target& target) {
   tap(target, [](const QRectF& frame, const QRectF& screen) {
     return QPointF(screen.right() - screen.width() * 0.1, frame.center().y());
-  });
-}
-void Person::tapBelow(const ui::Target& target) {
-  tap(target, [](const QRectF& frame, const QRectF& screen) {
-    return QPointF(frame.center().x(), frame.bottom() + screen.height() * 0.1);
   });
 }
 

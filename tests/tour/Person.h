@@ -17,12 +17,12 @@ class Person {
 
   void waitFor(const ui::Target& target);
   void waitUntilGone(const ui::Target& target);
-  bool sees(const ui::Target& target);
+  /// The whole of a text that is found by a part.
+  QString read(const ui::Target& target);
 
   void tap(const ui::Target& target);
   /// What is beside it on the right edge of the screen: a row's switch or field.
   void tapEndOfRow(const ui::Target& target);
-  void tapBelow(const ui::Target& target);
   /// Into the field that was tapped last.
   void type(const QString& text);
   /// Until the condition holds for what the window shows, which the hope tells in words.

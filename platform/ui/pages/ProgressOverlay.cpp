@@ -48,7 +48,7 @@ void ProgressOverlay::setDetailsFont(const QFont& font) {
   setNeedsLayout();
 }
 void ProgressOverlay::layout() {
-  const double room = std::max(width() * 0.75 - 2 * kMargin, 40.0);
+  const double room = std::max(width() * 0.8 - 2 * kMargin, 40.0);
   double widest = 0;
   double y = kMargin;
   const std::array<View*, 3> parts{custom_.get(), title_.get(), details_.get()};

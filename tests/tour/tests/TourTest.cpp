@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QProcess>
+#include <QRegularExpression>
 
 #include "base/Deployment.h"
 #include "base/Files.h"
@@ -158,10 +159,8 @@ class Tour : public testing::Test {
   }
   void writeNote() {
     add("笔记");
-    tap({"标题"});
-    person.type("Harbour trip");
-    person.tapBelow("Harbour trip");
-    person.type("Bring the camera.");
+    person.type("Harbour-trip");
+    person.waitFor("Harbour-trip");  // the title follows the body, which no test can read
     tap({"保存"});
     person.waitFor("编辑");
     person.waitUntil(isPageOfText, "the note has no text");
@@ -175,8 +174,15 @@ class Tour : public testing::Test {
     tap({"邮件"});
     person.tapEndOfRow("收件人：");
     person.type("ada@example.org");
+    const QString mail = person.read(ui::containing("http://"));
+    const QString link = QRegularExpression("http://\\S+").match(mail).captured();
     tap({"发送"});
     person.waitFor("12月总结.txt");
+
+    QProcess browser;
+    browser.start("curl", {"--silent", "--fail", link});
+    ASSERT_TRUE(browser.waitForFinished(60'000));
+    EXPECT_TRUE(browser.readAll().contains("12月总结.txt")) << mail.toStdString();
   }
   void lock() {
     tap({"我", "设置", "安全与隐私", "屏幕锁"});
@@ -194,7 +200,7 @@ class Tour : public testing::Test {
     person.savePicture("lock");
     enterPin();
     tap({"文件", "笔记"});
-    person.waitFor("Harbour trip");
+    person.waitFor("Harbour-trip");
     person.savePicture("notes");
   }
   void signOut() {

@@ -61,6 +61,10 @@ void TlvStore::addBasicBytes(uint16_t tag, const QByteArray& value) {
   addBasicTlv(std::make_shared<AuthexTlv_Buff>(tag, value));
 }
 
+void TlvStore::removeBasicTlv(uint16_t tag) {
+  basicInfoTlvList_.removeIf([tag](uint16_t stored) { return stored == tag; });
+}
+
 std::optional<uint32_t> TlvStore::appidOfTicket(const AuthexTlv& record) const {
   if (std::ranges::binary_search(kTicketTags, record.wTlvT)) return dwDstSigAppid_;
   if (std::ranges::binary_search(kOpenTicketTags, record.wTlvT)) {

@@ -19,6 +19,7 @@ class TlvStore {
   /// or the life of tickets also go to the platform information.
   void addBasicTlv(const AuthexTlvPtr& record);
   void addBasicBytes(uint16_t tag, const QByteArray& value);
+  void removeBasicTlv(uint16_t tag);
   /// The stored record, made when missing. Not for tickets.
   template <class Record>
   Record& basicTlvToFill() {

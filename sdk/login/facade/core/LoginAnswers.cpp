@@ -189,8 +189,10 @@ void LoginAnswers::protocolLoginError(int result, const AuthexErrInfo& given) {
 void LoginAnswers::protocolShowPicture() {
   noteReply();
   awaitHost();
-  const AuthexProtocol& engine = session_.engine();
+  AuthexProtocol& engine = session_.engine();
   if (const QByteArray url = engine.basicBytes(webVerifyUrl); !url.isEmpty()) {
+    // The next demand may be for a picture.
+    engine.removeBasicTlv(webVerifyUrl);
     authexInfo("url=%@", url);
     return session_.tellHost(&Host::showWebVerify, QString::fromUtf8(url));
   }

@@ -212,6 +212,8 @@ int LoginRequests::checkPictureAndLogin(const QString& code) {
   answer.wPicSigVer = 2;
   answer.sCode = code;
   answer.acEncryptKey = picture ? picture->acSig : QByteArray();
+  // The ticket of an earlier web page would be sent in place of the code.
+  engine_.removeBasicTlv(webTicket);
   return send("CHECH_PIC", &AuthexProtocol::checkPic);
 }
 

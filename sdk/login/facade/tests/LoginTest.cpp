@@ -140,6 +140,18 @@ TEST_F(LoginTest, AWebPageCanTakeThePlaceOfThePicture) {
   EXPECT_EQ(typePicture(world.server().lastPictureLetters()), "success");
 }
 
+TEST_F(LoginTest, APictureCanFollowAWebPage) {
+  world.changeAccount([](auto& account) { account.wrongPasswords = 3; });
+  ASSERT_EQ(phone.logIn(), "picture");
+  TlvList demand;
+  demand.addBytes(0x192, "https://verify.test/");
+  world.server().addFault({LoginFault::code, 2, Fields::write(demand)});
+  ASSERT_EQ(typePicture("????"), "page https://verify.test/");
+  ASSERT_EQ(phone.ask([&] { return phone.sdk->checkWebVerifyAndLogin_v2("ticket", {}); }),
+            "picture");
+  EXPECT_EQ(typePicture(world.server().lastPictureLetters()), "success");
+}
+
 TEST_F(LoginTest, AnSmsLogsInWithoutAPassword) {
   const auto submit = [&](const QString& code) {
     return phone.ask([&] { return phone.sdk->checkSmsVerifyLoginCode_v2(code, {}); });

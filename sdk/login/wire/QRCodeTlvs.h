@@ -106,7 +106,7 @@ struct QRCodeTlv_31 : Tagged<31> {
 /// Opaque bytes under the tags 17, 51 and 102.
 struct QRCodeTlv_Sig : AuthexTlv_Value {
   using AuthexTlv_Value::AuthexTlv_Value;
-  QString sigData;
+  QByteArray sigData;
   void addSigData(const QByteArray& bytes) { sigData = bytes; }
   void fields(Fields& f) override { f(field::rest(sigData)); }
 };

@@ -223,8 +223,11 @@ QByteArray qrPacket(const char* command, const char* body) {
 TEST(QRCodePackets, Requests) {
   QRCodeCmd_0x31 show;
   show.dwAppid = 1;
-  show.addReqTlv(std::make_shared<QRCodeTlv_Sig>(102));
-  EXPECT_EQ(requestOf(show), qrPacket("0031", "00000001 0000000000000000 08 0000 0001 00660000"));
+  const auto signature = std::make_shared<QRCodeTlv_Sig>(17);
+  signature->addSigData(QByteArray::fromHex("ff0080"));
+  show.addReqTlv(signature);
+  EXPECT_EQ(requestOf(show),
+            qrPacket("0031", "00000001 0000000000000000 08 0000 0001 00110003ff0080"));
   QRQueryCmd query;
   query.qrSig = "S";
   query.addReqTlv(7);

@@ -111,8 +111,12 @@ class Cloud::Model {
       work(account);
       mustLast = account.mustLast;
     });
-    if (database_->handle().getTotalChanges() == changes) return;
-    if (mustLast && durable_ == base::Durable::machine) syncCommits(*database_);
+    if (database_->handle().getTotalChanges() == changes && !hasUnsynced_) return;
+    if (mustLast && durable_ == base::Durable::machine) {
+      hasUnsynced_ = true;
+      syncCommits(*database_);
+      hasUnsynced_ = false;
+    }
     uploads_.freeReleased();
     const std::vector<uint64_t> members = albums_.takeNotified();
     if (members.empty() || !albumNews_) return;
@@ -164,6 +168,8 @@ class Cloud::Model {
 
   const base::Durable durable_;
   std::mutex mutex_;
+  /// A sync has failed: who asks again finds the change made, and must not be told that it lasts.
+  bool hasUnsynced_ = false;
   AlbumNews albumNews_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;

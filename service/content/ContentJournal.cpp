@@ -71,14 +71,13 @@ void ContentJournal::recover() {
     }
     end_ += record->length();
   }
-  const bool isRestored = std::ranges::all_of(offsets, [this](const auto& entry) {
+  for (const auto& [sha1, offset] : offsets) contents_.insert(sha1);
+  mayStartAnew_ = std::ranges::all_of(offsets, [this](const auto& entry) {
     const auto record = read(entry.second);
-    contents_.insert(entry.first);
     return record && files_.restore(entry.first, record->bytes);
   });
-  if (isRestored && startAnew()) return;
+  if (startAnew()) return;
   base::logError("content", "contents cannot be restored; the journal waits for the next start");
-  file_.reset();
 }
 
 bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
@@ -123,10 +122,14 @@ void ContentJournal::makeRoom(int64_t end) {
 
 /// Overwrites the journal from its beginning, once the files of all its contents are on the disk.
 bool ContentJournal::startAnew() {
-  if (!files_.sync(contents_)) return false;
+  // Never after a failure: the system reports a lost write once, so a second sync proves nothing.
+  mayStartAnew_ = mayStartAnew_ && files_.sync(contents_);
+  if (!mayStartAnew_) return false;
   contents_.clear();
   round_ = base::random().bytes(kRoundSize);
   end_ = 0;
+  // Else the next start would bring back what is removed from now on.
+  (void)file_->writeAt(0, std::string(kHeadSize, '\0'));
   return true;
 }
 

@@ -54,6 +54,8 @@ class ContentJournal {
   int64_t end_ = 0;
   int64_t room_ = 0;  // the bytes that the file has on the disk already
   Contents contents_;
+  /// False once a file could not be restored or synced: the records are kept for the next start.
+  bool mayStartAnew_ = true;
 };
 
 }  // namespace service

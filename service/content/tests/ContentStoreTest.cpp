@@ -4,6 +4,7 @@
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 
 namespace service {
@@ -27,6 +28,38 @@ TEST(ContentStore, BringsSmallContentsBackAfterAPowerCut) {
     const auto kept = base::readFile(store.path(base::sha1(each)));
     EXPECT_TRUE(&each == &contents[69] ? !kept : kept == each);
   }
+}
+
+TEST(ContentStore, ForgetsWhatIsRemovedBeforeAnythingIsAdded) {
+  const base::testing::TempFolder folder;
+  const std::string sha1 = base::sha1("content");
+  ASSERT_TRUE(ContentStore(folder.path()).add(sha1, "content"));
+  ContentStore(folder.path()).remove(sha1);
+  EXPECT_FALSE(ContentStore(folder.path()).size(sha1));
+}
+
+TEST(ContentStore, KeepsTheJournalWhileTheDiskHasNoRoomToRestore) {
+  const base::testing::TempFolder folder;
+  const std::vector<std::string> contents{std::string(1000, 'b'), std::string(1000, 'a')};
+  {
+    ContentStore store(folder.path());
+    for (const std::string& each : contents) {
+      ASSERT_TRUE(store.add(base::sha1(each), each));
+      std::filesystem::remove(store.path(base::sha1(each)));
+    }
+  }
+  {
+    std::optional<base::testing::ResourceLimit> fullDisk(std::in_place, RLIMIT_FSIZE, 500);
+    ContentStore store(folder.path());
+    fullDisk.reset();
+    // It must not meet whatever file has been opened since.
+    const auto other = base::File::open(folder.path() / "other", base::FileMode::readWrite);
+    store.remove(base::sha1(contents[1]));
+    EXPECT_EQ(other->size(), 0);
+  }
+  const ContentStore store(folder.path());
+  EXPECT_EQ(base::readFile(store.path(base::sha1(contents[0]))), contents[0]);
+  EXPECT_FALSE(store.size(base::sha1(contents[1])));
 }
 
 }  // namespace

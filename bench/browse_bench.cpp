@@ -14,6 +14,7 @@
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "bench/SignedInPhone.h"
+#include "bench/TimedApplication.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -24,31 +25,12 @@
 
 namespace {
 
+using PhoneApplication = TimedApplication<QGuiApplication>;
+
 constexpr int kFolders = 10;
 constexpr int kFolderSize = 10'000;
 constexpr int kPhotos = 50'000;
 constexpr int kDocuments = 1;
-
-double cpuMilliseconds(clockid_t clock) {
-  timespec time{};
-  clock_gettime(clock, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
-/// Times each event of the main thread by that thread's processor time.
-class TimedApplication final : public QGuiApplication {
- public:
-  using QGuiApplication::QGuiApplication;
-
-  bool notify(QObject* receiver, QEvent* event) override {
-    const double begin = cpuMilliseconds(CLOCK_THREAD_CPUTIME_ID);
-    const bool handled = QGuiApplication::notify(receiver, event);
-    longestBlock = std::max<double>(longestBlock, cpuMilliseconds(CLOCK_THREAD_CPUTIME_ID) - begin);
-    return handled;
-  }
-
-  static inline std::atomic<double> longestBlock = 0;
-};
 
 void keepToOneCore() {
   cpu_set_t core;
@@ -61,9 +43,9 @@ void keepToOneCore() {
 
 /// With the whole program's processor time, which a busy machine does not stretch.
 std::string timeOf(const base::Block& work) {
-  const double begin = cpuMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  const double begin = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
   const double wall = seconds(work) * 1000;
-  const double cpu = cpuMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
+  const double cpu = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
   return QString("%1 ms (processor %2)").arg(wall, 0, 'f', 0).arg(cpu, 0, 'f', 0).toStdString();
 }
 
@@ -76,7 +58,7 @@ void measure(const char* what, size_t items, const MakeList& make, const std::st
     onMain([&] { enough = list->itemCount() >= least; });
     return enough;
   };
-  TimedApplication::longestBlock = 0;
+  PhoneApplication::longestCpu = 0;
   const std::string firstRows = timeOf([&] {
     onMain([&] {
       ui::Screen::main().keyWindow()->setRootController(
@@ -88,7 +70,7 @@ void measure(const char* what, size_t items, const MakeList& make, const std::st
   base::pause(base::Millis(4000));  // for the later answers
   if (!holds(items)) std::abort();
   std::printf("%-22s first rows %s  its source alone %s  longest main block %.0f ms\n", what,
-              firstRows.c_str(), alone.c_str(), TimedApplication::longestBlock.load());
+              firstRows.c_str(), alone.c_str(), PhoneApplication::longestCpu.load());
   onMain([&] { list = nullptr; });
 }
 
@@ -164,7 +146,7 @@ void measurePicker() {
 
 int main(int count, char** arguments) {
   qputenv("QT_QPA_PLATFORM", "offscreen");
-  const TimedApplication application(count, arguments);
+  const PhoneApplication application(count, arguments);
   const platform::MainQueue main;
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder / "cloud");

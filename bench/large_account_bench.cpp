@@ -20,6 +20,7 @@
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
+#include "bench/TimedApplication.h"
 #include "platform/desk/PhoneScreen.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/events/Application.h"
@@ -36,41 +37,13 @@
 
 namespace {
 
+using PhoneApplication = TimedApplication<QApplication>;
+
 constexpr uint64_t kUser = 700'100;
 constexpr int kFolders = 100;
 constexpr int kFilesInFolder = 1000;
 constexpr int kCameraRoll = 50'000;
 constexpr int kIdleSeconds = 60;
-
-double clockMilliseconds(clockid_t clock) {
-  timespec time{};
-  clock_gettime(clock, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
-/// Times each event of the main thread, by the clock and by the processor time of that thread.
-class TimedApplication final : public QApplication {
- public:
-  using QApplication::QApplication;
-
-  bool notify(QObject* receiver, QEvent* event) override {
-    if (isInside_) return QApplication::notify(receiver, event);
-    isInside_ = true;
-    const double begin = clockMilliseconds(CLOCK_MONOTONIC);
-    const double cpuBegin = clockMilliseconds(CLOCK_THREAD_CPUTIME_ID);
-    const bool handled = QApplication::notify(receiver, event);
-    longest = std::max(longest, clockMilliseconds(CLOCK_MONOTONIC) - begin);
-    longestCpu = std::max(longestCpu, clockMilliseconds(CLOCK_THREAD_CPUTIME_ID) - cpuBegin);
-    isInside_ = false;
-    return handled;
-  }
-
-  double longest = 0;
-  double longestCpu = 0;
-
- private:
-  bool isInside_ = false;
-};
 
 /// Of this process alone: the web engine's helpers count for themselves.
 double residentMegabytes() {
@@ -81,8 +54,7 @@ double residentMegabytes() {
 
 class Phone {
  public:
-  Phone(const std::filesystem::path& folder, TimedApplication& application)
-      : application_(application) {
+  explicit Phone(const std::filesystem::path& folder) {
     platform::setRootFolder(QString::fromStdString(folder / "phone"));
     platform::setDeployment(*base::Deployment::load(folder / "cloud/deployment"));
     window_.emplace("Zelvar");
@@ -129,14 +101,14 @@ class Phone {
 
   void report(const char* what, double sinceMs) {
     std::printf("%-32s %6.0f ms  longest main block %3.0f ms (processor %3.0f)  memory %.0f MB\n",
-                what, clockMilliseconds(CLOCK_MONOTONIC) - sinceMs, application_.longest,
-                application_.longestCpu, residentMegabytes());
+                what, clockMilliseconds(CLOCK_MONOTONIC) - sinceMs,
+                PhoneApplication::longest.load(), PhoneApplication::longestCpu.load(),
+                residentMegabytes());
     std::fflush(stdout);
-    application_.longest = application_.longestCpu = 0;
+    PhoneApplication::longest = PhoneApplication::longestCpu = 0;
   }
 
  private:
-  TimedApplication& application_;
   const std::shared_ptr<ui::Window> screen_ = std::make_shared<ui::Window>();
   std::optional<desk::PhoneWindow> window_;
   const ui::Driver driver_;
@@ -215,10 +187,10 @@ void idle() {
 int runPhone(int argc, char** argv) {
   const double beginMs = clockMilliseconds(CLOCK_MONOTONIC);
   web::prepare({"zelvar"});
-  TimedApplication application(argc, argv);
+  const PhoneApplication application(argc, argv);
   const platform::MainQueue mainQueue;
   web::install();
-  Phone phone(argv[1], application);
+  Phone phone(argv[1]);
   if (argc > 2) {
     signIn(phone, argv[2], beginMs);
   } else {

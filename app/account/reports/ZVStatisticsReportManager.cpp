@@ -103,7 +103,6 @@ void ZVStatisticsReportManager::willLogout() {
 void ZVStatisticsReportManager::reportTouchAction(int64_t code) {
   log(base::LogLevel::debug, QStringLiteral("用户点击事件:%1").arg(code));
   TallyoBaseInterface::onUserAction(QString::number(code), true, 0, 0);
-  TallyoBaseInterface::onUserAction(QString::number(code), true, 0, 0);
   reportSettingStat(code, 0, 0);
 }
 

@@ -11,6 +11,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Json.h"
+#include "sdk/analytics/TallyoBaseInterface.h"
 
 namespace app::testing {
 namespace {
@@ -161,6 +162,21 @@ TEST_F(AccountTest, StatisticsLeaveInBatchesAndFailedOnesGoAgainUntilTheLogout) 
   EXPECT_EQ(sentWithin(2min), 0u);
   skip(24h);
   EXPECT_GE(sentWithin(1min), 1u);
+}
+
+TEST_F(AccountTest, ATapIsOneEventOfTheAnalytics) {
+  phone.run([] {
+    TallyoBaseInterface::enableAnalytics("700100");
+    ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31007);
+  });
+  pass(2min);
+  const QString kept =
+      QString::fromStdString(world.home.web().context().folder / "reports/events/");
+  QByteArray events;
+  for (const QString& name : platform::files::list(kept)) {
+    events += platform::files::read(kept + name).value_or(QByteArray());
+  }
+  EXPECT_EQ(events.count(" 31007 "), 1) << events.constData();
 }
 
 TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {

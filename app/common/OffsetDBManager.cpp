@@ -22,17 +22,25 @@ const std::shared_ptr<OffsetDBManager>& OffsetDBManager::sharedInstance() {
   return base::shared<OffsetDBManager>();
 }
 
-OffsetDBManager::OffsetDBManager()
-    : offsetDB_(platform::KeyValueStore::open(ZVFileManager::previewFileDBName())) {}
+std::shared_ptr<platform::KeyValueStore> OffsetDBManager::offsetDB() {
+  const QString name = ZVFileManager::previewFileDBName();
+  const std::lock_guard lock(mutex_);
+  if (!offsetDB_ || openName_ != name) {
+    offsetDB_ = platform::KeyValueStore::open(name);
+    openName_ = name;
+  }
+  return offsetDB_;
+}
 
 void OffsetDBManager::storeObject(const ZVFileContentOffsetObject& object, const QString& key) {
   if (key.isNull()) return;
-  if (offsetDB_ && offsetDB_->put(key.toUtf8(), platform::Archive::write(object))) return;
+  const auto store = offsetDB();
+  if (store && store->put(key.toUtf8(), platform::Archive::write(object))) return;
   platform::log(base::LogLevel::warning, kModuleView, "cannot store a scroll position");
 }
 
-std::shared_ptr<ZVFileContentOffsetObject> OffsetDBManager::getObjectForKey(
-    const QString& key) const {
-  const auto bytes = offsetDB_ && !key.isNull() ? offsetDB_->get(key.toUtf8()) : std::nullopt;
+std::shared_ptr<ZVFileContentOffsetObject> OffsetDBManager::getObjectForKey(const QString& key) {
+  const auto store = offsetDB();
+  const auto bytes = store && !key.isNull() ? store->get(key.toUtf8()) : std::nullopt;
   return bytes ? platform::Archive::readRecord<ZVFileContentOffsetObject>(*bytes) : nullptr;
 }

@@ -2,6 +2,7 @@
 
 #include <QPointF>
 #include <QSizeF>
+#include <mutex>
 
 #include "platform/foundation/KeyValueStore.h"
 #include "platform/foundation/Record.h"
@@ -18,17 +19,20 @@ class ZVFileContentOffsetObject final : public platform::Record {
   const platform::RecordTable& recordTable() const override { return fields(); }
 };
 
-/// The scroll positions of documents, in the store of the user who was signed in at the first use.
-/// Any thread.
+/// The scroll positions of documents, in a store of the current user's own. Any thread.
 class OffsetDBManager {
  public:
   static const std::shared_ptr<OffsetDBManager>& sharedInstance();
-  OffsetDBManager();
 
   void storeObject(const ZVFileContentOffsetObject& object, const QString& key);
   /// Null when missing or damaged.
-  std::shared_ptr<ZVFileContentOffsetObject> getObjectForKey(const QString& key) const;
+  std::shared_ptr<ZVFileContentOffsetObject> getObjectForKey(const QString& key);
 
  private:
-  const std::shared_ptr<platform::KeyValueStore> offsetDB_;
+  /// Stays open until another user asks. Null when the disk refuses.
+  std::shared_ptr<platform::KeyValueStore> offsetDB();
+
+  std::mutex mutex_;
+  QString openName_;
+  std::shared_ptr<platform::KeyValueStore> offsetDB_;
 };

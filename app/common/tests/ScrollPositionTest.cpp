@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include "app/common/CommonSources.h"
+#include "app/common/OffsetDBManager.h"
 #include "app/common/SaveContentOffsetUtils.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Folders.h"
@@ -68,6 +70,26 @@ TEST(ScrollPosition, ADocumentReopensWhereItWasLeft) {
       viewer.reset();
     });
   }
+}
+
+TEST(ScrollPosition, EachUserHasPositionsOfHisOwn) {
+  const base::testing::TempFolder folder;
+  base::Simulation machine(1);
+  machine.call(machine.start("phone"), [&] {
+    platform::setRootFolder(folder.path().c_str());
+    const auto& positions = OffsetDBManager::sharedInstance();
+    ZVFileContentOffsetObject record;
+    for (const int64_t user : {10001, 10002}) {
+      CommonSources::setCurrentUin(user);
+      EXPECT_FALSE(positions->getObjectForKey("/book.pdf"));
+      record.contentOffset.setY(static_cast<double>(user));
+      positions->storeObject(record, "/book.pdf");
+    }
+    CommonSources::setCurrentUin(10001);
+    const auto found = positions->getObjectForKey("/book.pdf");
+    ASSERT_TRUE(found);
+    EXPECT_EQ(found->contentOffset.y(), 10001);
+  });
 }
 
 }  // namespace

@@ -37,7 +37,7 @@ QMap<QString, QString> stingToDictionaryWithInnerGlueUTF8Decode(const QString& t
     QString value = entry.value();
     if (isCompatibleMode) value.replace('+', "%20");
     const QString decoded = platform::percentDecoded(value);
-    dictionary.insert(entry.key().toLower(), decoded.isEmpty() ? value : decoded);
+    dictionary.insert(entry.key().toLower(), decoded.isEmpty() ? entry.value() : decoded);
   }
   return dictionary;
 }

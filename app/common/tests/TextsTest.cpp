@@ -72,8 +72,8 @@ TEST(Links, QueriesAndEscapes) {
   using Map = QMap<QString, QString>;
   EXPECT_EQ(stingToDictionaryWithInnerGlue("A=1&b=2&c&d=x=y&A=3", "=", "&"),
             (Map{{"A", "3"}, {"b", "2"}}));
-  EXPECT_EQ(stingToDictionaryWithInnerGlueUTF8Decode("Name=a+b%20c&k=%zz&e=", "=", "&", true),
-            (Map{{"name", "a b c"}, {"k", "%zz"}, {"e", ""}}));
+  EXPECT_EQ(stingToDictionaryWithInnerGlueUTF8Decode("Name=a+b%20c&k=%zz+1&e=", "=", "&", true),
+            (Map{{"name", "a b c"}, {"k", "%zz+1"}, {"e", ""}}));
   EXPECT_EQ(stingToDictionaryWithInnerGlueUTF8Decode("n=a+b", "=", "&", false),
             (Map{{"n", "a+b"}}));
   EXPECT_EQ(urlEncode("a&b=c+d /?#中"), "a&b=c+d%20/?%23%E4%B8%AD");

@@ -117,7 +117,9 @@ void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& 
   if (!error) currentFile_->setExif(details.value(0));
   setFileInfo();
   if (!std::exchange(isLoading_, false)) return;
-  if (error) return ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(error.code));
+  if (error) {
+    return ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "加载失败"));
+  }
   ZVMessageTip::hide(true);
 }
 

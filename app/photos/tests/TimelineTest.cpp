@@ -243,6 +243,10 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
   tap("搜索地点");
   driver.type("月球");
   driver.waitFor("没有找到相关地点");
+  refuse("243602");
+  driver.erase(2);
+  driver.type("火星");
+  driver.waitFor("加载失败");
   driver.erase(2);
   driver.type("巴黎");
   rest();

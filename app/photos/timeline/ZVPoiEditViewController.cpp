@@ -101,7 +101,9 @@ void Page::loadPlaces() {
   const auto show = [this, text, request = ++newestRequest_](const ZelvarPOIList& places,
                                                              const Error& error) {
     if (request != newestRequest_) return;
-    if (error) return showPlaces({}, ZelvarErrorMessage::errorMessgeForCode(error.code));
+    if (error) {
+      return showPlaces({}, cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "加载失败"));
+    }
     showPlaces(places, text.isEmpty() ? "输入名称，搜索拍摄地点" : "没有找到相关地点");
   };
   const PlacesBlock arrived = actions::onMain(weakly(show));

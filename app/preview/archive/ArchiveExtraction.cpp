@@ -129,5 +129,5 @@ void ArchiveExtraction::query(std::function<void(const QByteArray&, uint32_t)> a
 }
 
 void ArchiveExtraction::showError(const Error& error) {
-  notice_(ZelvarErrorMessage::errorMessgeForCode(error.code));
+  notice_(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "解压失败"));
 }

@@ -17,6 +17,7 @@ namespace {
 constexpr double kCoverSide = 160;
 constexpr double kButtonSide = 64;
 constexpr double kMargin = 24;
+constexpr const char* kTryAgain = "加载失败，请重试";
 
 std::shared_ptr<ui::Label> makeLabel() {
   const auto label = std::make_shared<ui::Label>(QString(), ui::systemFont(14), Qt::white);
@@ -28,7 +29,7 @@ std::shared_ptr<ui::Label> makeLabel() {
 QString messageFor(Failure failure) {
   if (failure == Failure::unavailable) return "播放器不可用";
   if (failure == Failure::cutShort) return "文件不完整，无法继续播放";
-  return CloudNetworkUtils::isNetworkEnable() ? "加载失败，请重试"
+  return CloudNetworkUtils::isNetworkEnable() ? kTryAgain
                                               : CloudNetworkUtils::noNetworkErrorDescription();
 }
 
@@ -113,7 +114,7 @@ void PlayerView::play() {
         if (attempt != attempt_ || !isPlaying_) return;
         if (!error) return open(source);
         fail(CloudNetworkUtils::isNetworkEnable()
-                 ? ZelvarErrorMessage::errorMessgeForCode(error.code)
+                 ? cloudErrorDesc(cloudErrorWithCodeDesc(error.code), kTryAgain)
                  : CloudNetworkUtils::noNetworkErrorDescription());
       })));
 }

@@ -352,6 +352,9 @@ TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
     driver.waitFor(ZelvarErrorMessage::errorMessgeForCode(code), 20);
   }
   phone.screenshot("archive-error");
+  refuse("2626", 9'999);
+  driver.tap("全部解压");
+  driver.waitFor("解压失败");
   EXPECT_TRUE(driver.sees("全部解压"));
 
   refuse("2414", 1020);

@@ -1,8 +1,8 @@
 #include "sdk/openplatform/common/ConfigManager.h"
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/PropertyList.h"
@@ -40,10 +40,6 @@ const Setting kSettings[] = {
 
 QString filePath() {
   return platform::documentsFolder() + "/MWSdkConfig.plist";
-}
-
-double secondsNow() {
-  return static_cast<double>(platform::now().toMSecsSinceEpoch()) / 1000;
 }
 
 bool isText(const QVariant& value) {
@@ -110,7 +106,8 @@ void ConfigManager::requestSDKWebViewConfig() {
 }
 
 void ConfigManager::updateConfig() {
-  const double age = secondsNow() - config_.value(kStampKey).toDouble();
+  const double age =
+      static_cast<double>(base::clock().wallSeconds()) - config_.value(kStampKey).toDouble();
   if (age <= config_.value(kHoursKey).toDouble() * 3600) return;
   requestConfig();
   requestSDKWebViewConfig();
@@ -136,7 +133,7 @@ void ConfigManager::takeShareLimit(const QVariantMap& answer) {
 }
 
 void ConfigManager::saveLocalConfig() {
-  config_[kStampKey] = secondsNow();
+  config_[kStampKey] = static_cast<double>(base::clock().wallSeconds());
   const QByteArray file = PropertyList::write(config_, PropertyList::Form::xml);
   if (file.isNull() || !platform::files::replace(filePath(), file)) {
     base::logWarning("OpenPlatform", "the settings cannot be saved");

@@ -82,7 +82,7 @@ void Viewer::showPreviewError(int code) {
   if (yellowBar_) view()->add(yellowBar_);
   if (!currentFile()->isShare() || code == 0) return ZVMessageTip::tip(kPreviewError);
   if (code == kStillParsingCode) return ZVMessageTip::warnning("解析中,请稍后重试");
-  ZVMessageTip::error(ZelvarErrorMessage::errorMessgeForCode(code));
+  ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(code), kPreviewError));
 }
 
 void Viewer::removeList() {

@@ -369,6 +369,9 @@ TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   });
   driver.waitFor("解析中,请稍后重试");
   EXPECT_FALSE(driver.sees("全部解压"));
+  refuse("245232", 9'999);
+  phone.run([&] { container->reloadData(); });
+  driver.waitFor("在线预览错误, 请尝试下载后本地查看");
 }
 
 }  // namespace

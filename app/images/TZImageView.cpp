@@ -127,9 +127,13 @@ void TZImageView::load() {
   manager_ = TZImageManager::shareInstance();
   waiter_ = manager_.lock()->imageWithRequest(
       *request_, requestedSize(), operationList(), cacheFiter,
-      weakly(
-          [this, arrival](const TZImageRequest& request, const Image& image, const Error& error,
-                          float progress) { arrived(*arrival, request, image, error, progress); }));
+      weakly([this, arrival, asked = *request_](const TZImageRequest& loaded, const Image& image,
+                                                const Error& error, float progress) {
+        if (request_ != asked) return;  // the view shows something else by now
+        // Links to one picture share a load. The one that was tried may have expired.
+        if (error && loaded != asked) return load();
+        arrived(*arrival, image, error, progress);
+      }));
   arrival->fromCache = false;
   if (fadeMode == TZImageFade::unlessCached) arrival->fades = !isShown;
 }
@@ -140,9 +144,8 @@ void TZImageView::stopWaiting() {
   waiter_ = {};
 }
 
-void TZImageView::arrived(const Arrival& arrival, const TZImageRequest& request, const Image& image,
-                          const Error& error, float progress) {
-  if (request_ != request) return;  // the view shows something else by now
+void TZImageView::arrived(const Arrival& arrival, const Image& image, const Error& error,
+                          float progress) {
   const auto delegate = delegate_.lock();
   if (!image && !error) {
     if (delegate) delegate->TZImageViewImageLoading(*this, progress);
@@ -152,7 +155,7 @@ void TZImageView::arrived(const Arrival& arrival, const TZImageRequest& request,
   // Somebody looks at it: that keeps it in memory when many come that nobody has seen.
   if (!error && !arrival.fromCache) {
     TZImageCache::sharedInstance().hasCacheWithUrl(
-        TZImageManager::keyForRequest(request, operationList()));
+        TZImageManager::keyForRequest(*request_, operationList()));
   }
   show(error ? failureImage : image, !error && arrival.fades);
   if (delegate) delegate->TZImageViewImageDidLoad(*this, arrival.fromCache, error);

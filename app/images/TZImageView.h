@@ -95,8 +95,8 @@ class TZImageView : public ui::View {
   bool isReadyToLoad() const;
   void load();
   void stopWaiting();
-  void arrived(const Arrival& arrival, const TZImageRequest& request, const ui::Image& image,
-               const platform::Error& error, float progress);
+  void arrived(const Arrival& arrival, const ui::Image& image, const platform::Error& error,
+               float progress);
   void show(const ui::Image& image, bool fades = false);
   void placeImage();
   QSizeF requestedSize() const;

@@ -145,8 +145,25 @@ TEST_F(Pictures, EqualRequestsShareOneLoadAndAViewMayGoMeanwhile) {
   });
   answer("u", Qt::red);
   EXPECT_EQ(colorOf(*second), QColor(Qt::red));
-  EXPECT_EQ(other->state(), TZImageState::loading) << "same key, but not its picture";
+  EXPECT_EQ(colorOf(*other), QColor(Qt::red)) << "another link to the same picture";
   EXPECT_EQ(source->started, QStringList({"u"}));
+}
+
+TEST_F(Pictures, ALinkThatIsRenewedWhileItLoadsStillLeadsToThePicture) {
+  const auto view = show("expired", "k");
+  const auto other = show("renewed", "k");
+  phone.run([&] { view->setUrl("renewed too"); });
+  phone.driver.settle();
+  answer("expired");
+  ASSERT_EQ(source->started, QStringList({"expired", "renewed"})) << "the next link is tried";
+  answer("renewed", Qt::green);
+  EXPECT_EQ(colorOf(*view), QColor(Qt::green));
+  EXPECT_EQ(colorOf(*other), QColor(Qt::green));
+
+  const auto broken = show("broken", "b");
+  answer("broken");
+  EXPECT_EQ(broken->state(), TZImageState::failed);
+  EXPECT_EQ(source->started.size(), 3);
 }
 
 TEST_F(Pictures, OnlySoManyLoadAtOnceAndTheNewestComesFirst) {

@@ -13,13 +13,14 @@ constexpr int64_t kKeptMs = 30 * kDayMs;
 constexpr int64_t kSoonMs = 6 * kDayMs;
 constexpr int kMostErased = 100;  // at once, beside the question that was asked
 
-/// What has lain in the bin for too long goes whenever somebody looks.
-void eraseOverdue(Account& account) {
-  const int64_t limit = base::clock().wallMs() - kKeptMs;
+/// What was thrown away up to `limit` goes whenever somebody looks. Tells how many are left for the
+/// next time; nobody is shown them, so that pages keep their places meanwhile.
+int64_t eraseOverdue(Account& account, int64_t limit) {
   for (const Entry& entry : account.tree.bin(account.user, 0, kMostErased, true)) {
-    if (entry.binned > limit) return;
+    if (entry.binned > limit) return 0;
     account.tree.erase(entry);
   }
+  return account.tree.binCount(account.user, limit + 1);
 }
 
 template <class Item>
@@ -31,10 +32,14 @@ void fillTimes(const Entry& entry, Item& item) {
 
 void list(Account& account, const zelvar::DiskRecycleListMsgReq& request,
           zelvar::DiskRecycleListMsgRsp& reply) {
-  eraseOverdue(account);
+  const int64_t limit = base::clock().wallMs() - kKeptMs;
+  const int64_t overdue = eraseOverdue(account, limit);
+  const bool oldestFirst = request.reverse_order();
+  const int64_t start = request.start() + (oldestFirst ? overdue : 0);
   const int count = static_cast<int>(std::clamp(request.count(), 1u, 1000u));
-  std::vector<Entry> entries = account.tree.bin(account.user, static_cast<int>(request.start()),
-                                                count + 1, request.reverse_order());
+  std::vector<Entry> entries =
+      account.tree.bin(account.user, static_cast<int>(start), count + 1, oldestFirst);
+  std::erase_if(entries, [&](const Entry& entry) { return entry.binned <= limit; });
   reply.set_finish_flag(entries.size() <= static_cast<size_t>(count));
   if (!reply.finish_flag()) entries.pop_back();
   for (const Entry& entry : entries) {
@@ -90,11 +95,13 @@ void restore(Account& account, const zelvar::DiskRecycleDirFileBatchRestoreMsgRe
 
 void count(Account& account, const zelvar::DiskRecycleOverdueDirFileNumGetMsgReq&,
            zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp& reply) {
-  eraseOverdue(account);
   const int64_t now = base::clock().wallMs();
-  reply.set_overdue_num_1(
-      static_cast<uint64_t>(account.tree.binCount(account.user, now - kKeptMs + kSoonMs)));
-  reply.set_total_num_4(static_cast<uint64_t>(account.tree.binCount(account.user, now + 1)));
+  const int64_t overdue = eraseOverdue(account, now - kKeptMs);
+  const auto thrownBefore = [&](int64_t time) {
+    return static_cast<uint64_t>(account.tree.binCount(account.user, time) - overdue);
+  };
+  reply.set_overdue_num_1(thrownBefore(now - kKeptMs + kSoonMs));
+  reply.set_total_num_4(thrownBefore(now + 1));
 }
 
 void clear(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& request,

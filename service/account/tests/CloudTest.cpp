@@ -249,6 +249,38 @@ TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   });
 }
 
+TEST_F(CloudTest, PagesOfTheBinSkipNothingWhileMuchIsOverdue) {
+  const auto throwFilesAway = [&](const std::string& name, int count) {
+    for (int i = 0; i < count; ++i) {
+      const std::string file = ada->addFile(ada->root(), name + std::to_string(i), name);
+      EXPECT_EQ(throwAway(*ada, ada->root(), "", file), 0);
+    }
+  };
+  const auto namesInBin = [&](bool oldestFirst) {
+    Names names;
+    zelvar::DiskRecycleListMsgReq request;
+    request.set_count(2);
+    request.set_reverse_order(oldestFirst);
+    for (bool isLast = false; !isLast; request.set_start(request.start() + 2)) {
+      const auto page = ada->ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
+      for (const auto& file : page.files()) names.push_back(file.file_name());
+      isLast = page.finish_flag() || ada->code() != 0;
+    }
+    return names;
+  };
+  for (const bool oldestFirst : {true, false}) {
+    steps([&] { throwFilesAway("old", 250); });
+    machine.runFor(31 * 24h);
+    steps([&] {
+      throwFilesAway("new", 5);
+      Names expected{"new0", "new1", "new2", "new3", "new4"};
+      if (!oldestFirst) std::ranges::reverse(expected);
+      EXPECT_EQ(namesInBin(oldestFirst), expected);
+    });
+    machine.runFor(31 * 24h);
+  }
+}
+
 TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
   const auto verify = [this](const std::string& password) {
     zelvar::PwdVerifyMsgReq request;

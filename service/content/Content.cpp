@@ -99,7 +99,10 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
   if (!served.file) return std::move(served.head);
   if (!fault && served.length <= kSmall) {
     served.head.body.resize(static_cast<size_t>(served.length));
-    served.file->readAt(served.from, served.head.body.data(), served.head.body.size());
+    const auto count =
+        served.file->readAt(served.from, served.head.body.data(), served.head.body.size());
+    // What the disk does not give would arrive as zeros.
+    if (count != served.head.body.size()) return std::nullopt;
     return std::move(served.head);
   }
   send(served, fault, connection);

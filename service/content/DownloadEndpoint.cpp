@@ -51,9 +51,10 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
   if (!download) return refuse(403, noTicket);
   if (download->thumbnailSize > 0) return thumbnail(*download);
   auto content = store_.open(download->sha);
-  if (!content) return refuse(404, noSuchFile);
+  const int64_t size = content ? content->size() : -1;
+  // A content that a damaged disk has cut off would reach the client as the whole file.
+  if (size != download->size) return refuse(404, noSuchFile);
 
-  const int64_t size = content->size();
   ServedFile served{{200, {{"Accept-Ranges", "bytes"}}, ""}, std::move(content), 0, size};
   // A browser saves the file, and never runs a user's HTML as a page of this host.
   served.head.headers.emplace(

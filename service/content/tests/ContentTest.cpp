@@ -127,7 +127,7 @@ TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
 
 TEST_F(ContentTest, GivesTheRangesThatExist) {
   Content content(folder_.path(), rights());
-  download_.sha = content.add("0123456789");
+  download_ = {.sha = content.add("0123456789"), .size = 10};
   const struct {
     const char* range;
     int status;
@@ -145,6 +145,25 @@ TEST_F(ContentTest, GivesTheRangesThatExist) {
     EXPECT_EQ(served.length, length) << range;
   }
   EXPECT_EQ(get(content, "bytes=10-").head.headers.find("Content-Range")->second, "bytes */10");
+}
+
+TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
+  Content content(folder_.path(), rights());
+  download_ = {.sha = content.add("0123456789"), .size = 10};
+  const std::filesystem::path path = content.path(download_.sha);
+  std::filesystem::resize_file(path, 7);
+  EXPECT_EQ(get(content, "").head.status, 404);
+
+  // Opens and has a size, but every read of it fails.
+  std::filesystem::remove(path);
+  std::filesystem::create_directory(path);
+  download_.size = base::File::open(path, base::FileMode::read)->size();
+  const base::HttpServer server([&](const base::HttpRequest& request, base::Connection& peer) {
+    return content.answer(request, peer);
+  });
+  const auto client = base::Connection::open("127.0.0.1", server.port());
+  ASSERT_TRUE(client && client->write("GET /film HTTP/1.1\r\n\r\n"));
+  EXPECT_EQ(client->readSome(), "");
 }
 
 TEST_F(ContentTest, ThumbnailsFitTheirSquare) {

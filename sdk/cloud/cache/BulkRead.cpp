@@ -1,5 +1,6 @@
 #include "sdk/cloud/cache/BulkRead.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "sdk/cloud/cache/CacheWorker.h"
@@ -39,7 +40,7 @@ void BulkRead::deliver(const Login& login, const std::string& operation,
       }
       answer(makeList<zelvar::FileItem>(std::exchange(batch, {})), nullptr, true, false,
              xpZelvarDataFrom::database, 0);
-      size *= 10;
+      size = std::min<size_t>(size * 10, xpDBServiceMaxSize);
     }
   } catch (const SQLite::Exception& error) {
     logCacheError(operation, error);

@@ -21,7 +21,7 @@ class BulkRead {
   BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
            const std::function<void(const Prepare&)>& select);
 
-  /// In batches that grow tenfold; the last call is marked and may be empty.
+  /// In batches that grow tenfold up to a limit; the last call is marked and may be empty.
   void deliver(const Login& login, const std::string& operation, const CategoryBlock& answer);
 
  private:

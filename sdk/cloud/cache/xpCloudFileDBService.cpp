@@ -463,10 +463,11 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
   worker_.post([=, this, answer = std::move(answer)] {
     std::shared_ptr<cloud::BulkRead> bulk;
     const int code = worker_.readNow(login, operation, [&](base::Database&) {
-      bulk = std::make_shared<cloud::BulkRead>(
-          worker_.pathOf(login), tables_.files, [&](const auto& prepare) {
-            categoryRows(prepare, category, cloud::xpDBServiceMaxSize, offset);
-          });
+      bulk = std::make_shared<cloud::BulkRead>(worker_.pathOf(login), tables_.files,
+                                               [&](const auto& prepare) {
+                                                 constexpr int kAll = -1;
+                                                 categoryRows(prepare, category, kAll, offset);
+                                               });
     });
     if (code != 0) {
       return answer(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,

@@ -24,7 +24,7 @@ class RecentFeedItem;
 
 namespace cloud {
 
-/// Rows that one page of a category holds, and that a read of a whole category holds at most.
+/// Rows that one page of a category holds, and that a batch of a whole category holds at most.
 inline constexpr int xpDBServicePageSize = 100;
 inline constexpr int xpDBServiceMaxSize = 100'000;
 

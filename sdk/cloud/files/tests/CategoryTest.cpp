@@ -130,6 +130,14 @@ TEST_F(Category, LoadsTheWholeInBatchesAndGoesOnWhereItWasCutOff) {
   EXPECT_THAT(whole(1100), ElementsAre("cache +51 more", "service +0 -2 end"));
 }
 
+TEST_F(Category, LoadsTheWholeHoweverLargeItIs) {
+  serve({{102'000, "v1", true}});
+  whole();
+  serve({{0, "v1", true}});
+  EXPECT_THAT(whole(), ElementsAre("cache +100 more", "cache +1000 more", "cache +10000 more",
+                                   "cache +90900 more", "service +0 -0 end"));
+}
+
 TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
   // A folder showed a picture that another device has deleted since.
   context->on<zelvar::DiskDirFileInfoListMsgReq, zelvar::DiskDirFileInfoListMsgRsp>(

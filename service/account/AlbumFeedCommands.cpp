@@ -1,5 +1,7 @@
 // The feed of the shared albums, their messages, comments and likes.
 
+#include <limits>
+
 #include "base/Text.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/albumfile.pb.h"
@@ -55,7 +57,7 @@ void listPosts(Account& account, const zelvar::ShareDirFeedListMsgReq& request,
 void showPost(Account& account, const zelvar::ShareDirFeedMsgReq& request,
               zelvar::ShareDirFeedMsgRsp& reply) {
   const auto [album, post] = findPost(account, request.feed_id());
-  fillPost(account, album, post, *reply.mutable_feed());
+  fillPost(account, album, post, *reply.mutable_feed(), std::numeric_limits<int>::max());
 }
 
 void fillMessage(Account& account, const AlbumMessage& message, zelvar::ShareDirMessage& item) {

@@ -6,8 +6,6 @@
 namespace service {
 namespace {
 
-constexpr int kMostFilesOfPost = 100;
-
 void fillMember(const Account& account, const Album& album, const Member& member,
                 zelvar::ShareDirUser& item) {
   fillUser(account, member.user, item);
@@ -93,7 +91,7 @@ void fillComment(const Account& account, const Comment& comment, zelvar::ShareDi
 }
 
 void fillPost(const Account& account, const Album& album, const Post& post,
-              zelvar::ShareDirFeed& item) {
+              zelvar::ShareDirFeed& item, int mostFiles) {
   constexpr uint32_t kFilesAdded = 1;
   item.set_feed_id(post.id);
   item.set_feed_type(kFilesAdded);
@@ -101,7 +99,7 @@ void fillPost(const Account& account, const Album& album, const Post& post,
   item.set_description(post.description);
   fillUser(account, post.author, *item.mutable_owner());
   fillFolder(account, album, account.tree.root(album.id), *item.mutable_dir());
-  for (const std::string& id : account.albumFeed.filesOf(post, kMostFilesOfPost)) {
+  for (const std::string& id : account.albumFeed.filesOf(post, mostFiles)) {
     fillEntry(account, album, account.tree.file(album.id, id), *item.add_files());
   }
   fillReactions(account, post.id, item);

@@ -167,6 +167,16 @@ TEST_F(SharedAlbums, NewsReachTheOtherMembersUntilTheyLook) {
   EXPECT_EQ(ada.albums().dirs(0).red_dot(), 0u);
 }
 
+TEST_F(SharedAlbums, APostThatIsAskedForNamesAllOfItsFiles) {
+  constexpr int kFiles = 120;
+  for (int i = 0; i < kFiles; ++i) {
+    ben.post(album, AlbumCaller::fileNamed(std::to_string(i) + ".jpg"), "evening");
+  }
+  ShareDirFeedMsgReq request;
+  request.set_feed_id(feed(ada).feeds(0).feed_id());
+  EXPECT_EQ(ada.ask<ShareDirFeedMsgRsp>(245241, request).feed().files_size(), kFiles);
+}
+
 TEST_F(SharedAlbums, CommentsBelongToTheirAuthorsAndGoWithTheirFile) {
   const std::string question = comment(ben);
   const std::string reply = comment(ada, question);

@@ -2,6 +2,8 @@
 // What the task managers cost: transfers through them beside check and engine alone, against a
 // cloud on loopback, and the loading of a long list.
 
+#include <unistd.h>
+
 #include <QCoreApplication>
 
 #include "app/account/ZVUserManager.h"
@@ -30,6 +32,13 @@ using namespace std::chrono_literals;
 void report(const std::string& what, double ours, const char* limitName, double limit) {
   std::printf("%-26s %.2f s  %s %.2f s  ratio %.2f\n", what.c_str(), ours, limitName, limit,
               limit / ours);
+}
+
+/// What an earlier part has left to be written would slow this one.
+template <class Work>
+double secondsOnQuietDisk(const Work& work) {
+  ::sync();
+  return seconds(work);
 }
 
 /// Contents that the cloud has not seen.
@@ -87,10 +96,10 @@ void transfer(journey::Phone& phone, const fs::path& work, const std::string& na
   const auto& downloads = ZVDownloadManager::sharedInstance();
   double longestDelay = 0;
 
-  const double plainUp = seconds([&] {
+  const double plainUp = secondsOnQuietDisk([&] {
     for (const fs::path& path : plainFiles) phone.upload(plainFolder, path);
   });
-  const double up = seconds([&] {
+  const double up = secondsOnQuietDisk([&] {
     for (const fs::path& path : files) {
       uploads->uploadFile(path.c_str(), path.filename().c_str(), folder, false);
     }
@@ -101,10 +110,10 @@ void transfer(journey::Phone& phone, const fs::path& work, const std::string& na
 
   const ZelvarFileList plainListed = phone.list(plainFolder).files;
   const ZelvarFileList listed = phone.list(folder).files;
-  const double plainDown = seconds([&] {
+  const double plainDown = secondsOnQuietDisk([&] {
     for (const ZelvarFilePtr& file : plainListed) fetchAlone(file);
   });
-  const double down = seconds([&] {
+  const double down = secondsOnQuietDisk([&] {
     for (const auto& file : listed)
       downloads->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
     longestDelay = std::max(longestDelay, drain(*downloads));
@@ -135,7 +144,7 @@ void copyMixture(journey::Phone& phone, const fs::path& work) {
     fs::rename(path, files.back());
   }
   const double plain = copyAlone(files, work / "copies");
-  const double up = seconds([&] {
+  const double up = secondsOnQuietDisk([&] {
     for (const fs::path& path : files) {
       ZVUploadManager::sharedInstance()->uploadFile(path.c_str(), path.filename().c_str(), folder,
                                                     false);
@@ -145,7 +154,7 @@ void copyMixture(journey::Phone& phone, const fs::path& work) {
   report("2000 of 10 KB, 100 of 3 MB", up, "synced copy", plain);
   const ZelvarFileList listed = phone.list(folder).files;
   if (listed.size() != std::ssize(files)) std::abort();
-  const double down = seconds([&] {
+  const double down = secondsOnQuietDisk([&] {
     for (const auto& file : listed) {
       ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
     }
@@ -189,7 +198,6 @@ void measure(const fs::path& folder) {
   tasks::startTransfers();
   for (const auto& service : tasks::services()) service->willLogin();
   copyMixture(phone, folder / "work");
-  if (std::getenv("ONLY_COPY")) return;
   transfer(phone, folder / "work", "2000 files of 20 KB", 2000, 20'000);
   transfer(phone, folder / "work", "1 GB", 1, 1 << 30);
   load(10'000);

@@ -13,7 +13,10 @@
 #include "platform/ui/pages/TopPage.h"
 #include "samples/Documents.h"
 #include "samples/Photo.h"
+#include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
+#include "service/login/LoginServer.h"
 #include "tests/restless/tests/PlainBrowser.h"
 
 namespace restless {
@@ -52,34 +55,75 @@ Life::Life(uint64_t seed, Trail& trail)
         return world_.addPhone(app::testing::realApp({}, [this] { preparePhone(); }));
       }()) {
   person_.setName(holder_->name);
+  person_.setKnowledge(
+      [this](const auto& page, bool isSecret) { return knownText(page, isSecret); });
+}
+
+QString Life::knownText(const QString& page, bool isSecret) {
+  static const QString newPhone = "13912345678";
+  service::LoginServer& server = world_.home.login();
+  if (page == "LoginViewController") {
+    return isSecret ? world_.home.password() : QString(service::SimulatedHome::kPhone);
+  }
+  if (page == "LoginVerifyViewController") return server.lastPictureLetters();
+  if (page == "RegisterPhoneNumberViewController") return newPhone;
+  if (page == "RegisterVerifyCodeViewController") return server.lastSmsCode(newPhone);
+  return page == "RegisterPasswordViewController" ? "Zelvar1234" : QString();
 }
 
 void Life::prepareCloud() {
-  for (const User& user : users_) {
-    const std::string name = user.name.toStdString();
-    world_.home.run([&] { world_.home.cloud().addUser(user.number, name); });
-    const std::string folder = world_.addFolder(name + " Reisen", {}, user.number);
-    world_.addFolder(name + " leer", {}, user.number);
-    for (int i = 0; i < 4; ++i) {
-      const samples::Photo photo{.number = i, .size = {120, 90}};
-      world_.addFile(name + photo.fileName(), photo.jpeg(), i % 2 == 0 ? folder : "", user.number);
-    }
-    const std::pair<const char*, std::string> files[] = {
-        {" Brief.txt", "Text von " + name},
-        {" Plan.pdf", samples::pdf(name)},
-        {" Buch.docx", "no office file"},
-        {" Paket.zip", "no archive"},
-        {" Daten.bin", "0"},
-    };
-    for (const auto& [suffix, content] : files) {
-      world_.addFile(name + suffix, content, {}, user.number);
-    }
+  for (const User& user : users_) addToCloud(user);
+}
+
+void Life::addToCloud(const User& user) {
+  const std::string name = user.name.toStdString();
+  world_.home.run([&] { world_.home.cloud().addUser(user.number, name); });
+  const std::string folder = world_.addFolder(name + " Reisen", {}, user.number);
+  world_.addFolder(name + " leer", {}, user.number);
+  for (int i = 0; i < 4; ++i) {
+    const samples::Photo photo{.number = i, .size = {120, 90}};
+    world_.addFile(name + photo.fileName(), photo.jpeg(), i % 2 == 0 ? folder : "", user.number);
   }
+  const std::pair<const char*, std::string> files[] = {
+      {" Brief.txt", "Text von " + name},
+      {" Plan.pdf", samples::pdf(name)},
+      {" Buch.docx", "no office file"},
+      {" Paket.zip", "no archive"},
+      {" Daten.bin", "0"},
+      {" Lied.mp3", "a song"},
+      {" Film.mp4", "a film"},
+  };
+  for (const auto& [suffix, content] : files) {
+    world_.addFile(name + suffix, content, {}, user.number);
+  }
+  const auto addOthers = [&](service::CloudCaller& cloud) {
+    zelvar::ClipBoardUploadMsgReq text;
+    text.mutable_msg()->set_device_id("another phone");
+    zelvar::ClipBoardItem& item = *text.mutable_msg()->add_items();
+    item.set_type(1);
+    item.set_content(name + " kopiert");
+    cloud.ask<zelvar::ClipBoardUploadMsgRsp>(13001, text);
+    for (const char* const address : {"", "https://cloud.test/article"}) {
+      zelvar::NoteAddMsgReq note;
+      note.set_title(name + " notiert");
+      note.set_note_type(*address ? zelvar::NOTE_TYPE_ARTICLE : zelvar::NOTE_TYPE_2);
+      if (*address) {
+        note.mutable_article()->set_raw_url(address);
+      } else {
+        note.mutable_html_text()->set_html_content(name);
+      }
+      cloud.ask<zelvar::NoteAddMsgRsp>(14001, note);
+    }
+  };
+  world_.inCloud(addOthers, user.number);
 }
 
 void Life::preparePhone() {
   PlainBrowser::install();
-  promises_.listen([this] { return holder_->number; });
+  using platform::photos::Authorization;
+  const auto& library = platform::photos::PhotoLibrary::shared();
+  if (allowsPhotos_) library->setAuthorization(Authorization::authorized);
+  promises_.listen([] { return ZVLoginManager::lastestUid().toULongLong(); });
   companions::CompanionApp::install<companions::KXApp>();
   companions::CompanionApp::install<companions::GabbloApp>([this](auto done) {
     platform::Queue::main().async(
@@ -249,7 +293,6 @@ std::string Life::signIn() {
     return "stay";
   }
   holder_ = &users_[draw(2)];
-  person_.setName(holder_->name);
   const std::string code = world_.home.authorise(holder_->number);
   phone_.run([&] {
     ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
@@ -264,14 +307,28 @@ std::string Life::signOut() {
 
 // ---- What must hold.
 
+/// An earlier attempt to sign in may win over the last one.
+void Life::seeWhoIsSignedIn() {
+  if (!phone_.isSignedIn()) return;
+  const uint64_t number = phone_.get([] { return ZVLoginManager::lastestUid().toULongLong(); });
+  auto user = std::ranges::find(users_, number, &User::number);
+  if (user == users_.end()) {
+    user = users_.insert(user, {number, QString("Neuling%1").arg(users_.size())});
+  }
+  holder_ = &*user;
+  person_.setName(holder_->name);
+}
+
 /// Nothing of one user is shown to the other.
 void Life::checkScreen() {
-  const User& other = holder_ == &users_[0] ? users_[1] : users_[0];
+  seeWhoIsSignedIn();
   // What lies open in a partner's app is that app's.
   if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
   for (const QString& text : driver_.texts()) {
-    EXPECT_FALSE(text.contains(other.name))
-        << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
+    for (const User& other : users_) {
+      EXPECT_FALSE(&other != holder_ && text.contains(other.name))
+          << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
+    }
   }
 }
 

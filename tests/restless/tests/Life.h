@@ -30,7 +30,8 @@ class Life {
   void prepareCloud();
   /// In each new process of the phone, before the app starts.
   void preparePhone();
-  std::string authorise();
+  QString knownText(const QString& page, bool isSecret);
+  void addToCloud(const User& user);
 
   void happen();
   std::string passTime();
@@ -51,6 +52,7 @@ class Life {
   std::string signOut();
 
   void calmDown();
+  void seeWhoIsSignedIn();
   void checkScreen();
   void checkSpinners();
   void checkWayOut();
@@ -58,13 +60,16 @@ class Life {
 
   Trail& trail_;
   app::testing::World world_;
-  const User users_[2] = {{app::testing::World::kUser, "Adelheid"},
+  /// Later ones register themselves.
+  std::deque<User> users_{{app::testing::World::kUser, "Adelheid"},
                           {app::testing::World::kOtherUser, "Benedikt"}};
   /// Who has the phone in hand, and signs in next.
   const User* holder_ = &users_[0];
   Promises promises_{world_};
   QString pages_;
   int made_ = 0;
+  /// Others are asked by the app.
+  const bool allowsPhotos_ = draw(2) == 0;
   app::testing::Phone& phone_;
   const ui::Driver& driver_ = phone_.driver();
   Person person_{driver_, [this](size_t limit) { return draw(limit); }};

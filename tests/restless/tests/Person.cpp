@@ -28,9 +28,22 @@ bool leadsOut(const Found& found) {
 }
 
 void addPages(const ui::ViewController& page, QStringList& names) {
-  if (page.isVisible()) names << QString::fromStdString(page.className());
+  const QString name = QString::fromStdString(page.className());
+  if (page.isVisible() && !names.contains(name)) names << name;
   for (const ui::PagePtr& child : page.children()) addPages(*child, names);
   if (const ui::ViewController* const above = page.presented()) addPages(*above, names);
+}
+
+/// The page that a finger would reach in the middle, and further down.
+void addTouchedPages(QStringList& names) {
+  for (const double y : {333., 620.}) {
+    const ui::View* const view = ui::Screen::main().viewAt({187, y});
+    const ui::ViewController* const page = view ? view->nearestController() : nullptr;
+    if (!page) continue;
+    const QString name = QString::fromStdString(page->className());
+    names.removeOne(name);
+    names << name;
+  }
 }
 
 }  // namespace
@@ -40,6 +53,7 @@ QStringList shownPages() {
   for (const auto& window : ui::Screen::main().windows()) {
     if (!window->isHidden() && window->rootController()) addPages(*window->rootController(), names);
   }
+  addTouchedPages(names);
   return names;
 }
 
@@ -59,6 +73,9 @@ std::string Person::act() {
   bool isTyping = false;
   driver_.run([&] { isTyping = ui::TextInput::current() || ui::KeyTarget::current(); });
   if (isTyping && lot < 40) return type();
+  if (lot < 30 && driver_.sees("7") && driver_.sees("8") && driver_.isEnabled("7")) {
+    return typePin();
+  }
   if (lot < 80) return touch();
   if (lot < 93) return drag();
   if (lot < 97) {
@@ -109,27 +126,39 @@ std::string Person::type() {
   });
   if (isInPage) return "type into the page";
   bool isSecret = false;
+  QString page;
   driver_.run([&] {
-    const auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
-    isSecret = field && const_cast<ui::TextField*>(field)->editor().isSecure();
+    auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
+    if (!field) return;
+    isSecret = field->editor().isSecure();
+    if (const auto* const owner = field->nearestController()) page = owner->className().c_str();
   });
-  switch (draw_(8)) {
-    case 0:
-      driver_.pressReturn();
-      return "press return";
-    case 1:
-      driver_.erase(static_cast<int>(1 + draw_(9)));
-      return "erase";
-    case 2:
-      driver_.type("123456");
-      return "type 123456";
-    default:
-      break;
+  const size_t lot = draw_(8);
+  if (lot == 0) {
+    driver_.pressReturn();
+    return "press return";
   }
-  static const QStringList texts{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
-  const QString text = isSecret ? "Zelvar12" : name_ + texts[static_cast<int>(draw_(6))];
+  if (lot == 1) {
+    driver_.erase(static_cast<int>(1 + draw_(9)));
+    return "erase";
+  }
+  static const QStringList endings{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
+  QString text = isSecret ? "Zelvar12" : name_ + endings[static_cast<int>(draw_(6))];
+  const QString known = lot > 2 && knowledge_ ? knowledge_(page, isSecret) : QString();
+  if (!known.isNull()) {
+    driver_.erase(30);
+    text = known;
+  }
   driver_.commit(text);
   return "type \"" + text.toStdString() + '"';
+}
+
+std::string Person::typePin() {
+  for (const char* const digit : {"0", "0", "0", "7"}) {
+    if (!driver_.sees(digit) || !driver_.isEnabled(digit)) return "stop at the pin";
+    driver_.tap(digit);
+  }
+  return "type the pin";
 }
 
 std::string Person::drag() {

@@ -17,6 +17,9 @@ class Person {
   Person(const ui::Driver& driver, Draw draw) : driver_(driver), draw_(std::move(draw)) {}
 
   void setName(const QString& name) { name_ = name; }
+  /// What the person knows to type on a page, such as a password; null where anything will do.
+  using Knowledge = std::function<QString(const QString& page, bool isSecret)>;
+  void setKnowledge(Knowledge knowledge) { knowledge_ = std::move(knowledge); }
   /// Does one thing, and tells what.
   std::string act();
   /// Does one thing that may lead out of here.
@@ -26,6 +29,7 @@ class Person {
   std::string touch();
   std::string tap(const ui::Driver::Found& found);
   std::string type();
+  std::string typePin();
   std::string drag();
   QPointF anywhere();
   std::vector<ui::Driver::Found> look();
@@ -33,6 +37,7 @@ class Person {
   const ui::Driver& driver_;
   const Draw draw_;
   QString name_;
+  Knowledge knowledge_;
   /// How often each was touched, by page and caption.
   std::map<QString, int> touched_;
 };

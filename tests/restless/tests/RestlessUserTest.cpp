@@ -34,6 +34,7 @@ constexpr int kLongest = 300;
   Trail trail((folder / "trail").string());
   try {
     const base::testing::QuietLog quiet;
+    if (!std::getenv("ZELVAR_LOUD")) qInstallMessageHandler([](auto, auto&, auto&) {});
     platform::testing::useSimulatedMpv();
     Life life(seed, trail);
     life.live(setting("ZELVAR_STEPS", 300));
@@ -64,6 +65,8 @@ void addPages(const std::string& trail, std::set<std::string>& pages) {
 TEST(RestlessUser, FindsNoFault) {
   std::set<std::string> pages;
   std::string failed;
+  // Most of the time would go into waiting for a disk.
+  if (::access("/dev/shm", W_OK) == 0) ::setenv("TMPDIR", "/dev/shm", 0);
   const int only = setting("ZELVAR_SEED", 0);
   const int first = setting("ZELVAR_FIRST_SEED", only ? only : 1);
   const int count = only ? 1 : base::testing::seeds(3);
@@ -77,6 +80,10 @@ TEST(RestlessUser, FindsNoFault) {
     ASSERT_EQ(::waitpid(child, &status, 0), child);
     const std::string trail = base::readFile(folder.path() / "trail").value_or("");
     addPages(trail, pages);
+    // For comparing two runs.
+    if (const char* const copy = std::getenv("ZELVAR_TRAIL")) {
+      EXPECT_TRUE(base::replaceFile(copy, trail));
+    }
     const std::string end = endOf(status);
     if (end.empty()) continue;
     // Not a failure of this process yet: the next ones would inherit it.

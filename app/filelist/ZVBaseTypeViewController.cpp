@@ -85,7 +85,10 @@ void ZVBaseTypeViewController::registerNotification() {
   observer_.observe(kFileCacheClearedNotification,
                     actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
   observer_.observe(kCloudNetworkStatusChange, actions::onMain(weakly([this](const auto&) {
-                      if (CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::hide(true);
+                      if (CloudNetworkUtils::isNetworkEnable()) {
+                        if (hasLoadFailed() && hasMore() && view()->window()) beginLoadData(false);
+                        return ZVMessageTip::hide(true);
+                      }
                       const auto header = refreshView(*collectionView());
                       if ((header && header->isRefreshing()) || isBottomRefreshing()) {
                         ZVMessageTip::tip("网络未连接，请检查网络后再试");

@@ -304,6 +304,9 @@ ui::CellPtr ZVCollectionViewController::footer() {
   bottomRefreshReusableView_ = footer;
   if (hasMore_ && hasData()) {
     footer->setText(platform::localized("加载中"));
+  }
+  // After a failure nothing loads until it is asked for again.
+  if (hasMore_ && hasData() && !hasLoadFailed_) {
     footer->startAnimating();
   } else {
     footer->stopAnimating();
@@ -352,6 +355,7 @@ bool ZVCollectionViewController::isBottomRefreshing() const {
 
 void ZVCollectionViewController::beginLoadData(bool refresh) {
   if (!isViewLoaded()) return;
+  hasLoadFailed_ = false;
   if (refresh) {
     if (auto* spinner = titleLoadingView()) spinner->startAnimating();
   } else if (const auto footer = bottomRefreshReusableView_.lock()) {
@@ -361,6 +365,7 @@ void ZVCollectionViewController::beginLoadData(bool refresh) {
 
 void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error& error) {
   hasMore_ = hasMore;
+  hasLoadFailed_ = bool(error);
   if (!isViewLoaded()) return;
   if (auto* spinner = titleLoadingView()) spinner->stopAnimating();
   if (error) {

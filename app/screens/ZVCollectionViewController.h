@@ -93,6 +93,8 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void beginLoadData(bool refresh);
   virtual void endLoadData(bool hasMore, const platform::Error& error);
   bool hasMore() const { return hasMore_; }
+  /// The last load has failed, and none has begun since.
+  bool hasLoadFailed() const { return hasLoadFailed_; }
   virtual void reloadThumbData();
   /// Another layout class, or another screen size.
   virtual void refreshLayout();
@@ -267,6 +269,7 @@ class ZVCollectionViewController : public ui::ViewController,
 
   QPointF beginDraggingOffSet_;
   bool hasMore_ = true;
+  bool hasLoadFailed_ = false;
   bool editing_ = false;
   bool selectAll_ = false;
   bool isPastTop_ = false;

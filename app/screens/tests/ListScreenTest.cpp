@@ -30,6 +30,10 @@ TEST_F(ListScreen, AsksForTheNextPageWhenTheFirstIsShort) {
   EXPECT_TRUE(phone.driver.sees("加载中"));
   answer(true, true);
   EXPECT_EQ(screen->loads, "") << "not after an error";
+  phone.run([&] {
+    screen->collectionView()->layoutNow();
+    EXPECT_FALSE(screen->isBottomRefreshing()) << "nothing is being loaded";
+  });
   answer(true);
   EXPECT_EQ(screen->loads, "more ");
   phone.run([&] { screen->show(sectionsOf({60})); });

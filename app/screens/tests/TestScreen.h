@@ -43,6 +43,7 @@ class Rows final : public ZVCollectionViewFlowLayout {
 /// A list screen whose switches a test may set, and which writes down what it is asked to load.
 class TestScreen final : public ZVCollectionViewController, public ZVListActionViewDelegate {
  public:
+  using ZVCollectionViewController::isBottomRefreshing;
   explicit TestScreen(std::vector<int> counts) : counts(std::move(counts)) { setTitle("全部"); }
 
   using ZVCollectionViewController::indicatorSliderStyle;

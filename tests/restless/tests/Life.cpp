@@ -341,6 +341,10 @@ void Life::check() {
   note("two minutes later");
   checkSpinners();
   checkWayOut();
+  for (int count = 0; count < 3 && !::testing::Test::HasFailure(); ++count) {
+    checkTabs();
+    if (!signInAgain(holder_ == &users_[0] ? users_[1] : users_[0])) break;
+  }
   promises_.checkConfirmed();
   promises_.checkOnce();
   promises_.checkOriginals();
@@ -349,6 +353,31 @@ void Life::check() {
 void Life::checkSpinners() {
   const QStringList found = phone_.get(turningSpinners);
   EXPECT_TRUE(found.isEmpty()) << "a spinner turns for ever on " << found.join(", ").toStdString();
+}
+
+void Life::checkTabs() {
+  for (const char* const tab : {"最近", "文件", "照片", "我"}) {
+    if (!phone_.isSignedIn() || !driver_.sees(tab)) continue;
+    driver_.tap(tab);
+    world_.machine.runFor(std::chrono::seconds(20));
+    note(std::string("look at the tab ") + tab);
+    checkSpinners();
+    checkScreen();
+  }
+}
+
+/// An account may have got a separate password by now, which keeps the next one out.
+bool Life::signInAgain(const User& user) {
+  if (phone_.isSignedIn()) phone_.signOut();
+  holder_ = &user;
+  const std::string code = world_.home.authorise(user.number);
+  phone_.run([&] {
+    ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
+  });
+  world_.machine.runUntil([this] { return phone_.isSignedIn(); }, std::chrono::minutes(1));
+  world_.machine.runFor(std::chrono::seconds(5));
+  note("sign in as " + user.name.toStdString());
+  return phone_.isSignedIn();
 }
 
 bool Life::isAtHome() {

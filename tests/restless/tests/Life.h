@@ -56,6 +56,9 @@ class Life {
   void checkScreen();
   void checkSpinners();
   void checkWayOut();
+  /// Both people look at all tabs. False when somebody can't sign in any more.
+  void checkTabs();
+  bool signInAgain(const User& user);
   bool isAtHome();
 
   Trail& trail_;

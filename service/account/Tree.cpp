@@ -232,10 +232,16 @@ Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t 
     std::move(found.begin(), found.end(), std::back_inserter(page.entries));
   }
   std::ranges::sort(page.entries, std::greater(), &Entry::change);
-  page.finished = page.entries.size() <= limit;
-  if (!page.finished) page.entries.resize(limit);
-  page.version = ListVersion{change, page.finished ? 0 : page.entries.back().change}.text();
-  return page;
+  if (page.entries.size() > limit) {
+    page.entries.resize(limit);
+    page.version = ListVersion{change, page.entries.back().change}.text();
+    return page;
+  }
+  // What has changed since the first page has moved up past the pages that came later.
+  Page news = changes(lists, change, 0, limit);
+  std::ranges::move(news.entries, std::back_inserter(page.entries));
+  news.entries = std::move(page.entries);
+  return news;
 }
 
 Page Tree::changes(const std::vector<List>& lists, int64_t change, int64_t place, size_t limit) {

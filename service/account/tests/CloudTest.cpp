@@ -249,6 +249,38 @@ TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   });
 }
 
+TEST_F(CloudTest, AFolderThatChangesWhileItIsLoadedArrivesWhole) {
+  steps([&] {
+    const std::string root = ada->root();
+    const std::string oldest = ada->addFile(root, "a.txt", "a");
+    const std::string middle = ada->addFile(root, "b.txt", "b");
+    const std::string newest = ada->addFile(root, "c.txt", "c");
+    zelvar::DiskDirFileInfoListMsgReq request;
+    request.set_dirkey(root);
+    request.set_load_type(1);
+    request.set_page_size(2);
+    std::set<std::string> loaded;
+    const auto loadPage = [&] {
+      const auto page = ada->ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, request);
+      for (const auto& file : page.files()) {
+        loaded.insert(file.file_id());
+        if (file.change_status() == 1) loaded.erase(file.file_id());
+      }
+      request.set_local_version(page.server_version());
+      return page.finish_flag();
+    };
+    EXPECT_FALSE(loadPage());
+    zelvar::DiskFileRenameMsgReq rename;
+    rename.set_file_id(oldest);
+    rename.set_new_file_name("renamed.txt");
+    ada->ask<zelvar::DiskFileRenameMsgRsp>(2605, rename);
+    EXPECT_EQ(throwAway(*ada, root, "", newest), 0);
+    while (!loadPage()) {
+    }
+    EXPECT_EQ(loaded, (std::set{oldest, middle}));
+  });
+}
+
 TEST_F(CloudTest, PagesOfTheBinSkipNothingWhileMuchIsOverdue) {
   const auto throwFilesAway = [&](const std::string& name, int count) {
     for (int i = 0; i < count; ++i) {

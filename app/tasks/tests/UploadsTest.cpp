@@ -1,4 +1,5 @@
 #include <QFile>
+#include <QThread>
 
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVBackupSizeManager.h"
@@ -10,6 +11,7 @@
 #include "app/local/ZelvarUploadContext.h"
 #include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/tests/TaskPhone.h"
+#include "app/tasks/upload/ZVUploadUtil.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/media/Videos.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -230,6 +232,22 @@ TEST_F(Uploads, AVideoIsCompressedAgainAfterEachPauseAndItsOriginalStays) {
   settle();
   const QString arrived = phone.get([&] { return ZVLocalFileManager::localFilePath(*files[0]); });
   EXPECT_EQ(platform::media::probeVideo(arrived).value().pixelSize, QSize(90, 160));
+}
+
+/// It is hashed while the one before it is sent, and editors may keep its size and date.
+TEST_F(Uploads, AFileThatIsEditedBeforeItsTurnArrivesAsItIs) {
+  const QString path = localFile("edited", "before");
+  const std::filesystem::path file(path.toStdString());
+  phone.run([&] { ZVUploadUtil::prepareSHA(platform::Url::fromFile(path).text(), path); });
+  world.machine.runFor(1s);
+  QThread::msleep(20);  // the disk's clock is coarse
+  const auto date = std::filesystem::last_write_time(file);
+  ASSERT_TRUE(base::File::open(file, base::FileMode::readWrite)->writeAt(0, "edited"));
+  std::filesystem::last_write_time(file, date);
+  uploadFile(path, "edited");
+  settle();
+  ASSERT_EQ(listing().size(), 1);
+  EXPECT_EQ(listing()[0]->sha(), sha("edited"));
 }
 
 /// Its first copy may have reached the cloud although nobody has heard of it.

@@ -178,7 +178,10 @@ bool ZVAssetInfo::calculateSha() {
   QByteArray digest;
   if (!file->calculateMD5(nullptr, &digest) || path().isNull()) return false;
   refreshAssetInfo();
-  setSha(digest);
+  const std::lock_guard lock(mutex_);
+  // What is read now may not be what was read.
+  if (asset_ && asset_->changedNs != asset->changedNs) return false;
+  sha_ = digest;
   return true;
 }
 

@@ -265,8 +265,12 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
                                                  const QList<QByteArray>& digests) {
   if (digests.isEmpty()) return runEnded({.domain = "", .code = kSourceUnreadable});
   const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
-  lastHashed_ = {contentID, digests};
   asset->setSha(digests.last());
+  if (asset->contentID() != contentID) {  // these are of the content before an edit
+    asset->setSha({});
+    return runEnded(UploadRun::interruption());
+  }
+  lastHashed_ = {contentID, digests};
   const ZVUploadTaskInfoPtr task = ZVUploadTaskInfo::uploadTaskInfoWithAssetInfo(asset);
   task->setTaskId(kTaskIdPrefix + ZVUtil::getUUID());
   task->setUploadChannel(ZVUploadChannel::backup);

@@ -307,8 +307,10 @@ void QelSessionManager::sessionFailed(const QelSessionPtr& session, QelSessionRe
   const bool inRace = session->sessionType() == QelSessionType::Normal;
   if (inRace) std::erase(sessions_, session);
   const bool alone = !currentSession();
+  const bool wasAvailable = isAvaliable();
   if (inRace && alone && !session->ipModel.tcpProbe) setState(State::Connecting);
-  requestsBroken(*session);
+  // Leaving Avail has told every request already. A second time would cost it another resend.
+  if (!wasAvailable || isAvaliable()) requestsBroken(*session);
   if (inRace && !session->ipModel.tcpProbe) runNextSession(false);
 }
 

@@ -168,6 +168,24 @@ TEST_F(Link, ComesBackByItself) {
   }
 }
 
+TEST_F(Link, ABreakCostsARequestOneResend) {
+  signIn();
+  restart();
+  machine.servers->server().faults().add({.kind = AccessFault::Kind::never, .command = "qeltest"});
+  std::shared_ptr<TransferRecorder> request;
+  machine.onTask([&](WholeLink& link) { request = link.ask("qeltest/echo", "thrice", 30s, 3); });
+  // The address that worked last carries requests before the server has agreed to the session: the
+  // first and the third break come in that time.
+  for (const base::Millis time : {5ms, 2000ms, 5ms}) {
+    ASSERT_TRUE(machine.runUntil([&] { return machine.isAvailable(); }, 1s));
+    machine.pass(time);
+    machine.network->cut();
+    ASSERT_TRUE(machine.runUntil([&] { return !machine.isAvailable(); }, 1s));
+  }
+  machine.pass(5s);
+  EXPECT_EQ(request->successes, 1) << request->error.sdkCode;
+}
+
 TEST_F(Link, AnUnknownHostNameDoesNotEndTheSearch) {
   machine.stop();
   machine.deployment = AccessNetwork::deployment("nowhere.home", "10.0.0.3");

@@ -80,7 +80,7 @@ int QelLoginManager::begin(const QelLoginInfo& info,
                            const std::shared_ptr<QelLoginCallback>& callback) {
   qelDebug()("login begin");
   beginAttempt(QelLoginState::OffLine, nullptr);  // what is cancelled next reports to nobody
-  context_->requestManager->cancelAllRequest();
+  context_->requestManager->failAllRequests();
   reset(true);
   beginAttempt(QelLoginState::Logining, callback, info);
   limit_.once(kLoginLimit, weak_from_this(), [this] {
@@ -195,7 +195,7 @@ int QelLoginManager::logout() {
 
 void QelLoginManager::sendLogoff() {
   beginAttempt(QelLoginState::Logouting, callback());
-  context_->requestManager->cancelAllRequest();
+  context_->requestManager->failAllRequests();
   const auto answer = std::make_shared<qel::LogoutAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };

@@ -118,14 +118,21 @@ void QelRequestManager::cancelAllRequest() {
   });
 }
 
+void QelRequestManager::failAllRequests() {
+  run([this] { forEach([this](QelRequest& request) { failAsCancelled(request); }); });
+}
+
 void QelRequestManager::failRequestsOfAccount() {
   run([this] {
     forEach([this](QelRequest& request) {
-      if (!request.needsAccount()) return;
-      if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
-      request.fail(QelErrorCode::Cancelled);
+      if (request.needsAccount()) failAsCancelled(request);
     });
   });
+}
+
+void QelRequestManager::failAsCancelled(QelRequest& request) {
+  if (context_->sessionManager) context_->sessionManager->cancelPacket(request.seqNo);
+  request.fail(QelErrorCode::Cancelled);
 }
 
 void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {

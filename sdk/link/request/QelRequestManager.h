@@ -40,7 +40,10 @@ class QelRequestManager : public QelTimerCallback,
   int64_t generateSeqNo() { return ++seqCounter_; }
   void send(std::shared_ptr<QelRequest> request);
   void cancelRequestBySeq(int64_t seqNo);
+  /// Nobody hears of them any more.
   void cancelAllRequest();
+  /// The login ends or changes: all fail as cancelled, since those who wait did not ask for it.
+  void failAllRequests();
   /// The account has ended: what would run in the next one fails as cancelled.
   void failRequestsOfAccount();
   void removeRequest(int64_t seqNo);
@@ -78,6 +81,7 @@ class QelRequestManager : public QelTimerCallback,
   void dropIfFinished(const std::shared_ptr<QelRequest>& request);
   /// Over a copy: what the step does may change the queue.
   void forEach(const std::function<void(QelRequest&)>& step);
+  void failAsCancelled(QelRequest& request);
   void handleAnswer(const QelDataPtr& data);
   void handlePiece(const QelDataPtr& data);
   void handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags);

@@ -305,7 +305,7 @@ void QelUniversalSDK::setLoginType(QelLoginType type) {
     qelInfo()("login type %s -> %s", ToString(old->loginType), ToString(type));
     if (old->loginType == type)
       return qelDebug()("context->loginManager->getLoginType() == loginType");
-    context_->requestManager->cancelAllRequest();
+    context_->requestManager->failAllRequests();
     old->reset(true);
     context_->setLogin(makeLoginManager(*context_, type));
   });

@@ -135,6 +135,24 @@ TEST_F(Login, ARequestOfOneAccountNeverRunsInTheNext) {
   EXPECT_TRUE(answered("of the second account"));
 }
 
+TEST_F(Login, RequestsHearThatTheirAccountHasEnded) {
+  const auto code = [&] { return machine.servers->server().authorise(AccessNetwork::kUser); };
+  const std::pair<const char*, std::function<void(WholeLink&)>> ends[] = {
+      {"a sign-out", [](WholeLink& link) { link.loginManager->logout(); }},
+      {"another sign-in", [&](WholeLink& link) { link.signIn(code()); }},
+  };
+  for (const auto& [what, end] : ends) {
+    ASSERT_TRUE(succeeds(machine.signIn()));
+    fault({.kind = AccessFault::Kind::never, .command = "qeltest"});
+    const auto request = machine.ask("never answered");
+    machine.pass(1s);
+    machine.onMain(end);
+    machine.pass(1min);
+    EXPECT_EQ(request->failures, 1) << what;
+    EXPECT_EQ(request->error.sdkCode, QelErrorCode::Cancelled) << what;
+  }
+}
+
 TEST_F(Login, AResetWhileTheResponseIsStoredLeavesNothingOfTheAccount) {
   bool isReset = false;
   machine.phone->willSaveLoginInfo = [&, first = true]() mutable {

@@ -381,7 +381,9 @@ void QelLoginManager::clearLoginInfo(const std::string& uin) {
 }
 
 void QelLoginManager::setCurrentUin(const std::string& uin, bool save) {
-  context_->configManager->uin = uin;
+  const std::string before = std::exchange(context_->configManager->uin, uin);
+  // Pushes are told to be new by the last one's time, which says nothing of another account's.
+  if (before != uin) context_->configManager->pushTime = 0;
   if (save) context_->configManager->saveConfigToFile();
 }
 

@@ -7,6 +7,7 @@
 #include "sdk/link/login/QelOAuthLoginManager.h"
 #include "sdk/link/login/QelTicketLoginManager.h"
 #include "sdk/link/login/QelWidLoginManager.h"
+#include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
 
 namespace {
@@ -151,6 +152,26 @@ TEST_F(Login, RequestsHearThatTheirAccountHasEnded) {
     EXPECT_EQ(request->failures, 1) << what;
     EXPECT_EQ(request->error.sdkCode, QelErrorCode::Cancelled) << what;
   }
+}
+
+TEST_F(Login, PushesThatWaitForAnAccountAreNotOldBecauseOfTheOneBefore) {
+  struct Pushes final : QelPushListener {
+    std::vector<std::string> arrived;
+    void pushArrived(const std::string& data) override { arrived.push_back(data); }
+  };
+  const auto pushes = std::make_shared<Pushes>();
+  const auto push = [&](uint64_t user, const std::string& data) {
+    machine.onCloud([&](AccessNetwork& net) { net.server().push(user, "note", data); });
+    machine.pass(5s);
+  };
+  machine.onTask([&](WholeLink& link) { link.context.pushManager->addListener(pushes); });
+  push(AccessNetwork::kUser + 1, "for the second");
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  push(AccessNetwork::kUser, "for the first");
+  const auto code = machine.servers->server().authorise(AccessNetwork::kUser + 1);
+  ASSERT_TRUE(succeeds(login({{Key::OAuthCode, code}})));
+  machine.pass(1h);
+  EXPECT_EQ(pushes->arrived, (std::vector<std::string>{"for the first", "for the second"}));
 }
 
 TEST_F(Login, AResetWhileTheResponseIsStoredLeavesNothingOfTheAccount) {

@@ -118,9 +118,9 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
 
 /// The rows stay, and a bin that could not be read is not called empty.
 void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
-  hideRefreshView();
-  titleLoadingView()->stopAnimating();
   hasFailed_ = true;
+  endLoadData(hasMore(), error);
+  hideRefreshView();
   if (!hasData()) showEmptyView();
   ZVMessageTip::tip(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
 }

@@ -117,7 +117,7 @@ TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {
   show<ArchiveWebView>(add("zip", sample("app/preview/tests/files/trip.zip")));
   // The engine drops clicks until it has drawn the page; a folder's icon shows when it has.
   const auto tapRow = [&](int row, int folderRow) {
-    ASSERT_TRUE(waitForColor({29, 57 * folderRow + 30}, QColor(0x5AA9F5)));
+    ASSERT_TRUE(waitForColor({29, 57 * folderRow + 30}, QColor(0xFFC247)));
     driver.tap(QPointF(180, 57 * row + 28));
   };
   ASSERT_TRUE(waitForText("说明.txt"));

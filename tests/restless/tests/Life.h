@@ -64,7 +64,7 @@ class Life {
   Trail& trail_;
   app::testing::World world_;
   /// Later ones register themselves.
-  std::deque<User> users_{{app::testing::World::kUser, "Adelheid"},
+  std::deque<User> users_{{app::testing::World::kUser, "Ada"},
                           {app::testing::World::kOtherUser, "Benedikt"}};
   /// Who has the phone in hand, and signs in next.
   const User* holder_ = &users_[0];

@@ -378,11 +378,12 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
   if (!error && hasMore_) base::postToMain(weakly([this] { loadNextPageIfShort(); }));
 }
 
-/// Without anything to scroll, nobody could ask for the next page.
+/// Where its end is in sight already, nobody would scroll to ask for the next page.
 void ZVCollectionViewController::loadNextPageIfShort() {
   if (!hasMore_ || !hasData() || sectionArray_.back().empty()) return;
   collectionView_->layoutNow();
-  if (collectionView_->contentSize().height() < collectionView_->height()) beginLoadData(false);
+  const double shownEnd = collectionView_->offset().y() + collectionView_->height();
+  if (shownEnd > collectionView_->contentSize().height() - kLoadMoreAhead) beginLoadData(false);
 }
 
 void ZVCollectionViewController::reloadThumbDataToViewDidAppear() {

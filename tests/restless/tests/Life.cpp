@@ -292,12 +292,18 @@ std::string Life::signIn() {
       !phone_.get([] { return ZVLoginManager::sharedInstance()->inLoginScene(); })) {
     return "stay";
   }
-  holder_ = &users_[draw(2)];
+  handOver(users_[draw(2)]);
   const std::string code = world_.home.authorise(holder_->number);
   phone_.run([&] {
     ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
   });
   return "SIGN IN AS " + holder_->name.toStdString();
+}
+
+/// What lies on the phone's pasteboard is for whoever has the phone: it is taken along.
+void Life::handOver(const User& user) {
+  holder_ = &user;
+  phone_.run([] { ui::Screen::main().host()->setClipboardText({}); });
 }
 
 std::string Life::signOut() {
@@ -369,7 +375,7 @@ void Life::checkTabs() {
 /// An account may have got a separate password by now, which keeps the next one out.
 bool Life::signInAgain(const User& user) {
   if (phone_.isSignedIn()) phone_.signOut();
-  holder_ = &user;
+  handOver(user);
   const std::string code = world_.home.authorise(user.number);
   phone_.run([&] {
     ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});

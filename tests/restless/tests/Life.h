@@ -59,6 +59,7 @@ class Life {
   /// Both people look at all tabs. False when somebody can't sign in any more.
   void checkTabs();
   bool signInAgain(const User& user);
+  void handOver(const User& user);
   bool isAtHome();
 
   Trail& trail_;

@@ -16,11 +16,13 @@
 namespace shell {
 namespace {
 
-void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top) {
+void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top, bool isMadeModal) {
   const auto stack =
       std::make_shared<ui::NavigationController>(page, std::make_shared<ZVCustomNavigationBar>());
   const auto* const linkPage = dynamic_cast<const ZVSchemeHandlerDelegate*>(page.get());
-  if (linkPage && linkPage->hasDismissButton() == false) {
+  const auto hasButton = linkPage ? linkPage->hasDismissButton() : std::nullopt;
+  // A page that expects a back button has no other way out.
+  if (!hasButton.value_or(isMadeModal)) {
     const auto close = stack->weakly([&shown = *stack](ui::BarItem&) { shown.leave(false); });
     page->navigationItem()->setLeftItem(ui::BarItem::text("关闭", close));
   }
@@ -31,11 +33,12 @@ void show(const ui::PagePtr& page, ZVTransitionType transition) {
   ui::ViewController* const top = topViewController();
   if (!top) return;
   logInfo("OpenURL VC:" + QString::fromStdString(top->className()));
-  if (transition == ZVTransitionType::modal) return presentInOwnStack(page, *top);
+  // Pages push and present by their stack, so none is shown without one.
+  ui::NavigationController* const stack = top->navigationController();
+  const bool isModal = transition == ZVTransitionType::modal;
+  if (isModal || !stack) return presentInOwnStack(page, *top, isModal);
 
   const bool animated = transition != ZVTransitionType::pushWithoutAnimation;
-  ui::NavigationController* const stack = top->navigationController();
-  if (!stack) return top->present(page, animated);
   // An animated push would be dropped while the last one is still moving.
   stack->push(page, animated && !stack->topPage()->isAnimating());
 }

@@ -17,8 +17,8 @@ class Archive {
   /// records.
   static QByteArray write(const QVariant& value);
   static QByteArray write(const Record& record);
-  /// The same as the phone's keyed archiver writes it, for other apps: larger, and without sets and
-  /// numbered maps.
+  /// The same as the phone's keyed archiver writes it, for other apps and older versions:
+  /// larger, and without sets.
   static QByteArray writeKeyed(const QVariant& value, const QString& rootKey = "root");
   static QByteArray writeKeyed(const Record& record, const QString& rootKey = "root");
 

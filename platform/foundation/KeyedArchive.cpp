@@ -18,6 +18,8 @@ constexpr qsizetype kMostAncestors = 20;
 // Values may be named many times, so a small archive can describe a giant value.
 constexpr qsizetype kSpareValues = 10'000;
 
+using NumberMap = QHash<int, QVariant>;
+
 QVariant uid(qsizetype place) {
   return QVariant::fromValue(PropertyListUid{static_cast<uint32_t>(place)});
 }
@@ -91,6 +93,7 @@ class Writer {
         break;
     }
     const QMetaType type = value.metaType();
+    if (type == QMetaType::fromType<NumberMap>()) return dictionaryOf(value.value<NumberMap>());
     if (type == QMetaType::fromType<RecordPtr>()) return fieldsOf(*value.value<RecordPtr>());
     if (type == QMetaType::fromType<Url>()) {
       return instance({"NSURL"},
@@ -99,11 +102,16 @@ class Writer {
     return PropertyList::plain(value);
   }
 
-  QVariant dictionaryOf(QVariantMap map) {
-    map.removeIf([](QVariantMap::iterator entry) { return isNone(*entry); });
+  template <class Map>
+  QVariant dictionaryOf(const Map& map) {
     QVariantList keys;
-    for (const QString& key : map.keys()) keys << add(key);
-    return instance({"NSDictionary"}, {{"NS.keys", keys}, {"NS.objects", addAll(map.values())}});
+    QVariantList values;
+    for (auto entry = map.begin(); entry != map.end(); ++entry) {
+      if (isNone(entry.value())) continue;
+      keys << add(entry.key());
+      values << entry.value();
+    }
+    return instance({"NSDictionary"}, {{"NS.keys", keys}, {"NS.objects", addAll(values)}});
   }
 
   /// Numbers stand in the record itself.
@@ -251,13 +259,20 @@ class Reader {
     const QVariantList keys = fields["NS.keys"].toList();
     const QVariantList values = list(fields, expected, depth).toList();
     if (hasFailed_ || keys.size() != values.size()) return fail();
-    QVariantMap map;
+    QVariantMap byText;
+    NumberMap byNumber;
     for (qsizetype i = 0; i < keys.size(); ++i) {
       const QVariant key = value(keys[i], nullptr, depth - 1);
-      if (key.typeId() != QMetaType::QString) return fail();
-      map.insert(key.toString(), values[i]);
+      if (key.typeId() == QMetaType::QString) {
+        byText.insert(key.toString(), values[i]);
+      } else if (isNumber(key) && key == key.toInt()) {
+        byNumber.insert(key.toInt(), values[i]);
+      } else {
+        return fail();
+      }
     }
-    return map;
+    if (byNumber.isEmpty()) return byText;
+    return byText.isEmpty() ? QVariant::fromValue(byNumber) : fail();
   }
 
   const QVariantList objects_;

@@ -179,7 +179,6 @@ TEST(Archive, TheKeyedFormIsThatOfThePhonesOtherApps) {
             "_isNew: 1\n_type: 1\n_name: 目录\n_size: 7\n_place: _latitude: 22.5\n\n");
 
   const auto folder = someFolder();
-  folder->extras.clear();  // a map under numbers, which that form lacks
   const auto read = Archive::readRecord<Folder>(Archive::writeKeyed(*folder, "object"));
   ASSERT_TRUE(read);
   EXPECT_EQ(read->description(), folder->description());

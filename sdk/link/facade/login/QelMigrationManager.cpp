@@ -49,8 +49,9 @@ QelLoginResourceManager& store() {
   return *QelLoginResourceManager::sharedInstance();
 }
 
+/// An empty one has no keys that would tell their kind.
 bool isOldResource(const QVariant& value) {
-  return value.metaType() == QMetaType::fromType<OldResource>();
+  return value.metaType() == QMetaType::fromType<OldResource>() || value == QVariant(QVariantMap());
 }
 
 /// Online and Logining stay; everything else is OffLine.
@@ -181,7 +182,7 @@ void QelMigrationManager::reverseMigrate() {
   oauth.insert(store().getUserLoginResource(QelLoginType::Gabblo));
   writeAccountsBack(oauth, kOAuth, old);
 
-  const QByteArray archive = platform::Archive::write(old);
+  const QByteArray archive = platform::Archive::writeKeyed(old);
   const auto bytes = archive.isNull() ? std::nullopt : qel_TeaEncryptWithCommonCryptKey(archive);
   if (!bytes || !files::replace(oldDataPath(), *bytes, base::Durable::machine)) {
     return qelError()("the old login store was not written; the resource store stays");

@@ -102,6 +102,37 @@ TEST_F(LoginStore, TheOldFileMovesIntoTheStoreAtTheStartAndBack) {
   run(expectAccounts);
 }
 
+/// Written by Python's plistlib as the archiver of older versions would: the account 1 with a
+/// ticket and its key, and the account 2 without.
+const QByteArray kFileOfAnOlderVersion = QByteArray::fromBase64(
+    "YnBsaXN0MDDUAQIDBAUGBwpZJGFyY2hpdmVyWCR2ZXJzaW9uVCR0b3BYJG9iamVjdHNfEA9OU0tleWVkQXJjaGl2ZX"
+    "ISAAGGoNEICVRyb290gAGvEBELDBcYGSAhIikqKywtNDcgPFUkbnVsbNMNDg8QERRWJGNsYXNzV05TLmtleXNaTlMu"
+    "b2JqZWN0c4AMohITgAKAA6IVFoAEgA5eYXV0aGV4UmVzSW5mb3NeYXV0aGV4TG9naW5SZXPTDQ4PEBodohscgAWABq"
+    "IeH4AHgA1RMVEy0w0ODxAjJqIkJYAIgAmiJyiACoALEAMQBEJiMkNrZXnSLi8wMVokY2xhc3NuYW1lWCRjbGFzc2Vz"
+    "XxATTlNNdXRhYmxlRGljdGlvbmFyeaMwMjNcTlNEaWN0aW9uYXJ5WE5TT2JqZWN00w0ODxA1NqCg0w0ODxA4OqE5gA"
+    "+hO4AQEAEACAARABsAJAApADIARABJAEwAUQBTAGcAbQB0AHsAgwCOAJAAkwCVAJcAmgCcAJ4ArQC8AMMAxgDIAMoA"
+    "zQDPANEA0wDVANwA3wDhAOMA5gDoAOoA7ADuAPEA9QD6AQUBDgEkASgBNQE+AUUBRgFHAU4BUAFSAVQBVgAAAAAAAA"
+    "IBAAAAAAAAAD0AAAAAAAAAAAAAAAAAAAFY");
+
+TEST_F(LoginStore, TheOldFileHasTheFormOfOlderVersions) {
+  run([] {
+    const auto bytes = qel_TeaEncryptWithCommonCryptKey(kFileOfAnOlderVersion);
+    ASSERT_TRUE(platform::files::replace(QelMigrationManager::oldDataPath(), bytes.value()));
+    QelMigrationManager::migrateOldDataToResourceManager();
+    EXPECT_FALSE(hasOldFile());
+    EXPECT_EQ(store().getUserLoginResource(Type::Authex, "1"),
+              QelLoginDictionary({{1, 1}, {29, QByteArray("b2")}, {30, QByteArray("key")}}));
+    EXPECT_EQ(store().getUserLoginResource(Type::Authex, "2"), QelLoginDictionary({{1, 0}}));
+
+    QelMigrationManager::reverseMigrate();
+    const QByteArray sealed = platform::files::read(QelMigrationManager::oldDataPath()).value();
+    const QByteArray back = qel_TeaDecryptWithCommonCryptKey(sealed).value();
+    EXPECT_TRUE(back.startsWith("bplist"));
+    EXPECT_EQ(platform::Archive::read<>(back).toMap()["authexResInfos"],
+              platform::Archive::read<>(kFileOfAnOlderVersion).toMap()["authexResInfos"]);
+  });
+}
+
 TEST_F(LoginStore, NeitherSideOfAMigrationIsGivenUpBeforeTheOtherIsWritten) {
   run([] { writeOldFile({{"authexResInfos", QVariantMap{{"1", numbered({})}}}}); });
   whileTheKeychainIsUnreadable([] { EXPECT_TRUE(hasOldFile()); });

@@ -18,7 +18,7 @@
 namespace {
 
 constexpr int64_t kPieceSize = 3'145'728;
-/// What travels with a piece: names, the person's words.
+/// For what travels with a piece, besides the texts that have no limit.
 constexpr size_t kRoomBesidePiece = 4096;
 /// An upload may take so many times as long as an ordinary request.
 constexpr int kPatience = 4;
@@ -157,8 +157,9 @@ void QelLogReportRequest::buildBusiData() {
   qelInfo()("log offset is %ld, totalSize is %ld, size is %d, batchId is %u", sent_,
             source_->size(), size, batchId_);
   busiData.clear();
-  if (const int error = PackGask(log, busiData, static_cast<size_t>(size) + kRoomBesidePiece);
-      error != Gask::Ok) {
+  const size_t room = static_cast<size_t>(size) + log.title.size() + log.feedbackContent.size() +
+                      log.attachInfo.size() + kRoomBesidePiece;
+  if (const int error = PackGask(log, busiData, room); error != Gask::Ok) {
     qelError()("pack QelCmdReportLog error. gaskLen:%d", error);
     return;
   }

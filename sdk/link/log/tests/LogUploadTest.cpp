@@ -28,6 +28,7 @@ class LogUploadTest : public ::testing::Test {
       if (piece.logInfos.front().offset >= refusesFrom_) reply.answer.QelCode = 7;
       received_ += piece.logInfos.front().data;
       titles_.push_back(piece.title);
+      feedback_ = piece.feedbackContent;
     });
     uploads_ = std::make_shared<QelLogReportManager>(&link_.context);
     uploads_->init();
@@ -67,6 +68,7 @@ class LogUploadTest : public ::testing::Test {
   int32_t refusesFrom_ = INT32_MAX;
   std::string received_;
   std::vector<std::string> titles_;
+  std::string feedback_;
   size_t results_ = 0;
   mutable uint32_t lastBatch_ = 0;
 
@@ -86,6 +88,16 @@ TEST_F(LogUploadTest, SevenMillionBytesArriveInThreePieces) {
   EXPECT_EQ(received_, bytes);
   EXPECT_EQ(titles_, (std::vector<std::string>{"1-3 slow", "2-3 slow", "3-3 slow"}));
   EXPECT_TRUE(std::filesystem::exists(link_.folder / "film.log")) << "the person's own file stays";
+}
+
+TEST_F(LogUploadTest, ALongComplaintGoesWithTheLog) {
+  ASSERT_TRUE(base::replaceFile(link_.folder / "a.log", "text"));
+  LogUploadInfo job = jobFor((link_.folder / "a.log").string());
+  job.feedbackContent = std::string(20'000, 'x');
+  uploads_->beginUploadLog(job);
+  EXPECT_EQ(result(), 0);
+  EXPECT_EQ(received_, "text");
+  EXPECT_EQ(feedback_, job.feedbackContent);
 }
 
 TEST_F(LogUploadTest, ARefusedPieceIsAFailure) {

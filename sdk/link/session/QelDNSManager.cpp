@@ -35,6 +35,7 @@ std::string QelDNSManager::getIPByDomain(const std::string& domain, QelAPNType a
   if (known != cache_.end()) return known->second;
   if (context_->dataSource->getCurrentReachabilityStatus() == 0) return "";
   cache_[key] = "";
+  ++running_[domain];
   start({domain, apn, bssid});
   return "";
 }
@@ -59,6 +60,9 @@ void QelDNSManager::finish(const Request& request, const std::string& ip, int64_
       ip.c_str(), request.domain.c_str(), ToString(request.apn), request.bssid.c_str(), tookMs);
   report(request, ip, tookMs);
   update(ip, request.domain, request.apn, request.bssid);
+  // Who waits for the name is on another network by now, and its own look-up will tell.
+  if (--running_[request.domain] > 0) return;
+  running_.erase(request.domain);
   const std::string address = isValidIp(ip) ? ip : "";
   context_->notificationCenter->postNotification(QelDnsResolveFinished,
                                                  QelDnsResolved(request.domain, address));

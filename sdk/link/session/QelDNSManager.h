@@ -45,4 +45,6 @@ class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
   const base::ExecutorPtr worker_ = base::makeExecutor("dns");
   /// Empty while the answer is awaited.
   std::map<std::string, std::string> cache_;
+  /// Look-ups by host: more than one when the network changes meanwhile.
+  std::map<std::string, int> running_;
 };

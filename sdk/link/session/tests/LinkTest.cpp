@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "sdk/link/session/QelDNSManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
 
 namespace {
@@ -207,6 +208,22 @@ TEST_F(Link, LeavesAnOverloadedServerAloneForAWhile) {
   EXPECT_EQ(answered("refused", 10s), -1);
   machine.pass(3min);
   EXPECT_GE(answered("welcome"), 0);
+}
+
+TEST_F(Link, ALookUpOfThePreviousNetworkDoesNotFailTheSession) {
+  machine.stop();
+  machine.deployment = AccessNetwork::deployment("access.home", "");
+  machine.start();
+  signIn();
+  int asked = 0;
+  machine.onTask([&](WholeLink& link) {
+    const auto resolver = [&](const std::string&) { return ++asked == 1 ? "" : "10.0.0.1"; };
+    link.context.dnsManager = std::make_shared<QelDNSManager>(&link.context, resolver);
+    link.setNetwork("5", "4", "cafe");
+    link.setNetwork("4", "2", "");
+  });
+  machine.pass(1s);
+  EXPECT_TRUE(machine.isAvailable());
 }
 
 }  // namespace

@@ -21,7 +21,7 @@ class IPListManager {
   void setLatestIpModel(const IPInfoModel& model);
   /// Does nothing for a model without an address.
   void setLatest4WifiIpModel(const IPInfoModel& model);
-  void setMaxTryNum(uint32_t most) { maxTryNum_ = static_cast<int>(most); }
+  void setMaxTryNum(int most) { maxTryNum_ = most; }
   void clearIpList() { ipList_.clear(); }
   /// As if nothing had been tried.
   void resetState();

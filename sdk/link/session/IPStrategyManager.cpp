@@ -66,9 +66,10 @@ void IPStrategyManager::loadAll() {
     http_.loadIP(cdn, center().cdnPortList, QelIpType::CDN, kAllNetworks);
   }
   // With nothing to try, the client could never learn of better settings.
-  const uint32_t http = center().httpParallelConnectionCount;
-  tcp_.setMaxTryNum(center().tcpParallelConnectionCount);
-  http_.setMaxTryNum(http == 0 && center().tcpParallelConnectionCount == 0 ? 1 : http);
+  const int tcp = static_cast<int>(center().tcpParallelConnectionCount);
+  const int http = static_cast<int>(center().httpParallelConnectionCount);
+  tcp_.setMaxTryNum(tcp);
+  http_.setMaxTryNum(http < 1 && tcp < 1 ? 1 : http);
 }
 
 void IPStrategyManager::load(const std::string& address, const std::vector<uint16_t>& ports,

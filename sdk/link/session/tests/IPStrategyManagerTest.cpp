@@ -113,6 +113,11 @@ TEST_F(Candidates, BelongToTheNetwork) {
          center.tcpParallelConnectionCount = center.httpParallelConnectionCount = 0;
        },
        "Http Backup 10.0.0.3"},
+      {"no connections at all, as the server's -1 is stored", "2",
+       [](auto&, auto& center) {
+         center.tcpParallelConnectionCount = center.httpParallelConnectionCount = UINT32_MAX;
+       },
+       "Http Backup 10.0.0.3"},
       {"HTTP only", "2", [](auto& strategy, auto&) { strategy.isHttpOnly = true; },
        "Http Backup 10.0.0.3"},
       {"a test server", "2",

@@ -574,6 +574,7 @@ void QelSessionManager::resolved(const QelDnsResolved& result) {
   for (const QelSessionPtr& session : sessions) {
     if (session->state() != QelSessionState::Init || session->ipModel.ip != host) continue;
     if (address.empty()) {
+      session->trace.setResult(QelSessionResult::DnsFail);
       sessionFailed(session, QelSessionResult::DnsFail);
     } else {
       session->ipModel.ip = address;

@@ -48,9 +48,11 @@ void QelSessionManagerTrace::sessionRunFinish(const QelSession* session, bool cd
   if (std::exchange(reported_, true)) return;
   const std::string ip = session ? session->ipModel.ip : "";
   const uint16_t port = session ? session->ipModel.port : 0;
-  const bool foreground = !context_->dataSource->isBackground();
-  report(foreground ? &QelCommandNames::openSessionLogCmd : &QelCommandNames::openSessionBgLogCmd,
-         successCode(), ip, port);
+  report({.ret = successCode(),
+          .tmcost = tookMs(),
+          .serverip = ip,
+          .port = port,
+          .detail = sessionLines_});
   reportTime(successCode(), ip, port);
 }
 
@@ -71,11 +73,12 @@ int QelSessionManagerTrace::tookMs() const {
   return static_cast<int>(endMs_ - startMs_);
 }
 
-void QelSessionManagerTrace::report(std::string QelCommandNames::*command, int result,
-                                    const std::string& ip, uint16_t port) {
+void QelSessionManagerTrace::report(const QelReport& event) {
+  const bool foreground = !context_->dataSource->isBackground();
   reportSessionEvent(
-      *context_, command,
-      {.ret = result, .tmcost = tookMs(), .serverip = ip, .port = port, .detail = sessionLines_});
+      *context_,
+      foreground ? &QelCommandNames::openSessionLogCmd : &QelCommandNames::openSessionBgLogCmd,
+      event);
 }
 
 /// Once for each network. A race that took too long counts as neither won nor lost.
@@ -92,26 +95,37 @@ void QelSessionManagerTrace::reportTime(int result, const std::string& ip, uint1
 
 void QelSessionManagerTrace::openSessionFail() {
   if (std::exchange(reported_, true)) return;
-  if (context_->dataSource->getCurrentReachabilityStatus() == 0) {
-    return reportNotReachable(-successCode());
-  }
+  QelReport race{.ret = -successCode(),
+                 .tmcost = tookMs(),
+                 .serverip = model_.ip,
+                 .port = model_.port,
+                 .detail = sessionLines_};
+  if (context_->dataSource->getCurrentReachabilityStatus() == 0) return reportNotReachable(race);
   ++consecutiveFailCount_;
-  // Is it us or the whole network?
-  internetCheck_ = std::make_shared<qel::CdnImageProbe>(
-      context_, base::Millis(10'000),
-      [this](int result) { result == 0 ? reportFail() : reportNotReachable(-successCode()); });
-  internetCheck_->start();
+  lostRaces_.push_back({std::move(race), lastErrorCode_});
+  if (internetCheck_) return;
+  // Is it us or the whole network? The next races may be lost, too, before that is known.
+  const auto check = std::make_shared<qel::CdnImageProbe>(
+      context_, base::Millis(10'000), [this](int result) { reportLostRaces(result == 0); });
+  internetCheck_ = check;
+  check->start();
 }
 
-void QelSessionManagerTrace::reportNotReachable(int code) {
-  qelError()("当前网络不能，上报notReachable的错误命令, code:%d", code);
-  qelError()("OpenSession(NotReachable) result:%d timecost:%d", code, tookMs());
-  report(&QelCommandNames::notReachableLogCmd, code, model_.ip, model_.port);
+void QelSessionManagerTrace::reportLostRaces(bool hasInternet) {
+  internetCheck_ = nullptr;
+  for (auto& [race, errorCode] : std::exchange(lostRaces_, {})) {
+    if (!hasInternet) {
+      reportNotReachable(race);
+      continue;
+    }
+    qelInfo()("OpenSession fail result:%d timecost:%d", race.ret, race.tmcost);
+    race.ret = errorCode;
+    report(race);
+  }
 }
 
-void QelSessionManagerTrace::reportFail() {
-  qelInfo()("OpenSession fail result:%d timecost:%d", -successCode(), tookMs());
-  const bool foreground = !context_->dataSource->isBackground();
-  report(foreground ? &QelCommandNames::openSessionLogCmd : &QelCommandNames::openSessionBgLogCmd,
-         lastErrorCode_, model_.ip, model_.port);
+void QelSessionManagerTrace::reportNotReachable(const QelReport& race) {
+  qelError()("当前网络不能，上报notReachable的错误命令, code:%d", race.ret);
+  qelError()("OpenSession(NotReachable) result:%d timecost:%d", race.ret, race.tmcost);
+  reportSessionEvent(*context_, &QelCommandNames::notReachableLogCmd, race);
 }

@@ -3,9 +3,10 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "sdk/link/config/IPInfoModel.h"
-#include "sdk/link/core/QelCommandNames.h"
+#include "sdk/link/core/QelReports.h"
 #include "sdk/link/session/CdnImageProbe.h"
 
 class QelContext;
@@ -33,10 +34,9 @@ class QelSessionManagerTrace {
  private:
   void finishSession(QelSession& session, bool success, const std::string& message);
   void openSessionFail();
-  void reportNotReachable(int code);
-  void reportFail();
-  void report(std::string QelCommandNames::*command, int result, const std::string& ip,
-              uint16_t port);
+  void reportLostRaces(bool hasInternet);
+  void reportNotReachable(const QelReport& race);
+  void report(const QelReport& event);
   void reportTime(int result, const std::string& ip, uint16_t port);
   int successCode() const;
   int tookMs() const;
@@ -54,5 +54,11 @@ class QelSessionManagerTrace {
   bool reported_ = false;
   bool timeReportDue_ = true;
   bool firstConnect_ = true;
+  struct LostRace {
+    QelReport report;
+    int errorCode;
+  };
+  /// They wait for the check that runs.
+  std::vector<LostRace> lostRaces_;
   std::shared_ptr<qel::CdnImageProbe> internetCheck_;
 };

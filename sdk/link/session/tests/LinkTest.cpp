@@ -226,4 +226,26 @@ TEST_F(Link, ALookUpOfThePreviousNetworkDoesNotFailTheSession) {
   EXPECT_TRUE(machine.isAvailable());
 }
 
+TEST_F(Link, EveryLostRaceIsReported) {
+  machine.stop();
+  machine.deployment = AccessNetwork::deployment("nowhere.home", "");
+  machine.deployment.setText("cdn.image", "http://10.3.0.1/a.png");
+  machine.start();
+  machine.network->setWeather("10.3.0.1", {Answer::silent, 20ms});
+  machine.onTask([](WholeLink& link) { link.context.statisticsReportManager = link.reports; });
+  machine.ask("lost", 10s);
+  machine.pass(1min);
+  int sessions = 0;
+  int races = 0;
+  for (const QelReport& report : machine.link->reports->reports) {
+    if (report.cmd == "qel.internal.session") {
+      ++sessions;
+      EXPECT_EQ(report.ret, static_cast<int>(QelSessionResult::DnsFail));
+    }
+    if (report.cmd == "qel.internal.opensession.nr") ++races;
+  }
+  EXPECT_GT(races, 1);
+  EXPECT_EQ(sessions, 2 * races) << "each tries TCP and HTTP";
+}
+
 }  // namespace

@@ -102,8 +102,9 @@ fs::path LogFiles::fileNow() const {
 
 void LogFiles::write(std::string_view lines) {
   const fs::path path = fileNow();
-  if (!current_ || path != currentPath_) {
-    std::error_code error;
+  std::error_code error;
+  // The caches may be emptied at any time.
+  if (!current_ || path != currentPath_ || !fs::exists(path, error)) {
     fs::create_directories(path.parent_path(), error);
     current_ = base::File::open(path, base::FileMode::append);
     currentPath_ = path;

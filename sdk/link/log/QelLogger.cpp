@@ -152,6 +152,9 @@ void QelLogger::writeBatch(bool checksSize) {
   if (!all || lines.empty()) return;
   all->write(lines);
   if (checksSize) all->trimToday(mostBytesOfDay_);
+  // A window that is never left never returns to the foreground.
+  const std::string today = qel::LogFiles::date();
+  if (std::exchange(cleanedOn_, today) != today) all->removeOld(static_cast<int>(daysKept_));
 }
 
 void QelLogger::setLogPath(const std::string& path) {

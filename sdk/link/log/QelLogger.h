@@ -72,6 +72,8 @@ class QelLogger : public std::enable_shared_from_this<QelLogger> {
   std::shared_ptr<qel::LogFiles> files() const;
 
   const base::ExecutorPtr task_;
+  /// The day on which old ones were last removed. On the task.
+  std::string cleanedOn_;
   std::atomic<QelLogLevel> level_{3};
   std::atomic<uint32_t> daysKept_{7};
   std::atomic<uint32_t> mostBytesOfDay_{10'485'760};

@@ -101,6 +101,33 @@ TEST_F(QelLoggerTest, ForgetsOldDaysAndClearsOnRequest) {
   });
 }
 
+TEST_F(QelLoggerTest, ForgetsOldDaysInAWindowThatIsNeverLeft) {
+  for (const char* day : {"2024-04-23", "2024-04-24"}) {
+    ASSERT_TRUE(base::replaceFile(folder_ / day / "09.log", day));
+  }
+  run([&](QelLogger& logger) {
+    logger.log(0, "the start\n");
+    logger.flush();
+    EXPECT_FALSE(fs::exists(folder_ / "2024-04-23"));
+    EXPECT_TRUE(fs::exists(folder_ / "2024-04-24"));
+    base::pause(std::chrono::hours(24));
+    logger.log(0, "the next day\n");
+    logger.flush();
+    EXPECT_FALSE(fs::exists(folder_ / "2024-04-24"));
+  });
+}
+
+TEST_F(QelLoggerTest, GoesOnWhenSomebodyEmptiesTheCaches) {
+  run([&](QelLogger& logger) {
+    logger.log(0, "before\n");
+    logger.flush();
+    fs::remove_all(folder_ / "2024-05-01");
+    logger.log(0, "afterwards\n");
+    logger.flush();
+  });
+  EXPECT_EQ(read("2024-05-01/09.log"), "[2024-05-01 09:15:00.000]afterwards\n");
+}
+
 TEST_F(QelLoggerTest, KeepsTheDayBelowItsLimit) {
   for (const char* hour : {"01.log", "02.log", "03.log"}) {
     ASSERT_TRUE(base::replaceFile(folder_ / "2024-05-01" / hour, std::string(1000, 'x')));

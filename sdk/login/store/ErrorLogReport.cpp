@@ -65,7 +65,8 @@ std::shared_ptr<AuthexLogProtocol_v2> ErrorLogReport::logDelegate() const {
 void ErrorLogReport::setUserAccount(const QString& account) {
   const std::lock_guard lock(mutex_);
   userAccount_ = account;
-  if (uin_ == 0) uin_ = static_cast<uint32_t>(platform::integerValue(account));
+  const auto uin = static_cast<uint32_t>(platform::integerValue(account));
+  if (uin != 0) uin_ = uin;
 }
 
 void ErrorLogReport::writeLog(AuthexLogLevel level, const std::source_location& place,

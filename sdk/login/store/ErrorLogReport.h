@@ -30,7 +30,7 @@ class ErrorLogReport : public std::enable_shared_from_this<ErrorLogReport> {
   /// Held weakly.
   void setLogDelegate(const std::weak_ptr<AuthexLogProtocol_v2>& delegate);
   std::shared_ptr<AuthexLogProtocol_v2> logDelegate() const;
-  /// Stands in every line. The first one that is a number also names the uploads.
+  /// Stands in every line. The last one that is a number also names the uploads.
   void setUserAccount(const QString& account);
   void setAppid(uint32_t appid) { appid_ = appid; }
 

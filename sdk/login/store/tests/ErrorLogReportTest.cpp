@@ -114,6 +114,24 @@ TEST_F(ErrorLogReportTest, APackageTravelsOnlyWhereNobodyCanReadAlong) {
   }
 }
 
+TEST_F(ErrorLogReportTest, AnUploadNamesWhoIsSignedInNow) {
+  const auto transport = std::make_shared<RecordingTransport>();
+  deployment.setText("login.log.url", "https://log.example");
+  afterRestart([&] {
+    platform::HttpClient::setSharedTransport(transport);
+    for (const char* const account : {"86-13800000000", "700123", "somebody", "700124"}) {
+      ErrorLogReport::singleton()->setUserAccount(account);
+    }
+    authexInfo("a line");
+    ErrorLogReport::singleton()->uploadLog();
+  });
+  machine.run();
+  ASSERT_EQ(transport->requests.size(), 1);
+  const QByteArray package = transport->requests[0].body;
+  const QByteArray middle = AuthexUlvoDecrypt(package.mid(16), package.left(16)).value();
+  EXPECT_EQ(base::ByteReader(viewOf(middle)).read<uint32_t>(), 700124u);
+}
+
 TEST_F(ErrorLogReportTest, APackageHasItsLayout) {
   afterRestart([] {
     MemSig st = ticket("ST", 2);

@@ -29,6 +29,8 @@ std::string insideLogFolder(const std::filesystem::path& path) {
 
 void QelLogReportManager::init() {
   context_->notificationCenter->addObserver(shared_from_this(), QelReachabilityChanged);
+  // Only changes are told, and the network may stay as it is. Queued, as the others begin after us.
+  CXPTaskBase::PushTask(context_->task, {weak_from_this(), [this] { startPending(); }});
 }
 
 void QelLogReportManager::handleLogUploadReq(const NEWZMF_LOG::QelCmdLogUploadReq& request) {

@@ -157,6 +157,19 @@ TEST_F(LogUploadTest, WhatIsNotUrgentWaitsForWifi) {
   EXPECT_EQ(waiting(), 0u);
 }
 
+TEST_F(LogUploadTest, WhatWaitedWhenTheProgramEndedGoesAtTheNextStart) {
+  ASSERT_TRUE(base::replaceFile(link_.folder / "a.log", "text"));
+  onTask([&] {
+    link_.context.configManager->addLogUploadInfo(jobFor((link_.folder / "a.log").string()));
+    return 0;
+  });
+  uploads_ = std::make_shared<QelLogReportManager>(&link_.context);
+  uploads_->init();
+  EXPECT_EQ(result(), 0);
+  EXPECT_EQ(received_, "text");
+  EXPECT_EQ(waiting(), 0u);
+}
+
 TEST_F(LogUploadTest, TheServerGetsLogsAndNothingElse) {
   const auto logger = QelLogger::getInstance();
   logger->setLogPath((link_.folder / "qellog").string());

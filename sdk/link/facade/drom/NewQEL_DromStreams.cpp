@@ -202,7 +202,7 @@ QVariant NewQEL_DromInputStream::readMap(int tag, const RecordTable* records) {
   for (int32_t left = readCount("invalid map, tag: %d, size: %d", tag); left > 0; --left) {
     const QVariant key = readAnything(0, true);
     const QVariant value = readAnything(1, true, records);
-    if (!isNumber(key) && key.typeId() != QMetaType::QString) fail();
+    if (key.typeId() != QMetaType::QString && !(isNumber(key) && key == key.toInt())) fail();
     if (!value.isValid()) continue;
     (isNumber(key) ? byNumber[key.toInt()] : byText[key.toString()]) = value;
   }

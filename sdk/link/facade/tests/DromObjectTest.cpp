@@ -95,6 +95,14 @@ TEST(DromObject, AContainerMustBeAsDescribed) {
   }
 }
 
+TEST(DromObject, NoTwoNumbersBecomeOneKey) {
+  // {1: 1, 4294967297: 2}
+  const QByteArray bytes = QByteArray::fromHex(
+      "08000200011001030000000100000001"
+      "1002");
+  EXPECT_THROW(NewQEL_DromInputStream(bytes).readAnything(0, true), DROM_ERROR);
+}
+
 TEST(DromObject, RefusesWhatIsDamagedOrForeign) {
   const base::testing::QuietLog quiet;
   const std::pair<const char*, QByteArray> cases[] = {

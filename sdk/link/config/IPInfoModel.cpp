@@ -6,6 +6,16 @@
 #include "base/Text.h"
 #include "sdk/link/config/IpInfo.h"
 
+namespace {
+
+/// None for a number that names no network; servers may send any.
+uint32_t bitOf(QelAPNType apn) {
+  const auto number = static_cast<uint32_t>(apn);
+  return number < 32 ? 1u << number : 0;
+}
+
+}  // namespace
+
 std::string IpInfo::toString() const {
   return base::format("[apn:%s][ip:%s:%d][source:%s]", ToString(apnType), ip.c_str(), port,
                       ToString(sourceType));
@@ -30,11 +40,11 @@ bool IPInfoModel::parseIPInfoModelKey(const std::string& key, QelProtocol& proto
 }
 
 void IPInfoModel::setSupportAPN(QelAPNType apn) {
-  if (apn != QelAPNType::undefine) apnBitmap |= 1u << static_cast<int>(apn);
+  apnBitmap |= bitOf(apn);
 }
 
 bool IPInfoModel::isSupportAPN(QelAPNType apn) const {
-  return apn != QelAPNType::undefine && (apnBitmap >> static_cast<int>(apn) & 1) != 0;
+  return (apnBitmap & bitOf(apn)) != 0;
 }
 
 void IPInfoModel::reset() {

@@ -102,6 +102,12 @@ TEST_F(Candidates, BelongToTheNetwork) {
          center.wifiOptimumIpPort["home"] = 443;
        },
        "Tcp Optimum 10.6.0.1"},
+      {"a backup for a network that there is not", "4",
+       [](auto&, auto& center) {
+         center.installedIpList() = {{.apnType = static_cast<QelAPNType>(36), .ip = "10.6.0.2"},
+                                     {.apnType = QelAPNType::cmcc, .ip = "10.6.0.3"}};
+       },
+       "Tcp Backup 10.6.0.3"},
       {"free traffic", "2",
        [](auto&, auto& center) {
          center.setFreeIp(QelAPNType::unicom, {{.ip = "10.8.0.1", .port = 1}});

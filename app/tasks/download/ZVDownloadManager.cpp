@@ -150,7 +150,14 @@ void ZVDownloadManager::cancelTask(const ZVTaskInfoPtr& task) {
 
 void ZVDownloadManager::discardFiles(const ZVTaskInfoPtr& task) {
   const ZelvarFilePtr file = task->file();
-  if (!file) return;
+  // Files of the same content share one copy on the phone.
+  const auto needsCopy = [&](const ZVTaskInfoPtr& other) {
+    return other->file() && other->file()->sha() == file->sha();
+  };
+  if (!file || std::ranges::any_of(processList(), needsCopy) ||
+      std::ranges::any_of(finishList(), needsCopy)) {
+    return;
+  }
   ZVLocalFileManager::deleteTempFile(*file);
   ZVLocalFileManager::deleteLocalFile(*file);
 }

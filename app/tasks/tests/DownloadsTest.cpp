@@ -191,6 +191,27 @@ TEST_F(Downloads, TakeAnEmptyFileAndTwoFilesOfOneContent) {
   }
 }
 
+TEST_F(Downloads, RemovingOneLeavesTheContentToAnotherThatHasTheSame) {
+  const auto file = large(1);
+  const auto twin = cloudFile("twin", content(1, kLarge));
+  const auto task = download(file);
+  const auto waiting = download(twin);
+  runUntil([&] { return task->fileOffset() > kLarge / 2; });
+  phone.run([&] { downloads().removeTask(waiting); });
+  settle();
+  EXPECT_EQ(task->status(), Status::finished);
+  EXPECT_EQ(world.home.access().faults().count("2402"), 1);
+
+  const auto later = download(twin);
+  settle();
+  phone.run([&] { downloads().removeTask(later); });
+  settle();
+  EXPECT_TRUE(localCopy(file) == content(1, kLarge));
+  phone.run([] { downloads().cleanFinishTask(); });
+  EXPECT_TRUE(finished<ZVDownloadManager>().empty());
+  EXPECT_TRUE(localCopy(file).empty());
+}
+
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();

@@ -7,6 +7,7 @@
 #include "app/common/ZVUtil.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/tasks/download/ZVDownloadManager.h"
+#include "app/tasks/download/ZVDownloadUtil.h"
 #include "app/views/ImageResize.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/ui/view/Fonts.h"
@@ -29,7 +30,7 @@ void explainStop(const ZVTaskInfo& task) {
 }  // namespace
 
 bool ZVPreviewFileDownloadViewController::checkFreeSpace(const ZelvarFile& file) {
-  if (ZVUtil::isFreeDiskSpaceEnough(file.size())) return true;
+  if (ZVUtil::isFreeDiskSpaceEnough(ZVDownloadUtil::missingSize(file))) return true;
   ZVMessageTip::warnning("设备存储空间不足，无法进行下载");
   return false;
 }

@@ -15,6 +15,7 @@
 #include "app/share/ZVDropDownAction.h"
 #include "app/sharedfolders/ZVShareDocChooseViewController.h"
 #include "app/sharedfolders/ZVShareDocGroupMemberViewController.h"
+#include "app/tasks/download/ZVDownloadUtil.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "app/views/ZVCustomNavigationBar.h"
 #include "app/views/ZVMessageTip.h"
@@ -173,7 +174,7 @@ void Page::downloadAction(const ZelvarItemPtr& item) {
   const auto file = std::dynamic_pointer_cast<ZelvarFile>(item);
   if (!file) return;
   if (ZVLocalFileManager::hasLocalFile(*file)) return ZVMessageTip::success("文件本地已存在");
-  if (!ZVUtil::isFreeDiskSpaceEnough(file->size())) {
+  if (!ZVUtil::isFreeDiskSpaceEnough(ZVDownloadUtil::missingSize(*file))) {
     return ZVMessageTip::warnning("设备存储空间不足，无法进行下载");
   }
   ZVUIDownloadAction::downloadFiles({file}, *this);

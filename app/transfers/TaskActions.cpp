@@ -6,6 +6,7 @@
 #include "app/common/ZVUtil.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/tasks/download/ZVDownloadManager.h"
+#include "app/tasks/download/ZVDownloadUtil.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
@@ -41,7 +42,8 @@ ZVTaskManager& managerOf(const ZVTaskInfoPtr& task) {
 }
 
 void startTask(const ZVTaskInfoPtr& task) {
-  if (!isUpload(task) && !ZVUtil::isFreeDiskSpaceEnough(task->file()->size())) {
+  if (!isUpload(task) &&
+      !ZVUtil::isFreeDiskSpaceEnough(ZVDownloadUtil::missingSize(*task->file()))) {
     return ZVMessageTip::warnning("设备存储空间不足，无法进行下载");
   }
   managerOf(task).startTaskConfirm(task);

@@ -135,7 +135,7 @@ bool ZVDownloadUtil::isValid(const RequestPtr& request) const {
 void ZVDownloadUtil::linkArrived(const RequestPtr& request, const Error& error) {
   if (!isValid(request)) return;
   if (error) return complete(request, {}, error);
-  if (ZVUtil::freeDiskSpace() < request->file->size()) {
+  if (ZVUtil::freeDiskSpace() < missingSize(*request->file)) {
     return complete(request, {}, {.domain = "download", .code = kNoFreeSpace});
   }
   transfer(request);
@@ -198,6 +198,10 @@ QMap<QString, QString> ZVDownloadUtil::downloadRequestHeaders(const ZelvarFile& 
 
 int64_t ZVDownloadUtil::tempFileSize(const ZelvarFile& file) {
   return ZVFileUtils::fileSize(DownloadKeyCache::sharedInstance().tempFile(downloadKey(file)));
+}
+
+uint64_t ZVDownloadUtil::missingSize(const ZelvarFile& file) {
+  return file.size() - std::min(file.size(), static_cast<uint64_t>(tempFileSize(file)));
 }
 
 bool ZVDownloadUtil::isDownloading(const ZelvarFile& file) {

@@ -34,6 +34,8 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   static void checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block);
   static QMap<QString, QString> downloadRequestHeaders(const ZelvarFile& file);
   static int64_t tempFileSize(const ZelvarFile& file);
+  /// What is left after an earlier attempt: only this much needs room on the disk.
+  static uint64_t missingSize(const ZelvarFile& file);
 
   // These wait for the queue.
   static bool isDownloading(const ZelvarFile& file);

@@ -1,10 +1,14 @@
 #include <QFileInfo>
+#include <fstream>
 
+#include "app/common/CloudItems.h"
+#include "app/common/ZVUtil.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "sdk/transfer/download/DownloadCache.h"
 
 namespace {
 
@@ -210,6 +214,19 @@ TEST_F(Downloads, RemovingOneLeavesTheContentToAnotherThatHasTheSame) {
   phone.run([] { downloads().cleanFinishTask(); });
   EXPECT_TRUE(finished<ZVDownloadManager>().empty());
   EXPECT_TRUE(localCopy(file).empty());
+}
+
+TEST_F(Downloads, NeedRoomOnlyForWhatIsMissing) {
+  const auto file = cloudFile("film", "x");
+  phone.run([&] {
+    file->setSize(ZVUtil::freeDiskSpace() + 1'000'000);
+    const QString partial = DownloadKeyCache::sharedInstance().tempFile(downloadKey(*file));
+    std::ofstream(partial.toStdString()).close();
+    std::filesystem::resize_file(partial.toStdString(), file->size() - 1);
+  });
+  const auto task = download(file);
+  settle();
+  EXPECT_NE(task->errorCode(), ZVDownloadUtil::kNoFreeSpace);
 }
 
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {

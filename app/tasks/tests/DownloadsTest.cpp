@@ -229,6 +229,15 @@ TEST_F(Downloads, NeedRoomOnlyForWhatIsMissing) {
   EXPECT_NE(task->errorCode(), ZVDownloadUtil::kNoFreeSpace);
 }
 
+TEST_F(Downloads, OutliveAnEmptiedCache) {
+  const auto task = download(large(1));
+  runUntil([&] { return task->fileOffset() > kLarge / 2; });
+  phone.run([] { ZVLocalFileManager::clearCache(); });
+  settle();
+  EXPECT_EQ(task->status(), Status::finished);
+  EXPECT_TRUE(localCopy(task->file()) == content(1, kLarge));
+}
+
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();

@@ -164,7 +164,9 @@ void DownloadRequestOperation::flushProgress() {
 
 void DownloadRequestOperation::finish(const platform::Error& error) {
   platform::Error why = failure_ ? failure_ : error;
-  if (!why && !isWholeAlready_ && total_ >= 0 && offset_ != total_) {
+  const bool isCutOff = !isWholeAlready_ && total_ >= 0 && offset_ != total_;
+  // Somebody who clears the cache in between takes the file away: the next attempt begins anew.
+  if (!why && (isCutOff || !platform::files::exists(attempt_.targetFile))) {
     why = {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}};
   }
   target_.reset();

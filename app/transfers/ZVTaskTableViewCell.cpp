@@ -1,6 +1,7 @@
 #include "app/transfers/ZVTaskTableViewCell.h"
 
 #include "app/backup/engine/ZVAlbumBackupManager.h"
+#include "app/common/CloudDeviceManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/images/ItemPictures.h"
@@ -63,6 +64,11 @@ ZVTaskTableViewCell::ZVTaskTableViewCell()
        {kCloudTaskStatusChangedNotification, kCloudTaskProgressChangedNotification}) {
     observer_.observe(name, [this](const platform::Notification& note) { taskChanged(note); });
   }
+  // What waits says whether it is for the network.
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (task_) show(transfers::rowOf(*task_));
+    updateTaskDetail();
+  });
 }
 
 void ZVTaskTableViewCell::setCurrentCellItem(const ZVTaskInfoPtr& task) {

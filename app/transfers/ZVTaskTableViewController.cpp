@@ -3,6 +3,7 @@
 #include "app/account/TrustedLinks.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/backup/engine/ZVAlbumBackupManager.h"
+#include "app/common/CloudDeviceManager.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/pager/ZVContainerViewController.h"
@@ -152,7 +153,8 @@ void ZVTaskTableViewController::registerNotification() {
   }
   for (const QString& name :
        {ZVAlbumBackupDidStartedNotification, ZVAlbumBackupDidFinishedNotification,
-        ZVAlbumBackupDidChangedNotification, ZVAlbumBackupDidFailedNotification}) {
+        ZVAlbumBackupDidChangedNotification, ZVAlbumBackupDidFailedNotification,
+        kCloudNetworkStatusChange}) {
     observer_.observe(name, [this](const platform::Notification&) { summaryRefresh_->merge(); });
   }
   observer_.observe(kCloudTaskStatusChangedNotification,

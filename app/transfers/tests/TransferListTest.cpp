@@ -128,6 +128,19 @@ TEST_F(TransferList, ARunningTaskShowsItsRingAndATapPausesIt) {
   driver.waitFor("继续");
 }
 
+TEST_F(TransferList, ATaskThatWaitsForItsTurnDoesNotBlameTheNetwork) {
+  world.setOnline(false);
+  upload("a.txt");
+  upload("b.txt");
+  openList();
+  driver.waitFor("等待网络中");
+  world.home.access().faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
+  world.setOnline(true);
+  driver.waitFor(picture("ic_pause"));
+  EXPECT_TRUE(driver.sees("等待中..."));
+  EXPECT_FALSE(driver.sees("等待网络中"));
+}
+
 TEST_F(TransferList, AFailureShowsTheServersTipWhosePageRestartsAll) {
   desk::testing::WebRecorder* page = nullptr;
   phone.run([&] {

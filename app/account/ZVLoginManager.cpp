@@ -26,6 +26,8 @@ using Key = QelLoginInfoType;
 
 const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
+/// Of the link's "kQelStatus".
+constexpr int kConnected = 2;
 
 NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
@@ -94,11 +96,17 @@ ZVLoginManager::ZVLoginManager() {
   });
   observer_.observe(kZVUserInfoRefreshNotification,
                     [this](const auto&) { queued([this] { finishIfRecordArrived(); }); });
-  observer_.observe(platform::kNetworkFactsChanged, [this](const auto&) {
-    if (platform::NetworkFacts::current().status == platform::NetworkFacts::none) return;
+  const auto askAgain = [this] {
     queued([this] {
       if (login_.awaitsRecord) users().refreshUserInfoWithCompletion();
     });
+  };
+  observer_.observe(platform::kNetworkFactsChanged, [askAgain](const auto&) {
+    if (platform::NetworkFacts::current().status != platform::NetworkFacts::none) askAgain();
+  });
+  // The service may have been away while the network was there.
+  observer_.observe("QelConnectionStatus", [askAgain](const platform::Notification& note) {
+    if (note.value("kQelStatus") == kConnected) askAgain();
   });
 }
 

@@ -147,6 +147,18 @@ TEST_F(ChatLogin, ALoginResumedOfflineIsFinishedWhenTheNetworkReturns) {
   EXPECT_EQ(events, (Events{"in 700100", "in 700100", "in 700100", "out 700100"}));
 }
 
+TEST_F(ChatLogin, ALoginResumedWhileTheServiceWasDownIsFinishedWhenItIsBack) {
+  using Answer = runtime::SimulatedNetwork::Answer;
+  phone.signIn(World::kUser);
+  world.network->setWeather({Answer::refuse, 20ms});
+  world.network->cut();
+  phone.restart();
+  pass(1h);
+  world.network->setWeather({Answer::accept, 20ms});
+  pass(10min);
+  EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
+}
+
 TEST_F(AccountTest, AnExpiredTokenOrTicketIsRenewedWhileRequestsWait) {
   world.addFile("ada.txt", "a");
   for (const auto& [age, renewal] : {std::pair{3h, "qel.gettoken"}, {8 * 24h, "qel.getuid"}}) {

@@ -49,6 +49,7 @@ void ZVUserManager::setUser(ZelvarUserPtr user) {
   CommonSources::setCurrentUin(user ? user->uin() : 0);
   setCurrentLoginUser(user);
   user_ = std::move(user);
+  arrivedMs_ = 0;
 }
 
 int64_t ZVUserManager::uin() const {
@@ -67,8 +68,9 @@ uint64_t ZVUserManager::session() const {
 }
 
 int64_t ZVUserManager::serverTime() const {
-  const ZelvarUserPtr current = user();
-  return current && current->serverTime() != 0 ? current->serverTime() : base::clock().wallMs();
+  const std::lock_guard lock(mutex_);
+  if (!user_ || user_->serverTime() == 0) return base::clock().wallMs();
+  return user_->serverTime() + (arrivedMs_ != 0 ? base::clock().monotonicMs() - arrivedMs_ : 0);
 }
 
 QString ZVUserManager::userLoginTypeLogo() const {
@@ -119,6 +121,7 @@ bool ZVUserManager::adopt(const ZelvarUserPtr& fresh, uint64_t session) {
   }
   userInfoHasBeenUpdated_ = true;
   user_ = fresh;
+  arrivedMs_ = base::clock().monotonicMs();
   setCurrentLoginUser(fresh);
   CommonSources::setCurrentUin(fresh->uin());
   return true;

@@ -28,7 +28,7 @@ class ZVUserManager final : public ZVServiceProtocol,
   int64_t uin() const;
   /// The record has come from the server since the last logout.
   bool userInfoHasBeenUpdated() const;
-  /// Milliseconds since 1970: the record's, else the phone's.
+  /// Milliseconds since 1970: by the service's clock when the record tells it, else by the phone's.
   int64_t serverTime() const;
   /// The name of the login type's picture.
   QString userLoginTypeLogo() const;
@@ -69,6 +69,8 @@ class ZVUserManager final : public ZVServiceProtocol,
 
   mutable std::mutex mutex_;
   ZelvarUserPtr user_;
+  /// When the service sent the record; 0 for one of an earlier start.
+  int64_t arrivedMs_ = 0;
   /// Changes with each login and logout.
   uint64_t session_ = 0;
   bool userInfoHasBeenUpdated_ = false;

@@ -159,6 +159,13 @@ TEST_F(ChatLogin, ALoginResumedWhileTheServiceWasDownIsFinishedWhenItIsBack) {
   EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
 }
 
+TEST_F(AccountTest, TheServersTimeGoesOnInAWindowThatStaysOpen) {
+  const auto serverTime = [this] { return phone.get([] { return users().serverTime(); }); };
+  const int64_t before = serverTime();
+  pass(48h);
+  EXPECT_EQ(serverTime() - before, base::Millis(48h).count());
+}
+
 TEST_F(AccountTest, AnExpiredTokenOrTicketIsRenewedWhileRequestsWait) {
   world.addFile("ada.txt", "a");
   for (const auto& [age, renewal] : {std::pair{3h, "qel.gettoken"}, {8 * 24h, "qel.getuid"}}) {

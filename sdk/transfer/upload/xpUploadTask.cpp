@@ -16,6 +16,8 @@ namespace {
 
 constexpr int kMostRetries = 2;
 constexpr int64_t kControlKey = xpUploadSliceBase::kControlKey;
+/// "Try again later": also the answer to blocks of an upload that the server has forgotten.
+constexpr int32_t kServerBusy = 1013;
 
 std::unique_ptr<xpRESTfulFile> openFile(const std::string& descriptor) {
   const auto delegate = xpRESTfulSDKPrv::shared()->delegate();
@@ -104,6 +106,7 @@ void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, int64_t channelID, i
 void xpUploadTask::notifyTaskProgress(const Weak& task, int64_t offset) {
   post(task, [offset](xpUploadTask& self) {
     self.slices_.erase(offset);
+    self.announcements_ = 0;
     self.progress_.updateProgress(offset);
   });
 }
@@ -120,7 +123,10 @@ void xpUploadTask::notifyTaskProgress(const Weak& task, int64_t offset, int64_t 
 }
 
 void xpUploadTask::notifyChannelDone(const Weak& task, int64_t offset) {
-  post(task, [offset](xpUploadTask& self) { self.channelDone(offset); });
+  post(task, [offset](xpUploadTask& self) {
+    self.progress_.updateProgress(offset);
+    self.channelDone(offset, {kUploadNoChannel});
+  });
 }
 
 void xpUploadTask::notifyTaskFinish(const Weak& task, int64_t sliceKey, RequestEnd end) {
@@ -154,7 +160,8 @@ xpUploadTask::Slice xpUploadTask::createDataSlice(int64_t channelID, int64_t off
 void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
   const auto found = slices_.find(sliceKey);
   if (end.code == 0 || found == slices_.end() || found->second->retryCount() >= kMostRetries) {
-    return uploadFinish(end);
+    const bool isForgotten = end.code == kServerBusy && sliceKey != kControlKey;
+    return isForgotten ? channelDone(sliceKey, end) : uploadFinish(end);
   }
   const Slice failed = found->second;
   const int retryCount = failed->retryCount() + 1;
@@ -167,11 +174,10 @@ void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
 
 /// The answer that completes the file normally ends the task. If the last channel ends without it,
 /// nobody would: the file is announced anew, which shows what is still missing.
-void xpUploadTask::channelDone(int64_t offset) {
+void xpUploadTask::channelDone(int64_t offset, const RequestEnd& end) {
   slices_.erase(offset);
-  progress_.updateProgress(offset);
   if (!slices_.empty()) return;
-  if (++announcements_ > kMostRetries) return uploadFinish({kUploadNoChannel});
+  if (++announcements_ > kMostRetries) return uploadFinish(end);
   xpUploadThreadPool::shared()->enqueue({createControlSlice(0)});
 }
 

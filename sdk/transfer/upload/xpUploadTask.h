@@ -65,7 +65,8 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   Slice createControlSlice(int retryCount);
   Slice createDataSlice(int64_t channelID, int64_t offset, std::string ex, int retryCount);
   void requestEnded(int64_t sliceKey, const RequestEnd& end);
-  void channelDone(int64_t offset);
+  /// With the end of the task, should this channel have been its last chance.
+  void channelDone(int64_t offset, const RequestEnd& end);
   void uploadFinish(const RequestEnd& end);
   void cancel();
   void dropSlices();
@@ -80,7 +81,7 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   Status status_ = Status::created;
   std::string ukeyid_;
   std::map<int64_t, Slice> slices_;  // the live requests, by their keys
-  int announcements_ = 0;            // beyond the first, after all channels had ended
+  int announcements_ = 0;            // since the last block that got through
   xpProgressInfo progress_;
   xpReportData report_;
 };

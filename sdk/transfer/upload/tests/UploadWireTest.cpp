@@ -206,6 +206,23 @@ TEST_F(UploadWireTest, ChannelsThatAllEndWithoutTheFileAreAskedAnew) {
   EXPECT_EQ(application_->end(id)->code, kUploadNoChannel);
 }
 
+/// A server that was restarted refuses every block of the uploads that it had granted before.
+TEST_F(UploadWireTest, AnUploadThatTheServerHasForgottenIsAnnouncedAnew) {
+  const std::string id = start("large");
+  size_t n = 0;
+  // More often than a file may be announced in vain: each time a block gets through.
+  for (int restart = 0; restart < 4; ++restart) {
+    request(n++).completion(0, "", R"({"ukeyid": "k", "channels": [{"id": 1, "offset": 0}]})");
+    request(n++).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
+    for (int attempt = 0; attempt < 3; ++attempt) {
+      request(n++).completion(0, "", R"({"retcode": 1013})");
+    }
+  }
+  request(n).completion(0, "", R"({"uploadstate": 2})");
+  EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+  EXPECT_EQ(application_->end(id)->code, 0);
+}
+
 TEST_F(UploadWireTest, TheBestAddressServesUntilTheLastAttempt) {
   xpRESTfulSDK::init({folder_.path().string()}, application_);
   xpRESTfulSDK::setIPConfig(R"({"ips": [{"apn": 1, "ip": "no"}, {"apn": "2", "ip": "no"},

@@ -36,6 +36,7 @@ void ZVFavouriteViewController::viewDidLoad() {
 void ZVFavouriteViewController::beginLoadData(bool refresh) {
   ZVBaseTypeViewController::beginLoadData(refresh);
   starFiles_.isLoading = starNotes_.isLoading = true;
+  failure_ = {};
   const auto receive = weakly(
       [this, load = ++load_](Source* source, const auto& items, bool finished, const Error& error) {
         if (load == load_) didReceive(*source, {items.begin(), items.end()}, finished, error);
@@ -56,15 +57,17 @@ void ZVFavouriteViewController::didReceive(Source& source, ListSection items, bo
                                            const Error& error) {
   if (finished || error) source.isLoading = false;
   if (error) {
-    if (!isLoading()) endLoadData(false, error);
-    return;
+    failure_ = error;
+  } else {
+    source.items = std::move(items);
   }
-  source.items = std::move(items);
   ListSection all = starFiles_.items;
   all.insert(all.end(), starNotes_.items.begin(), starNotes_.items.end());
   ListSections sections;
   if (!all.empty()) sections.push_back(std::move(all));
-  isLoading() ? showInterimSections(std::move(sections)) : showSections(std::move(sections));
+  if (!isLoading() && !failure_) return showSections(std::move(sections));
+  showInterimSections(std::move(sections));
+  if (!isLoading()) endLoadData(false, failure_);
 }
 
 ZVEmptyView::Ptr ZVFavouriteViewController::makeEmptyView() {

@@ -35,5 +35,6 @@ class ZVFavouriteViewController final : public ZVBaseTypeViewController,
 
   Source starFiles_;
   Source starNotes_;
-  uint64_t load_ = 0;  // answers to earlier loads are dropped
+  platform::Error failure_;  // of either request
+  uint64_t load_ = 0;        // answers to earlier loads are dropped
 };

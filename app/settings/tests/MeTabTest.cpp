@@ -9,6 +9,7 @@
 #include "app/settings/ZVFavouriteViewController.h"
 #include "app/settings/me/AdvertiseInfo.h"
 #include "app/settings/me/ToolBoxTableAccountCellView.h"
+#include "app/views/ScrollViewRefresh.h"
 #include "platform/events/Application.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/cloud/protocol/note.pb.h"
@@ -197,7 +198,13 @@ TEST_F(Favourites, AFailedListKeepsItsItemsWhileTheOtherIsRenewed) {
 
   starNote("later.txt");
   refuseOnce("26113");
-  pull();
+  faults().add({.value = 500, .command = "14040"});
+  driver.drag({180, 260}, {180, 560}, 0.6);
+  EXPECT_TRUE(driver.waitUntil([&] {
+    const auto& page = dynamic_cast<ZVFavouriteViewController&>(*stack->pages().back());
+    return refreshView(*page.collectionView())->status() == UWRefreshView::failed;
+  })) << "the notes came after the failure";
+  rest();
   EXPECT_EQ(shownFiles(), "later.txt a.txt note.txt");
 }
 

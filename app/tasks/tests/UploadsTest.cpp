@@ -120,6 +120,18 @@ TEST_F(Uploads, TakeEmptyAndChangedFilesAndFailMissingOnes) {
   EXPECT_EQ(arrived, (decltype(arrived){{"empty", sha("")}, {"changed", sha("much longer")}}));
 }
 
+TEST_F(Uploads, GoOnWhenTheServiceWasRestartedMeanwhile) {
+  const std::string bytes = content(1, 20'000'000);
+  const auto task = uploadFile(localFile("film", bytes), "film");
+  runUntil([&] { return task->fileOffset() > 2'000'000; });
+  world.home.kill();
+  world.home.start();
+  settle();
+  EXPECT_EQ(task->status(), Status::finished);
+  ASSERT_EQ(listing().size(), 1);
+  EXPECT_EQ(listing()[0]->sha(), sha(bytes));
+}
+
 TEST_F(Uploads, StayPausedInWhicheverStepTheyWere) {
   // The offsets that announce hashing, checking and sending.
   for (const uint64_t offset : {100, 500, 2000, 600'000}) {

@@ -156,9 +156,14 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
     });
   };
   request->key = downloadKey(*file);
+  const auto check = std::make_shared<ContentCheckResponseOperation>(
+      static_cast<int64_t>(file->size()), file->sha());
   downloadUtilInstance_->requestWithURL(
-      file->downloadUrl(), request->key, [file] { return downloadRequestHeaders(*file); }, nullptr,
-      ended);
+      {.url = file->downloadUrl(),
+       .key = request->key,
+       .header = [file] { return downloadRequestHeaders(*file); },
+       .operation = std::make_shared<CacheResponseOperation>(check),
+       .completion = ended});
   watchProgress(request);
 }
 

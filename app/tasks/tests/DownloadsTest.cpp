@@ -8,13 +8,42 @@
 #include "app/tasks/tests/TaskPhone.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/net/HttpDelivery.h"
 #include "sdk/transfer/download/DownloadCache.h"
 
 namespace {
 
 using Flag = ZVDownloadTaskInfo::Flag;
 using Statuses = std::vector<Status>;
+using platform::Error;
 constexpr size_t kLarge = 3'000'000;
+
+/// A network that answers everything with its own page until the user has signed in.
+class Hotspot final : public platform::HttpTransport {
+ public:
+  explicit Hotspot(int end) : end_(end) {}
+
+  std::shared_ptr<platform::HttpCall> start(const platform::HttpRequest& request,
+                                            platform::HttpEvents events,
+                                            const platform::Queue& queue) override {
+    if (isSignedIn || !request.sink) return next_.start(request, std::move(events), queue);
+    struct Call final : platform::HttpCall {
+      void cancel() override {}
+      void abandon() override {}
+    };
+    const QByteArray page = "<html>Please sign in</html>";
+    const auto delivery = std::make_shared<platform::HttpDelivery>(std::move(events), queue);
+    if (request.sink->begin({.status = 200})) request.sink->take(page.constData(), page.size());
+    delivery->end(end_ ? Error{platform::kHttpErrorDomain, end_, {}, {}} : Error());
+    return std::make_shared<Call>();
+  }
+
+  bool isSignedIn = false;
+
+ private:
+  const int end_;
+  const platform::HttpClient next_;
+};
 
 class Downloads : public TaskTest {
  protected:
@@ -99,6 +128,27 @@ TEST_F(Downloads, FollowTheNetworkAndTheUsersConsent) {
   phone.driver().tap("继续");
   settle();
   EXPECT_EQ(plain->status(), Status::finished);
+}
+
+TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
+  for (const int end : {0, int{platform::httpConnectionLost}}) {
+    const ZelvarFilePtr file = large(end);
+    const auto hotspot = phone.get([end] {
+      const auto hotspot = std::make_shared<Hotspot>(end);
+      platform::HttpClient::setSharedTransport(hotspot);
+      return hotspot;
+    });
+    const auto task = download(file);
+    world.machine.runFor(5s);
+    EXPECT_EQ(localCopy(file), "");
+    hotspot->isSignedIn = true;
+    for (int attempt = 0; attempt < 2; ++attempt) {
+      settle();
+      if (task->status() == Status::failed) phone.run([&] { downloads().startTask(task); });
+    }
+    settle();
+    EXPECT_TRUE(localCopy(file) == content(end, kLarge)) << end;
+  }
 }
 
 TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {

@@ -137,6 +137,7 @@ platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
   platform::files::createFolder(attempt_.targetFile.section('/', 0, -2));
   target_ = platform::files::open(attempt_.targetFile, base::FileMode::readWrite);
   offset_ = offset;
+  hasContinued_ = offset > 0;
   if (target_ && target_->truncate(offset) && target_->seek(offset)) return {};
   return downloadError(kDownloadNotStored, QStringLiteral("the file cannot be opened"));
 }

@@ -42,6 +42,8 @@ class DownloadRequestOperation final
 
   const Attempt& attempt() const { return attempt_; }
   const QString& key() const { return attempt_.key; }
+  /// A part of the file was there before. To be asked after the end.
+  bool hasContinued() const { return hasContinued_; }
 
  private:
   bool begin(const platform::HttpResponse& response) override;
@@ -65,6 +67,7 @@ class DownloadRequestOperation final
   int64_t total_ = -1;
   platform::Error failure_;
   bool isWholeAlready_ = false;
+  bool hasContinued_ = false;
   QByteArray piece_;  // not told yet
   int64_t lastProgressMs_ = 0;
 

@@ -4,6 +4,8 @@
 #include <QImage>
 #include <typeinfo>
 
+#include "base/Digest.h"
+#include "platform/foundation/Files.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 
 namespace {
@@ -59,6 +61,17 @@ DownloadResult CacheResponseOperation::process(const DownloadRequestOperation& r
         downloadError(kDownloadNotStored, QStringLiteral("the finished file cannot be kept"));
   }
   return result;
+}
+
+DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOperation& request,
+                                                      DownloadResult result) const {
+  const QString path = result.value.toString();
+  const bool isPlain = !request.hasContinued() && platform::files::size(path) == size_;
+  if (sha1_.isEmpty() || isPlain) return result;
+  const auto digests = base::digestFile(path.toStdString());
+  if (digests && digests->sha1 == sha1_.toStdString()) return result;
+  platform::files::remove(path);
+  return {{}, downloadError(kDownloadBadAnswer, QStringLiteral("this is another content"))};
 }
 
 DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperation&,

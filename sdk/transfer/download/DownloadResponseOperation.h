@@ -66,6 +66,23 @@ class AudioCacheResponseOperation final : public CacheResponseOperation {
   }
 };
 
+/// Lets a file through only if it is what was asked for, and removes it else: the sign-in page of a
+/// hotspot comes as a success, too. Reads the content only where its size leaves a doubt.
+class ContentCheckResponseOperation final : public DownloadResponseOperation {
+ public:
+  /// Without a SHA-1 everything passes.
+  ContentCheckResponseOperation(int64_t size, QByteArray sha1)
+      : size_(size), sha1_(std::move(sha1)) {}
+
+ protected:
+  DownloadResult process(const DownloadRequestOperation& request,
+                         DownloadResult result) const override;
+
+ private:
+  const int64_t size_;
+  const QByteArray sha1_;
+};
+
 /// Makes a QImage of a file or of bytes, of every format that Qt reads.
 class ImageDecodeResponseOperation final : public DownloadResponseOperation {
  public:

@@ -228,6 +228,9 @@ void CXPHttpClient::SetIpAndPortToBind(const std::string& address, uint16_t port
   impl_->settings.bindAddress = address;
   impl_->settings.bindPort = port;
 }
+void CXPHttpClient::SetMaxSegment(int size) {
+  impl_->settings.maxSegment = size;
+}
 void CXPHttpClient::SetEventMask(int events) {
   impl_->settings.events = events;
 }

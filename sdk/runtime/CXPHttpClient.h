@@ -33,6 +33,8 @@ class CXPHttpClient {
   /// Through the program's proxy (XPSetGlobalProxyInfo), if one is set.
   void SetUseProxy(bool use);
   void SetIpAndPortToBind(const std::string& address, uint16_t port);
+  /// The largest TCP segments of a new connection; 0 leaves that to the system.
+  void SetMaxSegment(int size);
   void SetEventMask(int events);
   /// Keep what a download's file already holds, as if each download said so.
   void SetAutoResume(bool resume);

@@ -23,6 +23,8 @@ class CXPITCPCnnSocket {
 
   /// The local end of the connection; proxies ignore it.
   virtual void SetIpAndPort2Bind(const std::string&, uint16_t) {}
+  /// The largest TCP segments of the connection; 0 leaves that to the system.
+  virtual void SetMaxSegment(int) {}
   virtual void SetSink(CXPITCPCnnSocketSink* sink) = 0;
   /// False when nothing was started; then no report follows.
   virtual bool Connect(const std::string& host, uint16_t port, base::Millis timeout) = 0;

@@ -100,9 +100,6 @@ bool xpsocket_setnodelay(int64_t descriptor, bool on) {
   return Network::current().setOption(descriptor, Network::Option::noDelay, on);
 }
 
-int xpsocket_getmaxseg(int64_t descriptor) {
-  return Network::current().option(descriptor, Network::Option::maxSegment);
-}
 bool xpsocket_setmaxseg(int64_t descriptor, int size) {
   return Network::current().setOption(descriptor, Network::Option::maxSegment, size);
 }

@@ -49,8 +49,7 @@ bool xpsocket_setrecvbufsize(int64_t descriptor, int size);
 int xpsocket_getsendbufsize(int64_t descriptor);
 int xpsocket_getrecvbufsize(int64_t descriptor);
 bool xpsocket_setnodelay(int64_t descriptor, bool on);
-/// The largest piece that TCP sends at once; -1 when unknown.
-int xpsocket_getmaxseg(int64_t descriptor);
+/// The largest pieces that TCP sends at once, either way. Only before the socket connects.
 bool xpsocket_setmaxseg(int64_t descriptor, int size);
 /// The connection breaks off when the peer has not taken what was sent for so many milliseconds.
 bool xpsocket_setacktimeout(int64_t descriptor, int milliseconds);

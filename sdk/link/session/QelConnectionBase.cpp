@@ -4,8 +4,6 @@
 
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/session/QelMMSManager.h"
-#include "sdk/link/wire/QelLog.h"
-#include "sdk/runtime/XpSocket.h"
 
 const char* ToString(QelConnectionState state) {
   switch (state) {
@@ -42,15 +40,7 @@ QelPacketPtr QelConnectionBase::takeFromQueue(Queue& queue, int64_t seqNo) {
   return packet;
 }
 
-void QelConnectionBase::adaptSegmentSize(int64_t descriptor) const {
-  if (descriptor == -1 || !context_->mmsManager) return;
+int QelConnectionBase::segmentSize() const {
   const auto sizes = std::dynamic_pointer_cast<QelMMSManager>(context_->mmsManager);
-  if (!sizes || !sizes->isEnvReady()) return;
-  const int wanted = sizes->getMMS();
-  const int current = xpsocket_getmaxseg(descriptor);
-  qelDebug()("connect get sockOpt TCP_MAXSEG curmss:%d", current);
-  if (wanted >= current) return;
-  const bool done = xpsocket_setmaxseg(descriptor, wanted);
-  qelDebug()("connect set sockOpt TCP_MAXSEG result:%d, errCode:%d, val:%d", done ? 0 : -1,
-             done ? 0 : errno, wanted);
+  return sizes && sizes->isEnvReady() ? sizes->getMMS() : 0;
 }

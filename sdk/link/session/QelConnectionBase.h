@@ -78,8 +78,8 @@ class QelConnectionBase : public std::enable_shared_from_this<QelConnectionBase>
   void insertToWriteQueueByPriority(QelPacketPtr packet);
   /// The first with the number; null when there is none.
   static QelPacketPtr takeFromQueue(Queue& queue, int64_t seqNo);
-  /// On Wi-Fi, lowers the socket's segment size to the one that has worked there.
-  void adaptSegmentSize(int64_t descriptor) const;
+  /// The largest segments that a new connection may use; 0 off Wi-Fi, where the system knows best.
+  int segmentSize() const;
   std::shared_ptr<QelConnectionCallback> owner() const { return callback_.lock(); }
 
   QelContext* const context_;

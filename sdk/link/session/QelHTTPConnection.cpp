@@ -65,6 +65,7 @@ void QelHTTPConnection::sendWaitingPackets() {
 
 void QelHTTPConnection::start(const QelPacketPtr& packet) {
   Client client = takeClient();
+  client->SetMaxSegment(segmentSize());
   const bool isIPv6 = serverIp_.find(':') != std::string::npos;
   const std::string host = isIPv6 ? "[" + serverIp_ + "]" : serverIp_;
   const std::string url = "http://" + host + ":" + std::to_string(serverPort_);
@@ -84,7 +85,7 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
   auto client = std::make_unique<CXPHttpClient>(context_->task);
   client->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
   client->SetUseProxy(context_->useHttpProxy);
-  client->SetEventMask(CXPHttpClient::kConnected | CXPHttpClient::kDownloadStart);
+  client->SetEventMask(CXPHttpClient::kDownloadStart);
   return client;
 }
 
@@ -120,10 +121,6 @@ std::list<QelHTTPConnection::Exchange>::iterator QelHTTPConnection::find(
     const IHttpClient& client) {
   return std::ranges::find_if(
       exchanges_, [&](const Exchange& exchange) { return exchange.client.get() == &client; });
-}
-
-void QelHTTPConnection::OnConnected(IHttpClient& client) {
-  adaptSegmentSize(client.NativeSocket());
 }
 
 void QelHTTPConnection::OnDownloadStart(IHttpClient& client, uint64_t, uint64_t) {

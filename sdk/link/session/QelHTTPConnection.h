@@ -34,7 +34,6 @@ class QelHTTPConnection final : public QelConnectionBase, private IHttpClientSin
     bool isOverdue = false;
   };
 
-  void OnConnected(IHttpClient& client) override;
   void OnDownloadStart(IHttpClient& client, uint64_t done, uint64_t total) override;
   void OnDownloadComplete(IHttpClient& client, HttpResult result) override;
 

@@ -58,6 +58,7 @@ void QelTcpConnection::connectTo(const std::string& ip) {
   const auto server = parseAddress(ip);
   if (!server) return disconnected(kNoAddress);
   const int64_t descriptor = xpsocket_create6(XPTransport::tcp, false, server->family());
+  if (const int size = segmentSize(); size > 0) xpsocket_setmaxseg(descriptor, size);
   const int error = xpsocket_connect(descriptor, server->withPort(serverPort_));
   if (error != 0) {
     xpsocket_close(descriptor);
@@ -145,10 +146,7 @@ void QelTcpConnection::OnSend(CXPCombineTCPSocket&) {
   const auto self = shared_from_this();
   const bool first = state() != QelConnectionState::Connected;
   connected();
-  if (first) {
-    adaptSegmentSize(socket_->NativeSocket());
-    xpsocket_setacktimeout(socket_->NativeSocket(), kAcknowledgeTimeoutMs);
-  }
+  if (first) xpsocket_setacktimeout(socket_->NativeSocket(), kAcknowledgeTimeoutMs);
   realSend();
 }
 

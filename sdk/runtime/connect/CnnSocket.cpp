@@ -14,6 +14,7 @@ bool CnnSocket::Open() {
   if (!xpsocket_isvalid(descriptor)) return false;
   events_.Attach(descriptor);
   Prepare(descriptor);
+  if (maxSegment_ > 0) xpsocket_setmaxseg(descriptor, maxSegment_);
   const Target door = Door();
   if (xpsocket_connect(descriptor, door.host, door.port) == 0 &&
       events_.SelectEventOnce(XPEvent::kRead | XPEvent::kWrite, timeout_)) {

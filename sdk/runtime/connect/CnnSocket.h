@@ -10,6 +10,7 @@ namespace runtime {
 class CnnSocket : public CXPITCPCnnSocket, private CXPFESocketSink {
  public:
   void SetSink(CXPITCPCnnSocketSink* sink) final { sink_ = sink; }
+  void SetMaxSegment(int size) final { maxSegment_ = size; }
   bool Connect(const std::string& host, uint16_t port, base::Millis timeout) final;
   int64_t Detach() final { return events_.Detach(); }
 
@@ -48,6 +49,7 @@ class CnnSocket : public CXPITCPCnnSocket, private CXPFESocketSink {
   CXPFESocket events_;
   CXPITCPCnnSocketSink* sink_ = nullptr;
   Target target_;
+  int maxSegment_ = 0;
   base::Millis timeout_{0};
 };
 

@@ -63,6 +63,7 @@ bool CHttpTCPConnector::ConnectNext() {
     socket_ = useProxy_ ? XPCreateCnnTCPSocket() : XPCreateNoneProxyCnnTCPSocket();
     if (!socket_) continue;
     socket_->SetSink(this);
+    socket_->SetMaxSegment(maxSegment_);
     if (!bindAddress_.empty()) socket_->SetIpAndPort2Bind(bindAddress_, bindPort_);
     if (socket_->Connect(address, port_, timeout_)) return true;
     xpsyslog(XPLogLevel::warning, "Http", __LINE__, "Id[%llu] InternalConnect To [%s:%u] failed",

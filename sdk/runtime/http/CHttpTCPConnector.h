@@ -23,6 +23,7 @@ class CHttpTCPConnector final : private CXPITCPCnnSocketSink {
       : sink_(sink), logId_(logId), useProxy_(useProxy) {}
 
   void SetIpAndPort2Bind(const std::string& address, uint16_t port);
+  void SetMaxSegment(int size) { maxSegment_ = size; }
   /// False when nothing could be started; then no call of the sink follows. Looks names up, which
   /// blocks.
   bool Connect(const std::vector<std::string>& hosts, uint16_t port, base::Millis timeout);
@@ -37,6 +38,7 @@ class CHttpTCPConnector final : private CXPITCPCnnSocketSink {
   const bool useProxy_;
   std::string bindAddress_;
   uint16_t bindPort_ = 0;
+  int maxSegment_ = 0;
   std::deque<std::string> addresses_;  // still to be tried
   uint16_t port_ = 0;
   base::Millis timeout_{0};

@@ -45,6 +45,7 @@ struct HttpRequest {
   bool gbk = false;
   std::string bindAddress;
   uint16_t bindPort = 0;
+  int maxSegment = 0;
   int events = 0;
   uint64_t logId = 0;
 

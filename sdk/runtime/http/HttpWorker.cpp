@@ -172,6 +172,7 @@ void HttpWorker::connect() {
   connector_ = std::make_unique<CHttpTCPConnector>(static_cast<CHttpTCPConnectorSink*>(this),
                                                    request_.logId, throughProxy_);
   connector_->SetIpAndPort2Bind(request_.bindAddress, request_.bindPort);
+  connector_->SetMaxSegment(request_.maxSegment);
   show();
   if (!connector_->Connect(request_.url.hosts, request_.url.port, request_.connectTimeout)) {
     OnConnected(-1);

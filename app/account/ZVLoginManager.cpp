@@ -26,6 +26,7 @@ using Key = QelLoginInfoType;
 
 const QString kQuickLoginScheme = QStringLiteral("zelvarquicklogin");
 constexpr uint16_t kFaceImageType = 3;
+constexpr double kSecondsBetweenRenewals = 86'400;
 /// Of the link's "kQelStatus".
 constexpr int kConnected = 2;
 
@@ -310,8 +311,14 @@ void ZVLoginManager::finishLogin() {
     addLoginHistory(users().user());
   }
   if (state_ != ZVLoginState::loggedIn) notifyLoginSuccess();
-  refreshLoginTicketWithCompletionHandler({});
+  keepTicketsFresh();
   if (login_.type == ZVLoginType::gabblo) refreshGabbloUserInfo();
+}
+
+/// A window that is never left does not become active again, which renews them, too.
+void ZVLoginManager::keepTicketsFresh() {
+  refreshLoginTicketWithCompletionHandler({});
+  queue_.after(kSecondsBetweenRenewals, ofThisAttempt([this] { keepTicketsFresh(); }));
 }
 
 void ZVLoginManager::notifyLoginSuccess() {

@@ -166,6 +166,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   void finishIfRecordArrived();
   void verifySeparatePassword();
   void finishLogin();
+  void keepTicketsFresh();
   void loginFailed(const QelErrorDictionary& errorInfo, const QelLoginDictionary& reqInfo);
   void failLogin(const Error& error, const QelLoginDictionary& info);
   void notifyLoginSuccess();

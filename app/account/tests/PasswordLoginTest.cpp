@@ -92,6 +92,15 @@ TEST_F(PasswordLogin, AnExpiredB2IsRenewedWhileRequestsWaitButAnExpiredA2EndsThe
   EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
 }
 
+TEST_F(PasswordLogin, AWindowThatStaysOpenForWeeksStaysSignedIn) {
+  logIn();
+  skip(20 * 24h);
+  pass(25h);
+  skip(20 * 24h);
+  EXPECT_EQ(root(), QStringList{"ada.txt"});
+  EXPECT_EQ(events, Events{"in 700100"});
+}
+
 TEST_F(PasswordLogin, EveryCallerOfARenewalIsAnswered) {
   const auto renew = [&] {
     return phone.await<QByteArray, Error>(

@@ -67,8 +67,9 @@ void QelTransferRequest::onTimeout() {
   // First the end: the monitor may close the session, and that must not count as the reason.
   onRequestFail(wasSent ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout);
   if (!wasSent) return;
-  if (context()->requestMonitor) context()->requestMonitor->incReqTimeoutCnt(seqNo);
+  // Before the monitor opens another connection.
   if (context()->mmsManager) context()->mmsManager->fail();
+  if (context()->requestMonitor) context()->requestMonitor->incReqTimeoutCnt(seqNo);
 }
 
 void QelTransferRequest::dispatchSuccess() {

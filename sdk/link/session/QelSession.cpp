@@ -5,6 +5,7 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelLogin.h"
+#include "sdk/link/core/QelSegmentSizes.h"
 #include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestFactory.h"
 #include "sdk/link/request/QelRequestManager.h"
@@ -19,6 +20,8 @@
 namespace {
 
 constexpr QelReqPriority kHandshakePriority = 1;
+/// The phone's number.
+constexpr int kTimedOut = 60;
 /// How often a session looks whether the one that follows it stands, and how long it stays then for
 /// answers that are still on their way.
 constexpr base::Millis kRedirectCheck = std::chrono::seconds(10);
@@ -143,6 +146,8 @@ void QelSession::disconnected(int error) {
              static_cast<long long>(number_), error, ToString(state_), ipModel.toString().c_str());
   if (state_ == QelSessionState::Established) {
     qelError()("[sessionNo:%ld], diconnect error.", number_);
+    // Nobody has acknowledged a request: that comes before its own time-out, and counts the same.
+    if (error == kTimedOut && !seqList_.empty()) context_->mmsManager->fail();
     return fail(QelSessionResult::Disconnect);
   }
   qelError()("[sessionNo:%ld], connecting error.", number_);

@@ -48,6 +48,8 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
     Answer answer = Answer::accept;
     /// For each direction.
     base::Millis delay{20};
+    /// Of the client's packets; those above vanish as often as they are sent. 0 lets all pass.
+    int largestPacket = 0;
   };
 
   static std::shared_ptr<SimulatedNetwork> make();

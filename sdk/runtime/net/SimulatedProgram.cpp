@@ -86,6 +86,9 @@ XPTransfer SimulatedProgram::send(int64_t descriptor, std::string_view bytes) {
   if (!socket || socket->state == SimulatedSocket::State::fresh) return {0, kNotConnected};
   if (socket->state == SimulatedSocket::State::connecting) return {0, kAgain};
   if (!socket->connection) return {0, kReset};
+  const int largest = world_->weatherOf(socket->connection->server).largestPacket;
+  const int packet = static_cast<int>(std::min<size_t>(bytes.size(), socket->maxSegment));
+  if (largest > 0 && packet > largest) socket->connection->up->forget();
   const auto number = socket->connection->up->put(SimulatedWire::Kind::bytes, std::string(bytes));
   if (socket->acknowledgeTimeout.count() > 0) expectArrival(socket, number);
   return {bytes.size(), 0};
@@ -110,6 +113,8 @@ bool SimulatedProgram::setOption(int64_t descriptor, Option option, int value) {
   if (socket && option == Option::acknowledgeTimeout) {
     socket->acknowledgeTimeout = base::Millis(value);
   }
+  const bool canStillBeAgreed = socket && socket->state == SimulatedSocket::State::fresh;
+  if (canStillBeAgreed && option == Option::maxSegment) socket->maxSegment = value;
   return socket != nullptr;
 }
 

@@ -22,6 +22,7 @@ struct SimulatedSocket {
   std::string inbox;
   bool ended = false;
   base::Millis acknowledgeTimeout{0};
+  int maxSegment = 1460;
   int error = 0;
   base::Block onChange;
 };
@@ -44,7 +45,7 @@ class SimulatedProgram final : public Network,
   size_t unread(int64_t descriptor) override;
   XPAddress peerName(int64_t descriptor) override;
   XPAddress socketName(int64_t descriptor) override;
-  /// All but the time-out do nothing here.
+  /// All but the time-out and the segments' size do nothing here.
   bool setOption(int64_t descriptor, Option option, int value) override;
   int option(int64_t, Option) override { return -1; }
   std::vector<XPAddress> lookUp(const std::string& host, int family) override;

@@ -177,6 +177,21 @@ TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
   EXPECT_EQ(size(), 1424);
 }
 
+TEST_F(Care, LargeRequestsPassAWifiThatSwallowsLargePackets) {
+  signIn();
+  machine.network->setWeather({.largestPacket = 1300});
+  const std::string data = machine.machine.random().bytes(5000);
+  const auto outcome = machine.ask(data, 30s);
+  machine.pass(30s);
+  EXPECT_EQ(outcome->successes, 1) << outcome->error.description();
+  machine.network->setWeather({.largestPacket = 800});
+  machine.ask(data, 30s);
+  machine.pass(40s);
+  const auto next = machine.ask(data, 30s);
+  machine.pass(1s);
+  EXPECT_EQ(next->successes, 1) << next->error.description();
+}
+
 TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   signIn();
   machine.onCloud([](AccessNetwork& servers) {

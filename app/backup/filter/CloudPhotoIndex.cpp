@@ -97,8 +97,11 @@ void CloudPhotoIndex::findTwins(const ZVAssetInfoList& cameraRoll) {
 CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
   const QString key = asset->fastFilterString();
   const bool isListed = cloudPhotosSet_.contains(key);
-  if (isListed || cloudPhotosAndDownloadSet_.contains(key)) {
+  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
+  if (isListed || isKnown) {
     if (isDoubtful(*asset)) return matchByContent(asset);
+    // The service tells of it once, and a kill or a full disk may have taken that away.
+    if (!isKnown) addFastFilterString(key);
     return isListed ? listed() : Match::backedUp;
   }
   if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return Match::none;
@@ -130,7 +133,10 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
   if (std::none_of(first, last, [&](const auto& photo) { return photo.sha == *sha; })) {
     return isKnown ? Match::backedUp : Match::none;
   }
-  if (!isKnown) addFastFilterString(key);
+  if (!isKnown) {
+    addFastFilterString(key);
+    addFastFilterString(asset->fastFilterString());
+  }
   return listed();
 }
 

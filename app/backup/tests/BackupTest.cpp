@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <QDir>
+#include <QFileInfo>
 
 #include "app/account/CloudSettingManager.h"
 #include "app/backup/testing/BackupPhone.h"
@@ -15,6 +16,8 @@
 #include "samples/Video.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
+#include "sdk/cloud/protocol/directory.pb.h"
+#include "service/account/CloudCaller.h"
 
 using namespace app::testing;
 using namespace std::literals;
@@ -434,6 +437,41 @@ TEST_F(Backup, WhatIsDeletedInTheCloudLeavesTheCleanerAtOnceAndIsNotSentAgain) {
   backup.settle();
   EXPECT_EQ(backup.inCloud(), Names{files.last()->name().toStdString()});
   EXPECT_EQ(backup.checks(), 2U);
+}
+
+/// The service tells only once what it had before, in pages, and a kill may take the first ones.
+TEST_F(Backup, APhotoIsKnownToHaveBeenInTheCloudAlsoAfterAKillDuringTheFirstLogin) {
+  const std::string photo = backup.add();
+  phone.kill();
+  std::string id;
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::FileExtInfo media;
+    const QFileInfo original(QString::fromStdString(backup.pathOf(photo)));
+    media.set_taken_time(original.lastModified().toMSecsSinceEpoch());
+    id = cloud.addFile(cloud.root(), photo, backup.originals().at(photo), media);
+    for (int i = 0; i < 1000; ++i) cloud.addFile(cloud.root(), std::to_string(i) + ".jpg", "x");
+  });
+  phone.start();
+  const auto pages = [&] { return world.home.access().faults().count("26114"); };
+  const size_t before = pages();
+  addFault(Fault::late, "26114", 1, 0);
+  addFault(Fault::late, "26114", 1, 60'000);
+  ASSERT_TRUE(backup.waitUntil([&] { return pages() == before + 2; }));
+  world.machine.runFor(1s);
+  phone.kill();
+  phone.start();
+  backup.settle();
+  EXPECT_EQ(backup.inCloud(), Names{photo});
+
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    request.add_files()->set_file_id(id);
+    request.mutable_files(0)->set_parent_dirkey(cloud.root());
+    cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  });
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(unbackup(), Names()) << "it would come back";
 }
 
 TEST_F(Backup, TheCleanerDoesNotTrustAListThatWasAlreadyOnItsWay) {

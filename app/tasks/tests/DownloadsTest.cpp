@@ -288,6 +288,19 @@ TEST_F(Downloads, OutliveAnEmptiedCache) {
   EXPECT_TRUE(localCopy(task->file()) == content(1, kLarge));
 }
 
+TEST_F(Downloads, TwoOfOneContentStopTogether) {
+  const ZelvarFileList files{large(1), cloudFile("twin", content(1, kLarge))};
+  std::vector<ZVTaskInfoPtr> tasks;
+  for (const ZelvarFilePtr& file : files) tasks.push_back(download(file, Flag::priority));
+  runUntil([&] { return tasks[0]->fileOffset() > 0 && tasks[1]->fileOffset() > 0; });
+  phone.run([] { downloads().pauseAll(); });
+  world.machine.runFor(30s);
+  EXPECT_TRUE(localCopy(files[0]).empty());
+  phone.run([] { downloads().restartAll(); });
+  settle();
+  EXPECT_TRUE(localCopy(files[0]) == content(1, kLarge));
+}
+
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();

@@ -238,7 +238,7 @@ void DownloadSDK::cancelRequestWithKey(const QString& key) {
   if (key.isNull()) return;
   serialQueue_.async([self = shared_from_this(), key] {
     const auto download = self->requestDict_.value(key);
-    if (!download || download->completions.size() > 1) return;
+    if (!download || ++download->request.cancels < download->completions.size()) return;
     // Told and forgotten at once: who asks for the key again must not join what is ending.
     download->isCancelled = true;
     self->tellEnd(download, {{}, kCancelled});

@@ -30,6 +30,7 @@ class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
     /// The address of the attempt before this one.
     TZDownloadStrategyResultPtr strategy;
     unsigned retryTimes = 0;  // attempts made already
+    qsizetype cancels = 0;    // by some of those who wait for it
     std::shared_ptr<DownloadResponseOperation> operation;
     Completion completion;
     Progress progress;
@@ -42,7 +43,7 @@ class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
   void requestWithURL(const QString& url, const QString& key, DownloadHeaderProvider header,
                       Progress progress, Completion completion);
   void requestWithURL(Request request);
-  /// Ends the download, unless others wait for it, too.
+  /// For one of those who wait for the download: it ends when all have cancelled.
   void cancelRequestWithKey(const QString& key);
 
  private:

@@ -37,6 +37,7 @@ struct ZVNoteTaskManager::Save {
 namespace {
 
 constexpr double kTicketRetrySeconds = 20;
+constexpr double kRetrySeconds = 60;
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
@@ -182,6 +183,7 @@ void ZVNoteTaskManager::willLogout() {
     current_.reset();
     awaitsTicket_ = false;
     handedOver_.clear();
+    retries_.clear();
     uploadedPictures_.clear();
     notesUpdateMap_.clear();
     addedIds_.clear();
@@ -218,6 +220,7 @@ void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr&
   task->setForceTransfer(true);
   if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
   handedOver_.insert(task->taskId(), original);
+  retries_.remove(task->taskId());
   saveDBTask(task);
 }
 
@@ -328,7 +331,10 @@ void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& er
 void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error) {
   const SavePtr save = std::exchange(current_, nullptr);
   const ZVTaskInfoPtr task = save->task;
-  if (error && !save->pictures) ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+  const bool isToldAlready = retries_.contains(task->taskId());
+  if (error && !save->pictures && !isToldAlready) {
+    ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+  }
   const bool hasNewerVersion = task->file() != save->version;
   if (added) {
     notesUpdateMap_.insert(task->taskId(), added);
@@ -342,8 +348,11 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     task->setStatus(ZVTaskStatus::finished);
     forgetTask(task);
     handedOver_.remove(task->taskId());
+    retries_.remove(task->taskId());
   } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
     task->setStatus(ZVTaskStatus::waiting);
+  } else if (isUnanswered(error)) {
+    retryLater(task);
   }
   if (!error) {
     sendSuccess(*save);
@@ -351,6 +360,17 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     ZVNotification::postNotificationName(kNoteUploadFailureNotification, save->handedOver);
   }
   processNextTask();
+}
+
+/// No list shows the note, so nobody would start it again.
+void ZVNoteTaskManager::retryLater(const ZVTaskInfoPtr& task) {
+  const uint64_t number = retries_[task->taskId()] = ++lastRetry_;
+  const auto stands = [this, id = task->taskId(), number] { return retries_.value(id) == number; };
+  taskQueue().after(kRetrySeconds, guarded(stands, [this, task] {
+                      if (current_ && current_->task == task) return;
+                      task->setStatus(ZVTaskStatus::waiting);
+                      processNextTask();
+                    }));
 }
 
 void ZVNoteTaskManager::sendSuccess(const Save& save) {
@@ -396,5 +416,6 @@ void ZVNoteTaskManager::cancelProcessTask() {
 }
 
 void ZVNoteTaskManager::cancelTask(const ZVTaskInfoPtr& task) {
+  retries_.remove(task->taskId());
   if (current_ && current_->task == task) cancelProcessTask();
 }

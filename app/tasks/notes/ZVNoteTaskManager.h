@@ -16,8 +16,9 @@ constexpr int kNoSuchNoteCode = 213004;
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
-/// their addresses. It works on copies, and keeps for each note the newest one. A save that fails
-/// stays running until the note is saved again, the network returns or the user logs in again.
+/// their addresses. It works on copies, and keeps for each note the newest one. A save without an
+/// answer is tried again each minute. One that is refused stays running until the note is saved
+/// again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
 /// A save of a note that was deleted elsewhere adds it anew.
 ///
@@ -61,6 +62,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void sendText();
   void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
+  void retryLater(const ZVTaskInfoPtr& task);
   void sendSuccess(const Save& save);
   /// A callback that is dropped once the current save has been stopped.
   template <class Step>
@@ -73,6 +75,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   bool awaitsTicket_ = false;
   /// By task id: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;
+  /// By task id: the latest retry of a save whose failure the user knows of.
+  QHash<QString, uint64_t> retries_;
+  uint64_t lastRetry_ = 0;
   /// Of this login: a later save may still name their files, which are gone.
   ZelvarNotePicList uploadedPictures_;
   /// By local id: what the service has made of new notes.

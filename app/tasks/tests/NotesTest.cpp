@@ -115,6 +115,18 @@ TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
   EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
 }
 
+TEST_F(Notes, GoOutOnceTheServiceIsBack) {
+  add("first");
+  for (const auto& [text, picture] : {std::pair("second", 0), std::pair("third", 1)}) {
+    world.home.kill();
+    save(text, picture ? QStringList{notePicture(picture)} : QStringList());
+    world.machine.runFor(5min);
+    world.home.start();
+    world.machine.runFor(3min);
+    EXPECT_TRUE(cloudText().startsWith(text)) << text;
+  }
+}
+
 TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {
   world.home.access().faults().add({AccessFault::Kind::businessCode, 77, 1, "14001"});
   save("refused");

@@ -76,7 +76,7 @@ class CollectionView : public ScrollView {
   }
 
   // The data
-  void reload();
+  virtual void reload();
   void reloadItems(const std::vector<IndexPath>& paths);
   int numberOfSections() const { return static_cast<int>(counts_.size()); }
   int numberOfItems(int section) const;

@@ -290,6 +290,11 @@ void TableView::deleteRow(IndexPath path, Finished finished) {
          });
 }
 
+void TableView::reload() {
+  open_ = {};
+  CollectionView::reload();
+}
+
 bool TableView::gestureShouldBegin(Gesture& gesture) {
   if (&gesture != swipe_.get()) return true;
   const IndexPath path = pathAt(swipe_->location(this));

@@ -57,12 +57,15 @@ class TableView : public CollectionView, public GestureDelegate {
   void setShowsSeparators(bool shows) { repaint(separators_, shows); }
   bool showsSeparators() const { return separators_; }
 
+  /// Also closes a row that was swiped open.
+  void reload() override;
   void reloadRow(IndexPath path) { reloadItems({path}); }
   void deleteRow(IndexPath path, Finished finished = {});
   /// Each row gets a mark that opens its delete button.
   void setEditing(bool editing, bool animated);
   bool isEditing() const { return editing_; }
-  /// Closes a row that was swiped open.
+  /// A row is swiped open, or on its way there.
+  bool hasOpenAction() const { return open_.isValid(); }
   void closeAction(bool animated);
 
   void layout() override;

@@ -315,6 +315,7 @@ class Rows final : public ViewController, public TableDataSource, public TableDe
   std::vector<QString> names{"一", "二", "三", "四"};
   std::shared_ptr<TableView> table;
   int hidden = -1;
+  int selected = -1;
 
   void viewDidLoad() override {
     table = view()->add(std::make_shared<TableView>(TableStyle::plain, view()->bounds()));
@@ -334,6 +335,7 @@ class Rows final : public ViewController, public TableDataSource, public TableDe
   std::optional<QString> actionTitleForRowAtIndexPath(TableView&, IndexPath) override {
     return "删除";
   }
+  void didSelectRowAtIndexPath(TableView&, IndexPath path) override { selected = path.item; }
   void commitDeleteForRowAtIndexPath(TableView& table, IndexPath path) override {
     names.erase(names.begin() + path.item);
     table.deleteRow(path);
@@ -407,6 +409,19 @@ TEST(Table, ARowIsSwipedOpenAndDeleted) {
   });
   phone.driver.settle();
   EXPECT_EQ(phone.driver.texts(), (QStringList{"一", "四"}));
+  phone.run([&] { page.reset(); });
+}
+
+TEST(Table, AReloadForgetsTheRowThatWasSwipedOpen) {
+  Phone phone;
+  std::shared_ptr<Rows> page;
+  phone.show([&] { return page = std::make_shared<Rows>(); });
+  phone.driver.drag({300, 95}, {200, 97}, 0.2);
+  phone.driver.settle();
+  phone.run([&] { page->table->reload(); });
+  phone.driver.settle();
+  phone.driver.tap("四");
+  EXPECT_EQ(page->selected, 3) << "the tap closed what was closed already";
   phone.run([&] { page.reset(); });
 }
 

@@ -181,7 +181,12 @@ ZVTaskTableViewController::Lists ZVTaskTableViewController::fetchLists() {
 }
 
 void ZVTaskTableViewController::show(const Lists& lists) {
-  // The cells follow their tasks by themselves, and a reload would close a row that is swiped open.
+  // A reload would close a row that is swiped open, before the user has found its button.
+  if (table_->hasOpenAction()) {
+    platform::Queue::main().after(0.5, weakly([this] { reload_->merge(); }));
+    return;
+  }
+  // The cells follow their tasks by themselves.
   const bool showsSummary = ZVAlbumBackupManager::enableAutoBackup();
   if (lists != lists_ || showsSummary != showsSummary_) {
     lists_ = lists;

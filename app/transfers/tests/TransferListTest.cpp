@@ -141,6 +141,18 @@ TEST_F(TransferList, ATaskThatWaitsForItsTurnDoesNotBlameTheNetwork) {
   EXPECT_FALSE(driver.sees("等待网络中"));
 }
 
+TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {
+  world.home.access().faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
+  for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) upload(name);
+  openList();
+  driver.waitFor("已完成(1)");
+  swipe("e.txt");
+  driver.wait(2);
+  driver.tap("删除任务");
+  driver.waitFor("已完成(4)");
+  EXPECT_FALSE(driver.sees("e.txt"));
+}
+
 TEST_F(TransferList, AFailureShowsTheServersTipWhosePageRestartsAll) {
   desk::testing::WebRecorder* page = nullptr;
   phone.run([&] {

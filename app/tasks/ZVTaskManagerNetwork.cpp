@@ -2,6 +2,7 @@
 
 #include "app/common/CloudNetworkUtils.h"
 #include "app/tasks/ZVTaskManager.h"
+#include "base/Process.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
 
@@ -19,11 +20,24 @@ bool needsConsent(const ZVTaskInfo& task) {
   return (task.status() == ZVTaskStatus::waiting || task.isActive()) && !task.forceTransfer();
 }
 
-void askForCellular(std::function<void()> agreed) {
+/// On main. Whoever asks while the question is open gets the same answer.
+struct CellularQuestion {
+  std::weak_ptr<ui::Alert> alert;
+  std::vector<std::function<void()>> agreed;
+};
+
+void askForCellular(const std::function<void()>& agreed) {
+  const auto& question = base::shared<CellularQuestion>();
+  const auto open = question->alert.lock();
+  if (open && open->isOpen()) return question->agreed.push_back(agreed);
+  question->agreed = {agreed};
   const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
   alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, std::move(agreed));
+  alert->addButton("继续", ui::AlertButton::normal, [question] {
+    for (const auto& each : std::exchange(question->agreed, {})) each();
+  });
   alert->show();
+  question->alert = alert;
 }
 
 }  // namespace

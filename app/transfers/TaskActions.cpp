@@ -32,6 +32,11 @@ void tellBoth(void (ZVTaskManager::*operation)()) {
   (*ZVDownloadManager::sharedInstance().*operation)();
 }
 
+void restart(void (ZVTaskManager::*operation)()) {
+  tellBoth(operation);
+  if (CloudNetworkUtils::is3G()) tellBoth(&ZVTaskManager::confirmForceTranfer);
+}
+
 bool isUpload(const ZVTaskInfoPtr& task) {
   return dynamic_cast<const ZVUploadTaskInfo*>(task.get()) != nullptr;
 }
@@ -58,7 +63,7 @@ void continueBackup() {
 }  // namespace
 
 void startAll() {
-  tellBoth(&ZVTaskManager::restartAll);
+  restart(&ZVTaskManager::restartAll);
   continueBackup();
 }
 
@@ -78,7 +83,7 @@ void clearFailed() {
 }
 
 void retryFailed() {
-  tellBoth(&ZVTaskManager::restartAllFailedTask);
+  restart(&ZVTaskManager::restartAllFailedTask);
   backup().restartBackup();
 }
 

@@ -4,6 +4,7 @@
 #include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/backup/engine/ZVAlbumBackupManager.h"
 #include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/pager/ZVContainerViewController.h"
@@ -42,16 +43,23 @@ struct BulkAction {
   int statistic;
   void (*run)();
   const char* done;
+  bool startsTasks = false;
 };
 constexpr BulkAction kClearFinished{"确定清空已完成的任务", "清空已完成的上传下载任务", 34011,
                                     transfers::clearFinished, "完成任务已清空"};
 constexpr BulkAction kRetryFailed{"确定重试已失败的任务", "重试失败的上传下载任务", 34012,
-                                  transfers::retryFailed, "失败任务已开始重试"};
+                                  transfers::retryFailed, "失败任务已开始重试",     true};
 constexpr BulkAction kClearFailed{"确定清空已失败的任务", "清空失败的上传下载任务", 34013,
                                   transfers::clearFailed, "失败任务已清空"};
 
 void count(int statistic) {
   ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(statistic);
+}
+
+/// On a cellular network the user is asked before tasks start, and a toast would cover the
+/// question.
+void tellDone(const char* text, bool startsTasks) {
+  if (!startsTasks || !CloudNetworkUtils::is3G()) ZVMessageTip::success(text);
 }
 
 void confirm(const BulkAction& action) {
@@ -61,7 +69,7 @@ void confirm(const BulkAction& action) {
   alert->addCancel("取消");
   alert->addButton("确定", ui::AlertButton::normal, [action] {
     action.run();
-    ZVMessageTip::success(action.done);
+    tellDone(action.done, action.startsTasks);
   });
   alert->show();
 }
@@ -310,7 +318,7 @@ void ZVTaskTableViewController::pauseAndStartAction() {
   count(starts ? 34010 : 34009);
   starts ? transfers::startAll() : transfers::pauseAll();
   pauseAndStarButton_->setSelected(!starts);
-  ZVMessageTip::success(starts ? "任务已启动" : "任务已暂停");
+  tellDone(starts ? "任务已启动" : "任务已暂停", starts);
 }
 
 void ZVTaskTableViewController::moreAction() {

@@ -6,6 +6,7 @@
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/tasks/TaskStartup.h"
+#include "app/tasks/download/ZVDownloadManager.h"
 #include "app/tasks/upload/ZVUploadManager.h"
 #include "app/testing/AppTest.h"
 #include "app/transfers/ZVClientParamERRCodeTip.h"
@@ -14,6 +15,7 @@
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -52,12 +54,12 @@ class TransferList : public app::testing::AppTest {
     driver.wait(3);
   }
 
-  void upload(const QString& name, int bytes = 100) {
+  void upload(const QString& name, int bytes = 100, bool force = true) {
     phone.run([&] {
       const QString path = platform::documentsFolder() + '/' + name;
       ASSERT_TRUE(platform::files::replace(path, name.toUtf8() + QByteArray(bytes, 'x')));
       ZVUploadManager::sharedInstance()->uploadFile(
-          path, name, ZVUserManager::sharedInstance()->user()->mainkey(), true);
+          path, name, ZVUserManager::sharedInstance()->user()->mainkey(), force);
     });
     driver.wait(0.01);
   }
@@ -139,6 +141,32 @@ TEST_F(TransferList, ATaskThatWaitsForItsTurnDoesNotBlameTheNetwork) {
   driver.waitFor(picture("ic_pause"));
   EXPECT_TRUE(driver.sees("等待中..."));
   EXPECT_FALSE(driver.sees("等待网络中"));
+}
+
+TEST_F(TransferList, ContinuingAllAsksForTheCellularNetworkOnce) {
+  phone.run([] {
+    auto facts = platform::NetworkFacts::current();
+    facts.status = platform::NetworkFacts::cellular;
+    platform::NetworkFacts::set(facts);
+  });
+  upload("a.txt", 100, false);
+  phone.run([] {
+    const auto file = std::make_shared<ZelvarFile>();
+    file->setFid("gone");
+    file->setName("b.txt");
+    ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
+  });
+  openList();
+  driver.waitFor("非WiFi网络下暂停传输");
+  driver.tap("暂停");
+  driver.wait(3);
+  driver.tap("继续");
+  driver.waitFor(containing("会产生流量费用"));
+  phone.screenshot("cellular");
+  driver.tap("继续");
+  driver.waitFor("已完成(1)");
+  EXPECT_FALSE(driver.sees(containing("会产生流量费用")));
+  EXPECT_FALSE(driver.sees("非WiFi网络下暂停传输"));
 }
 
 TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {

@@ -1,5 +1,6 @@
 #include "sdk/link/session/QelDNSManager.h"
 
+#include "base/Executor.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
@@ -35,23 +36,23 @@ std::string QelDNSManager::getIPByDomain(const std::string& domain, QelAPNType a
   if (known != cache_.end()) return known->second;
   if (context_->dataSource->getCurrentReachabilityStatus() == 0) return "";
   cache_[key] = "";
-  ++running_[domain];
-  start({domain, apn, bssid});
+  start({domain, apn, bssid, newest_[domain] = ++lastNumber_});
   return "";
 }
 
 void QelDNSManager::start(const Request& request) {
   // The worker may outlive the link, so it takes nothing of it but the way back.
-  worker_->post([self = weak_from_this(), task = context_->task, resolver = resolver_, request] {
-    const int64_t begin = base::clock().monotonicMs();
-    const std::string ip = resolver(request.domain);
-    const int64_t took = base::clock().monotonicMs() - begin;
-    CXPTaskBase::PushTask(task, {self, [self, request, ip, took] {
-                                   if (const auto alive = self.lock()) {
-                                     alive->finish(request, ip, took);
-                                   }
-                                 }});
-  });
+  base::globalExecutor()->post(
+      [self = weak_from_this(), task = context_->task, resolver = resolver_, request] {
+        const int64_t begin = base::clock().monotonicMs();
+        const std::string ip = resolver(request.domain);
+        const int64_t took = base::clock().monotonicMs() - begin;
+        CXPTaskBase::PushTask(task, {self, [self, request, ip, took] {
+                                       if (const auto alive = self.lock()) {
+                                         alive->finish(request, ip, took);
+                                       }
+                                     }});
+      });
 }
 
 void QelDNSManager::finish(const Request& request, const std::string& ip, int64_t tookMs) {
@@ -59,10 +60,10 @@ void QelDNSManager::finish(const Request& request, const std::string& ip, int64_
       "DNSRequest getIPbyDNS, resolved ip = %s, domain = %s, for apn[%s, %s], timecost = %ld(ms)",
       ip.c_str(), request.domain.c_str(), ToString(request.apn), request.bssid.c_str(), tookMs);
   report(request, ip, tookMs);
-  update(ip, request.domain, request.apn, request.bssid);
-  // Who waits for the name is on another network by now, and its own look-up will tell.
-  if (--running_[request.domain] > 0) return;
-  running_.erase(request.domain);
+  const std::string& known = cache_[cacheKey(request.domain, request.apn, request.bssid)];
+  if (isValidIp(ip) || known.empty()) update(ip, request.domain, request.apn, request.bssid);
+  // Who waits for the name is on another network by now, and hears of the look-up made there.
+  if (newest_[request.domain] != request.number) return;
   const std::string address = isValidIp(ip) ? ip : "";
   context_->notificationCenter->postNotification(QelDnsResolveFinished,
                                                  QelDnsResolved(request.domain, address));

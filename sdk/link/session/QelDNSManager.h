@@ -5,13 +5,13 @@
 #include <memory>
 #include <string>
 
-#include "base/Executor.h"
 #include "sdk/link/config/AddressTypes.h"
 
 class QelContext;
 
 /// Looks the access servers' names up and remembers the answers for each network. Lives on the SDK
-/// task; the look-ups themselves block a worker, one after another.
+/// task; each look-up blocks a thread of its own, so that one in a network that has gone holds up
+/// no other.
 class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
  public:
   /// The first address of a host, as text; empty when there is none. Blocks.
@@ -35,6 +35,7 @@ class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
     std::string domain;
     QelAPNType apn;
     std::string bssid;
+    int64_t number;
   };
   void start(const Request& request);
   void finish(const Request& request, const std::string& ip, int64_t tookMs);
@@ -42,9 +43,9 @@ class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
 
   QelContext* const context_;
   const Resolver resolver_;
-  const base::ExecutorPtr worker_ = base::makeExecutor("dns");
   /// Empty while the answer is awaited.
   std::map<std::string, std::string> cache_;
-  /// Look-ups by host: more than one when the network changes meanwhile.
-  std::map<std::string, int> running_;
+  int64_t lastNumber_ = 0;
+  /// The number of the last look-up, by host.
+  std::map<std::string, int64_t> newest_;
 };

@@ -217,13 +217,23 @@ TEST_F(Link, ALookUpOfThePreviousNetworkDoesNotFailTheSession) {
   signIn();
   int asked = 0;
   machine.onTask([&](WholeLink& link) {
-    const auto resolver = [&](const std::string&) { return ++asked == 1 ? "" : "10.0.0.1"; };
+    const auto resolver = [&](const std::string&) {
+      if (++asked > 1) return "10.0.0.1";
+      base::pause(20s);
+      return "";
+    };
     link.context.dnsManager = std::make_shared<QelDNSManager>(&link.context, resolver);
     link.setNetwork("5", "4", "cafe");
-    link.setNetwork("4", "2", "");
   });
   machine.pass(1s);
+  machine.setNetwork("4", "2");
+  machine.pass(1s);
   EXPECT_TRUE(machine.isAvailable());
+  machine.pass(1min);
+  machine.network->cut();
+  machine.pass(1s);
+  EXPECT_TRUE(machine.isAvailable());
+  EXPECT_EQ(asked, 2);
 }
 
 TEST_F(Link, EveryLostRaceIsReported) {

@@ -17,11 +17,12 @@ constexpr int64_t kSecondsKept = 7 * 86'400;
 DayLogFile::DayLogFile() : folder_(platform::cachesFolder() + "/AuthexCache") {}
 
 void DayLogFile::beginDay() {
-  path_ = pathOfDay(ErrorLogReport::dayText(base::clock().wallSeconds()));
-  removeOldFiles();
+  const QString today = pathOfDay(ErrorLogReport::dayText(base::clock().wallSeconds()));
+  if (std::exchange(path_, today) != today) removeOldFiles();
 }
 
-void DayLogFile::append(const QByteArray& lines) const {
+void DayLogFile::append(const QByteArray& lines) {
+  beginDay();  // a window may stay open for weeks
   // The caches may be emptied at any time, so the file is not kept open.
   if (!makePrivateFolder(folder_)) return;
   auto file = platform::files::open(path_, base::FileMode::append);

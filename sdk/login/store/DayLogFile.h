@@ -9,15 +9,15 @@ class DayLogFile {
  public:
   DayLogFile();
 
-  /// Batches go to today's file from now on; files older than a week are removed.
-  void beginDay();
-  /// A file that reaches 1 MiB begins anew.
-  void append(const QByteArray& lines) const;
+  /// To today's file, which begins anew when it reaches 1 MiB. The first batch of a day removes
+  /// files older than a week.
+  void append(const QByteArray& lines);
 
   /// Any thread.
   QString pathOfDay(const QString& day) const;
 
  private:
+  void beginDay();
   void removeOldFiles() const;
 
   const QString folder_;

@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include "base/Process.h"
-#include "platform/events/Application.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Text.h"
@@ -43,14 +42,7 @@ const std::shared_ptr<ErrorLogReport>& ErrorLogReport::singleton() {
 }
 
 ErrorLogReport::ErrorLogReport()
-    : worker_("com.authex.log"), file_(std::make_shared<DayLogFile>()) {
-  const auto beginDay = [worker = worker_, file = file_] {
-    worker.async([file] { file->beginDay(); });
-  };
-  beginDay();
-  observer_.observe(platform::kApplicationWillEnterForeground,
-                    [beginDay](const platform::Notification&) { beginDay(); });
-}
+    : worker_("com.authex.log"), file_(std::make_shared<DayLogFile>()) {}
 
 void ErrorLogReport::setLogDelegate(const std::weak_ptr<AuthexLogProtocol_v2>& delegate) {
   const std::lock_guard lock(mutex_);

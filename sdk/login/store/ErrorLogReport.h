@@ -6,7 +6,6 @@
 #include <memory>
 #include <mutex>
 
-#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/Queue.h"
 #include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/AuthexLogProtocol_v2.h"
@@ -61,6 +60,4 @@ class ErrorLogReport : public std::enable_shared_from_this<ErrorLogReport> {
   QByteArray batch_;
   int linesInBatch_ = 0;
   base::Delayed timer_;
-
-  platform::Observer observer_{this};
 };

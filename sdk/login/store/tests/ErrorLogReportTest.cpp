@@ -97,6 +97,17 @@ TEST_F(ErrorLogReportTest, AFileLastsAWeekAndUpToOneMebibyte) {
   }
 }
 
+TEST_F(ErrorLogReportTest, EachDayHasItsFileWhileTheWindowStaysOpen) {
+  const auto logOneLine = [] {
+    authexInfo("a line");
+    ErrorLogReport::singleton()->syncLog();
+  };
+  afterRestart(logOneLine);
+  machine.runFor(24h);
+  run(logOneLine);
+  EXPECT_EQ(batches().size(), 1) << "today";
+}
+
 TEST_F(ErrorLogReportTest, APackageTravelsOnlyWhereNobodyCanReadAlong) {
   const std::pair<const char*, int> servers[] = {
       {"https://log.example", 1}, {"http://127.0.0.1:9", 1}, {"http://log.example", 0}, {"", 0}};

@@ -4,6 +4,7 @@
 
 #include "base/Process.h"
 #include "platform/foundation/Dates.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Text.h"
 #include "sdk/login/store/DayLogFile.h"

@@ -138,14 +138,10 @@ TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
       platform::HttpClient::setSharedTransport(hotspot);
       return hotspot;
     });
-    const auto task = download(file);
+    download(file);
     world.machine.runFor(5s);
     EXPECT_EQ(localCopy(file), "");
     hotspot->isSignedIn = true;
-    for (int attempt = 0; attempt < 2; ++attempt) {
-      settle();
-      if (task->status() == Status::failed) phone.run([&] { downloads().startTask(task); });
-    }
     settle();
     EXPECT_TRUE(localCopy(file) == content(end, kLarge)) << end;
   }

@@ -10,6 +10,8 @@
 
 namespace {
 
+/// What a network puts in the place of a file is smaller, and may be gone a minute later.
+constexpr int64_t kLargestPage = 1 << 20;
 const QString kNotDecoded = QStringLiteral("Failed to decode image");
 
 bool isBytes(const QVariant& value) {
@@ -66,12 +68,16 @@ DownloadResult CacheResponseOperation::process(const DownloadRequestOperation& r
 DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOperation& request,
                                                       DownloadResult result) const {
   const QString path = result.value.toString();
-  const bool isPlain = !request.hasContinued() && platform::files::size(path) == size_;
-  if (sha1_.isEmpty() || isPlain) return result;
+  const int64_t size = platform::files::size(path);
+  if (sha1_.isEmpty() || (size == size_ && !request.hasContinued())) return result;
   const auto digests = base::digestFile(path.toStdString());
   if (digests && digests->sha1 == sha1_.toStdString()) return result;
   platform::files::remove(path);
-  return {{}, downloadError(kDownloadBadAnswer, QStringLiteral("this is another content"))};
+  if (size > std::max(size_, kLargestPage)) {
+    return {{}, downloadError(kDownloadBadAnswer, QStringLiteral("this is another content"))};
+  }
+  // Worth another attempt: somebody on the way has answered, or cut the answer off.
+  return {{}, {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}}};
 }
 
 DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperation&,

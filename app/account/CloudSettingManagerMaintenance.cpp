@@ -35,6 +35,8 @@ void wipe(const std::function<void()>& completion) {
          {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
       ZVFileUtils::deleteFileRecursive(folder);
     }
+    // Its last lines are still in memory, and name the user.
+    NewQelSdkHelper::sharedInstance()->clearCurLog();
     if (completion) Queue::main().async(completion);
   });
 }

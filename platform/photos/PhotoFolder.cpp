@@ -6,12 +6,13 @@
 #include <unistd.h>
 
 #include <cstdio>
+#include <cstring>
 
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Log.h"
-#include "base/RandomSource.h"
 #include "base/Text.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Text.h"
 
@@ -58,6 +59,20 @@ std::optional<fs::path> moveToFreeName(const fs::path& from, const fs::path& tar
 bool sync(const fs::path& path) {
   const auto file = base::File::open(path, base::FileMode::read);
   return file && file->sync();
+}
+
+bool haveSameContent(const fs::path& one, const fs::path& other) {
+  const auto left = base::File::open(one, base::FileMode::read);
+  const auto right = base::File::open(other, base::FileMode::read);
+  if (!left || !right || left->size() != right->size()) return false;
+  std::string piece(base::kDigestPiece, '\0');
+  std::string twin = piece;
+  while (true) {
+    const auto count = left->read(piece.data(), piece.size());
+    if (!count || right->read(twin.data(), twin.size()) != count) return false;
+    if (*count == 0) return true;
+    if (std::memcmp(piece.data(), twin.data(), *count) != 0) return false;
+  }
 }
 
 }  // namespace
@@ -112,13 +127,16 @@ bool PhotoFolder::holds(const FileVersion& file) const {
 
 std::optional<FileVersion> PhotoFolder::add(
     const std::string& name, const std::function<bool(const fs::path&)>& write) const {
-  const fs::path draft = root_ / (".adding-" + base::random().uuid());
-  const auto path =
-      write(draft) && sync(draft) ? moveToFreeName(draft, root_ / name) : std::nullopt;
-  if (!path) {
-    ::unlink(draft.c_str());
-    return std::nullopt;
+  // Other phones may write to the same folder. A kill may have left an earlier draft.
+  const fs::path draft = root_ / (".adding-" + deviceIdentifier().toStdString());
+  const fs::path target = root_ / name;
+  ::unlink(draft.c_str());
+  std::optional<fs::path> path;
+  if (write(draft) && sync(draft)) {
+    path = haveSameContent(draft, target) ? target : moveToFreeName(draft, target);
   }
+  ::unlink(draft.c_str());
+  if (!path) return std::nullopt;
   if (!sync(root_)) base::logWarning("photos", "cannot flush " + root_.string());
   return versionOf(path->filename());
 }

@@ -36,6 +36,8 @@ class PhotoFolder {
   bool holds(const FileVersion& file) const;
 
   /// Makes a new file whole and durable, or not at all. `write` fills the file at the given path.
+  /// A file of that name and content stands for it, so that a save can be repeated. For one thread
+  /// at a time.
   std::optional<FileVersion> add(
       const std::string& name,
       const std::function<bool(const std::filesystem::path&)>& write) const;

@@ -10,6 +10,7 @@
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Archive.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -222,6 +223,24 @@ TEST_F(Albums, SavingReplacesNothingAndRefusesWhatIsNoPicture) {
   EXPECT_EQ(album().size(), 2u);
   EXPECT_EQ(platform::files::read(path("a.jpg")), original);
   EXPECT_EQ(platform::files::read(path("a (2).jpg")), platform::files::read(root + "/a.jpg"));
+}
+
+TEST_F(Albums, ASaveCanBeRepeatedAfterAKill) {
+  writePhoto(root + "/a.jpg", 1);
+  startWithAccess();
+  QString draft;
+  phone.run([&] { draft = path(".adding-" + platform::deviceIdentifier()); });
+  ASSERT_TRUE(base::replaceFile(draft.toStdString(), "half a photo"));
+  for (int i = 0; i < 2; ++i) {
+    phone.run([&] {
+      ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(root + "/a.jpg"),
+                                            ZVAssetInfo::Type::image, {});
+    });
+    driver.wait(1);
+  }
+  EXPECT_EQ(saved, 2);
+  const auto files = QDir(path("")).entryList(QDir::Files | QDir::Hidden);
+  EXPECT_EQ(files, QStringList("a.jpg"));
 }
 
 TEST_F(Albums, TheWriterAnswersInTheOrderOfTheCalls) {

@@ -78,7 +78,8 @@ class Day : public TaskPhone {
     phone.signIn(current_ = uin);
     user().folder = QByteArray::fromStdString(world.addFolder("Up", {}, uin));
     for (int i = 0; i < 4; ++i) {
-      const std::string bytes = content(++made_, 1 + draw(400'000));
+      std::string bytes = content(++made_, 1 + draw(400'000));
+      if (i == 3) bytes = user().notDownloaded.back().second;  // two files of one content
       user().notDownloaded.emplace_back(cloudFile(QString("down%1").arg(made_), bytes), bytes);
     }
     ZelvarNoteWrapper wrapper(nullptr);

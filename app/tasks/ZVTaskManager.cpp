@@ -99,6 +99,7 @@ void ZVTaskManager::initListData() {
   std::ranges::stable_sort(processList_, {}, &ZVTaskInfo::task_ctime);
   std::ranges::stable_sort(finishList_, std::greater(), &ZVTaskInfo::successTimeMs);
   if (!processList_.empty() || !finishList_.empty()) taskListChanged();
+  listsLoaded();
 }
 
 // ---- Queries.

@@ -70,6 +70,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   virtual bool isHeldBack(const ZVTaskInfo&) const { return false; }
   /// The network has changed, or the user asks for another try.
   virtual void releaseHeldBack() {}
+  /// The stored tasks have joined the lists.
+  virtual void listsLoaded() {}
 
   /// Makes sure of the lists before a task is queued. False while nobody is signed in.
   bool openLists();
@@ -80,6 +82,9 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   /// The unfinished record that the given one stands for; null when there is none.
   ZVTaskInfoPtr findTask(const ZVTaskInfo& task) const;
   ZVTaskInfoPtr internalTask(const ZVTaskInfoPtr& task) const;
+  bool isInFinishList(const ZVTaskInfoPtr& task) const {
+    return finishedById_.value(task->taskId()) == task;
+  }
   ZVTaskInfoPtr firstAvaibleTask() const;
   /// Stamps a new task and puts it at the end. An equal finished one gives way.
   void appendTask(const ZVTaskInfoPtr& task);

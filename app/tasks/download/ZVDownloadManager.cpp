@@ -2,6 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/ZVFileManager.h"
+#include "app/common/ZVFileUtils.h"
 #include "app/local/LocalMedia.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
@@ -29,13 +30,21 @@ ZVDownloadTaskInfoPtr asDownload(const ZVTaskInfoPtr& task) {
   return std::dynamic_pointer_cast<ZVDownloadTaskInfo>(task);
 }
 
-void trySaveToAlbum(const ZVDownloadTaskInfo& task) {
-  if (!task.hasFlag(ZVDownloadTaskInfo::saveToAlbum)) return;
-  saveFileToPhotoAlbum(*task.file(), [](bool success, const Error& error) {
-    if (success) return;
-    platform::log(LogLevel::error, kModuleDownload,
-                  QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
-  });
+/// In the user info of a finished task, until the album has its file.
+const QString kIsMissingInAlbum = QStringLiteral("isMissingInAlbum");
+
+bool isMedia(const ZVTaskInfo& task) {
+  return ZVFileUtils::isImageFile(task.fileName()) || ZVFileUtils::isVideoFile(task.fileName());
+}
+
+bool isMissingInAlbum(const ZVTaskInfo& task) {
+  return task.userInfo().contains(kIsMissingInAlbum);
+}
+
+void setMissingInAlbum(ZVTaskInfo& task, bool isMissing) {
+  QVariantMap info = task.userInfo();
+  isMissing ? void(info[kIsMissingInAlbum] = true) : void(info.remove(kIsMissingInAlbum));
+  task.setUserInfo(info);
 }
 
 }  // namespace
@@ -119,8 +128,29 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
 
 void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
   retries_.remove(task->taskId());
+  const bool isForAlbum = task->hasFlag(ZVDownloadTaskInfo::saveToAlbum);
+  if (isForAlbum && isMedia(*task)) setMissingInAlbum(*task, true);
   finishTask(task);
-  trySaveToAlbum(*task);
+  if (isForAlbum) trySaveToAlbum(task);
+}
+
+void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
+  saveFileToPhotoAlbum(*task->file(), ofThisLogin([this, task](bool success, const Error& error) {
+    if (!success) {
+      platform::log(LogLevel::error, kModuleDownload,
+                    QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
+    }
+    if (!isMissingInAlbum(*task)) return;
+    setMissingInAlbum(*task, false);
+    isInFinishList(task) ? saveDBTask(task) : discardFiles(task);
+  }));
+}
+
+/// Goes on where a kill or a logout has come before the album.
+void ZVDownloadManager::listsLoaded() {
+  for (const ZVTaskInfoPtr& task : finishList()) {
+    if (isMissingInAlbum(*task)) trySaveToAlbum(task);
+  }
 }
 
 void ZVDownloadManager::retryLater(const ZVTaskInfoPtr& task, uint64_t run) {
@@ -149,6 +179,7 @@ void ZVDownloadManager::cancelTask(const ZVTaskInfoPtr& task) {
 }
 
 void ZVDownloadManager::discardFiles(const ZVTaskInfoPtr& task) {
+  if (isMissingInAlbum(*task)) return;  // until it has been saved
   const ZelvarFilePtr file = task->file();
   // Files of the same content share one copy on the phone.
   const auto needsCopy = [&](const ZVTaskInfoPtr& other) {

@@ -28,10 +28,12 @@ class ZVDownloadManager final : public ZVTaskManager {
   void discardFiles(const ZVTaskInfoPtr& task) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void releaseHeldBack() override { retries_.clear(); }
+  void listsLoaded() override;
 
   void run(const ZVDownloadTaskInfoPtr& task);
   void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
+  void trySaveToAlbum(const ZVTaskInfoPtr& task);
   void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 
   uint64_t lastRun_ = 0;

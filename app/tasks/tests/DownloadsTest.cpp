@@ -9,13 +9,16 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/net/HttpDelivery.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "sdk/transfer/download/DownloadCache.h"
 
 namespace {
 
 using Flag = ZVDownloadTaskInfo::Flag;
 using Statuses = std::vector<Status>;
+using app::testing::World;
 using platform::Error;
+using platform::photos::PhotoLibrary;
 constexpr size_t kLarge = 3'000'000;
 
 /// A network that answers everything with its own page until the user has signed in.
@@ -301,6 +304,30 @@ TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();
   EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
+}
+
+TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
+  const std::function<void()> events[] = {
+      [] {},
+      [&] { phone.restart(); },
+      [&] { phone.run([] { downloads().cleanFinishTask(); }); },
+      [&] {
+        phone.signOut();
+        phone.signIn(World::kUser);
+      },
+  };
+  int number = 0;
+  for (const auto& event : events) {
+    ++number;
+    phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
+    const auto photo = cloudFile(QString("%1.jpg").arg(number), read(notePicture(number)));
+    const auto task = download(photo, Flag::saveToAlbum);
+    runUntil([&] { return task->status() == Status::finished; });
+    event();
+    world.machine.runFor(10s);
+    EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(),
+              number);
+  }
 }
 
 TEST_F(Downloads, ReadableNamesStayInTheCacheAndShowTheRightFile) {

@@ -90,11 +90,10 @@ void ZVTaskManager::processNextIfIdle() {
 void ZVTaskManager::startTaskConfirm(const ZVTaskInfoPtr& given) {
   if (!given) return;
   onQueue([this, given] {
-    const ZVTaskInfoPtr task = internalTask(given);
-    if (task->forceTransfer() || !CloudNetworkUtils::is3G()) return startTask(task);
-    const auto agreed = ofThisLogin([this, task] {
-      internalTask(task)->setForceTransfer(true);
-      startTask(task);
+    if (internalTask(given)->forceTransfer() || !CloudNetworkUtils::is3G()) return startTask(given);
+    const auto agreed = ofThisLogin([this, given] {
+      internalTask(given)->setForceTransfer(true);
+      startTask(given);
     });
     Queue::main().async([agreed] { askForCellular(agreed); });
   });

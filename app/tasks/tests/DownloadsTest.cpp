@@ -330,6 +330,16 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
   }
 }
 
+TEST_F(Downloads, QueuedOnesTakeOnWhatIsAskedForLater) {
+  setNetwork(Network::cellular);
+  const auto file = cloudFile("beach.jpg", read(notePicture(3)));
+  download(file);
+  download(file, Flag::saveToAlbum | Flag::allowCellular);
+  world.machine.runFor(10s);
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 1);
+  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
+}
+
 TEST_F(Downloads, ReadableNamesStayInTheCacheAndShowTheRightFile) {
   const auto mine = cloudFile("a.pdf", "mine");
   const auto theirs = cloudFile("b.pdf", "theirs");

@@ -33,6 +33,15 @@ QString checkedPasswordKey(const QString& uid) {
   return uid + "_USER_SEPARATE_PASSWORD_ISCHECKED";
 }
 
+/// The service need not know the name and the picture that came with the login.
+void keepWhatIsMissing(ZelvarUser& fresh, const ZelvarUser& held) {
+  if (fresh.name().isEmpty()) fresh.setName(held.name());
+  if (fresh.logo().isEmpty()) fresh.setLogo(held.logo());
+  if (fresh.config()) return;
+  fresh.setConfig(held.config());
+  fresh.setUserConfigHasBeenUpdated(held.userConfigHasBeenUpdated());
+}
+
 }  // namespace
 
 const std::shared_ptr<ZVUserManager>& ZVUserManager::sharedInstance() {
@@ -115,10 +124,7 @@ void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error
 bool ZVUserManager::adopt(const ZelvarUserPtr& fresh, uint64_t session) {
   const std::lock_guard lock(mutex_);
   if (session != session_) return false;
-  if (user_ && user_->uin() == fresh->uin() && !fresh->config()) {
-    fresh->setConfig(user_->config());
-    fresh->setUserConfigHasBeenUpdated(user_->userConfigHasBeenUpdated());
-  }
+  if (user_ && user_->uin() == fresh->uin()) keepWhatIsMissing(*fresh, *user_);
   userInfoHasBeenUpdated_ = true;
   user_ = fresh;
   arrivedMs_ = base::clock().monotonicMs();

@@ -201,11 +201,15 @@ TEST_F(ChatLogin, TheChatPlatformsProfileNamesTheUser) {
   world.home.web().add("/sns/userinfo", [&](const base::HttpRequest& request) {
     EXPECT_EQ(world.home.access().holderOf(request.query("access_token"), request.query("openid")),
               World::kUser);
-    return base::HttpResponse{200, {}, R"({"nickname":"Lovelace","headimgurl":""})"};
+    return base::HttpResponse{200, {}, R"({"nickname":"Lovelace","headimgurl":"http://ada"})"};
   });
   phone.signIn(World::kUser);
   pass();
   EXPECT_EQ(phone.get([] { return users().user()->name(); }), "Lovelace");
+
+  phone.run([] { users().refreshUserInfoWithCompletion(); });
+  pass();
+  EXPECT_EQ(phone.get([] { return users().user()->logo(); }), "http://ada");
 }
 
 // ---- The cloud SDK's context.

@@ -6,6 +6,7 @@
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/local/ZVAlbumsManager.h"
 #include "app/login/LoginControls.h"
+#include "app/login/LoginVerifyViewController.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
@@ -36,6 +37,10 @@ void RegisterSuccessViewController::viewDidLoad() {
   observer_.observe(kLoginFailedNotification, [](const platform::Notification& failure) {
     ZVMessageTip::tip(cloudErrorDesc(failure.value(kZVErrorKey).value<platform::Error>()));
   });
+  observer_.observe(kLoginNeedVerficationNotification, [this](const auto& request) {
+    push(std::make_shared<LoginVerifyViewController>(
+        request.value(kZVVerificationCodeKey).template value<ui::Image>()));
+  });
   addControls();
   platform::Queue::main().async(weakly([this] { takeScreenshot(); }));
 }
@@ -57,6 +62,12 @@ void RegisterSuccessViewController::addControls() {
 
   startButton_ = view()->add(blueButton("开始登录Zelvar", weakly([this] { startAction(); })));
   acrossPage(startButton_).below(hint.get(), 40).height(kControlHeight);
+}
+
+void RegisterSuccessViewController::viewDidAppear(bool) {
+  // The user has come back from the picture code that the login is waiting for.
+  const auto& manager = ZVLoginManager::sharedInstance();
+  if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
 }
 
 void RegisterSuccessViewController::viewDidDisappear(bool) {

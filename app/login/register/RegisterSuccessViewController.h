@@ -10,6 +10,7 @@ class RegisterSuccessViewController final : public login::LoginPage {
   RegisterSuccessViewController(QString phoneNumber, QString account, QString password);
 
   void viewDidLoad() override;
+  void viewDidAppear(bool animated) override;
   void viewDidDisappear(bool animated) override;
   bool mayGoBack() override { return false; }
 

@@ -73,6 +73,29 @@ TEST_F(Registration, AsksBeforeTheFirstUseOfTheAlbum) {
   EXPECT_FALSE(signedInAccount().isNull());
 }
 
+TEST_F(Registration, TheFirstLoginCanBeAskedForAPictureCode) {
+  phone.run([] { PhotoLibrary::shared()->setAuthorization(Authorization::denied); });
+  reachPasswordPage();
+  submit("long enough 1", "完成");
+  arriveAt("开始登录Zelvar");
+  const QString created = shownAccount();
+  service::LoginAccount suspect = *server().account(created.toUInt());
+  suspect.wrongPasswords = 3;
+  server().updateAccount(suspect);
+
+  driver.tap("开始登录Zelvar");
+  arriveAt("换一张");
+  driver.drag({2, 400}, {340, 400});
+  arriveAt("开始登录Zelvar");
+  EXPECT_EQ(loginState(), ZVLoginState::loggedOut);
+
+  driver.tap("开始登录Zelvar");
+  arriveAt("换一张");
+  driver.type(server().lastPictureLetters());
+  driver.tap("提交");
+  EXPECT_EQ(signedInAccount(), created);
+}
+
 TEST_F(Registration, AWrongCodeCanBeCorrectedAfterAResend) {
   submit(kNewPhone, "下一步");
   arriveAt("再次获取(29)");

@@ -136,6 +136,7 @@ void ZVLoginManager::beginAttempt(LoginCallback callback) {
 
 void ZVLoginManager::endAttempt() {
   ++attempt_;
+  hasSession_ = false;
   state_ = ZVLoginState::loggedOut;
   exchangeSigEnded(false);
   const LoginCallback callback = std::exchange(login_, {}).callback;
@@ -323,6 +324,7 @@ void ZVLoginManager::keepTicketsFresh() {
 
 void ZVLoginManager::notifyLoginSuccess() {
   state_ = ZVLoginState::loggedIn;
+  hasSession_ = true;
   logInfo("notifyLoginSuccess");
   NotificationCenter::shared()->postLater(kLoginSuccessedNotification, {}, login_.info);
   if (const auto callback = std::exchange(login_.callback, {})) callback(true, {}, login_.info);
@@ -396,6 +398,7 @@ void ZVLoginManager::logoutWithTips(const QString& tips) {
 void ZVLoginManager::confirmLogout(const QString& tips) {
   // The login is over at once; the screens stay until the user has read why.
   ++attempt_;
+  hasSession_ = false;
   login_.awaitsRecord = false;
   link().resetLogin();
   const auto signOut = ofThisAttempt([this, tips] { logout(tips); });
@@ -416,6 +419,7 @@ void ZVLoginManager::logout(const QString& tips) {
   const bool wasLoggedIn = state_ == ZVLoginState::loggedIn;
   logDebug("[Enter]logoutAccount account = " + account + " error = " + tips);
   state_ = ZVLoginState::loggingOut;
+  hasSession_ = false;
   link().resetLogin();
   if (wasLoggedIn) link().clearUserLoginData(account);
   // A resumed login that is ended half-way must not come back with the next start either.

@@ -99,6 +99,9 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
 
   // ---- State. Outside a login, and for the other type of account, these are null or 0.
 
+  /// A user is signed in, and may go on: false from the moment when the login begins to end, before
+  /// its requests fail. Doesn't wait.
+  bool hasSession() const { return hasSession_; }
   ZVLoginState loginState() const;
   ZVLoginType loginType() const;
   bool isAutoLogin() const;
@@ -186,6 +189,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   LoginHistory history_;
   std::atomic<bool> inLoginScene_ = false;
   std::atomic<bool> logoutAlertLock_ = false;
+  std::atomic<bool> hasSession_ = false;
 
   // These belong to the queue.
   std::weak_ptr<ZVLoginManagerDelegate> delegate_;

@@ -1,5 +1,6 @@
 // Which task may use which network, and the user's consent to a cellular one.
 
+#include "app/account/ZVLoginManager.h"
 #include "app/common/CloudNetworkUtils.h"
 #include "app/tasks/ZVTaskManager.h"
 #include "base/Process.h"
@@ -11,7 +12,9 @@ using platform::Queue;
 
 namespace {
 
+/// Without a login every task would fail, one after the other, until the user has signed in again.
 bool mayUse(NetworkFacts::Status network, const ZVTaskInfo& task) {
+  if (!ZVLoginManager::sharedInstance()->hasSession()) return false;
   return network == NetworkFacts::wifi ||
          (network == NetworkFacts::cellular && task.forceTransfer());
 }

@@ -132,6 +132,24 @@ TEST_F(Uploads, GoOnWhenTheServiceWasRestartedMeanwhile) {
   EXPECT_EQ(listing()[0]->sha(), sha(bytes));
 }
 
+TEST_F(Uploads, WaitForTheirUserWhenTheServerEndsTheLogin) {
+  setNetwork(Network::none);
+  for (int i = 0; i < 10; ++i) uploadFile(localFile(QString::number(i), content(i, 100)), "a");
+  world.machine.setWallMs(world.machine.clock().wallMs() + base::Millis(91 * 24h).count());
+  setNetwork(Network::wifi);
+  phone.driver().waitFor("请重新登陆");
+  world.machine.runFor(10min);
+  for (const ZVTaskInfoPtr& task : unfinished<ZVUploadManager>()) {
+    EXPECT_EQ(task->status(), Status::waiting) << task->errorCode();
+  }
+
+  phone.driver().tap("确定");
+  world.machine.runFor(5s);
+  phone.signIn(World::kUser);
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 10);
+}
+
 TEST_F(Uploads, StayPausedInWhicheverStepTheyWere) {
   // The offsets that announce hashing, checking and sending.
   for (const uint64_t offset : {100, 500, 2000, 600'000}) {

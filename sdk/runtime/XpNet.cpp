@@ -91,13 +91,18 @@ std::string xpnet_iptostr6(const XPAddress& address) {
 }
 
 XPAddress xpnet_gethostbyname6(const std::string& host, int family) {
+  const std::vector<XPAddress> found = xpnet_gethostbyname6_ex(host, family);
+  return found.empty() ? XPAddress() : found.front();
+}
+
+std::vector<XPAddress> xpnet_gethostbyname6_ex(const std::string& host, int family) {
   if (host.empty()) return {};
   xpsyslog(XPLogLevel::notice, "xpnet", __LINE__, "xpnet_gethostbyname: Begin gethostbyname %s",
            host.c_str());
-  const auto found = runtime::Network::current().lookUp(host, systemFamily(family));
+  std::vector<XPAddress> found = runtime::Network::current().lookUp(host, systemFamily(family));
   xpsyslog(XPLogLevel::notice, "xpnet", __LINE__, "xpnet_gethostbyname: End gethostbyname %s",
            host.c_str());
-  return found.empty() ? XPAddress() : found.front();
+  return found;
 }
 
 XPHostAddresses xpnet_gethostbyname_ex(const std::string& host) {

@@ -49,6 +49,8 @@ std::string xpnet_iptostr6(const XPAddress& address);
 /// The first address of an address text or a host's name, of the family if one is named; empty when
 /// there is none.
 XPAddress xpnet_gethostbyname6(const std::string& host, int family = 0);
+/// All of them, in the system's order.
+std::vector<XPAddress> xpnet_gethostbyname6_ex(const std::string& host, int family = 0);
 
 struct XPHostAddresses {
   std::vector<std::string> addresses;

@@ -3,7 +3,9 @@
 #include <functional>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
+#include <vector>
 
 #include "sdk/link/config/AddressTypes.h"
 
@@ -14,8 +16,8 @@ class QelContext;
 /// no other.
 class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
  public:
-  /// The first address of a host, as text; empty when there is none. Blocks.
-  using Resolver = std::function<std::string(const std::string& host)>;
+  /// All addresses of a host, as text. Blocks.
+  using Resolver = std::function<std::vector<std::string>(const std::string& host)>;
 
   explicit QelDNSManager(QelContext* context, Resolver resolver = systemResolver);
 
@@ -27,24 +29,35 @@ class QelDNSManager : public std::enable_shared_from_this<QelDNSManager> {
               const std::string& bssid);
   /// Forgets what was not answered, and what belongs to a Wi-Fi that nobody can tell from others.
   void notifyAPNChange();
+  /// No server answers on the present network: looks the names up again. A host may have moved, and
+  /// of several addresses the next one gets its turn. The old ones hold until then.
+  void renew();
 
-  static std::string systemResolver(const std::string& host);
+  static std::vector<std::string> systemResolver(const std::string& host);
 
  private:
-  struct Request {
-    std::string domain;
+  /// A name and the network on which it is looked up.
+  struct Place {
     QelAPNType apn;
     std::string bssid;
-    int64_t number;
+    std::string domain;
+    auto operator<=>(const Place&) const = default;
   };
-  void start(const Request& request);
+  struct Request {
+    Place place;
+    int64_t number;
+    /// The address that has not worked; empty when there was none.
+    std::string failed;
+  };
+  void start(const Place& place, const std::string& failed = "");
   void finish(const Request& request, const std::string& ip, int64_t tookMs);
   void report(const Request& request, const std::string& ip, int64_t tookMs) const;
 
   QelContext* const context_;
   const Resolver resolver_;
   /// Empty while the answer is awaited.
-  std::map<std::string, std::string> cache_;
+  std::map<Place, std::string> cache_;
+  std::set<Place> running_;
   int64_t lastNumber_ = 0;
   /// The number of the last look-up, by host.
   std::map<std::string, int64_t> newest_;

@@ -12,6 +12,7 @@
 #include "sdk/link/request/QelRequestMonitor.h"
 #include "sdk/link/request/QelRequestPacker.h"
 #include "sdk/link/session/IPStrategyManager.h"
+#include "sdk/link/session/QelDNSManager.h"
 #include "sdk/link/session/QelHttpModeMonitor.h"
 #include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelSessionMonitor.h"
@@ -168,6 +169,7 @@ void QelSessionManager::runNextSession(bool ignoreTryingLatest) {
 void QelSessionManager::runSessionFail() {
   raceTimer_.stop();
   keyLog("openSession失败，无路可走了，重置下策略内部状态");
+  context_->dnsManager->renew();
   context_->ipStrategyManager->reload();
   setState(State::NoAvail);
   QelRequestManager& requests = *context_->requestManager;

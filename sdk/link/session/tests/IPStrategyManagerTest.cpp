@@ -165,7 +165,7 @@ TEST_F(Candidates, NamesAreLookedUpOnceForEachNetwork) {
     link.context.dnsManager =
         std::make_shared<QelDNSManager>(&link.context, [&](const std::string& host) {
           ++asked;
-          return host == "known" ? "10.3.0.1" : "";
+          return std::vector<std::string>(host == "known" ? 1 : 0, "10.3.0.1");
         });
   });
   const auto lookUp = [&](const std::string& host, const std::string& bssid) {

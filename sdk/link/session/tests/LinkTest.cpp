@@ -198,6 +198,17 @@ TEST_F(Link, AnUnknownHostNameDoesNotEndTheSearch) {
   EXPECT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 10s));
 }
 
+TEST_F(Link, FindsAServerThatHasMoved) {
+  machine.stop();
+  machine.deployment = AccessNetwork::deployment("access.home", "");
+  machine.start();
+  signIn();
+  machine.onCloud([](AccessNetwork& servers) { servers.close("10.0.0.1"); });
+  machine.network->addHost("access.home", {"10.0.0.9", "10.0.0.2"});  // nobody is at the first
+  EXPECT_GE(answered("are you there?"), 0);
+  EXPECT_EQ(machine.current(), "10.0.0.2 Tcp");
+}
+
 TEST_F(Link, LeavesAnOverloadedServerAloneForAWhile) {
   signIn();
   machine.servers->server().faults().add(
@@ -217,10 +228,10 @@ TEST_F(Link, ALookUpOfThePreviousNetworkDoesNotFailTheSession) {
   signIn();
   int asked = 0;
   machine.onTask([&](WholeLink& link) {
-    const auto resolver = [&](const std::string&) {
-      if (++asked > 1) return "10.0.0.1";
+    const auto resolver = [&](const std::string&) -> std::vector<std::string> {
+      if (++asked > 1) return {"10.0.0.1"};
       base::pause(20s);
-      return "";
+      return {};
     };
     link.context.dnsManager = std::make_shared<QelDNSManager>(&link.context, resolver);
     link.setNetwork("5", "4", "cafe");

@@ -109,6 +109,7 @@ XPHostAddresses xpnet_gethostbyname_ex(const std::string& host) {
   constexpr size_t kMost = 10;
   const uint32_t ip = xpnet_strtoip(host);
   if (ip != INADDR_ANY && ip != INADDR_NONE) return {{host}, false};
+  if (xpnet_strtoip6(kPhoneIPv6, host)) return {{host}, false};
   XPHostAddresses result{{}, true};
   if (host.empty()) return result;
   for (const XPAddress& each : runtime::Network::current().lookUp(host, AF_INET)) {

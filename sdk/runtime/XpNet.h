@@ -56,7 +56,8 @@ struct XPHostAddresses {
   std::vector<std::string> addresses;
   bool lookedUp = false;
 };
-/// Up to ten IPv4 addresses of the host; an address text stands for itself and is not looked up.
+/// Up to ten IPv4 addresses of the host; an address text of either kind stands for itself and is
+/// not looked up.
 XPHostAddresses xpnet_gethostbyname_ex(const std::string& host);
 
 /// What the default route of this machine speaks.

@@ -8,6 +8,7 @@
 #include "sdk/link/session/TlvHelper.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/http/HttpUrl.h"
 
 namespace {
 
@@ -66,9 +67,8 @@ void QelHTTPConnection::sendWaitingPackets() {
 void QelHTTPConnection::start(const QelPacketPtr& packet) {
   Client client = takeClient();
   client->SetMaxSegment(segmentSize());
-  const bool isIPv6 = serverIp_.find(':') != std::string::npos;
-  const std::string host = isIPv6 ? "[" + serverIp_ + "]" : serverIp_;
-  const std::string url = "http://" + host + ":" + std::to_string(serverPort_);
+  const std::string url =
+      "http://" + runtime::hostInUrl(serverIp_) + ":" + std::to_string(serverPort_);
   if (!client->HttpRequestToBuffer(url, HTTPMETHOD::post, packet->data->data)) return fail(*packet);
   exchanges_.push_back({std::move(client), packet});
   const QelDataPtr data = result(packet->seqNo);

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "base/Text.h"
+#include "sdk/runtime/http/HttpUrl.h"
 
 namespace {
 
@@ -19,7 +20,8 @@ int statusOf(std::string_view reply) {
 }  // namespace
 
 void CXPHttpProxyTCPCnnSocket::Connected() {
-  const std::string target = TargetHost().host + ":" + std::to_string(TargetHost().port);
+  const std::string target =
+      runtime::hostInUrl(TargetHost().host) + ":" + std::to_string(TargetHost().port);
   std::string request = "CONNECT " + target + " HTTP/1.1\r\nHost: " + target + "\r\n";
   if (state_ == State::asked) {
     request += "Proxy-Authorization: Basic " + base::toBase64(proxy_.user + ":" + proxy_.password) +

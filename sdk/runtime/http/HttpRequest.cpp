@@ -41,7 +41,8 @@ std::string HttpRequest::head(uint64_t bodyLength, uint64_t sent, uint64_t held)
   text += "Connection:Keep-Alive\r\n";
   text += headers;
   text += overridable("user-agent", std::string("User-Agent: ") + kUserAgent);
-  text += "Host: " + url.host + (url.port == 80 ? "" : ":" + std::to_string(url.port)) + "\r\n";
+  text += "Host: " + hostInUrl(url.host);
+  text += (url.port == 80 ? "" : ":" + std::to_string(url.port)) + "\r\n";
   text += overridable("pragma", "Pragma: no-cache");
   if (modifiedSince) text += "If-Modified-Since: " + httpDate(*modifiedSince) + "\r\n";
   text += rangeFrom(post ? sent : held);

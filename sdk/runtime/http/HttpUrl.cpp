@@ -38,6 +38,10 @@ bool hasControlBytes(std::string_view text) {
                      [](unsigned char c) { return (c < 0x20 && c != '\t') || c == 0x7F; });
 }
 
+std::string hostInUrl(const std::string& host) {
+  return host.find(':') == std::string::npos ? host : "[" + host + "]";
+}
+
 std::optional<HttpUrl> HttpUrl::parse(const std::string& text) {
   const std::string scheme = schemeOf(text);
   if (!(scheme.empty() || scheme == "http") || hasControlBytes(text)) return std::nullopt;
@@ -64,8 +68,7 @@ std::optional<HttpUrl> HttpUrl::parse(const std::string& text) {
 std::optional<HttpUrl> HttpUrl::parse(const std::string& path, uint16_t port,
                                       std::vector<std::string> hosts) {
   if (hosts.empty()) return std::nullopt;
-  const std::string& first = hosts.front();
-  auto url = parse("http://" + first + ":" + std::to_string(port) + path);
+  auto url = parse("http://" + hostInUrl(hosts.front()) + ":" + std::to_string(port) + path);
   if (url) url->hosts = std::move(hosts);
   return url;
 }

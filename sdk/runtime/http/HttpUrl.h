@@ -11,7 +11,7 @@ namespace runtime {
 /// Where a request goes.
 struct HttpUrl {
   std::string text;
-  /// As the Host header names it.
+  /// Without the brackets of an IPv6 address.
   std::string host;
   /// Tried one after another.
   std::vector<std::string> hosts;
@@ -28,6 +28,9 @@ struct HttpUrl {
 
 /// The address that a redirect from the base leads to.
 std::string resolveUrl(const std::string& base, const std::string& relative);
+
+/// As addresses and headers name a host: an IPv6 address stands in brackets.
+std::string hostInUrl(const std::string& host);
 
 /// Text with these would add lines of its own to a request.
 bool hasControlBytes(std::string_view text);

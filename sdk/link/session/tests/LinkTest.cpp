@@ -71,6 +71,16 @@ TEST_F(Link, RunsOverHttpAloneAndReturnsToTcpWhenItCan) {
   EXPECT_GE(answered("over tcp"), 0);
 }
 
+TEST_F(Link, PostsReachAServerThatHasOnlyIPv6) {
+  machine.stop();
+  machine.deployment = AccessNetwork::deployment("access.home", "");
+  machine.network->addHost("access.home", {"fd00::1"});
+  machine.onCloud([](auto& servers) { servers.open("fd00::1", AccessNetwork::Speaks::http); });
+  machine.start();
+  signIn();
+  EXPECT_EQ(machine.current(), "fd00::1 Http");
+}
+
 TEST_F(Link, AResponseOverHttpMayTakeLongerThanItsPacketsTimeOut) {
   openAll(AccessNetwork::Speaks::http);
   signIn();

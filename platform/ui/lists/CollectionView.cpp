@@ -103,10 +103,10 @@ CellPtr CollectionView::make(const ElementLook& look) {
   cell->setHidden(false);
   if (cell->parent() != this) {
     // Cells lie below whatever the page put into the list, section views between them.
-    const auto firstOther =
-        std::find_if(children().begin(), children().end(),
-                     [](const auto& view) { return !dynamic_cast<CollectionCell*>(view.get()); });
-    insert(cell, isCell ? 0 : static_cast<int>(firstOther - children().begin()));
+    const auto lastCell =
+        std::find_if(children().rbegin(), children().rend(),
+                     [](const auto& view) { return dynamic_cast<CollectionCell*>(view.get()); });
+    insert(cell, isCell ? 0 : static_cast<int>(children().rend() - lastCell));
   }
   if (isCell) cell->setSelected(look.path == selected_, false);
   return cell;

@@ -37,6 +37,7 @@ class GridPage final : public ViewController,
     grid = view()->add(std::make_shared<CollectionView>(layout, view()->bounds()));
     grid->setResizing(kFills);
     grid->registerCell<NumberCell>("number");
+    grid->registerCell<NumberCell>("header");
     grid->setDataSource(this);
     grid->setDelegate(this);
   }
@@ -49,6 +50,14 @@ class GridPage final : public ViewController,
     number.log = &cellLog;
     number.label->setText(QString("%1%2/%3").arg(prefix).arg(path.section).arg(path.item));
     return cell;
+  }
+
+  CellPtr viewForElement(CollectionView& list, ElementKind, IndexPath path) override {
+    const CellPtr header = list.dequeueCell("header");
+    auto& number = static_cast<NumberCell&>(*header);
+    number.log = &cellLog;
+    number.label->setText(QString("section %1").arg(path.section));
+    return header;
   }
 
   void willBeginDragging(ScrollView&) override { log += "begin "; }
@@ -156,6 +165,23 @@ TEST_F(Grid, OnlyWhatIsSeenExists) {
     EXPECT_EQ(grid.cellAt({0, 0}), nullptr);
     EXPECT_EQ(grid.pathAt(grid.frameOf(IndexPath{2, 7}).center()), (IndexPath{2, 7}));
   });
+}
+
+TEST_F(Grid, APinnedHeaderCoversItsCellsWhateverElseIsInTheList) {
+  begin({40, 40, 40});
+  phone.run([this] {
+    page->grid->insert(std::make_shared<View>(), 0);  // as a refresh control is
+    auto layout = std::make_shared<FlowLayout>();
+    layout->setItemSize({93, 93});
+    layout->setHeaderSize({375, 36});
+    layout->setPinsHeaders(true);
+    page->grid->setLayout(layout, false);
+  });
+  for (const int section : {0, 1, 2}) {
+    phone.run([&] { page->grid->scrollTo({section, 20}, CollectionView::Position::top, false); });
+    phone.driver.settle();
+    EXPECT_TRUE(phone.driver.sees(QString("section %1").arg(section))) << section;
+  }
 }
 
 TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {

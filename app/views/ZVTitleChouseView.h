@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/ViewController.h"
 
 class ZVTCButton;
@@ -43,7 +44,7 @@ class ZVTCButton final : public ui::Button {
 
 /// A list that slides down from under the navigation bar and dims the screen below: groups of
 /// entries, of which one each is chosen. Lives for one showing. Main thread.
-class ZVTitleChouseView final : public ui::View {
+class ZVTitleChouseView final : public ui::View, public ui::Popup {
  public:
   using Groups = std::vector<std::vector<ZVTCbjectPtr>>;
 
@@ -59,6 +60,7 @@ class ZVTitleChouseView final : public ui::View {
   void touchesBegan(const ui::Touch&) override {}
   void touchesMoved(const ui::Touch&) override {}
   void touchesEnded(const ui::Touch&) override { itemButtonAction(nullptr); }
+  void dismissPopup() override { itemButtonAction(nullptr); }
 
  private:
   void showInVC(ui::ViewController& page);

@@ -27,6 +27,7 @@ ui::TouchRouter& touches() {
 
 bool navigate(const QKeyEvent& event) {
   const bool isInWebPage = ui::KeyTarget::current() != nullptr;
+  const bool isTyping = isInWebPage || ui::TextInput::current();
   switch (event.key()) {
     case Qt::Key_Escape:
       return !event.isAutoRepeat() && ui::goBack();
@@ -36,8 +37,10 @@ bool navigate(const QKeyEvent& event) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
       return !isInWebPage && ui::focusNextField(event.key() == Qt::Key_Backtab);
+    case Qt::Key_Backspace:
+      return !isTyping && ui::pressKeypad("清除");
     default:
-      return false;
+      return !isTyping && !event.text().isEmpty() && ui::pressKeypad(event.text());
   }
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/ui/controls/Control.h"
+#include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
@@ -35,6 +35,12 @@ std::vector<View*> reachableViews(View& root, const std::function<bool(View&)>& 
     return std::pair(middleOf(*view).y(), middleOf(*view).x());
   });
   return found;
+}
+
+Popup* frontPopup() {
+  View* view = Screen::main().viewAt(Screen::main().bounds().center());
+  while (view && !dynamic_cast<Popup*>(view)) view = view->parent();
+  return dynamic_cast<Popup*>(view);
 }
 
 /// Null while a message takes all touches.
@@ -93,6 +99,10 @@ bool goBackInStack(NavigationController& stack) {
 bool goBack() {
   ViewController* const page = frontPage();
   if (!page) return false;
+  if (Popup* const popup = frontPopup()) {
+    popup->dismissPopup();
+    return true;
+  }
   if (auto* const alert = dynamic_cast<Alert*>(page)) {
     if (alert->cancelIndex() < 0) return false;
     alert->press(alert->cancelIndex());
@@ -128,6 +138,16 @@ bool focusNextField(bool backwards) {
   auto next = std::ranges::find(fields, Screen::main().focus());
   if (next == fields.end() || ++next == fields.end()) next = fields.begin();
   return dynamic_cast<TextInput&>(**next).becomeFocus();
+}
+
+bool pressKeypad(const QString& title) {
+  ViewController* const page = frontPage();
+  if (!page) return false;
+  const auto digits = reachableViews(*page->view(), [](const View& view) {
+    const auto* const button = dynamic_cast<const Button*>(&view);
+    return button && button->title().size() == 1 && button->title().front().isDigit();
+  });
+  return digits.size() == 10 && pressButtonThatSays(*page->view(), {title});
 }
 
 bool isFocusCovered() {

@@ -1,16 +1,27 @@
 #pragma once
 
+#include <QString>
+
 /// What the keys of a desk do on a phone's screen. They reach only what a finger could reach, so a
 /// window that covers the screen keeps them, too. False when there was nothing to do. Main thread.
 namespace ui {
 
-/// Esc: cancels the alert, else presses the page's button that cancels or leads back, else closes
-/// the presented page.
+/// A view that lies over its page until somebody closes it, such as a drop-down list.
+class Popup {
+ public:
+  virtual ~Popup() = default;
+  virtual void dismissPopup() = 0;
+};
+
+/// Esc: closes the popup or cancels the alert, else presses the page's button that cancels or leads
+/// back, else closes the presented page.
 bool goBack();
 /// Return: presses the one button of the alert that does not cancel.
 bool confirm();
 /// Tab: moves the keyboard to the next text field on the screen, in reading order.
 bool focusNextField(bool backwards = false);
+/// A digit, or the title of another key: presses it on the page's keypad, if there is one.
+bool pressKeypad(const QString& title);
 /// The view that has the keyboard lies below another window's page: nothing may be typed into it,
 /// or copied out of it.
 bool isFocusCovered();

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
@@ -56,6 +57,40 @@ TEST_F(Keys, EscapeTakesOneLayerAtATimeAndPrefersThePagesOwnButton) {
   }
   EXPECT_FALSE(press(goBack));
   EXPECT_EQ(trail, "cancelled saved ");
+}
+
+TEST_F(Keys, EscapeClosesAPopupBeforeThePageBelow) {
+  struct Menu : View, Popup {
+    void dismissPopup() override { removeFromParent(); }
+  };
+  phone.run([&] {
+    const auto page = std::make_shared<ViewController>();
+    stack->push(page, false);
+    const auto menu = page->view()->add(std::make_shared<Menu>());
+    menu->setFrame(page->view()->bounds());
+    menu->add(std::make_shared<View>(menu->bounds()));
+  });
+  EXPECT_TRUE(press(goBack));
+  EXPECT_EQ(stack->pages().size(), 2u);
+  EXPECT_TRUE(press(goBack));
+  EXPECT_EQ(stack->pages().size(), 1u);
+}
+
+TEST_F(Keys, DigitsPressTheKeypadAndNoOtherButtonThatSaysANumber) {
+  QString typed;
+  const auto addKey = [&](int digit) {
+    phone.run([&] {
+      const auto key = std::make_shared<Button>(
+          QString::number(digit), [&typed, digit](Control&) { typed += QString::number(digit); });
+      stack->topPage()->view()->add(key)->setFrame(QRectF(20, 100 + 50 * digit, 40, 40));
+    });
+  };
+  addKey(7);
+  EXPECT_FALSE(press([] { return pressKeypad("7"); }));
+  for (const int digit : {0, 1, 2, 3, 4, 5, 6, 8, 9}) addKey(digit);
+  for (const char* const key : {"4", "7"}) EXPECT_TRUE(press([&] { return pressKeypad(key); }));
+  EXPECT_FALSE(press([] { return pressKeypad("x"); }));
+  EXPECT_EQ(typed, "47");
 }
 
 TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {

@@ -8,7 +8,6 @@ ZVSettingListCell::ZVSettingListCell()
       checkView_(std::make_shared<ui::ImageView>(ui::Image::named("ic_check.png"))) {
   detailLabel()->setFont(ui::systemFont(11));
   detailLabel()->setTextColor(QColor(155, 155, 155));
-  switchView_->setOnColor(QColor(25, 133, 243));
   switchView_->on(ui::ControlEvent::valueChanged, weakly([this](ui::Control&) { pressed(); }));
   touchGesture_->addTarget(weakly([this](ui::Gesture&) {
     if (type_ == ZVSettingType::check) pressed();

@@ -21,19 +21,11 @@ class Knob final : public View {
 
 }  // namespace
 
-Switch::Switch()
-    : track_(add(std::make_shared<View>())),
-      knob_(add(std::make_shared<Knob>())),
-      onColor_(rgb(0x4CD964)) {
+Switch::Switch() : track_(add(std::make_shared<View>())), knob_(add(std::make_shared<Knob>())) {
   setFrame(QRectF(0, 0, 51, 31));
   track_->setTakesTouches(false);
   knob_->setTakesTouches(false);
   track_->setCornerRadius(15.5);
-}
-
-void Switch::setOnColor(const QColor& color) {
-  onColor_ = color;
-  place();
 }
 
 void Switch::setOn(bool on, bool animated) {
@@ -48,7 +40,7 @@ void Switch::setOn(bool on, bool animated) {
 
 void Switch::place() {
   track_->setFrame(QRectF(0, (height() - 31) / 2, 51, 31));
-  track_->setBackgroundColor(on_ ? onColor_ : rgb(0xE3E5E9));
+  track_->setBackgroundColor(on_ ? rgb(0x1985F3) : rgb(0xE3E5E9));
   knob_->setFrame(QRectF(on_ ? 20 : 0, (height() - 31) / 2, 31, 31));
 }
 

@@ -11,7 +11,6 @@ class Switch : public Control {
 
   bool isOn() const { return on_; }
   void setOn(bool on, bool animated = false);
-  void setOnColor(const QColor& color);
 
   void layout() override;
   QSizeF sizeThatFits(QSizeF) const override { return {51, 31}; }
@@ -26,7 +25,6 @@ class Switch : public Control {
 
   std::shared_ptr<View> track_;
   std::shared_ptr<View> knob_;
-  QColor onColor_;
   bool on_ = false;
 };
 

@@ -14,6 +14,7 @@ namespace {
 
 constexpr double kTitleSides = 135;  // what buttons take of the bar
 constexpr double kSpacer = -8;
+constexpr double kBackOffset = 15;
 
 QString shortened(const QString& title) {
   const double room = ui::Screen::main().size().width() - kTitleSides;
@@ -85,11 +86,12 @@ void setLeftBarButtonItemWithTitle(NavigationItem& navigation, const QString& ti
   button->setTitleColor(Qt::white);
   button->setTitleColor(QColor(0xAA, 0xAA, 0xAA), ui::ButtonState::highlighted);
   button->setTitleInsets({10, 0, 0, 0});
+  button->setImageInsets({20, 0, 0, 0});  // the arrow lies where the bar's own does
   button->sizeToFit();
   button->setFrame(button->frame().adjusted(0, 0, 10, 0));
   const auto item = BarItem::custom(button);
   button->onTap([weak = std::weak_ptr(item), action = std::move(action)](ui::Control&) {
     if (const auto item = weak.lock()) action(*item);
   });
-  setLeftBarButtonItem(navigation, item, 15);
+  setLeftBarButtonItem(navigation, item, kBackOffset);
 }

@@ -15,6 +15,7 @@ using ui::Image;
 namespace {
 
 constexpr int kChooseTag = 10001;
+constexpr double kEdgeOfTexts = 8;
 
 BarItemPtr imageItem(const char* name, BarAction action) {
   return BarItem::image(Image::named(name), std::move(action));
@@ -81,6 +82,9 @@ BarItemPtr editBarButtonItemWithTaget(BarAction action) {
   }
   button->setTitleColor(Qt::white);
   button->setTitleColor(QColor::fromRgbF(1, 1, 1, 0.3f), ButtonState::selectedHighlighted);
+  // Pictures lie nearer to the edge than texts do.
+  button->setTitleInsets({0, 0, 2 * kEdgeOfTexts, 0});
+  button->setHitInsets({-kEdgeOfTexts, 0, 0, 0});
   const double width = ui::measure(cancel, button->titleLabel()->font()).width();
   return buttonItem(button, {std::ceil(width) + 1, 28}, std::move(action));
 }

@@ -126,7 +126,7 @@ double arrangeItems(const BarItems& items, const QRectF& area, double gap, bool 
 
 ToolBar::ToolBar() {
   setBackgroundColor(rgb(0xF9FAFB));
-  setTintColor(Theme::shared().tint);
+  setTintColor(rgb(0x0076FF));  // as the star that pages add has it
 }
 
 void ToolBar::setItems(const BarItems& items, bool animated) {

@@ -58,8 +58,15 @@ void addChoice(QMainWindow& window, const QString& title, const std::vector<Entr
 Entry asking(QWidget& window, const QString& title, const QString& example,
              const std::function<void(const QString&)>& use) {
   return {title + "…", [=, &window] {
-            const QString text =
-                QInputDialog::getText(&window, title, title, QLineEdit::Normal, example).trimmed();
+            QInputDialog dialog(&window);
+            dialog.setWindowTitle(title);
+            dialog.setLabelText(title);
+            dialog.setTextValue(example);
+            dialog.setOkButtonText("确定");
+            dialog.setCancelButtonText("取消");
+            dialog.resize(window.width() * 4 / 5, 0);  // links are long
+            if (dialog.exec() != QDialog::Accepted) return;
+            const QString text = dialog.textValue().trimmed();
             if (!text.isEmpty()) use(text);
           }};
 }

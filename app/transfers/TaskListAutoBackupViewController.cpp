@@ -75,7 +75,8 @@ void Page::updateEmptyView() {
   const bool isDone = status == Status::backingUp || transfers::isBackupComplete();
   emptyView_ = table_->add(ZVEmptyView::initWithEmptyText(isDone ? "自动备份完成" : "等待备份中...",
                                                           ui::Image::named("img_logo.png")));
-  emptyView_->setFrame(view()->bounds());
+  const QRectF free = view()->bounds().marginsRemoved(table_->inset());
+  emptyView_->setFrame(QRectF(QPointF(), free.size()));
   emptyView_->setResizing(ui::kFills);
 }
 

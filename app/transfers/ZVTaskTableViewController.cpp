@@ -34,6 +34,7 @@ using Merge = platform::MergingTrigger::Merge;
 
 constexpr double kRowHeight = 55;
 constexpr double kHeaderHeight = 40;
+constexpr double kEmptyViewCenter = 245;
 const std::string kCell = "cell_1";
 
 /// An action on many tasks that the user confirms first.
@@ -121,8 +122,8 @@ void ZVTaskTableViewController::viewDidLoad() {
   table_->setDelegate(this);
   emptyView_ = table_->add(ZVEmptyView::initWithEmptyImage(
       ui::Image::named("img_boost_emptyfolder.png"), "没有传输任务", {}));
-  emptyView_->setFrame(view()->bounds());
-  emptyView_->setResizing(ui::kFills);
+  emptyView_->setCenter({view()->width() / 2, kEmptyViewCenter});
+  emptyView_->setResizing(ui::kFlexibleWidth);
   emptyView_->setHidden(true);
   makeHeaders();
 

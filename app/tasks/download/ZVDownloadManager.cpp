@@ -64,15 +64,16 @@ void ZVDownloadManager::startTask(const ZVTaskInfoPtr& given) {
   if (!asDownload(given) || !given->file()) {
     return platform::log(LogLevel::error, kModuleTask, "下载传入的文件异常!");
   }
-  // The user has been told that they are granted, so they count also for a task that is queued.
-  const int32_t wishes = asDownload(given)->downloadFlag() & ~ZVDownloadTaskInfo::priority;
-  onQueue([this, given, wishes] {
+  onQueue([this, given] {
     if (!openLists()) return;
     const bool isNew = !findTask(*given);
     if (isNew) appendTask(given);
     const ZVTaskInfoPtr task = internalTask(given);
     const auto download = asDownload(task);
-    if (download) download->setDownloadFlag(download->downloadFlag() | wishes);
+    // What the user wants of a file that is queued already counts too.
+    if (download) {
+      download->setDownloadFlag(download->downloadFlag() | asDownload(given)->downloadFlag());
+    }
     if (download && download->hasFlag(ZVDownloadTaskInfo::priority)) moveToFront(task);
     if (!runs_.contains(task->taskId())) task->setStatus(ZVTaskStatus::waiting);
     retries_.remove(task->taskId());

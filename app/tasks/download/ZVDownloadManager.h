@@ -11,8 +11,8 @@ class ZVDownloadManager final : public ZVTaskManager {
   static const std::shared_ptr<ZVDownloadManager>& sharedInstance();
   ZVDownloadManager();
 
-  /// Takes a ZVDownloadTaskInfo. A file that is queued already keeps its record and place, but is
-  /// also saved to the album, or may use a cellular network, when that is asked for now.
+  /// Takes a ZVDownloadTaskInfo. A file that is queued already keeps its record, which takes on the
+  /// new one's flags.
   void startTask(const ZVTaskInfoPtr& task) override;
 
  private:

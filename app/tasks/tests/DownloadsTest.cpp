@@ -70,15 +70,18 @@ TEST_F(Downloads, RunOneAtATimeButForPriority) {
   download(files[0]);
   download(files[1]);
   download(files[2], Flag::priority);
-  download(files[1], Flag::priority);  // queued already: changes nothing
   EXPECT_EQ(names(unfinished<ZVDownloadManager>()), (QStringList{"2", "0", "1"}));
   EXPECT_EQ(statuses(), (Statuses{Status::running, Status::running, Status::waiting}));
+  download(files[1], Flag::priority);  // opened while it waits
+  EXPECT_EQ(names(unfinished<ZVDownloadManager>()), (QStringList{"1", "2", "0"}));
+  EXPECT_EQ(statuses(), Statuses(3, Status::running));
   settle();
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(localCopy(files[i]) == content(i, kLarge));
+  const QString newest = finished<ZVDownloadManager>().back()->fileName();
   phone.restart();
   settle();
   EXPECT_EQ(finished<ZVDownloadManager>().size(), 3);
-  EXPECT_EQ(finished<ZVDownloadManager>().front()->fileName(), "1");
+  EXPECT_EQ(finished<ZVDownloadManager>().front()->fileName(), newest);
 }
 
 TEST_F(Downloads, GoOnAtTheStoredByteAfterAKill) {

@@ -19,7 +19,8 @@ void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion co
       completion(false, {platform::photos::kPhotosErrorDomain, platform::photos::kNoMedia});
     return;
   }
-  ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path), type, std::move(completion));
+  ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path), type, std::move(completion),
+                                        !file.isShare());
 }
 
 void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion) {

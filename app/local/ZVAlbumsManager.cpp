@@ -50,14 +50,15 @@ bool matches(const ZVAssetInfo& record, const QVariant& key, ZVAssetMatchKey key
   return false;
 }
 
-PhotoLibrary::Created announceSaved(const QString& name, ZVAlbumsManager::Completion completion) {
-  return [name, completion = std::move(completion)](const QString& localID,
-                                                    const platform::Error& error) {
+PhotoLibrary::Created answering(const QString& name, bool isInCloud,
+                                ZVAlbumsManager::Completion completion) {
+  return [name, isInCloud, completion = std::move(completion)](const QString& localID,
+                                                               const platform::Error& error) {
     if (error) {
       platform::log(
           base::LogLevel::error, kModuleNone,
           QString("保存照片(视频)到系统相册失败! name:%1 error:%2").arg(name, error.text));
-    } else {
+    } else if (isInCloud) {
       ZVNotification::postNotificationName(
           kCloudSavePhotoSuccessNotification,
           ZVAlbumsManager::sharedInstance()->assetInfoWithPhotoUploadIdentifier(localID));
@@ -266,9 +267,10 @@ void ZVAlbumsManager::deleteAssetInfosFromSystemAlbum(const ZVAssetInfoList& rec
 }
 
 void ZVAlbumsManager::saveFileToPhotoAlbum(const platform::Url& file, ZVAssetInfo::Type fileType,
-                                           Completion completion) {
-  withAccess([file, fileType, completion = std::move(completion)](PhotoLibrary& library) {
-    library.createAssetFromFile(file.path(), fileType, announceSaved(file.text(), completion));
+                                           Completion completion, bool isInCloud) {
+  withAccess([=, completion = std::move(completion)](PhotoLibrary& library) {
+    library.createAssetFromFile(file.path(), fileType,
+                                answering(file.text(), isInCloud, completion));
   });
 }
 
@@ -276,6 +278,6 @@ void ZVAlbumsManager::saveImageToPhotoAlbum(const ui::Image& image, Completion c
   withAccess([image, completion = std::move(completion)](PhotoLibrary& library) {
     const bool isOpaque = !image.pixels().hasAlphaChannel();
     library.createAssetFromData(isOpaque ? ui::jpegFile(image, 0.95) : ui::pngFile(image),
-                                announceSaved({}, completion));
+                                answering({}, false, completion));
   });
 }

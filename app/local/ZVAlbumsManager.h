@@ -39,9 +39,10 @@ class ZVAlbumsManager : public std::enable_shared_from_this<ZVAlbumsManager> {
   /// The phone asks the person first; a refusal is a failure.
   static void deleteAssetInfosFromSystemAlbum(const ZVAssetInfoList& records,
                                               Completion completion);
-  /// Both post kCloudSavePhotoSuccessNotification with the new record.
+  /// Posts kCloudSavePhotoSuccessNotification with the new record when the file comes from the
+  /// user's own cloud, so that the backup does not send it back there.
   static void saveFileToPhotoAlbum(const platform::Url& file, ZVAssetInfo::Type fileType,
-                                   Completion completion);
+                                   Completion completion, bool isInCloud = true);
   static void saveImageToPhotoAlbum(const ui::Image& image, Completion completion);
 
  private:

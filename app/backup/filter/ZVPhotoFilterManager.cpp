@@ -9,6 +9,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/local/ZVAlbumsManager.h"
+#include "app/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
@@ -37,6 +38,12 @@ ZVAssetsGroupInfo::Records cameraRoll() {
     if (!groups.empty()) records = groups.front()->photoAssets();
   });
   return records;
+}
+
+/// What lies in a shared folder is not in the user's own cloud, and others can delete it.
+bool wasOnlyShared(const Notification& uploaded) {
+  const auto task = uploaded.value(kTask).value<ZVUploadTaskInfoPtr>();
+  return task && task->uploadChannel() == ZVUploadChannel::shareAlbum;
 }
 
 }  // namespace
@@ -128,7 +135,8 @@ void ZVPhotoFilterManager::registerObservers() {
   for (const QString& name : {kCloudTaskFinishedNotification, ZVAlbumBackupDidFinishedNotification,
                               kCloudSavePhotoSuccessNotification}) {
     on(name, [this](const Notification& note) {
-      if (const auto asset = note.object.as<ZVAssetInfo>()) onPhotoBackuped(*asset);
+      const auto asset = note.object.as<ZVAssetInfo>();
+      if (asset && !wasOnlyShared(note)) onPhotoBackuped(*asset);
     });
   }
   on(kCloudAlbumFetchFinishedNotification, [this](const Notification& note) {

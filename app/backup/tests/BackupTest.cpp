@@ -9,10 +9,14 @@
 #include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileManager.h"
+#include "app/local/LocalMedia.h"
 #include "app/local/ZVAlbumsManager.h"
+#include "app/tasks/upload/ZVUploadManager.h"
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
+#include "base/testing/TempFolder.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
 #include "samples/Video.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -394,6 +398,38 @@ TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   world.home.access().faults().clear();
   world.machine.runFor(200s);
   EXPECT_EQ(backup.cloudNames(), Names{name});
+}
+
+TEST_F(Backup, APhotoThatIsOnlyInASharedFolderOrOnThePhoneIsBackedUpToo) {
+  const std::string shared = backup.add();
+  backup.settle();
+  const auto [album, error] = phone.await<ZelvarDirPtr, platform::Error>(
+      [](auto done) { base::shared<ZelvarSDK>()->createShareAlbum("Family", "", 1, done); });
+  ASSERT_FALSE(error);
+  phone.run([&, album = album] {
+    const auto photos = ZVPhotoFilterManager::sharedInstance()->result()->unbackupAssetInfos;
+    ZVUploadManager::sharedInstance()->uploadShareAlbumList(photos, album, album, true,
+                                                            ZVUploadQuality::original);
+  });
+  backup.settle();
+  EXPECT_EQ(unbackup(), Names{shared});
+
+  const base::testing::TempFolder others;
+  const QString theirs = QString::fromStdString((others / "theirs.jpg"));
+  platform::photos::testing::writePhoto(theirs, 100);
+  phone.run([&] {
+    ZelvarFile file;
+    file.setName("theirs.jpg");
+    file.setFilePath(theirs);
+    file.setIsShare(true);
+    saveFileToPhotoAlbum(file, {});
+    saveImageToPhotoAlbum(ui::Image(QImage(320, 240, QImage::Format_RGB32)), {});
+  });
+  backup.settle();
+  EXPECT_EQ(unbackup().size(), 3U);
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames().size(), 3U);
 }
 
 TEST_F(Backup, IdListsCountAsBackedUpButAreNeverOfferedForCleaning) {

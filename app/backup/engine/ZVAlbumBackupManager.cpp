@@ -129,6 +129,7 @@ void ZVAlbumBackupManager::onLogout() {
   flushHistory();
   onCleanFailed();
   lists_.reset({});
+  announcedVideos_.clear();
   (void)backupError_.set({});
   backupDate_.set({});
   setStatus(Status::off);
@@ -276,6 +277,7 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
   task->setUploadChannel(ZVUploadChannel::backup);
   task->setIsShowTextProgress(true);
   backupingTaskInfo_.set(task);
+  const bool isCompressed = task->compressStatus() == ZVCompressStatus::needed;
   const auto run = run_ = std::make_shared<UploadRun>(
       task,
       UploadRun::Owner{.queue = backupQueue_,
@@ -286,7 +288,13 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
                            UploadRun::Automatic{
                                .uin = session_->uin,
                                .digestsOfOriginal = digests,
-                               .checkSent = [] { post(ZVAlbumBackupDidStartedNotification); },
+                               .announcedBefore = announcedVideos_.value(contentID),
+                               .announced =
+                                   [this, contentID, isCompressed](const ZelvarFilePtr& file) {
+                                     if (isCompressed)
+                                       announcedVideos_.insert(contentID, copyOf(*file));
+                                     post(ZVAlbumBackupDidStartedNotification);
+                                   },
                                .progressed = [] { post(ZVAlbumBackupDidChangedNotification); }}});
   run->start();
 }
@@ -326,6 +334,7 @@ void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo&
   item->setFileName(task.fileName());
   backupDate_.set(platform::now());
   lists_.markSucceeded(item, lastHashed_.contentID);
+  announcedVideos_.remove(lastHashed_.contentID);
   retries_ = 0;
   saveHistory_.plan(kHistoryDelaySeconds, [this] { storageSuccessAssetItems(); });
   if (lists_.queuedCount() == 0) saveHistory_.runNow();  // the reminders ask for the total now

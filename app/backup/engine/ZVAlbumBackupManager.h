@@ -118,6 +118,9 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
     QString contentID;
     QList<QByteArray> digests;
   } lastHashed_;
+  /// By contentID: what was announced for a video that is to be compressed, until its upload has
+  /// succeeded.
+  QHash<QString, ZelvarFilePtr> announcedVideos_;
   /// Not yet in the total of ZVBackupSizeManager, of which each change is a write to the disk.
   int64_t sentImageBytes_ = 0;
   /// Items have left the queue without being backed up.

@@ -2,6 +2,7 @@
 
 #include <QDir>
 #include <QFileInfo>
+#include <fstream>
 
 #include "app/account/CloudSettingManager.h"
 #include "app/backup/testing/BackupPhone.h"
@@ -49,9 +50,9 @@ class Backup : public ::testing::Test {
     backup.switchBackupOn();
     ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() == 1; }));
   }
-  void compressVideos() {
-    backup.settle();
-    phone.run([] {
+  static void compressVideos(BackupPhone& on) {
+    on.settle();
+    on.phone.run([] {
       CloudUserDefaultsUtils::setUserObject("20000|160|90", kUserDefaultsVideoCompressParam);
       CloudSettingManager::sharedManager()->setCompressVideoBackup(true);
     });
@@ -208,7 +209,7 @@ TEST_F(Backup, PhotosOfOneSecondAndSizeAreToldApartByContent) {
 
 TEST_F(Backup, AKillDuringACompressedUploadLeavesNoCopyBehind) {
   backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
-  compressVideos();
+  compressVideos(backup);
   startSlowBackup();
   const QString folder = phone.get(ZVFileManager::compressCachePath);
   ASSERT_FALSE(QDir(folder).isEmpty());
@@ -237,7 +238,7 @@ TEST_F(Backup, AVideoThatWasOutOfReachForAMomentIsNotForgotten) {
 TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {
   const std::string original = samples::video(2);
   backup.addFile("clip.mp4", original, 1'600'000'000);
-  compressVideos();
+  compressVideos(backup);
   backup.switchBackupOn();
   backup.settle();
   const auto files = backup.cloudFiles();
@@ -255,6 +256,30 @@ TEST_F(Backup, ACompressedVideoLeavesNoCopyBehindAndIsKnownAfterAReinstall) {
   backup.settle();
   EXPECT_EQ(backup.filter().result()->backupedAssetInfos.size(), 1U);
   EXPECT_EQ(backup.checks(), 1U);
+}
+
+TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
+  BackupPhone weak(world, {.transferFaults = 100});  // no answer confirms an upload
+  ZVAlbumBackupManager& engine = weak.engine();
+  compressVideos(weak);
+  const std::filesystem::path folder =
+      weak.phone.get(ZVFileManager::compressCachePath).toStdString();
+  const auto spoilExports = [&](bool isSpoilt) {
+    std::filesystem::remove_all(folder);
+    if (isSpoilt) std::ofstream(folder).close();
+  };
+  weak.switchBackupOn();
+  for (const int number : {1, 2}) {
+    const bool isFirstSpoilt = number == 2;
+    spoilExports(isFirstSpoilt);
+    weak.addFile(std::to_string(number) + ".mp4", samples::video(number), 1'600'000'000 + number);
+    ASSERT_TRUE(weak.waitUntil([&] { return !engine.failedAssetItems().isEmpty(); }));
+    ASSERT_EQ(weak.cloudFiles().size(), number);
+    spoilExports(!isFirstSpoilt);
+    world.machine.runFor(5min);
+    EXPECT_EQ(engine.getStatus(), Status::finished);
+    EXPECT_EQ(weak.cloudFiles().size(), number);
+  }
 }
 
 TEST_F(Backup, TheSettingsChooseWhatIsSent) {

@@ -69,6 +69,29 @@ Error UploadRun::interruption() {
 }
 
 void UploadRun::start() {
+  const bool mayBeInCloud = owner_.automatic && owner_.automatic->announcedBefore;
+  mayBeInCloud ? askForEarlierFile() : compress();
+}
+
+/// Compressing again may have another outcome, on a full disk none at all: the cloud would get both
+/// the original and the compressed file.
+void UploadRun::askForEarlierFile() {
+  const ZelvarFilePtr file = copyOf(*owner_.automatic->announcedBefore);
+  const auto answered = [file, step = next(&UploadRun::earlierFileChecked)](
+                            const auto&, const Error& error) { step(file, error); };
+  base::shared<ZelvarSDK>()->checkBackupFile(file, true, answered);
+}
+
+void UploadRun::earlierFileChecked(const ZelvarFilePtr& answer, const Error& error) {
+  if (error) return end(error);
+  if (!answer->file_exist()) return compress();
+  task_->setFile(answer);
+  task_->setFileSize(answer->size());
+  task_->setDirPath(answer->backupPath());
+  end({});
+}
+
+void UploadRun::compress() {
   if (task_->compressStatus() != ZVCompressStatus::needed) return hash();
   ZVCompressManager::sharedInstance()->starCompressWithUploadInfo(
       task_, owner_.queue, next(&UploadRun::compressionProgressed), next(&UploadRun::compressed));
@@ -137,7 +160,7 @@ void UploadRun::checkFile() {
   const auto& cloud = base::shared<ZelvarSDK>();
   switch (task_->uploadChannel()) {
     case ZVUploadChannel::backup:
-      if (owner_.automatic) owner_.automatic->checkSent();
+      if (owner_.automatic) owner_.automatic->announced(file);
       return cloud->checkBackupFile(file, owner_.automatic.has_value(), answered);
     case ZVUploadChannel::shareAlbum: {
       const ZelvarDirPtr root = task_->rootDir() ? task_->rootDir() : std::make_shared<ZelvarDir>();

@@ -14,7 +14,9 @@ class UploadRun final : public ZVUploadTaskDelegate,
   struct Automatic {
     int64_t uin;
     ZVUploadUtil::ShaList digestsOfOriginal;
-    std::function<void()> checkSent;
+    /// What an earlier run has made of the same video: the cloud may have it. Null without one.
+    ZelvarFilePtr announcedBefore;
+    std::function<void(const ZelvarFilePtr& file)> announced;
     std::function<void()> progressed;
   };
 
@@ -43,6 +45,9 @@ class UploadRun final : public ZVUploadTaskDelegate,
   template <class... Arguments>
   auto next(void (UploadRun::*step)(Arguments...));
 
+  void askForEarlierFile();
+  void earlierFileChecked(const ZelvarFilePtr& answer, const platform::Error& error);
+  void compress();
   void compressionProgressed(const platform::Error& error, double progress);
   void compressed(const ZVUploadTaskInfoPtr& first, const platform::Error& error);
   void hash();

@@ -130,8 +130,11 @@ void ZVPreviewBaseFileViewController::hideDownloadView() {
 
 /// Another viewer may take the file now, so the container chooses again: unless the file has left
 /// its list, or the user is dragging this page in or out.
-void ZVPreviewBaseFileViewController::previewFileDownloadViewControllerDownloadComplete() {
+void ZVPreviewBaseFileViewController::previewFileDownloadViewControllerDownloadComplete(
+    const ZelvarFile& file) {
   hideDownloadView();
+  currentFile_->setSha(file.sha());
+  currentFile_->setSize(file.size());
   if (isFileMoved_ || !isCurrentPage()) return showContent();
   container()->reloadData();
 }

@@ -61,7 +61,7 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   void fileStatusChange(const platform::Notification& note);
   void showDownloadViewController();
   void hideDownloadView();
-  void previewFileDownloadViewControllerDownloadComplete() override;
+  void previewFileDownloadViewControllerDownloadComplete(const ZelvarFile& file) override;
 
   // The bars and their actions
   void setUpBars();

@@ -114,7 +114,7 @@ void ZVPreviewFileDownloadViewController::downloadStatusChange(const ZVTaskInfo&
   switch (task.status()) {
     case ZVTaskStatus::finished:
       if (const auto delegate = std::exchange(delegate_, nullptr).lock()) {
-        delegate->previewFileDownloadViewControllerDownloadComplete();
+        delegate->previewFileDownloadViewControllerDownloadComplete(*task.file());
       }
       return;
     case ZVTaskStatus::waiting:

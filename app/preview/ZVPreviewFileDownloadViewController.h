@@ -9,7 +9,8 @@
 class ZVPreviewFileDownloadViewControllerDelegate {
  public:
   virtual ~ZVPreviewFileDownloadViewControllerDelegate() = default;
-  virtual void previewFileDownloadViewControllerDownloadComplete() = 0;
+  /// The record is the newer one when the file was edited since it was listed.
+  virtual void previewFileDownloadViewControllerDownloadComplete(const ZelvarFile& file) = 0;
 };
 
 /// Lies over a viewer while its file is downloaded: progress, pause and continue. The download is a

@@ -172,6 +172,18 @@ TEST_F(UnsupportedPage, DownloadsWithAPauseThenOffersTheFileToOtherApps) {
   EXPECT_EQ(contentOf(handedOver.toStdString()), content);
 }
 
+TEST_F(UnsupportedPage, HandsOverAFileThatWasEditedSinceItWasListed) {
+  world.addFile("图纸.dwg", "the newer drawing");
+  open("图纸.dwg");
+  phone.run([&] {
+    const auto file = container->currentPreviewItem().as<ZelvarFile>();
+    file->setSha(QByteArray(20, 'x'));
+    file->setSize(3);
+  });
+  driver.tap("下载");
+  driver.waitFor("选择打开方式", 60);
+}
+
 TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
   for (const char* name : {"a.dwg", "b.rar", "c"}) {
     world.addFile(name, name);

@@ -14,6 +14,7 @@
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/transfer/download/DownloadCache.h"
+#include "sdk/transfer/download/DownloadErrors.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
 using platform::Error;
@@ -22,8 +23,10 @@ struct ZVDownloadUtil::Request {
   ZelvarFilePtr file;
   std::vector<Progress> progresses;
   std::vector<Completion> completions;
-  /// Set once the engine has the request.
+  /// Set while the engine has the request.
   QString key;
+  /// The service has told of a newer version than the one that was listed.
+  bool isRefreshed = false;
 
   void tellProgress(uint64_t offset) const {
     if (offset == 0) return;
@@ -139,6 +142,7 @@ void ZVDownloadUtil::linkArrived(const RequestPtr& request, const Error& error) 
     return complete(request, {}, {.domain = "download", .code = kNoFreeSpace});
   }
   transfer(request);
+  watchProgress(request);
 }
 
 void ZVDownloadUtil::transfer(const RequestPtr& request) {
@@ -148,7 +152,7 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   const auto ended = [=, report = reportOf(*file), startMs = base::clock().monotonicMs()](
                          const QVariant& path, const auto&, const Error& error, const QString& ip) {
     self->queue_.async([=, report = report]() mutable {
-      self->complete(request, path.toString(), error);
+      self->transferEnded(request, path.toString(), error);
       report.errCode = error.code;
       report.serverIp = ip;
       report.milliseconds = base::clock().monotonicMs() - startMs;
@@ -164,7 +168,33 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
        .header = [file] { return downloadRequestHeaders(*file); },
        .operation = std::make_shared<CacheResponseOperation>(check),
        .completion = ended});
-  watchProgress(request);
+}
+
+void ZVDownloadUtil::transferEnded(const RequestPtr& request, const QString& path,
+                                   const Error& error) {
+  const bool isOther = error.details.value(kOtherContentKey).toBool();
+  if (!isOther || request->isRefreshed || !isValid(request)) return complete(request, path, error);
+  request->key = {};
+  askForVersion(request, error);
+}
+
+/// Either a network has answered in the server's place, or somebody has edited the file since it
+/// was listed: then its record is brought up to date, and what is in the cloud now is fetched.
+void ZVDownloadUtil::askForVersion(const RequestPtr& request, const Error& error) {
+  const auto answered = [=, self = shared_from_this()](const ZelvarFileList& files,
+                                                       const Error& failure) {
+    self->queue_.async([=] {
+      if (!self->isValid(request)) return;
+      const ZelvarFilePtr now = failure ? nullptr : files.value(0);
+      const bool isNew = now && !now->sha().isEmpty() && now->sha() != request->file->sha();
+      if (!isNew) return self->complete(request, {}, error);
+      request->isRefreshed = true;
+      request->file->setSha(now->sha());
+      request->file->setSize(now->size());
+      self->transfer(request);
+    });
+  };
+  base::shared<ZelvarSDK>()->fetchFileInfo({request->file}, answered);
 }
 
 /// By the size of the partial file: for reports of its own the engine would copy every piece.

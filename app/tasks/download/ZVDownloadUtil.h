@@ -55,6 +55,8 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   void fetchLink(const RequestPtr& request, int64_t downloadType);
   void linkArrived(const RequestPtr& request, const platform::Error& error);
   void transfer(const RequestPtr& request);
+  void transferEnded(const RequestPtr& request, const QString& path, const platform::Error& error);
+  void askForVersion(const RequestPtr& request, const platform::Error& error);
   void watchProgress(const RequestPtr& request);
   void complete(const RequestPtr& request, const QString& path, const platform::Error& error);
   void stop(const QString& fid);

@@ -153,6 +153,19 @@ TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
   }
 }
 
+TEST_F(Downloads, AFileThatWasEditedSinceItWasListedComesAsItIsNow) {
+  for (const size_t size : {size_t{1000}, 2 * kLarge}) {
+    const ZelvarFilePtr file = cloudFile(QString("plan %1").arg(size), content(2, size));
+    file->setSha(sha(content(1, kLarge)));
+    file->setSize(kLarge);
+    const auto task = download(file);
+    settle();
+    EXPECT_EQ(task->status(), Status::finished) << size;
+    EXPECT_TRUE(localCopy(file) == content(2, size)) << size;
+    phone.run([] { ZVLocalFileManager::clearCache(); });
+  }
+}
+
 TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {
   const auto task = download(large(0));
   for (int wait = 0; wait < 120 && task->status() != Status::finished; wait += 7) {

@@ -73,11 +73,7 @@ DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOpera
   const auto digests = base::digestFile(path.toStdString());
   if (digests && digests->sha1 == sha1_.toStdString()) return result;
   platform::files::remove(path);
-  if (size > std::max(size_, kLargestPage)) {
-    return {{}, downloadError(kDownloadBadAnswer, QStringLiteral("this is another content"))};
-  }
-  // Worth another attempt: somebody on the way has answered, or cut the answer off.
-  return {{}, {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}}};
+  return {{}, otherContent(size <= std::max(size_, kLargestPage))};
 }
 
 DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperation&,

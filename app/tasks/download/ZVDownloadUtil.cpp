@@ -165,6 +165,7 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   downloadUtilInstance_->requestWithURL(
       {.url = file->downloadUrl(),
        .key = request->key,
+       .size = static_cast<int64_t>(file->size()),
        .header = [file] { return downloadRequestHeaders(*file); },
        .operation = std::make_shared<CacheResponseOperation>(check),
        .completion = ended});

@@ -36,7 +36,8 @@ class Hotspot final : public platform::HttpTransport {
     };
     const QByteArray page = "<html>Please sign in</html>";
     const auto delivery = std::make_shared<platform::HttpDelivery>(std::move(events), queue);
-    if (request.sink->begin({.status = 200})) request.sink->take(page.constData(), page.size());
+    const platform::HttpResponse head{.status = 200, .headers = {{"Content-Type", "text/html"}}};
+    if (request.sink->begin(head)) request.sink->take(page.constData(), page.size());
     delivery->end(end_ ? Error{platform::kHttpErrorDomain, end_, {}, {}} : Error());
     return std::make_shared<Call>();
   }
@@ -151,6 +152,24 @@ TEST_F(Downloads, AHotspotsPageIsNotTakenForTheFileNorForItsBeginning) {
     settle();
     EXPECT_TRUE(localCopy(file) == content(end, kLarge)) << end;
   }
+}
+
+TEST_F(Downloads, AHotspotsPageDoesNotReplaceWhatHasArrived) {
+  const ZelvarFilePtr file = large(1);
+  const auto task = download(file);
+  runUntil([&] { return task->fileOffset() > kLarge / 2; });
+  const auto hotspot = phone.get([&] {
+    downloads().pauseTask(task);
+    const auto hotspot = std::make_shared<Hotspot>(0);
+    platform::HttpClient::setSharedTransport(hotspot);
+    downloads().startTask(task);
+    return hotspot;
+  });
+  world.machine.runFor(20s);
+  EXPECT_GT(phone.get([&] { return ZVDownloadUtil::tempFileSize(*file); }), kLarge / 2);
+  hotspot->isSignedIn = true;
+  settle();
+  EXPECT_TRUE(localCopy(file) == content(1, kLarge));
 }
 
 TEST_F(Downloads, AFileThatWasEditedSinceItWasListedComesAsItIsNow) {

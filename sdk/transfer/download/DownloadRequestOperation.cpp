@@ -111,8 +111,18 @@ platform::Error DownloadRequestOperation::judge(const platform::HttpResponse& re
     }
     offset = range->first;
     total_ = range->total;
+  } else if (isPage(response) && platform::files::size(attempt_.targetFile) > 0) {
+    // What has arrived so far must not give way to it.
+    return otherContent(true);
   }
   return openTarget(offset);
+}
+
+/// Whether a network seems to have answered with a page of its own.
+bool DownloadRequestOperation::isPage(const platform::HttpResponse& response) const {
+  if (attempt_.size == 0) return false;
+  return total_ >= 0 ? total_ != attempt_.size
+                     : headerValue(response.headers, "Content-Type").startsWith("text/html");
 }
 
 platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse& response) {

@@ -24,6 +24,8 @@ class DownloadRequestOperation final
     QString url;
     QString key;
     QString targetFile;
+    /// Of the resource; 0 when the caller does not know it.
+    int64_t size = 0;
     DownloadHeaderProvider header;
     TZDownloadStrategyResultPtr strategy;
   };
@@ -51,6 +53,7 @@ class DownloadRequestOperation final
 
   platform::HttpRequest makeRequest();
   platform::Error judge(const platform::HttpResponse& response);
+  bool isPage(const platform::HttpResponse& response) const;
   platform::Error refusalOf(const platform::HttpResponse& response);
   platform::Error openTarget(int64_t offset);
   void flushProgress();

@@ -134,6 +134,7 @@ void DownloadSDK::begin(const DownloadPtr& download,
           .url = request.url,
           .key = request.key,
           .targetFile = download->path,
+          .size = request.size,
           .header = request.header,
           .strategy = request.strategy ? addresses->getStrategyWithPrevResult(request.strategy)
                                        : addresses->getStrategyWithUrl(request.url)});

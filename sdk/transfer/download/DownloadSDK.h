@@ -26,6 +26,8 @@ class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
     QString url;
     /// Names the download and its files. Without one the URL does, and the file is not kept.
     QString key;
+    /// Of the file, or 0. When it is known, no other answer replaces the part that is there.
+    int64_t size = 0;
     DownloadHeaderProvider header;
     /// The address of the attempt before this one.
     TZDownloadStrategyResultPtr strategy;

@@ -224,7 +224,7 @@ void QelSDK::setHttpOnly(bool httpOnly) {
 }
 
 void QelSDK::ipSpeedTest(int32_t interval, int32_t failInterval) {
-  core()->ipSpeedTest(base::Millis(interval), base::Millis(failInterval));
+  core()->ipSpeedTest(std::chrono::seconds(interval), std::chrono::seconds(failInterval));
 }
 
 QStringList QelSDK::getDetectIPArray() const {

@@ -157,6 +157,7 @@ class QelSDK {
   void setHttpProxy(const QString& host, uint16_t port, const QString& user,
                     const QString& password);
   void setHttpOnly(bool httpOnly);
+  /// In seconds.
   void ipSpeedTest(int32_t interval, int32_t failInterval);
   QStringList getDetectIPArray() const;
   int32_t getSocketMaxSeg1() const;

@@ -7,6 +7,7 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
+#include "sdk/link/facade/QelSDK.h"
 #include "sdk/link/facade/phone/NewQelNetworkHelper.h"
 #include "sdk/link/facade/phone/QelOCDataSource.h"
 #include "sdk/link/facade/phone/QeliOSUtils.h"
@@ -198,6 +199,19 @@ TEST_F(Facade, NamesTheNetworkInTheLinksCodes) {
       EXPECT_EQ(NewQelNetworkHelper::sharedInstance()->getCarrierType(), each.carrierType);
       EXPECT_EQ(NewQelNetworkHelper::sharedInstance()->getMNC(), each.mnc);
     });
+  }
+}
+
+TEST_F(Facade, SpeedTestsKeepAnIntervalOfSeconds) {
+  run([] {
+    QelSDK& link = *base::shared<QelSDK>();
+    link.setAppInfo({.appId = 1000, .appType = 1});
+    link.ipSpeedTest(500, 500);
+  });
+  for (const size_t asked : {1, 1, 2}) {
+    machine.runFor(5min);
+    EXPECT_EQ(home.access().faults().count("qel.gettestip"), asked);
+    run([] { base::shared<QelSDK>()->ipSpeedTest(0, 0); });
   }
 }
 

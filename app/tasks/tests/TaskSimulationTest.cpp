@@ -8,6 +8,8 @@
 #include "base/RandomSource.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/Seeds.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 
 namespace {
 
@@ -79,8 +81,10 @@ class Day : public TaskPhone {
     user().folder = QByteArray::fromStdString(world.addFolder("Up", {}, uin));
     for (int i = 0; i < 4; ++i) {
       std::string bytes = content(++made_, 1 + draw(400'000));
+      if (i == 2) bytes = read(notePicture(made_));
       if (i == 3) bytes = user().notDownloaded.back().second;  // two files of one content
-      user().notDownloaded.emplace_back(cloudFile(QString("down%1").arg(made_), bytes), bytes);
+      const QString name = QString(i < 2 ? "down%1" : "down%1.jpg").arg(made_);
+      user().notDownloaded.emplace_back(cloudFile(name, bytes), bytes);
     }
     ZelvarNoteWrapper wrapper(nullptr);
     phone.run([&] { wrapper.saveNoteWithTitle("note", user().noteText, {}); });
@@ -131,7 +135,8 @@ class Day : public TaskPhone {
     const auto [file, bytes] = user().notDownloaded.back();
     user().notDownloaded.pop_back();
     user().downloads[file->name()] = {file, bytes};
-    download(copyOf(*file), static_cast<int32_t>(draw(4)) * 2);
+    const int32_t album = file->name().endsWith(".jpg") ? ZVDownloadTaskInfo::saveToAlbum : 0;
+    download(copyOf(*file), static_cast<int32_t>(draw(4)) * 2 + album);
   }
 
   void editNote() {
@@ -248,10 +253,15 @@ class Day : public TaskPhone {
               kept(user().uploads).join(' ').toStdString());
     EXPECT_EQ(sortedNames(finished<ZVDownloadManager>()),
               kept(user().downloads).join(' ').toStdString());
+    const QStringList album =
+        phone.get([] { return platform::files::list(platform::photosFolder()); });
     for (const QString& name : kept(user().downloads)) {
       const auto& [file, bytes] = user().downloads[name];
       EXPECT_TRUE(localCopy(file) == bytes) << name.toStdString();
+      const QString photo = QString::fromLatin1(file->sha().toHex()) + ".jpg";
+      EXPECT_EQ(album.count(photo), name.endsWith(".jpg") ? 1 : 0) << name.toStdString();
     }
+    for (const QString& photo : album) EXPECT_FALSE(photo.contains('(')) << "a second copy";
     // A second copy would have a numbered name.
     QStringList missing = kept(user().uploads);
     for (const ZelvarFilePtr& file : listing(user().folder)) {

@@ -266,16 +266,24 @@ std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   return upload;
 }
 
-bool Cloud::finishUpload(const std::string& checkKey) {
+bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallContent) {
   bool isFinished = false;
   try {
-    model_->with(kNobody, [&](Account& account) { isFinished = account.uploads.finish(checkKey); });
+    model_->with(kNobody, [&](Account& account) {
+      isFinished = account.uploads.finish(checkKey, smallContent);
+    });
   } catch (const std::exception& error) {
     // The client hears of a failure and comes again.
     base::logError("cloud", std::string("an upload cannot be finished: ") + error.what());
     return false;
   }
   return isFinished;
+}
+
+std::optional<std::string> Cloud::smallContent(const std::string& sha) const {
+  std::optional<std::string> bytes;
+  model_->read([&](const Account& account) { bytes = account.uploads.smallContent(sha); });
+  return bytes;
 }
 
 void Cloud::setStore(Store store) {

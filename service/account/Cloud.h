@@ -98,10 +98,15 @@ class Cloud {
   /// nullopt when the cloud never gave out this check key.
   std::optional<Upload> upload(const std::string& checkKey) const;
   /// The content lies whole at the service: the file appears in its folder. Calling it again
-  /// changes nothing. False for an unknown key.
-  bool finishUpload(const std::string& checkKey);
-  /// The store of contents. With it, damaged content is asked for again, and content that no file
-  /// names any more is removed. Its calls are made under the cloud's lock.
+  /// changes nothing. False for an unknown key. A small content comes along instead: one commit
+  /// brings its bytes to the disk together with the record of the file.
+  bool finishUpload(const std::string& checkKey, std::string_view smallContent = {});
+  /// Up to this size SQLite keeps bytes with less effort than the file system.
+  static constexpr int64_t kLargestSmallContent = 128 << 10;
+  /// nullopt when it is not in the database.
+  std::optional<std::string> smallContent(const std::string& sha) const;
+  /// The store of all other contents. With it, damaged content is asked for again, and content that
+  /// no file names any more is removed. Its calls are made under the cloud's lock.
   struct Store {
     std::function<bool(const std::string& sha, int64_t size)> has;
     std::function<void(const std::string& sha)> remove;

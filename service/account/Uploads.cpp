@@ -20,6 +20,7 @@ constexpr const char* kTables = R"(
   CREATE INDEX IF NOT EXISTS upload_asked ON upload (asked);
   CREATE INDEX IF NOT EXISTS upload_sha ON upload (sha);
   CREATE INDEX IF NOT EXISTS entry_sha ON entry (sha, user);
+  CREATE TABLE IF NOT EXISTS small_content (sha BLOB PRIMARY KEY, bytes BLOB NOT NULL);
   -- Contents of erased files, until it is known whether somebody else still has them.
   CREATE TABLE IF NOT EXISTS released (sha BLOB PRIMARY KEY) WITHOUT ROWID;
   CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
@@ -55,7 +56,8 @@ bool Uploads::owns(uint64_t user, const std::string& sha, int64_t size) const {
 }
 
 bool Uploads::isStored(const Entry& file) const {
-  return !store_.has || store_.has(file.sha, file.size);
+  return !store_.has || store_.has(file.sha, file.size) ||
+         number(database_, "SELECT count(*) FROM small_content WHERE sha = ?", Bytes{file.sha}) > 0;
 }
 
 std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
@@ -116,7 +118,7 @@ std::optional<Upload> Uploads::find(const std::string& checkKey) const {
   return upload;
 }
 
-bool Uploads::finish(const std::string& checkKey) {
+bool Uploads::finish(const std::string& checkKey, std::string_view smallContent) {
   SQLite::Statement& row =
       query(database_,
             "SELECT user, folder, id, name, sha, md5, size, media, done FROM upload WHERE key = ?",
@@ -132,6 +134,11 @@ bool Uploads::finish(const std::string& checkKey) {
              .media = row.getColumn(7).getString()};
   const bool done = row.getColumn(8).getInt() != 0;
   row.reset();
+  // Also for a file that exists: it may have lost its content.
+  if (!smallContent.empty()) {
+    run(database_, "INSERT OR IGNORE INTO small_content VALUES (?, ?)", Bytes{file.sha},
+        Bytes{smallContent});
+  }
   if (done) return true;
   run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
   // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
@@ -142,12 +149,24 @@ bool Uploads::finish(const std::string& checkKey) {
   return true;
 }
 
+std::optional<std::string> Uploads::smallContent(const std::string& sha) const {
+  SQLite::Statement& row =
+      query(database_, "SELECT bytes FROM small_content WHERE sha = ?", Bytes{sha});
+  std::optional<std::string> bytes;
+  if (row.executeStep()) bytes = row.getColumn(0).getString();
+  row.reset();
+  return bytes;
+}
+
 void Uploads::freeReleased() {
   try {
     if (!store_.remove || number(database_, kCanFree) == 0) return;
     database_.transaction([&] {
-      SQLite::Statement& rows = query(database_, kUnneeded);
-      while (rows.executeStep()) store_.remove(rows.getColumn(0).getString());
+      eachRow(query(database_, kUnneeded), [&](Row row) {
+        const std::string sha = row.text();
+        run(database_, "DELETE FROM small_content WHERE sha = ?", Bytes{sha});
+        store_.remove(sha);
+      });
       run(database_, "DELETE FROM released");
     });
   } catch (const std::exception& error) {

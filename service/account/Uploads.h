@@ -31,7 +31,8 @@ class Uploads {
   Expected expect(uint64_t sender, const Entry& folder, const Entry& file);
 
   std::optional<Upload> find(const std::string& checkKey) const;
-  bool finish(const std::string& checkKey);
+  bool finish(const std::string& checkKey, std::string_view smallContent);
+  std::optional<std::string> smallContent(const std::string& sha) const;
 
   void setStore(Cloud::Store store) { store_ = std::move(store); }
   /// Removes the contents whose last file has been erased. Call outside a transaction, so that

@@ -21,7 +21,7 @@ constexpr int64_t kSmall = 1 << 20;
 
 Content::Content(const std::filesystem::path& folder, ContentRights rights)
     : rights_(std::move(rights)),
-      store_(std::make_unique<ContentStore>(folder)),
+      store_(std::make_unique<ContentStore>(folder, rights_.smallContent)),
       faults_(std::make_unique<ContentFaults>()),
       uploads_(std::make_unique<UploadEndpoint>(*store_, rights_)),
       downloads_(std::make_unique<DownloadEndpoint>(*store_, rights_)) {
@@ -36,11 +36,15 @@ std::optional<int64_t> Content::size(std::string_view sha1) const {
 }
 
 std::optional<std::string> Content::read(std::string_view sha1) const {
-  return base::readFile(store_->path(sha1));
+  const auto content = store_->open(sha1);
+  if (!content) return std::nullopt;
+  std::string bytes(static_cast<size_t>(std::max<int64_t>(0, content->size())), '\0');
+  if (content->readAt(0, bytes.data(), bytes.size()) != bytes.size()) return std::nullopt;
+  return bytes;
 }
 
 std::filesystem::path Content::path(std::string_view sha1) const {
-  return store_->path(sha1);
+  return store_->withFile(sha1);
 }
 
 std::string Content::add(std::string_view bytes) {
@@ -51,8 +55,9 @@ std::string Content::add(std::string_view bytes) {
 }
 
 Cloud::Store Content::store() {
-  return {.has = [this](const std::string& sha1, int64_t size) { return store_->has(sha1, size); },
-          .remove = [this](const std::string& sha1) { store_->remove(sha1); }};
+  return {
+      .has = [this](const std::string& sha1, int64_t size) { return store_->hasFile(sha1, size); },
+      .remove = [this](const std::string& sha1) { store_->remove(sha1); }};
 }
 
 std::vector<std::string> Content::reports() const {
@@ -96,11 +101,11 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
   }
   if (request.method != "GET") return base::HttpResponse{405, {}, ""};
   ServedFile served = downloads_->answer(request, fault);
-  if (!served.file) return std::move(served.head);
+  if (!served.content) return std::move(served.head);
   if (!fault && served.length <= kSmall) {
     served.head.body.resize(static_cast<size_t>(served.length));
     const auto count =
-        served.file->readAt(served.from, served.head.body.data(), served.head.body.size());
+        served.content->readAt(served.from, served.head.body.data(), served.head.body.size());
     // What the disk does not give would arrive as zeros.
     if (count != served.head.body.size()) return std::nullopt;
     return std::move(served.head);

@@ -23,20 +23,23 @@ class UploadEndpoint;
 /// Who may bring and fetch what: the requests that the accounts answer (see Cloud).
 struct ContentRights {
   std::function<std::optional<Upload>(const std::string& checkKey)> upload;
-  /// Asked before the client hears of its success. False refuses the file.
-  std::function<bool(const std::string& checkKey)> finishUpload;
+  /// Asked before the client hears of its success; keeps a small content, which has no file. False
+  /// refuses the file.
+  std::function<bool(const std::string& checkKey, std::string_view smallContent)> finishUpload;
   std::function<std::optional<Download>(const std::string& target, const std::string& cookie)>
       download;
   /// Calls `store` when the picture of a note is expected; true when both agree.
   std::function<bool(const std::string& id, std::string_view bytes,
                      const std::function<bool()>& store)>
       addNotePicture;
+  std::function<std::optional<std::string>(const std::string& sha)> smallContent;
 
   static ContentRights of(Cloud& cloud) {
     return {[&](const auto& key) { return cloud.upload(key); },
-            [&](const auto& key) { return cloud.finishUpload(key); },
+            std::bind_front(&Cloud::finishUpload, &cloud),
             [&](const auto& target, const auto& cookie) { return cloud.download(target, cookie); },
-            std::bind_front(&Cloud::addNotePicture, &cloud)};
+            std::bind_front(&Cloud::addNotePicture, &cloud),
+            std::bind_front(&Cloud::smallContent, &cloud)};
   }
 };
 

@@ -47,8 +47,9 @@ fs::path withFolders(fs::path folder) {
 
 }  // namespace
 
-ContentStore::ContentStore(fs::path folder)
+ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
     : folder_(withFolders(std::move(folder))),
+      smallContents_(std::move(smallContents)),
       journal_(folder_ / "journal", {std::bind_front(&ContentStore::restore, this),
                                      std::bind_front(&ContentStore::sync, this)}) {}
 
@@ -62,18 +63,36 @@ fs::path ContentStore::arrivingPath(std::string_view name) const {
 }
 
 std::optional<int64_t> ContentStore::size(std::string_view sha1) const {
-  std::error_code error;
-  const auto size = fs::file_size(path(sha1), error);
-  if (error) return std::nullopt;
-  return static_cast<int64_t>(size);
+  const auto content = open(sha1);
+  if (!content) return std::nullopt;
+  return content->size();
 }
 
-std::optional<base::File> ContentStore::open(std::string_view sha1) const {
-  return base::File::open(path(sha1), base::FileMode::read);
+std::optional<OpenContent> ContentStore::open(std::string_view sha1) const {
+  // First, since a file of the same content may be one that the disk has damaged.
+  auto bytes = smallContents_ ? smallContents_(std::string(sha1)) : std::nullopt;
+  if (bytes) return OpenContent(std::move(*bytes));
+  auto file = base::File::open(path(sha1), base::FileMode::read);
+  if (!file) return std::nullopt;
+  return OpenContent(std::move(*file));
+}
+
+fs::path ContentStore::withFile(std::string_view sha1) const {
+  const auto bytes = smallContents_ ? smallContents_(std::string(sha1)) : std::nullopt;
+  if (bytes && !hasFile(sha1, std::ssize(*bytes))) {
+    // Whoever cannot open it reports that.
+    (void)base::replaceFile(path(sha1), *bytes, base::Durable::process);
+  }
+  return path(sha1);
+}
+
+bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
+  std::error_code error;
+  return fs::file_size(path(sha1), error) == static_cast<uintmax_t>(size) && !error;
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
-  if (has(sha1, std::ssize(bytes))) return sync({std::string(sha1)});
+  if (hasFile(sha1, std::ssize(bytes))) return sync({std::string(sha1)});
   // The file first: the journal begins anew when all that it names are on the disk.
   const bool isSmall = std::ssize(bytes) <= ContentJournal::kLargestContent;
   if (isSmall && writeInPlace(path(sha1), bytes) && journal_.add(sha1, bytes)) return true;
@@ -89,7 +108,7 @@ bool ContentStore::restore(std::string_view sha1, std::string_view bytes) const 
 bool ContentStore::sync(const ContentJournal::Contents& contents) const {
   std::set<fs::path> folders;
   for (const std::string& sha1 : contents) {
-    const auto file = open(sha1);
+    const auto file = base::File::open(path(sha1), base::FileMode::read);
     if (!file || !file->sync()) return false;
     folders.insert({path(sha1).parent_path(), path(sha1).parent_path().parent_path()});
   }
@@ -114,7 +133,7 @@ bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
       fs::rename(arrivingPath(name), path(sha1), error);
     }
   }
-  return has(sha1, file.size()) && syncFolders(path(sha1));
+  return hasFile(sha1, file.size()) && syncFolders(path(sha1));
 }
 
 fs::path ContentStore::thumbnailPath(std::string_view sha1, int side) const {

@@ -1,27 +1,36 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <mutex>
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "base/Files.h"
 #include "service/content/ContentJournal.h"
+#include "service/content/OpenContent.h"
 
 namespace service {
 
-/// The folder with all whole contents, one file for each SHA-1, and with those still arriving. A
-/// content appears in one step, and is on the disk when the call returns. Any thread.
+/// All whole contents by their SHA-1: the smallest, which lie in the accounts' database, and a
+/// folder with a file for each other. Also those still arriving. A file appears in one step, and is
+/// on the disk when the call returns. Any thread.
 class ContentStore {
  public:
-  explicit ContentStore(std::filesystem::path folder);
+  using SmallContents = std::function<std::optional<std::string>(const std::string& sha1)>;
+  explicit ContentStore(std::filesystem::path folder, SmallContents smallContents = {});
 
   /// nullopt when there is no such content.
   std::optional<int64_t> size(std::string_view sha1) const;
   /// Content of another size is damaged and counts as missing.
   bool has(std::string_view sha1, int64_t size) const { return this->size(sha1) == size; }
-  std::optional<base::File> open(std::string_view sha1) const;
+  std::optional<OpenContent> open(std::string_view sha1) const;
+  /// Its path. A content of the database gets a file for whoever needs one.
+  std::filesystem::path withFile(std::string_view sha1) const;
+
+  // The files alone: these ask nothing of the database, whose lock the caller may hold.
+
+  bool hasFile(std::string_view sha1, int64_t size) const;
   std::filesystem::path path(std::string_view sha1) const;
 
   /// False when the disk refuses.
@@ -43,6 +52,7 @@ class ContentStore {
   bool sync(const ContentJournal::Contents& contents) const;
 
   const std::filesystem::path folder_;
+  const SmallContents smallContents_;
   ContentJournal journal_;
   std::mutex moveMutex_;
 };

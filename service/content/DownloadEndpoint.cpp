@@ -84,7 +84,7 @@ ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   const auto kept = store_.thumbnailPath(download.sha, side);
   auto picture = base::readFile(kept);
   if (!picture) {
-    picture = makeThumbnail(store_.path(download.sha), side);
+    picture = makeThumbnail(store_.withFile(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
     // A thumbnail that cannot be kept is made again.
     (void)base::replaceFile(kept, *picture, base::Durable::process);
@@ -103,7 +103,7 @@ void send(const ServedFile& served, const std::optional<ContentFault>& fault,
   for (int64_t at = served.from; left > 0;) {
     const auto most =
         static_cast<size_t>(std::min<int64_t>(left, static_cast<int64_t>(piece.size())));
-    const auto count = served.file->readAt(at, piece.data(), most);
+    const auto count = served.content->readAt(at, piece.data(), most);
     if (!count || *count == 0 || !connection.write({piece.data(), *count})) return;
     at += static_cast<int64_t>(*count);
     left -= static_cast<int64_t>(*count);

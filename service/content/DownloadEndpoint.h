@@ -10,10 +10,10 @@
 
 namespace service {
 
-/// What to send: a head, and behind it a part of a file or the body that the head brings.
+/// What to send: a head, and behind it a part of a content or the body that the head brings.
 struct ServedFile {
   base::HttpResponse head;
-  std::optional<base::File> file;
+  std::optional<OpenContent> content;
   int64_t from = 0;
   int64_t length = 0;
 };

@@ -185,6 +185,9 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
     if (std::ssize(*data) != upload->size || base::sha1(*data) != upload->sha) {
       return Reply::refuse(kDamagedBlock);
     }
+    if (rights_.smallContent && upload->size <= Cloud::kLargestSmallContent) {
+      return done(*checkKey, *data);
+    }
     return store_.add(upload->sha, *data) ? done(*checkKey) : Reply::refuse(kNoSpace);
   }
   return begin(*checkKey, *upload, std::move(*digests), text(root.get(), "vlttoken"));
@@ -266,8 +269,9 @@ UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_
 }
 
 /// The account hears before the client, so that a file reported as uploaded is in its folder.
-UploadEndpoint::Reply UploadEndpoint::done(const std::string& checkKey) const {
-  if (!rights_.finishUpload(checkKey)) return Reply::refuse(kTryAgain);
+UploadEndpoint::Reply UploadEndpoint::done(const std::string& checkKey,
+                                           std::string_view smallContent) const {
+  if (!rights_.finishUpload(checkKey, smallContent)) return Reply::refuse(kTryAgain);
   return {.state = kWhole};
 }
 

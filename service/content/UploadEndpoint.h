@@ -32,7 +32,7 @@ class UploadEndpoint {
   Reply begin(const std::string& checkKey, const Upload& upload, std::vector<std::string> digests,
               std::string token);
   Reply accept(std::string_view json, std::string_view data);
-  Reply done(const std::string& checkKey) const;
+  Reply done(const std::string& checkKey, std::string_view smallContent = {}) const;
   std::shared_ptr<Session> find(const std::string& key);
 
   ContentStore& store_;

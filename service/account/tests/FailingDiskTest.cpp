@@ -10,14 +10,26 @@
 #include "service/account/CloudCaller.h"
 
 namespace {
+
 bool isFailing = false;
-}
+/// What a power cut leaves: each file as it was at its last sync.
+std::filesystem::path survivors;
+
+}  // namespace
 
 /// In place of the system's, for the database too.
 extern "C" [[gnu::visibility("default")]] int fdatasync(int descriptor) {
-  if (!isFailing) return static_cast<int>(::syscall(SYS_fdatasync, descriptor));
-  errno = EIO;
-  return -1;
+  if (isFailing) {
+    errno = EIO;
+    return -1;
+  }
+  const std::string link = "/proc/self/fd/" + std::to_string(descriptor);
+  if (!survivors.empty() && std::filesystem::is_regular_file(link)) {
+    const auto file = std::filesystem::read_symlink(link);
+    std::filesystem::copy_file(file, survivors / file.filename(),
+                               std::filesystem::copy_options::overwrite_existing);
+  }
+  return static_cast<int>(::syscall(SYS_fdatasync, descriptor));
 }
 
 namespace service {
@@ -39,6 +51,28 @@ TEST(FailingDisk, AnUploadIsNotDoneUntilItIsOnTheDisk) {
   EXPECT_FALSE(cloud.finishUpload(key));
   isFailing = false;
   EXPECT_TRUE(cloud.finishUpload(key));
+}
+
+TEST(FailingDisk, AnUploadThatIsDoneSurvivesAPowerCutWithItsContent) {
+  const base::testing::TempFolder folder;
+  const base::testing::TempFolder disk;
+  survivors = disk.path();
+  Cloud cloud(folder.path(), {}, base::Durable::machine);
+  CloudCaller ada(cloud, 1);
+  zelvar::DiskFileUploadMsgReq request;
+  request.set_parent_dirkey(ada.root());
+  request.set_file_name("note.txt");
+  request.set_sha(base::sha1("note"));
+  request.set_file_size(4);
+  const std::string key = ada.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key();
+  EXPECT_TRUE(cloud.finishUpload(key, "note"));
+  survivors.clear();
+  // Its name has gone before the later files have grown, and file systems keep that order.
+  std::filesystem::remove(disk / "accounts.db-journal");
+
+  Cloud after(disk.path());
+  EXPECT_EQ(after.smallContent(base::sha1("note")), "note");
+  EXPECT_TRUE(CloudCaller(after, 1).ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist());
 }
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "base/RandomSource.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/UploadEndpoint.h"
@@ -24,13 +25,14 @@ constexpr size_t kBlock = 524'288;
 class ContentTest : public ::testing::Test {
  protected:
   ContentRights rights() {
-    return {.upload = [this](const std::string& key) -> std::optional<Upload> {
-              if (key != "key") return std::nullopt;
-              return Upload{7, base::sha1(film_), kSize, finished_ > 0};
-            },
-            .finishUpload = [this](const std::string&) { return ++finished_ > 0; },
-            .download = [this](const std::string&,
-                               const std::string&) { return std::optional(download_); }};
+    return {
+        .upload = [this](const std::string& key) -> std::optional<Upload> {
+          if (key != "key") return std::nullopt;
+          return Upload{7, base::sha1(film_), kSize, finished_ > 0};
+        },
+        .finishUpload = [this](const std::string&, std::string_view) { return ++finished_ > 0; },
+        .download = [this](const std::string&,
+                           const std::string&) { return std::optional(download_); }};
   }
 
   static std::string post(Content& content, const std::string& query, const std::string& field,
@@ -253,6 +255,40 @@ TEST_F(ContentTest, ThumbnailsShowNoOtherFileAndDecodeNoGiant) {
     download_ = {.sha = content.add(bytes), .thumbnailSize = 32};
     EXPECT_EQ(get(content, "").head.status, 404) << bytes.substr(0, 150);
   }
+}
+
+TEST_F(ContentTest, ASmallFileThatCameWithItsAnnouncementIsReadErasedAndPreviewed) {
+  Cloud cloud(folder_.path());
+  Content content(folder_ / "content", ContentRights::of(cloud));
+  cloud.setStore(content.store());
+  CloudCaller caller(cloud, 7);
+  const std::string folder = caller.makeFolder(caller.root(), "folder");
+  const std::string bytes = "small";
+  const std::string sha = base::toHex(base::sha1(bytes));
+  zelvar::DiskFileUploadMsgReq request;
+  request.set_parent_dirkey(folder);
+  request.set_file_name("file");
+  request.set_sha(base::sha1(bytes));
+  request.set_file_size(bytes.size());
+  const auto check = [&] { return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request); };
+  expectIn(post(content, "method=createfile&uin=7&filesha=" + sha + "&filesize=5", "jsoncreate",
+                R"({"blocks": [{"offset": 0, "sha": ")" + sha +
+                    R"(", "size": 5}], "uploadkey": ")" + base::toHex(check().check_key()) + "\"}",
+                bytes),
+           "\"uploadstate\": 2");
+  EXPECT_TRUE(check().file_exist());
+  EXPECT_EQ(content.read(base::sha1(bytes)), bytes);
+  EXPECT_EQ(base::readFile(content.path(base::sha1(bytes))), bytes);
+
+  zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+  remove.add_dirs()->set_dirkey(folder);
+  remove.mutable_dirs(0)->set_parent_dirkey(caller.root());
+  caller.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
+  EXPECT_EQ(content.read(base::sha1(bytes)), bytes) << "it can still be restored";
+  zelvar::DiskRecycleDirFileClearMsgReq clear;
+  clear.add_dirs()->set_dirkey(folder);
+  caller.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+  EXPECT_FALSE(content.size(base::sha1(bytes)));
 }
 
 /// Eight clients of one user send the same files at once, block by block.

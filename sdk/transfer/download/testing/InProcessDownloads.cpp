@@ -75,7 +75,7 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
     if (!begin(toPhone(served_.head))) return end(platform::httpUnknown);
     const QByteArray body = QByteArray::fromStdString(served_.head.body);  // of a thumbnail
     if (!body.isEmpty() && !take(body)) return end(platform::httpUnknown);
-    left_ = served_.file ? served_.length : 0;
+    left_ = served_.content ? served_.length : 0;
     if (fault && fault->kind == Kind::cutOff && fault->value < left_) {
       left_ = fault->value;
       isCutOff_ = true;
@@ -97,7 +97,7 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
   void sendPiece() {
     if (left_ == 0) return end(isCutOff_ ? platform::httpConnectionLost : 0);
     QByteArray piece(static_cast<qsizetype>(std::min<int64_t>(left_, kPiece)), '\0');
-    served_.file->readAt(served_.from, piece.data(), static_cast<size_t>(piece.size()));
+    served_.content->readAt(served_.from, piece.data(), static_cast<size_t>(piece.size()));
     served_.from += piece.size();
     left_ -= piece.size();
     if (!take(piece)) return end(platform::httpUnknown);

@@ -162,7 +162,7 @@ class TransferJourney : public ::testing::Test {
                 [this](const std::string&) {
                   return service::Upload{7, base::sha1(film_), kFilm};
                 },
-            .finishUpload = [](const std::string&) { return true; },
+            .finishUpload = [](const std::string&, std::string_view) { return true; },
             .download =
                 [this](const std::string&, const std::string&) {
                   return service::Download{.sha = base::sha1(film_), .size = kFilm};

@@ -42,7 +42,7 @@ class UploadOverHttpTest : public ::testing::Test {
               return service::Upload{7, *base::fromHex(sha_.back()),
                                      static_cast<int64_t>(film_.size())};
             },
-            .finishUpload = [](const std::string&) { return true; }};
+            .finishUpload = [](const std::string&, std::string_view) { return true; }};
   }
 
   const std::string film_ = base::random().bytes(20 << 20);

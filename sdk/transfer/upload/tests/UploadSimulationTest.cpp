@@ -137,7 +137,7 @@ class Storm {
                                      accepted_.contains(key)};
             },
             .finishUpload =
-                [this](const std::string& key) {
+                [this](const std::string& key, std::string_view) {
                   accepted_.insert(key);
                   return true;
                 }};

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/Files.h"
+
+namespace service {
+
+/// A content to read from: a file, or the bytes of a small one.
+class OpenContent {
+ public:
+  explicit OpenContent(base::File file) : file_(std::move(file)) {}
+  explicit OpenContent(std::string bytes) : bytes_(std::move(bytes)) {}
+
+  int64_t size() const { return file_ ? file_->size() : std::ssize(bytes_); }
+  /// As base::File does.
+  std::optional<size_t> readAt(int64_t offset, char* to, size_t size) const {
+    if (file_) return file_->readAt(offset, to, size);
+    const auto from = static_cast<size_t>(offset);
+    return from < bytes_.size() ? bytes_.copy(to, size, from) : 0;
+  }
+
+ private:
+  std::optional<base::File> file_;
+  std::string bytes_;
+};
+
+}  // namespace service

@@ -1,7 +1,10 @@
 // links: app_tasks tests_journey service_home
-// What the task managers cost: transfers through them beside check and engine alone, against a
-// cloud on loopback, and the loading of a long list.
+// What the task managers cost: a day's files beside rclone, transfers through them beside check and
+// engine alone, against a cloud on loopback, and the loading of a long list. "copy" as an argument
+// measures only the day's files.
 
+#include <signal.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <QCoreApplication>
@@ -16,6 +19,7 @@
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
+#include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -123,46 +127,81 @@ void transfer(journey::Phone& phone, const fs::path& work, const std::string& na
   DownloadKeyCache::sharedInstance().clearAllCache();
 }
 
-/// Copies the files as a plain tool would that answers for them: each is on the disk before the
-/// next.
-double copyAlone(const std::vector<fs::path>& files, const fs::path& to) {
-  fs::create_directories(to);
-  return seconds([&] {
-    for (const fs::path& file : files) {
-      if (!base::replaceFile(to / file.filename(), *base::readFile(file))) std::abort();
+/// rclone at its defaults, with a server of its own on loopback that ends with us. It syncs
+/// nothing.
+class PlainTool {
+ public:
+  explicit PlainTool(const fs::path& folder) {
+    fs::create_directories(folder);
+    // A free port, which somebody else might take meanwhile.
+    const uint16_t port = base::LoopbackServer([](base::Connection&) {}).port();
+    const std::string address = "127.0.0.1:" + std::to_string(port);
+    server_ = fork();
+    if (server_ == 0) {
+      prctl(PR_SET_PDEATHSIG, SIGKILL);
+      execlp("rclone", "rclone", "serve", "sftp", folder.c_str(), "--addr", address.c_str(),
+             "--user", "ada", "--pass", "ada", "--log-level", "ERROR", nullptr);
+      std::abort();
     }
-  });
-}
+    base::wait([&] { return base::Connection::open("127.0.0.1", port) != nullptr; });
+    remote_ = "\":sftp,host=127.0.0.1,port=" + std::to_string(port) +
+              ",user=ada,pass=$(rclone obscure ada):";
+  }
+  ~PlainTool() { ::kill(server_, SIGTERM); }
+  PlainTool(const PlainTool&) = delete;
+  PlainTool& operator=(const PlainTool&) = delete;
+
+  void upload(const fs::path& from, const std::string& name) const {
+    run("rclone copy " + from.string() + " " + remote_ + name + "\" 2>/dev/null");
+  }
+  void download(const std::string& name, const fs::path& to) const {
+    run("rclone copy " + remote_ + name + "\" " + to.string() + " 2>/dev/null");
+  }
+
+ private:
+  pid_t server_ = 0;
+  std::string remote_;
+};
 
 /// What a user moves in a day, from the tap to the last stored end, one task after the other.
-void copyMixture(journey::Phone& phone, const fs::path& work) {
+void copyMixture(journey::Phone& phone, const fs::path& work, int small, int large) {
+  if (std::system("command -v rclone >/dev/null") != 0) return void(std::puts("no rclone here"));
   const QByteArray root = ZVUserManager::sharedInstance()->user()->mainkey();
-  const QByteArray folder = phone.folder(root, "mixture");
-  auto files = makeFiles(work / "small", 2000, 10'000);
-  for (const fs::path& path : makeFiles(work / "large", 100, 3'000'000)) {
-    files.push_back(fs::path(path.string() + "l"));
-    fs::rename(path, files.back());
+  const PlainTool plain(work / "served");
+  for (int round = 0; round < 3; ++round) {
+    const std::string name = "mixture " + std::to_string(round);
+    const QByteArray folder = phone.folder(root, QString::fromStdString(name));
+    const std::string plainName = "mixture" + std::to_string(round);
+    auto files = makeFiles(work / "files", small, 10'000);
+    for (const fs::path& path : makeFiles(work / "large", large, 3'000'000)) {
+      files.push_back(work / "files" / (path.filename().string() + "l"));
+      fs::rename(path, files.back());
+    }
+    const double plainUp = secondsOnQuietDisk([&] { plain.upload(work / "files", plainName); });
+    const double up = secondsOnQuietDisk([&] {
+      for (const fs::path& path : files) {
+        ZVUploadManager::sharedInstance()->uploadFile(path.c_str(), path.filename().c_str(), folder,
+                                                      false);
+      }
+      drain(*ZVUploadManager::sharedInstance());
+    });
+    const ZelvarFileList listed = phone.list(folder).files;
+    if (listed.size() != std::ssize(files)) std::abort();
+    const double plainDown =
+        secondsOnQuietDisk([&] { plain.download(plainName, work / "fetched"); });
+    const double down = secondsOnQuietDisk([&] {
+      for (const auto& file : listed) {
+        ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
+      }
+      drain(*ZVDownloadManager::sharedInstance());
+    });
+    const std::string what = std::to_string(small) + "+" + std::to_string(large) + " files ";
+    report(what + "up", up, "rclone", plainUp);
+    report(what + "down", down, "rclone", plainDown);
+    report(what + "both", up + down, "rclone", plainUp + plainDown);
+    for (const char* const each : {"files", "large", "fetched"}) fs::remove_all(work / each);
+    DownloadKeyCache::sharedInstance().clearAllCache();
   }
-  const double plain = copyAlone(files, work / "copies");
-  const double up = secondsOnQuietDisk([&] {
-    for (const fs::path& path : files) {
-      ZVUploadManager::sharedInstance()->uploadFile(path.c_str(), path.filename().c_str(), folder,
-                                                    false);
-    }
-    drain(*ZVUploadManager::sharedInstance());
-  });
-  report("2000 of 10 KB, 100 of 3 MB", up, "synced copy", plain);
-  const ZelvarFileList listed = phone.list(folder).files;
-  if (listed.size() != std::ssize(files)) std::abort();
-  const double down = secondsOnQuietDisk([&] {
-    for (const auto& file : listed) {
-      ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
-    }
-    drain(*ZVDownloadManager::sharedInstance());
-  });
-  report("  and down again", down, "synced copy", plain);
-  fs::remove_all(work);
-  DownloadKeyCache::sharedInstance().clearAllCache();
 }
 
 void load(size_t count) {
@@ -189,7 +228,7 @@ void load(size_t count) {
   uploads->willLogout();
 }
 
-void measure(const fs::path& folder) {
+void measure(const fs::path& folder, bool isCopyOnly) {
   service::HomeCloud home(folder / "cloud");
   journey::Phone phone(home.deployment(), folder / "phone");
   constexpr uint64_t kUser = 700'100;
@@ -197,7 +236,8 @@ void measure(const fs::path& folder) {
   phone.signIn([&] { return home.access().authorise(kUser); });
   tasks::startTransfers();
   for (const auto& service : tasks::services()) service->willLogin();
-  copyMixture(phone, folder / "work");
+  copyMixture(phone, folder / "work", 2000, 100);
+  if (isCopyOnly) return;
   transfer(phone, folder / "work", "2000 files of 20 KB", 2000, 20'000);
   transfer(phone, folder / "work", "1 GB", 1, 1 << 30);
   load(10'000);
@@ -210,8 +250,9 @@ int main(int count, char** arguments) {
   const base::testing::TempFolder folder;
   base::MainLoop loop;
   const base::ExecutorPtr worker = base::makeExecutor("bench");
+  const bool isCopyOnly = count > 1 && arguments[1] == std::string_view("copy");
   worker->post([&] {
-    measure(folder.path());
+    measure(folder.path(), isCopyOnly);
     loop.quit();
   });
   loop.run();

@@ -18,6 +18,11 @@ bool anyItem(const ListSections& sections, const Test& test) {
       sections, [&](const ListSection& items) { return std::ranges::any_of(items, test); });
 }
 
+ZVEmptyView::Ptr makeFailureView() {
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_qrcode_wifi"), "读取列表失败",
+                                         "下拉重新加载");
+}
+
 }  // namespace
 
 void ZVBaseViewController::viewDidLoad() {
@@ -51,11 +56,19 @@ void ZVBaseViewController::reloadThumbData() {
   checkAllCheckedAndLeftBarTitle();
 }
 
+void ZVBaseViewController::beginLoadData(bool refresh) {
+  ZVCollectionViewController::beginLoadData(refresh);
+  if (tellsFailure_) closeEmptyView();
+}
+
 // --- The empty view ---
 
 void ZVBaseViewController::showEmptyView() {
   if (!collectionView()) return;
-  if (!emptyView_) emptyView_ = makeEmptyView();
+  // A list that could not be read is not called empty.
+  const bool hasFailed = hasLoadFailed();
+  if (std::exchange(tellsFailure_, hasFailed) != hasFailed) closeEmptyView();
+  if (!emptyView_) emptyView_ = hasFailed ? makeFailureView() : makeEmptyView();
   if (!emptyView_) return;
   emptyView_->setCenter(collectionView()->center() - QPointF(0, kEmptyViewRaise));
   collectionView()->add(emptyView_);

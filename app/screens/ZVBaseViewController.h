@@ -31,6 +31,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
   /// Takes them out of the list and the selection.
   virtual void removeWithRemoveObjects(const ListSection& items);
 
+  void beginLoadData(bool refresh) override;
   void reloadThumbData() override;
   void thumbReloadSelectedStyleAnimated(bool animated) override;
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
@@ -42,7 +43,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
   std::shared_ptr<ui::BarItem> checkAllBarButtonItem;
 
  protected:
-  /// Called whenever the list has become empty; null shows nothing.
+  /// Called whenever the list has become empty, unless it could not be read; null shows nothing.
   virtual ZVEmptyView::Ptr makeEmptyView() { return nullptr; }
   /// kFileRemovedNotification, whose object is a ZelvarItemList, or none for "reload".
   virtual void fileListChange(const platform::Notification& note);
@@ -58,6 +59,7 @@ class ZVBaseViewController : public ZVCollectionViewController {
 
  private:
   ZVEmptyView::Ptr emptyView_;
+  bool tellsFailure_ = false;
   std::shared_ptr<ui::BarItem> checkAllItem_;
   std::shared_ptr<NoticeBar> noticeBar_;
   platform::Observer observer_{this};

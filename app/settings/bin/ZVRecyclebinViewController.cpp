@@ -76,7 +76,6 @@ void ZVRecyclebinViewController::beginLoadData(bool refresh) {
 
 void ZVRecyclebinViewController::loadFrom(int64_t position) {
   if (std::exchange(isRequestingList_, true)) return;
-  if (std::exchange(hasFailed_, false)) closeEmptyView();
   reloadTimer_.cancel();
   if (!titleLoadingView()->isAnimating()) titleLoadingView()->startAnimating();
   const auto answered = [=, this, request = ++request_](const ZelvarItemList& items, bool isLast,
@@ -116,12 +115,10 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
   reloadThumbData();
 }
 
-/// The rows stay, and a bin that could not be read is not called empty.
+/// The rows stay.
 void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
-  hasFailed_ = true;
   endLoadData(hasMore(), error);
   hideRefreshView();
-  if (!hasData()) showEmptyView();
   ZVMessageTip::tip(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
 }
 
@@ -310,10 +307,6 @@ QString ZVRecyclebinViewController::footerViewText() const {
 
 ZVEmptyView::Ptr ZVRecyclebinViewController::makeEmptyView() {
   if (isRequestingList_ || reloadTimer_.isActive()) return nullptr;
-  if (hasFailed_) {
-    return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_qrcode_wifi"), "读取列表失败",
-                                           "下拉重新加载");
-  }
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_trash"), "回收站为空",
                                          "删除的文件会在这里保留一段时间");
 }

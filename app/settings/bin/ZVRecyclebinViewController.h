@@ -59,7 +59,6 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   int64_t offset_ = 0;
   uint64_t pagesReceived_ = 0;
   bool isRequestingList_ = false;
-  bool hasFailed_ = false;
   uint64_t request_ = 0;  // answers to earlier requests are dropped
   std::shared_ptr<ZVTitleChouseView> chooser_;
   std::shared_ptr<ui::BarItem> restoreItem_;

@@ -187,6 +187,16 @@ TEST_F(Favourites, ListFilesAndNotesByTheTimeOfTheirStar) {
   EXPECT_EQ(opened, "note.txt");
 }
 
+TEST_F(Favourites, AreNotCalledEmptyWhenTheyCouldNotBeRead) {
+  refuseOnce("14040");
+  refuseOnce("26113");
+  open({"收藏夹"});
+  EXPECT_FALSE(driver.sees("收藏为空"));
+  EXPECT_TRUE(driver.sees("读取列表失败"));
+  pull();
+  EXPECT_TRUE(driver.sees("收藏为空"));
+}
+
 TEST_F(Favourites, AFailedListKeepsItsItemsWhileTheOtherIsRenewed) {
   starNote("note.txt");
   show<ZVFavouriteViewController>();

@@ -123,8 +123,7 @@ void ZVFeedListViewController::viewDidLayoutSubviews() {
 }
 
 void ZVFeedListViewController::tabBarControllerDidAgainSelected() {
-  ui::CollectionView& list = *collectionView();
-  list.setOffset({0, std::min(topIndent - topGuideLength(), list.largestOffset().y())}, true);
+  scrollToTop();
 }
 
 void ZVFeedListViewController::showNewest() {

@@ -110,12 +110,6 @@ void BrowserListViewController::didClickedDropDownButton(ZVBaseListCollectionVie
 
 // --- What lies on top ---
 
-void BrowserListViewController::scrollToTop() {
-  const auto& list = collectionView();
-  const double top = std::min(topIndent - list->inset().top(), list->largestOffset().y());
-  list->setOffset({list->offset().x(), top}, true);
-}
-
 void BrowserListViewController::setTopStrip(ui::CellPtr strip) {
   topEmptySectionCount = kStripSection + 1;
   topStripHeight_ = strip->height();

@@ -21,8 +21,6 @@ class BrowserListViewController : public ZVBaseTypeViewController {
 
   /// Whether its items can be selected.
   virtual bool isEditable() const { return true; }
-  /// To the first item, or to the strip where that stays in sight.
-  void scrollToTop();
 
   void viewDidLoad() override;
 

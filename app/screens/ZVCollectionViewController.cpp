@@ -416,6 +416,15 @@ void ZVCollectionViewController::scrollPastTop() {
   }
 }
 
+void ZVCollectionViewController::scrollToTop() {
+  if (!collectionView_) return;
+  // A list that is hardly longer than the screen would rest with half of the search field.
+  const double past = topIndent - collectionView_->inset().top();
+  const bool canRestPast = past <= collectionView_->largestOffset().y();
+  const double top = canRestPast ? past : collectionView_->smallestOffset().y();
+  collectionView_->setOffset({collectionView_->offset().x(), top}, true);
+}
+
 void ZVCollectionViewController::willBeginDragging(ui::ScrollView& list) {
   beginDraggingOffSet_ = list.offset();
   if (fastScroller_) fastScroller_->listWillBeginDragging();

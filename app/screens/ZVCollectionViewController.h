@@ -98,6 +98,8 @@ class ZVCollectionViewController : public ui::ViewController,
   virtual void reloadThumbData();
   /// Another layout class, or another screen size.
   virtual void refreshLayout();
+  /// To the first item; what lies on top is scrolled away where the list is long enough.
+  void scrollToTop();
 
   // Edit mode
   bool isEditing() const { return editing_; }

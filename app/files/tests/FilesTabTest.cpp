@@ -1,5 +1,7 @@
 #include "app/files/tests/FilesTabTest.h"
 
+#include <set>
+
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/routes/Folder.h"
@@ -27,6 +29,19 @@ TEST_F(FilesTabTest, BrowsesFoldersAndShowsAnotherPhonesChangeAfterAPull) {
   pull();
   EXPECT_EQ(shown(), "late.pdf budget.xlsx plan.txt");
   phone.screenshot("files-folder");
+}
+
+TEST_F(FilesTabTest, AnotherTapOnTheTabNeverCutsTheSearchField) {
+  open();
+  std::set<double> heights;
+  for (const char* name : {"1", "2", "3", "4", "5", "6", "7", "8", "9", "10", "11"}) {
+    addFiles({name});
+    pull();
+    phone.run([&] { frame->tabBarControllerDidAgainSelected(); });
+    rest();
+    heights.insert(driver.frameOf("搜索").height());
+  }
+  EXPECT_EQ(heights.size(), 2u) << "whole or hidden";
 }
 
 TEST_F(FilesTabTest, ARefusedDeleteLeavesTheListAsTheCloudHasIt) {

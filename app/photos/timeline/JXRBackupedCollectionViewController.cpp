@@ -116,10 +116,7 @@ void Timeline::contentDidChange() {
 }
 
 void Timeline::tabBarControllerDidAgainSelected() {
-  const auto& list = collectionView();
-  if (!list) return;
-  const double top = std::min(topIndent - list->inset().top(), list->largestOffset().y());
-  list->setOffset({0, top}, true);
+  scrollToTop();
 }
 
 void Timeline::showNewest() {

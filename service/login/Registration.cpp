@@ -67,7 +67,7 @@ bool Registration::checkName(RegisterCmd_0x7& command, const QByteArray& request
 
 bool Registration::takePhone(RegisterCmd_0x1& command, const QByteArray& request) {
   if (!command.decodeRequest(request)) return false;
-  SmsCode code(LoginAccounts::plainPhone(command.phoneNo));
+  PhoneProof code(LoginAccounts::plainPhone(command.phoneNo));
   if (!isPhone(code.phone())) return refuse(command, kBadPhone);
   if (accounts_.findNamed(code.phone())) return refuse(command, kPhoneTaken);
   if (!outbox_.send(code)) return refuse(command, kTooManySms);
@@ -88,38 +88,49 @@ bool Registration::checkCode(RegisterCmd_0x5& command, const QByteArray& request
 }
 
 bool Registration::createAccount(RegisterAccountCmd& command, const QByteArray& request) {
-  const SmsCode* const code = openWithCode(command, command.msgCode, request);
-  if (!code) return true;
-  const QString phone = code->phone();
+  PhoneProof* const proof = openWithCode(command, command.msgCode, request);
+  if (!proof) return true;
   const bool bySms = command.cSmsVerifyLoginFlag == 1;
   const qsizetype length = bySms ? command.mPassWord.size() : command.userPwd.size();
   if (length < kShortestPassword || length > kLongestPassword) return refuse(command, kBadPassword);
-  if (accounts_.findNamed(phone)) return refuse(command, kPhoneTaken);
+
+  const QByteArray password = bySms ? command.mPassWord : command.userPwd.toUtf8();
+  const QByteArray wish = AuthexMd5HashBuffer(command.regAccount.toUtf8() + '\n' + password);
+  // A client that has lost the answer asks for the same again.
+  const bool isRepeated = proof->account != 0 && proof->wish == wish;
+  if (!isRepeated && !addAccount(command, *proof, password)) return true;
+  proof->wish = wish;
+  command.llUin = proof->account;
+  command.freeSigData = AuthexRandStr(kAuthexKeySize);
+  if (bySms) command.ddwMUin = proof->account;
+  return true;
+}
+
+bool Registration::addAccount(RegisterAccountCmd& command, PhoneProof& proof,
+                              const QByteArray& password) {
+  const QString phone = proof.phone();
+  if (accounts_.findNamed(phone)) return !refuse(command, kPhoneTaken);
 
   // Somebody else's phone number is no name.
   const QString asPhone = LoginAccounts::plainPhone(command.regAccount);
   const QString name = asPhone == phone ? QString() : command.regAccount;
   if (!name.isEmpty() && (isPhone(asPhone) || accounts_.findNamed(name))) {
-    return refuse(command, kBadName);
+    return !refuse(command, kBadName);
   }
-  const uint32_t uin = accounts_.add({.name = name,
-                                      .phone = phone,
-                                      .nickname = command.userNick,
-                                      .hasPassword = !bySms,
-                                      .isLocked = command.dwOpenDevLockFlag != 0},
-                                     bySms ? command.mPassWord : command.userPwd.toUtf8());
-  accounts_.admitDevice(uin, command.mGuid, "");
-  codes_.remove(command.tokenData);
-  command.llUin = uin;
-  command.freeSigData = AuthexRandStr(kAuthexKeySize);
-  if (bySms) command.ddwMUin = uin;
+  proof.account = accounts_.add({.name = name,
+                                 .phone = phone,
+                                 .nickname = command.userNick,
+                                 .hasPassword = command.cSmsVerifyLoginFlag != 1,
+                                 .isLocked = command.dwOpenDevLockFlag != 0},
+                                password);
+  accounts_.admitDevice(proof.account, command.mGuid, "");
   return true;
 }
 
-const SmsCode* Registration::openWithCode(RegisterCmd& command, QString& msgCode,
-                                          const QByteArray& request) {
+PhoneProof* Registration::openWithCode(RegisterCmd& command, QString& msgCode,
+                                       const QByteArray& request) {
   const QByteArray token = RegisterCmd::preview(request)->tokenData;
-  SmsCode* const code = codes_.find(token);
+  PhoneProof* const code = codes_.find(token);
   if (!code) {
     refuse(command, kNoPhoneProven);
     return nullptr;

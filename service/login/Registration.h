@@ -6,6 +6,14 @@
 
 namespace service {
 
+/// Who has proven a phone number, and the account that came of it.
+struct PhoneProof : SmsCode {
+  using SmsCode::SmsCode;
+  uint32_t account = 0;
+  /// The digest of the name and password that were asked for.
+  QByteArray wish;
+};
+
 /// Makes an account for whoever proves a phone number by an SMS code. One thread at a time.
 class Registration {
  public:
@@ -21,14 +29,16 @@ class Registration {
   bool sendAgain(RegisterCmd_0x4& command, const QByteArray& request);
   bool checkCode(RegisterCmd_0x5& command, const QByteArray& request);
   bool createAccount(RegisterAccountCmd& command, const QByteArray& request);
+  /// False when it refuses.
+  bool addAccount(RegisterAccountCmd& command, PhoneProof& proof, const QByteArray& password);
 
   /// Reads a request that is encrypted with the SMS code. Null, with the refusal in the command,
   /// unless that is the right code.
-  const SmsCode* openWithCode(RegisterCmd& command, QString& msgCode, const QByteArray& request);
+  PhoneProof* openWithCode(RegisterCmd& command, QString& msgCode, const QByteArray& request);
 
   LoginAccounts& accounts_;
   SmsOutbox& outbox_;
-  Pending<SmsCode> codes_{std::chrono::minutes(30)};
+  Pending<PhoneProof> codes_{std::chrono::minutes(30)};
 };
 
 }  // namespace service

@@ -50,6 +50,19 @@ TEST_F(SideChannelTest, ANewAccountLogsInByNumberAndByPhone) {
   EXPECT_EQ(QString::number(host->user.dwUserUin), host->account);
 }
 
+TEST_F(SideChannelTest, AnAccountWhoseAnswerWasLostIsGivenAgain) {
+  auto& steps = registration();
+  proveNewPhone(steps);
+  const auto submit = [&](const QString& password) {
+    return phone.ask([&] { return steps.registerGetAccount(password); });
+  };
+  world.server().addFault({LoginFault::damaged});
+  EXPECT_NE(submit(kNewPassword), "account");
+  EXPECT_NE(submit("another-one-2"), "account");
+  ASSERT_EQ(submit(kNewPassword), "account");
+  EXPECT_EQ(phone.logIn(kNewPassword, host->account), "success");
+}
+
 TEST_F(SideChannelTest, AnAccountWithoutAPasswordLogsInRightAfterItsRegistration) {
   auto& steps = registration();
   proveNewPhone(steps);

@@ -179,6 +179,8 @@ void NavigationBar::show(std::shared_ptr<NavigationItem> item, std::shared_ptr<N
     add(content_->holder);
     arrange(*content_);
   });
+  // The second click of a double click on the back button presses nothing that takes its place.
+  content_->holder->setTakesTouches(forward || content_->back);
   const double way = width() * (forward ? 0.5 : -0.3);
   const auto shift = [](Content& content, double x) {
     const ViewPtr title = content.title ? ViewPtr(content.title) : content.titleView;
@@ -194,7 +196,8 @@ void NavigationBar::show(std::shared_ptr<NavigationItem> item, std::shared_ptr<N
     old->holder->setAlpha(0);
     shift(*old, forward ? -width() * 0.3 : width() * 0.5);
   };
-  animate(Movement{.seconds = 0.3}, change, [old, shift](bool) {
+  animate(Movement{.seconds = 0.3}, change, [old, shift, shown = content_->holder](bool) {
+    shown->setTakesTouches(true);
     old->holder->removeFromParent();
     if (old->titleView) shift(*old, 0);
   });

@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/pages/PageController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Screen.h"
 
 namespace ui {
 namespace {
@@ -106,6 +110,31 @@ TEST(Transition, APushDuringASwipeBackLeavesEverythingInPlace) {
     EXPECT_EQ(stack->topPage()->view()->seenFrame(), stack->view()->bounds());
     stack.reset();
   });
+}
+
+TEST(Transition, ADoubleClickOnBackPressesNothingOnThePageBelow) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  int pressed = 0;
+  phone.show([&] {
+    const auto root = std::make_shared<ViewController>();
+    root->navigationItem()->setLeftItem(BarItem::text("menu", [&](BarItem&) { ++pressed; }));
+    return stack = std::make_shared<NavigationController>(root);
+  });
+  phone.run([&] { stack->push(std::make_shared<ViewController>(), false); });
+  const auto click = [&] {
+    phone.run([] { Screen::main().touches().down(0, {25, 42}); });
+    phone.run([] { Screen::main().touches().up(0, {25, 42}); });
+    phone.driver.wait(0.1);
+  };
+  click();
+  click();
+  phone.driver.settle();
+  EXPECT_EQ(stack->pages().size(), 1U);
+  EXPECT_EQ(pressed, 0);
+  click();
+  EXPECT_EQ(pressed, 1);
+  phone.run([&] { stack.reset(); });
 }
 
 struct Numbers final : Object, PageSource {

@@ -84,7 +84,9 @@ HttpResponse listFolder(const QString& archive, const QString& folder) {
     const auto& [isFile, name] = key;
     const QString size = QLocale::c()
                              .formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat)
-                             .replace("bytes", "B");
+                             .replace("bytes", "B")
+                             .replace("kB", "KB")
+                             .remove(' ');
     entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", isFile ? size : ""}};
   }
   return json({{"entries", entries}, {"hidden", qint64(children.size()) - entries.size()}});

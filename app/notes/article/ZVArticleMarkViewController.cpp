@@ -49,6 +49,7 @@ ZVArticleMarkViewController::ZVArticleMarkViewController(ZelvarNotePtr note)
 
 void ZVArticleMarkViewController::viewDidLoad() {
   view()->setBackgroundColor({237, 240, 244});
+  setTitle(noteWrapper_->noteTitle());  // until the page has told its own
   navigationItem()->setLeftItem(ui::BarItem::image(ui::Image::named("navbar_ic_back"),
                                                    weakly([this](auto&) { backButtonAction(); })));
   remarkItem_->setEnabled(false);

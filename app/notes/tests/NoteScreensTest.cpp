@@ -454,6 +454,7 @@ TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
   const ZelvarNotePtr note = addNote({}, "http://example.org/story");
   open(note);
   EXPECT_TRUE(web->calls.contains("load http://example.org/story"));
+  EXPECT_TRUE(driver.sees(note->name())) << "as the title, before the page has one";
   EXPECT_FALSE(driver.sees("备注："));
   tap("备注");
   phone.screenshot("remark-empty");

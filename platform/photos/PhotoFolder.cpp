@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <cstring>
 
+#include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Log.h"
@@ -54,6 +55,13 @@ std::optional<fs::path> moveToFreeName(const fs::path& from, const fs::path& tar
     to.replace_filename(files::safeName(QString::fromStdString(name)).toStdString());
   }
   return std::nullopt;
+}
+
+/// By the client's clock, as in the name, and not by the disk's.
+void setDate(const fs::path& path) {
+  const int64_t ms = base::clock().wallMs();
+  const timespec dates[] = {{0, UTIME_OMIT}, {ms / 1000, ms % 1000 * 1'000'000}};
+  ::utimensat(AT_FDCWD, path.c_str(), dates, 0);
 }
 
 bool sync(const fs::path& path) {
@@ -132,7 +140,9 @@ std::optional<FileVersion> PhotoFolder::add(
   const fs::path target = root_ / name;
   ::unlink(draft.c_str());
   std::optional<fs::path> path;
-  if (write(draft) && sync(draft)) {
+  const bool isWritten = write(draft);
+  if (isWritten) setDate(draft);
+  if (isWritten && sync(draft)) {
     path = haveSameContent(draft, target) ? target : moveToFreeName(draft, target);
   }
   ::unlink(draft.c_str());

@@ -554,7 +554,8 @@ void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const Qel
   client->pushHead.seqNo = 0;
   client->pushKey = key;
   client->user = user;
-  listeners_.insert(client);
+  std::erase_if(listeners_, [&](const auto& each) { return each.lock() == client; });
+  listeners_.push_back(client);
 }
 
 void AccessServer::push(uint64_t user, const std::string& tag, const std::string& data) {

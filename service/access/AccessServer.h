@@ -5,7 +5,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <set>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -167,7 +166,7 @@ class AccessServer {
     uint32_t lastTime = 0;                   // clients skip what is not newer than what they had
   };
   std::map<uint64_t, Pushes> pushes_;
-  std::set<std::weak_ptr<AccessClient>, std::owner_less<>> listeners_;
+  std::vector<std::weak_ptr<AccessClient>> listeners_;  // the latest last
 };
 
 }  // namespace service

@@ -382,7 +382,9 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
 void ZVCollectionViewController::loadNextPageIfShort() {
   if (!hasMore_ || !hasData() || sectionArray_.back().empty()) return;
   collectionView_->layoutNow();
-  const double shownEnd = collectionView_->offset().y() + collectionView_->height();
+  // A pull-down still holds the end out of sight, and springs back to it.
+  const double top = std::max(collectionView_->offset().y(), -collectionView_->inset().top());
+  const double shownEnd = top + collectionView_->height();
   if (shownEnd > collectionView_->contentSize().height() - kLoadMoreAhead) beginLoadData(false);
 }
 

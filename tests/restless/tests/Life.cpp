@@ -1,12 +1,12 @@
 #include "tests/restless/tests/Life.h"
 
 #include "app/account/ZVLoginManager.h"
+#include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
 #include "platform/foundation/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
-#include "platform/ui/controls/Spinner.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
@@ -17,7 +17,9 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/login/LoginServer.h"
+#include "tests/restless/tests/InternalBuild.h"
 #include "tests/restless/tests/PlainBrowser.h"
+#include "tests/restless/tests/Waiting.h"
 
 namespace restless {
 
@@ -26,33 +28,20 @@ using service::AccessFault;
 
 namespace {
 
-/// Turning ones that a person sees.
-void addSpinners(const ui::View& view, QStringList& found) {
-  if (view.isHidden() || view.alpha() < 0.01) return;
-  const auto* const spinner = dynamic_cast<const ui::Spinner*>(&view);
-  const QRectF frame = view.convert(view.bounds(), nullptr) & ui::Screen::main().bounds();
-  if (spinner && spinner->isTurning() && !frame.isEmpty()) {
-    const ui::ViewController* const page = view.nearestController();
-    found << QString("%1 at %2,%3")
-                 .arg(page ? page->className().c_str() : "a window")
-                 .arg(frame.center().x())
-                 .arg(frame.center().y());
-  }
-  for (const ui::ViewPtr& child : view.children()) addSpinners(*child, found);
-}
-
-QStringList turningSpinners() {
-  QStringList found;
-  for (const auto& window : ui::Screen::main().windows()) addSpinners(*window, found);
-  return found;
-}
+const QString kSeparatePassword = QStringLiteral("Zelvar12");
 
 }  // namespace
 
 Life::Life(uint64_t seed, Trail& trail)
     : trail_(trail), world_(seed), phone_([this]() -> app::testing::Phone& {
         prepareCloud();
-        return world_.addPhone(app::testing::realApp({}, [this] { preparePhone(); }));
+        if (draw(6) == 0) useInternalBuild(std::filesystem::temp_directory_path() / "internal");
+        const app::testing::PhoneOptions options{
+            .user = holder_->number,
+            .transferFaults = draw(3) == 0 ? 10U : 0,
+            .signsIn = draw(2) == 0,
+        };
+        return world_.addPhone(app::testing::realApp(options, [this] { preparePhone(); }));
       }()) {
   person_.setName(holder_->name);
   person_.setKnowledge(
@@ -62,28 +51,56 @@ Life::Life(uint64_t seed, Trail& trail)
 QString Life::knownText(const QString& page, bool isSecret) {
   static const QString newPhone = "13912345678";
   service::LoginServer& server = world_.home.login();
-  if (page == "LoginViewController") {
-    return isSecret ? world_.home.password() : QString(service::SimulatedHome::kPhone);
-  }
+  if (page == "LoginViewController") return isSecret ? world_.home.password() : holder_->phone;
   if (page == "LoginVerifyViewController") return server.lastPictureLetters();
   if (page == "RegisterPhoneNumberViewController") return newPhone;
   if (page == "RegisterVerifyCodeViewController") return server.lastSmsCode(newPhone);
-  return page == "RegisterPasswordViewController" ? "Zelvar1234" : QString();
+  if (page == "RegisterPasswordViewController") return "Zelvar1234";
+  // Where the photos were taken.
+  if (page == "SearchController" && draw(2) == 0) return "巴黎";
+  return page.contains("SeparatePassword") ? kSeparatePassword : QString();
 }
 
 void Life::prepareCloud() {
   for (const User& user : users_) addToCloud(user);
+  if (draw(2) == 0) addCampaign();
+}
+
+/// Its picture covers the app's next start.
+void Life::addCampaign() {
+  const std::filesystem::path folder = world_.home.folder() / "operations";
+  std::filesystem::create_directories(folder);
+  const std::string picture = samples::Photo{.number = 1, .size = {375, 667}}.jpeg();
+  const std::string facts =
+      R"({"id": "spring", "picture": "spring.jpg", "link": "https://cloud.test/spring"})";
+  if (!base::replaceFile(folder / "spring.jpg", picture) ||
+      !base::replaceFile(folder / "splash.json", facts)) {
+    throw std::runtime_error("cannot write the campaign");
+  }
 }
 
 void Life::addToCloud(const User& user) {
   const std::string name = user.name.toStdString();
-  world_.home.run([&] { world_.home.cloud().addUser(user.number, name); });
+  world_.home.run([&] {
+    world_.home.login().addAccount(
+        {.uin = static_cast<uint32_t>(user.number), .phone = user.phone, .nickname = user.name},
+        world_.home.password());
+  });
   const std::string folder = world_.addFolder(name + " Reisen", {}, user.number);
   world_.addFolder(name + " leer", {}, user.number);
-  for (int i = 0; i < 4; ++i) {
-    const samples::Photo photo{.number = i, .size = {120, 90}};
-    world_.addFile(name + photo.fileName(), photo.jpeg(), i % 2 == 0 ? folder : "", user.number);
-  }
+  const auto addPhotos = [&](service::CloudCaller& cloud) {
+    zelvar::FileExtInfo paris;
+    paris.set_taken_time(1'600'000'000'000);
+    paris.set_longitude(2.294);
+    paris.set_latitude(48.858);
+    for (int i = 0; i < 6; ++i) {
+      const samples::Photo photo{.number = i, .size = {120, 90}};
+      const std::string content = photo.jpeg();
+      world_.home.content().add(content);
+      cloud.addFile(i % 2 == 0 ? folder : cloud.root(), name + photo.fileName(), content, paris);
+    }
+  };
+  world_.inCloud(addPhotos, user.number);
   const std::pair<const char*, std::string> files[] = {
       {" Brief.txt", "Text von " + name},
       {" Plan.pdf", samples::pdf(name)},
@@ -140,8 +157,11 @@ void Life::note(const std::string& line) {
 
 void Life::live(int steps) {
   note("start");
+  if (!phone_.isSignedIn()) note(signIn());
   for (int step = 0; step < steps && !::testing::Test::HasFailure(); ++step) {
-    if (draw(8) == 0) {
+    if (isTroubled_ && draw(12) == 0) {
+      note(rest());
+    } else if (draw(8) == 0) {
       happen();
     } else {
       note(person_.act());
@@ -166,10 +186,13 @@ std::string Life::passTime() {
 
 void Life::happen() {
   static constexpr std::pair<int, std::string (Life::*)()> kEvents[] = {
-      {4, &Life::changeNetwork},      {4, &Life::troubleService}, {1, &Life::restartService},
-      {4, &Life::leaveApp},           {2, &Life::restartPhone},   {8, &Life::openLink},
-      {2, &Life::receivePush},        {4, &Life::takePhoto},      {4, &Life::signIn},
-      {4, &Life::changeOnOtherPhone}, {1, &Life::signOut}};
+      {4, &Life::changeNetwork},  {4, &Life::troubleService},
+      {1, &Life::restartService}, {4, &Life::leaveApp},
+      {2, &Life::restartPhone},   {8, &Life::openLink},
+      {2, &Life::receivePush},    {4, &Life::takePhoto},
+      {4, &Life::signIn},         {4, &Life::changeOnOtherPhone},
+      {1, &Life::signOut},        {1, &Life::guessPassword},
+      {6, &Life::runErrand},      {2, &Life::rest}};
   int total = 0;
   for (const auto& each : kEvents) total += each.first;
   auto lot = static_cast<int>(draw(total));
@@ -183,20 +206,46 @@ void Life::onApp(const std::function<void(Application&)>& event) {
   phone_.run([&] { event(*Application::shared()); });
 }
 
+/// To places that chance seldom finds.
+std::string Life::runErrand() {
+  static const std::vector<QStringList> errands{
+      {"我", "设置", "安全与隐私", "独立密码", "修改独立密码"},
+      {"我", "设置", "安全与隐私", "独立密码", "关闭独立密码"},
+      {"我", "设置", "备份设置", "a switch"},
+      {"我", "设置", "调试", "QEL服务器设置", "自定义环境"},
+      {"文件", "图片", "分组照片", "未分组", "navbar_ic_check", "全选", "移动"},
+      {"文件", "navbar_ic_add", "图片", "checkbox_off", "上传"},
+      {"最近", "navbar_ic_upload", "自动备份"},
+      {"最近", "navbar_ic_upload", "网盘空间不足"},
+      {"文件", "搜索"},
+  };
+  return person_.runErrand(errands[draw(errands.size())]);
+}
+
 // ---- What happens around the person.
 
 std::string Life::changeNetwork() {
+  isTroubled_ = true;
   world_.setOnline(!world_.isOnline());
   return world_.isOnline() ? "THE NETWORK IS BACK" : "THE NETWORK IS GONE";
 }
 
 std::string Life::troubleService() {
+  isTroubled_ = true;
   using enum AccessFault::Kind;
   constexpr AccessFault::Kind kKinds[] = {late,    never, businessCode, empty,
                                           damaged, twice, close,        closeAfter};
+  if (draw(4) == 0) {
+    constexpr int64_t kNoSpace = 1053;
+    for (const char* const upload : {".2301", ".2803"}) {
+      world_.home.access().faults().add(
+          {.kind = businessCode, .value = kNoSpace, .times = 20, .command = upload});
+    }
+    return "THE CLOUD IS FULL";
+  }
   const AccessFault fault{.kind = kKinds[draw(std::size(kKinds))],
                           .value = static_cast<int64_t>(1000 + draw(9000)),
-                          .times = static_cast<int>(1 + draw(5)),
+                          .times = static_cast<int>(1 + draw(20)),
                           .command = "zelvar."};
   world_.home.access().faults().add(fault);
   return "THE SERVICE WILL FAIL " + std::to_string(fault.times) + " times, kind " +
@@ -204,6 +253,7 @@ std::string Life::troubleService() {
 }
 
 std::string Life::restartService() {
+  promises_.countCopies();
   world_.home.kill();
   passTime();
   world_.home.start();
@@ -227,10 +277,16 @@ std::string Life::leaveApp() {
 }
 
 std::string Life::restartPhone() {
+  const uint64_t before = signedInUser();
+  const bool wasSigningIn = phone_.get(
+      [] { return ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggingIn; });
   phone_.kill();
   passTime();
   trail_.add("THE APP IS KILLED");
   phone_.start();
+  const uint64_t now = signedInUser();
+  EXPECT_TRUE(now == 0 || now == before || wasSigningIn)
+      << now << " is signed in by a start, and was " << before << " before";
   return "THE APP IS STARTED";
 }
 
@@ -287,17 +343,38 @@ std::string Life::takePhoto() {
   return "A PHOTO IS TAKEN";
 }
 
+/// As often as makes the service ask for more than a password.
+std::string Life::guessPassword() {
+  world_.home.run([&] {
+    service::LoginServer& server = world_.home.login();
+    auto account = server.account(static_cast<uint32_t>(holder_->number));
+    if (!account) return;
+    account->wrongPasswords = 3;
+    server.updateAccount(*account);
+  });
+  return "SOMEBODY GUESSES THE PASSWORD OF " + holder_->name.toStdString();
+}
+
 std::string Life::signIn() {
   if (phone_.isSignedIn() ||
       !phone_.get([] { return ZVLoginManager::sharedInstance()->inLoginScene(); })) {
     return "stay";
   }
   handOver(users_[draw(2)]);
-  const std::string code = world_.home.authorise(holder_->number);
+  const std::string name = holder_->name.toStdString();
+  if (draw(2) == 0) {
+    useGabbloCode();
+    return "SIGN IN AS " + name;
+  }
   phone_.run([&] {
-    ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
+    ZVLoginManager::sharedInstance()->loginWithAccount(holder_->phone, world_.home.password());
   });
-  return "SIGN IN AS " + holder_->name.toStdString();
+  return "SIGN IN BY PASSWORD AS " + name;
+}
+
+void Life::useGabbloCode() {
+  const QString code = QString::fromStdString(world_.home.authorise(holder_->number));
+  phone_.run([&] { ZVLoginManager::sharedInstance()->loginWithGabbloCode(code, {}); });
 }
 
 /// What lies on the phone's pasteboard is for whoever has the phone: it is taken along.
@@ -311,12 +388,37 @@ std::string Life::signOut() {
   return "SIGN OUT";
 }
 
+std::string Life::rest() {
+  trail_.add("EVERYTHING WORKS AGAIN");
+  calmDown();
+  checkWaiting();
+  checkStorage();
+  return "two minutes later";
+}
+
+void Life::calmDown() {
+  isTroubled_ = false;
+  phone_.run(leaveTestServer);
+  promises_.countCopies();
+  world_.home.access().faults().clear();
+  world_.setOnline(true);
+  onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
+  world_.machine.runFor(std::chrono::minutes(2));
+}
+
 // ---- What must hold.
+
+/// 0 when nobody is.
+uint64_t Life::signedInUser() {
+  if (!phone_.isSignedIn()) return 0;
+  return phone_.get([] { return ZVLoginManager::lastestUid().toULongLong(); });
+}
 
 /// An earlier attempt to sign in may win over the last one.
 void Life::seeWhoIsSignedIn() {
-  if (!phone_.isSignedIn()) return;
-  const uint64_t number = phone_.get([] { return ZVLoginManager::lastestUid().toULongLong(); });
+  const uint64_t number = signedInUser();
+  if (std::exchange(present_, number) != number) stored_.startAnew();
+  if (number == 0) return;
   auto user = std::ranges::find(users_, number, &User::number);
   if (user == users_.end()) {
     user = users_.insert(user, {number, QString("Neuling%1").arg(users_.size())});
@@ -331,6 +433,8 @@ void Life::checkScreen() {
   // What lies open in a partner's app is that app's.
   if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
   for (const QString& text : driver_.texts()) {
+    // An empty account is told who else has signed in here.
+    if (text.startsWith("内容为空,切换账号")) continue;
     for (const User& other : users_) {
       EXPECT_FALSE(&other != holder_ && text.contains(other.name))
           << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
@@ -339,26 +443,30 @@ void Life::checkScreen() {
 }
 
 void Life::check() {
-  trail_.add("CALM");
-  world_.home.access().faults().clear();
-  world_.setOnline(true);
-  onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
-  world_.machine.runFor(std::chrono::minutes(2));
-  note("two minutes later");
-  checkSpinners();
+  note(rest());
   checkWayOut();
   for (int count = 0; count < 3 && !::testing::Test::HasFailure(); ++count) {
     checkTabs();
+    checkStorage();
     if (!signInAgain(holder_ == &users_[0] ? users_[1] : users_[0])) break;
   }
+  checkStorage();
   promises_.checkConfirmed();
   promises_.checkOnce();
   promises_.checkOriginals();
 }
 
-void Life::checkSpinners() {
-  const QStringList found = phone_.get(turningSpinners);
-  EXPECT_TRUE(found.isEmpty()) << "a spinner turns for ever on " << found.join(", ").toStdString();
+void Life::checkWaiting() {
+  const QStringList found = phone_.get(signsOfWaiting);
+  EXPECT_TRUE(found.isEmpty()) << "it waits for ever: " << found.join(", ").toStdString();
+}
+
+void Life::checkStorage() {
+  seeWhoIsSignedIn();
+  std::vector<StoredData::Owner> owners;
+  for (const User& user : users_) owners.push_back({user.number, user.name});
+  const QStringList found = stored_.findFaults(owners, present_);
+  EXPECT_TRUE(found.isEmpty()) << "in a wrong place: " << found.join(", ").toStdString();
 }
 
 void Life::checkTabs() {
@@ -367,23 +475,26 @@ void Life::checkTabs() {
     driver_.tap(tab);
     world_.machine.runFor(std::chrono::seconds(20));
     note(std::string("look at the tab ") + tab);
-    checkSpinners();
+    checkWaiting();
     checkScreen();
   }
 }
 
-/// An account may have got a separate password by now, which keeps the next one out.
 bool Life::signInAgain(const User& user) {
   if (phone_.isSignedIn()) phone_.signOut();
   handOver(user);
-  const std::string code = world_.home.authorise(user.number);
-  phone_.run([&] {
-    ZVLoginManager::sharedInstance()->loginWithGabbloCode(QString::fromStdString(code), {});
-  });
-  world_.machine.runUntil([this] { return phone_.isSignedIn(); }, std::chrono::minutes(1));
-  world_.machine.runFor(std::chrono::seconds(5));
+  useGabbloCode();
+  const auto isDone = [this] { return phone_.isSignedIn(); };
+  world_.machine.runUntil(isDone, std::chrono::minutes(1));
   note("sign in as " + user.name.toStdString());
-  return phone_.isSignedIn();
+  if (!isDone() && pages_.contains("LoginSeparatePasswordViewController")) {
+    driver_.commit(kSeparatePassword);
+    driver_.tap("确定");
+    world_.machine.runUntil(isDone, std::chrono::minutes(1));
+  }
+  world_.machine.runFor(std::chrono::seconds(5));
+  EXPECT_TRUE(isDone()) << user.name.toStdString() << " cannot sign in any more";
+  return isDone();
 }
 
 bool Life::isAtHome() {

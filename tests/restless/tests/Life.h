@@ -5,6 +5,7 @@
 #include "platform/events/Application.h"
 #include "tests/restless/tests/Person.h"
 #include "tests/restless/tests/Promises.h"
+#include "tests/restless/tests/StoredData.h"
 #include "tests/restless/tests/Trail.h"
 
 namespace restless {
@@ -23,11 +24,14 @@ class Life {
   struct User {
     uint64_t number;
     QString name;
+    /// Signs in with the number and the password too.
+    QString phone{};
   };
   using Application = platform::Application;
 
   size_t draw(size_t limit) { return world_.machine.random().below(limit); }
   void prepareCloud();
+  void addCampaign();
   /// In each new process of the phone, before the app starts.
   void preparePhone();
   QString knownText(const QString& page, bool isSecret);
@@ -48,34 +52,46 @@ class Life {
   std::string receivePush();
   std::string changeOnOtherPhone();
   std::string takePhoto();
+  std::string runErrand();
+  std::string guessPassword();
   std::string signIn();
   std::string signOut();
+  std::string rest();
 
   void calmDown();
   void seeWhoIsSignedIn();
   void checkScreen();
-  void checkSpinners();
+  /// Nothing of one user lies where the app would take it for another's.
+  void checkStorage();
+  void checkWaiting();
   void checkWayOut();
   /// Both people look at all tabs. False when somebody can't sign in any more.
   void checkTabs();
   bool signInAgain(const User& user);
   void handOver(const User& user);
+  void useGabbloCode();
+  uint64_t signedInUser();
   bool isAtHome();
 
   Trail& trail_;
   app::testing::World world_;
   /// Later ones register themselves.
-  std::deque<User> users_{{app::testing::World::kUser, "Ada"},
-                          {app::testing::World::kOtherUser, "Benedikt"}};
+  std::deque<User> users_{{app::testing::World::kOtherUser, "Adelheid", "13800000001"},
+                          {app::testing::World::kOtherUser + 1, "Benedikt", "13800000002"}};
   /// Who has the phone in hand, and signs in next.
   const User* holder_ = &users_[0];
   Promises promises_{world_};
+  /// The number of whoever is signed in, 0 for nobody.
+  uint64_t present_ = 0;
+  /// The network or the service is out of order.
+  bool isTroubled_ = false;
   QString pages_;
   int made_ = 0;
   /// Others are asked by the app.
   const bool allowsPhotos_ = draw(2) == 0;
   app::testing::Phone& phone_;
   const ui::Driver& driver_ = phone_.driver();
+  StoredData stored_{phone_.folder()};
   Person person_{driver_, [this](size_t limit) { return draw(limit); }};
 };
 

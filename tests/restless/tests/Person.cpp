@@ -1,5 +1,6 @@
 #include "tests/restless/tests/Person.h"
 
+#include "platform/ui/controls/Switch.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/KeyTarget.h"
@@ -27,6 +28,11 @@ bool leadsOut(const Found& found) {
          found.what.value.contains("close");
 }
 
+bool goesOn(const Found& found) {
+  static const QStringList texts{"确定", "登录", "提交", "下一步", "完成"};
+  return texts.contains(found.what.value);
+}
+
 void addPages(const ui::ViewController& page, QStringList& names) {
   const QString name = QString::fromStdString(page.className());
   if (page.isVisible() && !names.contains(name)) names << name;
@@ -46,6 +52,25 @@ void addTouchedPages(QStringList& names) {
   }
 }
 
+/// They have no caption.
+void addSwitches(const ui::View& view, std::vector<Found>& found) {
+  if (view.isHidden()) return;
+  if (const auto* const control = dynamic_cast<const ui::Switch*>(&view)) {
+    const QRectF frame = view.convert(view.bounds(), nullptr) & ui::Screen::main().bounds();
+    const ui::View* const top = ui::Screen::main().viewAt(frame.center());
+    if (top && top->isInside(&view)) found.push_back({"a switch", frame, control->isEnabled()});
+  }
+  for (const ui::ViewPtr& child : view.children()) addSwitches(*child, found);
+}
+
+void addFields(const ui::View& view, std::vector<QPointF>& fields) {
+  if (view.isHidden()) return;
+  if (dynamic_cast<const ui::TextField*>(&view)) {
+    fields.push_back(view.convert(view.bounds(), nullptr).center());
+  }
+  for (const ui::ViewPtr& child : view.children()) addFields(*child, fields);
+}
+
 }  // namespace
 
 QStringList shownPages() {
@@ -59,7 +84,10 @@ QStringList shownPages() {
 
 std::vector<Found> Person::look() {
   std::vector<Found> found;
-  driver_.run([&] { found = ui::Driver::findAll(); });
+  driver_.run([&] {
+    found = ui::Driver::findAll();
+    for (const auto& window : ui::Screen::main().windows()) addSwitches(*window, found);
+  });
   std::erase_if(found, [](const Found& each) { return !each.isEnabled; });
   return found;
 }
@@ -125,14 +153,6 @@ std::string Person::type() {
     target->keyEvent(key);
   });
   if (isInPage) return "type into the page";
-  bool isSecret = false;
-  QString page;
-  driver_.run([&] {
-    auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
-    if (!field) return;
-    isSecret = field->editor().isSecure();
-    if (const auto* const owner = field->nearestController()) page = owner->className().c_str();
-  });
   const size_t lot = draw_(8);
   if (lot == 0) {
     driver_.pressReturn();
@@ -142,15 +162,45 @@ std::string Person::type() {
     driver_.erase(static_cast<int>(1 + draw_(9)));
     return "erase";
   }
+  if (lot > 2 && !knownText().isNull()) return fillIn();
   static const QStringList endings{"", " Reise", " 笔记 \U0001F600", "/..", ".txt", "'; --"};
-  QString text = isSecret ? "Zelvar12" : name_ + endings[static_cast<int>(draw_(6))];
-  const QString known = lot > 2 && knowledge_ ? knowledge_(page, isSecret) : QString();
-  if (!known.isNull()) {
-    driver_.erase(30);
-    text = known;
-  }
+  const QString text = name_ + endings[static_cast<int>(draw_(6))];
   driver_.commit(text);
   return "type \"" + text.toStdString() + '"';
+}
+
+/// For the field that has the keyboard.
+QString Person::knownText() {
+  bool isSecret = false;
+  QString page;
+  driver_.run([&] {
+    auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
+    if (!field) return;
+    isSecret = field->editor().isSecure();
+    if (const auto* const owner = field->nearestController()) page = owner->className().c_str();
+  });
+  return knowledge_(page, isSecret);
+}
+
+std::string Person::fillIn() {
+  std::vector<QPointF> fields;
+  driver_.run([&] {
+    const auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
+    addFields(*field->nearestController()->view(), fields);
+  });
+  for (const QPointF at : fields) {
+    driver_.tap(at);
+    const QString text = knownText();
+    if (text.isNull()) continue;
+    driver_.run(
+        [] { ui::TextInput::current()->editor().press(ui::TextEditor::Key::selectAll, false); });
+    driver_.erase();
+    driver_.commit(text);
+  }
+  for (const Found& each : look()) {
+    if (goesOn(each) && draw_(4) != 0) return "fill in the form, " + tap(each);
+  }
+  return "fill in the form";
 }
 
 std::string Person::typePin() {
@@ -183,6 +233,23 @@ std::string Person::drag() {
       driver_.drag(from, anywhere());
       return "drag";
   }
+}
+
+std::string Person::runErrand(const QStringList& captions) {
+  constexpr double kSecondsToLook = 0.7;
+  for (int tries = 0; tries < 6 && !driver_.sees(captions[0]); ++tries) {
+    driver_.run([] { ui::goBack(); });
+    driver_.wait(kSecondsToLook);
+  }
+  for (const QString& caption : captions) {
+    const std::vector<Found> all = look();
+    const auto isIt = [&](const Found& each) { return each.what.value.startsWith(caption); };
+    const auto found = std::ranges::find_if(all, isIt);
+    if (found == all.end()) return "look for " + caption.toStdString();
+    tap(*found);
+    driver_.wait(kSecondsToLook);
+  }
+  return "go to " + captions.last().toStdString();
 }
 
 std::string Person::leave() {

@@ -22,6 +22,8 @@ class Person {
   void setKnowledge(Knowledge knowledge) { knowledge_ = std::move(knowledge); }
   /// Does one thing, and tells what.
   std::string act();
+  /// Goes home and taps what has these captions, one after the other, as long as it is there.
+  std::string runErrand(const QStringList& captions);
   /// Does one thing that may lead out of here.
   std::string leave();
 
@@ -29,6 +31,9 @@ class Person {
   std::string touch();
   std::string tap(const ui::Driver::Found& found);
   std::string type();
+  QString knownText();
+  /// All fields of the form, as far as their texts are known.
+  std::string fillIn();
   std::string typePin();
   std::string drag();
   QPointF anywhere();

@@ -81,19 +81,23 @@ void Promises::checkConfirmed() {
   }
 }
 
+void Promises::countCopies() {
+  copied_ += world_.home.access().faults().count(".245231");
+}
+
 void Promises::checkOnce() {
-  std::set<uint64_t> users;
-  for (const auto& [key, tasks] : uploads_) users.insert(key.first);
-  for (const uint64_t user : users) {
+  countCopies();
+  // Without the number that a second file of the name gets.
+  const auto stemOf = [](const std::string& name) {
+    return name.substr(0, name.find_first_of("(."));
+  };
+  std::map<uint64_t, std::map<std::string, size_t>> sent;
+  for (const auto& [key, tasks] : uploads_) sent[key.first][stemOf(key.second)] += tasks.size();
+  for (const auto& [user, stems] : sent) {
     std::map<std::string, size_t> copies;
-    for (const auto& [id, file] : filesOf(user)) {
-      const std::string name = file.name.substr(0, file.name.find_first_of("(."));
-      ++copies[name];
-    }
-    for (const auto& [key, tasks] : uploads_) {
-      if (key.first != user) continue;
-      const std::string name = key.second.substr(0, key.second.find_first_of("(."));
-      EXPECT_LE(copies[name], tasks.size()) << key.second << " is at the service too often";
+    for (const auto& [id, file] : filesOf(user)) ++copies[stemOf(file.name)];
+    for (const auto& [stem, count] : stems) {
+      EXPECT_LE(copies[stem], count + copied_) << stem << " is at the service too often";
     }
   }
 }

@@ -19,6 +19,9 @@ class Promises {
   /// The files whose content must stay. They may move to the trash.
   void addOriginal(const std::filesystem::path& path);
 
+  /// Counts what the person has copied from shared folders, before the service forgets it.
+  void countCopies();
+
   /// What was confirmed since the last call is at the service.
   void checkConfirmed();
   /// Of each upload, the service has one copy at most.
@@ -46,6 +49,7 @@ class Promises {
   std::vector<Confirmed> confirmed_;
   /// The tasks that sent a photo, by user and name.
   std::map<std::pair<uint64_t, std::string>, std::set<QString>> uploads_;
+  size_t copied_ = 0;
   std::map<std::filesystem::path, std::string> originals_;
 };
 

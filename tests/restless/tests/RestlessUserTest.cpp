@@ -7,6 +7,7 @@
 
 #include <csignal>
 #include <cstring>
+#include <regex>
 #include <set>
 #include <sstream>
 
@@ -62,29 +63,47 @@ void addPages(const std::string& trail, std::set<std::string>& pages) {
   }
 }
 
-TEST(RestlessUser, FindsNoFault) {
-  std::set<std::string> pages;
-  std::string failed;
+/// Sanitizers take several times as long.
+#ifdef __SANITIZE_ADDRESS__
+constexpr int kUsualSeeds = 8;
+#else
+constexpr int kUsualSeeds = 32;
+#endif
+
+/// The seeds are dealt out to these, so that several cores can take part.
+constexpr int kShares = 8;
+
+struct Result {
+  /// Empty when all went well.
+  std::string end;
+  std::string trail;
+};
+
+Result liveInOwnProcess(int seed) {
   // Most of the time would go into waiting for a disk.
   if (::access("/dev/shm", W_OK) == 0) ::setenv("TMPDIR", "/dev/shm", 0);
+  const base::testing::TempFolder folder;
+  std::fflush(nullptr);
+  const pid_t child = ::fork();
+  if (child == 0) liveOneLife(static_cast<uint64_t>(seed), folder.path());
+  int status = 0;
+  if (child < 0 || ::waitpid(child, &status, 0) != child) return {"it does not start", ""};
+  static const std::regex folderName("zelvar-[A-Za-z0-9]{6}");  // another one each time
+  const std::string trail = base::readFile(folder.path() / "trail").value_or("");
+  return {endOf(status), std::regex_replace(trail, folderName, "FOLDER")};
+}
+
+class RestlessUser : public ::testing::TestWithParam<int> {};
+
+TEST_P(RestlessUser, FindsNoFault) {
+  std::set<std::string> pages;
+  std::string failed;
   const int only = setting("ZELVAR_SEED", 0);
   const int first = setting("ZELVAR_FIRST_SEED", only ? only : 1);
-  const int count = only ? 1 : base::testing::seeds(3);
-  for (int seed = first; seed < first + count; ++seed) {
-    const base::testing::TempFolder folder;
-    std::fflush(nullptr);
-    const pid_t child = ::fork();
-    ASSERT_GE(child, 0);
-    if (child == 0) liveOneLife(static_cast<uint64_t>(seed), folder.path());
-    int status = 0;
-    ASSERT_EQ(::waitpid(child, &status, 0), child);
-    const std::string trail = base::readFile(folder.path() / "trail").value_or("");
+  const int count = only ? 1 : base::testing::seeds(kUsualSeeds);
+  for (int seed = first + GetParam(); seed < first + count; seed += kShares) {
+    const auto [end, trail] = liveInOwnProcess(seed);
     addPages(trail, pages);
-    // For comparing two runs.
-    if (const char* const copy = std::getenv("ZELVAR_TRAIL")) {
-      EXPECT_TRUE(base::replaceFile(copy, trail));
-    }
-    const std::string end = endOf(status);
     if (end.empty()) continue;
     // Not a failure of this process yet: the next ones would inherit it.
     failed += ' ' + std::to_string(seed);
@@ -94,6 +113,15 @@ TEST(RestlessUser, FindsNoFault) {
   for (const std::string& page : pages) std::printf(" %s", page.c_str());
   std::printf("\n");
   EXPECT_EQ(failed, "") << "ZELVAR_SEED=N repeats one";
+}
+
+INSTANTIATE_TEST_SUITE_P(Share, RestlessUser, ::testing::Range(0, kShares));
+
+/// Else no failure could be looked into.
+TEST(RestlessSeed, RepeatsItself) {
+  for (const int seed : {1001, 1002}) {
+    EXPECT_EQ(liveInOwnProcess(seed).trail, liveInOwnProcess(seed).trail);
+  }
 }
 
 }  // namespace

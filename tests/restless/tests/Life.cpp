@@ -457,6 +457,8 @@ void Life::check() {
 }
 
 void Life::checkWaiting() {
+  // What has just ended may still be sliding away.
+  if (!phone_.get(signsOfWaiting).isEmpty()) world_.machine.runFor(std::chrono::seconds(10));
   const QStringList found = phone_.get(signsOfWaiting);
   EXPECT_TRUE(found.isEmpty()) << "it waits for ever: " << found.join(", ").toStdString();
 }

@@ -106,7 +106,7 @@ void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, int64_t channelID, i
 void xpUploadTask::notifyTaskProgress(const Weak& task, int64_t offset) {
   post(task, [offset](xpUploadTask& self) {
     self.slices_.erase(offset);
-    self.announcements_ = 0;
+    self.hasAdvanced_ = true;
     self.progress_.updateProgress(offset);
   });
 }
@@ -161,7 +161,9 @@ void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
   const auto found = slices_.find(sliceKey);
   if (end.code == 0 || found == slices_.end() || found->second->retryCount() >= kMostRetries) {
     const bool isForgotten = end.code == kServerBusy && sliceKey != kControlKey;
-    return isForgotten ? channelDone(sliceKey, end) : uploadFinish(end);
+    if (!isForgotten) return uploadFinish(end);
+    if (std::exchange(hasAdvanced_, false)) announcements_ = 0;
+    return channelDone(sliceKey, end);
   }
   const Slice failed = found->second;
   const int retryCount = failed->retryCount() + 1;

@@ -81,7 +81,11 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
   Status status_ = Status::created;
   std::string ukeyid_;
   std::map<int64_t, Slice> slices_;  // the live requests, by their keys
-  int announcements_ = 0;            // since the last block that got through
+  /// Beyond the first, after all channels had ended. A server that forgets an upload between its
+  /// blocks begins the count anew; one that has all blocks and does not make a file of them must
+  /// not, or they would be sent for ever.
+  int announcements_ = 0;
+  bool hasAdvanced_ = false;  // a block has got through since the server forgot the upload
   xpProgressInfo progress_;
   xpReportData report_;
 };

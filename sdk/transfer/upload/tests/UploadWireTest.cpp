@@ -206,6 +206,17 @@ TEST_F(UploadWireTest, ChannelsThatAllEndWithoutTheFileAreAskedAnew) {
   EXPECT_EQ(application_->end(id)->code, kUploadNoChannel);
 }
 
+TEST_F(UploadWireTest, AServerThatNeverMakesAFileOfTheBlocksGetsThemThreeTimes) {
+  const std::string id = start("large");
+  for (size_t n = 0; n < 9; n += 3) {
+    request(n).completion(0, "", R"({"ukeyid": "k", "channels": [{"id": 1, "offset": 0}]})");
+    request(n + 1).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
+    request(n + 2).completion(0, "", R"({"uploadstate": 3})");
+  }
+  ASSERT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+  EXPECT_EQ(application_->end(id)->code, kUploadNoChannel);
+}
+
 /// A server that was restarted refuses every block of the uploads that it had granted before.
 TEST_F(UploadWireTest, AnUploadThatTheServerHasForgottenIsAnnouncedAnew) {
   const std::string id = start("large");

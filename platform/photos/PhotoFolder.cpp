@@ -44,12 +44,16 @@ bool renameWithoutReplacing(const fs::path& from, const fs::path& to) {
   return ::rename(from.c_str(), to.c_str()) == 0;
 }
 
-/// To the target, or beside it as "name (2).jpg". Returns where the file went.
-std::optional<fs::path> moveToFreeName(const fs::path& from, const fs::path& target) {
+/// To the target, or beside it as "name (2).jpg". Returns where the file went, or which of these
+/// `stands` for it already.
+std::optional<fs::path> moveToFreeName(const fs::path& from, const fs::path& target,
+                                       bool (*stands)(const fs::path& from,
+                                                      const fs::path& other) = nullptr) {
   fs::path to = target;
   for (int number = 2; number < kMaxNamesTried; ++number) {
     if (renameWithoutReplacing(from, to)) return to;
     if (errno != EEXIST) break;
+    if (stands && stands(from, to)) return to;
     const std::string name =
         target.stem().string() + " (" + std::to_string(number) + ")" + target.extension().string();
     to.replace_filename(files::safeName(QString::fromStdString(name)).toStdString());
@@ -143,7 +147,7 @@ std::optional<FileVersion> PhotoFolder::add(
   const bool isWritten = write(draft);
   if (isWritten) setDate(draft);
   if (isWritten && sync(draft)) {
-    path = haveSameContent(draft, target) ? target : moveToFreeName(draft, target);
+    path = moveToFreeName(draft, target, haveSameContent);
   }
   ::unlink(draft.c_str());
   if (!path) return std::nullopt;

@@ -227,6 +227,7 @@ TEST_F(Albums, SavingReplacesNothingAndRefusesWhatIsNoPicture) {
 
 TEST_F(Albums, ASaveCanBeRepeatedAfterAKill) {
   writePhoto(root + "/a.jpg", 1);
+  writePhoto(path("a.jpg"), 2);
   startWithAccess();
   QString draft;
   phone.run([&] { draft = path(".adding-" + platform::deviceIdentifier()); });
@@ -240,7 +241,7 @@ TEST_F(Albums, ASaveCanBeRepeatedAfterAKill) {
   }
   EXPECT_EQ(saved, 2);
   const auto files = QDir(path("")).entryList(QDir::Files | QDir::Hidden);
-  EXPECT_EQ(files, QStringList("a.jpg"));
+  EXPECT_EQ(files, (QStringList{"a (2).jpg", "a.jpg"}));
 }
 
 TEST_F(Albums, TheWriterAnswersInTheOrderOfTheCalls) {

@@ -38,6 +38,9 @@ namespace {
 
 constexpr double kTicketRetrySeconds = 20;
 constexpr double kRetrySeconds = 60;
+/// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
+/// are set back.
+constexpr int64_t kClockToleranceMs = 60'000;
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
@@ -302,7 +305,8 @@ void ZVNoteTaskManager::sendText() {
       [this](const ZelvarNotePtr& added, const Error& error) { textAnswered(added, error); });
   const auto& cloud = base::shared<ZelvarSDK>();
   if (addsNote(*current_->task)) {
-    const int64_t reached = std::max(ZVUserManager::sharedInstance()->serverTime(), lastAddMs_ + 1);
+    const int64_t reached =
+        std::max(ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, lastAddMs_ + 1);
     UnconfirmedAdd::record(*current_->task, *current_->note, reached);
     saveDBTask(current_->task);
     return cloud->addNote(current_->note, answered);

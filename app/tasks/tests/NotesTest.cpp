@@ -211,6 +211,16 @@ TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
   EXPECT_EQ(cloudText(), "once");
 }
 
+TEST_F(Notes, ANewOneIsNotAddedAgainWhenTheServicesClockWasSetBack) {
+  world.machine.setWallMs(world.machine.clock().wallMs() - 10'000);
+  world.home.access().faults().add({AccessFault::Kind::never, 0, 1, "14001"});
+  save("once");
+  runUntil([&] { return world.home.access().faults().count("14001") == 1; });
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "once");
+}
+
 TEST_F(Notes, ASaveOfOneThatWasDeletedElsewhereArrivesAsOneNewNote) {
   add("first", {notePicture(1)});
   for (const char* const text : {"second", "third"}) {

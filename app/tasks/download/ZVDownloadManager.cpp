@@ -9,6 +9,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"
+#include "platform/photos/PhotoLibrary.h"
 
 using base::LogLevel;
 using platform::Error;
@@ -146,8 +147,21 @@ void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
     }
     if (!isMissingInAlbum(*task)) return;
     setMissingInAlbum(*task, false);
+    if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
     isInFinishList(task) ? saveDBTask(task) : discardFiles(task);
   }));
+}
+
+/// The task has not done what the user asked for after all. Started again, it goes on with the copy
+/// that is there.
+void ZVDownloadManager::albumIsFull(const ZVTaskInfoPtr& task) {
+  if (findTask(*task)) return;  // it has been asked for anew
+  forgetTask(task);
+  appendTask(task);
+  task->setErrorCode(ZVDownloadUtil::kNoFreeSpace);
+  task->setStatus(ZVTaskStatus::failed);
+  saveDBTask(task);
+  taskListChanged();
 }
 
 /// Goes on where a kill or a logout has come before the album.

@@ -35,6 +35,7 @@ class ZVDownloadManager final : public ZVTaskManager {
   void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void trySaveToAlbum(const ZVTaskInfoPtr& task);
+  void albumIsFull(const ZVTaskInfoPtr& task);
   void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 
   uint64_t lastRun_ = 0;

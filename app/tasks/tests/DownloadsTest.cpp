@@ -6,6 +6,7 @@
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
 #include "app/tasks/tests/TaskPhone.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/net/HttpDelivery.h"
@@ -363,6 +364,26 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
     EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(),
               number);
   }
+}
+
+TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndCanBeRepeated) {
+  phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
+  const auto task = download(cloudFile("a.jpg", read(notePicture(1))), Flag::saveToAlbum);
+  runUntil([&] { return task->status() == Status::finished; });
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 100);
+    world.machine.runFor(2s);
+  }
+  world.machine.runFor(5s);
+  phone.restart();
+  settle();
+  ASSERT_EQ(statuses(), Statuses{Status::failed});
+  EXPECT_EQ(unfinished<ZVDownloadManager>()[0]->errorCode(), ZVDownloadUtil::kNoFreeSpace);
+
+  phone.run([] { downloads().restartAllFailedTask(); });
+  settle();
+  EXPECT_EQ(finished<ZVDownloadManager>().size(), 1);
+  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
 }
 
 TEST_F(Downloads, QueuedOnesTakeOnWhatIsAskedForLater) {

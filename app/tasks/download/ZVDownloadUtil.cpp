@@ -182,11 +182,9 @@ void ZVDownloadUtil::transferEnded(const RequestPtr& request, const QString& pat
 /// Either a network has answered in the server's place, or somebody has edited the file since it
 /// was listed: then its record is brought up to date, and what is in the cloud now is fetched.
 void ZVDownloadUtil::askForVersion(const RequestPtr& request, const Error& error) {
-  const auto answered = [=, self = shared_from_this()](const ZelvarFileList& files,
-                                                       const Error& failure) {
+  const auto answered = [=, self = shared_from_this()](const ZelvarFilePtr& now) {
     self->queue_.async([=] {
       if (!self->isValid(request)) return;
-      const ZelvarFilePtr now = failure ? nullptr : files.value(0);
       const bool isNew = now && !now->sha().isEmpty() && now->sha() != request->file->sha();
       if (!isNew) return self->complete(request, {}, error);
       request->isRefreshed = true;
@@ -195,7 +193,18 @@ void ZVDownloadUtil::askForVersion(const RequestPtr& request, const Error& error
       self->transfer(request);
     });
   };
-  base::shared<ZelvarSDK>()->fetchFileInfo({request->file}, answered);
+  const auto& cloud = base::shared<ZelvarSDK>();
+  const ZelvarFilePtr& file = request->file;
+  if (!file->isShare()) {
+    return cloud->fetchFileInfo({file}, [answered](const ZelvarFileList& files, const Error&) {
+      answered(files.value(0));
+    });
+  }
+  cloud->fetchShareAlbumFile(
+      file->fid(), file->pdirkey(), file->shareCreaterUin(), file->shareRootDirKey(),
+      [answered](const ZelvarFilePtr& now, bool, bool finished, const Error&) {
+        if (finished) answered(now);
+      });
 }
 
 /// By the size of the partial file: for reports of its own the engine would copy every piece.

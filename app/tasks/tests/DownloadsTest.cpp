@@ -11,6 +11,7 @@
 #include "platform/foundation/Folders.h"
 #include "platform/net/HttpDelivery.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/transfer/download/DownloadCache.h"
 
 namespace {
@@ -184,6 +185,34 @@ TEST_F(Downloads, AFileThatWasEditedSinceItWasListedComesAsItIsNow) {
     EXPECT_TRUE(localCopy(file) == content(2, size)) << size;
     phone.run([] { ZVLocalFileManager::clearCache(); });
   }
+}
+
+TEST_F(Downloads, AFileInASharedFolderThatWasEditedComesAsItIsNow) {
+  const auto [album, error] = phone.await<ZelvarDirPtr, Error>(
+      [](auto done) { base::shared<ZelvarSDK>()->createShareAlbum("Family", "", 1, done); });
+  ASSERT_FALSE(error);
+  const auto photo = asset(addPhoto(1));
+  ZelvarFileList files;
+  phone.run([&, album = album] {
+    uploads().uploadShareAlbumList({photo}, album, album, true, ZVUploadQuality::original);
+  });
+  settle();
+  phone.run([&, album = album] {
+    base::shared<ZelvarSDK>()->fetchShareAlbumFileList(
+        album->dirkey(), World::kUser, album->dirkey(),
+        [&](const ZelvarFileList& listed, const auto&...) { files = listed; });
+  });
+  runUntil([&] { return !files.isEmpty(); });
+  const ZelvarFilePtr file = copyOf(*files.first());
+  file->setIsShare(true);
+  file->setShareCreaterUin(World::kUser);
+  file->setShareRootDirKey(album->dirkey());
+  file->setSha(QByteArray(20, 'x'));
+  file->setSize(3);
+  const auto task = download(file);
+  world.machine.runFor(30s);
+  EXPECT_EQ(task->status(), Status::finished);
+  EXPECT_EQ(file->sha(), files.first()->sha());
 }
 
 TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {

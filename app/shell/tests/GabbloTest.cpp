@@ -3,6 +3,7 @@
 
 #include "app/common/PartnerApps.h"
 #include "app/shell/testing/RealAppTest.h"
+#include "base/testing/ResourceLimit.h"
 #include "companions/GabbloApp.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Queue.h"
@@ -76,6 +77,16 @@ TEST_F(Gabblo, SignsInOnceTheUserAgreesThere) {
   tap({"同意"});
   driver.waitFor("文件");
   EXPECT_TRUE(phone.isSignedIn());
+}
+
+TEST_F(Gabblo, CanBeAskedWhileTheDiskIsFull) {
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+    tap({"Gabblo登录"});
+    driver.waitFor("授权登录");
+  }
+  tap({"同意"});
+  driver.waitFor("文件");
 }
 
 TEST_F(Gabblo, TakesACodeOnlyForARequestThatIsOpen) {

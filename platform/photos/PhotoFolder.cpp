@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cstdio>
 #include <cstring>
 
@@ -135,6 +136,15 @@ QString PhotoFolder::pathOf(const FileVersion& file) const {
 
 bool PhotoFolder::holds(const FileVersion& file) const {
   return versionOf(file.relativePath) == file;
+}
+
+std::optional<FileVersion> PhotoFolder::find(const fs::path& path) const {
+  std::error_code ignored;  // what is not there has an empty path
+  const fs::path relative =
+      fs::canonical(path, ignored).lexically_relative(fs::canonical(root_, ignored));
+  const auto isHidden = [](const fs::path& part) { return part.native().starts_with('.'); };
+  if (relative.empty() || std::ranges::any_of(relative, isHidden)) return std::nullopt;
+  return versionOf(relative);
 }
 
 std::optional<FileVersion> PhotoFolder::add(

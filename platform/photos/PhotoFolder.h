@@ -35,6 +35,9 @@ class PhotoFolder {
   /// False when the file has gone or was rewritten.
   bool holds(const FileVersion& file) const;
 
+  /// The library's own file to which the path leads; none when it leads elsewhere.
+  std::optional<FileVersion> find(const std::filesystem::path& path) const;
+
   /// Makes a new file whole and durable, or not at all. `write` fills the file at the given path.
   /// A file of that name and content stands for it, so that a save can be repeated. For one thread
   /// at a time.

@@ -166,6 +166,11 @@ void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Crea
     const bool isOfType = (type == MediaType::image && media::probePicture(path)) ||
                           (type == MediaType::video && media::probeVideo(path));
     if (!isOfType) return done({}, failure(kNoMedia, "这个文件不是照片或视频"));
+    // A cloud file's copy on the phone may be the photo that it was uploaded from.
+    const auto own = library.folder_.find(path.toStdString());
+    if (own && library.authorization() == Authorization::authorized) {
+      return done(identifierOf(*own), {});
+    }
     const auto copy = [&](const fs::path& to) {
       std::error_code error;
       return fs::copy_file(path.toStdString(), to, error);

@@ -70,7 +70,7 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   OperationQueue::Handle requestImage(const QString& localIdentifier, const media::Target& target,
                                       std::function<void(const QImage&)> answer);
 
-  /// Copies the file into the library; fails when it is not of the type.
+  /// Copies the file into the library, unless it lies there; fails when it is not of the type.
   void createAssetFromFile(const QString& path, MediaType type, Created done);
   /// The bytes of a picture file.
   void createAssetFromData(const QByteArray& bytes, Created done);

@@ -244,6 +244,18 @@ TEST_F(Albums, ASaveCanBeRepeatedAfterAKill) {
   EXPECT_EQ(files, (QStringList{"a (2).jpg", "a.jpg"}));
 }
 
+TEST_F(Albums, AnOriginalIsNotSavedBesideItself) {
+  writePhoto(path("旅行/a.jpg"), 1);
+  startWithAccess();
+  phone.run([&] {
+    ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path("旅行/a.jpg")),
+                                          ZVAssetInfo::Type::image, {});
+  });
+  driver.wait(1);
+  EXPECT_EQ(saved, 1);
+  EXPECT_EQ(album().size(), 1u);
+}
+
 TEST_F(Albums, TheWriterAnswersInTheOrderOfTheCalls) {
   writePhoto(root + "/a.jpg", 1);
   startWithAccess();

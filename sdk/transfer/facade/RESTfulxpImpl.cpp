@@ -1,10 +1,16 @@
 #include "sdk/transfer/facade/RESTfulxpImpl.h"
 
+#include <algorithm>
+#include <utility>
+
 #include "sdk/transfer/upload/JsonText.h"
 
 namespace {
 
 constexpr size_t kLongestLine = 2047;
+/// The application gives each piece in memory of its own. The allocator has small ones at hand and
+/// must ask the system for large ones, which takes longer than reading them.
+constexpr uint64_t kPiece = 64 << 10;
 
 class RESTfulFilexpImpl final : public xpRESTfulFile {
  public:
@@ -25,11 +31,16 @@ class RESTfulFilexpImpl final : public xpRESTfulFile {
   }
   bool readFile(char* buffer, uint64_t& length, int64_t offset) override {
     const auto context = context_.lock();
-    const QByteArray data =
-        context ? context->getData(fileID_, fileType_, static_cast<uint64_t>(offset), length)
-                : QByteArray();
-    length = std::min(length, static_cast<uint64_t>(data.size()));
-    std::copy_n(data.constData(), length, buffer);
+    const uint64_t wanted = std::exchange(length, 0);
+    while (context && length < wanted) {
+      const uint64_t size = std::min(wanted - length, kPiece);
+      const QByteArray data =
+          context->getData(fileID_, fileType_, static_cast<uint64_t>(offset) + length, size);
+      const uint64_t delivered = std::min(size, static_cast<uint64_t>(data.size()));
+      std::copy_n(data.constData(), delivered, buffer + length);
+      length += delivered;
+      if (delivered < size) break;
+    }
     return true;
   }
   int64_t getFileLength() override {

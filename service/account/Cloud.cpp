@@ -2,8 +2,10 @@
 
 #include <sqlite3.h>
 
+#include <algorithm>
 #include <mutex>
 #include <unordered_map>
+#include <utility>
 
 #include "base/Clock.h"
 #include "base/Digest.h"
@@ -56,14 +58,33 @@ constexpr const char* kTables = R"(
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
 
+/// When SQLite writes the journal's pages to the database, unless told otherwise.
+constexpr int kMostJournalPages = 1000;
+
+void expectOk(int result) {
+  if (result != SQLITE_OK) throw SQLite::Exception("the commits cannot be synced", result);
+}
+
+/// The system takes what a failed sync has lost for written, and the next sync would succeed.
+void writeAgain(sqlite3_file& file) {
+  sqlite3_int64 size = 0;
+  expectOk(file.pMethods->xFileSize(&file, &size));
+  std::string piece(64 << 10, '\0');  // SQLite writes no more than 128 KB at once
+  for (sqlite3_int64 at = 0; at < size; at += std::ssize(piece)) {
+    const auto count = static_cast<int>(std::min<sqlite3_int64>(size - at, std::ssize(piece)));
+    expectOk(file.pMethods->xRead(&file, piece.data(), count, at));
+    expectOk(file.pMethods->xWrite(&file, piece.data(), count, at));
+  }
+}
+
 /// Until everything that has been committed also survives a power cut.
-void syncCommits(base::Database& database) {
+void syncCommits(base::Database& database, bool afterFailure) {
   sqlite3_file* journal = nullptr;
   const int found = sqlite3_file_control(database.handle().getHandle(), "main",
                                          SQLITE_FCNTL_JOURNAL_POINTER, &journal);
   if (found != SQLITE_OK || !journal || !journal->pMethods) return;
-  const int result = journal->pMethods->xSync(journal, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY);
-  if (result != SQLITE_OK) throw SQLite::Exception("the commits cannot be synced", result);
+  if (afterFailure) writeAgain(*journal);
+  expectOk(journal->pMethods->xSync(journal, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY));
 }
 
 std::unordered_map<uint32_t, Command> allCommands() {
@@ -90,6 +111,7 @@ class Cloud::Model {
  public:
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
       : durable_(durable),
+        hasUnsynced_(durable == base::Durable::machine),
         database_(prepare(folder)),
         tree_(*database_),
         feed_(*database_, tree_),
@@ -98,7 +120,13 @@ class Cloud::Model {
         uploads_(*database_, tree_, albums_,
                  [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
         archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }),
-        links_(std::move(address), secret()) {}
+        links_(std::move(address), secret()) {
+    const auto count = [](void* pages, sqlite3*, const char*, int now) {
+      *static_cast<int*>(pages) = now;
+      return SQLITE_OK;
+    };
+    sqlite3_wal_hook(database_->handle().getHandle(), count, &journalPages_);
+  }
 
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
@@ -113,11 +141,13 @@ class Cloud::Model {
     });
     if (database_->handle().getTotalChanges() == changes && !hasUnsynced_) return;
     if (mustLast && durable_ == base::Durable::machine) {
-      hasUnsynced_ = true;
-      syncCommits(*database_);
+      const bool afterFailure = std::exchange(hasUnsynced_, true);
+      syncCommits(*database_, afterFailure);
       hasUnsynced_ = false;
     }
-    uploads_.freeReleased();
+    if (mustLast) checkpoint();
+    // Else a power cut may still bring back the files whose contents would go.
+    if (!hasUnsynced_) uploads_.freeReleased();
     const std::vector<uint64_t> members = albums_.takeNotified();
     if (members.empty() || !albumNews_) return;
     const AlbumNews notify = albumNews_;
@@ -146,6 +176,15 @@ class Cloud::Model {
     return database;
   }
 
+  /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
+  void checkpoint() {
+    if (journalPages_ < kMostJournalPages) return;
+    journalPages_ = 0;
+    // One that fails is made again.
+    (void)sqlite3_wal_checkpoint_v2(database_->handle().getHandle(), "main",
+                                    SQLITE_CHECKPOINT_PASSIVE, nullptr, nullptr);
+  }
+
   Account accountOf(uint64_t user) {
     return {*database_, tree_, feed_, albums_, albumFeed_, uploads_, archives_, links_, user};
   }
@@ -168,8 +207,10 @@ class Cloud::Model {
 
   const base::Durable durable_;
   std::mutex mutex_;
-  /// A sync has failed: who asks again finds the change made, and must not be told that it lasts.
-  bool hasUnsynced_ = false;
+  /// A sync has failed, or a kill may have come before it: who asks again finds the change made,
+  /// and must not be told that it lasts.
+  bool hasUnsynced_;
+  int journalPages_ = 0;
   AlbumNews albumNews_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;

@@ -99,9 +99,24 @@ ArrivingContent::Outcome ArrivingContent::accept(size_t block, std::string_view 
   return Outcome::accepted;
 }
 
+/// The system takes what a failed sync has lost for written, and the next sync would succeed.
+void ArrivingContent::writeAgain() {
+  if (!data_ || !journal_ || !journal_->truncate(0)) return;
+  std::string bytes;
+  for (size_t block = 0; block < blockCount(); ++block) {
+    if (!std::exchange(accepted_[block], '\0')) continue;
+    bytes.resize(static_cast<size_t>(length(block)));
+    if (data_->readAt(offset(block), bytes.data(), bytes.size()) == bytes.size())
+      accept(block, bytes);
+  }
+}
+
 bool ArrivingContent::finish() {
   if (finished_) return true;
-  if (!data_ || !store_.acceptArrived(name_, *data_, sha1())) return false;
+  if (!data_ || !store_.acceptArrived(name_, *data_, sha1())) {
+    writeAgain();
+    return false;
+  }
   finished_ = true;
   std::error_code ignored;
   std::filesystem::remove(journalPath(), ignored);

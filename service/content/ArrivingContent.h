@@ -35,11 +35,13 @@ class ArrivingContent {
 
   enum class Outcome { accepted, damaged, diskFailed };
   Outcome accept(size_t block, std::string_view bytes);
-  /// Moves the whole content into the store. May be repeated.
+  /// Moves the whole content into the store. May be repeated; after a failure blocks may be
+  /// missing.
   bool finish();
 
  private:
   void takeOverBlocks();
+  void writeAgain();
   bool matches(size_t block, std::string_view bytes) const;
   std::filesystem::path journalPath() const;
   static std::string join(const std::vector<std::string>& digests);

@@ -72,10 +72,11 @@ void ContentJournal::recover() {
     end_ += record->length();
   }
   for (const auto& [sha1, offset] : offsets) contents_.insert(sha1);
-  mayStartAnew_ = std::ranges::all_of(offsets, [this](const auto& entry) {
-    const auto record = read(entry.second);
-    return record && files_.restore(entry.first, record->bytes);
-  });
+  // One that cannot be restored keeps none of the others away.
+  for (const auto& [sha1, offset] : offsets) {
+    const auto record = read(offset);
+    if (!record || !files_.restore(sha1, record->bytes)) mayStartAnew_ = false;
+  }
   if (startAnew()) return;
   base::logError("content", "contents cannot be restored; the journal waits for the next start");
 }
@@ -84,11 +85,12 @@ bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
   const std::lock_guard lock(mutex_);
   if (!file_ || std::ssize(bytes) > kLargestContent) return false;
   const auto length = static_cast<int64_t>(kHeadSize + bytes.size());
-  if (end_ + length > kCapacity && !startAnew()) return false;
+  if ((isDoubtful_ || end_ + length > kCapacity) && !startAnew()) return false;
   const int64_t offset = end_;
   makeRoom(offset + length);
   if (!append(sha1, std::ssize(bytes), bytes) || ::fdatasync(file_->descriptor()) != 0) {
     end_ = offset;
+    isDoubtful_ = true;
     return false;
   }
   contents_.emplace(sha1);
@@ -125,6 +127,7 @@ bool ContentJournal::startAnew() {
   // Never after a failure: the system reports a lost write once, so a second sync proves nothing.
   mayStartAnew_ = mayStartAnew_ && files_.sync(contents_);
   if (!mayStartAnew_) return false;
+  isDoubtful_ = false;
   contents_.clear();
   round_ = base::random().bytes(kRoundSize);
   end_ = 0;

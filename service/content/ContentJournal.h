@@ -22,7 +22,7 @@ class ContentJournal {
 
   using Contents = std::set<std::string, std::less<>>;  // by digest
   struct Files {
-    /// Writes the file of a content anew, unless it holds these bytes.
+    /// Writes the file of a content anew.
     std::function<bool(std::string_view sha1, std::string_view bytes)> restore;
     /// Brings the files to the disk.
     std::function<bool(const Contents&)> sync;
@@ -56,6 +56,8 @@ class ContentJournal {
   Contents contents_;
   /// False once a file could not be restored or synced: the records are kept for the next start.
   bool mayStartAnew_ = true;
+  /// A sync has failed: earlier records may have a gap, at which a restart would stop reading.
+  bool isDoubtful_ = false;
 };
 
 }  // namespace service

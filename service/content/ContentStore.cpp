@@ -42,6 +42,8 @@ bool writeInPlace(const fs::path& path, std::string_view bytes) {
 
 fs::path withFolders(fs::path folder) {
   fs::create_directories(folder / "arriving");
+  fs::create_directories(folder / "whole");
+  fs::remove_all(folder / "copies");
   return folder;
 }
 
@@ -51,7 +53,11 @@ ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
     : folder_(withFolders(std::move(folder))),
       smallContents_(std::move(smallContents)),
       journal_(folder_ / "journal", {std::bind_front(&ContentStore::restore, this),
-                                     std::bind_front(&ContentStore::sync, this)}) {}
+                                     std::bind_front(&ContentStore::sync, this)}) {
+  // A power cut would take the names of a new journal and of new folders, with all that is in them.
+  if (!syncFolders(folder_ / "journal"))
+    base::logError("content", "cannot sync " + folder_.string());
+}
 
 fs::path ContentStore::path(std::string_view sha1) const {
   const std::string name = base::toHex(sha1);
@@ -79,11 +85,19 @@ std::optional<OpenContent> ContentStore::open(std::string_view sha1) const {
 
 fs::path ContentStore::withFile(std::string_view sha1) const {
   const auto bytes = smallContents_ ? smallContents_(std::string(sha1)) : std::nullopt;
-  if (bytes && !hasFile(sha1, std::ssize(*bytes))) {
+  if (!bytes) return path(sha1);
+  // Not among the contents: it would bring one back that is removed meanwhile.
+  const fs::path copy = copyPath(sha1);
+  std::error_code missing;
+  if (fs::file_size(copy, missing) != bytes->size() || missing) {
     // Whoever cannot open it reports that.
-    (void)base::replaceFile(path(sha1), *bytes, base::Durable::process);
+    (void)base::replaceFile(copy, *bytes, base::Durable::process);
   }
-  return path(sha1);
+  return copy;
+}
+
+fs::path ContentStore::copyPath(std::string_view sha1) const {
+  return folder_ / "copies" / base::toHex(sha1);
 }
 
 bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
@@ -92,7 +106,8 @@ bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
 }
 
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
-  if (hasFile(sha1, std::ssize(bytes))) return sync({std::string(sha1)});
+  // Also where there is such a file: it may not have reached the disk, and a sync proves nothing
+  // when an earlier one has failed.
   // The file first: the journal begins anew when all that it names are on the disk.
   const bool isSmall = std::ssize(bytes) <= ContentJournal::kLargestContent;
   if (isSmall && writeInPlace(path(sha1), bytes) && journal_.add(sha1, bytes)) return true;
@@ -100,8 +115,10 @@ bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
 }
 
 bool ContentStore::restore(std::string_view sha1, std::string_view bytes) const {
-  if (base::readFile(path(sha1)) == bytes) return true;
-  base::logWarning("content", "restoring " + path(sha1).string());
+  if (base::readFile(path(sha1)) != bytes) {
+    base::logWarning("content", "restoring " + path(sha1).string());
+  }
+  // In any case: what a failed sync has lost is still read as if it were on the disk.
   return writeInPlace(path(sha1), bytes);
 }
 
@@ -119,6 +136,7 @@ void ContentStore::remove(std::string_view sha1) {
   std::error_code ignored;
   journal_.remove(sha1);
   fs::remove(path(sha1), ignored);
+  fs::remove(copyPath(sha1), ignored);
   fs::remove_all(thumbnailPath(sha1, 0).parent_path(), ignored);
 }
 

@@ -25,7 +25,7 @@ class ContentStore {
   /// Content of another size is damaged and counts as missing.
   bool has(std::string_view sha1, int64_t size) const { return this->size(sha1) == size; }
   std::optional<OpenContent> open(std::string_view sha1) const;
-  /// Its path. A content of the database gets a file for whoever needs one.
+  /// Its path. A content of the database gets a copy for whoever needs a file.
   std::filesystem::path withFile(std::string_view sha1) const;
 
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
@@ -48,6 +48,7 @@ class ContentStore {
   std::filesystem::path thumbnailPath(std::string_view sha1, int side) const;
 
  private:
+  std::filesystem::path copyPath(std::string_view sha1) const;
   bool restore(std::string_view sha1, std::string_view bytes) const;
   bool sync(const ContentJournal::Contents& contents) const;
 

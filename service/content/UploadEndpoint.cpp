@@ -186,7 +186,8 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
       return Reply::refuse(kDamagedBlock);
     }
     if (rights_.smallContent && upload->size <= Cloud::kLargestSmallContent) {
-      return done(*checkKey, *data);
+      Reply reply = done(*checkKey, *data);
+      return reply.retcode == 0 ? std::move(reply) : Reply::refuse(kNoSpace);
     }
     return store_.add(upload->sha, *data) ? done(*checkKey) : Reply::refuse(kNoSpace);
   }
@@ -254,6 +255,7 @@ UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_
   }
   if (session->content.isWhole()) {
     const bool stored = session->content.finish();
+    if (!stored) session->from = 0;
     lock.unlock();
     return stored ? done(session->checkKey) : Reply::refuse(kNoSpace);
   }

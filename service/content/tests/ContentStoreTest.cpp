@@ -4,6 +4,7 @@
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 
@@ -60,6 +61,39 @@ TEST(ContentStore, KeepsTheJournalWhileTheDiskHasNoRoomToRestore) {
   const ContentStore store(folder.path());
   EXPECT_EQ(base::readFile(store.path(base::sha1(contents[0]))), contents[0]);
   EXPECT_FALSE(store.size(base::sha1(contents[1])));
+}
+
+TEST(ContentStore, RestoresTheOthersWhenOneCannotBeRestored) {
+  const base::testing::TempFolder folder;
+  const std::vector<std::string> contents{"a", "b", "c", "d"};
+  {
+    ContentStore store(folder.path());
+    for (const std::string& each : contents) {
+      ASSERT_TRUE(store.add(base::sha1(each), each));
+      std::filesystem::remove(store.path(base::sha1(each)));
+    }
+    // The first by its digest.
+    std::filesystem::create_directory(store.path(base::sha1("d")));
+  }
+  const base::testing::QuietLog quiet;
+  const ContentStore store(folder.path());
+  for (const char* each : {"a", "b", "c"})
+    EXPECT_EQ(base::readFile(store.path(base::sha1(each))), each);
+}
+
+TEST(ContentStore, AFileForAPreviewBringsNoErasedContentBack) {
+  const base::testing::TempFolder folder;
+  const std::string sha1 = base::sha1("content");
+  ContentStore* erasedFrom = nullptr;
+  // Somebody erases it as soon as it has been read.
+  ContentStore store(folder.path(), [&](const std::string&) -> std::optional<std::string> {
+    if (!erasedFrom) return std::nullopt;
+    std::exchange(erasedFrom, nullptr)->remove(sha1);
+    return "content";
+  });
+  erasedFrom = &store;
+  store.withFile(sha1);
+  EXPECT_FALSE(store.size(sha1));
 }
 
 }  // namespace

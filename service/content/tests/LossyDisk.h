@@ -1,0 +1,24 @@
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+
+namespace service {
+
+/// Watches what this program writes, and knows what a power cut would leave of it: what has been
+/// synced, and at random parts of the rest, names in folders included. One at a time.
+class LossyDisk {
+ public:
+  explicit LossyDisk(uint32_t seed);
+  ~LossyDisk();
+  LossyDisk(const LossyDisk&) = delete;
+  LossyDisk& operator=(const LossyDisk&) = delete;
+
+  /// The next syncs of files fail. As with the real system, what they should have written is lost
+  /// and yet counts as written: another sync succeeds and does not bring it to the disk.
+  void failSyncs(int count);
+  /// Copies what is left of the folder. The copy lies on the disk.
+  void cutPower(const std::filesystem::path& folder, const std::filesystem::path& to);
+};
+
+}  // namespace service

@@ -1,0 +1,168 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <memory>
+#include <random>
+#include <set>
+
+#include "base/Digest.h"
+#include "base/testing/QuietLog.h"
+#include "base/testing/Seeds.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/content/tests/LossyDisk.h"
+#include "service/content/tests/UploadByHand.h"
+
+namespace service {
+namespace {
+
+/// One client that uploads and erases files while syncs fail now and then.
+class Storm {
+ public:
+  explicit Storm(uint32_t seed) : random_(seed), disk_(seed) { start(); }
+  ~Storm() { stop(); }
+
+  void run() {
+    for (int left = 10 + below(60); left > 0; --left) {
+      if (below(6) == 0) disk_.failSyncs(1 + below(4));
+      const int number = below(12);
+      const int wish = below(10);
+      if (wish == 0) {
+        kill();
+      } else if (wish <= 2) {
+        erase(number);
+      } else {
+        upload(number);
+      }
+    }
+    disk_.failSyncs(0);
+  }
+
+  void cutPower() {
+    auto left = std::make_unique<base::testing::TempFolder>();
+    disk_.cutPower(folder_->path(), left->path());
+    stop();
+    folder_ = std::move(left);
+    start();
+  }
+
+  /// What the client has been told to be in the cloud is there.
+  void check() {
+    for (const int number : uploaded_) {
+      const std::string bytes = content(number);
+      EXPECT_TRUE(announce(number).file_exist()) << number;
+      EXPECT_TRUE(content_->read(base::sha1(bytes)) == bytes) << number;
+    }
+  }
+
+ private:
+  int below(int limit) { return static_cast<int>(random_() % static_cast<uint32_t>(limit)); }
+
+  /// In the database, in the journal, in a file of its own.
+  static std::string content(int number) {
+    constexpr size_t sizes[] = {100'000, 300'000, 600'000};
+    return std::string(sizes[number % 3], static_cast<char>('a' + number));
+  }
+
+  /// Neither closes anything nor syncs what is under way.
+  void kill() {
+    caller_.reset();
+    disk_.failSyncs(0);
+    killed_.emplace_back(std::move(cloud_), std::move(content_));
+    start();
+  }
+
+  void stop() {
+    caller_.reset();
+    content_.reset();
+    cloud_.reset();
+    killed_.clear();
+  }
+
+  void start() {
+    const std::filesystem::path& folder = folder_->path();
+    cloud_ = std::make_unique<Cloud>(folder, ContentAddress{}, base::Durable::machine);
+    content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
+    cloud_->setStore(content_->store());
+    caller_ = std::make_unique<CloudCaller>(*cloud_, 7);
+  }
+
+  zelvar::DiskFileUploadMsgRsp announce(int number) {
+    const std::string bytes = content(number);
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(caller_->root());
+    request.set_file_name(std::to_string(number));
+    request.set_sha(base::sha1(bytes));
+    request.set_file_size(bytes.size());
+    return caller_->ask<zelvar::DiskFileUploadMsgRsp>(2301, request);
+  }
+
+  /// Tries again after a failure, as clients do.
+  void upload(int number) {
+    const std::string bytes = content(number);
+    for (int tries = 0; tries < 3; ++tries) {
+      const auto check = announce(number);
+      if (caller_->code() != 0) continue;
+      if (check.file_exist() || isTaken(bytes, check.check_key())) {
+        uploaded_.insert(number);
+        return;
+      }
+    }
+  }
+
+  bool isTaken(const std::string& bytes, const std::string& key) {
+    const auto isWhole = [](const std::string& answer) {
+      return answer.find("\"uploadstate\": 2") != std::string::npos;
+    };
+    const bool isSmall = std::ssize(bytes) <= kBlockSize;
+    const std::string begun = byhand::announce(*content_, bytes, key, isSmall ? bytes : "");
+    if (isSmall || begun.find("ukeyid") == std::string::npos) return isWhole(begun);
+    std::string answer;
+    for (int channel = 1; channel <= 2 && !isWhole(answer); ++channel) {
+      const auto block = static_cast<size_t>(channel - 1);
+      answer = byhand::send(*content_, begun, channel, block,
+                            bytes.substr(block * kBlockSize, kBlockSize));
+    }
+    return isWhole(answer);
+  }
+
+  /// For good.
+  void erase(int number) {
+    if (uploaded_.erase(number) == 0) return;
+    const std::string id = announce(number).file_id();
+    zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+    remove.add_files()->set_file_id(id);
+    remove.mutable_files(0)->set_parent_dirkey(caller_->root());
+    caller_->ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_files()->set_file_id(id);
+    caller_->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+  }
+
+  std::mt19937 random_;
+  LossyDisk disk_;
+  std::unique_ptr<base::testing::TempFolder> folder_ =
+      std::make_unique<base::testing::TempFolder>();
+  std::unique_ptr<Cloud> cloud_;
+  std::unique_ptr<Content> content_;
+  std::unique_ptr<CloudCaller> caller_;
+  std::vector<std::pair<std::unique_ptr<Cloud>, std::unique_ptr<Content>>> killed_;
+  std::set<int> uploaded_;
+};
+
+TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
+  const base::testing::QuietLog quiet;
+  for (int seed = 1; seed <= base::testing::seeds(10) && !::testing::Test::HasFailure(); ++seed) {
+    SCOPED_TRACE(seed);
+    Storm storm(static_cast<uint32_t>(seed));
+    for (int cuts = 0; cuts < 3; ++cuts) {
+      storm.run();
+      storm.cutPower();
+      storm.check();
+    }
+  }
+}
+
+}  // namespace
+}  // namespace service

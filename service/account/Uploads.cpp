@@ -97,7 +97,11 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
     asked.reset();
     return before;
   }
-  run(database_, "DELETE FROM upload WHERE asked < ?", now - kForgottenAfterMs);
+  const int64_t forgotten = now - kForgottenAfterMs;
+  run(database_,
+      "INSERT OR IGNORE INTO released SELECT sha FROM upload WHERE asked < ? AND NOT done",
+      forgotten);
+  run(database_, "DELETE FROM upload WHERE asked < ?", forgotten);
   Expected expected{existing ? existing->key : base::random().uuid(), base::random().bytes(20)};
   run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
       Bytes{expected.checkKey}, sender, Bytes{folder.key}, Bytes{expected.fileId}, file.name,
@@ -139,7 +143,11 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
     run(database_, "INSERT OR IGNORE INTO small_content VALUES (?, ?)", Bytes{file.sha},
         Bytes{smallContent});
   }
-  if (done) return true;
+  if (done) {
+    // The file may have been erased since; then nobody needs what has just come.
+    run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Bytes{file.sha});
+    return true;
+  }
   run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
   // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
   // must not get lost with it.

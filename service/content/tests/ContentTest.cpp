@@ -8,15 +8,20 @@
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/DownloadEndpoint.h"
 #include "service/content/UploadEndpoint.h"
+#include "service/content/tests/UploadByHand.h"
 
 namespace service {
 namespace {
+
+using byhand::post;
+using byhand::send;
 
 constexpr int64_t kSize = 1'500'000;  // three blocks
 constexpr size_t kBlock = 524'288;
@@ -35,54 +40,8 @@ class ContentTest : public ::testing::Test {
                            const std::string&) { return std::optional(download_); }};
   }
 
-  static std::string post(Content& content, const std::string& query, const std::string& field,
-                          const std::string& json, const std::string& data) {
-    base::HttpRequest request{"POST", "/fileup/zelvar?" + query, {}, {}};
-    request.headers.emplace("Content-Type", "multipart/form-data; boundary=\"b\"");
-    const std::string name = "--b\r\ncontent-disposition: form-data; name=\"";
-    request.body = name + field + "\"\r\n\r\n" + json + "\r\n";
-    if (!data.empty()) request.body += name + "data\"\r\n\r\n" + data + "\r\n";
-    request.body += "--b--";
-    return content.uploads().answer(request, std::nullopt).body;
-  }
-
-  /// The list of the video's blocks, as a client makes it.
-  std::string blockList() const {
-    std::string blocks;
-    base::Sha1 sha1;
-    for (size_t at = 0; at < film_.size(); at += kBlock) {
-      const std::string block = film_.substr(at, kBlock);
-      sha1.add(block);
-      const bool last = at + kBlock >= film_.size();
-      std::string state = last ? sha1.finish() : sha1.chainingValue();
-      for (size_t i = 0; !last && i < state.size(); i += 4) {
-        std::swap(state[i], state[i + 3]);
-        std::swap(state[i + 1], state[i + 2]);
-      }
-      blocks += (at ? ", " : "") + ("{\"offset\": " + std::to_string(at)) + ", \"sha\": \"" +
-                base::toHex(state) + "\", \"size\": " + std::to_string(block.size()) + "}";
-    }
-    return "[" + blocks + "]";
-  }
-
   std::string announce(Content& content, const std::string& key = "key") const {
-    return post(content,
-                "method=createfile&uin=7&filesha=" + base::toHex(base::sha1(film_)) +
-                    "&filesize=" + std::to_string(film_.size()),
-                "jsoncreate",
-                "{\"blocks\": " + blockList() + ", \"uploadkey\": \"" + base::toHex(key) + "\"}",
-                "");
-  }
-
-  /// Sends the block with the upload key of the announcement's answer.
-  static std::string send(Content& content, const std::string& answer, int channel, size_t block,
-                          const std::string& bytes) {
-    const size_t at = answer.find("\"ukeyid\": \"") + 11;
-    return post(content, "method=upload", "json",
-                "{\"channel\": {\"id\": " + std::to_string(channel) +
-                    ", \"offset\": " + std::to_string(block * kBlock) + "}, \"ukeyid\": \"" +
-                    answer.substr(at, answer.find('"', at) - at) + "\"}",
-                bytes);
+    return byhand::announce(content, film_, key);
   }
 
   std::string block(size_t number) const { return film_.substr(number * kBlock, kBlock); }
@@ -264,18 +223,19 @@ TEST_F(ContentTest, ASmallFileThatCameWithItsAnnouncementIsReadErasedAndPreviewe
   CloudCaller caller(cloud, 7);
   const std::string folder = caller.makeFolder(caller.root(), "folder");
   const std::string bytes = "small";
-  const std::string sha = base::toHex(base::sha1(bytes));
   zelvar::DiskFileUploadMsgReq request;
   request.set_parent_dirkey(folder);
   request.set_file_name("file");
   request.set_sha(base::sha1(bytes));
   request.set_file_size(bytes.size());
   const auto check = [&] { return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request); };
-  expectIn(post(content, "method=createfile&uin=7&filesha=" + sha + "&filesize=5", "jsoncreate",
-                R"({"blocks": [{"offset": 0, "sha": ")" + sha +
-                    R"(", "size": 5}], "uploadkey": ")" + base::toHex(check().check_key()) + "\"}",
-                bytes),
-           "\"uploadstate\": 2");
+  const std::string key = check().check_key();
+  {
+    const base::testing::QuietLog quiet;
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 1);
+    expectIn(byhand::announce(content, bytes, key, bytes), "\"retcode\": 1053");
+  }
+  expectIn(byhand::announce(content, bytes, key, bytes), "\"uploadstate\": 2");
   EXPECT_TRUE(check().file_exist());
   EXPECT_EQ(content.read(base::sha1(bytes)), bytes);
   EXPECT_EQ(base::readFile(content.path(base::sha1(bytes))), bytes);
@@ -289,6 +249,8 @@ TEST_F(ContentTest, ASmallFileThatCameWithItsAnnouncementIsReadErasedAndPreviewe
   clear.add_dirs()->set_dirkey(folder);
   caller.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
   EXPECT_FALSE(content.size(base::sha1(bytes)));
+  expectIn(byhand::announce(content, bytes, key, bytes), "\"uploadstate\": 2");
+  EXPECT_FALSE(content.size(base::sha1(bytes))) << "a late repetition has brought it back";
 }
 
 /// Eight clients of one user send the same files at once, block by block.

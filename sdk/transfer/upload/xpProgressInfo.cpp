@@ -21,6 +21,11 @@ int64_t xpProgressInfo::uploadSize() const {
   return size;
 }
 
+void xpProgressInfo::setUploadedSize(int64_t bytes) {
+  uploadedSize_ = std::max<int64_t>(0, bytes);
+  units_.clear();
+}
+
 void xpProgressInfo::updateProgress(int64_t offset) {
   const auto unit = units_.find(offset);
   if (unit == units_.end()) return;

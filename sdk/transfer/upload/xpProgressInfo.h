@@ -17,8 +17,9 @@ class xpProgressInfo {
 
   explicit xpProgressInfo(int64_t fileSize) : fileSize_(fileSize) {}
 
-  /// What the server held before this upload began.
-  void setUploadedSize(int64_t bytes) { uploadedSize_ = bytes; }
+  /// What the server holds at an announcement, when no block is under way. It may have lost what it
+  /// had before.
+  void setUploadedSize(int64_t bytes);
   void setSpeedLimit(int64_t limit) { speedLimit_ = limit; }
 
   /// The server has the block.

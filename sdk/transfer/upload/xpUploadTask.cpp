@@ -84,7 +84,7 @@ void xpUploadTask::cancelUpload() {
 void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, UploadChannels granted) {
   post(task, [granted = std::move(granted)](xpUploadTask& self) {
     self.slices_.erase(kControlKey);
-    if (granted.uploadedDataLen > 0) self.progress_.setUploadedSize(granted.uploadedDataLen);
+    self.progress_.setUploadedSize(granted.uploadedDataLen);
     self.progress_.setSpeedLimit(granted.speedLimit);
     self.report_.setChannels(granted.uploadedDataLen, granted.channels.size());
     self.ukeyid_ = granted.ukeyid;

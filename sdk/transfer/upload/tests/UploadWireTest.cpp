@@ -234,6 +234,24 @@ TEST_F(UploadWireTest, AnUploadThatTheServerHasForgottenIsAnnouncedAnew) {
   EXPECT_EQ(application_->end(id)->code, 0);
 }
 
+TEST_F(UploadWireTest, TheProgressFallsBackWhenTheServerHasLostTheFirstBlock) {
+  const std::string id = start("large");
+  const char* const grant =
+      R"({"ukeyid": "k", "uploadeddatalen": 0, "channels": [{"id": 1, "offset": 0}]})";
+  request(0).completion(0, "", grant);
+  request(1).progress(524'288, 524'288);
+  request(1).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
+  for (size_t n = 2; n < 5; ++n) request(n).completion(0, "", R"({"retcode": 1013})");
+  request(5).completion(0, "", grant);
+  for (const int64_t sent : {100'000, 300'000}) {
+    base::pause(base::Millis(210));
+    request(6).progress(sent, 524'288);
+  }
+  request(6).completion(0, "", R"({"uploadstate": 2})");
+  EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+  EXPECT_EQ(application_->lastProgress().second, 300'000);
+}
+
 TEST_F(UploadWireTest, TheBestAddressServesUntilTheLastAttempt) {
   xpRESTfulSDK::init({folder_.path().string()}, application_);
   xpRESTfulSDK::setIPConfig(R"({"ips": [{"apn": 1, "ip": "no"}, {"apn": "2", "ip": "no"},

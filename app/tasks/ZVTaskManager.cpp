@@ -173,7 +173,7 @@ void ZVTaskManager::removeTask(const ZVTaskInfoPtr& given) {
     const ZVTaskInfoPtr task = given ? forgetTask(given) : nullptr;
     if (!task) return;
     cancelTask(task);
-    discardFiles(task);
+    discardFiles({task});
     taskListChanged();
     processNextTask();
   });
@@ -229,7 +229,7 @@ void ZVTaskManager::cleanFinishTask() {
     finishedById_.clear();
     deleteDBTasks(finished);
     taskListChanged();
-    for (const ZVTaskInfoPtr& task : finished) discardFiles(task);
+    discardFiles(finished);
   });
 }
 

@@ -64,8 +64,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   // These two stop transfers. The status is the caller's to set, and nothing more may come of them.
   virtual void cancelProcessTask() = 0;
   virtual void cancelTask(const ZVTaskInfoPtr& task) = 0;
-  /// The user has taken a task out of the lists: its files may go.
-  virtual void discardFiles(const ZVTaskInfoPtr&) {}
+  /// The user has taken these tasks out of the lists: their files may go.
+  virtual void discardFiles(const ZVTaskInfoList&) {}
   /// Keeps a waiting task from its turn.
   virtual bool isHeldBack(const ZVTaskInfo&) const { return false; }
   /// The network has changed, or the user asks for another try.

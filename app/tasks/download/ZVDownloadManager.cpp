@@ -148,7 +148,7 @@ void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
     if (!isMissingInAlbum(*task)) return;
     setMissingInAlbum(*task, false);
     if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
-    isInFinishList(task) ? saveDBTask(task) : discardFiles(task);
+    isInFinishList(task) ? saveDBTask(task) : discardFiles({task});
   }));
 }
 
@@ -196,17 +196,19 @@ void ZVDownloadManager::cancelTask(const ZVTaskInfoPtr& task) {
   if (runs_.remove(task->taskId())) ZVDownloadUtil::cancel(*task->file());
 }
 
-void ZVDownloadManager::discardFiles(const ZVTaskInfoPtr& task) {
-  if (isMissingInAlbum(*task)) return;  // until it has been saved
-  const ZelvarFilePtr file = task->file();
+void ZVDownloadManager::discardFiles(const ZVTaskInfoList& tasks) {
   // Files of the same content share one copy on the phone.
-  const auto needsCopy = [&](const ZVTaskInfoPtr& other) {
-    return other->file() && other->file()->sha() == file->sha();
-  };
-  if (!file || std::ranges::any_of(processList(), needsCopy) ||
-      std::ranges::any_of(finishList(), needsCopy)) {
-    return;
+  QSet<QByteArray> needed;
+  for (const ZVTaskInfoList& list : {processList(), finishList()}) {
+    for (const ZVTaskInfoPtr& task : list) {
+      if (const ZelvarFilePtr file = task->file()) needed.insert(file->sha());
+    }
   }
-  ZVLocalFileManager::deleteTempFile(*file);
-  ZVLocalFileManager::deleteLocalFile(*file);
+  for (const ZVTaskInfoPtr& task : tasks) {
+    const ZelvarFilePtr file = task->file();
+    if (!file || needed.contains(file->sha())) continue;
+    if (isMissingInAlbum(*task)) continue;  // until it has been saved
+    ZVLocalFileManager::deleteTempFile(*file);
+    ZVLocalFileManager::deleteLocalFile(*file);
+  }
 }

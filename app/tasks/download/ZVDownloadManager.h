@@ -26,7 +26,7 @@ class ZVDownloadManager final : public ZVTaskManager {
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
-  void discardFiles(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoList& tasks) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void releaseHeldBack() override { retries_.clear(); }
   void listsLoaded() override;

@@ -248,11 +248,13 @@ void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
   });
 }
 
-void ZVNoteTaskManager::discardFiles(const ZVTaskInfoPtr& task) {
-  const ZelvarNotePtr note = noteOf(*task);
-  if (!note) return;
-  for (const auto& picture : NotePictures::localPicturesOf(*note))
-    removeCachedPicture(picture->localPath());
+void ZVNoteTaskManager::discardFiles(const ZVTaskInfoList& tasks) {
+  for (const ZVTaskInfoPtr& task : tasks) {
+    const ZelvarNotePtr note = noteOf(*task);
+    if (!note) continue;
+    for (const auto& picture : NotePictures::localPicturesOf(*note))
+      removeCachedPicture(picture->localPath());
+  }
 }
 
 bool ZVNoteTaskManager::isHeldBack(const ZVTaskInfo& task) const {

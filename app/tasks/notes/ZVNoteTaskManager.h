@@ -51,7 +51,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
-  void discardFiles(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoList& tasks) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
 
   void askForTicketLater();

@@ -1,7 +1,9 @@
 #include <QFileInfo>
+#include <ctime>
 #include <fstream>
 
 #include "app/common/CloudItems.h"
+#include "app/common/ZVFileManager.h"
 #include "app/common/ZVUtil.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
@@ -295,6 +297,34 @@ TEST_F(Downloads, ClearingTheListDeletesCopiesButNoOriginal) {
   EXPECT_EQ(read(original), photo);
   EXPECT_EQ(localCopy(document), "");
   EXPECT_FALSE(QFileInfo::exists(named));
+}
+
+TEST_F(Downloads, ClearingTheListIsNotSlowedByALongQueue) {
+  const auto secondsToClear = [&](int unfinishedCount) {
+    constexpr int kFinished = 5'000;
+    const QString name = phone.get(ZVFileManager::downloadTaskDBName);
+    ZVTaskInfoList tasks;
+    phone.signOut();
+    phone.run([&] {
+      for (int i = 0; i < kFinished + unfinishedCount; ++i) {
+        const auto file = std::make_shared<ZelvarFile>();
+        file->setFid(QString::number(i));
+        file->setSha(sha(std::to_string(i)));
+        tasks.push_back(std::make_shared<ZVDownloadTaskInfo>(file));
+        tasks.back()->onlySetStatus(i < kFinished ? Status::finished : Status::paused);
+      }
+      TaskStore(name).save(tasks);
+    });
+    phone.signIn(World::kUser);
+    world.machine.runFor(5s);
+    EXPECT_EQ(finished<ZVDownloadManager>().size(), kFinished);
+    const std::clock_t start = std::clock();
+    phone.run([] { downloads().cleanFinishTask(); });
+    EXPECT_TRUE(finished<ZVDownloadManager>().empty());
+    return static_cast<double>(std::clock() - start) / CLOCKS_PER_SEC;
+  };
+  const double alone = secondsToClear(0);
+  EXPECT_LT(secondsToClear(5'000), 5 * alone);
 }
 
 TEST_F(Downloads, TakeAnEmptyFileAndTwoFilesOfOneContent) {

@@ -263,9 +263,11 @@ void ZVUploadManager::cancelTask(const ZVTaskInfoPtr& task) {
   if (current_ && current_->task() == task) cancelProcessTask();
 }
 
-void ZVUploadManager::discardFiles(const ZVTaskInfoPtr& task) {
-  const ZVUploadTaskInfoPtr upload = asUpload(task);
-  if (upload && upload->compressStatus() == ZVCompressStatus::ready) removeHighVideoWith(*upload);
+void ZVUploadManager::discardFiles(const ZVTaskInfoList& tasks) {
+  for (const ZVTaskInfoPtr& task : tasks) {
+    const ZVUploadTaskInfoPtr upload = asUpload(task);
+    if (upload && upload->compressStatus() == ZVCompressStatus::ready) removeHighVideoWith(*upload);
+  }
 }
 
 void ZVUploadManager::removeHighVideoWith(ZVUploadTaskInfo& task) {

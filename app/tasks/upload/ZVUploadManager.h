@@ -42,7 +42,7 @@ class ZVUploadManager final : public ZVTaskManager {
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
-  void discardFiles(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoList& tasks) override;
 
   void runEnded(const ZVUploadTaskInfoPtr& task, const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);

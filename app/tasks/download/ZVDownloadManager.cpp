@@ -10,6 +10,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "sdk/transfer/download/DownloadErrors.h"
 
 using base::LogLevel;
 using platform::Error;
@@ -115,11 +116,14 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
     processNextTask();
     return processTaskSuccess(task);
   }
+  // A hotspot's page gives way in time; a file that is damaged at the service does not.
+  const bool isHopeless = error.details.value(kOtherContentKey).toBool() &&
+                          retries_.value(task->taskId()).delay >= kLongestRetrySeconds;
   if (isCancelError(error)) {
     // Not by this manager, whose own cancels end the run first.
     platform::log(LogLevel::info, kModuleTask, "任务被取消 taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);
-  } else if (isNetError(error) || !isTaskAvaible(task)) {
+  } else if ((isNetError(error) && !isHopeless) || !isTaskAvaible(task)) {
     platform::log(LogLevel::info, kModuleTask,
                   "网络无链接，任务变为等待中。taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);

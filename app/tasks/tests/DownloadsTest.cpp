@@ -217,6 +217,22 @@ TEST_F(Downloads, AFileInASharedFolderThatWasEditedComesAsItIsNow) {
   EXPECT_EQ(file->sha(), files.first()->sha());
 }
 
+TEST_F(Downloads, FailWhenAnotherContentComesTimeAndAgain) {
+  const ZelvarFilePtr file = large(1);
+  const auto hotspot = phone.get([] {
+    const auto hotspot = std::make_shared<Hotspot>(0);
+    platform::HttpClient::setSharedTransport(hotspot);
+    return hotspot;
+  });
+  const auto task = download(file);
+  settle();
+  EXPECT_EQ(task->status(), Status::failed);
+  hotspot->isSignedIn = true;
+  phone.run([] { downloads().restartAllFailedTask(); });
+  settle();
+  EXPECT_TRUE(localCopy(file) == content(1, kLarge));
+}
+
 TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {
   const auto task = download(large(0));
   for (int wait = 0; wait < 120 && task->status() != Status::finished; wait += 7) {

@@ -26,6 +26,7 @@ constexpr auto kCompressed = ZVUploadQuality::compressed;
 
 class Uploads : public TaskTest {
  protected:
+  int number = 0;
   ZVUploadTaskInfoPtr queued(const std::function<void()>& add) {
     return phone.get([&] {
       add();
@@ -130,6 +131,43 @@ TEST_F(Uploads, GoOnWhenTheServiceWasRestartedMeanwhile) {
   EXPECT_EQ(task->status(), Status::finished);
   ASSERT_EQ(listing().size(), 1);
   EXPECT_EQ(listing()[0]->sha(), sha(bytes));
+}
+
+TEST_F(Uploads, FailWhileTheServiceIsDownAndOutliveARestartAndAnotherUser) {
+  const auto refused = [&] {
+    world.home.kill();
+    for (const char* name : {"a", "b", "c"}) {
+      uploadFile(localFile(name, content(++number, 700'000)), name);
+    }
+    settle();
+    const ZVTaskInfoList tasks = unfinished<ZVUploadManager>();
+    EXPECT_EQ(tasks.size(), 3);
+    for (const auto& task : tasks) EXPECT_EQ(task->status(), Status::failed);
+    world.home.start();
+  };
+  const std::function<void()> ways[] = {
+      [&] { phone.run([] { uploads().restartAllFailedTask(); }); },
+      [&] { phone.restart(); },
+      [&] {
+        phone.signOut();
+        phone.signIn(World::kOtherUser);
+        settle();
+        EXPECT_TRUE(listing().isEmpty());
+        phone.signOut();
+        phone.signIn(World::kUser);
+      },
+  };
+  int done = 0;
+  for (const auto& goOn : ways) {
+    refused();
+    world.machine.runFor(1min);
+    goOn();
+    settle();
+    EXPECT_EQ(world.home.access().faults().count("2301"), 3) << "each is announced once";
+    EXPECT_TRUE(unfinished<ZVUploadManager>().empty());
+    EXPECT_EQ(finished<ZVUploadManager>().size(), done += 3);
+    EXPECT_EQ(listing().size(), done);
+  }
 }
 
 TEST_F(Uploads, WaitForTheirUserWhenTheServerEndsTheLogin) {

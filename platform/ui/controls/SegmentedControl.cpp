@@ -10,12 +10,6 @@ namespace ui {
 
 SegmentedControl::SegmentedControl(const QStringList& titles) : titles_(titles) {}
 
-void SegmentedControl::setTitles(const QStringList& titles) {
-  titles_ = titles;
-  setNeedsDisplay();
-  intrinsicSizeChanged();
-}
-
 void SegmentedControl::setSelectedIndex(int index) {
   selected_ = index >= 0 && index < titles_.size() ? index : -1;
   setNeedsDisplay();

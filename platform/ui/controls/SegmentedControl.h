@@ -11,7 +11,6 @@ class SegmentedControl : public Control {
  public:
   explicit SegmentedControl(const QStringList& titles = {});
 
-  void setTitles(const QStringList& titles);
   const QStringList& titles() const { return titles_; }
   int selectedIndex() const { return selected_; }
   /// By code, without an event; -1 for none.

@@ -43,10 +43,6 @@ void ProgressOverlay::setDetails(const QString& details) {
   details_->setText(details);
   setNeedsLayout();
 }
-void ProgressOverlay::setDetailsFont(const QFont& font) {
-  details_->setFont(font);
-  setNeedsLayout();
-}
 void ProgressOverlay::layout() {
   const double room = std::max(width() * 0.8 - 2 * kMargin, 40.0);
   double widest = 0;
@@ -67,7 +63,7 @@ void ProgressOverlay::layout() {
   }
   const double boxHeight = std::ceil(std::max(y - kGap + kMargin, 60.0));
   box_->setFrame(QRectF(std::round((width() - boxWidth) / 2),
-                        std::round((height() - boxHeight) / 2 + shift_), boxWidth, boxHeight));
+                        std::round((height() - boxHeight) / 2), boxWidth, boxHeight));
 }
 
 void ProgressOverlay::show(bool animated) {

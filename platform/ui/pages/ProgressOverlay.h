@@ -19,8 +19,6 @@ class ProgressOverlay : public View {
   const ViewPtr& customView() const { return custom_; }
   void setTitle(const QString& title);
   void setDetails(const QString& details);
-  void setDetailsFont(const QFont& font);
-  void setVerticalShift(double shift) { relayout(shift_, shift); }
 
   void show(bool animated);
   void hide(bool animated, double afterSeconds = 0);
@@ -38,7 +36,6 @@ class ProgressOverlay : public View {
   std::shared_ptr<Label> details_;
   ViewPtr custom_;
   std::function<void()> gone_;
-  double shift_ = 0;
   int round_ = 0;
   bool shown_ = false;
 };

@@ -11,14 +11,8 @@ void ShapeView::setStroke(const QColor& color, double width) {
 }
 void ShapeView::paint(QPainter& painter, const QRectF&) {
   painter.setRenderHint(QPainter::Antialiasing);
-  if (fill_.isValid()) painter.fillPath(path_, fill_);
-  if (!stroke_.isValid() || width_ <= 0 || end_ <= 0) return;
-  QPen pen(stroke_, width_, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
-  if (end_ < 1) {
-    const double length = path_.length() / width_;  // dashes count in pen widths
-    pen.setDashPattern({length * end_, length + 1});
-    pen.setCapStyle(Qt::FlatCap);
-  }
+  if (!stroke_.isValid() || width_ <= 0) return;
+  const QPen pen(stroke_, width_, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin);
   painter.strokePath(path_, pen);
 }
 

@@ -21,7 +21,7 @@
 #include "sdk/chatapp/GXApi.h"
 #include "sdk/crash/CrashReporter.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
-#include "sdk/login/facade/AuthexSdk_v2.h"
+#include "sdk/transfer/download/TZDownloadStrategyManager.h"
 
 namespace shell {
 namespace {
@@ -84,9 +84,10 @@ void initQel() {
     if (!testServer.isEmpty()) link->setDebugIP(testServer, 0);
   }
   link->setLogLevel(kDetailedLog);
-  if (const auto login = link->getAuthexSdk())
-    login->setLogLevel(isInternalBuild() ? kDetailedLog : 0);
+  link->setAuthexLogLevel(isInternalBuild() ? kDetailedLog : 0);
   link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
+  TZDownloadStrategyManager::shareInstance()->setCarrierType(
+      [] { return static_cast<int32_t>(NewQelSdkHelper::sharedInstance()->getQelCarrierType()); });
   logInfo("app PUV:" + ZVUtil::getPUV());
 }
 

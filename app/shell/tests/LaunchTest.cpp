@@ -18,7 +18,9 @@
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Folders.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Keys.h"
+#include "sdk/transfer/download/TZDownloadStrategyManager.h"
 
 namespace app::testing {
 namespace {
@@ -246,6 +248,17 @@ TEST_F(Tabs, TheBackupGuideComesOnceAndOnlyWhereTheBackupWasOn) {
   driver().tap("去设置");
   EXPECT_EQ(events, Events{"backup settings"});
   EXPECT_TRUE(driver().sees("recent page"));
+}
+
+TEST_F(ShellTest, DownloadsChooseTheServersOfTheCarrier) {
+  phone->run([] {
+    platform::NetworkFacts::set({platform::NetworkFacts::cellular, "LTE", "460", "01", "Two"});
+  });
+  driver().wait(1);
+  EXPECT_EQ(phone->get([] {
+    return TZDownloadStrategyManager::shareInstance()->getStrategyWithUrl("http://a.test/")->apn;
+  }),
+            2);
 }
 
 template <class... Routes>

@@ -9,7 +9,7 @@ class ZVRatingPolicyModel final : public ZVAdvenoModel {
   struct Button {
     QString title;
     QString link;
-    int64_t statCode = 0;
+    std::optional<int64_t> statCode;
   };
 
   bool isOn() const { return extdata().value("on_off").toBool(); }
@@ -20,10 +20,13 @@ class ZVRatingPolicyModel final : public ZVAdvenoModel {
   QString title() const { return extText("title"); }
   QString message() const { return extText("message"); }
   QString cancelTitle() const { return extText("cancel_title"); }
-  int64_t cancelStatCode() const { return extNumber("cancel_code"); }
+  std::optional<int64_t> cancelStatCode() const { return statCode("cancel_code"); }
   /// Beside the cancel button: those of the two items that have a link.
   QList<Button> buttons() const;
 
   static const platform::RecordTable& fields();
   const platform::RecordTable& recordTable() const override { return fields(); }
+
+ private:
+  std::optional<int64_t> statCode(const QString& key) const;
 };

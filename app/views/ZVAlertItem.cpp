@@ -5,16 +5,12 @@
 #include "app/routes/Routes.h"
 #include "platform/ui/view/Screen.h"
 
-namespace {
-
-void reportAndOpen(const QString& url, std::optional<int64_t> statCode) {
+void ZVAlertItem::reportAndOpen(const QString& url, std::optional<int64_t> statCode) {
   if (statCode) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(*statCode);
   const ui::Window* const window = ui::Screen::main().keyWindow();
   const ui::PagePtr root = window ? window->rootController() : nullptr;
   if (root && !url.isEmpty()) routes::open(*root, route::Link{url});
 }
-
-}  // namespace
 
 std::optional<ZVAlertItem> ZVAlertItem::itemWithDictionary(const QVariantMap& dictionary) {
   if (dictionary.isEmpty()) return std::nullopt;

@@ -13,8 +13,10 @@ struct ZVAlertItem {
   QString url = {};
   std::optional<int64_t> statCode = {};
 
+  /// An action: reports the code and opens the link, where there are any.
+  static void reportAndOpen(const QString& url, std::optional<int64_t> statCode);
   /// From the keys "title", "url" and "statcode" of server content; nullopt when it is empty. The
-  /// action reports the code and opens the link.
+  /// action is reportAndOpen().
   static std::optional<ZVAlertItem> itemWithDictionary(const QVariantMap& dictionary);
 };
 

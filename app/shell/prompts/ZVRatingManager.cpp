@@ -1,19 +1,17 @@
 #include "app/shell/prompts/ZVRatingManager.h"
 
 #include "app/account/ZVConfigManager.h"
-#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/common/CloudDeviceManager.h"
 #include "app/common/ZVFileManager.h"
 #include "app/notices/ZVAdvenoEngine.h"
 #include "app/notices/ZVRatingPolicyModel.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"
-#include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
+#include "app/views/ZVAlertItem.h"
 #include "base/Process.h"
 #include "platform/foundation/UserDefaults.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/TopPage.h"
 #include "sdk/cloud/model/ZelvarCloudConfig.h"
 
@@ -62,23 +60,18 @@ std::shared_ptr<ZVRatingPolicyModel> getRatingPolicyModel() {
   return builtIn;
 }
 
-void reportTap(int64_t code) {
-  if (code != 0) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+void postpone(const QString& url, std::optional<int64_t> statCode) {
+  ZVAlertItem::reportAndOpen(url, statCode);
+  defaults().set(kThresholdKey, threshold() + kLoginsAfterCancel);
 }
 
 void alertWithRatingPolicy(const ZVRatingPolicyModel& policy) {
-  const auto alert = ui::Alert::make(policy.title(), policy.message());
-  alert->addCancel(policy.cancelTitle(), [code = policy.cancelStatCode()] {
-    reportTap(code);
-    defaults().set(kThresholdKey, threshold() + kLoginsAfterCancel);
-  });
-  for (const ZVRatingPolicyModel::Button& button : policy.buttons()) {
-    alert->addButton(button.title, ui::AlertButton::normal, [button] {
-      reportTap(button.statCode);
-      ZVSchemeManager::sharedInstance()->openURL(button.link, ZVTransitionType::push);
-    });
+  std::vector<ZVAlertItem> items;
+  for (const auto& [title, link, statCode] : policy.buttons()) {
+    items.push_back({title, ZVAlertItem::reportAndOpen, link, statCode});
   }
-  alert->show();
+  const ZVAlertItem cancel{policy.cancelTitle(), postpone, {}, policy.cancelStatCode()};
+  alertWithItems(policy.title(), policy.message(), cancel, items)->show();
 }
 
 bool isScreenCovered() {

@@ -56,6 +56,7 @@
 #include "app/tasks/download/ZVDownloadManager.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/tasks/upload/ZVUploadManager.h"
+#include "app/tasks/upload/ZelvarUploadContext.h"
 #include "app/transfers/ZVClientParamERRCodeTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -73,6 +74,7 @@ ZVServiceManager::Services allServices() {
   // clang-format off
   return {
       ZVConfigManager::sharedInstance(),
+      ZelvarUploadContext::sharedInstance(),
       ZVUploadManager::sharedInstance(),
       ZVPhotoFilterManager::sharedInstance(),
       ZVAlbumBackupManager::sharedInstance(),

@@ -1,9 +1,9 @@
 #include "app/tasks/TaskStartup.h"
 
-#include "app/local/ZelvarUploadContext.h"
 #include "app/tasks/download/ZVDownloadManager.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/tasks/upload/ZVUploadManager.h"
+#include "app/tasks/upload/ZelvarUploadContext.h"
 
 namespace tasks {
 

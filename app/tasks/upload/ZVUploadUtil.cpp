@@ -2,7 +2,7 @@
 
 #include <sys/stat.h>
 
-#include "app/local/ZelvarUploadContext.h"
+#include "app/tasks/upload/ZelvarUploadContext.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Process.h"

@@ -1,4 +1,4 @@
-#include "app/local/ZelvarUploadContext.h"
+#include "app/tasks/upload/ZelvarUploadContext.h"
 
 #include "app/common/CloudDeviceManager.h"
 #include "app/common/CloudNetworkUtils.h"

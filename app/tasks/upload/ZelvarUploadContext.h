@@ -3,6 +3,7 @@
 #include <QHash>
 #include <mutex>
 
+#include "app/account/ZVServiceManager.h"
 #include "base/Files.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/Queue.h"
@@ -11,7 +12,7 @@
 /// Gives the upload engine the content behind a file id, which is the upload identifier of an
 /// asset, a path or a file link, and tells it of network changes. Any thread: the channels of one
 /// upload read the same open file side by side.
-class ZelvarUploadContext final : public RESTfulSDKDelegate {
+class ZelvarUploadContext final : public RESTfulSDKDelegate, public ZVServiceProtocol {
  public:
   static const std::shared_ptr<ZelvarUploadContext>& sharedInstance();
   ZelvarUploadContext();
@@ -29,6 +30,9 @@ class ZelvarUploadContext final : public RESTfulSDKDelegate {
   int64_t getAPN() override;
   void traceLog(int level, const char* file, const char* function, int line,
                 const QString& msg) override;
+
+  /// The engine closes what it has opened.
+  void willLogout() override {}
 
  private:
   /// A photo is held whole; videos and files are read slice by slice.

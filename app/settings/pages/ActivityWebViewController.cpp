@@ -32,7 +32,6 @@ void ActivityWebViewController::viewDidLoad() {
 
 bool ActivityWebViewController::shouldStartLoad(desk::WebView& view, const QString& url,
                                                 desk::WebNavigation kind) {
-  setLoadedURL(Url(url));
   if (url.startsWith("http")) return WebViewController::shouldStartLoad(view, url, kind);
   // A web page must not make the desktop open, and so run, a local file.
   if (!url.startsWith("file:", Qt::CaseInsensitive)) openURL(Url(url));

@@ -132,6 +132,8 @@ TEST_F(MeTab, TheActivityButtonClearsItsDotAtTheServiceAndThePageKeepsToTheWeb) 
     EXPECT_FALSE(browser->events.mayStart("other://x", click));
     EXPECT_FALSE(browser->events.mayStart("FILE:///bin/sh", click));
   });
+  refresh();
+  EXPECT_EQ(browser->calls.filter("load ").size(), 2) << "taken away from the link's page";
   EXPECT_EQ(openedElsewhere(), QStringList{"other://x"});
   back();
   EXPECT_FALSE(driver.sees(ui::picture("ic_reddot")));

@@ -61,6 +61,7 @@ class Batch {
     for (const auto& [key, result] : results.asKeyValueRange()) {
       if (result.code == 0 || result.code == goneCode) {
         done << key;
+        if (result.code != 0) ++result_.goneCount;
       } else {
         fail(result);
       }

@@ -14,6 +14,8 @@ class ZVRecycleBinManager {
     /// Done, or gone already.
     QList<QByteArray> dirkeys;
     QList<QString> fileIds;
+    /// How many of them were gone.
+    int goneCount = 0;
     /// The first failure, in the order of the answers.
     platform::Error error;
   };

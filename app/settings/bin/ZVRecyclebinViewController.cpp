@@ -212,7 +212,11 @@ void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& res
     const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
     return ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
   }
-  if (action == Action::restore) ZVMessageTip::tip("已经还原到根目录下");
+  if (action == Action::restore) {
+    ZVMessageTip::tip(result.goneCount == 0
+                          ? "已经还原到根目录下"
+                          : QString("%1个项目已不在回收站中").arg(result.goneCount));
+  }
 
   // Records have moved up at the service. A page that came meanwhile may have left some out, and
   // the list then begins anew.

@@ -241,6 +241,21 @@ TEST_F(RecycleBin, DeletesForGoodOnlyAfterTheConfirmation) {
   phone.screenshot("bin-empty");
 }
 
+TEST_F(RecycleBin, DoesNotCallRestoredWhatAnotherDeviceHasErased) {
+  const std::string fileId = world.addFile("a.txt", "a");
+  throwAway(fileId);
+  open({"回收站"});
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::DiskRecycleDirFileClearMsgReq request;
+    request.add_files()->set_file_id(fileId);
+    cloud.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, request);
+  });
+  restoreTop(1);
+  driver.waitFor("1个项目已不在回收站中");
+  rest();
+  EXPECT_TRUE(driver.sees("回收站为空"));
+}
+
 TEST_F(RecycleBin, TellsOfFailuresAndKeepsItsRows) {
   fill(2);
   refuseOnce("2702");

@@ -59,6 +59,10 @@ Picker::ZVImagePickerViewController(Options options) : options_(std::move(option
   setTitle(options_.title);
 }
 
+bool Picker::isBackupOn() {
+  return (CloudSettingManager::sharedManager()->backupAssetType() & kBackupPhotosBit) != 0;
+}
+
 void Picker::viewDidLoad() {
   ZVCollectionViewController::viewDidLoad();
   for (const QString& name :
@@ -87,8 +91,7 @@ void Picker::viewWillAppear(bool animated) {
 
 void Picker::viewDidAppear(bool animated) {
   ZVCollectionViewController::viewDidAppear(animated);
-  const int64_t backedUpKinds = CloudSettingManager::sharedManager()->backupAssetType();
-  if (options_.passBackedupFile && (backedUpKinds & kBackupPhotosBit)) close();
+  if (options_.passBackedupFile && isBackupOn()) close();
 }
 
 /// The base leaves edit mode when a link opens a page.

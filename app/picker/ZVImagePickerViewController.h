@@ -52,6 +52,8 @@ class ZVImagePickerViewController final : public ZVCollectionViewController,
   /// Ready to be presented.
   static std::shared_ptr<ui::NavigationController> inNavigation(Options options);
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap&);
+  /// The phone backs up its photos by itself, and nothing is left for passBackedupFile.
+  static bool isBackupOn();
 
   explicit ZVImagePickerViewController(Options options);
 

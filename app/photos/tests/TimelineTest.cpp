@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "app/backup/testing/BackupPhone.h"
 #include "app/common/NotificationNames.h"
 #include "app/images/TZImageLoader.h"
 #include "app/pager/ZVContainerViewController.h"
@@ -296,6 +297,39 @@ TEST_F(PhotosTab, TheListOfATagLoadsItsPagesAlsoAfterAFailure) {
   EXPECT_EQ(count(), 40);
   flick();
   EXPECT_EQ(count(), 50);
+}
+
+TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
+  app::testing::World world;
+  app::testing::BackupPhone roll(world, {.launched = applyAppearance});
+  const ui::Driver& driver = roll.phone.driver();
+  roll.addPhotos(3);
+  roll.settle();
+  roll.phone.run([&] {
+    const auto bar = std::make_shared<ui::TabBarController>();
+    bar->setPages({std::make_shared<ui::NavigationController>(Timeline::make())});
+    roll.phone.window().setRootController(bar);
+  });
+  const ui::Target reminder = ui::containing("未备份");
+  driver.waitFor(reminder);
+  EXPECT_TRUE(driver.sees("手机里有3项未备份，去备份"));
+  roll.phone.screenshot("photos-not-backed-up");
+
+  driver.tap(reminder);
+  driver.waitFor("全选");
+  EXPECT_TRUE(driver.sees("选择未上传照片"));
+  driver.tap("全选");
+  driver.tap("备份");
+  roll.settle();
+  EXPECT_EQ(roll.cloudFiles().size(), 3u);
+  EXPECT_FALSE(driver.sees(reminder));
+
+  roll.add();
+  roll.settle();
+  EXPECT_TRUE(driver.sees(reminder));
+  roll.switchBackupOn(1);
+  driver.wait(1);
+  EXPECT_FALSE(driver.sees(reminder)) << "the backup takes care of it";
 }
 
 }  // namespace

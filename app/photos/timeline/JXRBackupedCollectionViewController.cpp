@@ -3,13 +3,19 @@
 #include <algorithm>
 
 #include "app/actions/ActionSupport.h"
+#include "app/backup/filter/ZVPhotoFilterManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/PlaceCache.h"
 #include "app/photos/timeline/PhotoDays.h"
 #include "app/photos/timeline/ZVPoiEditViewController.h"
+#include "app/picker/ZVImagePickerViewController.h"
 #include "app/transfers/ZVTaskBarButtonItemManager.h"
 #include "base/Process.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -20,6 +26,7 @@ namespace {
 constexpr int kPicturesAndVideos = 24;
 /// A backup finishes several photos a second.
 constexpr double kUploadReloadSeconds = 2;
+constexpr double kBackupBarHeight = 44;
 
 struct DefaultTimeline {
   std::weak_ptr<Timeline> page;
@@ -48,6 +55,7 @@ void Timeline::viewDidLoad() {
   PhotoGridViewController::viewDidLoad();
   taskItem_ = ZVTaskBarButtonItemManager::instance()->taskBarButtonItem();
   setupNormalNavigationItem();
+  addBackupBar();
 }
 
 void Timeline::setupNormalNavigationItem() {
@@ -84,6 +92,8 @@ void Timeline::observeChanges() {
   observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
   observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
   observe(kPhotoPlaceEditedNotification, [this] { beginLoadData(true); });
+  observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
+  observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
   // The first request may have come before the sign-in had ended.
   observe(kCloudAlbumFetchFinishedNotification, [this] {
     if (!hasData()) beginLoadData(true);
@@ -97,6 +107,46 @@ void Timeline::uploadFinished() {
     shouldRefreshAfterViewAppear = true;
     if (isViewLoaded() && view()->window() && !isEditing()) refreshIfPostponed();
   });
+}
+
+// --- Photos that only the phone has ---
+
+void Timeline::addBackupBar() {
+  const auto choose = [this](ui::Control&) {
+    navigationController()->present(ZVImagePickerViewController::inNavigation(
+                                        {.title = "选择未上传照片", .passBackedupFile = true}),
+                                    true);
+  };
+  backupBar_ = view()->add(std::make_shared<ui::Button>(QString(), weakly(choose)));
+  backupBar_->setBackgroundColor(ui::rgb(0xE8F3FE));
+  backupBar_->setTitleColor(ui::rgb(0x1985F3));
+  backupBar_->setFont(ui::systemFont(14));
+  backupBar_->setHidden(true);
+  updateBackupBar();
+}
+
+/// Shows only while photos wait for the user: the automatic backup needs no help.
+void Timeline::updateBackupBar() {
+  if (!backupBar_) return;
+  const auto& filter = ZVPhotoFilterManager::sharedInstance();
+  const bool mayShow = !isEditing() && filter->cloudAssetFilterComplete() &&
+                       !ZVImagePickerViewController::isBackupOn();
+  const qsizetype count = mayShow ? std::ssize(filter->result()->unbackupAssetInfos) : 0;
+  if (count > 0) backupBar_->setTitle(QString("手机里有%1项未备份，去备份").arg(count));
+  if (backupBar_->isHidden() == (count == 0)) return;
+  backupBar_->setHidden(count == 0);
+  collectionView()->addToInset({0, 0, 0, count == 0 ? -kBackupBarHeight : kBackupBarHeight});
+}
+
+void Timeline::viewDidLayoutSubviews() {
+  PhotoGridViewController::viewDidLayoutSubviews();
+  const double bottom = view()->height() - bottomGuideLength();
+  backupBar_->setFrame({0, bottom - kBackupBarHeight, view()->width(), kBackupBarHeight});
+}
+
+void Timeline::setEditing(bool editing, bool animated, ui::Finished completion) {
+  PhotoGridViewController::setEditing(editing, animated, std::move(completion));
+  updateBackupBar();
 }
 
 // --- For other screens ---

@@ -21,6 +21,8 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   ListSections sectionObjectsForPoi(const QString& text) const;
 
   void viewDidLoad() override;
+  void viewDidLayoutSubviews() override;
+  void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void beginLoadData(bool refresh) override;
   void tabBarControllerDidAgainSelected() override;
   void showNewest() override;
@@ -28,12 +30,15 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
  private:
   void observeChanges();
   void uploadFinished();
+  void addBackupBar();
+  void updateBackupBar();
 
   void contentDidChange() override;
   void setupNormalNavigationItem() override;
   ZVEmptyView::Ptr makeEmptyView() override;
 
   std::shared_ptr<ui::BarItem> taskItem_;
+  std::shared_ptr<ui::Button> backupBar_;
   platform::Timer uploadReload_;
   platform::Observer observer_{this};
 };

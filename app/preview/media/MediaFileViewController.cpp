@@ -33,6 +33,8 @@ void MediaFileViewController::reloadContentView() {
       .kind = kind_,
       .findSource = std::bind_front(findSourceOf, currentFile()),
       .duration = static_cast<double>(currentFile()->duration()) / 1000,
+      .startAt = storedPosition(),
+      .stoppedAt = positionStore(),
       .unreadable = weakly([this] {
         playerView_->setHidden(true);
         if (isCurrentPage()) container()->setFullScreen(false);

@@ -19,6 +19,9 @@ class MediaFileViewController : public ZVPreviewBaseFileViewController {
   /// Gives the new view its poster.
   virtual void decorate(const std::shared_ptr<PlayerView>& player) = 0;
   virtual std::function<void(bool isPlaying)> playingObserver() const { return {}; }
+  /// Seconds at which the file was left, to go on from there.
+  virtual double storedPosition() const { return 0; }
+  virtual std::function<void(double position)> positionStore() const { return {}; }
 
   bool isPreviewNeedNotifyServer() const override { return true; }
   void reloadContentView() override;

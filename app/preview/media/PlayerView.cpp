@@ -51,6 +51,7 @@ PlayerView::PlayerView(Media media)
   message_->setBackgroundColor(QColor(0, 0, 0, 150));
   message_->setCornerRadius(6);
   message_->setInsets({12, 6, 12, 6});
+  status_.position = media_.startAt;
   status_.duration = media_.duration;
   if (isVideo()) {
     observer_.observe(platform::kApplicationDidEnterBackground, [this](const auto&) { pause(); });
@@ -129,6 +130,7 @@ void PlayerView::seek(double position) {
   if (player_) player_->seek(position);
   status_.position = position;
   status_.hasEnded = false;
+  if (!isPlaying_) tellPosition();
   update();
 }
 
@@ -171,4 +173,9 @@ void PlayerView::fail(const QString& message) {
 void PlayerView::setPlaying(bool isPlaying) {
   if (std::exchange(isPlaying_, isPlaying) == isPlaying) return;
   if (media_.playingChanged) media_.playingChanged(isPlaying);
+  if (!isPlaying) tellPosition();
+}
+
+void PlayerView::tellPosition() const {
+  if (media_.stoppedAt) media_.stoppedAt(status_.hasEnded ? 0 : status_.position);
 }

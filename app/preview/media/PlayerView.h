@@ -24,6 +24,10 @@ class PlayerView final : public ui::View {
     std::function<void(const SourceBlock& found)> findSource;
     /// Seconds, until the file itself tells.
     double duration = 0;
+    /// Where to begin, in seconds.
+    double startAt = 0;
+    /// Where it stands whenever it stops; 0 after its end.
+    std::function<void(double position)> stoppedAt = {};
     /// The file's content is of no use; the page tells the user so.
     std::function<void()> unreadable;
     std::function<void(bool isPlaying)> playingChanged = {};
@@ -52,6 +56,7 @@ class PlayerView final : public ui::View {
   void statusChanged(const Player::Status& status);
   void fail(const QString& message);
   void setPlaying(bool isPlaying);
+  void tellPosition() const;
   void update();
 
   const Media media_;

@@ -1,5 +1,6 @@
 #include "app/preview/media/ZVCloudVideoViewController.h"
 
+#include "app/common/ZVFileManager.h"
 #include "app/images/ItemPictures.h"
 
 namespace {
@@ -21,4 +22,17 @@ void ZVCloudVideoViewController::decorate(const std::shared_ptr<PlayerView>& pla
                 [weak = std::weak_ptr(player)](const ui::Image& image) {
                   if (const auto view = weak.lock()) view->setPoster(image);
                 });
+}
+
+double ZVCloudVideoViewController::storedPosition() const {
+  return ZVFileManager::playbackTimePlistLocalStoreage().value(currentFile()->fid()).toDouble();
+}
+
+std::function<void(double)> ZVCloudVideoViewController::positionStore() const {
+  return [fileId = currentFile()->fid()](double position) {
+    QVariantMap times = ZVFileManager::playbackTimePlistLocalStoreage();
+    if (times.value(fileId).toDouble() == position) return;
+    position > 0 ? void(times[fileId] = position) : void(times.remove(fileId));
+    ZVFileManager::storagePlaybackTimeDict(times);
+  };
 }

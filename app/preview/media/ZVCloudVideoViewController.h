@@ -2,7 +2,7 @@
 
 #include "app/preview/media/MediaFileViewController.h"
 
-/// The page of a cloud video. Main thread.
+/// The page of a cloud video. Remembers where the user has stopped watching. Main thread.
 class ZVCloudVideoViewController final : public MediaFileViewController {
  public:
   static bool canPreviewItem(const ListItem& item);
@@ -11,4 +11,6 @@ class ZVCloudVideoViewController final : public MediaFileViewController {
 
  private:
   void decorate(const std::shared_ptr<PlayerView>& player) override;
+  double storedPosition() const override;
+  std::function<void(double position)> positionStore() const override;
 };

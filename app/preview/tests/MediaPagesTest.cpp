@@ -120,6 +120,26 @@ TEST_F(MediaPage, SeeksWhilePausedAndPlaysAgainAfterTheEnd) {
   EXPECT_TRUE(eventually([&] { return position() >= 1 && position() < 100; }));
 }
 
+TEST_F(MediaPage, AVideoGoesOnWhereItWasLeftAndBeginsAnewAfterItsEnd) {
+  world.addFile("long.mp4", longVideo());
+  open("long.mp4");
+  ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+  seekTo(0.5);
+  const int left = position();
+  ASSERT_GT(left, 100);
+  ASSERT_TRUE(eventually([&] { return position() > left; }));
+  close();
+  open("long.mp4");
+  ASSERT_TRUE(eventually([&] { return std::abs(colorAt({187, 260}).red() - left) < 10; }));
+  EXPECT_NEAR(position(), left, 10);
+
+  seekTo(1);
+  ASSERT_TRUE(shows(kReplay));
+  close();
+  open("long.mp4");
+  EXPECT_TRUE(eventually([&] { return position() >= 1 && position() < 20; }));
+}
+
 TEST_F(MediaPage, AStreamedVideoSeeksWithoutBeingDownloadedWhole) {
   const std::string video = longVideo();
   const auto blocks = std::ssize(video) / platform::RangeStream::kBlockSize;

@@ -176,13 +176,16 @@ class Tour : public testing::Test {
     person.type("ada@example.org");
     const QString mail = person.read(ui::containing("http://"));
     const QString link = QRegularExpression("http://\\S+").match(mail).captured();
+    // The samples of one second stand in any order.
+    const QString name = QRegularExpression("\\d+月总结\\.txt").match(mail).captured();
+    ASSERT_FALSE(name.isEmpty()) << mail.toStdString();
     tap({"发送"});
-    person.waitFor("12月总结.txt");
+    person.waitFor(name);
 
     QProcess browser;
     browser.start("curl", {"--silent", "--fail", link});
     ASSERT_TRUE(browser.waitForFinished(60'000));
-    EXPECT_TRUE(browser.readAll().contains("12月总结.txt")) << mail.toStdString();
+    EXPECT_TRUE(browser.readAll().contains(name.toUtf8())) << mail.toStdString();
   }
   void lock() {
     tap({"我", "设置", "安全与隐私", "屏幕锁"});

@@ -151,9 +151,17 @@ class Storm {
   std::set<int> uploaded_;
 };
 
+/// The thread sanitizer takes several times as long.
+#ifdef __SANITIZE_THREAD__
+constexpr int kUsualSeeds = 3;
+#else
+constexpr int kUsualSeeds = 10;
+#endif
+
 TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
   const base::testing::QuietLog quiet;
-  for (int seed = 1; seed <= base::testing::seeds(10) && !::testing::Test::HasFailure(); ++seed) {
+  for (int seed = 1; seed <= base::testing::seeds(kUsualSeeds) && !::testing::Test::HasFailure();
+       ++seed) {
     SCOPED_TRACE(seed);
     Storm storm(static_cast<uint32_t>(seed));
     for (int cuts = 0; cuts < 3; ++cuts) {

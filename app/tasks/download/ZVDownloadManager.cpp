@@ -208,10 +208,13 @@ void ZVDownloadManager::discardFiles(const ZVTaskInfoList& tasks) {
       if (const ZelvarFilePtr file = task->file()) needed.insert(file->sha());
     }
   }
+  // Also while the album has yet to get it.
+  for (const ZVTaskInfoPtr& task : tasks) {
+    if (task->file() && isMissingInAlbum(*task)) needed.insert(task->file()->sha());
+  }
   for (const ZVTaskInfoPtr& task : tasks) {
     const ZelvarFilePtr file = task->file();
     if (!file || needed.contains(file->sha())) continue;
-    if (isMissingInAlbum(*task)) continue;  // until it has been saved
     ZVLocalFileManager::deleteTempFile(*file);
     ZVLocalFileManager::deleteLocalFile(*file);
   }

@@ -441,6 +441,17 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
   }
 }
 
+TEST_F(Downloads, ReachTheAlbumWhenTheListWithATwinIsCleared) {
+  phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
+  const auto twin = download(cloudFile("twin.jpg", read(notePicture(1))));
+  const auto photo = download(cloudFile("photo.jpg", read(notePicture(1))), Flag::saveToAlbum);
+  runUntil(
+      [&] { return twin->status() == Status::finished && photo->status() == Status::finished; });
+  phone.run([] { downloads().cleanFinishTask(); });
+  world.machine.runFor(10s);
+  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
+}
+
 TEST_F(Downloads, HaveFailedWhenTheAlbumHasNoRoomAndCanBeRepeated) {
   phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
   const auto task = download(cloudFile("a.jpg", read(notePicture(1))), Flag::saveToAlbum);

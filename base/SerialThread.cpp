@@ -33,10 +33,13 @@ SerialThread::~SerialThread() {
 void SerialThread::post(Block block) {
   // The block may drop the executor before this call has ended.
   const std::shared_ptr<State> state = state_;
-  std::lock_guard lock(state->mutex);
-  if (state->stopping) return;
-  state->blocks.push(std::move(block));
-  if (!state->self) state->self = weak_from_this().lock();
+  {
+    std::lock_guard lock(state->mutex);
+    if (state->stopping) return;
+    state->blocks.push(std::move(block));
+    if (!state->self) state->self = weak_from_this().lock();
+  }
+  // Without the lock, for which the woken thread would have to wait.
   state->changed.notify_one();
 }
 

@@ -30,7 +30,7 @@ struct UploadRequest {
 };
 
 /// How the upload engine's requests travel: over libcurl, or to a service in the same process.
-/// Calls back on a thread of its own.
+/// Never calls back inline.
 class UploadTransport {
  public:
   virtual ~UploadTransport() = default;
@@ -38,6 +38,8 @@ class UploadTransport {
   virtual void MultiFormPostEx(UploadRequest request) = 0;
   /// Ends the task's requests that still run, with code 0 and what has arrived of their responses.
   virtual void Stop(const std::string& taskID) = 0;
+  /// Something was posted to the lane of the tasks, where the transport may wait for the network.
+  virtual void interrupt() {}
   /// Sends a report and waits for its HTTP status; 0 when no response came.
   virtual int postReport(const std::string& url, const std::string& json) = 0;
 

@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "sdk/transfer/upload/UploadLog.h"
+#include "sdk/transfer/upload/xpAsyncTaskPool.h"
 #include "sdk/transfer/upload/xpHandleInfo.h"
 #include "sdk/transfer/upload/xpToolKit.h"
 
@@ -39,21 +40,29 @@ void UploadTransport::setShared(std::shared_ptr<UploadTransport> transport) {
   place->transport.swap(transport);
 }
 
-/// Others put requests and stops into its inbox and wake it; it sleeps while nothing runs.
+/// Others put requests and stops into its inbox and wake it. Each round is a block of its own, so
+/// that what the tasks post meanwhile runs in between.
 class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
  public:
   Loop() : multi_(makeMulti()) { uploadInfo(std::string("version=") + curl_version()); }
   ~Loop() {
     running_.clear();
+    ended_.clear();
     curl_multi_cleanup(multi_);
   }
 
   void tell(base::Block block) {
-    std::lock_guard lock(mutex_);
-    inbox_.push_back(std::move(block));
-    curl_multi_wakeup(multi_);
-    if (std::exchange(awake_, true)) return;
-    executor_->post([self = shared_from_this()] { self->run(); });
+    {
+      std::lock_guard lock(mutex_);
+      inbox_.push_back(std::move(block));
+      if (!std::exchange(awake_, true)) return postRound();
+    }
+    interrupt();
+  }
+
+  void interrupt() {
+    isInterrupted_ = true;
+    if (isWaiting_) curl_multi_wakeup(multi_);
   }
 
   void start(UploadRequest request) {
@@ -82,22 +91,33 @@ class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
   }
 
  private:
-  void run() {
+  void postRound() {
+    lane_->post([self = shared_from_this()] { self->round(); });
+  }
+
+  void round() {
+    ended_.clear();
+    if (!takeInbox()) return;
     // TLS may write to a connection that has gone; on this thread that is an error and no signal.
     sigset_t pipe;
     sigemptyset(&pipe);
     sigaddset(&pipe, SIGPIPE);
     pthread_sigmask(SIG_BLOCK, &pipe, nullptr);
 
-    while (takeInbox()) {
-      int count = 0;
-      const CURLMcode failure = curl_multi_perform(multi_, &count);
-      if (failure != CURLM_OK) {
-        uploadError(base::format("_curl_multi_perform failed! cr=%d", failure));
-      }
-      takeFinished();
-      if (!running_.empty()) curl_multi_poll(multi_, nullptr, 0, 1000, nullptr);
+    int count = 0;
+    const CURLMcode failure = curl_multi_perform(multi_, &count);
+    if (failure != CURLM_OK) {
+      uploadError(base::format("_curl_multi_perform failed! cr=%d", failure));
     }
+    takeFinished();
+    if (!running_.empty()) waitForNetwork();
+    postRound();
+  }
+
+  void waitForNetwork() {
+    isWaiting_ = true;
+    if (!isInterrupted_.exchange(false)) curl_multi_poll(multi_, nullptr, 0, 1000, nullptr);
+    isWaiting_ = false;
   }
 
   /// False when there is nothing left to do; the next tell() starts the loop again.
@@ -126,7 +146,8 @@ class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
       const auto found = std::find_if(running_.begin(), running_.end(), [&](const auto& each) {
         return each->handle() == message->easy_handle;
       });
-      const std::unique_ptr<xpHandleInfo> info = std::move(*found);
+      // Taken apart in the next round: the next file waits for the end of this one.
+      const auto& info = ended_.emplace_back(std::move(*found));
       running_.erase(found);
       curl_multi_remove_handle(multi_, info->handle());
       info->complete(code);
@@ -134,8 +155,11 @@ class xpMultiCurlWrapper::Loop : public std::enable_shared_from_this<Loop> {
   }
 
   CURLM* const multi_;
-  const base::ExecutorPtr executor_ = base::makeExecutor("upload transfers");
+  const base::ExecutorPtr lane_ = xpAsyncTaskPool::getInstance()->tasks;
   std::vector<std::unique_ptr<xpHandleInfo>> running_;
+  std::vector<std::unique_ptr<xpHandleInfo>> ended_;
+  std::atomic<bool> isWaiting_ = false;
+  std::atomic<bool> isInterrupted_ = false;
   std::mutex mutex_;
   std::vector<base::Block> inbox_;
   bool awake_ = false;
@@ -151,6 +175,10 @@ xpMultiCurlWrapper::~xpMultiCurlWrapper() {
 void xpMultiCurlWrapper::MultiFormPostEx(UploadRequest request) {
   uploadInfo("maxConnCount:" + std::to_string(request.maxConnCount));
   loop_->tell([loop = loop_.get(), request = std::move(request)] { loop->start(request); });
+}
+
+void xpMultiCurlWrapper::interrupt() {
+  loop_->interrupt();
 }
 
 void xpMultiCurlWrapper::Stop(const std::string& taskID) {

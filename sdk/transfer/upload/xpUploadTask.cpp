@@ -61,6 +61,7 @@ void xpUploadTask::post(const Weak& task, Work work) {
     if (self->status_ == Status::ended) return uploadInfo("this->status = stop_status");
     work(*self);
   });
+  UploadTransport::shared()->interrupt();
 }
 
 void xpUploadTask::startUpload() {

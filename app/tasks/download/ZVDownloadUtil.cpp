@@ -68,7 +68,7 @@ const std::shared_ptr<ZVDownloadUtil>& ZVDownloadUtil::sharedInstance() {
   return base::shared<ZVDownloadUtil>();
 }
 
-ZVDownloadUtil::ZVDownloadUtil() : downloadUtilInstance_(std::make_shared<DownloadSDK>()) {}
+ZVDownloadUtil::ZVDownloadUtil() : downloadUtilInstance_(std::make_shared<DownloadSDK>(queue_)) {}
 
 void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadType,
                                   Progress progress, Completion completion) {
@@ -150,14 +150,13 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   // Link and cookie belong together, whoever else checks the same file meanwhile.
   const ZelvarFilePtr file = copyOf(*request->file);
   const auto ended = [=, report = reportOf(*file), startMs = base::clock().monotonicMs()](
-                         const QVariant& path, const auto&, const Error& error, const QString& ip) {
-    self->queue_.async([=, report = report]() mutable {
-      self->transferEnded(request, path.toString(), error);
-      report.errCode = error.code;
-      report.serverIp = ip;
-      report.milliseconds = base::clock().monotonicMs() - startMs;
-      UMLogger::reportlogV2(report);
-    });
+                         const QVariant& path, const auto&, const Error& error,
+                         const QString& ip) mutable {
+    self->transferEnded(request, path.toString(), error);
+    report.errCode = error.code;
+    report.serverIp = ip;
+    report.milliseconds = base::clock().monotonicMs() - startMs;
+    UMLogger::reportlogV2(report);
   };
   request->key = downloadKey(*file);
   const auto check = std::make_shared<ContentCheckResponseOperation>(

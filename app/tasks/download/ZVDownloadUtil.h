@@ -62,7 +62,8 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   void stop(const QString& fid);
 
   const platform::Queue queue_{"com.zelvar.downloadManager_downloadUtil"};
-  /// An engine of its own, so that tasks and thumbnails don't wait for each other.
+  /// An engine of its own, so that tasks and thumbnails don't wait for each other. It works on our
+  /// queue: each thread that a small file passes through costs more time than its bytes.
   const std::shared_ptr<DownloadSDK> downloadUtilInstance_;
   // On the queue.
   QHash<QString, RequestPtr> downloadFiles_;  // by file id

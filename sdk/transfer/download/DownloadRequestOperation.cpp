@@ -60,28 +60,13 @@ platform::HttpRequest DownloadRequestOperation::makeRequest() {
 void DownloadRequestOperation::start(Progress progress, End end) {
   progress_ = std::move(progress);
   end_ = std::move(end);
-  const platform::HttpRequest request = makeRequest();
   platform::HttpEvents events;
   events.end = [self = shared_from_this()](const platform::Error& error) { self->finish(error); };
-  {
-    std::lock_guard lock(mutex_);
-    if (!cancelled_) {
-      call_ = platform::HttpClient::forFiles().start(request, std::move(events),
-                                                     platform::Queue::global());
-      return;
-    }
-  }
-  finish({platform::kHttpErrorDomain, platform::httpCancelled, {}, {}});
+  call_ = platform::HttpClient::forFiles().start(makeRequest(), std::move(events));
 }
 
 void DownloadRequestOperation::cancel() {
-  std::shared_ptr<platform::HttpCall> call;
-  {
-    std::lock_guard lock(mutex_);
-    cancelled_ = true;
-    call = call_;
-  }
-  if (call) call->cancel();
+  if (call_) call_->cancel();
 }
 
 bool DownloadRequestOperation::begin(const platform::HttpResponse& response) {
@@ -182,10 +167,7 @@ void DownloadRequestOperation::finish(const platform::Error& error) {
   }
   target_.reset();
   flushProgress();
-  {
-    std::lock_guard lock(mutex_);
-    call_.reset();
-  }
+  call_.reset();
   progress_ = nullptr;
   std::exchange(end_, nullptr)(why);
 }

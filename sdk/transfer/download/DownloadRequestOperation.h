@@ -3,7 +3,6 @@
 #include <QMap>
 #include <atomic>
 #include <functional>
-#include <mutex>
 #include <optional>
 
 #include "base/Files.h"
@@ -14,8 +13,8 @@
 using DownloadHeaderProvider = std::function<QMap<QString, QString>()>;
 
 /// One attempt to fetch a URL into its partial file. Goes on where the server's response says, and
-/// leaves the file such that a later attempt can go on with it. Any thread; tells on threads of its
-/// own, one event at a time.
+/// leaves the file such that a later attempt can go on with it. Lives on the serial queue that
+/// starts it; the file is written where the answer arrives.
 class DownloadRequestOperation final
     : public platform::HttpSink,
       public std::enable_shared_from_this<DownloadRequestOperation> {
@@ -30,6 +29,7 @@ class DownloadRequestOperation final
     TZDownloadStrategyResultPtr strategy;
   };
   /// Bytes of the resource in the file so far, its size or -1, and the piece that has just come.
+  /// Any thread, one piece at a time.
   using Progress = std::function<void(int64_t soFar, int64_t total, const QByteArray& piece)>;
   using End = std::function<void(const platform::Error& error)>;
 
@@ -39,13 +39,15 @@ class DownloadRequestOperation final
   void start(Progress progress, End end);
   /// Progress costs time and memory, so it is told from when somebody wants it.
   void tellProgress() { tellsProgress_ = true; }
-  /// Ends it with platform::httpCancelled, also before its start.
+  /// Ends it with platform::httpCancelled.
   void cancel();
 
   const Attempt& attempt() const { return attempt_; }
   const QString& key() const { return attempt_.key; }
-  /// A part of the file was there before. To be asked after the end.
+  // To be asked after the end.
+  /// A part of the file was there before.
   bool hasContinued() const { return hasContinued_; }
+  int64_t fileSize() const { return offset_; }
 
  private:
   bool begin(const platform::HttpResponse& response) override;
@@ -74,7 +76,5 @@ class DownloadRequestOperation final
   QByteArray piece_;  // not told yet
   int64_t lastProgressMs_ = 0;
 
-  std::mutex mutex_;
   std::shared_ptr<platform::HttpCall> call_;
-  bool cancelled_ = false;
 };

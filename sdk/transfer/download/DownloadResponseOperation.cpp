@@ -40,6 +40,10 @@ DownloadResult DownloadResponseOperation::processRequest(const DownloadRequestOp
                                       : DownloadResult{response, {}});
 }
 
+bool DownloadResponseOperation::readsFile(const DownloadRequestOperation& request) const {
+  return needsContent(request) || (decoration_ && decoration_->readsFile(request));
+}
+
 bool DownloadResponseOperation::isLike(const DownloadResponseOperation& other) const {
   if (typeid(*this) != typeid(other) || !decoration_ != !other.decoration_) return false;
   return !decoration_ || decoration_->isLike(*other.decoration_);
@@ -65,15 +69,18 @@ DownloadResult CacheResponseOperation::process(const DownloadRequestOperation& r
   return result;
 }
 
+bool ContentCheckResponseOperation::needsContent(const DownloadRequestOperation& request) const {
+  return !sha1_.isEmpty() && (request.fileSize() != size_ || request.hasContinued());
+}
+
 DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOperation& request,
                                                       DownloadResult result) const {
+  if (!needsContent(request)) return result;
   const QString path = result.value.toString();
-  const int64_t size = platform::files::size(path);
-  if (sha1_.isEmpty() || (size == size_ && !request.hasContinued())) return result;
   const auto digests = base::digestFile(path.toStdString());
   if (digests && digests->sha1 == sha1_.toStdString()) return result;
   platform::files::remove(path);
-  return {{}, otherContent(size <= std::max(size_, kLargestPage))};
+  return {{}, otherContent(request.fileSize() <= std::max(size_, kLargestPage))};
 }
 
 DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperation&,

@@ -23,6 +23,8 @@ class DownloadResponseOperation {
 
   DownloadResult processRequest(const DownloadRequestOperation& request,
                                 const QVariant& response) const;
+  /// Whether it reads the file, which takes its time.
+  bool readsFile(const DownloadRequestOperation& request) const;
   /// Whether the other one makes the same of a file.
   bool isLike(const DownloadResponseOperation& other) const;
 
@@ -30,6 +32,7 @@ class DownloadResponseOperation {
   virtual DownloadResult process(const DownloadRequestOperation&, DownloadResult result) const {
     return result;
   }
+  virtual bool needsContent(const DownloadRequestOperation&) const { return false; }
 
  private:
   const std::shared_ptr<DownloadResponseOperation> decoration_;
@@ -77,6 +80,7 @@ class ContentCheckResponseOperation final : public DownloadResponseOperation {
  protected:
   DownloadResult process(const DownloadRequestOperation& request,
                          DownloadResult result) const override;
+  bool needsContent(const DownloadRequestOperation& request) const override;
 
  private:
   const int64_t size_;
@@ -91,4 +95,5 @@ class ImageDecodeResponseOperation final : public DownloadResponseOperation {
  protected:
   DownloadResult process(const DownloadRequestOperation& request,
                          DownloadResult result) const override;
+  bool needsContent(const DownloadRequestOperation&) const override { return true; }
 };

@@ -10,9 +10,9 @@ using platform::Queue;
 
 namespace {
 
-constexpr qsizetype kMostAtOnce = 8;
+constexpr int kMostAtOnce = 8;
 constexpr unsigned kMostRetries = 2;
-/// Pieces that may wait for the main queue.
+/// Pieces that may wait for the callers' queue.
 constexpr int64_t kMostWaiting = 8 << 20;
 
 const Error kCancelled{platform::kHttpErrorDomain, platform::httpCancelled, {}, {}};
@@ -41,7 +41,6 @@ struct DownloadSDK::Download {
   int64_t beginMs = 0;
   /// None while another engine writes to the same file.
   std::shared_ptr<DownloadRequestOperation> operation;
-  platform::OperationQueue::Handle handle;
   bool isCancelled = false;
   std::atomic<int64_t> waitingBytes = 0;
 
@@ -53,6 +52,12 @@ struct DownloadSDK::Download {
 const std::shared_ptr<DownloadSDK>& DownloadSDK::sharedInstance() {
   return base::shared<DownloadSDK>();
 }
+
+DownloadSDK::DownloadSDK()
+    : serialQueue_(QStringLiteral("com.marvane.download.serial.queue")),
+      callersQueue_(Queue::main()) {}
+
+DownloadSDK::DownloadSDK(const Queue& queue) : serialQueue_(queue), callersQueue_(queue) {}
 
 void DownloadSDK::requestWithURL(const QString& url, const QString& key,
                                  DownloadHeaderProvider header, Progress progress,
@@ -70,7 +75,7 @@ void DownloadSDK::requestWithURL(Request request) {
     const QString reason = QStringLiteral("非法URL:") + request.url;
     logLine(base::LogLevel::error, reason);
     if (!request.completion) return;
-    return Queue::main().async([request, reason] {
+    return callersQueue_.async([request, reason] {
       request.completion({}, request.url, downloadError(kDownloadBadUrl, reason),
                          QStringLiteral("invalid IP"));
     });
@@ -140,43 +145,42 @@ void DownloadSDK::begin(const DownloadPtr& download,
                                        : addresses->getStrategyWithUrl(request.url)});
   if (!download->progresses.isEmpty()) operation->tellProgress();
   download->operation = operation;
-  const auto self = shared_from_this();
-  download->handle = downloadQueue_.add(
-      {.start =
-           [=](const std::function<void()>& done) {
-             operation->start(
-                 [=](int64_t soFar, int64_t total, const QByteArray& piece) {
-                   self->tellProgress(download, soFar, total, piece);
-                 },
-                 [=](const Error& error) {
-                   done();
-                   self->ended(download, error);
-                 });
-           },
-       .cancelled =
-           [=](bool hadStarted) {
-             hadStarted ? operation->cancel() : self->ended(download, kCancelled);
-           }});
+  downloadQueue_.push_back(download);
+  startWaiting();
+}
+
+void DownloadSDK::startWaiting() {
+  for (; running_ < kMostAtOnce && !downloadQueue_.empty(); ++running_) {
+    const DownloadPtr download = std::move(downloadQueue_.front());
+    downloadQueue_.pop_front();
+    const auto self = shared_from_this();
+    download->operation->start(
+        [=](int64_t soFar, int64_t total, const QByteArray& piece) {
+          self->tellProgress(download, soFar, total, piece);
+        },
+        [=](const Error& error) { self->ended(download, error); });
+  }
 }
 
 void DownloadSDK::tellProgress(const DownloadPtr& download, int64_t soFar, int64_t total,
                                const QByteArray& piece) {
-  // The pieces share their bytes; but a main queue that stands still must not collect a whole
-  // video.
+  // The pieces share their bytes; but a queue that stands still must not collect a whole video.
   const bool lags = download->waitingBytes > kMostWaiting;
   const QByteArray told = lags ? QByteArray() : piece;
   download->waitingBytes += told.size();
-  serialQueue_.async([=] {
+  serialQueue_.async([=, callers = callersQueue_] {
     for (const Progress& progress : download->progresses) {
-      Queue::main().async(
-          [=] { progress(download->path, download->request.url, soFar, total, told); });
+      callers.async([=] { progress(download->path, download->request.url, soFar, total, told); });
     }
-    Queue::main().async([=] { download->waitingBytes -= told.size(); });
+    callers.async([=] { download->waitingBytes -= told.size(); });
   });
 }
 
 void DownloadSDK::ended(const DownloadPtr& download, const Error& error) {
+  // Behind the progress that it has told before.
   serialQueue_.async([=, self = shared_from_this()] {
+    --self->running_;
+    self->startWaiting();
     // Those who cancelled it have heard so already. The next download goes on with the file.
     if (download->isCancelled) return PartialFiles::shared()->leave(download->path);
     error ? self->failed(download, error) : self->succeeded(download);
@@ -186,8 +190,18 @@ void DownloadSDK::ended(const DownloadPtr& download, const Error& error) {
 void DownloadSDK::succeeded(const DownloadPtr& download) {
   TZDownloadStrategyManager::shareInstance()->updateValidStrategy(download->strategy());
   const auto& operation = download->request.operation;
-  DownloadResult result{download->path, {}};
-  if (operation) result = operation->processRequest(*download->operation, download->path);
+  if (!operation) return processed(download, {download->path, {}});
+  const auto process = [download] {
+    return download->request.operation->processRequest(*download->operation, download->path);
+  };
+  if (!operation->readsFile(*download->operation)) return processed(download, process());
+  Queue::global().async([=, self = shared_from_this()] {
+    self->serialQueue_.async([=, result = process()] { self->processed(download, result); });
+  });
+}
+
+void DownloadSDK::processed(const DownloadPtr& download, const DownloadResult& result) {
+  const auto& operation = download->request.operation;
   if (result.error) {
     logLine(base::LogLevel::error, QStringLiteral("URL处理失败 url:%1, error:%2")
                                        .arg(download->request.url, describe(result.error)));
@@ -196,7 +210,7 @@ void DownloadSDK::succeeded(const DownloadPtr& download) {
                                 result.error ? nullptr
                                              : std::make_shared<PartialFiles::Finished>(
                                                    PartialFiles::Finished{result, operation}));
-  tellEnd(download, result);
+  if (!download->isCancelled) tellEnd(download, result);
 }
 
 void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
@@ -230,7 +244,7 @@ void DownloadSDK::tellEnd(const DownloadPtr& download, const DownloadResult& res
   download->progresses.clear();
   const QString ip = download->strategy() ? download->strategy()->ip() : QString();
   for (const Completion& completion : std::exchange(download->completions, {})) {
-    Queue::main().async(
+    callersQueue_.async(
         [=, url = download->request.url] { completion(result.value, url, result.error, ip); });
   }
 }
@@ -243,7 +257,12 @@ void DownloadSDK::cancelRequestWithKey(const QString& key) {
     // Told and forgotten at once: who asks for the key again must not join what is ending.
     download->isCancelled = true;
     self->tellEnd(download, {{}, kCancelled});
-    if (download->operation) return download->handle.cancel();
-    PartialFiles::shared()->withdraw(download->path, download.get());
+    if (!download->operation) {
+      PartialFiles::shared()->withdraw(download->path, download.get());
+    } else if (std::erase(self->downloadQueue_, download) > 0) {
+      PartialFiles::shared()->leave(download->path);
+    } else {
+      download->operation->cancel();
+    }
   });
 }

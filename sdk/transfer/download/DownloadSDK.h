@@ -3,14 +3,14 @@
 #include <QHash>
 #include <QList>
 #include <atomic>
+#include <deque>
 
-#include "platform/foundation/OperationQueue.h"
 #include "platform/foundation/Queue.h"
 #include "sdk/transfer/download/PartialFiles.h"
 
 /// Fetches files over HTTP, at most eight at a time: over the best address first, three attempts,
 /// going on with what an earlier one has left. Callers that ask for the same key share one
-/// transfer. Any thread; callers hear on the main queue.
+/// transfer. Any thread; callers hear on the main queue, or on the one that they have given.
 class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
  public:
   /// The partial file, the URL, bytes so far, all bytes or -1, and the piece that has just come.
@@ -39,7 +39,9 @@ class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
   };
 
   static const std::shared_ptr<DownloadSDK>& sharedInstance();
-  DownloadSDK() = default;
+  DownloadSDK();
+  /// Works on a serial queue of its owner, who also hears there. It is never held up for long.
+  explicit DownloadSDK(const platform::Queue& queue);
 
   /// The finished file ends in the key's place of the general cache.
   void requestWithURL(const QString& url, const QString& key, DownloadHeaderProvider header,
@@ -55,14 +57,19 @@ class DownloadSDK : public std::enable_shared_from_this<DownloadSDK> {
   void start(Request request, QList<Completion> completions, QList<Progress> progresses);
   void begin(const DownloadPtr& download,
              const std::shared_ptr<const PartialFiles::Finished>& finished);
+  void startWaiting();
   void tellProgress(const DownloadPtr& download, int64_t soFar, int64_t total,
                     const QByteArray& piece);
   void ended(const DownloadPtr& download, const platform::Error& error);
   void succeeded(const DownloadPtr& download);
+  void processed(const DownloadPtr& download, const DownloadResult& result);
   void failed(const DownloadPtr& download, const platform::Error& error);
   void tellEnd(const DownloadPtr& download, const DownloadResult& result);
 
-  const platform::Queue serialQueue_{QStringLiteral("com.marvane.download.serial.queue")};
-  platform::OperationQueue downloadQueue_{8};
-  QHash<QString, DownloadPtr> requestDict_;  // on the serial queue
+  const platform::Queue serialQueue_;
+  const platform::Queue callersQueue_;
+  // On the serial queue.
+  QHash<QString, DownloadPtr> requestDict_;
+  std::deque<DownloadPtr> downloadQueue_;  // those that wait for their start
+  int running_ = 0;
 };

@@ -36,15 +36,19 @@ ThreadPool::~ThreadPool() {
 }
 
 void ThreadPool::post(Block block) {
-  std::lock_guard lock(state_->mutex);
-  if (state_->stopping) return;
-  state_->owner = weak_from_this();
-  state_->blocks.push(std::move(block));
-  if (static_cast<int>(state_->blocks.readyCount()) <= state_->idle) {
-    state_->changed.notify_one();
-  } else if (state_->threads < kMostThreads) {
-    ++state_->threads;
-    std::thread([state = state_] { work(state); }).detach();
+  // The block may drop the executor before this call has ended.
+  const std::shared_ptr<State> state = state_;
+  std::unique_lock lock(state->mutex);
+  if (state->stopping) return;
+  state->owner = weak_from_this();
+  state->blocks.push(std::move(block));
+  if (static_cast<int>(state->blocks.readyCount()) <= state->idle) {
+    // Without the lock, for which the woken thread would have to wait.
+    lock.unlock();
+    state->changed.notify_one();
+  } else if (state->threads < kMostThreads) {
+    ++state->threads;
+    std::thread([state] { work(state); }).detach();
   }
 }
 

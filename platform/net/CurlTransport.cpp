@@ -40,11 +40,12 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
   }
 
   void tell(Block block) {
-    std::lock_guard lock(mutex_);
+    std::unique_lock lock(mutex_);
     inbox_.push_back(std::move(block));
-    curl_multi_wakeup(multi_);
-    if (std::exchange(running_, true)) return;
-    executor_->post([self = shared_from_this()] { self->run(); });
+    const bool isRunning = std::exchange(running_, true);
+    lock.unlock();
+    isRunning ? void(curl_multi_wakeup(multi_))
+              : executor_->post([self = shared_from_this()] { self->run(); });
   }
 
   void begin(const HttpRequest& request, const std::shared_ptr<HttpDelivery>& delivery) {

@@ -33,12 +33,12 @@ void HttpDelivery::end(Error error) {
 
 void HttpDelivery::abandon() {
   std::deque<Event> dropped;
-  std::lock_guard lock(mutex_);
+  std::unique_lock lock(mutex_);
   dropped.swap(waiting_);
   for (const Event& event : dropped) waitingBytes_ -= event.bytes;
   ended_ = true;
   waiting_.push_back({[this] { events_ = {}; }});
-  schedule();
+  schedule(lock);
 }
 
 bool HttpDelivery::hasEnded() const {
@@ -63,17 +63,19 @@ void HttpDelivery::whenTaken(Block block) {
 }
 
 void HttpDelivery::push(Event event, bool last) {
-  std::lock_guard lock(mutex_);
+  std::unique_lock lock(mutex_);
   if (ended_) return;
   ended_ = last;
   waitingBytes_ += event.bytes;
   waiting_.push_back(std::move(event));
-  schedule();
+  schedule(lock);
 }
 
-void HttpDelivery::schedule() {
-  if (std::exchange(scheduled_, true)) return;
-  queue_.async([self = shared_from_this()] { self->deliver(); });
+/// Ends the lock first: the receiver's thread wakes at once and needs it.
+void HttpDelivery::schedule(std::unique_lock<std::mutex>& lock) {
+  const bool isScheduled = std::exchange(scheduled_, true);
+  lock.unlock();
+  if (!isScheduled) queue_.async([self = shared_from_this()] { self->deliver(); });
 }
 
 /// Tells what waits now, then lets others on the queue have their turn.
@@ -89,8 +91,7 @@ void HttpDelivery::deliver() {
   }
   const Block taken = waitingBytes_ == 0 ? std::exchange(taken_, nullptr) : nullptr;
   scheduled_ = false;
-  if (!waiting_.empty()) schedule();
-  lock.unlock();
+  waiting_.empty() ? lock.unlock() : schedule(lock);
   if (taken) taken();
 }
 

@@ -35,7 +35,7 @@ class HttpDelivery : public std::enable_shared_from_this<HttpDelivery> {
   };
 
   void push(Event event, bool last = false);
-  void schedule();
+  void schedule(std::unique_lock<std::mutex>& lock);
   void deliver();
 
   mutable std::mutex mutex_;

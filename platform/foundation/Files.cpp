@@ -2,8 +2,10 @@
 
 #include <dirent.h>
 #include <fcntl.h>
+#include <linux/openat2.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <QFile>
@@ -46,9 +48,19 @@ bool isBelow(const fs::path& path, const fs::path& folder) {
 
 enum class Links { asThemselves, followed };
 
+/// Most paths hold no link, so that their text says where they lead.
+bool isWithoutLinks(const fs::path& path) {
+  open_how how{};
+  how.flags = O_PATH | O_CLOEXEC;
+  how.resolve = RESOLVE_NO_SYMLINKS;
+  const long descriptor = ::syscall(SYS_openat2, AT_FDCWD, path.c_str(), &how, sizeof how);
+  return descriptor >= 0 && ::close(static_cast<int>(descriptor)) == 0;
+}
+
 /// The system resolves what exists in one step, where the library asks about every part of the
 /// path.
 fs::path resolved(const fs::path& path) {
+  if (path.is_absolute() && isWithoutLinks(path)) return path.lexically_normal();
   std::array<char, PATH_MAX> name{};
   const int descriptor = ::open(path.c_str(), O_PATH | O_CLOEXEC);
   if (descriptor >= 0) {

@@ -20,7 +20,7 @@ bool hasFailed(const ZVTaskInfo& task) {
 
 }  // namespace
 
-ZVTaskManager::ZVTaskManager(const QString& queueName) : queue_(queueName) {
+ZVTaskManager::ZVTaskManager(platform::Queue queue) : queue_(std::move(queue)) {
   observer_.observe(platform::kNetworkFactsChanged,
                     [this](const auto&) { networkStatusChanged(); });
 }

@@ -55,7 +55,7 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   const platform::Queue& taskQueue() const { return queue_; }
 
  protected:
-  explicit ZVTaskManager(const QString& queueName);
+  explicit ZVTaskManager(platform::Queue queue);
 
   // ---- Everything below belongs on the queue.
 
@@ -86,6 +86,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
     return finishedById_.value(task->taskId()) == task;
   }
   ZVTaskInfoPtr firstAvaibleTask() const;
+  /// At most so many, in the order in which they run.
+  ZVTaskInfoList firstAvaibleTasks(size_t most) const;
   /// Stamps a new task and puts it at the end. An equal finished one gives way.
   void appendTask(const ZVTaskInfoPtr& task);
   void moveToFront(const ZVTaskInfoPtr& task);

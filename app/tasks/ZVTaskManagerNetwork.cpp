@@ -46,12 +46,20 @@ void askForCellular(const std::function<void()>& agreed) {
 }  // namespace
 
 ZVTaskInfoPtr ZVTaskManager::firstAvaibleTask() const {
-  if (isSuspend_) return nullptr;
+  const ZVTaskInfoList found = firstAvaibleTasks(1);
+  return found.empty() ? nullptr : found.front();
+}
+
+ZVTaskInfoList ZVTaskManager::firstAvaibleTasks(size_t most) const {
+  ZVTaskInfoList found;
+  if (isSuspend_) return found;
   const NetworkFacts::Status network = NetworkFacts::current().status;
-  const auto found = std::ranges::find_if(processList_, [&](const ZVTaskInfoPtr& task) {
-    return task->status() == ZVTaskStatus::waiting && mayUse(network, *task) && !isHeldBack(*task);
-  });
-  return found == processList_.end() ? nullptr : *found;
+  for (const ZVTaskInfoPtr& task : processList_) {
+    if (found.size() == most) break;
+    const bool isWaiting = task->status() == ZVTaskStatus::waiting;
+    if (isWaiting && mayUse(network, *task) && !isHeldBack(*task)) found.push_back(task);
+  }
+  return found;
 }
 
 bool ZVTaskManager::isTaskAvaible(const ZVTaskInfoPtr& task) const {

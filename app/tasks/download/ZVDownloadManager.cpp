@@ -55,8 +55,8 @@ const std::shared_ptr<ZVDownloadManager>& ZVDownloadManager::sharedInstance() {
   return base::shared<ZVDownloadManager>();
 }
 
-ZVDownloadManager::ZVDownloadManager()
-    : ZVTaskManager("com.zelvar.downloadManager_processDownload") {}
+/// Works on the queue of the transfers: between two small files nothing has to change threads.
+ZVDownloadManager::ZVDownloadManager() : ZVTaskManager(ZVDownloadUtil::downloadQueue()) {}
 
 QString ZVDownloadManager::taskDBName() const {
   return ZVFileManager::downloadTaskDBName();
@@ -94,16 +94,16 @@ void ZVDownloadManager::processNextTask() {
 void ZVDownloadManager::run(const ZVDownloadTaskInfoPtr& task) {
   const uint64_t number = runs_[task->taskId()] = ++lastRun_;
   const auto stands = [this, id = task->taskId(), number] { return runs_.value(id) == number; };
-  task->setStatus(ZVTaskStatus::running);
   ZVDownloadUtil::downloadFile(
       task->file(), task->downloadType(),
       guarded(stands, [task](uint64_t at, uint64_t total) { task->setProgressOffset(at, total); }),
       guarded(stands, [this, task, number](const QString&, const Error& error) {
         runEnded(task, number, error);
       }));
-  const auto next = asDownload(firstAvaibleTask());
-  if (next && !ZVLocalFileManager::hasLocalFile(*next->file())) {
-    ZVDownloadUtil::prepareLink(next->file(), next->downloadType());
+  // The rest has time while the file is on its way.
+  task->setStatus(ZVTaskStatus::running);
+  for (const ZVTaskInfoPtr& next : firstAvaibleTasks(ZVDownloadUtil::kLinksAhead)) {
+    ZVDownloadUtil::prepareLink(next->file(), asDownload(next)->downloadType());
   }
 }
 

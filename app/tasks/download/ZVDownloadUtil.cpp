@@ -50,6 +50,8 @@ namespace {
 constexpr double kProgressIntervalSeconds = 0.1;
 /// The service may move a content at any time.
 constexpr int64_t kLongestLinkMs = 10'000;
+/// Then a new one is asked for while there is time.
+constexpr int64_t kOldLinkMs = kLongestLinkMs / 2;
 
 /// All but how it ended.
 TZNewUploadReportModel reportOf(const ZelvarFile& file) {
@@ -93,10 +95,15 @@ void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadTyp
 }
 
 void ZVDownloadUtil::prepareLink(const ZelvarFilePtr& file, int64_t downloadType) {
-  downloadQueue().async([=, self = sharedInstance()] {
-    if (self->nextLink_ && self->nextLink_->file == file) return;
-    const auto link = self->nextLink_ =
-        std::make_shared<Link>(Link{file, downloadType, base::clock().monotonicMs(), {}, {}});
+  downloadQueue().runHereOrAsync([=, self = sharedInstance()] {
+    auto& links = self->nextLinks_;
+    const int64_t now = base::clock().monotonicMs();
+    std::erase_if(links, [now](const LinkPtr& link) { return now - link->askedMs > kOldLinkMs; });
+    const bool isAsked = std::ranges::find(links, file, &Link::file) != links.end();
+    if (isAsked || ZVLocalFileManager::hasLocalFile(*file)) return;
+    if (links.size() == kLinksAhead) links.pop_front();
+    const auto link =
+        links.emplace_back(std::make_shared<Link>(Link{file, downloadType, now, {}, {}}));
     checkDownloadFile(file, downloadType, [link](const auto&, const Error& error) {
       link->answer = error;
       if (link->arrived) link->arrived(error);
@@ -104,12 +111,20 @@ void ZVDownloadUtil::prepareLink(const ZelvarFilePtr& file, int64_t downloadType
   });
 }
 
+ZVDownloadUtil::LinkPtr ZVDownloadUtil::takeLink(const ZelvarFilePtr& file) {
+  const auto found = std::ranges::find(nextLinks_, file, &Link::file);
+  if (found == nextLinks_.end()) return nullptr;
+  const LinkPtr link = *found;
+  nextLinks_.erase(found);
+  return link;
+}
+
 void ZVDownloadUtil::fetchLink(const RequestPtr& request, int64_t downloadType) {
   const auto arrived = [self = shared_from_this(), request](const Error& error) {
     self->linkArrived(request, error);
   };
-  const auto link = std::exchange(nextLink_, nullptr);
-  const bool fits = link && link->file == request->file && link->downloadType == downloadType &&
+  const LinkPtr link = takeLink(request->file);
+  const bool fits = link && link->downloadType == downloadType &&
                     base::clock().monotonicMs() - link->askedMs < kLongestLinkMs;
   if (fits && !link->answer) {
     link->arrived = arrived;
@@ -156,7 +171,8 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
     report.errCode = error.code;
     report.serverIp = ip;
     report.milliseconds = base::clock().monotonicMs() - startMs;
-    UMLogger::reportlogV2(report);
+    // Behind the start of the next download.
+    self->queue_.async([report] { UMLogger::reportlogV2(report); });
   };
   request->key = downloadKey(*file);
   const auto check = std::make_shared<ContentCheckResponseOperation>(
@@ -269,7 +285,7 @@ void ZVDownloadUtil::cancel(const ZelvarFile& file) {
 void ZVDownloadUtil::cancelAllFiles() {
   downloadQueue().sync([] {
     const auto& self = sharedInstance();
-    self->nextLink_ = nullptr;
+    self->nextLinks_.clear();
     for (const QString& fid : self->downloadFiles_.keys()) self->stop(fid);
   });
 }

@@ -2,6 +2,7 @@
 
 #include <QHash>
 #include <QMap>
+#include <deque>
 
 #include "platform/foundation/Error.h"
 #include "platform/foundation/Queue.h"
@@ -18,6 +19,7 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   using Completion = std::function<void(const QString& path, const platform::Error& error)>;
   using CheckBlock = std::function<void(const ZelvarFilePtr& file, const platform::Error& error)>;
 
+  static constexpr size_t kLinksAhead = 3;
   /// In the domain "download".
   static constexpr int kNoFreeSpace = 90000001;
 
@@ -27,8 +29,8 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   /// Cancelled while the link is fetched, the completion is not called; later it gets -999.
   static void downloadFile(const ZelvarFilePtr& file, int64_t downloadType, Progress progress,
                            Completion completion);
-  /// Asks for the link of the file that is next, so that its download need not wait for it. Keeps
-  /// one, for a moment.
+  /// Asks for the link of a file whose turn comes soon, so that its download need not wait for it.
+  /// Keeps as many as kLinksAhead, for a moment.
   static void prepareLink(const ZelvarFilePtr& file, int64_t downloadType);
   /// Writes link and cookie into the file, which the block gets also with an error.
   static void checkDownloadFile(const ZelvarFilePtr& file, int64_t type, CheckBlock block);
@@ -49,9 +51,11 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   struct Request;
   using RequestPtr = std::shared_ptr<Request>;
   struct Link;
+  using LinkPtr = std::shared_ptr<Link>;
 
   /// False once the request is cancelled, also when a new one for its file has come since.
   bool isValid(const RequestPtr& request) const;
+  LinkPtr takeLink(const ZelvarFilePtr& file);
   void fetchLink(const RequestPtr& request, int64_t downloadType);
   void linkArrived(const RequestPtr& request, const platform::Error& error);
   void transfer(const RequestPtr& request);
@@ -67,5 +71,5 @@ class ZVDownloadUtil : public std::enable_shared_from_this<ZVDownloadUtil> {
   const std::shared_ptr<DownloadSDK> downloadUtilInstance_;
   // On the queue.
   QHash<QString, RequestPtr> downloadFiles_;  // by file id
-  std::shared_ptr<Link> nextLink_;
+  std::deque<LinkPtr> nextLinks_;             // the oldest first
 };

@@ -143,7 +143,7 @@ const std::shared_ptr<ZVNoteTaskManager>& ZVNoteTaskManager::sharedInstance() {
 }
 
 ZVNoteTaskManager::ZVNoteTaskManager()
-    : ZVTaskManager("com.zelvar.noteImageUploadManager_processUp") {
+    : ZVTaskManager(platform::Queue("com.zelvar.noteImageUploadManager_processUp")) {
   ticketObserver_.observe(kZVGabbloTicketReadyNotification,
                           [this](const auto&) { gabbloTicketReady(); });
 }

@@ -69,7 +69,8 @@ const std::shared_ptr<ZVUploadManager>& ZVUploadManager::sharedInstance() {
   return base::shared<ZVUploadManager>();
 }
 
-ZVUploadManager::ZVUploadManager() : ZVTaskManager("com.zelvar.uploadManager_processUp") {}
+ZVUploadManager::ZVUploadManager()
+    : ZVTaskManager(platform::Queue("com.zelvar.uploadManager_processUp")) {}
 
 QString ZVUploadManager::taskDBName() const {
   return ZVFileManager::uploadTaskDBName();

@@ -80,7 +80,7 @@ void DownloadSDK::requestWithURL(Request request) {
                          QStringLiteral("invalid IP"));
     });
   }
-  serialQueue_.async([self = shared_from_this(), request = std::move(request)]() mutable {
+  serialQueue_.runHereOrAsync([self = shared_from_this(), request = std::move(request)]() mutable {
     QList<Completion> completions;
     QList<Progress> progresses;
     if (request.completion) completions << std::exchange(request.completion, nullptr);
@@ -116,10 +116,10 @@ void DownloadSDK::start(Request request, QList<Completion> completions,
                 .arg(request.url, request.key, QString::number(request.retryTimes)));
   }
   download->request = std::move(request);
-  PartialFiles::shared()->enter(
-      download->path, download.get(), [self = shared_from_this(), download](const auto& finished) {
-        self->serialQueue_.async([=] { self->begin(download, finished); });
-      });
+  const auto turn = [self = shared_from_this(), download](const auto& finished) {
+    self->serialQueue_.async([=] { self->begin(download, finished); });
+  };
+  if (PartialFiles::shared()->enter(download->path, download.get(), turn)) begin(download, {});
 }
 
 /// On the serial queue, when nobody else writes to the file any more.

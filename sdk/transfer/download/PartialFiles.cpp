@@ -8,14 +8,15 @@ const std::shared_ptr<PartialFiles>& PartialFiles::shared() {
   return base::shared<PartialFiles>();
 }
 
-void PartialFiles::enter(const QString& path, const void* who, Turn turn) {
-  {
-    std::lock_guard lock(mutex_);
-    const auto row = waiting_.find(path);
-    if (row != waiting_.end()) return row->push_back({who, std::move(turn)});
+bool PartialFiles::enter(const QString& path, const void* who, Turn turn) {
+  std::lock_guard lock(mutex_);
+  const auto row = waiting_.find(path);
+  if (row == waiting_.end()) {
     waiting_[path] = {};
+    return true;
   }
-  turn(nullptr);
+  row->push_back({who, std::move(turn)});
+  return false;
 }
 
 bool PartialFiles::withdraw(const QString& path, const void* who) {

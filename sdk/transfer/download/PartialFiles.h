@@ -17,12 +17,13 @@ class PartialFiles {
     std::shared_ptr<DownloadResponseOperation> operation;  // what made the result of the file
   };
   /// `finished` is what another download has just made of the file; null when it is free to write.
+  /// Each turn has to be given back with leave().
   using Turn = std::function<void(const std::shared_ptr<const Finished>& finished)>;
 
   static const std::shared_ptr<PartialFiles>& shared();
 
-  /// Calls `turn` now or later. Each turn has to be given back with leave().
-  void enter(const QString& path, const void* who, Turn turn);
+  /// True when the file is free to write at once. Else the turn comes later.
+  bool enter(const QString& path, const void* who, Turn turn);
   /// True when he was still waiting; his turn never comes then.
   bool withdraw(const QString& path, const void* who);
   void leave(const QString& path, std::shared_ptr<const Finished> finished = {});

@@ -25,6 +25,7 @@ using shell::masked;
 
 namespace {
 
+constexpr double kBackgroundFetchSeconds = 43'200;
 constexpr int64_t kBackgroundFetchEvent = 40001;
 constexpr int64_t kSilentPushEvent = 40002;
 constexpr std::pair<ZVReminder, int64_t> kReminderEvents[] = {
@@ -81,6 +82,7 @@ void AppDelegate::applicationDidBecomeActive() {
 
 void AppDelegate::applicationWillEnterForeground() {
   logInfo("applicationWillEnterForeground");
+  backgroundFetch_.cancel();
   ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVLocalPushManager::enterForeGround();
 }
@@ -90,6 +92,8 @@ void AppDelegate::applicationDidEnterBackground() {
   ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVBackgroundManager::sharedInstance()->enterBackground();
   ZVLocalPushManager::enterBackGround();
+  backgroundFetch_.repeat(kBackgroundFetchSeconds,
+                          [] { platform::Application::shared()->fetchInBackground(); });
 }
 
 void AppDelegate::applicationWillTerminate() {

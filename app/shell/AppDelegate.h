@@ -3,6 +3,7 @@
 #include "app/shell/launch/Scenes.h"
 #include "app/shell/launch/TransferServers.h"
 #include "platform/events/ApplicationDelegate.h"
+#include "platform/foundation/Timer.h"
 
 /// The spine of the app: starts everything in its order, and hands each event of the phone to
 /// whoever owns it. On the main thread.
@@ -37,4 +38,6 @@ class AppDelegate final : public platform::ApplicationDelegate {
   std::shared_ptr<shell::Scenes> scenes_;
   const std::shared_ptr<shell::TransferServers> transferServers_ =
       std::make_shared<shell::TransferServers>();
+  /// Runs in the background only: a desk has no system that wakes the app there.
+  platform::Timer backgroundFetch_;
 };

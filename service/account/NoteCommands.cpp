@@ -13,6 +13,12 @@ constexpr int kMostInPage = 500;
 /// Lists come with the notes' texts, and clients drop a response of more than 16 MB.
 constexpr size_t kMostTextInPage = 4 << 20;
 
+/// The change time also tells versions apart, so that no two may share it.
+uint64_t laterThan(uint64_t before) {
+  const auto now = static_cast<uint64_t>(base::clock().wallMs());
+  return now == before ? now + 1 : now;
+}
+
 /// What a request to add and one to change have in common.
 template <class Request>
 void take(const Request& request, zelvar::NoteItem& note) {
@@ -22,7 +28,7 @@ void take(const Request& request, zelvar::NoteItem& note) {
   info.set_summary(request.summary());
   info.set_md5(request.md5());
   info.set_thumb_url(request.thumb_url());
-  info.set_modify_time(static_cast<uint64_t>(base::clock().wallMs()));
+  info.set_modify_time(laterThan(info.modify_time()));
   if (request.has_article()) *note.mutable_article() = request.article();
   if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
 }
@@ -54,10 +60,27 @@ void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
   }
 }
 
-void modify(Account& account, const zelvar::NoteModifyMsgReq& request, zelvar::NoteModifyMsgRsp&) {
+/// Also true for a request that is repeated because its answer was lost.
+bool hasTextOf(const zelvar::NoteItem& note, const zelvar::NoteModifyMsgReq& request) {
+  const auto remark = [](const auto& each) { return each.article().comment().html_content(); };
+  const auto body = [](const auto& each) { return each.html_text().html_content(); };
+  return request.title() == note.basic_info().title() &&
+         (!request.has_html_text() || body(request) == body(note)) &&
+         (!request.has_article() || remark(request) == remark(note));
+}
+
+void modify(Account& account, const zelvar::NoteModifyMsgReq& request,
+            zelvar::NoteModifyMsgRsp& reply) {
   zelvar::NoteItem note = findNote(account, request.note_id());
+  const uint64_t known = request.modify_time();
+  if (known != 0 && known != note.basic_info().modify_time() && !hasTextOf(note, request)) {
+    // Another device has changed the note since this one read it. Both texts stay.
+    zelvar::NoteItem other = note;
+    addNote(account, other);
+  }
   take(request, note);
   keepNote(account, note);
+  reply.set_version(note.basic_info().modify_time());
   account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
 

@@ -12,7 +12,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/tasks/notes/NotePictures.h"
-#include "app/tasks/notes/UnconfirmedAdd.h"
+#include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
@@ -190,6 +190,7 @@ void ZVNoteTaskManager::willLogout() {
     uploadedPictures_.clear();
     notesUpdateMap_.clear();
     addedIds_.clear();
+    changeTimes_.clear();
     lastAddMs_ = 0;
   });
 }
@@ -215,6 +216,7 @@ void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr&
   if (id != fresh->taskId()) {
     fresh->setFile(deepCopyOf(*noteOf(*fresh)));
     fresh->file()->setFid(id);
+    fresh->file()->setMtime(changeTimes_.value(id).known);
     fresh->setUserInfo({{kIsNewNoteMark, false}});
   }
   if (!findTask(*fresh)) appendTask(fresh);
@@ -291,7 +293,7 @@ void ZVNoteTaskManager::picturesEnded(const Error& error) {
 }
 
 void ZVNoteTaskManager::addUnlessArrived() {
-  const auto earlier = UnconfirmedAdd::of(*current_->task);
+  const auto earlier = UnconfirmedSave::of(*current_->task);
   if (!earlier) return sendText();
   earlier->findNote(addedIds_.values(),
                     ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
@@ -303,19 +305,47 @@ void ZVNoteTaskManager::addUnlessArrived() {
 }
 
 void ZVNoteTaskManager::sendText() {
-  const auto answered = ofThisSave(
-      [this](const ZelvarNotePtr& added, const Error& error) { textAnswered(added, error); });
-  const auto& cloud = base::shared<ZelvarSDK>();
-  if (addsNote(*current_->task)) {
-    const int64_t reached =
-        std::max(ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, lastAddMs_ + 1);
-    UnconfirmedAdd::record(*current_->task, *current_->note, reached);
-    saveDBTask(current_->task);
-    return cloud->addNote(current_->note, answered);
-  }
-  cloud->modifyNote(current_->note, [answered](uint64_t, const QByteArray&, const Error& error) {
-    answered(ZelvarNotePtr(), error);
-  });
+  if (!addsNote(*current_->task)) return changeText();
+  const int64_t reached =
+      std::max(ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, lastAddMs_ + 1);
+  UnconfirmedSave::record(*current_->task, *current_->note, reached);
+  saveDBTask(current_->task);
+  base::shared<ZelvarSDK>()->addNote(
+      current_->note, ofThisSave([this](const ZelvarNotePtr& added, const Error& error) {
+        textAnswered(added, error);
+      }));
+}
+
+/// The request names the change time of the text that was edited. When the service has a later one,
+/// it keeps what somebody else has written; our own earlier saves must not look like that.
+void ZVNoteTaskManager::changeText() {
+  const ZelvarNotePtr& note = current_->note;
+  const ChangeTime times = changeTimes_.value(note->fid());
+  if (note->mtime() == times.known) note->setMtime(times.now);
+  const auto earlier = UnconfirmedSave::of(*current_->task);
+  if (!earlier) return sendChange();
+  base::shared<ZelvarSDK>()->fetchNoteDetail(
+      note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
+        if (isUnanswered(error)) return saveEnded(nullptr, error);
+        if (whole && earlier->sent(*whole)) current_->note->setMtime(whole->mtime());
+        sendChange();
+      }));
+}
+
+void ZVNoteTaskManager::sendChange() {
+  const ZelvarNotePtr& note = current_->note;
+  UnconfirmedSave::record(*current_->task, *note);
+  saveDBTask(current_->task);
+  const auto answered = [this, id = note->fid(), before = note->mtime()](
+                            uint64_t time, const QByteArray&, const Error& error) {
+    if (!error) {
+      ChangeTime& times = changeTimes_[id];
+      if (times.now != before) times.known = before;
+      times.now = time;
+    }
+    textAnswered(nullptr, error);
+  };
+  base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
 }
 
 void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
@@ -347,6 +377,7 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     if (!addedIds_.contains(added->fid()) && added->fid() != task->taskId()) {
       addedIds_.insert(task->taskId(), added->fid());  // never a cycle, whatever the service says
     }
+    changeTimes_.insert(added->fid(), {added->mtime(), added->mtime()});
     lastAddMs_ = static_cast<int64_t>(added->ctime());
     if (hasNewerVersion) enqueue(task->copy(), handedOver_.value(task->taskId()));
   }

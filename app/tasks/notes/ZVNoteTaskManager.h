@@ -20,7 +20,8 @@ inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUpload
 /// answer is tried again each minute. One that is refused stays running until the note is saved
 /// again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
-/// A save of a note that was deleted elsewhere adds it anew.
+/// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has
+/// changed meanwhile leaves that text beside it, as a note of its own.
 ///
 /// kNoteUploadSuccessNotification carries the note that was handed over
 /// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
@@ -60,6 +61,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void picturesEnded(const platform::Error& error);
   void addUnlessArrived();
   void sendText();
+  void changeText();
+  void sendChange();
   void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void retryLater(const ZVTaskInfoPtr& task);
@@ -84,6 +87,13 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   QHash<QString, ZelvarNotePtr> notesUpdateMap_;
   /// Of this login: the service's ids by local id, or by that of a deleted note.
   QHash<QString, QString> addedIds_;
+  /// Of this login, by the service's id: the change time that an open editor's record names, and
+  /// what our own saves have made of it.
+  struct ChangeTime {
+    uint64_t known = 0;
+    uint64_t now = 0;
+  };
+  QHash<QString, ChangeTime> changeTimes_;
   /// By the service's clock.
   int64_t lastAddMs_ = 0;
   platform::Observer ticketObserver_{this};

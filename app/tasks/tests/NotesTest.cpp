@@ -5,7 +5,7 @@
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
-#include "app/tasks/notes/UnconfirmedAdd.h"
+#include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Folders.h"
@@ -202,7 +202,7 @@ TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
   moveClock(3'600'000);
   save("once");
   const ZVTaskInfoPtr task = unfinished<ZVNoteTaskManager>().at(0);
-  runUntil([&] { return UnconfirmedAdd::of(*task).has_value(); });
+  runUntil([&] { return UnconfirmedSave::of(*task).has_value(); });
   ASSERT_EQ(faults.count("14001"), 0);
   moveClock(-3'600'000);
   runUntil([&] { return faults.count("14001") == 1; });
@@ -235,6 +235,36 @@ TEST_F(Notes, ASaveOfOneThatWasDeletedElsewhereArrivesAsOneNewNote) {
     EXPECT_TRUE(cloudText().startsWith(text + QString("<img src=\"http"))) << text;
     EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << text;
   }
+}
+
+TEST_F(Notes, WhatAnotherDeviceHasWrittenMeanwhileStaysBesideTheOwnText) {
+  add("first");
+  setNetwork(Network::none);
+  save("mine");
+  zelvar::NoteModifyMsgReq theirs;
+  theirs.set_note_id(wrapper->note()->fid().toStdString());
+  theirs.mutable_html_text()->set_html_content("theirs");
+  world.inCloud([&](auto& cloud) { cloud.template ask<zelvar::NoteModifyMsgRsp>(14003, theirs); });
+  setNetwork(Network::wifi);
+  settle();
+  save("mine again");
+  settle();
+  QStringList texts;
+  for (const ZelvarNotePtr& note : cloudNotes()) texts << note->htmlText()->noteHtmlContent();
+  EXPECT_THAT(texts, testing::UnorderedElementsAre("mine again", "theirs"));
+}
+
+/// The phone does not know what has become of "second" when it sends "third".
+TEST_F(Notes, AChangeWhoseResponseWasLostIsNotTakenForThatOfAnotherDevice) {
+  add("first");
+  world.home.access().faults().add({AccessFault::Kind::never, 0, 2, "14003"});
+  save("second");
+  runUntil([&] { return world.home.access().faults().count("14003") == 1; });
+  save("third");
+  unfinished<ZVNoteTaskManager>();
+  phone.restart();
+  world.machine.runFor(3min);
+  EXPECT_EQ(cloudText(), "third");
 }
 
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {

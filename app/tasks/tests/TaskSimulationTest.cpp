@@ -144,9 +144,11 @@ class Day : public TaskPhone {
     user().noteHasPicture = draw(2) == 0;
     const QStringList pictures =
         user().noteHasPicture ? QStringList{notePicture(made_)} : QStringList();
+    const auto editor = std::make_shared<ZelvarNoteWrapper>(user().note);
+    phone.await<bool>([&](auto done) { editor->fetchNoteContentIfNeeded(done); });
+    user().note = editor->note();
     phone.run([&] {
-      ZelvarNoteWrapper(user().note)
-          .saveNoteWithTitle("note", user().noteText + ' ' + pictures.join(""), pictures);
+      editor->saveNoteWithTitle("note", user().noteText + ' ' + pictures.join(""), pictures);
     });
     unfinished<ZVNoteTaskManager>();
   }

@@ -554,6 +554,17 @@ TEST_F(CloudTest, NotesChangeOnEveryDevice) {
     EXPECT_EQ(news(), (Names{"changed", "-"}));
     EXPECT_EQ(news(), Names());
 
+    // A device that has not heard of the change: neither text may go.
+    modify.set_title("late");
+    modify.set_modify_time(1);
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_EQ(news(), (Names{"changed", "late"}));
+    modify.set_modify_time(ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify).version());
+    EXPECT_EQ(news(), Names{"late"}) << "repeated, as its answer was lost";
+    modify.set_title("later");
+    ada->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_EQ(news(), Names{"later"});
+
     zelvar::NoteStarMsgReq star;
     star.set_note_id(one);
     star.set_star(1);

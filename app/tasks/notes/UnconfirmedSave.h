@@ -5,10 +5,10 @@
 #include "app/tasks/ZVTaskManager.h"
 #include "platform/foundation/Error.h"
 
-/// A request to add a note that was sent and never answered. It carries no id of the client's, so
-/// whether it arrived is told by looking for a note with its title and body that is no older than
-/// the request. Kept in the task's user info. Any thread.
-class UnconfirmedAdd {
+/// A request to add or change a note that was sent and never answered. Kept in the task's user
+/// info. One that adds carries no id of the client's, so whether it arrived is told by looking for
+/// a note with its title and body that is no older than the request. Any thread.
+class UnconfirmedSave {
  public:
   /// Neither note nor error: it has not arrived.
   using Found = std::function<void(const ZelvarNotePtr& note, const platform::Error& error)>;
@@ -16,12 +16,13 @@ class UnconfirmedAdd {
   /// Call before the request leaves, and store the task. The time is one that the service's clock
   /// has reached; the phone's may be ahead. It keeps an old note with the same text from being
   /// taken for this one, and changed.
-  static void record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs);
-  static std::optional<UnconfirmedAdd> of(const ZVTaskInfo& task);
+  static void record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs = 0);
+  static std::optional<UnconfirmedSave> of(const ZVTaskInfo& task);
 
   /// Whether the request had this title and body.
   bool sent(const ZelvarNote& note) const;
-  /// Answers once, on any thread. `otherIds` are known to come from other requests.
+  /// Of a request to add. Answers once, on any thread. `otherIds` are known to come from other
+  /// requests.
   void findNote(const QStringList& otherIds, Found found) const;
 
  private:

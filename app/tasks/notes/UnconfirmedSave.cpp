@@ -1,4 +1,4 @@
-#include "app/tasks/notes/UnconfirmedAdd.h"
+#include "app/tasks/notes/UnconfirmedSave.h"
 
 #include <QCryptographicHash>
 
@@ -17,7 +17,9 @@ constexpr double kListTimeoutSeconds = 120;
 
 QString digestOf(const ZelvarNote& note) {
   const ZelvarHtmlPtr html = note.htmlText();
-  const QString text = note.name() + '\n' + (html ? html->noteHtmlContent() : QString());
+  const ZelvarHtmlPtr remark = note.noteArtcileComment();
+  const QString text = note.name() + '\n' + (html ? html->noteHtmlContent() : QString()) +
+                       (remark ? remark->noteHtmlContent() : QString());
   return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
@@ -38,27 +40,27 @@ void fetchCurrentList(const std::function<void(const ZelvarNoteList&, const Erro
 
 }  // namespace
 
-void UnconfirmedAdd::record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs) {
+void UnconfirmedSave::record(ZVTaskInfo& task, const ZelvarNote& note, int64_t notBeforeMs) {
   QVariantMap info = task.userInfo();
   info[kDigestKey] = digestOf(note);
   info[kTimeKey] = qlonglong{notBeforeMs};
   task.setUserInfo(info);
 }
 
-std::optional<UnconfirmedAdd> UnconfirmedAdd::of(const ZVTaskInfo& task) {
+std::optional<UnconfirmedSave> UnconfirmedSave::of(const ZVTaskInfo& task) {
   const QVariantMap info = task.userInfo();
   if (!info.contains(kDigestKey)) return std::nullopt;
-  UnconfirmedAdd add;
+  UnconfirmedSave add;
   add.digest_ = info[kDigestKey].toString();
   add.notBeforeMs_ = info[kTimeKey].toLongLong();
   return add;
 }
 
-bool UnconfirmedAdd::sent(const ZelvarNote& note) const {
+bool UnconfirmedSave::sent(const ZelvarNote& note) const {
   return digestOf(note) == digest_;
 }
 
-void UnconfirmedAdd::findNote(const QStringList& otherIds, Found found) const {
+void UnconfirmedSave::findNote(const QStringList& otherIds, Found found) const {
   fetchCurrentList([add = *this, otherIds, found](ZelvarNoteList notes, const Error& error) {
     if (error) return found(nullptr, error);
     notes.removeIf([&](const ZelvarNotePtr& note) {
@@ -69,7 +71,7 @@ void UnconfirmedAdd::findNote(const QStringList& otherIds, Found found) const {
   });
 }
 
-void UnconfirmedAdd::compare(ZelvarNoteList candidates, const Found& found) const {
+void UnconfirmedSave::compare(ZelvarNoteList candidates, const Found& found) const {
   if (candidates.isEmpty()) return found(nullptr, {});
   const QString id = candidates.takeFirst()->fid();
   base::shared<ZelvarSDK>()->fetchNoteDetail(

@@ -27,6 +27,7 @@ constexpr int kTitleWidth = 30;
 constexpr double kJpegQuality = 0.75;
 /// The body of a new note is read at most this often while the user types.
 constexpr double kFollowSeconds = 0.15;
+constexpr double kDraftSeconds = 1;
 
 void logInfo(const QString& text) {
   platform::log(base::LogLevel::info, kModuleNote, text);
@@ -62,6 +63,7 @@ ZVNoteEditViewController::ZVNoteEditViewController(ZelvarNotePtr note)
 }
 
 ZVNoteEditViewController::~ZVNoteEditViewController() {
+  if (hasDraft_) return;  // it names them
   for (const QString& path : unsavedPictures_) platform::files::remove(path);
 }
 
@@ -193,6 +195,7 @@ void ZVNoteEditViewController::editorViewWillStopEditing(ZVEditorView& editor) {
 
 void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
   ZVEditorViewController::editorTextDidChange(editor);
+  keepDraftLater();
   if (!noteWrapper_->isNewNote() || calls_.isPlanned("follow")) return;
   calls_.later("follow", kFollowSeconds, [this] {
     readBody([this](const std::optional<EditorBody>& body) {
@@ -251,6 +254,7 @@ void ZVNoteEditViewController::textFieldDidChange() {
     titleField_->setText(subStringByCharLen(text, kTitleWidth));
   }
   updateBars();
+  keepDraftLater();
 }
 
 // --- Saving ---
@@ -277,15 +281,40 @@ void ZVNoteEditViewController::cacelButtonAction() {
 void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
   if (!isVisible()) return;
   const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
-  if (isBlank || (body && !isContentChanges(*body))) return closeNoteEditViewController();
+  if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
   const auto question = ui::Alert::make("是否保存该笔记");
   // Not the cancel button: the escape key, which leads here, must not also discard the text.
-  question->addButton("否", ui::AlertButton::normal,
-                      weakly([this] { closeNoteEditViewController(); }));
+  question->addButton("否", ui::AlertButton::normal, weakly([this] { leaveWithoutSaving(); }));
   question->addButton("是", ui::AlertButton::normal, weakly([this, body] {
                         if (saveNote(body)) closeNoteEditViewController();
                       }));
   question->show(this);
+}
+
+void ZVNoteEditViewController::leaveWithoutSaving() {
+  isGivenUp_ = true;
+  if (std::exchange(hasDraft_, false)) noteWrapper_->dropDraft();
+  closeNoteEditViewController();
+}
+
+void ZVNoteEditViewController::keepDraftLater() {
+  if (calls_.isPlanned("draft")) return;
+  calls_.later("draft", kDraftSeconds, [this] {
+    readBody([this](const std::optional<EditorBody>& body) {
+      if (body && isEditing() && !isGivenUp_) keepDraft(*body);
+    });
+  });
+}
+
+/// An emptied note may be a slip, which nobody has confirmed.
+void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
+  const bool hadDraft = hasDraft_;
+  hasDraft_ = isContentChanges(body) && !isBodyTextEmpty(body);
+  if (hasDraft_) {
+    noteWrapper_->keepDraftWithTitle(titleToSave(), body.html, body.imageUrls);
+  } else if (hadDraft) {
+    noteWrapper_->dropDraft();
+  }
 }
 
 /// The field holds only the beginning of a long title, which another device has given.
@@ -306,7 +335,7 @@ bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
   }
   updateContentBak(*body);
   titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
-  hasSaveFailed_ = false;
+  hasSaveFailed_ = hasDraft_ = false;
   for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
   if (noteWrapper_->isNewNote()) setEditLock(true);
   return true;
@@ -325,7 +354,11 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
   if (note != noteWrapper_->note()) return;
-  ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
+  const auto& queue = ZVNoteTaskManager::sharedInstance();
+  if (queue->updateNoteWrapper(*noteWrapper_) && hasDraft_) {
+    queue->dropDraft(note->fid());
+    keepDraftLater();  // under the new id
+  }
   bottomToolBar_->updateStarState();
   setEditLock(false);
 }

@@ -63,6 +63,9 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   QString titleToSave() const;
   /// False when the user has been told why not.
   bool saveNote(const std::optional<EditorBody>& body);
+  void keepDraftLater();
+  void keepDraft(const EditorBody& body);
+  void leaveWithoutSaving();
   void setEditLock(bool isLocked);
   void noteUploadSuccess(const ZelvarNotePtr& note);
   void noteUploadFailure(const ZelvarNotePtr& note);
@@ -82,6 +85,9 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   /// A new note's save is under way.
   bool editLock_ = false;
   bool hasSaveFailed_ = false;
+  /// What is in the page was kept, in case that nobody comes to save it.
+  bool hasDraft_ = false;
+  bool isGivenUp_ = false;
   platform::DelayedCalls calls_;
   platform::Observer observer_{this};
 };

@@ -280,6 +280,29 @@ TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
   EXPECT_EQ(inCloud(), "title: one two<picture> three");
 }
 
+/// The window may be closed at any moment.
+TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
+  const ZelvarNotePtr old = addNote("old");
+  for (const ZelvarNotePtr& note : {ZelvarNotePtr(), old}) {
+    open(note);
+    if (note) tap("编辑");
+    type(" text");
+    driver.wait(2);
+    phone.restart();
+    showList();
+  }
+  EXPECT_EQ(inCloud(), "text:  text | title: old text");
+
+  open(old);
+  tap("编辑");
+  type(" given up");
+  driver.wait(2);
+  tap("取消");
+  tap("否");
+  phone.restart();
+  EXPECT_EQ(inCloud(), "text:  text | title: old text");
+}
+
 TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   const ZelvarNotePtr note = addNote("changed elsewhere");
   note->setHtmlText(std::make_shared<ZelvarHtml>());

@@ -184,6 +184,8 @@ void ZVNoteTaskManager::willLogout() {
   taskQueue().sync([this] {
     ZVTaskManager::willLogout();
     current_.reset();
+    drafts_.reset();
+    typedNotes_.clear();
     awaitsTicket_ = false;
     handedOver_.clear();
     retries_.clear();
@@ -202,7 +204,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
     if (!openLists()) return;
     useAddresses(*note, uploadedPictures_);
     fresh->setFile(note);
+    const QString id = fresh->taskId();
     enqueue(fresh, original);
+    if (!hasUnwritten()) dropDraft(id);
     if (hasUnwritten() && !CloudNetworkUtils::isNetworkEnable()) {
       ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
     }
@@ -247,8 +251,43 @@ void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
     for (const ZVTaskInfoPtr& task : processList()) {
       if (task->taskId() == noteId) removeTask(task);
     }
+    dropDraft(noteId);
   });
 }
+
+// ---- Drafts.
+
+TaskStore& ZVNoteTaskManager::drafts() {
+  if (!drafts_) drafts_.emplace(taskDBName() + "-drafts");
+  return *drafts_;
+}
+
+void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& task) {
+  onQueue([this, task] {
+    if (!openLists()) return;
+    typedNotes_ << task->taskId();
+    drafts().save({task});
+  });
+}
+
+void ZVNoteTaskManager::dropDraft(const QString& noteId) {
+  onQueue([this, noteId] {
+    if (!openLists()) return;
+    const auto note = std::make_shared<ZelvarNote>();
+    note->setFid(noteId);
+    const auto task = std::make_shared<ZVTaskInfo>();
+    task->setFile(note);
+    drafts().remove({task});
+  });
+}
+
+void ZVNoteTaskManager::listsLoaded() {
+  for (const ZVTaskInfoPtr& task : drafts().load().value_or(ZVTaskInfoList())) {
+    if (!typedNotes_.contains(task->taskId())) startTask(task);
+  }
+}
+
+// ---- Saving.
 
 void ZVNoteTaskManager::discardFiles(const ZVTaskInfoList& tasks) {
   for (const ZVTaskInfoPtr& task : tasks) {

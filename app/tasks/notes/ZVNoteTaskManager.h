@@ -44,6 +44,11 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// For a note that the user has deleted, which the save would bring back.
   void dropUnsentNote(const QString& noteId);
 
+  /// What is being typed. Unless it is saved or dropped, the next login saves it: the window may be
+  /// closed, or the app killed, at any moment. Takes a task as startTask() does.
+  void keepDraft(const ZVTaskInfoPtr& task);
+  void dropDraft(const QString& noteId);
+
  private:
   struct Save;
   using SavePtr = std::shared_ptr<Save>;
@@ -54,6 +59,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void cancelTask(const ZVTaskInfoPtr& task) override;
   void discardFiles(const ZVTaskInfoList& tasks) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
+  void listsLoaded() override;
+  TaskStore& drafts();
 
   void askForTicketLater();
   void gabbloTicketReady();
@@ -75,6 +82,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   }
 
   SavePtr current_;
+  std::optional<TaskStore> drafts_;
+  /// Of this login: their editors are still there.
+  QSet<QString> typedNotes_;
   bool awaitsTicket_ = false;
   /// By task id: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;

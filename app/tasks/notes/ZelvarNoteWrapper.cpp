@@ -93,14 +93,25 @@ QString newLocalId() {
       .arg(base::random().below(1'000'000), 6, 10, QChar('0'));
 }
 
-ZelvarNotePtr newNote() {
+ZelvarNotePtr newNote(const QString& id) {
   const auto note = std::make_shared<ZelvarNote>();
   note->setNoteType(kRichText);
-  note->setFid(newLocalId());
+  note->setFid(id);
   return note;
 }
 
+ZVTaskInfoPtr saveOf(const ZelvarNotePtr& note, bool isNew) {
+  const auto task = std::make_shared<ZVTaskInfo>();
+  task->setFile(note);
+  task->setUserInfo({{kIsNewNoteMark, isNew}});
+  return task;
+}
+
 }  // namespace
+
+ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) : localId_(newLocalId()) {
+  setNote(std::move(note));
+}
 
 void ZelvarNoteWrapper::setNote(ZelvarNotePtr note) {
   isNewNote_ = !note;
@@ -189,23 +200,39 @@ void ZelvarNoteWrapper::startNote(Completion completion) {
 
 bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
                                           const QStringList& imgSrcs) {
-  const NoteText derived = getTitle(content);
-  const QString name = title.isEmpty() ? derived.title : title;
-  if (name.isEmpty() && content.isEmpty()) {
+  if (title.isEmpty() && content.isEmpty()) {
     ZVMessageTip::error("笔记内容不能为空");
     return false;
   }
-
-  if (!note()) note_.set(newNote());
-  const ZelvarNotePtr saved = note();
-  if (!saved->htmlText()) saved->setHtmlText(std::make_shared<ZelvarHtml>());
-  saved->htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
-                                             : picturesOfEditedNote(*saved, imgSrcs));
-  saved->htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
-  saved->setName(name);
-  saved->setNoteSummary(derived.summary);
+  if (!note()) note_.set(newNote(localId_));
+  write(*note(), title, content, imgSrcs);
   startUploadNote();
   return true;
+}
+
+void ZelvarNoteWrapper::write(ZelvarNote& note, const QString& title, const QString& content,
+                              const QStringList& imgSrcs) const {
+  const NoteText derived = getTitle(content);
+  if (!note.htmlText()) note.setHtmlText(std::make_shared<ZelvarHtml>());
+  note.htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
+                                           : picturesOfEditedNote(note, imgSrcs));
+  note.htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
+  note.setName(title.isEmpty() ? derived.title : title);
+  note.setNoteSummary(derived.summary);
+}
+
+void ZelvarNoteWrapper::keepDraftWithTitle(const QString& title, const QString& content,
+                                           const QStringList& imgSrcs) const {
+  const ZelvarNotePtr held = note();
+  const ZelvarNotePtr draft = held ? copyOf(*held) : newNote(localId_);
+  if (const ZelvarHtmlPtr html = draft->htmlText()) draft->setHtmlText(copyOf(*html));
+  write(*draft, title, content, imgSrcs);
+  ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
+}
+
+void ZelvarNoteWrapper::dropDraft() const {
+  const ZelvarNotePtr held = note();
+  ZVNoteTaskManager::sharedInstance()->dropDraft(held ? held->fid() : localId_);
 }
 
 void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {
@@ -218,8 +245,5 @@ void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& 
 }
 
 void ZelvarNoteWrapper::startUploadNote() {
-  const auto task = std::make_shared<ZVTaskInfo>();
-  task->setFile(note());
-  task->setUserInfo({{kIsNewNoteMark, isNewNote()}});
-  ZVNoteTaskManager::sharedInstance()->startTask(task);
+  ZVNoteTaskManager::sharedInstance()->startTask(saveOf(note(), isNewNote()));
 }

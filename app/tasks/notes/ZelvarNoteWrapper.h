@@ -14,7 +14,7 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   using Completion = std::function<void(bool success)>;
 
   /// Null for a note that is yet to be written.
-  explicit ZelvarNoteWrapper(ZelvarNotePtr note) { setNote(std::move(note)); }
+  explicit ZelvarNoteWrapper(ZelvarNotePtr note);
 
   ZelvarNotePtr note() const { return note_.get(); }
   void setNote(ZelvarNotePtr note);
@@ -37,11 +37,19 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// The sources are web addresses and local paths. False for an empty note, which is refused.
   bool saveNoteWithTitle(const QString& title, const QString& content, const QStringList& imgSrcs);
   void saveArticleWithMark(const QString& mark, const QString& title);
+  /// As saveNoteWithTitle(), for a text that nobody has saved yet: see ZVNoteTaskManager.
+  void keepDraftWithTitle(const QString& title, const QString& content,
+                          const QStringList& imgSrcs) const;
+  void dropDraft() const;
 
  private:
+  void write(ZelvarNote& note, const QString& title, const QString& content,
+             const QStringList& imgSrcs) const;
   void useCachedContent(const Completion& completion);
   void startUploadNote();
 
   platform::Settable<ZelvarNotePtr> note_;
   std::atomic<bool> isNewNote_ = true;
+  /// Of a new note, until the service has given it its own.
+  const QString localId_;
 };

@@ -116,7 +116,7 @@ void ZVUIDeleteFilesAction::deleteItems(const ZelvarItemList& items, ui::ViewCon
                                         actions::Completion completion,
                                         std::function<void()> willDelete) {
   if (items.isEmpty()) return ZVMessageTip::error("请选择要删除的文件！");
-  const QString title = isNoteRecord(items.first())
+  const QString title = std::ranges::any_of(items, isNoteRecord)  // notes do not come back
                             ? QString()
                             : QString("删除文件%1天内可在回收站找回").arg(kRecycleBinDays);
   const auto sheet = ui::Alert::make(title, {}, ui::AlertStyle::sheet);

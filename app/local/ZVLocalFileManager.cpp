@@ -36,6 +36,10 @@ QByteArray linkKey(const ZelvarFile& file) {
   return co_hexString(file.sha()).toUtf8();
 }
 
+qlonglong changeTime(const QString& path) {
+  return QFileInfo(path).lastModified().toMSecsSinceEpoch();
+}
+
 /// The upload source or the opened-in copy.
 QString ownCopy(const ZelvarFile& file) {
   const QString source = ZVLocalFileManager::uploadFilePath(file);
@@ -109,8 +113,12 @@ QString ZVLocalFileManager::openInFilePath(const ZelvarFile& file) {
   return hasOpenInFile(file) ? file.filePath() : QString();
 }
 
+/// A power cut may have left only a part of it.
 bool ZVLocalFileManager::hasDownloadFile(const ZelvarFile& file) {
-  return cache().hasCachedForURL(downloadKey(file));
+  const QString key = downloadKey(file);
+  const bool isWhole = file.sha().isEmpty() ||
+                       static_cast<uint64_t>(files::size(cache().cacheFile(key))) >= file.size();
+  return isWhole && cache().hasCachedForURL(key);
 }
 
 QString ZVLocalFileManager::downloadFilePath(const ZelvarFile& file) {
@@ -169,7 +177,8 @@ bool ZVLocalFileManager::saveLink(const ZelvarFile& file, const platform::Url& s
   const QString path = srcUrl.isFile() ? srcUrl.path() : srcUrl.text();
   if (file.sha().isEmpty() || !files::isFile(path)) return false;
   const auto links = sharedInstance()->levelDB();
-  return links && links->put(linkKey(file), platform::Archive::write(path));
+  const QVariantList link{path, changeTime(path)};
+  return links && links->put(linkKey(file), platform::Archive::write(link));
 }
 
 QString ZVLocalFileManager::sourcePath(const ZelvarFile& file) {
@@ -177,14 +186,18 @@ QString ZVLocalFileManager::sourcePath(const ZelvarFile& file) {
   const auto links = key.isEmpty() ? nullptr : levelDB();
   const auto stored = links ? links->get(key) : std::nullopt;
   if (!stored) return {};
-  const QString path = platform::Archive::read<>(*stored).toString();
+  const QVariant link = platform::Archive::read<>(*stored);
+  const QVariantList parts = link.toList();  // only a path, where an older version has written it
+  const QString path = parts.isEmpty() ? link.toString() : parts.first().toString();
   if (!files::isFile(path)) {
     links->remove(key);
     return {};
   }
-  // A source that was edited after its upload is no copy of the cloud file any more.
+  // A source that was edited after its upload is no copy of the cloud file any more. A photo that
+  // was turned has the same size as before.
   const auto size = static_cast<uint64_t>(files::size(path));
-  const bool isEdited = file.size() != 0 && size != file.size() && size != file.origSize();
+  const bool isEdited = (file.size() != 0 && size != file.size() && size != file.origSize()) ||
+                        (parts.size() == 2 && parts.last().toLongLong() != changeTime(path));
   return isEdited ? QString() : path;
 }
 

@@ -171,7 +171,13 @@ void ZVDownloadManager::albumIsFull(const ZVTaskInfoPtr& task) {
 /// Goes on where a kill or a logout has come before the album.
 void ZVDownloadManager::listsLoaded() {
   for (const ZVTaskInfoPtr& task : finishList()) {
-    if (isMissingInAlbum(*task)) trySaveToAlbum(task);
+    if (!isMissingInAlbum(*task)) continue;
+    if (ZVLocalFileManager::hasLocalFile(*task->file())) {
+      trySaveToAlbum(task);
+    } else {
+      setMissingInAlbum(*task, false);
+      startTask(task);
+    }
   }
 }
 

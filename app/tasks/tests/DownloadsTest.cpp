@@ -398,6 +398,16 @@ TEST_F(Downloads, OutliveAnEmptiedCache) {
   EXPECT_TRUE(localCopy(task->file()) == content(1, kLarge));
 }
 
+TEST_F(Downloads, ComeAgainWhenAPowerCutHasLeftOnlyAPart) {
+  const ZelvarFilePtr file = cloudFile("a.txt", "the whole text");
+  download(file);
+  settle();
+  phone.run([&] { platform::files::replace(ZVLocalFileManager::downloadFilePath(*file), "the"); });
+  download(file);
+  settle();
+  EXPECT_EQ(localCopy(file), "the whole text");
+}
+
 TEST_F(Downloads, TwoOfOneContentStopTogether) {
   const ZelvarFileList files{large(1), cloudFile("twin", content(1, kLarge))};
   std::vector<ZVTaskInfoPtr> tasks;
@@ -418,6 +428,7 @@ TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
 }
 
 TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
+  ZelvarFilePtr photo;
   const std::function<void()> events[] = {
       [] {},
       [&] { phone.restart(); },
@@ -426,12 +437,17 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
         phone.signOut();
         phone.signIn(World::kUser);
       },
+      [&] {  // a power cut
+        phone.run(
+            [&] { platform::files::replace(ZVLocalFileManager::downloadFilePath(*photo), ""); });
+        phone.restart();
+      },
   };
   int number = 0;
   for (const auto& event : events) {
     ++number;
     phone.run([] { PhotoLibrary::shared()->conditions.set({.answerDelaySeconds = 1}); });
-    const auto photo = cloudFile(QString("%1.jpg").arg(number), read(notePicture(number)));
+    photo = cloudFile(QString("%1.jpg").arg(number), read(notePicture(number)));
     const auto task = download(photo, Flag::saveToAlbum);
     runUntil([&] { return task->status() == Status::finished; });
     event();

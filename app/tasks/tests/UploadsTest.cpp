@@ -319,6 +319,23 @@ TEST_F(Uploads, AFileThatIsEditedBeforeItsTurnArrivesAsItIs) {
 }
 
 /// Its first copy may have reached the cloud although nobody has heard of it.
+/// As a photo that was turned: of the same size as the one that the cloud has.
+TEST_F(Uploads, AnEditedPhotoIsNoCopyOfWhatWasUploaded) {
+  const QString path = addPhoto(1);
+  const std::string uploaded = read(path);
+  uploadAsset(path, kOriginal);
+  settle();
+  const ZelvarFilePtr file = listing().value(0);
+  ASSERT_TRUE(phone.get([&] { return ZVLocalFileManager::hasLocalFile(*file); }));
+  world.machine.runFor(5s);
+  std::string edited = uploaded;
+  edited.back() ^= 1;
+  phone.run([&] { ASSERT_TRUE(base::replaceFile(path.toStdString(), edited)); });
+  download(file);
+  settle();
+  EXPECT_EQ(localCopy(file), uploaded);
+}
+
 TEST_F(Uploads, AVideoIsNotSentInTwoForms) {
   const auto task = uploadAsset(addVideo(), kCompressed);
   runUntil([&] { return task->compressStatus() == ZVCompressStatus::ready; });

@@ -182,7 +182,10 @@ void UploadRun::checked(const ZelvarFilePtr& answer, const Error& error) {
   }
   showPlaceholderProgress(2000);
   const ZVAssetInfoPtr asset = task_->assetInfo();
-  if (asset) ZVLocalFileManager::saveLink(*answer, asset->url());
+  if (asset) {
+    asset->refreshAssetInfo();  // has no address once the file is another than was hashed
+    ZVLocalFileManager::saveLink(*answer, asset->url());
+  }
   if (error) return end(error);
   if (!owner_.automatic) ZVLocalFileManager::saveThumb(*answer, asset);
   if (answer->file_exist()) end({});

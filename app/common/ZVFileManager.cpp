@@ -1,5 +1,8 @@
 #include "app/common/ZVFileManager.h"
 
+#include <QDir>
+#include <QFileInfo>
+
 #include "app/common/CommonSources.h"
 #include "app/common/LogModules.h"
 #include "platform/foundation/Files.h"
@@ -66,6 +69,13 @@ bool ZVFileManager::removeFileWithPath(const QString& path) {
   platform::log(base::LogLevel::error, kModuleFileManager,
                 "fileManager remove file error : " + path);
   return false;
+}
+
+void ZVFileManager::removeOpenInCopy(const QString& path) {
+  const QString folder = QFileInfo(path).path();
+  if (QFileInfo(folder).path() != openInCacheDir()) return;
+  files::remove(path);
+  QDir().rmdir(folder);  // unless another copy lies there
 }
 
 bool ZVFileManager::cleanAllStorageData() {

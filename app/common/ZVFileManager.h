@@ -130,6 +130,8 @@ class ZVFileManager {
 
   /// Folders, made on demand.
   static QString openInCacheDir() { return lazyGetPathWithName("OpenIn"); }
+  /// Deletes the copy that was made of another app's file; any other path stays.
+  static void removeOpenInCopy(const QString& path);
   static QString splashScreenPath() { return lazyGetPathWithName("SplashScreen"); }
   static QString compressCachePath() { return lazyGetPathWithName("Compress"); }
   static platform::Url outputUrlWithFileId(const QString& fileId);

@@ -241,6 +241,7 @@ void ZVTaskManager::cleanAllFailedTask() {
     for (const ZVTaskInfoPtr& task : failed) processById_.remove(task->taskId());
     deleteDBTasks(failed);
     taskListChanged();
+    discardFiles(failed);
   });
 }
 

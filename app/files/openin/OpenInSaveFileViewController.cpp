@@ -79,6 +79,12 @@ Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
   }
 }
 
+Page::~OpenInSaveFileViewController() {
+  if (isUploading_) return;
+  platform::Queue::global().async(
+      [path = savedFile_.sourcePath] { ZVFileManager::removeOpenInCopy(path); });
+}
+
 // --- The view ---
 
 void Page::viewDidLoad() {
@@ -236,6 +242,7 @@ void Page::saveLocalFile(const ZelvarDirPtr& dir) {
 
 void Page::upload(const ZelvarDirPtr& dir, bool force, bool jumps) {
   saveButton_->setEnabled(false);
+  isUploading_ = true;
   ZVUploadManager::sharedInstance()->uploadFile(savedFile_.sourcePath, savedFile_.name,
                                                 dir->dirkey(), force);
   jumps ? delayDismissAll(dir) : dismissAll();

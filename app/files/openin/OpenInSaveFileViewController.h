@@ -21,6 +21,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
 
   explicit OpenInSaveFileViewController(ZVOpenInFile savedFile);
+  ~OpenInSaveFileViewController() override;
 
   ZVTransitionType transitionType() const override { return ZVTransitionType::modal; }
   void viewDidLoad() override;
@@ -50,6 +51,8 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   void dismissAll(const ZelvarDirPtr& jumpTo = nullptr);
 
   const ZVOpenInFile savedFile_;
+  /// The file is the upload's then.
+  bool isUploading_ = false;
   ZelvarDirList historyPathArrary_;
   int selectedIndex_ = 0;
   const std::shared_ptr<TZImageView> icon_ = std::make_shared<TZImageView>();

@@ -1,9 +1,12 @@
 // What comes from other users and other apps, through the whole app: invitations, share links and
 // files that are handed over.
+#include <QRegularExpression>
+
 #include "app/common/CloudItems.h"
 #include "app/common/ZVFileManager.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/testing/RealAppTest.h"
+#include "app/tasks/upload/ZVUploadManager.h"
 #include "app/testing/CloudListing.h"
 #include "base/Log.h"
 #include "platform/events/Application.h"
@@ -140,6 +143,38 @@ TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
   world.setOnline(true);
   driver.wait(60);
   EXPECT_EQ(cloudListing(world), "a(1).txt a.txt");
+}
+
+TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) {
+  const auto copies = [&] {
+    return phone.get([] {
+      const QStringList names = platform::files::list(ZVFileManager::openInCacheDir());
+      return names.filter(QRegularExpression("^[0-9]+$")).size();
+    });
+  };
+  drop("a.txt", "not wanted after all");
+  driver.waitFor("Zelvar文件");
+  EXPECT_EQ(copies(), 1);
+  tap({"取消"});
+  EXPECT_EQ(copies(), 0);
+
+  world.home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
+                                    .value = 77777,
+
+                                    .command = "2301"});
+  for (const char* name : {"refused.txt", "wanted.txt"}) {
+    drop(name, name);
+    tap({"保存"});
+    driver.wait(20);
+  }
+  EXPECT_EQ(cloudListing(world), "wanted.txt");
+  EXPECT_EQ(copies(), 2);  // the list of uploads still needs them
+  phone.run([] { ZVUploadManager::sharedInstance()->cleanAllFailedTask(); });
+  driver.wait(1);
+  EXPECT_EQ(copies(), 1);
+  phone.run([] { ZVUploadManager::sharedInstance()->cleanFinishTask(); });
+  driver.wait(1);
+  EXPECT_EQ(copies(), 0);
 }
 
 TEST_F(Sharing, OnACellularNetworkTheUserSaysWhenToUpload) {

@@ -267,7 +267,9 @@ void ZVUploadManager::cancelTask(const ZVTaskInfoPtr& task) {
 void ZVUploadManager::discardFiles(const ZVTaskInfoList& tasks) {
   for (const ZVTaskInfoPtr& task : tasks) {
     const ZVUploadTaskInfoPtr upload = asUpload(task);
-    if (upload && upload->compressStatus() == ZVCompressStatus::ready) removeHighVideoWith(*upload);
+    if (!upload) continue;
+    ZVFileManager::removeOpenInCopy(upload->url().path());
+    if (upload->compressStatus() == ZVCompressStatus::ready) removeHighVideoWith(*upload);
   }
 }
 

@@ -158,10 +158,8 @@ TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) 
   tap({"取消"});
   EXPECT_EQ(copies(), 0);
 
-  world.home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
-                                    .value = 77777,
-
-                                    .command = "2301"});
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = "2301"});
   for (const char* name : {"refused.txt", "wanted.txt"}) {
     drop(name, name);
     tap({"保存"});

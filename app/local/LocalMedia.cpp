@@ -19,8 +19,9 @@ void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion co
       completion(false, {platform::photos::kPhotosErrorDomain, platform::photos::kNoMedia});
     return;
   }
+  // The copy on the phone is named after its digest.
   ZVAlbumsManager::saveFileToPhotoAlbum(platform::Url::fromFile(path), type, std::move(completion),
-                                        !file.isShare());
+                                        !file.isShare(), file.name());
 }
 
 void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion) {

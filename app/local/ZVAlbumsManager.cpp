@@ -267,10 +267,11 @@ void ZVAlbumsManager::deleteAssetInfosFromSystemAlbum(const ZVAssetInfoList& rec
 }
 
 void ZVAlbumsManager::saveFileToPhotoAlbum(const platform::Url& file, ZVAssetInfo::Type fileType,
-                                           Completion completion, bool isInCloud) {
+                                           Completion completion, bool isInCloud,
+                                           const QString& name) {
   withAccess([=, completion = std::move(completion)](PhotoLibrary& library) {
     library.createAssetFromFile(file.path(), fileType,
-                                answering(file.text(), isInCloud, completion));
+                                answering(file.text(), isInCloud, completion), name);
   });
 }
 

@@ -40,9 +40,11 @@ class ZVAlbumsManager : public std::enable_shared_from_this<ZVAlbumsManager> {
   static void deleteAssetInfosFromSystemAlbum(const ZVAssetInfoList& records,
                                               Completion completion);
   /// Posts kCloudSavePhotoSuccessNotification with the new record when the file comes from the
-  /// user's own cloud, so that the backup does not send it back there.
+  /// user's own cloud, so that the backup does not send it back there. Without a name the photo has
+  /// the file's own.
   static void saveFileToPhotoAlbum(const platform::Url& file, ZVAssetInfo::Type fileType,
-                                   Completion completion, bool isInCloud = true);
+                                   Completion completion, bool isInCloud = true,
+                                   const QString& name = {});
   static void saveImageToPhotoAlbum(const ui::Image& image, Completion completion);
 
  private:

@@ -161,7 +161,8 @@ OperationQueue::Handle PhotoLibrary::requestImage(const QString& localIdentifier
   }});
 }
 
-void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Created done) {
+void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Created done,
+                                       const QString& name) {
   later(conditions.get().answerDelaySeconds, [=](PhotoLibrary& library) {
     const bool isOfType = (type == MediaType::image && media::probePicture(path)) ||
                           (type == MediaType::video && media::probeVideo(path));
@@ -175,7 +176,7 @@ void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Crea
       std::error_code error;
       return fs::copy_file(path.toStdString(), to, error);
     };
-    library.create(nameInLibrary(path, type), copy, done);
+    library.create(nameInLibrary(name.isEmpty() ? path : name, type), copy, done);
   });
 }
 

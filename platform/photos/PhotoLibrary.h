@@ -71,7 +71,9 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
                                       std::function<void(const QImage&)> answer);
 
   /// Copies the file into the library, unless it lies there; fails when it is not of the type.
-  void createAssetFromFile(const QString& path, MediaType type, Created done);
+  /// Without a name the copy has the file's own.
+  void createAssetFromFile(const QString& path, MediaType type, Created done,
+                           const QString& name = {});
   /// The bytes of a picture file.
   void createAssetFromData(const QByteArray& bytes, Created done);
   /// Asks the person, then moves the files to the trash. A file that was rewritten meanwhile stays.

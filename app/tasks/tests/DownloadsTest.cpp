@@ -424,7 +424,8 @@ TEST_F(Downloads, TwoOfOneContentStopTogether) {
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
   settle();
-  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(), 1);
+  EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }),
+            QStringList{"beach.jpg"});
 }
 
 TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {

@@ -260,8 +260,7 @@ class Day : public TaskPhone {
     for (const QString& name : kept(user().downloads)) {
       const auto& [file, bytes] = user().downloads[name];
       EXPECT_TRUE(localCopy(file) == bytes) << name.toStdString();
-      const QString photo = QString::fromLatin1(file->sha().toHex()) + ".jpg";
-      EXPECT_EQ(album.count(photo), name.endsWith(".jpg") ? 1 : 0) << name.toStdString();
+      EXPECT_EQ(album.count(name), name.endsWith(".jpg") ? 1 : 0) << name.toStdString();
     }
     for (const QString& photo : album) EXPECT_FALSE(photo.contains('(')) << "a second copy";
     // A second copy would have a numbered name.

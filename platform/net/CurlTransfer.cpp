@@ -71,6 +71,7 @@ CurlTransfer::~CurlTransfer() {
 }
 
 void CurlTransfer::flush() {
+  if (std::exchange(isResponseNew_, false)) delivery->response(response_);
   if (!piece_.isEmpty()) delivery->data(std::exchange(piece_, {}));
   if (sentTold_ != sent_) delivery->sent(sentTold_ = sent_, sentTotal_);
 }
@@ -225,7 +226,7 @@ void CurlTransfer::tellResponse() {
   if (curl_easy_getinfo(easy_, CURLINFO_PRIMARY_IP, &text) == CURLE_OK && text) {
     response_.serverAddress = QString::fromUtf8(text);
   }
-  delivery->response(response_);
+  isResponseNew_ = true;
   isRefused_ = request_.sink && !request_.sink->begin(response_);
 }
 

@@ -71,7 +71,8 @@ class CurlTransfer {
   Error refusal_;
   HttpResponse response_;
   bool answered_ = false;
-  bool isRefused_ = false;  // by the sink
+  bool isResponseNew_ = false;  // not handed out yet
+  bool isRefused_ = false;      // by the sink
   bool paused_ = false;
   QByteArray piece_;
   int64_t received_ = 0;

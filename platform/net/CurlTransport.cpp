@@ -92,8 +92,9 @@ class CurlTransport::Engine : public std::enable_shared_from_this<Engine> {
     while (takeInbox()) {
       int running = 0;
       curl_multi_perform(multi_, &running);
-      for (const auto& transfer : transfers_) transfer->flush();
+      // First, so that a small answer reaches its receiver as a whole.
       takeFinished();
+      for (const auto& transfer : transfers_) transfer->flush();
       const int64_t rest = endSilentOnes();
       if (!transfers_.empty()) curl_multi_poll(multi_, nullptr, 0, static_cast<int>(rest), nullptr);
     }

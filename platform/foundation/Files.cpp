@@ -60,7 +60,10 @@ bool isWithoutLinks(const fs::path& path) {
 /// The system resolves what exists in one step, where the library asks about every part of the
 /// path.
 fs::path resolved(const fs::path& path) {
-  if (path.is_absolute() && isWithoutLinks(path)) return path.lexically_normal();
+  if (path.is_absolute() && isWithoutLinks(path)) {
+    const fs::path plain = path.lexically_normal();
+    return plain.has_filename() ? plain : plain.parent_path();
+  }
   std::array<char, PATH_MAX> name{};
   const int descriptor = ::open(path.c_str(), O_PATH | O_CLOEXEC);
   if (descriptor >= 0) {
@@ -89,15 +92,17 @@ fs::path realPath(const QString& path, Links links) {
   return real.has_filename() ? real : real.parent_path();
 }
 
-bool isPhotoOriginal(const QString& path, Links links = Links::asThemselves) {
-  const fs::path real = realPath(path, links);
-  const fs::path photos = realPath(photosFolder(), Links::followed);
-  return isBelow(real, photos) || isBelow(photos, real);
+bool isPhotoOriginal(std::initializer_list<QString> paths, Links links = Links::asThemselves) {
+  const fs::path photos = resolved(toPath(photosFolder()));
+  return std::ranges::any_of(paths, [&](const QString& path) {
+    const fs::path real = realPath(path, links);
+    return isBelow(real, photos) || isBelow(photos, real);
+  });
 }
 
-/// True, and logged, when the change would touch the photo originals.
-bool isProtected(const QString& path, Links links = Links::asThemselves) {
-  if (!isPhotoOriginal(path, links)) return false;
+/// True, and logged, when a change of one of the paths would touch the photo originals.
+bool isProtected(std::initializer_list<QString> paths, Links links = Links::asThemselves) {
+  if (!isPhotoOriginal(paths, links)) return false;
   base::logError("Files", "refused to change a photo original");
   return true;
 }
@@ -228,13 +233,13 @@ bool createFolder(const QString& path) {
 }
 
 bool remove(const QString& path) {
-  if (path.isEmpty() || isProtected(path)) return false;
+  if (path.isEmpty() || isProtected({path})) return false;
   std::error_code failed;
   return fs::remove_all(toPath(path), failed) > 0 && !failed;
 }
 
 bool move(const QString& from, const QString& to) {
-  if (from.isEmpty() || to.isEmpty() || isProtected(from) || isProtected(to)) return false;
+  if (from.isEmpty() || to.isEmpty() || isProtected({from, to})) return false;
   const auto source = statusOf(from, false);
   if (!source) return false;
   const auto target = statusOf(to, false);
@@ -266,7 +271,7 @@ bool move(const QString& from, const QString& to) {
 }
 
 bool copy(const QString& from, const QString& to) {
-  if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
+  if (!isFile(from) || to.isEmpty() || isProtected({to})) return false;
   const fs::path fresh = base::unusedNameBeside(toPath(to));
   std::error_code failed;
   fs::copy_file(toPath(from), fresh, fs::copy_options::overwrite_existing, failed);
@@ -278,9 +283,9 @@ bool copy(const QString& from, const QString& to) {
 }
 
 bool link(const QString& from, const QString& to) {
-  if (!isFile(from) || to.isEmpty() || isProtected(to)) return false;
+  if (!isFile(from) || to.isEmpty() || isProtected({to})) return false;
   // Whoever writes into a link writes into the original.
-  if (isPhotoOriginal(from, Links::followed)) return copy(from, to);
+  if (isPhotoOriginal({from}, Links::followed)) return copy(from, to);
   std::error_code failed;
   fs::create_hard_link(toPath(from), toPath(to), failed);
   return !failed || copy(from, to);
@@ -292,13 +297,13 @@ std::optional<QByteArray> read(const QString& path, size_t cap) {
 }
 
 bool replace(const QString& path, const QByteArray& bytes, base::Durable durable) {
-  if (path.isEmpty() || isProtected(path)) return false;
+  if (path.isEmpty() || isProtected({path})) return false;
   return base::replaceFile(toPath(path), {bytes.constData(), static_cast<size_t>(bytes.size())},
                            durable);
 }
 
 std::optional<base::File> open(const QString& path, base::FileMode mode) {
-  if (mode != base::FileMode::read && isProtected(path, Links::followed)) return std::nullopt;
+  if (mode != base::FileMode::read && isProtected({path}, Links::followed)) return std::nullopt;
   return base::File::open(toPath(path), mode);
 }
 

@@ -128,9 +128,15 @@ platform::Error DownloadRequestOperation::refusalOf(const platform::HttpResponse
 
 /// Cuts the file to what is right in it, and goes on behind that.
 platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
-  // The cache may have been cleared since the download was asked for.
-  platform::files::createFolder(attempt_.targetFile.section('/', 0, -2));
-  target_ = platform::files::open(attempt_.targetFile, base::FileMode::readWrite);
+  const auto open = [&] {
+    return platform::files::open(attempt_.targetFile, base::FileMode::readWrite);
+  };
+  target_ = open();
+  if (!target_) {
+    // The cache may have been cleared since the download was asked for.
+    platform::files::createFolder(attempt_.targetFile.section('/', 0, -2));
+    target_ = open();
+  }
   offset_ = offset;
   hasContinued_ = offset > 0;
   if (target_ && target_->truncate(offset) && target_->seek(offset)) return {};

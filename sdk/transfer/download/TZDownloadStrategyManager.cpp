@@ -158,7 +158,9 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::choose(const QString& hos
   result->host = host;
   result->hostRegx = hostRegx;
   result->apn = apn;
-  logLine(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
+  if (base::logs(base::LogLevel::info)) {
+    logLine(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
+  }
   return result;
 }
 

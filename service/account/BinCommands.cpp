@@ -4,6 +4,7 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/Account.h"
 #include "service/account/Items.h"
+#include "service/account/Values.h"
 
 namespace service {
 namespace {
@@ -13,14 +14,27 @@ constexpr int64_t kKeptMs = 30 * kDayMs;
 constexpr int64_t kSoonMs = 6 * kDayMs;
 constexpr int kMostErased = 100;  // at once, beside the question that was asked
 
-/// What was thrown away up to `limit` goes whenever somebody looks. Tells how many are left for the
-/// next time; nobody is shown them, so that pages keep their places meanwhile.
-int64_t eraseOverdue(Account& account, int64_t limit) {
+/// The time of an earlier look, at least a day ago. A clock that is ahead for a while must not
+/// empty the bin, so that nothing goes at the first look that finds it overdue.
+int64_t confirmedTime(const Account& account, int64_t now) {
+  const int64_t last = numberValue(account, "bin.look");
+  const int64_t confirmed = std::min(numberValue(account, "bin.earlier_look"), now);
+  if (now >= last && now - last < kDayMs) return confirmed;
+  const int64_t earlier = now < last ? confirmed : last;
+  setValue(account, "bin.earlier_look", std::to_string(earlier));
+  setValue(account, "bin.look", std::to_string(now));
+  return earlier;
+}
+
+/// What has been there for a month goes whenever somebody looks. Tells how much of it is left for
+/// the next time; nobody is shown that, so that pages keep their places meanwhile.
+int64_t eraseOverdue(Account& account, int64_t now) {
+  const int64_t limit = confirmedTime(account, now) - kKeptMs;
   for (const Entry& entry : account.tree.bin(account.user, 0, kMostErased, true)) {
-    if (entry.binned > limit) return 0;
+    if (entry.binned > limit) break;
     account.tree.erase(entry);
   }
-  return account.tree.binCount(account.user, limit + 1);
+  return account.tree.binCount(account.user, now - kKeptMs + 1);
 }
 
 template <class Item>
@@ -32,8 +46,9 @@ void fillTimes(const Entry& entry, Item& item) {
 
 void list(Account& account, const zelvar::DiskRecycleListMsgReq& request,
           zelvar::DiskRecycleListMsgRsp& reply) {
-  const int64_t limit = base::clock().wallMs() - kKeptMs;
-  const int64_t overdue = eraseOverdue(account, limit);
+  const int64_t now = base::clock().wallMs();
+  const int64_t limit = now - kKeptMs;
+  const int64_t overdue = eraseOverdue(account, now);
   const bool oldestFirst = request.reverse_order();
   const int64_t start = request.start() + (oldestFirst ? overdue : 0);
   const int count = static_cast<int>(std::clamp(request.count(), 1u, 1000u));
@@ -96,7 +111,7 @@ void restore(Account& account, const zelvar::DiskRecycleDirFileBatchRestoreMsgRe
 void count(Account& account, const zelvar::DiskRecycleOverdueDirFileNumGetMsgReq&,
            zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp& reply) {
   const int64_t now = base::clock().wallMs();
-  const int64_t overdue = eraseOverdue(account, now - kKeptMs);
+  const int64_t overdue = eraseOverdue(account, now);
   const auto thrownBefore = [&](int64_t time) {
     return static_cast<uint64_t>(account.tree.binCount(account.user, time) - overdue);
   };

@@ -240,7 +240,15 @@ TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
     EXPECT_EQ(namesIn(*ada, trip), Names{"photo.jpg"});
     EXPECT_EQ(throwAway(*ada, root, trip), 0);
   });
+  const int64_t now = machine.clock().wallMs();
+  machine.setWallMs(now + 100 * 24 * 3'600'000LL);  // a clock that is wrong for a while
+  steps([&] { EXPECT_EQ(bin().dirs_size() + bin().dirs_size(), 0); });
+  machine.setWallMs(now);
+  steps([&] { EXPECT_EQ(bin().dirs_size(), 1); });
+
   machine.runFor(31 * 24h);
+  steps([&] { EXPECT_EQ(bin().dirs_size(), 0); });
+  machine.runFor(24h);
   steps([&] {
     EXPECT_EQ(bin().dirs_size(), 0);
     const auto info =

@@ -1,5 +1,6 @@
 #include "app/local/AssetFile.h"
 
+#include "platform/foundation/Files.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
@@ -19,7 +20,9 @@ ZelvarFilePtr fileWithZVAssetInfo(const ZVAssetInfoPtr& asset) {
     file->setWidth(atLeastZero(photo->pixelSize.width()));
     file->setHeight(atLeastZero(photo->pixelSize.height()));
   }
-  file->setName(asset->filename());
+  // A name in an older encoding grows in UTF-8, and the cloud takes no longer ones than disks do.
+  const QString name = asset->filename();
+  file->setName(name.isNull() ? name : platform::files::safeName(name));
   file->setSize(atLeastZero(asset->size()));
   file->setTtime(atLeastZero(asset->takenDate().toMSecsSinceEpoch()));
   file->setDuration(static_cast<uint64_t>(asset->videoDuration() * 1000));

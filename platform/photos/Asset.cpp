@@ -54,10 +54,15 @@ MediaType mediaTypeOf(std::string_view fileName) {
       return extension.compare(QLatin1String(each), Qt::CaseInsensitive) == 0;
     });
   };
-  if (isOneOf({"jpg", "jpeg", "png", "heic", "heif", "gif", "bmp", "webp", "tif", "tiff", "dng"})) {
+  // Also what nobody here can show: it is the user's, and has to be backed up.
+  if (isOneOf({"jpg", "jpeg", "png", "heic", "heif", "gif", "bmp", "webp", "tif", "tiff", "avif",
+               "dng", "cr2",  "cr3", "nef",  "arw",  "orf", "rw2", "raf",  "pef", "srw"})) {
     return MediaType::image;
   }
-  if (isOneOf({"mov", "mp4", "m4v", "3gp", "mkv", "webm", "avi", "mts"})) return MediaType::video;
+  if (isOneOf({"mov", "mp4", "m4v", "3gp", "3g2", "mkv", "webm", "avi", "mts", "m2ts", "mpg",
+               "mpeg", "wmv", "flv", "vob"})) {
+    return MediaType::video;
+  }
   return MediaType::unknown;
 }
 

@@ -13,6 +13,7 @@
 #include "app/local/LocalMedia.h"
 #include "app/local/ZVAlbumsManager.h"
 #include "app/tasks/upload/ZVUploadManager.h"
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
@@ -121,12 +122,24 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   }
 }
 
+TEST_F(Backup, FormatsThatNobodyHereCanShowArriveToo) {
+  int64_t seconds = 1'600'000'000;
+  for (const std::string name : {"1.NEF", "2.cr3", "3.mpg", "4.wmv"})
+    backup.addFile(name, name, ++seconds);
+  backup.switchBackupOn();
+  backup.settle();
+  for (const auto& [name, content] : backup.originals())
+    EXPECT_EQ(world.home.content().read(base::sha1(content)), content) << name;
+}
+
 TEST_F(Backup, FilesOfAnyNameArrive) {
   int64_t seconds = 1'600'000'000;
+  std::string longName;  // of 240 bytes, which are 360 in UTF-8
+  for (int i = 0; i < 120; ++i) longName += "\xD5\xD5";
   std::filesystem::create_directory(backup.pathOf("more"));
   for (const std::string& stem :
        {"a #1?b=%41%"s, " 照片 'é' \"x\" "s, "a:b*c|d\\e<f>"s, "two\nlines"s, std::string(251, 'n'),
-        "same"s, "more/same"s, "\xD5\xD5\xC6\xAC"s, "\xE9t\xE9"s}) {
+        "same"s, "more/same"s, "\xD5\xD5\xC6\xAC"s, "\xE9t\xE9"s, longName}) {
     for (const char* ending : {".jpg", ".mp4"})
       backup.addFile(stem + ending, stem + ending, ++seconds);
   }

@@ -1,5 +1,6 @@
 #include "base/Database.h"
 
+#include <sqlite3.h>
 #include <sys/stat.h>
 
 namespace base {
@@ -50,7 +51,11 @@ void Database::transaction(const std::function<void()>& work) {
   const auto leave = [this] {
     inTransaction_ = false;
     // A statement left in the middle of its rows would keep its snapshot, also after a rollback.
-    for (const auto& [sql, each] : statements_) each->tryReset();
+    sqlite3* const file = database_->getHandle();
+    for (auto* each = sqlite3_next_stmt(file, nullptr); each;
+         each = sqlite3_next_stmt(file, each)) {
+      if (sqlite3_stmt_busy(each)) sqlite3_reset(each);
+    }
   };
   try {
     work();

@@ -121,6 +121,9 @@ class Cloud::Model {
                  [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
         archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }),
         links_(std::move(address), secret()) {
+    // The service is alone with its folder, and asking for the lock takes longer than most
+    // commands.
+    if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
     const auto count = [](void* pages, sqlite3*, const char*, int now) {
       *static_cast<int*>(pages) = now;
       return SQLITE_OK;

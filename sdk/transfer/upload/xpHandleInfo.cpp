@@ -4,6 +4,8 @@
 #include <cstring>
 
 #include "base/Clock.h"
+#include "base/RandomSource.h"
+#include "base/Text.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/xpToolKit.h"
 
@@ -12,6 +14,9 @@ namespace {
 constexpr int64_t kProgressMs = 100;
 /// No answer of the service comes near it.
 constexpr size_t kMostResponse = 16 << 20;
+/// The library sends a body of up to 64 KB along with the header when it lies in one piece. A form
+/// goes out bit by bit, and the server's thread wakes for each.
+constexpr size_t kMostInOnePiece = 60 << 10;
 
 }  // namespace
 
@@ -37,13 +42,14 @@ xpHandleInfo::xpHandleInfo(UploadRequest request)
   set(CURLOPT_VERBOSE, 1L);
   set(CURLOPT_DEBUGFUNCTION, &my_trace);
   set(CURLOPT_DEBUGDATA, this);
+  const std::string boundary = setBody();
   for (const auto& [name, value] : request_.headers) {
     // This form sends a header without a value instead of leaving it out.
-    headers_ =
-        curl_slist_append(headers_, (value.empty() ? name + ";" : name + ": " + value).c_str());
+    std::string line = value.empty() ? name + ";" : name + ": " + value;
+    if (name == "Content-Type" && !boundary.empty()) line += "; boundary=" + boundary;
+    headers_ = curl_slist_append(headers_, line.c_str());
   }
   set(CURLOPT_HTTPHEADER, headers_);
-  setBody();
 }
 
 xpHandleInfo::~xpHandleInfo() {
@@ -52,7 +58,29 @@ xpHandleInfo::~xpHandleInfo() {
   curl_slist_free_all(headers_);
 }
 
-void xpHandleInfo::setBody() {
+/// Gives the boundary of the parts, unless the library chooses one.
+std::string xpHandleInfo::setBody() {
+  size_t size = 0;
+  for (const auto& [name, contents] : request_.parts) size += contents->size();
+  if (size <= kMostInOnePiece) return setSmallBody();
+  setForm();
+  return {};
+}
+
+std::string xpHandleInfo::setSmallBody() {
+  std::string boundary = "------------------------" + base::toHex(base::random().bytes(8));
+  for (const auto& [name, contents] : request_.parts) {
+    smallBody_ += "--" + boundary + "\r\nContent-Disposition: form-data; name=\"" + name +
+                  "\"\r\n\r\n" + *contents + "\r\n";
+  }
+  smallBody_ += "--" + boundary + "--\r\n";
+  curl_easy_setopt(handle_, CURLOPT_POSTFIELDSIZE_LARGE,
+                   static_cast<curl_off_t>(smallBody_.size()));
+  curl_easy_setopt(handle_, CURLOPT_POSTFIELDS, smallBody_.data());
+  return boundary;
+}
+
+void xpHandleInfo::setForm() {
   form_ = curl_mime_init(handle_);
   parts_.reserve(request_.parts.size());
   for (const auto& [name, contents] : request_.parts) {

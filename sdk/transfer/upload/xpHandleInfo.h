@@ -26,7 +26,9 @@ class xpHandleInfo {
     size_t read = 0;
   };
 
-  void setBody();
+  std::string setBody();
+  std::string setSmallBody();
+  void setForm();
   static size_t readPart(char* to, size_t one, size_t count, void* part);
   static int seekPart(void* part, curl_off_t offset, int origin);
   static size_t curl_writer(char* bytes, size_t one, size_t count, void* self);
@@ -36,6 +38,7 @@ class xpHandleInfo {
   const UploadRequest request_;
   CURL* const handle_;
   curl_mime* form_ = nullptr;
+  std::string smallBody_;
   curl_slist* headers_ = nullptr;
   std::vector<Part> parts_;
   std::string response_;

@@ -106,12 +106,6 @@ void ZelvarContext::traceLog(const QString& line, ZelvarLogLevel level) {
 }
 
 void ZelvarContext::sendRequest(const QByteArray& request, const QString& cmd, Response response) {
-  ioQueue_.async([weak = weak_from_this(), request, cmd, response = std::move(response)]() mutable {
-    if (const auto self = weak.lock()) self->send(request, cmd, std::move(response));
-  });
-}
-
-void ZelvarContext::send(const QByteArray& request, const QString& cmd, Response response) {
   // Held across the send, which only queues: close() must find every request that the link has.
   std::unique_lock lock(mutex_);
   const int32_t seqno =
@@ -120,11 +114,15 @@ void ZelvarContext::send(const QByteArray& request, const QString& cmd, Response
                                                                  .command = cmd,
                                                                  .timeout = kTimeoutSeconds,
                                                                  .bizDelegate = shared_from_this(),
+                                                                 .queue = ioQueue_,
                                                                  .retryCnt = resendsOf(cmd)});
   if (seqno > 0) return void(waiting_.emplace(seqno, std::move(response)));
   lock.unlock();
   // The link reports a refusal under the number 0, where nobody waits.
-  response({}, linkError(seqno < 0 ? seqno : QelErrorCode::NoCollaborator));
+  ioQueue_.async(
+      [response = std::move(response), code = seqno < 0 ? seqno : QelErrorCode::NoCollaborator] {
+        response({}, linkError(code));
+      });
 }
 
 ZelvarSDKContext::Response ZelvarContext::take(int64_t seqno) {
@@ -132,8 +130,6 @@ ZelvarSDKContext::Response ZelvarContext::take(int64_t seqno) {
   auto entry = waiting_.extract(seqno);
   return entry ? std::move(entry.mapped()) : nullptr;
 }
-
-// The link answers on the queue that sent, which is ours.
 
 void ZelvarContext::didReceviedData(const NewQelBizRecvData& answer, const QVariantMap& errorInfo) {
   const Response response = take(answer.seqno);
@@ -149,7 +145,6 @@ void ZelvarContext::didSendDataFail(const QVariantMap& errorInfo, int32_t seqno)
 void ZelvarContext::close() {
   std::unique_lock lock(mutex_);
   isOpen_ = false;
-  ++closings_;
   auto cancelled = std::exchange(waiting_, {});
   lock.unlock();
   for (auto& [seqno, response] : cancelled) {
@@ -159,9 +154,6 @@ void ZelvarContext::close() {
 }
 
 void ZelvarContext::open() {
-  // Behind the requests that were made while it was closed.
-  ioQueue_.async([self = shared_from_this(), closings = closings_.load()] {
-    const std::lock_guard lock(self->mutex_);
-    if (self->closings_ == closings) self->isOpen_ = true;
-  });
+  const std::lock_guard lock(mutex_);
+  isOpen_ = true;
 }

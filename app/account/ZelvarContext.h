@@ -1,6 +1,5 @@
 #pragma once
 
-#include <atomic>
 #include <memory>
 #include <mutex>
 #include <unordered_map>
@@ -42,7 +41,6 @@ class ZelvarContext final : public ZelvarSDKContext,
   void didSendDataFail(const QVariantMap& errorInfo, int32_t seqno) override;
 
  private:
-  void send(const QByteArray& request, const QString& cmd, Response response);
   /// Empty when nobody waits under the number.
   Response take(int64_t seqno);
 
@@ -50,5 +48,4 @@ class ZelvarContext final : public ZelvarSDKContext,
   std::mutex mutex_;
   std::unordered_map<int64_t, Response> waiting_;
   bool isOpen_ = true;
-  std::atomic<uint64_t> closings_ = 0;
 };

@@ -56,7 +56,7 @@ int32_t QelSDK::sendBizData(const NewQelBizSendData& request) {
     if (delegate) delegate->didSendDataFail(convertToDictionary(info), static_cast<int32_t>(seqNo));
   };
   return static_cast<int32_t>(core()->sendRequest(
-      {.callback = std::make_shared<QelTransferCallbackForBlock>(answered, failed),
+      {.callback = std::make_shared<QelTransferCallbackForBlock>(answered, failed, request.queue),
        .command = request.command.toStdString(),
        .data = request.data.toStdString(),
        .timeout = std::chrono::seconds(request.timeout),

@@ -5,6 +5,7 @@
 #include <QVariantMap>
 #include <memory>
 
+#include "platform/foundation/Queue.h"
 #include "platform/foundation/Record.h"
 
 /// One business request on its way into the link, and its answer on the way out. Plain values.
@@ -51,6 +52,8 @@ struct NewQelBizSendData {
   uint64_t timeout = 0;
   /// Kept until the request has ended.
   std::shared_ptr<NewQelTransferDelegate> bizDelegate;
+  /// Where the delegate is called.
+  platform::Queue queue = platform::Queue::current();
   bool canRecvTLV = false;
   NewQelBizRetryInfo retryInfo;
   /// How often the link may send it again.

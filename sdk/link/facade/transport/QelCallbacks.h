@@ -20,14 +20,15 @@
 /// No error for the code 0.
 platform::Error BuildQELError(int code, const std::string& text);
 
-/// On the queue that made it, never inline.
+/// On its queue, never inline.
 class QelTransferCallbackForBlock final : public QelTransferCallback {
  public:
   using Answered = std::function<void(const NewQelBizRecvData&, const QelErrorInfos&)>;
   using Failed = std::function<void(int64_t seqNo, const QelErrorInfos&)>;
 
-  QelTransferCallbackForBlock(Answered answered, Failed failed)
-      : answered_(std::move(answered)), failed_(std::move(failed)) {}
+  QelTransferCallbackForBlock(Answered answered, Failed failed,
+                              platform::Queue queue = platform::Queue::current())
+      : answered_(std::move(answered)), failed_(std::move(failed)), queue_(std::move(queue)) {}
 
   void didReceviedData(const QelDataPtr& data, const QelErrorInfos& info) override;
   void didSendDataFail(int64_t seqNo, const QelErrorInfos& info) override;
@@ -35,7 +36,7 @@ class QelTransferCallbackForBlock final : public QelTransferCallback {
  private:
   const Answered answered_;
   const Failed failed_;
-  const platform::Queue queue_ = platform::Queue::current();
+  const platform::Queue queue_;
 };
 
 /// Messages at once; the end of a registration on the queue that made it.

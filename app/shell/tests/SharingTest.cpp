@@ -4,6 +4,7 @@
 
 #include "app/common/CloudItems.h"
 #include "app/common/ZVFileManager.h"
+#include "app/local/ZVLocalFileManager.h"
 #include "app/share/ZVShareDocGroupsManager.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "app/tasks/upload/ZVUploadManager.h"
@@ -166,11 +167,15 @@ TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) 
     driver.wait(20);
   }
   EXPECT_EQ(cloudListing(world), "wanted.txt");
-  EXPECT_EQ(copies(), 2);  // the list of uploads still needs them
-  phone.run([] { ZVUploadManager::sharedInstance()->cleanAllFailedTask(); });
-  driver.wait(1);
-  EXPECT_EQ(copies(), 1);
-  phone.run([] { ZVUploadManager::sharedInstance()->cleanFinishTask(); });
+  EXPECT_EQ(copies(), 1);  // to be tried again; the other one is a download now
+  phone.run([] {
+    const auto& uploads = ZVUploadManager::sharedInstance();
+    const ZelvarFilePtr wanted = uploads->finishList().front()->file();
+    EXPECT_TRUE(ZVLocalFileManager::hasDownloadFile(*wanted));
+    ZVLocalFileManager::clearCache();
+    EXPECT_FALSE(ZVLocalFileManager::hasLocalFile(*wanted));
+    uploads->cleanAllFailedTask();
+  });
   driver.wait(1);
   EXPECT_EQ(copies(), 0);
 }

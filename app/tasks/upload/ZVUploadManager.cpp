@@ -20,6 +20,7 @@
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/transfer/download/DownloadCache.h"
 
 using platform::Error;
 
@@ -57,6 +58,17 @@ QString pathOfDir(const QByteArray& dirkey) {
   ZelvarDir dir;
   dir.setDirkey(dirkey);
   return fullPath(dir);
+}
+
+/// The copy of another app's file becomes the download of the cloud file: it still opens at once,
+/// and goes with the cache when the user clears that.
+void keepAsDownload(const ZVUploadTaskInfo& task) {
+  if (!task.assetId().isEmpty()) return;  // the user's own photo
+  const QString path = task.url().path();
+  if (!path.startsWith(ZVFileManager::openInCacheDir() + '/')) return;
+  if (DownloadKeyCache::sharedInstance().cacheFile(path, downloadKey(*task.file()))) {
+    ZVFileManager::removeOpenInCopy(path);  // its folder
+  }
 }
 
 QString madeBatchID() {
@@ -233,6 +245,8 @@ void ZVUploadManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& t
       kCloudTaskFinishedNotification, asset,
       QVariantMap{{kTask, QVariant::fromValue(task)}, {kState, true}});
   finishTask(task);
+  // A record that is stored as unfinished would look for the file after a restart.
+  if (!hasUnwritten()) keepAsDownload(*task);
 }
 
 /// The answer is the whole photo list, so one request runs and at most one waits, for a

@@ -48,7 +48,8 @@ bool QelHorseRaceManager::shouldRunSession() {
   const int64_t interval = hours < 1 ? kWeek : hours * 3600;
   int32_t last = 0;
   if (!settings.lastIpTime(lastUpdateTimeKey(), last)) context_->configManager->saveConfigToFile();
-  return base::clock().wallSeconds() - last >= interval;
+  const int64_t since = base::clock().wallSeconds() - last;
+  return since < 0 || since >= interval;  // the clock has been set back
 }
 
 bool QelHorseRaceManager::isIdle() const {

@@ -26,6 +26,12 @@ int32_t nowSeconds() {
   return static_cast<int32_t>(base::clock().wallSeconds());
 }
 
+/// Long ago when it lies ahead: the clock has been set back.
+base::Millis since(int32_t time) {
+  const int32_t seconds = nowSeconds() - time;
+  return seconds < 0 ? base::Millis::max() : std::chrono::seconds(seconds);
+}
+
 }  // namespace
 
 QelIpSpeedTestManager::QelIpSpeedTestManager(QelContext* context)
@@ -57,7 +63,7 @@ bool QelIpSpeedTestManager::canGetTestIpList() const {
       settings.lastGetTestIpResult == 0 ? successInterval_ : failInterval_;
   qelInfo()("now:%d, lastGetTime:%d, lastGetResult:%d, timeInterval:%ld", nowSeconds(),
             settings.lastGetTestIPTime, settings.lastGetTestIpResult, interval.count() / 1000);
-  return std::chrono::seconds(nowSeconds() - settings.lastGetTestIPTime) > interval;
+  return since(settings.lastGetTestIPTime) > interval;
 }
 
 void QelIpSpeedTestManager::onGetTestIPList(std::vector<QelIPSpeedInfo> list) {
@@ -176,12 +182,13 @@ void QelIpSpeedTestManager::stopAutoTest() {
 
 void QelIpSpeedTestManager::sendAutoTest() {
   CommonParameter& settings = context_->configManager->commParameter;
-  const int32_t interval = std::max(settings.testModeRequestInterval, kShortestAutoTest);
-  autoTest_.once(std::chrono::seconds(interval), weak_from_this(), [this] { sendAutoTest(); });
-  if (nowSeconds() - settings.testModeLastTime < interval) {
+  const std::chrono::seconds interval(
+      std::max(settings.testModeRequestInterval, kShortestAutoTest));
+  autoTest_.once(interval, weak_from_this(), [this] { sendAutoTest(); });
+  if (since(settings.testModeLastTime) < interval) {
     return qelInfo()(
         "current(%d) - lastAutoTestTime(%d) < requestInterval(%d), so can't send autotest",
-        nowSeconds(), settings.testModeLastTime, interval);
+        nowSeconds(), settings.testModeLastTime, static_cast<int>(interval.count()));
   }
   settings.testModeLastTime = nowSeconds();
   context_->configManager->saveConfigToFile();

@@ -48,6 +48,9 @@ class Care : public testing::Test {
     heartbeats_ = count;
     return scenes;
   }
+  void setClockBack() {
+    machine.machine.setWallMs(machine.machine.clock().wallMs() - base::Millis(30 * 24h).count());
+  }
   int connections() {
     int count = 0;
     for (const char* address : {"10.0.0.1", "10.0.0.2", "10.0.0.3", "10.0.0.4"}) {
@@ -150,6 +153,9 @@ TEST_F(Care, TheBestAddressIsLookedForOnceAWeekInTheBackground) {
   machine.network->setWeather("10.0.0.1", {.delay = 200ms});
   EXPECT_GE(backgroundFor(26h), 2);
   EXPECT_EQ(backgroundFor(1h), 0);
+  setClockBack();
+  EXPECT_GE(backgroundFor(1h), 2);
+  EXPECT_EQ(backgroundFor(1h), 0);
   EXPECT_TRUE(machine.isAvailable());
   machine.stop();
   machine.start();
@@ -226,6 +232,8 @@ TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   EXPECT_EQ(reports(), 1u);
   machine.pass(1h);
   EXPECT_EQ(reports(), 2u);
+  setClockBack();
+  EXPECT_EQ(reports(), 3u);
 }
 
 struct Portal : QelWifiAuthCallback {

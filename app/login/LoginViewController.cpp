@@ -58,8 +58,12 @@ void LoginViewController::addLinks() {
   ui::Pin(licenceButton).bottom(24).centerX();
 }
 
-void LoginViewController::viewDidAppear(bool) {
+void LoginViewController::viewWillAppear(bool animated) {
+  LoginPage::viewWillAppear(animated);
   showLoggingIn(false);
+}
+
+void LoginViewController::viewDidAppear(bool) {
   observer_.removeAll();
   observer_.observe(kLastUserDidChangeNotification, [this](const auto&) { loadAccount(); });
   observer_.observe(kLoginFailedNotification, [this](const auto& note) { loginFailed(note); });

@@ -21,6 +21,7 @@ class LoginViewController final : public login::LoginPage {
   explicit LoginViewController(const QString& title);
 
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
   void viewDidAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
 

@@ -109,6 +109,7 @@ TEST_F(Login, AFailureClosesThePictureCodePage) {
 TEST_F(Login, LeavingThePictureCodePageCancelsTheLogin) {
   reachPictureCode(password);
   driver.drag({2, 400}, {340, 400});
+  EXPECT_FALSE(driver.sees("登录中")) << "while it slides back";
   arriveAt("登录");
   EXPECT_EQ(loginState(), ZVLoginState::loggedOut);
 }

@@ -107,8 +107,15 @@ void setInCall(bool inCall) {
 }
 
 void chooseFile(QWidget& window) {
-  const QString path = QFileDialog::getOpenFileName(&window);
-  if (!path.isEmpty()) phone().openFile(path);
+  QFileDialog dialog(&window, "打开文件");
+  dialog.setFileMode(QFileDialog::ExistingFile);
+  const std::pair<QFileDialog::DialogLabel, const char*> labels[] = {
+      {QFileDialog::LookIn, "位置："},   {QFileDialog::FileName, "文件名："},
+      {QFileDialog::FileType, "类型："}, {QFileDialog::Accept, "打开"},
+      {QFileDialog::Reject, "取消"},
+  };
+  for (const auto& [label, text] : labels) dialog.setLabelText(label, text);
+  if (dialog.exec() == QDialog::Accepted) phone().openFile(dialog.selectedFiles().first());
 }
 
 /// Lists the local notifications that wait for the person; hidden while there are none.

@@ -28,6 +28,15 @@ constexpr double kHistoryDelaySeconds = 1;
 constexpr double kFirstRetrySeconds = 60;
 /// The pause doubles so often, to about four hours.
 constexpr int kMostRetryDoublings = 8;
+/// Of the link's "kQelStatus".
+constexpr int kConnected = 2;
+
+/// The service was away or too slow, which says nothing about the item.
+bool isWithoutService(const Error& error) {
+  constexpr int kNoConnection = 104;
+  constexpr int kNoAnswer = 90'000'200;
+  return error.code == kNoConnection || error.code == kNoAnswer;
+}
 
 void post(const QString& name, const platform::Subject& object = {},
           const platform::UserInfo& userInfo = {}) {
@@ -106,6 +115,11 @@ void ZVAlbumBackupManager::registerNotification() {
       onQueue(std::get<1>(reaction), std::get<2>(reaction));
     });
   }
+  observer_.observe("QelConnectionStatus", [this](const platform::Notification& note) {
+    if (note.value("kQelStatus") == kConnected) {
+      onQueue("onServiceBack", &ZVAlbumBackupManager::onServiceBack);
+    }
+  });
   observer_.observe(platform::kApplicationWillTerminate,
                     [this](const auto&) { backupQueue_.sync([this] { flushHistory(); }); });
 }
@@ -164,9 +178,18 @@ void ZVAlbumBackupManager::onSettingChanged() {
 
 void ZVAlbumBackupManager::onCleanFailed() {
   lists_.clearFailed();
-  retry_.cancel();
-  needsRetry_ = false;
+  cancelRetry();
   retries_ = 0;
+}
+
+/// After a long outage the planned retry is hours away. A connection that comes and goes brings
+/// it forward once a minute at most.
+void ZVAlbumBackupManager::onServiceBack() {
+  if (!lacksService_) return;
+  retries_ = 0;
+  earlyRetry_.plan(kFirstRetrySeconds, [this] {
+    if (lacksService_) retry_.runNow();
+  });
 }
 
 void ZVAlbumBackupManager::onConditionChanged() {
@@ -223,8 +246,12 @@ void ZVAlbumBackupManager::doFilterAlbum() {
     if (!stays) doStopBackup();
   }
   lists_.rebuild(assets, backupingAssetItem_);
+  cancelRetry();
+}
+
+void ZVAlbumBackupManager::cancelRetry() {
   retry_.cancel();
-  needsRetry_ = false;
+  needsRetry_ = lacksService_ = false;
 }
 
 /// Without it, what failed while the service was down would wait for the next new photo.
@@ -317,6 +344,7 @@ void ZVAlbumBackupManager::runEnded(const Error& error) {
     backupingAssetItem_->setErrorCode(error.code);
     lists_.markFailed(cancelBackupTask(ZVTaskStatus::failed));
     needsRetry_ = true;
+    lacksService_ |= isWithoutService(error);
   }
   post(ZVAlbumBackupDidFailedNotification);
 }

@@ -78,11 +78,13 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   void onSettingChanged();
   void onCleanFailed();
   void onConditionChanged();
+  void onServiceBack();
 
   void evaluate();
   void setStatus(Status status);
   void doFilterAlbum();
   void planRetry();
+  void cancelRetry();
 
   // The current item, on the queue.
   void startBackupTask();
@@ -125,8 +127,11 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   int64_t sentImageBytes_ = 0;
   /// Items have left the queue without being backed up.
   bool needsRetry_ = false;
+  /// At least one of them because the service was away.
+  bool lacksService_ = false;
   int retries_ = 0;
   backup::PlannedStep retry_{backupQueue_};
+  backup::PlannedStep earlyRetry_{backupQueue_};
   backup::PlannedStep saveHistory_{backupQueue_};
 
   platform::Observer observer_{this};

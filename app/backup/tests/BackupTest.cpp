@@ -293,6 +293,16 @@ TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
     EXPECT_EQ(engine.getStatus(), Status::finished);
     EXPECT_EQ(weak.cloudFiles().size(), number);
   }
+
+  // A kill takes what the engine knew of the first attempt.
+  spoilExports(false);
+  weak.addFile("3.mp4", samples::video(3), 1'600'000'003);
+  ASSERT_TRUE(weak.waitUntil([&] { return !engine.failedAssetItems().isEmpty(); }));
+  weak.phone.kill();
+  spoilExports(true);
+  weak.phone.start();
+  world.machine.runFor(5min);
+  EXPECT_EQ(weak.cloudFiles().size(), 3U);
 }
 
 TEST_F(Backup, TheSettingsChooseWhatIsSent) {
@@ -406,6 +416,17 @@ TEST_F(Backup, AFailedItemFailsAloneAndIsTriedAgain) {
   world.machine.runFor(8min);
   EXPECT_TRUE(backup.cloudNames().contains(last));
   EXPECT_EQ(engine.failedAssetItems().size(), 0);
+}
+
+TEST_F(Backup, GoesOnAMinuteAfterALongOutageOfTheService) {
+  backup.switchBackupOn();
+  backup.settle();
+  world.home.kill();
+  const Names names = backup.addPhotos(3);
+  world.machine.runFor(70min);  // by now the next try is almost an hour away
+  world.home.start();
+  world.machine.runFor(2min);
+  EXPECT_EQ(backup.cloudNames(), names);
 }
 
 TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {

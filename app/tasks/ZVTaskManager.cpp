@@ -271,13 +271,17 @@ void ZVTaskManager::finishTask(const ZVTaskInfoPtr& task) {
   taskListChanged();
 }
 
-ZVTaskInfoPtr ZVTaskManager::forgetTask(const ZVTaskInfoPtr& given) {
-  deleteDBTasks({given});
-  if (const ZVTaskInfoPtr task = processById_.take(given->taskId())) {
+ZVTaskInfoPtr ZVTaskManager::forgetTask(const ZVTaskInfoPtr& task) {
+  deleteDBTasks({task});
+  return takeOut(*task);
+}
+
+ZVTaskInfoPtr ZVTaskManager::takeOut(const ZVTaskInfo& given) {
+  if (const ZVTaskInfoPtr task = processById_.take(given.taskId())) {
     std::erase(processList_, task);
     return task;
   }
-  const ZVTaskInfoPtr task = finishedById_.take(given->taskId());
+  const ZVTaskInfoPtr task = finishedById_.take(given.taskId());
   if (task) std::erase(finishList_, task);
   return task;
 }

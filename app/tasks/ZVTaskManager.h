@@ -85,6 +85,10 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   bool isInFinishList(const ZVTaskInfoPtr& task) const {
     return finishedById_.value(task->taskId()) == task;
   }
+  /// This record, or another of the same id.
+  bool isListed(const ZVTaskInfo& task) const {
+    return processById_.contains(task.taskId()) || finishedById_.contains(task.taskId());
+  }
   ZVTaskInfoPtr firstAvaibleTask() const;
   /// At most so many, in the order in which they run.
   ZVTaskInfoList firstAvaibleTasks(size_t most) const;
@@ -93,7 +97,10 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void moveToFront(const ZVTaskInfoPtr& task);
   /// Moves a task to the finish list, stores it and says so.
   void finishTask(const ZVTaskInfoPtr& task);
-  /// Out of the lists and the database. Returns the live record, if there was one.
+  // Both return the live record, if there was one.
+  /// Out of the lists.
+  ZVTaskInfoPtr takeOut(const ZVTaskInfo& task);
+  /// Out of the lists and the database.
   ZVTaskInfoPtr forgetTask(const ZVTaskInfoPtr& task);
 
   void saveDBTask(const ZVTaskInfoPtr& task) { saveDBTasks({task}); }

@@ -34,6 +34,8 @@ ZVDownloadTaskInfoPtr asDownload(const ZVTaskInfoPtr& task) {
 
 /// In the user info of a finished task, until the album has its file.
 const QString kIsMissingInAlbum = QStringLiteral("isMissingInAlbum");
+/// Beside it, once the user has taken the task out of the list.
+const QString kIsCleared = QStringLiteral("isCleared");
 
 bool isMedia(const ZVTaskInfo& task) {
   return ZVFileUtils::isImageFile(task.fileName()) || ZVFileUtils::isVideoFile(task.fileName());
@@ -43,9 +45,20 @@ bool isMissingInAlbum(const ZVTaskInfo& task) {
   return task.userInfo().contains(kIsMissingInAlbum);
 }
 
-void setMissingInAlbum(ZVTaskInfo& task, bool isMissing) {
+bool isCleared(const ZVTaskInfo& task) {
+  return task.userInfo().contains(kIsCleared);
+}
+
+void mark(ZVTaskInfo& task, const QString& key) {
   QVariantMap info = task.userInfo();
-  isMissing ? void(info[kIsMissingInAlbum] = true) : void(info.remove(kIsMissingInAlbum));
+  info[key] = true;
+  task.setUserInfo(info);
+}
+
+void albumIsDone(ZVTaskInfo& task) {
+  QVariantMap info = task.userInfo();
+  info.remove(kIsMissingInAlbum);
+  info.remove(kIsCleared);
   task.setUserInfo(info);
 }
 
@@ -138,21 +151,27 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
 void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
   retries_.remove(task->taskId());
   const bool isForAlbum = task->hasFlag(ZVDownloadTaskInfo::saveToAlbum);
-  if (isForAlbum && isMedia(*task)) setMissingInAlbum(*task, true);
+  if (isForAlbum && isMedia(*task)) mark(*task, kIsMissingInAlbum);
   finishTask(task);
   if (isForAlbum) trySaveToAlbum(task);
 }
 
 void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
-  saveFileToPhotoAlbum(*task->file(), ofThisLogin([this, task](bool success, const Error& error) {
+  const auto hasCopy = [task] { return ZVLocalFileManager::hasLocalFile(*task->file()); };
+  if (isMissingInAlbum(*task) && !hasCopy()) return fetchForAlbum(task);
+  saveFileToPhotoAlbum(*task->file(), ofThisLogin([this, task, hasCopy](bool success,
+                                                                        const Error& error) {
     if (!success) {
       platform::log(LogLevel::error, kModuleDownload,
                     QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
     }
     if (!isMissingInAlbum(*task)) return;
-    setMissingInAlbum(*task, false);
+    if (!success && !hasCopy()) return fetchForAlbum(task);
+    albumIsDone(*task);
     if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
-    isInFinishList(task) ? saveDBTask(task) : discardFiles({task});
+    if (isInFinishList(task)) return saveDBTask(task);
+    if (!isListed(*task)) forgetTask(task);
+    discardFiles({task});
   }));
 }
 
@@ -168,16 +187,18 @@ void ZVDownloadManager::albumIsFull(const ZVTaskInfoPtr& task) {
   taskListChanged();
 }
 
+/// The copy is gone before the album has its file.
+void ZVDownloadManager::fetchForAlbum(const ZVTaskInfoPtr& task) {
+  albumIsDone(*task);
+  startTask(task);
+}
+
 /// Goes on where a kill or a logout has come before the album.
 void ZVDownloadManager::listsLoaded() {
   for (const ZVTaskInfoPtr& task : finishList()) {
     if (!isMissingInAlbum(*task)) continue;
-    if (ZVLocalFileManager::hasLocalFile(*task->file())) {
-      trySaveToAlbum(task);
-    } else {
-      setMissingInAlbum(*task, false);
-      startTask(task);
-    }
+    if (isCleared(*task)) takeOut(*task);
+    trySaveToAlbum(task);
   }
 }
 
@@ -214,10 +235,16 @@ void ZVDownloadManager::discardFiles(const ZVTaskInfoList& tasks) {
       if (const ZelvarFilePtr file = task->file()) needed.insert(file->sha());
     }
   }
-  // Also while the album has yet to get it.
-  for (const ZVTaskInfoPtr& task : tasks) {
-    if (task->file() && isMissingInAlbum(*task)) needed.insert(task->file()->sha());
+  // Also while the album has yet to get it. The record stays too, since a kill may come first.
+  ZVTaskInfoList forAlbum;
+  std::ranges::copy_if(tasks, std::back_inserter(forAlbum), [](const ZVTaskInfoPtr& task) {
+    return task->file() && isMissingInAlbum(*task);
+  });
+  for (const ZVTaskInfoPtr& task : forAlbum) {
+    needed.insert(task->file()->sha());
+    mark(*task, kIsCleared);
   }
+  if (!forAlbum.empty()) saveDBTasks(forAlbum);
   for (const ZVTaskInfoPtr& task : tasks) {
     const ZelvarFilePtr file = task->file();
     if (!file || needed.contains(file->sha())) continue;

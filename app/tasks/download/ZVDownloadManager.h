@@ -36,6 +36,7 @@ class ZVDownloadManager final : public ZVTaskManager {
   void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
   void trySaveToAlbum(const ZVTaskInfoPtr& task);
   void albumIsFull(const ZVTaskInfoPtr& task);
+  void fetchForAlbum(const ZVTaskInfoPtr& task);
   void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
 
   uint64_t lastRun_ = 0;

@@ -430,10 +430,12 @@ TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
 
 TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
   ZelvarFilePtr photo;
+  const auto clearList = [&] { phone.run([] { downloads().cleanFinishTask(); }); };
+  const auto clearCache = [&] { phone.run([] { ZVLocalFileManager::clearCache(); }); };
   const std::function<void()> events[] = {
       [] {},
       [&] { phone.restart(); },
-      [&] { phone.run([] { downloads().cleanFinishTask(); }); },
+      clearList,
       [&] {
         phone.signOut();
         phone.signIn(World::kUser);
@@ -441,6 +443,15 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
       [&] {  // a power cut
         phone.run(
             [&] { platform::files::replace(ZVLocalFileManager::downloadFilePath(*photo), ""); });
+        phone.restart();
+      },
+      clearCache,
+      [&] {
+        clearCache();
+        phone.restart();
+      },
+      [&] {
+        clearList();
         phone.restart();
       },
   };
@@ -456,6 +467,7 @@ TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
     EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }).size(),
               number);
   }
+  EXPECT_TRUE(finished<ZVDownloadManager>().empty());
 }
 
 TEST_F(Downloads, ReachTheAlbumWhenTheListWithATwinIsCleared) {

@@ -137,7 +137,7 @@ void ContentStore::remove(std::string_view sha1) {
   journal_.remove(sha1);
   fs::remove(path(sha1), ignored);
   fs::remove(copyPath(sha1), ignored);
-  fs::remove_all(thumbnailPath(sha1, 0).parent_path(), ignored);
+  removeThumbnails(sha1);
 }
 
 bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
@@ -156,6 +156,17 @@ bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
 
 fs::path ContentStore::thumbnailPath(std::string_view sha1, int side) const {
   return folder_ / "thumbnails" / base::toHex(sha1) / std::to_string(side);
+}
+
+void ContentStore::keepThumbnail(std::string_view sha1, int side, std::string_view picture) const {
+  // One that cannot be kept is made again.
+  (void)base::replaceFile(thumbnailPath(sha1, side), picture, base::Durable::process);
+  if (!size(sha1)) removeThumbnails(sha1);
+}
+
+void ContentStore::removeThumbnails(std::string_view sha1) const {
+  std::error_code ignored;
+  fs::remove_all(thumbnailPath(sha1, 0).parent_path(), ignored);
 }
 
 }  // namespace service

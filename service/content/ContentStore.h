@@ -46,8 +46,11 @@ class ContentStore {
                                    std::string_view sha1);
 
   std::filesystem::path thumbnailPath(std::string_view sha1, int side) const;
+  /// Not when the content has been removed since it was read.
+  void keepThumbnail(std::string_view sha1, int side, std::string_view picture) const;
 
  private:
+  void removeThumbnails(std::string_view sha1) const;
   std::filesystem::path copyPath(std::string_view sha1) const;
   bool restore(std::string_view sha1, std::string_view bytes) const;
   bool sync(const ContentJournal::Contents& contents) const;

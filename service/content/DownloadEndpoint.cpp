@@ -81,13 +81,11 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
 ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   if (!store_.size(download.sha)) return refuse(404, noSuchFile);
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
-  const auto kept = store_.thumbnailPath(download.sha, side);
-  auto picture = base::readFile(kept);
+  auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
   if (!picture) {
     picture = makeThumbnail(store_.withFile(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
-    // A thumbnail that cannot be kept is made again.
-    (void)base::replaceFile(kept, *picture, base::Durable::process);
+    store_.keepThumbnail(download.sha, side, *picture);
   }
   return {{200, {{"Content-Type", "image/jpeg"}}, std::move(*picture)}};
 }

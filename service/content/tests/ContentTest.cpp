@@ -58,6 +58,16 @@ class ContentTest : public ::testing::Test {
   Download download_;
 };
 
+std::string redPicture(QSize size) {
+  QByteArray png;
+  QBuffer buffer(&png);
+  buffer.open(QIODevice::WriteOnly);
+  QImage picture(size, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  picture.save(&buffer, "PNG");
+  return png.toStdString();
+}
+
 void expectIn(const std::string& answer, const std::string& part) {
   EXPECT_NE(answer.find(part), std::string::npos) << answer;
 }
@@ -129,18 +139,28 @@ TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
 
 TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   Content content(folder_.path(), rights());
-  QByteArray png;
-  QBuffer buffer(&png);
-  buffer.open(QIODevice::WriteOnly);
-  QImage picture(900, 300, QImage::Format_RGB32);
-  picture.fill(Qt::red);
-  picture.save(&buffer, "PNG");
-  download_ = {.sha = content.add(png.toStdString()), .thumbnailSize = 90};
+  download_ = {.sha = content.add(redPicture({900, 300})), .thumbnailSize = 90};
   const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
   EXPECT_EQ(small.size(), QSize(90, 30));
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
   download_.sha = content.add("no picture");
   EXPECT_EQ(get(content, "").head.status, 404);
+}
+
+TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {
+  const std::string picture = redPicture({90, 30});
+  download_ = {.sha = base::sha1(picture), .thumbnailSize = 30};
+  Content* content = nullptr;
+  int reads = 0;
+  ContentRights rights = this->rights();
+  rights.smallContent = [&](const std::string& sha) {
+    if (++reads == 2) content->store().remove(sha);
+    return reads <= 2 ? std::optional(picture) : std::nullopt;
+  };
+  Content owner(folder_.path(), rights);
+  content = &owner;
+  EXPECT_EQ(get(owner, "").head.status, 200);
+  EXPECT_TRUE(std::filesystem::is_empty(folder_ / "thumbnails"));
 }
 
 TEST_F(ContentTest, AnAnnouncementBesideTheLastBlockLeavesTheContentWhole) {

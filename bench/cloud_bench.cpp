@@ -142,8 +142,12 @@ int main(int count, char** arguments) {
 
   std::atomic<int> pages = 0;
   const double listing = together([&](int client) { pages += readPictures(cloud, client); });
-  const double plain =
-      together([&](int client) { readRows(folder.path() / "accounts.db", client); });
+  // The service keeps its database to itself.
+  const std::string copy = folder.path() / "copy.db";
+  for (const std::string part : {"", "-wal"}) {
+    std::filesystem::copy_file(folder.path() / ("accounts.db" + part), copy + part);
+  }
+  const double plain = together([&](int client) { readRows(copy, client); });
   std::printf("listings of 1,000 files: %.0f pages/s  SQLite alone %.0f pages/s  ratio %.2f\n",
               pages / listing, pages / plain, plain / listing);
 

@@ -123,7 +123,10 @@ void ZelvarUploadContext::traceLog(int level, const char* file, const char* func
                                    const QString& msg) {
   const auto known = static_cast<base::LogLevel>(std::clamp(level, 0, 3));
   if (!base::logs(known)) return;
-  platform::log(known, "RESTfulSDK",
-                QString("%1:%2 %3 %4")
-                    .arg(QString(file).section('/', -1), QString::number(line), function, msg));
+  // Put together by hand: there are some thirty lines for each file.
+  const std::string_view path(file);
+  const std::string_view name = path.substr(path.rfind('/') + 1);
+  QString text = QString::fromUtf8(name.data(), std::ssize(name));
+  text += ':' + QString::number(line) + ' ' + QLatin1String(function) + ' ' + msg;
+  platform::log(known, "RESTfulSDK", text);
 }

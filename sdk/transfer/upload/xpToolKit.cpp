@@ -47,7 +47,9 @@ std::string xpToolKit::getErrInfo(int32_t code) {
 }
 
 std::string xpToolKit::threadID() {
-  return base::format("0x%llx", static_cast<unsigned long long>(pthread_self()));
+  thread_local const std::string text =
+      base::format("0x%llx", static_cast<unsigned long long>(pthread_self()));
+  return text;
 }
 
 std::string xpToolKit::maskKeys(std::string text) {

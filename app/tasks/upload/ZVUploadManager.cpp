@@ -219,7 +219,7 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
   current_.reset();
   if (!error) {
     // The next one starts first, so that the line does not wait for the records of this one.
-    task->setStatus(ZVTaskStatus::succeeded);
+    task->onlySetStatus(ZVTaskStatus::succeeded);
     processNextTask();
     return uploadFileSuccessWithTaskInfo(task);
   }

@@ -164,15 +164,18 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
   const auto self = shared_from_this();
   // Link and cookie belong together, whoever else checks the same file meanwhile.
   const ZelvarFilePtr file = copyOf(*request->file);
-  const auto ended = [=, report = reportOf(*file), startMs = base::clock().monotonicMs()](
-                         const QVariant& path, const auto&, const Error& error,
-                         const QString& ip) mutable {
+  const auto ended = [=, startMs = base::clock().monotonicMs()](
+                         const QVariant& path, const auto&, const Error& error, const QString& ip) {
     self->transferEnded(request, path.toString(), error);
-    report.errCode = error.code;
-    report.serverIp = ip;
-    report.milliseconds = base::clock().monotonicMs() - startMs;
+    const int64_t milliseconds = base::clock().monotonicMs() - startMs;
     // Behind the start of the next download.
-    self->queue_.async([report] { UMLogger::reportlogV2(report); });
+    self->queue_.async([=, code = error.code] {
+      TZNewUploadReportModel report = reportOf(*file);
+      report.errCode = code;
+      report.serverIp = ip;
+      report.milliseconds = milliseconds;
+      UMLogger::reportlogV2(report);
+    });
   };
   request->key = downloadKey(*file);
   const auto check = std::make_shared<ContentCheckResponseOperation>(

@@ -1,6 +1,5 @@
 #include <QFileInfo>
 #include <ctime>
-#include <fstream>
 
 #include "app/common/CloudItems.h"
 #include "app/common/ZVFileManager.h"
@@ -381,7 +380,7 @@ TEST_F(Downloads, NeedRoomOnlyForWhatIsMissing) {
   phone.run([&] {
     file->setSize(ZVUtil::freeDiskSpace() + 1'000'000);
     const QString partial = DownloadKeyCache::sharedInstance().tempFile(downloadKey(*file));
-    std::ofstream(partial.toStdString()).close();
+    platform::files::replace(partial, "");
     std::filesystem::resize_file(partial.toStdString(), file->size() - 1);
   });
   const auto task = download(file);

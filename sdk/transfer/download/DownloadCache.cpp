@@ -19,10 +19,16 @@ struct Sections {
   Cache audio{QStringLiteral("Audio")};
 };
 
-QString folder(const QString& tree, const QString& section) {
-  const QString path = platform::cachesFolder() + '/' + tree + '/' + section;
-  files::createFolder(path);
-  return path;
+const QString kFinished = QStringLiteral("Download");
+const QString kPartial = QStringLiteral("Downloading");
+
+QString pathOf(const QString& tree, const QString& section) {
+  return platform::cachesFolder() + '/' + tree + '/' + section;
+}
+
+QString made(const QString& folder) {
+  files::createFolder(folder);
+  return folder;
 }
 
 }  // namespace
@@ -62,17 +68,17 @@ QString DownloadKeyCache::cacheKey(const QString& key) const {
 }
 
 QString DownloadCache::cachePath() const {
-  return folder(QStringLiteral("Download"), subPath_);
+  return made(pathOf(kFinished, subPath_));
 }
 QString DownloadCache::tempPath() const {
-  return folder(QStringLiteral("Downloading"), subPath_);
+  return made(pathOf(kPartial, subPath_));
 }
 
 QString DownloadCache::cacheFile(const QString& url) const {
-  return url.isNull() ? QString() : cachePath() + '/' + cacheKey(url);
+  return url.isNull() ? QString() : pathOf(kFinished, subPath_) + '/' + cacheKey(url);
 }
 QString DownloadCache::tempFile(const QString& url) const {
-  return url.isNull() ? QString() : tempPath() + '/' + cacheKey(url);
+  return url.isNull() ? QString() : pathOf(kPartial, subPath_) + '/' + cacheKey(url);
 }
 
 bool DownloadCache::hasCachedForURL(const QString& url) const {
@@ -94,7 +100,7 @@ bool DownloadCache::cacheData(const QByteArray& data, const QString& url) {
 
 bool DownloadCache::cacheFile(const QString& path, const QString& url) {
   std::lock_guard lock(mutex_);
-  return isNamed(url) && files::move(path, cacheFile(url));
+  return isNamed(url) && files::move(path, cachePath() + '/' + cacheKey(url));
 }
 
 bool DownloadCache::copyCacheFromURL(const QString& from, const QString& to) {

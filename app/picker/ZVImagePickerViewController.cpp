@@ -12,6 +12,7 @@
 #include "app/picker/UnusableAssets.h"
 #include "app/picker/UploadAlbumAuthorizationViewController.h"
 #include "app/picker/ZVUploadThumbCell.h"
+#include "app/tasks/upload/ZVUploadManager.h"
 #include "app/views/ZVCustomNavigationBar.h"
 #include "app/views/ZVEmptyView.h"
 #include "app/views/ZVMessageTip.h"
@@ -63,6 +64,22 @@ bool Picker::isBackupOn() {
   return (CloudSettingManager::sharedManager()->backupAssetType() & kBackupPhotosBit) != 0;
 }
 
+ZVAssetsGroupInfo::Records Picker::notBackedUp() {
+  const auto records = filterResult(&ZVPhotoFilterManager::Result::unbackupAssetInfos);
+  QSet<QString> coming;
+  for (const ZVTaskInfoPtr& task : ZVUploadManager::sharedInstance()->processList()) {
+    const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
+    if (!upload || upload->uploadChannel() == ZVUploadChannel::shareAlbum) continue;
+    if (const auto asset = upload->assetInfo()) coming.insert(asset->localID());
+  }
+  if (coming.isEmpty()) return records;
+  ZVAssetInfoList left;
+  std::ranges::copy_if(*records, std::back_inserter(left), [&](const ZVAssetInfoPtr& asset) {
+    return !coming.contains(asset->localID());
+  });
+  return std::make_shared<const ZVAssetInfoList>(std::move(left));
+}
+
 void Picker::viewDidLoad() {
   ZVCollectionViewController::viewDidLoad();
   for (const QString& name :
@@ -104,9 +121,7 @@ void Picker::setEditing(bool, bool animated, ui::Finished completion) {
 void Picker::loadData() {
   checkAuthorization();
   reloadCloudMarks();
-  if (options_.passBackedupFile) {
-    return showAssets(filterResult(&ZVPhotoFilterManager::Result::unbackupAssetInfos));
-  }
+  if (options_.passBackedupFile) return showAssets(notBackedUp());
   if (options_.selectedGroup) return showAssets(options_.selectedGroup->photoAssets());
   const auto& scanner = ZVAlbumsManager::sharedInstance();
   if (const ZVAssetsGroupInfoList groups = scanner->groups(); !groups.empty()) {

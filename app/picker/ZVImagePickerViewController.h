@@ -54,6 +54,8 @@ class ZVImagePickerViewController final : public ZVCollectionViewController,
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap&);
   /// The phone backs up its photos by itself, and nothing is left for passBackedupFile.
   static bool isBackupOn();
+  /// What passBackedupFile lists: what the user's own cloud neither has nor is about to get.
+  static ZVAssetsGroupInfo::Records notBackedUp();
 
   explicit ZVImagePickerViewController(Options options);
 

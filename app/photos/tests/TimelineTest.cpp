@@ -319,7 +319,11 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   driver.waitFor("全选");
   EXPECT_TRUE(driver.sees("选择未上传照片"));
   driver.tap("全选");
+  world.setOnline(false);
   driver.tap("备份");
+  driver.wait(10);
+  EXPECT_FALSE(driver.sees(reminder)) << "they are in the queue already";
+  world.setOnline(true);
   roll.settle();
   EXPECT_EQ(roll.cloudFiles().size(), 3u);
   EXPECT_FALSE(driver.sees(reminder));

@@ -9,6 +9,7 @@
 #include "app/photos/timeline/PhotoDays.h"
 #include "app/photos/timeline/ZVPoiEditViewController.h"
 #include "app/picker/ZVImagePickerViewController.h"
+#include "app/tasks/upload/ZVUploadManager.h"
 #include "app/transfers/ZVTaskBarButtonItemManager.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
@@ -27,6 +28,8 @@ constexpr int kPicturesAndVideos = 24;
 /// A backup finishes several photos a second.
 constexpr double kUploadReloadSeconds = 2;
 constexpr double kBackupBarHeight = 44;
+/// By then the filter knows of the last upload.
+constexpr double kAfterUploadsSeconds = 5;
 
 struct DefaultTimeline {
   std::weak_ptr<Timeline> page;
@@ -94,6 +97,10 @@ void Timeline::observeChanges() {
   observe(kPhotoPlaceEditedNotification, [this] { beginLoadData(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
   observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
+  observe(kCloudTaskListRunningStateNotification, [this] {
+    if (ZVUploadManager::sharedInstance()->runningStatus()) return updateBackupBar();
+    afterUploads_.once(kAfterUploadsSeconds, [this] { updateBackupBar(); });
+  });
   // The first request may have come before the sign-in had ended.
   observe(kCloudAlbumFetchFinishedNotification, [this] {
     if (!hasData()) beginLoadData(true);
@@ -129,13 +136,20 @@ void Timeline::addBackupBar() {
 void Timeline::updateBackupBar() {
   if (!backupBar_) return;
   const auto& filter = ZVPhotoFilterManager::sharedInstance();
+  // While uploads run, the filter is always a few photos behind them.
   const bool mayShow = !isEditing() && filter->cloudAssetFilterComplete() &&
-                       !ZVImagePickerViewController::isBackupOn();
-  const qsizetype count = mayShow ? std::ssize(filter->result()->unbackupAssetInfos) : 0;
+                       !ZVImagePickerViewController::isBackupOn() &&
+                       !ZVUploadManager::sharedInstance()->runningStatus();
+  const qsizetype count = mayShow ? std::ssize(*ZVImagePickerViewController::notBackedUp()) : 0;
   if (count > 0) backupBar_->setTitle(QString("手机里有%1项未备份，去备份").arg(count));
   if (backupBar_->isHidden() == (count == 0)) return;
   backupBar_->setHidden(count == 0);
   collectionView()->addToInset({0, 0, 0, count == 0 ? -kBackupBarHeight : kBackupBarHeight});
+}
+
+void Timeline::viewWillAppear(bool animated) {
+  PhotoGridViewController::viewWillAppear(animated);
+  updateBackupBar();  // uploads may have been taken out of their list
 }
 
 void Timeline::viewDidLayoutSubviews() {

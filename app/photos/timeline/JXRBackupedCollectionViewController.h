@@ -21,6 +21,7 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   ListSections sectionObjectsForPoi(const QString& text) const;
 
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
   void viewDidLayoutSubviews() override;
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void beginLoadData(bool refresh) override;
@@ -40,5 +41,6 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
   std::shared_ptr<ui::BarItem> taskItem_;
   std::shared_ptr<ui::Button> backupBar_;
   platform::Timer uploadReload_;
+  platform::Timer afterUploads_;
   platform::Observer observer_{this};
 };

@@ -5,6 +5,7 @@
 #include <QCoreApplication>
 #include <QWebEngineCookieStore>
 #include <QWebEngineProfile>
+#include <QWebEngineSettings>
 #include <QWebEngineUrlRequestJob>
 #include <QWebEngineUrlScheme>
 #include <QWebEngineUrlSchemeHandler>
@@ -14,6 +15,7 @@
 #include "base/Process.h"
 #include "platform/net/CookieJar.h"
 #include "platform/net/HttpGateway.h"
+#include "platform/ui/view/Fonts.h"
 #include "platform/web/EnginePage.h"
 #include "platform/web/Schemes.h"
 
@@ -89,9 +91,17 @@ void routeHttpThroughGateway() {
                      " --proxy-bypass-list=<-loopback>;ws://*;wss://* " + qgetenv(flags));
 }
 
+/// The engine's own choice for Chinese has another region's punctuation.
+void useSystemFont(QWebEngineSettings& settings) {
+  const QString family = ui::systemFont(16).family();
+  settings.setFontFamily(QWebEngineSettings::StandardFont, family);
+  settings.setFontFamily(QWebEngineSettings::SansSerifFont, family);
+}
+
 void startEngine() {
   routeHttpThroughGateway();
   QWebEngineProfile* profile = QWebEngineProfile::defaultProfile();
+  useSystemFont(*profile->settings());
   for (const QString& scheme : ownSchemes()) {
     profile->installUrlSchemeHandler(scheme.toLatin1(),
                                      std::make_unique<NothingThere>(profile).release());

@@ -5,6 +5,7 @@
 #include "platform/desk/WebView.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Window.h"
 
 namespace web {
@@ -87,6 +88,25 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
       driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);
   window->setHidden(true);
+}
+
+TEST(Browser, WritesInTheFontOfTheViews) {
+  const ui::Driver driver;
+  const auto delegate = std::make_shared<Delegate>();
+  const auto view = std::make_shared<WebView>();
+  view->setDelegate(delegate.get());
+  view->loadHtml("<p>");
+  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
+  QVariantList widths;
+  view->evaluate(QString(R"(['sans-serif', '"%1"'].map(family => {
+    const context = document.createElement('canvas').getContext('2d');
+    context.font = '20px ' + family;
+    return context.measureText('Wi-Fi 30').width;
+  }))")
+                     .arg(ui::systemFont(16).family()),
+                 [&](const QVariant& value) { widths = value.toList(); });
+  ASSERT_TRUE(driver.waitUntil([&] { return widths.size() == 2; }, 60));
+  EXPECT_EQ(widths[0], widths[1]);
 }
 
 }  // namespace

@@ -123,6 +123,9 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
 void PhoneScreen::mousePressEvent(QMouseEvent* event) {
   if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()));
 }
+void PhoneScreen::mouseDoubleClickEvent(QMouseEvent* event) {
+  if (event->button() == Qt::LeftButton) touches().down(kMouse, toPoints(event->position()), true);
+}
 void PhoneScreen::mouseMoveEvent(QMouseEvent* event) {
   if (event->buttons() & Qt::LeftButton) touches().move(kMouse, toPoints(event->position()));
 }

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -132,6 +133,40 @@ TEST(Transition, ADoubleClickOnBackPressesNothingOnThePageBelow) {
   phone.driver.settle();
   EXPECT_EQ(stack->pages().size(), 1U);
   EXPECT_EQ(pressed, 0);
+  click();
+  EXPECT_EQ(pressed, 1);
+  phone.run([&] { stack.reset(); });
+}
+
+TEST(Transition, ADoubleClickPressesNothingOnThePageThatItOpens) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  int pressed = 0;
+  const auto pageWith = [](std::function<void()> action) {
+    const auto page = std::make_shared<ViewController>();
+    const auto button = std::make_shared<Button>("open", [action](Control&) { action(); });
+    page->view()->add(button)->setFrame({0, 100, 300, 300});
+    return page;
+  };
+  phone.show([&] {
+    const auto open = [&] { stack->push(pageWith([&] { ++pressed; }), true); };
+    return stack = std::make_shared<NavigationController>(pageWith(open));
+  });
+  const auto click = [&](bool isSecondOfTwo = false) {
+    phone.run([=] { Screen::main().touches().down(0, {150, 250}, isSecondOfTwo); });
+    phone.run([] { Screen::main().touches().up(0, {150, 250}); });
+  };
+  for (const bool isPageSlow : {false, true}) {
+    phone.run([&] { stack->popToRoot(false); });
+    phone.driver.wait(1);
+    click();
+    phone.driver.wait(isPageSlow ? 1 : 0.1);
+    click(isPageSlow);
+    phone.driver.settle();
+    EXPECT_EQ(pressed, 0);
+  }
+  phone.driver.wait(1);
+  EXPECT_EQ(stack->pages().size(), 2U);
   click();
   EXPECT_EQ(pressed, 1);
   phone.run([&] { stack.reset(); });

@@ -15,9 +15,13 @@ namespace {
 constexpr double kWheelPause = 0.12;  // after which a wheel's drag is over
 constexpr double kDoubleTap = 0.3;
 
-/// The child of a window that holds the view: a screen, or a dialog or menu over one.
+/// The view of the page that holds the view, or of a dialog or menu over the pages.
 const View* layerOf(const View* view) {
-  while (view->parent() && view->parent()->parent()) view = view->parent();
+  const ViewController* const page = view->nearestController();
+  const auto isInside = [page](const View* parent) {
+    return parent && parent->parent() && parent->nearestController() == page;
+  };
+  while (isInside(view->parent())) view = view->parent();
   return view;
 }
 
@@ -38,7 +42,7 @@ struct TouchRouter::Wheel {
 TouchRouter::TouchRouter(Screen& screen) : screen_(screen), alive_(std::make_shared<int>(0)) {}
 TouchRouter::~TouchRouter() = default;
 
-void TouchRouter::down(int id, QPointF at) {
+void TouchRouter::down(int id, QPointF at, bool isSecondOfTwo) {
   if (fingers_.contains(id)) cancel(id);
   if (wheel_ && wheel_->pan) endWheel({});
   screen_.layoutNow();
@@ -48,10 +52,11 @@ void TouchRouter::down(int id, QPointF at) {
   const double now = FrameClock::shared().now();
   finger.touch = {id, at, at, now, 1, hit};
   const QPointF away = at - lastTap_.onScreen;
-  if (now - lastTap_.time < kDoubleTap && std::hypot(away.x(), away.y()) < 20) {
+  const bool isQuick = isSecondOfTwo || now - lastTap_.time < kDoubleTap;
+  if (isQuick && std::hypot(away.x(), away.y()) < 20) {
     finger.touch.taps = lastTap_.taps + 1;
   }
-  // The second half of a double tap must not answer a dialog that the first half has opened.
+  // The second half of a double tap must not reach a page or dialog that the first half opened.
   if (finger.touch.taps > 1 && layerOf(hit) != lastLayer_) return;
   lastLayer_ = layerOf(hit);
   finger.target = hit->weak_from_this();

@@ -21,7 +21,8 @@ class TouchRouter {
   explicit TouchRouter(Screen& screen);
   ~TouchRouter();
 
-  void down(int id, QPointF at);
+  /// The host knows when a click is the second of two, however late it could deliver it.
+  void down(int id, QPointF at, bool isSecondOfTwo = false);
   void move(int id, QPointF at);
   void up(int id, QPointF at);
   /// The host took the finger away: another window, the end of the program.

@@ -35,6 +35,7 @@ struct Disk {
   };
   std::mt19937 random;
   int failing = 0;
+  bool ignoresAll = false;
   std::map<Id, File> files;
   std::map<Id, std::map<std::string, Id>> folders;  // as synced
 
@@ -81,9 +82,26 @@ void copyPage(const std::string& from, size_t page, std::string& to) {
   to.replace(at, bytes.size(), bytes);
 }
 
+bool ignoresAll() {
+  const std::lock_guard lock(mutex);
+  return disk && disk->ignoresAll;
+}
+
+ssize_t writeAt(int descriptor, const void* bytes, size_t size, int64_t offset) {
+  if (ignoresAll()) return static_cast<ssize_t>(size);
+  const ssize_t count = ::syscall(SYS_pwrite64, descriptor, bytes, size, offset);
+  noteWrite(descriptor, offset, count);
+  return count;
+}
+
+int truncate(int descriptor, int64_t size) {
+  return ignoresAll() ? 0 : static_cast<int>(::syscall(SYS_ftruncate, descriptor, size));
+}
+
 int sync(int descriptor) {
   const std::lock_guard lock(mutex);
   if (!disk) return static_cast<int>(::syscall(SYS_fsync, descriptor));
+  if (disk->ignoresAll) return 0;
   const fs::path open = "/proc/self/fd/" + std::to_string(descriptor);
   if (const auto folder = idOf(descriptor, "", S_IFDIR)) {
     disk->folders[*folder] = list(fs::read_symlink(open));
@@ -98,9 +116,15 @@ int sync(int descriptor) {
     errno = EIO;
     return -1;
   }
-  const std::string now = base::readFile(open).value_or("");
-  file.synced.resize(now.size());
-  for (const size_t page : pages) copyPage(now, page, file.synced);
+  const auto now = base::File::open(open, base::FileMode::read);
+  if (!now) return 0;
+  file.synced.resize(static_cast<size_t>(now->size()));
+  for (const size_t page : pages) {
+    const size_t at = page * kPage;
+    if (at >= file.synced.size()) break;
+    (void)now->readAt(static_cast<int64_t>(at), file.synced.data() + at,
+                      std::min(kPage, file.synced.size() - at));
+  }
   return 0;
 }
 
@@ -151,6 +175,16 @@ void LossyDisk::failSyncs(int count) {
   disk->failing = count;
 }
 
+void LossyDisk::kill(const std::function<void()>& close) {
+  const auto set = [](bool ignoresAll) {
+    const std::lock_guard lock(mutex);
+    disk->ignoresAll = ignoresAll;
+  };
+  set(true);
+  close();
+  set(false);
+}
+
 void LossyDisk::cutPower(const fs::path& folder, const fs::path& to) {
   const std::lock_guard lock(mutex);
   copySurvivors(folder, to);
@@ -162,13 +196,11 @@ void LossyDisk::cutPower(const fs::path& folder, const fs::path& to) {
 extern "C" {
 [[gnu::visibility("default")]] ssize_t pwrite64(int descriptor, const void* bytes, size_t size,
                                                 off64_t offset) {
-  const ssize_t count = ::syscall(SYS_pwrite64, descriptor, bytes, size, offset);
-  service::noteWrite(descriptor, offset, count);
-  return count;
+  return service::writeAt(descriptor, bytes, size, offset);
 }
 [[gnu::visibility("default")]] ssize_t pwrite(int descriptor, const void* bytes, size_t size,
                                               off_t offset) {
-  return ::pwrite64(descriptor, bytes, size, offset);
+  return service::writeAt(descriptor, bytes, size, offset);
 }
 [[gnu::visibility("default")]] ssize_t write(int descriptor, const void* bytes, size_t size) {
   const ssize_t count = ::syscall(SYS_write, descriptor, bytes, size);
@@ -176,6 +208,15 @@ extern "C" {
   service::noteWrite(descriptor, ::lseek(descriptor, 0, SEEK_CUR) - count, count);
   errno = error;
   return count;
+}
+[[gnu::visibility("default")]] int ftruncate64(int descriptor, off64_t size) {
+  return service::truncate(descriptor, size);
+}
+[[gnu::visibility("default")]] int ftruncate(int descriptor, off_t size) {
+  return service::truncate(descriptor, size);
+}
+[[gnu::visibility("default")]] int unlink(const char* path) {
+  return service::ignoresAll() ? 0 : static_cast<int>(::syscall(SYS_unlink, path));
 }
 [[gnu::visibility("default")]] int fsync(int descriptor) {
   return service::sync(descriptor);

@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <filesystem>
+#include <functional>
 
 namespace service {
 
@@ -17,6 +18,8 @@ class LossyDisk {
   /// The next syncs of files fail. As with the real system, what they should have written is lost
   /// and yet counts as written: another sync succeeds and does not bring it to the disk.
   void failSyncs(int count);
+  /// Ends objects as a kill would: whatever they do to their files as they close is dropped.
+  static void kill(const std::function<void()>& close);
   /// Copies what is left of the folder. The copy lies on the disk.
   void cutPower(const std::filesystem::path& folder, const std::filesystem::path& to);
 };

@@ -67,9 +67,8 @@ class Storm {
 
   /// Neither closes anything nor syncs what is under way.
   void kill() {
-    caller_.reset();
     disk_.failSyncs(0);
-    killed_.emplace_back(std::move(cloud_), std::move(content_));
+    LossyDisk::kill([this] { stop(); });
     start();
   }
 
@@ -77,7 +76,6 @@ class Storm {
     caller_.reset();
     content_.reset();
     cloud_.reset();
-    killed_.clear();
   }
 
   void start() {
@@ -147,7 +145,6 @@ class Storm {
   std::unique_ptr<Cloud> cloud_;
   std::unique_ptr<Content> content_;
   std::unique_ptr<CloudCaller> caller_;
-  std::vector<std::pair<std::unique_ptr<Cloud>, std::unique_ptr<Content>>> killed_;
   std::set<int> uploaded_;
 };
 

@@ -21,6 +21,14 @@ constexpr int64_t kRemoved = -1;
 /// A write inside the file's size is half as dear as one that makes it grow.
 constexpr int64_t kGrowth = 256 << 10;
 
+std::string packed(std::string round, std::string_view sha1, int64_t size, std::string_view bytes) {
+  std::string record = std::move(round);
+  record += sha1;
+  record.append(reinterpret_cast<const char*>(&size), sizeof size);
+  record += bytes;
+  return record;
+}
+
 }  // namespace
 
 struct ContentJournal::Record {
@@ -59,6 +67,8 @@ std::optional<ContentJournal::Record> ContentJournal::read(int64_t offset) const
   return record;
 }
 
+/// Syncs nothing, which takes a second for a full journal: this round goes on after its last
+/// record.
 void ContentJournal::recover() {
   std::map<std::string, int64_t> offsets;
   for (auto record = read(0); record; record = read(end_)) {
@@ -69,6 +79,10 @@ void ContentJournal::recover() {
     } else {
       offsets[record->sha1] = end_;
     }
+    // What a failed sync has lost is still read as if it were on the disk, and would be a gap
+    // before the records to come.
+    const std::string same = packed(record->round, record->sha1, record->size, record->bytes);
+    if (!file_->writeAt(end_, same)) isDoubtful_ = true;
     end_ += record->length();
   }
   for (const auto& [sha1, offset] : offsets) contents_.insert(sha1);
@@ -77,8 +91,14 @@ void ContentJournal::recover() {
     const auto record = read(offset);
     if (!record || !files_.restore(sha1, record->bytes)) mayStartAnew_ = false;
   }
-  if (startAnew()) return;
-  base::logError("content", "contents cannot be restored; the journal waits for the next start");
+  if (!mayStartAnew_) {
+    base::logError("content", "contents cannot be restored; the journal waits for the next start");
+  }
+  if (round_.empty()) {
+    (void)startAnew();
+  } else if (file_->truncate(end_)) {  // behind a record that was cut off, others may be whole
+    room_ = end_;
+  }
 }
 
 bool ContentJournal::add(std::string_view sha1, std::string_view bytes) {
@@ -107,10 +127,7 @@ void ContentJournal::remove(std::string_view sha1) {
 }
 
 bool ContentJournal::append(std::string_view sha1, int64_t size, std::string_view bytes) {
-  std::string record = round_;
-  record += sha1;
-  record.append(reinterpret_cast<const char*>(&size), sizeof size);
-  record += bytes;
+  const std::string record = packed(round_, sha1, size, bytes);
   if (!file_->writeAt(end_, record)) return false;
   end_ += std::ssize(record);
   return true;

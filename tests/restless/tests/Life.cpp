@@ -4,6 +4,7 @@
 #include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
+#include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
@@ -427,6 +428,19 @@ void Life::seeWhoIsSignedIn() {
   person_.setName(holder_->name);
 }
 
+/// What somebody has saved to the album is the phone's: whoever is signed in sees it there, and
+/// backs it up.
+bool Life::namesSavedPhotoOf(const User& user, const QString& text) {
+  return phone_.get([&] {
+    const QString album = platform::photosFolder();
+    const QStringList photos =
+        platform::files::list(album) + platform::files::list(album + "/.trash");
+    return std::ranges::any_of(photos, [&](const QString& photo) {
+      return photo.contains(user.name) && text.contains(photo.section('.', 0, -2));
+    });
+  });
+}
+
 /// Nothing of one user is shown to the other.
 void Life::checkScreen() {
   seeWhoIsSignedIn();
@@ -436,7 +450,8 @@ void Life::checkScreen() {
     // An empty account is told who else has signed in here.
     if (text.startsWith("内容为空,切换账号")) continue;
     for (const User& other : users_) {
-      EXPECT_FALSE(&other != holder_ && text.contains(other.name))
+      EXPECT_FALSE(&other != holder_ && text.contains(other.name) &&
+                   !namesSavedPhotoOf(other, text))
           << holder_->name.toStdString() << " sees \"" << text.toStdString() << '"';
     }
   }

@@ -61,6 +61,7 @@ class Life {
   void calmDown();
   void seeWhoIsSignedIn();
   void checkScreen();
+  bool namesSavedPhotoOf(const User& user, const QString& text);
   /// Nothing of one user lies where the app would take it for another's.
   void checkStorage();
   void checkWaiting();

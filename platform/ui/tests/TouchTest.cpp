@@ -6,6 +6,7 @@
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/LongPressGesture.h"
 #include "platform/ui/touch/TapGesture.h"
+#include "platform/ui/touch/TouchRouter.h"
 
 namespace ui {
 namespace {
@@ -116,6 +117,19 @@ TEST_F(Touching, HiddenCoveredAndOutsideViewsGetNothing) {
   });
   phone.driver.tap(QPointF(90, 90));
   EXPECT_EQ(log, "press press ");
+}
+
+TEST_F(Touching, WhatHasGoneFromUnderAFingerDoesNothing) {
+  phone.run([this] { watch(*list, std::make_shared<TapGesture>(), "tap"); });
+  for (const QPointF at : {QPointF(150, 125), QPointF(150, 400)}) {
+    phone.run([&] {
+      Screen::main().touches().down(1, at);
+      list->removeFromParent();
+      Screen::main().touches().up(1, at);
+      phone.window().add(list);
+    });
+  }
+  EXPECT_EQ(log, "cancel ");
 }
 
 TEST_F(Touching, AListMayGoWhileAFingerIsOnIt) {

@@ -25,6 +25,11 @@ const View* layerOf(const View* view) {
   return view;
 }
 
+/// What has gone from under a finger must not answer it: its page may have left the stack.
+bool isShown(const View* view) {
+  return view && view->window();
+}
+
 }  // namespace
 
 /// A drag or pinch that the wheel plays: notches are spread over some frames.
@@ -110,14 +115,17 @@ void TouchRouter::up(int id, QPointF at) {
   lastTap_ = touch;
   const auto gestures = found->second.gestures;
   for (const auto& gesture : gestures) {
-    if (gesture->state_ == GestureState::possible || gesture->isRunning()) gesture->up(touch);
+    if (gesture->state_ != GestureState::possible && !gesture->isRunning()) continue;
+    isShown(gesture->view()) ? gesture->up(touch) : gesture->cancel();
   }
   const auto still = fingers_.find(id);
   if (still == fingers_.end()) return;
   Finger finger = std::move(still->second);
   fingers_.erase(still);
   const auto target = finger.target.lock();
-  if (target && !finger.targetCancelled) touch.view->touchesEnded(touch);
+  if (target && !finger.targetCancelled) {
+    isShown(touch.view) ? touch.view->touchesEnded(touch) : touch.view->touchesCancelled(touch);
+  }
   finish(std::move(finger));
 }
 

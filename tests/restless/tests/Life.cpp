@@ -1,11 +1,14 @@
 #include "tests/restless/tests/Life.h"
 
+#include <QBuffer>
+
 #include "app/account/ZVLoginManager.h"
 #include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/foundation/UserDefaults.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/pages/Alert.h"
@@ -19,6 +22,7 @@
 #include "service/account/AlbumCaller.h"
 #include "service/login/LoginServer.h"
 #include "tests/restless/tests/InternalBuild.h"
+#include "tests/restless/tests/PhoneMemory.h"
 #include "tests/restless/tests/PlainBrowser.h"
 #include "tests/restless/tests/Waiting.h"
 
@@ -30,6 +34,49 @@ using service::AccessFault;
 namespace {
 
 const QString kSeparatePassword = QStringLiteral("Zelvar12");
+
+/// A photo of one colour, unlike any other's.
+std::string plainPhoto(QColor colour, int number) {
+  QImage image(120, 90, QImage::Format_RGB32);
+  image.fill(colour);
+  image.setText("number", QString::number(number));
+  QByteArray bytes;
+  QBuffer buffer(&bytes);
+  if (!buffer.open(QIODevice::WriteOnly) || !image.save(&buffer, "JPEG")) return {};
+  return bytes.toStdString();
+}
+
+/// The person can wipe all settings. Tells so once.
+bool wasReset() {
+  const QString mark = "restless";
+  const auto& settings = platform::UserDefaults::standard();
+  const bool isNew = !settings->boolean(mark);
+  if (isNew) settings->set(mark, true);
+  return isNew;
+}
+
+void expectSame(const QVariantMap& before, const QVariantMap& now) {
+  for (const auto& [name, value] : before.asKeyValueRange()) {
+    EXPECT_TRUE(now[name] == value)
+        << "the setting \"" << name.toStdString() << "\" was " << value.toString().toStdString()
+        << " and is " << now[name].toString().toStdString();
+  }
+}
+
+bool shows(const QImage& picture, QColor colour) {
+  constexpr int kTolerance = 10;
+  constexpr int kMostByChance = 100;
+  const auto isNear = [](int one, int other) { return std::abs(one - other) <= kTolerance; };
+  int count = 0;
+  for (int y = 0; y < picture.height(); y += 2) {
+    const auto* const line = reinterpret_cast<const QRgb*>(picture.constScanLine(y));
+    count += static_cast<int>(std::count_if(line, line + picture.width(), [&](QRgb pixel) {
+      return isNear(qRed(pixel), colour.red()) && isNear(qGreen(pixel), colour.green()) &&
+             isNear(qBlue(pixel), colour.blue());
+    }));
+  }
+  return count > kMostByChance;
+}
 
 }  // namespace
 
@@ -63,8 +110,23 @@ QString Life::knownText(const QString& page, bool isSecret) {
 }
 
 void Life::prepareCloud() {
-  for (const User& user : users_) addToCloud(user);
+  for (const User& user : users_) {
+    addToCloud(user);
+    promises_.addCloudFiles(user.number);
+    inviteFromFriend(user);
+  }
   if (draw(2) == 0) addCampaign();
+}
+
+/// To a shared folder of somebody who never has this phone. Each user gets another one.
+void Life::inviteFromFriend(const User& user) {
+  constexpr uint64_t kFriend = World::kOtherUser + 50;
+  world_.home.run([&] {
+    service::AlbumCaller caller(world_.home.cloud(), kFriend);
+    const std::string album = caller.makeAlbum("Ausflug");
+    caller.post(album, service::AlbumCaller::fileNamed("Karte.txt"));
+    invitations_[user.number] = QString::fromStdString(caller.invite(album));
+  });
 }
 
 /// Its picture covers the app's next start.
@@ -96,7 +158,7 @@ void Life::addToCloud(const User& user) {
     paris.set_latitude(48.858);
     for (int i = 0; i < 6; ++i) {
       const samples::Photo photo{.number = i, .size = {120, 90}};
-      const std::string content = photo.jpeg();
+      const std::string content = i < 2 ? photo.jpeg() : plainPhoto(user.colour, i);
       world_.home.content().add(content);
       cloud.addFile(i % 2 == 0 ? folder : cloud.root(), name + photo.fileName(), content, paris);
     }
@@ -187,13 +249,11 @@ std::string Life::passTime() {
 
 void Life::happen() {
   static constexpr std::pair<int, std::string (Life::*)()> kEvents[] = {
-      {4, &Life::changeNetwork},  {4, &Life::troubleService},
-      {1, &Life::restartService}, {4, &Life::leaveApp},
-      {2, &Life::restartPhone},   {8, &Life::openLink},
-      {2, &Life::receivePush},    {4, &Life::takePhoto},
-      {4, &Life::signIn},         {4, &Life::changeOnOtherPhone},
-      {1, &Life::signOut},        {1, &Life::guessPassword},
-      {6, &Life::runErrand},      {2, &Life::rest}};
+      {4, &Life::changeNetwork},   {4, &Life::troubleService},     {1, &Life::restartService},
+      {4, &Life::leaveApp},        {2, &Life::restartPhone},       {8, &Life::openLink},
+      {2, &Life::interruptUpload}, {2, &Life::receivePush},        {4, &Life::takePhoto},
+      {4, &Life::signIn},          {4, &Life::changeOnOtherPhone}, {1, &Life::signOut},
+      {1, &Life::guessPassword},   {6, &Life::runErrand},          {2, &Life::rest}};
   int total = 0;
   for (const auto& each : kEvents) total += each.first;
   auto lot = static_cast<int>(draw(total));
@@ -207,18 +267,30 @@ void Life::onApp(const std::function<void(Application&)>& event) {
   phone_.run([&] { event(*Application::shared()); });
 }
 
-/// To places that chance seldom finds.
+/// To places that chance seldom finds, and through what it seldom ends.
 std::string Life::runErrand() {
+  static const QString name = Person::kTypeName;
+  static const QString pin = Person::kTypePin;
   static const std::vector<QStringList> errands{
       {"我", "设置", "安全与隐私", "独立密码", "修改独立密码"},
       {"我", "设置", "安全与隐私", "独立密码", "关闭独立密码"},
+      {"我", "设置", "安全与隐私", "屏幕锁", "设置屏幕锁", pin, pin},
       {"我", "设置", "备份设置", "a switch"},
       {"我", "设置", "调试", "QEL服务器设置", "自定义环境"},
+      {"我", "回收站", "index_more", "还原", "还原"},
+      {"我", "回收站", "index_more", "永久删除", "永久删除"},
       {"文件", "图片", "分组照片", "未分组", "navbar_ic_check", "全选", "移动"},
       {"文件", "navbar_ic_add", "图片", "checkbox_off", "上传"},
+      {"文件", "navbar_ic_add", "文件夹", name, "确定"},
+      {"文件", "navbar_ic_add", "笔记", name, "保存"},
+      {"文件", "index_more", "删除", "删除1"},
+      {"文件", "index_more", "重命名", name, "确定"},
+      {"文件", "index_more", "移动到", "ico_folder_small", "移动"},
+      {"文件", "index_more", "Gabblo"},
+      {"文件", "搜索", name, Person::kPressReturn},
+      {"文件", "全部", "笔记", "checkbox_off"},
       {"最近", "navbar_ic_upload", "自动备份"},
       {"最近", "navbar_ic_upload", "网盘空间不足"},
-      {"文件", "搜索"},
   };
   return person_.runErrand(errands[draw(errands.size())]);
 }
@@ -254,7 +326,7 @@ std::string Life::troubleService() {
 }
 
 std::string Life::restartService() {
-  promises_.countCopies();
+  promises_.countRequests();
   world_.home.kill();
   passTime();
   world_.home.start();
@@ -279,16 +351,26 @@ std::string Life::leaveApp() {
 
 std::string Life::restartPhone() {
   const uint64_t before = signedInUser();
+  const PhoneMemory memory = before ? phone_.get(PhoneMemory::read) : PhoneMemory();
+  // Or has just done so, and the app is about to hear of it.
   const bool wasSigningIn = phone_.get(
-      [] { return ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggingIn; });
+      [] { return ZVLoginManager::sharedInstance()->loginState() != ZVLoginState::loggedOut; });
   phone_.kill();
   passTime();
   trail_.add("THE APP IS KILLED");
   phone_.start();
   const uint64_t now = signedInUser();
-  EXPECT_TRUE(now == 0 || now == before || wasSigningIn)
+  EXPECT_TRUE(now == 0 || now == before || (before == 0 && wasSigningIn))
       << now << " is signed in by a start, and was " << before << " before";
+  if (now != 0 && now == before) checkMemory(memory);
   return "THE APP IS STARTED";
+}
+
+std::string Life::interruptUpload() {
+  for (int count = 0; count < 3; ++count) note(takePhoto());
+  note(person_.runErrand({"文件", "navbar_ic_add", "图片", "checkbox_off", "上传"}));
+  world_.machine.runFor(base::Millis(draw(300)));
+  return restartPhone();
 }
 
 std::string Life::openLink() {
@@ -309,7 +391,9 @@ std::string Life::openLink() {
       "zelvaroauth:client_id=7&app=word&action=x",
       "https://cloud.test/news",
   };
-  const QString link = links[static_cast<int>(draw(links.size()))];
+  QString link = links[static_cast<int>(draw(links.size()))];
+  const uint64_t user = signedInUser();
+  if (draw(8) == 0 && invitations_.contains(user)) link = invitations_[user];
   onApp([&](Application& app) { app.openUrl(platform::Url(link)); });
   return "LINK " + link.toStdString();
 }
@@ -326,12 +410,16 @@ std::string Life::receivePush() {
 
 std::string Life::changeOnOtherPhone() {
   const std::string name = holder_->name.toStdString() + " neu " + std::to_string(++made_);
-  if (draw(2) == 0) {
-    world_.addFolder(name, {}, holder_->number);
-  } else {
-    world_.addFile(name + ".txt", name, {}, holder_->number);
+  switch (draw(4)) {
+    case 0:
+      world_.addFolder(name, {}, holder_->number);
+      return "ANOTHER PHONE MAKES THE FOLDER " + name;
+    case 1:
+      return "ANOTHER PHONE DELETES " + CloudContents(world_, holder_->number).deleteOne(draw(20));
+    default:
+      world_.addFile(name + ".txt", name, {}, holder_->number);
+      return "ANOTHER PHONE ADDS " + name;
   }
-  return "ANOTHER PHONE ADDS " + name;
 }
 
 std::string Life::takePhoto() {
@@ -400,7 +488,7 @@ std::string Life::rest() {
 void Life::calmDown() {
   isTroubled_ = false;
   phone_.run(leaveTestServer);
-  promises_.countCopies();
+  promises_.countRequests();
   world_.home.access().faults().clear();
   world_.setOnline(true);
   onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
@@ -444,6 +532,7 @@ bool Life::namesSavedPhotoOf(const User& user, const QString& text) {
 /// Nothing of one user is shown to the other.
 void Life::checkScreen() {
   seeWhoIsSignedIn();
+  checkChoices();
   // What lies open in a partner's app is that app's.
   if (!phone_.isSignedIn() || pages_.contains("RequestPage")) return;
   for (const QString& text : driver_.texts()) {
@@ -457,18 +546,75 @@ void Life::checkScreen() {
   }
 }
 
+/// What was there before a kill is there after it.
+void Life::checkMemory(const PhoneMemory& before) {
+  // Lists of transfers are loaded a little later than the first page.
+  world_.machine.runFor(std::chrono::seconds(5));
+  if (!phone_.isSignedIn()) return;
+  const PhoneMemory now = phone_.get(PhoneMemory::read);
+  for (const auto& [id, name] : before.transfers.asKeyValueRange()) {
+    EXPECT_TRUE(now.transfers.contains(id)) << "a kill lost the transfer of " << name.toStdString();
+  }
+  expectSame(before.choices, now.choices);
+}
+
+/// The choices of whoever has come back are as they were.
+void Life::checkChoices() {
+  if (present_ == 0) return;
+  const QVariantMap now = phone_.get(PhoneMemory::read).choices;
+  if (phone_.get(wasReset)) choices_.clear();
+  if (std::exchange(chooser_, present_) != present_ && choices_.contains(present_)) {
+    expectSame(choices_[present_], now);
+  }
+  choices_[present_] = now;
+}
+
+/// Each folder shows what the service has in it.
+void Life::checkFolders() {
+  seeWhoIsSignedIn();
+  if (present_ == 0) return;
+  const CloudContents cloud(world_, present_);
+  CloudContents::Folders shown;
+  // Something may arrive meanwhile.
+  for (int tries = 0; tries < 3 && shown != cloud.folders(); ++tries) {
+    shown = foldersOn(phone_, cloud.root());
+  }
+  if (!phone_.isSignedIn()) return;
+  for (const auto& [key, names] : cloud.folders()) {
+    EXPECT_EQ(shown[key], names) << "what a folder shows is not what the service has";
+  }
+}
+
+void Life::checkPictures() {
+  // What one has saved among the phone's photos is there for the other.
+  if (promises_.hasOtherPhotos(phone_.folder() / "photos")) return;
+  const QImage picture = phone_.get([] { return ui::Screen::main().picture(); });
+  for (const User& other : users_) {
+    EXPECT_FALSE(&other != holder_ && other.colour.isValid() && shows(picture, other.colour))
+        << holder_->name.toStdString() << " sees a photo of " << other.name.toStdString();
+  }
+}
+
 void Life::check() {
   note(rest());
+  promises_.checkNotes();
   checkWayOut();
+  phone_.run(leaveTestServer);  // on that way
   for (int count = 0; count < 3 && !::testing::Test::HasFailure(); ++count) {
     checkTabs();
+    checkFolders();
     checkStorage();
     if (!signInAgain(holder_ == &users_[0] ? users_[1] : users_[0])) break;
   }
   checkStorage();
   promises_.checkConfirmed();
+  promises_.countRequests();
   promises_.checkOnce();
   promises_.checkOriginals();
+  promises_.checkNothingLost();
+  std::string commands = "  asked:";
+  for (const auto& [command, count] : promises_.requests()) commands += ' ' + command;
+  trail_.add(commands);
 }
 
 void Life::checkWaiting() {
@@ -494,6 +640,7 @@ void Life::checkTabs() {
     note(std::string("look at the tab ") + tab);
     checkWaiting();
     checkScreen();
+    checkPictures();
   }
 }
 

@@ -4,6 +4,7 @@
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
 #include "tests/restless/tests/Person.h"
+#include "tests/restless/tests/PhoneMemory.h"
 #include "tests/restless/tests/Promises.h"
 #include "tests/restless/tests/StoredData.h"
 #include "tests/restless/tests/Trail.h"
@@ -26,12 +27,15 @@ class Life {
     QString name;
     /// Signs in with the number and the password too.
     QString phone{};
+    /// Of most photos in this user's cloud.
+    QColor colour{};
   };
   using Application = platform::Application;
 
   size_t draw(size_t limit) { return world_.machine.random().below(limit); }
   void prepareCloud();
   void addCampaign();
+  void inviteFromFriend(const User& user);
   /// In each new process of the phone, before the app starts.
   void preparePhone();
   QString knownText(const QString& page, bool isSecret);
@@ -48,6 +52,7 @@ class Life {
   std::string restartService();
   std::string leaveApp();
   std::string restartPhone();
+  std::string interruptUpload();
   std::string openLink();
   std::string receivePush();
   std::string changeOnOtherPhone();
@@ -62,8 +67,12 @@ class Life {
   void seeWhoIsSignedIn();
   void checkScreen();
   bool namesSavedPhotoOf(const User& user, const QString& text);
+  void checkPictures();
   /// Nothing of one user lies where the app would take it for another's.
   void checkStorage();
+  void checkMemory(const PhoneMemory& before);
+  void checkChoices();
+  void checkFolders();
   void checkWaiting();
   void checkWayOut();
   /// Both people look at all tabs. False when somebody can't sign in any more.
@@ -77,13 +86,19 @@ class Life {
   Trail& trail_;
   app::testing::World world_;
   /// Later ones register themselves.
-  std::deque<User> users_{{app::testing::World::kOtherUser, "Adelheid", "13800000001"},
-                          {app::testing::World::kOtherUser + 1, "Benedikt", "13800000002"}};
+  std::deque<User> users_{
+      {app::testing::World::kOtherUser, "Adelheid", "13800000001", "#ff00ff"},
+      {app::testing::World::kOtherUser + 1, "Benedikt", "13800000002", "#00ffff"}};
+  /// The links, by user.
+  std::map<uint64_t, QString> invitations_;
   /// Who has the phone in hand, and signs in next.
   const User* holder_ = &users_[0];
   Promises promises_{world_};
   /// The number of whoever is signed in, 0 for nobody.
   uint64_t present_ = 0;
+  /// What each user has chosen, and whose choices were seen last.
+  std::map<uint64_t, QVariantMap> choices_;
+  uint64_t chooser_ = 0;
   /// The network or the service is out of order.
   bool isTroubled_ = false;
   QString pages_;

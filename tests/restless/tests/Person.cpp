@@ -12,6 +12,8 @@ namespace {
 
 using Found = ui::Driver::Found;
 
+const std::string kStopped = "stop at the pin";
+
 /// Long lists have many such captions; the digits make no difference.
 QString kindOf(const Found& found) {
   QString text = found.what.value.left(12);
@@ -144,15 +146,7 @@ std::string Person::touch() {
 }
 
 std::string Person::type() {
-  bool isInPage = false;
-  driver_.run([&] {
-    ui::KeyTarget* const target = ui::KeyTarget::current();
-    if (!target) return;
-    isInPage = true;
-    QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, name_);
-    target->keyEvent(key);
-  });
-  if (isInPage) return "type into the page";
+  if (typeIntoPage()) return "type into the page";
   const size_t lot = draw_(8);
   if (lot == 0) {
     driver_.pressReturn();
@@ -185,15 +179,19 @@ QString Person::knownText() {
 std::string Person::fillIn() {
   std::vector<QPointF> fields;
   driver_.run([&] {
+    // The page may have gone meanwhile.
     const auto* const field = dynamic_cast<ui::TextField*>(ui::TextInput::current());
-    addFields(*field->nearestController()->view(), fields);
+    ui::ViewController* const page = field ? field->nearestController() : nullptr;
+    if (page) addFields(*page->view(), fields);
   });
   for (const QPointF at : fields) {
     driver_.tap(at);
     const QString text = knownText();
     if (text.isNull()) continue;
-    driver_.run(
-        [] { ui::TextInput::current()->editor().press(ui::TextEditor::Key::selectAll, false); });
+    driver_.run([] {
+      ui::TextInput* const input = ui::TextInput::current();
+      if (input) input->editor().press(ui::TextEditor::Key::selectAll, false);
+    });
     driver_.erase();
     driver_.commit(text);
   }
@@ -205,7 +203,7 @@ std::string Person::fillIn() {
 
 std::string Person::typePin() {
   for (const char* const digit : {"0", "0", "0", "7"}) {
-    if (!driver_.sees(digit) || !driver_.isEnabled(digit)) return "stop at the pin";
+    if (!driver_.sees(digit) || !driver_.isEnabled(digit)) return kStopped;
     driver_.tap(digit);
   }
   return "type the pin";
@@ -235,21 +233,46 @@ std::string Person::drag() {
   }
 }
 
-std::string Person::runErrand(const QStringList& captions) {
+std::string Person::runErrand(const QStringList& steps) {
   constexpr double kSecondsToLook = 0.7;
-  for (int tries = 0; tries < 6 && !driver_.sees(captions[0]); ++tries) {
+  for (int tries = 0; tries < 6 && !driver_.sees(steps[0]); ++tries) {
     driver_.run([] { ui::goBack(); });
     driver_.wait(kSecondsToLook);
   }
-  for (const QString& caption : captions) {
-    const std::vector<Found> all = look();
-    const auto isIt = [&](const Found& each) { return each.what.value.startsWith(caption); };
-    const auto found = std::ranges::find_if(all, isIt);
-    if (found == all.end()) return "look for " + caption.toStdString();
-    tap(*found);
-    driver_.wait(kSecondsToLook);
+  for (const QString& step : steps) {
+    if (!take(step)) return "look for " + step.toStdString();
+    if (&step != &steps.last()) driver_.wait(kSecondsToLook);
   }
-  return "go to " + captions.last().toStdString();
+  return "go to " + steps.join(", ").toStdString();
+}
+
+bool Person::take(const QString& step) {
+  if (step == kTypeName) {
+    if (!typeIntoPage()) driver_.commit(name_ + QString::number(draw_(1000)));
+    return true;
+  }
+  if (step == kTypePin) return typePin() != kStopped;
+  if (step == kPressReturn) return driver_.pressReturn(), true;
+  const std::vector<Found> all = look();
+  const auto isIt = [&](const Found& each) { return each.what.value == step; };
+  const auto startsSo = [&](const Found& each) { return each.what.value.startsWith(step); };
+  auto found = std::ranges::find_if(all, isIt);
+  if (found == all.end()) found = std::ranges::find_if(all, startsSo);
+  if (found == all.end()) return false;
+  tap(*found);
+  return true;
+}
+
+bool Person::typeIntoPage() {
+  bool isInPage = false;
+  driver_.run([&] {
+    ui::KeyTarget* const target = ui::KeyTarget::current();
+    if (!target) return;
+    isInPage = true;
+    QKeyEvent key(QEvent::KeyPress, 0, Qt::NoModifier, name_);
+    target->keyEvent(key);
+  });
+  return isInPage;
 }
 
 std::string Person::leave() {

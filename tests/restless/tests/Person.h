@@ -22,15 +22,21 @@ class Person {
   void setKnowledge(Knowledge knowledge) { knowledge_ = std::move(knowledge); }
   /// Does one thing, and tells what.
   std::string act();
-  /// Goes home and taps what has these captions, one after the other, as long as it is there.
-  std::string runErrand(const QStringList& captions);
+  /// Goes home and takes these steps as long as that is possible: the caption of what to tap, or
+  /// one of the below.
+  std::string runErrand(const QStringList& steps);
+  static inline const QString kTypeName = "(name)";
+  static inline const QString kTypePin = "(pin)";
+  static inline const QString kPressReturn = "(return)";
   /// Does one thing that may lead out of here.
   std::string leave();
 
  private:
   std::string touch();
   std::string tap(const ui::Driver::Found& found);
+  bool take(const QString& step);
   std::string type();
+  bool typeIntoPage();
   QString knownText();
   /// All fields of the form, as far as their texts are known.
   std::string fillIn();

@@ -2,11 +2,13 @@
 // endless loop is a failure like any other, and tells what the user did.
 
 #include <gtest/gtest.h>
+#include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include <csignal>
 #include <cstring>
+#include <map>
 #include <regex>
 #include <set>
 #include <sstream>
@@ -26,12 +28,15 @@ int setting(const char* name, int usual) {
   return value ? std::atoi(value) : usual;
 }
 
-/// In seconds of real time.
-constexpr int kLongest = 300;
+// In seconds. Of real time a busy machine may take many.
+constexpr int kLongest = 1200;
+constexpr int kMostWork = 200;
 
 [[noreturn]] void liveOneLife(uint64_t seed, const std::filesystem::path& folder) {
   ::setenv("TMPDIR", folder.c_str(), 1);
   ::alarm(kLongest);
+  const itimerval work{.it_interval = {}, .it_value = {.tv_sec = kMostWork, .tv_usec = 0}};
+  ::setitimer(ITIMER_PROF, &work, nullptr);
   Trail trail((folder / "trail").string());
   try {
     const base::testing::QuietLog quiet;
@@ -48,19 +53,30 @@ constexpr int kLongest = 300;
 }
 
 std::string endOf(int status) {
-  if (WIFSIGNALED(status) && WTERMSIG(status) == SIGALRM) return "it never ends";
-  if (WIFSIGNALED(status)) return std::string("it crashes: ") + ::strsignal(WTERMSIG(status));
+  const int signal = WIFSIGNALED(status) ? WTERMSIG(status) : 0;
+  if (signal == SIGALRM || signal == SIGPROF) return "it never ends";
+  if (signal) return std::string("it crashes: ") + ::strsignal(signal);
   return WEXITSTATUS(status) == 0 ? "" : "a promise is broken";
 }
 
-/// The pages that a trail names.
-void addPages(const std::string& trail, std::set<std::string>& pages) {
+/// In how many lives each page, or command of the service, was reached.
+using Reached = std::map<std::string, int>;
+
+void addReached(const std::string& trail, const std::string& start, Reached& reached) {
+  std::set<std::string> found;
   std::istringstream lines(trail);
   for (std::string line; std::getline(lines, line);) {
-    if (!line.starts_with("  on: ")) continue;
-    std::istringstream names(line.substr(6));
-    for (std::string name; names >> name;) pages.insert(name);
+    if (!line.starts_with(start)) continue;
+    std::istringstream names(line.substr(start.size()));
+    for (std::string name; names >> name;) found.insert(name);
   }
+  for (const std::string& name : found) ++reached[name];
+}
+
+void print(const char* what, const Reached& reached) {
+  std::printf("%zu %s were reached:", reached.size(), what);
+  for (const auto& [name, count] : reached) std::printf(" %s (%d)", name.c_str(), count);
+  std::printf("\n");
 }
 
 /// Sanitizers take several times as long.
@@ -96,22 +112,25 @@ Result liveInOwnProcess(int seed) {
 class RestlessUser : public ::testing::TestWithParam<int> {};
 
 TEST_P(RestlessUser, FindsNoFault) {
-  std::set<std::string> pages;
+  Reached pages;
+  Reached commands;
   std::string failed;
   const int only = setting("ZELVAR_SEED", 0);
   const int first = setting("ZELVAR_FIRST_SEED", only ? only : 1);
   const int count = only ? 1 : base::testing::seeds(kUsualSeeds);
   for (int seed = first + GetParam(); seed < first + count; seed += kShares) {
     const auto [end, trail] = liveInOwnProcess(seed);
-    addPages(trail, pages);
+    addReached(trail, "  on: ", pages);
+    addReached(trail, "  asked: ", commands);
+    if (only) std::printf("%s\n", trail.c_str());
     if (end.empty()) continue;
     // Not a failure of this process yet: the next ones would inherit it.
     failed += ' ' + std::to_string(seed);
-    std::printf("seed %d: %s, after the user did this:\n%s\n", seed, end.c_str(), trail.c_str());
+    std::printf("seed %d: %s, after the user did this:\n%s\n", seed, end.c_str(),
+                only ? "(see above)" : trail.c_str());
   }
-  std::printf("%zu pages were reached:", pages.size());
-  for (const std::string& page : pages) std::printf(" %s", page.c_str());
-  std::printf("\n");
+  print("pages", pages);
+  print("commands", commands);
   EXPECT_EQ(failed, "") << "ZELVAR_SEED=N repeats one";
 }
 

@@ -2,6 +2,7 @@
 
 #include <QActionGroup>
 #include <QApplication>
+#include <QDir>
 #include <QFileDialog>
 #include <QInputDialog>
 #include <QJsonDocument>
@@ -115,6 +116,10 @@ void chooseFile(QWidget& window) {
       {QFileDialog::Reject, "取消"},
   };
   for (const auto& [label, text] : labels) dialog.setLabelText(label, text);
+  // The rest of what Qt would write in English.
+  dialog.setNameFilter("所有文件 (*)");
+  dialog.setViewMode(QFileDialog::List);
+  dialog.setSidebarUrls({QUrl::fromLocalFile(QDir::homePath())});
   if (dialog.exec() == QDialog::Accepted) phone().openFile(dialog.selectedFiles().first());
 }
 

@@ -85,7 +85,7 @@ TEST_F(LogUploadTest, SevenMillionBytesArriveInThreePieces) {
   ASSERT_TRUE(base::replaceFile(link_.folder / "film.log", bytes));
   uploads_->beginUploadLog(jobFor((link_.folder / "film.log").string()));
   EXPECT_EQ(result(), 0);
-  EXPECT_EQ(received_, bytes);
+  EXPECT_TRUE(received_ == bytes) << received_.size() << " bytes arrived";
   EXPECT_EQ(titles_, (std::vector<std::string>{"1-3 slow", "2-3 slow", "3-3 slow"}));
   EXPECT_TRUE(std::filesystem::exists(link_.folder / "film.log")) << "the person's own file stays";
 }

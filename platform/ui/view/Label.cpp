@@ -21,6 +21,98 @@ double roundedUp(double value) {
   return std::ceil(value * 2 - 0.01) / 2;
 }
 
+using Formats = QList<QTextLayout::FormatRange>;
+
+Formats formatsOf(const std::vector<TextRun>& runs) {
+  Formats formats;
+  int start = 0;
+  for (const TextRun& run : runs) {
+    QTextLayout::FormatRange range{start, static_cast<int>(run.text.size()), {}};
+    range.format.setFont(run.font);
+    range.format.setForeground(run.color);
+    range.format.setFontUnderline(run.underline);
+    range.format.setFontStrikeOut(run.strikeOut);
+    start += range.length;
+    formats << std::move(range);
+  }
+  return formats;
+}
+
+double tallestLine(const std::vector<TextRun>& runs) {
+  double tallest = 0;
+  for (const TextRun& run : runs) tallest = std::max(tallest, lineHeight(run.font));
+  return tallest;
+}
+
+struct LineRules {
+  double width;
+  int most;  // 0 is without limit
+  double height;
+  double spacing;
+};
+
+/// Lines are as high as the phone's, not as the font's generous metrics ask. Returns their size.
+QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
+  double y = 0;
+  double widest = 0;
+  int count = 0;
+  layout.beginLayout();
+  for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
+    const bool isLast = ++count == rules.most;
+    line.setLineWidth(rules.width);
+    // All that is left, for shortenLastLine().
+    if (isLast && count > 1) {
+      line.setNumColumns(static_cast<int>(layout.text().size()) - line.textStart());
+    }
+    if (count > 1) y += rules.spacing;
+    line.setPosition(QPointF(0, y + (rules.height - line.height()) / 2));
+    y += rules.height;
+    widest = std::max(widest, line.naturalTextWidth());
+    if (isLast) break;
+  }
+  layout.endLayout();
+  return {widest, y};
+}
+
+Qt::TextElideMode elideMode(Truncation truncation) {
+  switch (truncation) {
+    case Truncation::end:
+      return Qt::ElideRight;
+    case Truncation::middle:
+      return Qt::ElideMiddle;
+    case Truncation::start:
+      return Qt::ElideLeft;
+    case Truncation::clip:
+      return Qt::ElideNone;
+  }
+  return Qt::ElideNone;
+}
+
+/// True when it was too long: then the lines have to be broken anew.
+bool shortenLastLine(QTextLayout& layout, double width, const QFont& font, Truncation truncation) {
+  if (truncation == Truncation::clip || layout.lineCount() == 0) return false;
+  const QTextLine last = layout.lineAt(layout.lineCount() - 1);
+  if (last.naturalTextWidth() <= width + 0.5) return false;
+  const int start = last.textStart();
+  const QString rest = layout.text().mid(start).section(QChar::LineSeparator, 0, 0);
+  const QString text = layout.text().left(start) +
+                       QFontMetricsF(font).elidedText(rest, elideMode(truncation), width);
+  const int length = static_cast<int>(text.size());
+  Formats formats = layout.formats();
+  for (QTextLayout::FormatRange& range : formats) range.start = std::min(range.start, length);
+  if (!formats.empty()) formats.back().length = length - formats.back().start;
+  layout.setText(text);
+  layout.setFormats(formats);
+  return true;
+}
+
+/// How far an aligned line begins from the left.
+double indentOf(const QTextLine& line, double width, Qt::Alignment alignment) {
+  const double room = width - line.naturalTextWidth();
+  if (alignment & Qt::AlignHCenter) return room / 2;
+  return alignment & Qt::AlignRight ? room : 0;
+}
+
 }  // namespace
 
 QFont systemFont(double size) {
@@ -66,11 +158,9 @@ QString TextBlock::text() const {
   return text;
 }
 
-/// Lines are as high as the phone's, not as the font's generous metrics ask.
 void TextBlock::layOut(double width) const {
   if (laidOut_ == width && layout_) return;
   laidOut_ = width;
-  size_ = QSizeF();
   QString text = this->text();
   text.replace('\n', QChar::LineSeparator);
   layout_ = std::make_unique<QTextLayout>(text, runs_.empty() ? systemFont(17) : runs_[0].font);
@@ -79,69 +169,16 @@ void TextBlock::layOut(double width) const {
   option.setWrapMode(lines_ == 1 ? QTextOption::NoWrap : QTextOption::WrapAtWordBoundaryOrAnywhere);
   option.setUseDesignMetrics(true);
   layout_->setTextOption(option);
-  QList<QTextLayout::FormatRange> formats;
-  int start = 0;
-  double tallest = 0;
-  for (const TextRun& run : runs_) {
-    QTextLayout::FormatRange range;
-    range.start = start;
-    range.length = static_cast<int>(run.text.size());
-    range.format.setFont(run.font);
-    range.format.setForeground(run.color);
-    range.format.setFontUnderline(run.underline);
-    range.format.setFontStrikeOut(run.strikeOut);
-    formats.push_back(range);
-    start += range.length;
-    tallest = std::max(tallest, lineHeight(run.font));
-  }
-  layout_->setFormats(formats);
+  layout_->setFormats(formatsOf(runs_));
 
-  const double limit = width > 0 ? width : 1e6;
-  double y = 0;
-  double widest = 0;
-  const auto breakLines = [&] {
-    y = widest = 0;
-    layout_->beginLayout();
-    int count = 0;
-    for (QTextLine line = layout_->createLine(); line.isValid(); line = layout_->createLine()) {
-      line.setLineWidth(limit);
-      const bool last = lines_ > 0 && count + 1 == lines_;
-      if (last && lines_ > 1) line.setNumColumns(static_cast<int>(text.size()) - line.textStart());
-      const double slack = (tallest - line.height()) / 2;
-      line.setPosition(QPointF(0, y + slack));
-      y += tallest + spacing_;
-      widest = std::max(widest, line.naturalTextWidth());
-      if (++count == lines_ && lines_ > 0) break;
-    }
-    layout_->endLayout();
-    if (count > 0) y -= spacing_;
-  };
-  breakLines();
-
-  const int count = layout_->lineCount();
-  const bool cut = count > 0 && layout_->lineAt(count - 1).naturalTextWidth() > limit + 0.5;
-  if (cut && truncation_ != Truncation::clip && !runs_.empty()) {
-    const QTextLine last = layout_->lineAt(count - 1);
-    const QFontMetricsF metrics(runs_.back().font);
-    const auto mode = truncation_ == Truncation::middle  ? Qt::ElideMiddle
-                      : truncation_ == Truncation::start ? Qt::ElideLeft
-                                                         : Qt::ElideRight;
-    const int from = last.textStart();
-    const QString elided =
-        metrics.elidedText(text.mid(from).section(QChar::LineSeparator, 0, 0), mode, limit);
-    text = text.left(from) + elided;
-    layout_->setText(text);
-    for (auto& range : formats) {
-      range.start = std::min<int>(range.start, static_cast<int>(text.size()));
-    }
-    if (!formats.empty()) {
-      formats.back().length = static_cast<int>(text.size()) - formats.back().start;
-    }
-    layout_->setFormats(formats);
-    breakLines();
-    widest = std::min(widest, limit);
+  const LineRules rules{width > 0 ? width : 1e6, lines_, tallestLine(runs_), spacing_};
+  QSizeF taken = breakLines(*layout_, rules);
+  if (!runs_.empty() && shortenLastLine(*layout_, rules.width, runs_.back().font, truncation_)) {
+    taken = breakLines(*layout_, rules);
+    taken.setWidth(std::min(taken.width(), rules.width));
   }
-  size_ = text.isEmpty() ? QSizeF(0, 0) : QSizeF(roundedUp(widest), roundedUp(y));
+  size_ = layout_->text().isEmpty() ? QSizeF(0, 0)
+                                    : QSizeF(roundedUp(taken.width()), roundedUp(taken.height()));
 }
 
 QSizeF TextBlock::size(double width) const {
@@ -157,11 +194,7 @@ void TextBlock::paint(QPainter& painter, const QRectF& rect) const {
   const double top = rect.top() + (rect.height() - size_.height()) / 2;
   for (int i = 0; i < layout_->lineCount(); ++i) {
     const QTextLine line = layout_->lineAt(i);
-    const double room = rect.width() - line.naturalTextWidth();
-    const double shift = alignment_ & Qt::AlignHCenter ? room / 2
-                         : alignment_ & Qt::AlignRight ? room
-                                                       : 0;
-    line.draw(&painter, QPointF(rect.left() + shift, top));
+    line.draw(&painter, QPointF(rect.left() + indentOf(line, rect.width(), alignment_), top));
   }
 }
 
@@ -172,11 +205,7 @@ int TextBlock::indexAt(QPointF point, const QRectF& rect) const {
     const QTextLine line = layout_->lineAt(i);
     const double y = point.y() - top - line.y();
     if (y < 0 || y > line.height()) continue;
-    const double room = rect.width() - line.naturalTextWidth();
-    const double shift = alignment_ & Qt::AlignHCenter ? room / 2
-                         : alignment_ & Qt::AlignRight ? room
-                                                       : 0;
-    const double x = point.x() - rect.left() - shift;
+    const double x = point.x() - rect.left() - indentOf(line, rect.width(), alignment_);
     if (x < 0 || x > line.naturalTextWidth()) return -1;
     return line.xToCursor(x, QTextLine::CursorOnCharacter);
   }

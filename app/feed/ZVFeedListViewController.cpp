@@ -98,7 +98,7 @@ void ZVFeedListViewController::viewDidLoad() {
   if (!preloaded.isEmpty()) {
     loader_->setupDataWithFeeds(preloaded);
   } else if (!launch_.isOverlayShowing || !launch_.isOverlayShowing()) {
-    showLoadingTip();
+    loadingTip_.show();
   }
   beginLoadData(true);
 }
@@ -111,7 +111,7 @@ void ZVFeedListViewController::viewWillAppear(bool animated) {
 
 void ZVFeedListViewController::viewWillDisappear(bool animated) {
   FileActionsViewController::viewWillDisappear(animated);
-  hideLoadingTip();
+  loadingTip_.hide();
 }
 
 void ZVFeedListViewController::viewDidLayoutSubviews() {
@@ -148,22 +148,12 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
   setHeadersArray({sections.begin(), sections.end()});
   closeEmptyView();  // its text depends on how far the load has come
   reloadThumbData();
-  if (hasData()) hideLoadingTip();
+  if (hasData()) loadingTip_.hide();
 }
 
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {
-  if (error) showsLoadingTip_ = false;  // the error's toast has taken its place
-  hideLoadingTip();
+  loadingTip_.hide();
   endLoadData(hasMore, error);
-}
-
-void ZVFeedListViewController::showLoadingTip() {
-  showsLoadingTip_ = true;
-  ZVMessageTip::loading();
-}
-
-void ZVFeedListViewController::hideLoadingTip() {
-  if (std::exchange(showsLoadingTip_, false)) ZVMessageTip::hide(true);
 }
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
@@ -179,7 +169,7 @@ void ZVFeedListViewController::observeChanges() {
     observer_.observe(name, actions::onMain(weakly([handler](const auto&) { handler(); })));
   };
   observe(kZVOverlayWindowWillHidden, [this] {
-    if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) showLoadingTip();
+    if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();
   });
   observe(kNoteDeleteSuccessNotification, [this] { shouldRefreshAfterViewAppear = true; });
   for (const QString& name : {kCloudTaskFinishedNotification, kNoteUploadSuccessNotification}) {

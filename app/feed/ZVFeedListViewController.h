@@ -4,6 +4,7 @@
 #include "app/feed/FeedSectionViews.h"
 #include "app/filelist/FileActionsViewController.h"
 #include "app/routes/TabPage.h"
+#include "app/views/LoadingTip.h"
 
 class ZVFeedRefreshView;
 
@@ -43,8 +44,6 @@ class ZVFeedListViewController final : public FileActionsViewController,
   void observeChanges();
   void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
   void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
-  void showLoadingTip();
-  void hideLoadingTip();
   void showOwnChange();
   void refreshAction();
   ZVEmptyView::Ptr makeEmptyView() override;
@@ -77,7 +76,7 @@ class ZVFeedListViewController final : public FileActionsViewController,
   const FeedLaunch launch_;
   const std::shared_ptr<FeedLoader> loader_ = std::make_shared<FeedLoader>(this);
   std::shared_ptr<ZVFeedRefreshView> refreshButton_;
-  bool showsLoadingTip_ = false;
+  LoadingTip loadingTip_;
   bool isViewFirstLoaded_ = true;
   bool hasOwnChange_ = false;
   platform::DelayedCalls calls_;

@@ -94,7 +94,7 @@ void Page::viewWillAppear(bool) {
 
 void Page::viewWillDisappear(bool) {
   barLook_.restorePreviousNavigationBarTheme();
-  if (std::exchange(isLoading_, false)) ZVMessageTip::hide(false);
+  loadingTip_.hide(false);
 }
 
 // --- The rows ---
@@ -104,8 +104,7 @@ bool Page::hasPhotoDetails() const {
 }
 
 void Page::beginLoadData() {
-  isLoading_ = true;
-  ZVMessageTip::loading("加载中...");
+  loadingTip_.show("加载中...");
   const auto arrived = actions::onMain(weakly(std::bind_front(&Page::detailsArrived, this)));
   const ZelvarFile& file = *currentFile_;
   if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
@@ -116,11 +115,10 @@ void Page::beginLoadData() {
 void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {
   if (!error) currentFile_->setExif(details.value(0));
   setFileInfo();
-  if (!std::exchange(isLoading_, false)) return;
-  if (error) {
-    return ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "加载失败"));
+  if (error && loadingTip_.isShown()) {
+    ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "加载失败"));
   }
-  ZVMessageTip::hide(true);
+  loadingTip_.hide();
 }
 
 void Page::setFileInfo() {

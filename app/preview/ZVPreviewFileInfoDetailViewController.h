@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/pager/PreviewBarLook.h"
+#include "app/views/LoadingTip.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/TableView.h"
@@ -44,7 +45,7 @@ class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
   const ZelvarFilePtr currentFile_;
   const std::shared_ptr<ui::TableView> tableView_ = std::make_shared<ui::TableView>();
   std::vector<Row> rows_;
-  bool isLoading_ = false;
+  LoadingTip loadingTip_;
   PreviewBarLook barLook_;
   platform::Observer observer_{this};
 };

@@ -37,12 +37,7 @@ void ZVMessageTip::tip(const QString& text) {
 }
 
 void ZVMessageTip::loading(const QString& text, bool userInteractionEnabled) {
-  onMain([=](ZVMessageTip& tip) {
-    const auto spinner = std::make_shared<XKActivityIndicatorView>(kSpinnerFrame);
-    spinner->setImageName("loading_content.png");
-    spinner->startAnimating();
-    tip.showHUD(text, spinner, !userInteractionEnabled);
-  });
+  onMain([=](ZVMessageTip& tip) { tip.showLoading(text, userInteractionEnabled); });
 }
 
 void ZVMessageTip::hide(bool animated) {
@@ -71,7 +66,15 @@ void ZVMessageTip::showForAWhile(const QString& text, const char* imageName) {
   hud_->hide(true, kShownSeconds);
 }
 
+void ZVMessageTip::showLoading(const QString& text, bool userInteractionEnabled) {
+  const auto spinner = std::make_shared<XKActivityIndicatorView>(kSpinnerFrame);
+  spinner->setImageName("loading_content.png");
+  spinner->startAnimating();
+  showHUD(text, spinner, !userInteractionEnabled);
+}
+
 void ZVMessageTip::showHUD(const QString& text, const ui::ViewPtr& picture, bool takesTouches) {
+  owned_ = nullptr;
   hudWindow_->setTakesTouches(takesTouches);
   hud_->setTakesTouches(takesTouches);
   // Showing it anew lifts it over a window that has come meanwhile, such as the screen lock.

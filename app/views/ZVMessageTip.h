@@ -26,13 +26,18 @@ class ZVMessageTip {
   ZVMessageTip();
 
  private:
+  friend class LoadingTip;
+
   static void onMain(std::function<void(ZVMessageTip&)> call);
 
+  void showLoading(const QString& text, bool userInteractionEnabled);
   void showHUD(const QString& text, const ui::ViewPtr& picture, bool takesTouches);
   void showForAWhile(const QString& text, const char* imageName);
   void appDidBecomeActive();
 
   const std::shared_ptr<ui::Window> hudWindow_;
   const std::shared_ptr<ui::ProgressOverlay> hud_;
+  /// The message that is shown when it is a LoadingTip's; null for any other.
+  std::shared_ptr<const void> owned_;
   platform::Observer observer_{this};
 };

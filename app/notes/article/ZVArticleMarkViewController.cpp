@@ -62,7 +62,7 @@ void ZVArticleMarkViewController::viewDidLoad() {
 }
 
 void ZVArticleMarkViewController::viewWillDisappear(bool) {
-  if (std::exchange(showsIndicator_, false)) ZVMessageTip::hide(true);
+  loadingTip_.hide();
 }
 
 void ZVArticleMarkViewController::buildRemarkView() {
@@ -145,8 +145,7 @@ bool ZVArticleMarkViewController::shouldStartLoad(desk::WebView&, const QString&
 }
 
 void ZVArticleMarkViewController::didStartLoad(desk::WebView&) {
-  showsIndicator_ = navigationController() && navigationController()->visiblePage() == this;
-  if (showsIndicator_) ZVMessageTip::loading();
+  if (navigationController() && navigationController()->visiblePage() == this) loadingTip_.show();
   calls_.cancelAll();
   calls_.later("timeout", kLoadTimeoutSeconds, [this] {
     webView_->stop();
@@ -168,7 +167,7 @@ void ZVArticleMarkViewController::didFailLoad(desk::WebView&, const platform::Er
 
 void ZVArticleMarkViewController::endLoading() {
   calls_.cancelAll();
-  if (std::exchange(showsIndicator_, false)) ZVMessageTip::hide(true);
+  loadingTip_.hide();
 }
 
 void ZVArticleMarkViewController::showFailure() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/notes/NoteToolBar.h"
+#include "app/views/LoadingTip.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
@@ -38,6 +39,6 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   const std::shared_ptr<ui::BarItem> remarkItem_;
   ui::ViewPtr remarkView_;
   bool noteReady_ = false;
-  bool showsIndicator_ = false;
+  LoadingTip loadingTip_;
   platform::DelayedCalls calls_;
 };

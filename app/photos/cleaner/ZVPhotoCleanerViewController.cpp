@@ -95,7 +95,7 @@ void ZVPhotoCleanerViewController::mediaStorageDidUpdatePhotos(ZVPhotoCleanerSto
   const bool hasPhotos = storage.numberOfPhotos() > 0;
   setShowLoadingIndicator(
       isVerifying_ || (!storage.didSynchronized() && ZVAlbumsManager::albumLibraryAccessible()));
-  if (emptyView()) emptyView()->setHidden(showLoadingIndicator_);
+  if (emptyView()) emptyView()->setHidden(loadingTip_.isShown());
   toolBar_->setTakesTouches(hasPhotos);
   contentHeaderView_->setHidden(!hasPhotos);
   setTitle(hasPhotos ? QString() : kTitle);
@@ -113,8 +113,7 @@ void ZVPhotoCleanerViewController::updateControls() {
 }
 
 void ZVPhotoCleanerViewController::setShowLoadingIndicator(bool shows) {
-  if (std::exchange(showLoadingIndicator_, shows) == shows) return;
-  shows ? ZVMessageTip::loading("加载中..") : ZVMessageTip::hide(true);
+  shows ? loadingTip_.show("加载中..") : loadingTip_.hide();
 }
 
 // ---- Cleaning.

@@ -2,6 +2,7 @@
 
 #include "app/backup/cleaner/ZVLocalAssetStorage.h"
 #include "app/photos/cleaner/StoredPhotosViewController.h"
+#include "app/views/LoadingTip.h"
 #include "platform/ui/pages/NavigationBar.h"
 
 class ZVPhotoPickerHeaderView;
@@ -42,8 +43,8 @@ class ZVPhotoCleanerViewController final : public StoredPhotosViewController {
   std::shared_ptr<ZVUploadCountButton> cleaningButton_;
   /// While the bar is blue.
   std::optional<ui::BarLook> previousBarLook_;
+  LoadingTip loadingTip_;
   bool selectAllInit_ = true;
-  bool showLoadingIndicator_ = false;
   bool isCleaning_ = false;
   bool isVerifying_ = false;
 };

@@ -74,18 +74,12 @@ void Viewer::clean() {
 }
 
 void Viewer::removeContent() {
-  showIndicator(false);
+  loadingTip_.hide();
   conversion_ = nullptr;
   removeReader();
   if (fileWebView_) std::exchange(fileWebView_, nullptr)->removeFromParent();
   if (unsupportedPage_) std::exchange(unsupportedPage_, nullptr)->removeFromParent();
   if (editButton_) std::exchange(editButton_, nullptr)->removeFromParent();
-}
-
-/// Hides no message of somebody else's.
-void Viewer::showIndicator(bool shows) {
-  if (std::exchange(showsIndicator_, shows) == shows) return;
-  shows ? ZVMessageTip::loading("加载中...") : ZVMessageTip::hide(true);
 }
 
 void Viewer::setFullScreen(bool fullScreen) {
@@ -114,7 +108,7 @@ void Viewer::buildEditButton() {
 void Viewer::convertLocalCopy() {
   const QString path = localPathOrComplain();
   if (path.isNull()) return;
-  showIndicator(true);
+  loadingTip_.show("加载中...");
   conversion_ = std::make_shared<bool>();
   const std::weak_ptr<void> wanted = conversion_;
   const auto done = actions::onMain(weakly([this, wanted](const QString& pdfPath) {
@@ -127,7 +121,7 @@ void Viewer::convertLocalCopy() {
 }
 
 void Viewer::converted(const QString& pdfPath) {
-  showIndicator(false);
+  loadingTip_.hide();
   if (!pdfPath.isNull()) {
     showPDF(pdfPath);
     return buildEditButton();
@@ -219,13 +213,13 @@ ui::PagePtr Viewer::viewControllerWithUserInfos(const QVariantMap& params) {
 void Viewer::returnFromEdit() {
   ZVLocalFileManager::deleteTempFile(*currentFile());
   ZVLocalFileManager::deleteDownloadFile(*currentFile());
-  showIndicator(true);
+  loadingTip_.show("加载中...");
   later(kSecondsBeforeUpdate, [this] { updateFileInfo(1); });
 }
 
 void Viewer::updateFileInfo(int attempt) {
   if (attempt == kGivingUpAttempt) {
-    showIndicator(false);
+    loadingTip_.hide();
     return ZVMessageTip::warnning("拉取最新文件失败，请稍后重试");
   }
   const auto arrived = [this, attempt](const ZelvarFilePtr& file, bool isReady, uint32_t delayMs,
@@ -242,7 +236,7 @@ void Viewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs) {
   const ZelvarFilePtr old = currentFile();
   setTitleAndParentTitle(file->name());
   logViewer("拉取更新的之前的sha是" + old->sha().toHex());
-  showIndicator(false);
+  loadingTip_.hide();
   if (file->fid() == old->fid()) {
     if (file->sha() == old->sha()) return;
     file->setIsStared(old->isStared());

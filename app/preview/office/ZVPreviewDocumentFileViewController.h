@@ -2,6 +2,7 @@
 
 #include "app/preview/pdf/PDFHostViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/views/LoadingTip.h"
 
 class FileWebView;
 struct OnlinePreview;
@@ -43,11 +44,10 @@ class ZVPreviewDocumentFileViewController final : public PDFHostViewController,
   void updateFileInfo(int attempt);
   void showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs);
   void later(double seconds, base::Block block);
-  void showIndicator(bool shows);
 
   std::shared_ptr<FileWebView> fileWebView_;
   std::shared_ptr<void> conversion_;  // dropping it calls the conversion off
   ui::PagePtr unsupportedPage_;
   std::shared_ptr<ui::Button> editButton_;
-  bool showsIndicator_ = false;
+  LoadingTip loadingTip_;
 };

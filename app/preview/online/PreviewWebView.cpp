@@ -1,7 +1,6 @@
 #include "app/preview/online/PreviewWebView.h"
 
 #include "app/common/LogModules.h"
-#include "app/views/ZVMessageTip.h"
 #include "platform/foundation/Json.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"
@@ -28,10 +27,6 @@ PreviewWebView::PreviewWebView(OnlinePreview preview, std::function<void()> fail
   webView_->setDelegate(this);
 }
 
-PreviewWebView::~PreviewWebView() {
-  showIndicator(false);
-}
-
 // --- Loading the page ---
 
 void PreviewWebView::loadRequest(double timeout) {
@@ -39,7 +34,7 @@ void PreviewWebView::loadRequest(double timeout) {
   firstLoadPage_ = true;
   timeout_ = timeout;
   restartTimeout();
-  showIndicator(true);
+  loadingTip_.show();
   webView_->load({.url = preview_.pageUrl(), .usesCache = false});
 }
 
@@ -55,7 +50,7 @@ void PreviewWebView::didProgress(desk::WebView&, double) {
 void PreviewWebView::didFinishLoad(desk::WebView&) {
   platform::log(base::LogLevel::debug, kModuleView, "web view load finished");
   timeoutTimer_.cancel();
-  if (!firstLoadPage_ || !showsOwnPage()) return showIndicator(false);
+  if (!firstLoadPage_ || !showsOwnPage()) return loadingTip_.hide();
   firstLoadPage_ = false;
   start();
 }
@@ -68,14 +63,8 @@ void PreviewWebView::didFailLoad(desk::WebView&, const platform::Error& error) {
 
 void PreviewWebView::fail(const QString& reason) {
   logProtocol("loadwebview error " + reason);
-  showIndicator(false);
+  loadingTip_.hide();
   failed_();
-}
-
-/// Hides no message of somebody else's.
-void PreviewWebView::showIndicator(bool shows) {
-  if (std::exchange(showsIndicator_, shows) == shows) return;
-  shows ? ZVMessageTip::loading() : ZVMessageTip::hide(true);
 }
 
 // --- Speaking with the page ---
@@ -107,7 +96,7 @@ void PreviewWebView::obey(const QString& url) {
   };
   const QJsonObject params = parseJsbridgeReq(url.section('?', 1));
   if (is("loadFinish")) {
-    showIndicator(false);
+    loadingTip_.hide();
     hasMore_ = params["hasMore"].toVariant().toInt() != 0;
     contentDidLoad(params);
   } else if (is("updatePage")) {
@@ -125,6 +114,6 @@ void PreviewWebView::addPageIfNearEnd() {
   if (!hasMore_ || length - offset > 2 * height()) return;
   logProtocol(QString::asprintf("contentsize.height:%f, offset.y:%f, bounds.height:%f", length,
                                 offset, height()));
-  showIndicator(true);
+  loadingTip_.show();
   sendCommand("addMorePage");
 }

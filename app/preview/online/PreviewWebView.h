@@ -3,6 +3,7 @@
 #include <QJsonObject>
 
 #include "app/preview/online/OnlinePreview.h"
+#include "app/views/LoadingTip.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/Timer.h"
 
@@ -14,7 +15,6 @@ class PreviewWebView : public ui::View, public desk::WebViewDelegate {
   /// `failed` is called when the page does not load. It may drop this view.
   PreviewWebView(OnlinePreview preview, std::function<void()> failed,
                  std::shared_ptr<desk::WebView> webView = std::make_shared<desk::WebView>());
-  ~PreviewWebView() override;
 
   /// Fails when nothing has arrived for so many seconds.
   void loadRequest(double timeout);
@@ -46,7 +46,6 @@ class PreviewWebView : public ui::View, public desk::WebViewDelegate {
   void addPageIfNearEnd();
   void restartTimeout();
   void fail(const QString& reason);
-  void showIndicator(bool shows);
 
   const OnlinePreview preview_;
   const std::function<void()> failed_;
@@ -55,5 +54,5 @@ class PreviewWebView : public ui::View, public desk::WebViewDelegate {
   double timeout_ = 0;
   bool firstLoadPage_ = true;
   bool hasMore_ = false;
-  bool showsIndicator_ = false;
+  LoadingTip loadingTip_;
 };

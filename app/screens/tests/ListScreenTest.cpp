@@ -7,6 +7,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/screens/LoadingTitleView.h"
 #include "app/screens/tests/TestScreen.h"
+#include "app/views/LoadingTip.h"
 #include "app/views/ScrollViewRefresh.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/net/NetworkFacts.h"
@@ -294,6 +295,20 @@ TEST_F(ListScreen, MessagesReplaceEachOtherInOrder) {
   });
   phone.driver.wait(1);
   phone.run([] { EXPECT_EQ(ui::Screen::main().windows().size(), 1u); });
+}
+
+TEST_F(ListScreen, ALoadingTipHidesNoOtherMessage) {
+  show({40});
+  phone.run([] { LoadingTip().show("正在加载"); });
+  phone.driver.wait(1);
+  phone.run([] { EXPECT_EQ(ui::Screen::main().windows().size(), 1u); });
+  phone.run([] {
+    LoadingTip tip;
+    tip.show("正在加载");
+    ZVMessageTip::success("已保存");
+  });
+  phone.driver.wait(1);
+  EXPECT_TRUE(phone.driver.sees("已保存"));
 }
 
 }  // namespace

@@ -1,13 +1,12 @@
 #include <gtest/gtest.h>
 
-#include <sys/resource.h>
-
 #include <atomic>
 #include <thread>
 
 #include "base/Files.h"
 #include "base/Simulation.h"
 #include "base/Wait.h"
+#include "base/testing/ResourceLimit.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/CXPTimer.h"
 
@@ -129,10 +128,7 @@ TEST_P(Task, RunsWhenNoDescriptorIsFree) {
 #ifdef __SANITIZE_ADDRESS__
   GTEST_SKIP() << "this sanitizer needs descriptors itself to look at an object";
 #endif
-  rlimit limit{};
-  getrlimit(RLIMIT_NOFILE, &limit);
-  const rlimit few{64, limit.rlim_max};
-  setrlimit(RLIMIT_NOFILE, &few);
+  const base::testing::ResourceLimit few(RLIMIT_NOFILE, 64);
   std::vector<base::File> taken;
   while (auto file = base::File::open("/dev/null", base::FileMode::read)) {
     taken.push_back(std::move(*file));
@@ -141,7 +137,6 @@ TEST_P(Task, RunsWhenNoDescriptorIsFree) {
   task->Start();
   for (int i = 0; i < 3; ++i) EXPECT_TRUE(CXPTaskBase::RunAndWait(task, task, [] {}));
   task->Stop();
-  setrlimit(RLIMIT_NOFILE, &limit);
 }
 
 TEST_P(Task, ReleasesAWaiterWhoseTargetHasGone) {

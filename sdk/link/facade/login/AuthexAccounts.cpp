@@ -6,6 +6,7 @@
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
+#include "sdk/login/store/AuthexConfig.h"
 #include "sdk/login/store/SigType.h"
 
 namespace {
@@ -32,10 +33,7 @@ AuthexAccounts::AuthexAccounts(const AuthexSDKWrapper& wrapper)
       store_(QelLoginResourceManager::sharedInstance()) {}
 
 bool AuthexAccounts::isNameAccount(const QString& account) {
-  if (account.isNull()) return false;
-  const QString text = account.trimmed();
-  const bool isNumber = std::ranges::all_of(text, [](QChar c) { return c >= '0' && c <= '9'; });
-  return !isNumber || text.size() < 5 || text.size() > 10 || (text.size() == 10 && text[0] > '3');
+  return !account.isNull() && (isPlatNameAccount(account) || account.trimmed().size() < 5);
 }
 
 QString AuthexAccounts::getUidByAccount(const QString& account) const {

@@ -165,6 +165,7 @@ TEST_F(UnsupportedPage, DownloadsWithAPauseThenOffersTheFileToOtherApps) {
   driver.waitFor("选择打开方式", 60);
   EXPECT_TRUE(driver.sees("此文件类型无法预览\n可以用其他应用打开"));
 
+  driver.wait(1);  // or it is the second half of a double click on the page before
   driver.tap("选择打开方式");
   driver.settle();
   driver.tap("用桌面程序打开");

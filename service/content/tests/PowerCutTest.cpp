@@ -148,8 +148,8 @@ class Storm {
   std::set<int> uploaded_;
 };
 
-/// The thread sanitizer takes several times as long.
-#ifdef __SANITIZE_THREAD__
+/// Sanitizers take several times as long.
+#if defined(__SANITIZE_THREAD__) || defined(__SANITIZE_ADDRESS__)
 constexpr int kUsualSeeds = 3;
 #else
 constexpr int kUsualSeeds = 10;

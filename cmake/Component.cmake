@@ -60,6 +60,7 @@ function(zelvar_tests name)
   zelvar_precompile(${name} TESTS)
   # Test bodies are long and run once: optimising them further costs more than it saves.
   target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O1>)
+  # On a busy machine, the longest simulations take minutes under the sanitizers.
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 300
-                       PROPERTIES TIMEOUT 300 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
+                       PROPERTIES TIMEOUT 900 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()

@@ -255,6 +255,7 @@ void ZVBaseTypeViewController::setEditing(bool editing, bool, ui::Finished compl
   if (host && host->isEditing() != editing) return host->setEditing(editing);
   // A row's menu, or its folder chooser, that a link has closed leaves the row selected.
   if (editing && !isEditing()) selectedSet().clear();
+  if (!isEditing()) usualLeftItem_ = navigationItem()->leftItem();
   FileActionsViewController::setEditing(editing, true, std::move(completion));
   if (!hidesBottomBarWhenPushed()) views::setTabBarHidden(*this, editing);
   if (editing) return setupEditNavigationItem();
@@ -267,7 +268,7 @@ void ZVBaseTypeViewController::setupEditNavigationItem() {
 }
 
 void ZVBaseTypeViewController::setupNormalNavigationItem() {
-  if (!tabHost()) navigationItem()->setLeftItem(nullptr);
+  if (!tabHost()) navigationItem()->setLeftItem(usualLeftItem_);
 }
 
 bool ZVBaseTypeViewController::checkAllCheckedAndLeftBarTitle() {

@@ -61,6 +61,9 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   virtual QString footerViewText() const;
   virtual void setupEditNavigationItem();
   virtual void setupNormalNavigationItem();
+  /// What the bar has outside of edit mode: nothing, or the way out of a page that a link has
+  /// opened.
+  const std::shared_ptr<ui::BarItem>& usualLeftItem() const { return usualLeftItem_; }
   virtual ItemOrder lastViewOrder() const;
   /// Null when the rows have no actions.
   const std::shared_ptr<ZVBaseListActionView>& actionView() const { return actionView_; }
@@ -101,5 +104,6 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
   const std::shared_ptr<std::atomic<uint64_t>> newestAnswer_ =
       std::make_shared<std::atomic<uint64_t>>();
   std::shared_ptr<ZVBaseListActionView> actionView_;
+  std::shared_ptr<ui::BarItem> usualLeftItem_;
   platform::Observer observer_{this};
 };

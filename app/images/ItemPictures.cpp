@@ -70,6 +70,8 @@ ui::Image thumbWithSize(const ZelvarFile& file, int size) {
 
 void thumbWithSize(const ZelvarFile& file, int size,
                    std::function<void(const ui::Image&)> completion) {
+  // Without an address, what is left of it would be taken for the name of a picture.
+  if (file.thumbUrl().isEmpty()) return completion(thumbWithSize(file, size));
   TZImageManager::shareInstance()->imageWithRequest(
       thumbRequest(file, size), QSizeF(size, size), {},
       [completion = std::move(completion)](const TZImageRequest&, const ui::Image& image,

@@ -276,7 +276,7 @@ void ZVRecyclebinViewController::setupEditNavigationItem() {
 }
 
 void ZVRecyclebinViewController::setupNormalNavigationItem() {
-  navigationItem()->setLeftItem(nullptr);
+  navigationItem()->setLeftItem(usualLeftItem());
   loadingTitleView()->titleImageButton()->setHidden(false);
 }
 

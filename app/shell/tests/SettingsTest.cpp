@@ -1,5 +1,7 @@
 #include <QDirIterator>
 
+#include "app/filelist/ZVBaseTypeViewController.h"
+#include "app/shell/links/Pages.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/Files.h"
 #include "base/testing/Seeds.h"
@@ -47,6 +49,24 @@ TEST_F(ShellTest, LinksOpenThePagesOfTheMeTab) {
   for (const auto& [host, text] : cases) {
     EXPECT_TRUE(open(QString("zelvar://") + host));
     driver().waitFor(text);
+  }
+}
+
+TEST_F(ShellTest, AListThatALinkOpensOverTheSearchCanBeLeftAfterEditing) {
+  driver().wait(3);
+  for (const char* const link : {"zelvar://recyclebin", "zelvar://favorite"}) {
+    EXPECT_TRUE(open("zelvar://search"));
+    driver().wait(2);
+    EXPECT_TRUE(open(link));
+    driver().waitFor("关闭");
+    phone->run([] {
+      auto& list = dynamic_cast<ZVBaseTypeViewController&>(*shell::topViewController());
+      list.setEditing(true, false);
+      list.setEditing(false, false);
+    });
+    driver().wait(1);
+    driver().tap("关闭");
+    driver().wait(2);
   }
 }
 

@@ -585,9 +585,13 @@ void Life::checkFolders() {
   }
 }
 
+/// What one has saved among the phone's photos is there for the other, who may upload it too.
+bool Life::hasSavedPhotos() const {
+  return promises_.hasOtherPhotos(phone_.folder() / "photos");
+}
+
 void Life::checkPictures() {
-  // What one has saved among the phone's photos is there for the other.
-  if (promises_.hasOtherPhotos(phone_.folder() / "photos")) return;
+  if (hasSavedPhotos()) return;
   const QImage picture = phone_.get([] { return ui::Screen::main().picture(); });
   for (const User& other : users_) {
     EXPECT_FALSE(&other != holder_ && other.colour.isValid() && shows(picture, other.colour))
@@ -626,6 +630,7 @@ void Life::checkWaiting() {
 
 void Life::checkStorage() {
   seeWhoIsSignedIn();
+  if (hasSavedPhotos()) return;
   std::vector<StoredData::Owner> owners;
   for (const User& user : users_) owners.push_back({user.number, user.name});
   const QStringList found = stored_.findFaults(owners, present_);

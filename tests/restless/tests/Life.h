@@ -67,6 +67,7 @@ class Life {
   void seeWhoIsSignedIn();
   void checkScreen();
   bool namesSavedPhotoOf(const User& user, const QString& text);
+  bool hasSavedPhotos() const;
   void checkPictures();
   /// Nothing of one user lies where the app would take it for another's.
   void checkStorage();

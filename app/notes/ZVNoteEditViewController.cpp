@@ -354,11 +354,7 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
   if (note != noteWrapper_->note()) return;
-  const auto& queue = ZVNoteTaskManager::sharedInstance();
-  if (queue->updateNoteWrapper(*noteWrapper_) && hasDraft_) {
-    queue->dropDraft(note->fid());
-    keepDraftLater();  // under the new id
-  }
+  ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
   bottomToolBar_->updateStarState();
   setEditLock(false);
 }

@@ -28,7 +28,8 @@ std::optional<ZVTaskInfoList> TaskStore::load() {
   return tasks;
 }
 
-void TaskStore::save(const ZVTaskInfoList& tasks) {
+void TaskStore::save(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone) {
+  for (const ZVTaskInfoPtr& task : gone) unwritten_.insert(task->taskId().toUtf8(), std::nullopt);
   for (const ZVTaskInfoPtr& task : tasks) {
     const QByteArray key = task->taskId().toUtf8();
     const QByteArray bytes = Archive::write(*task);
@@ -37,15 +38,10 @@ void TaskStore::save(const ZVTaskInfoList& tasks) {
   flush();
 }
 
-void TaskStore::remove(const ZVTaskInfoList& tasks) {
-  for (const ZVTaskInfoPtr& task : tasks) unwritten_.insert(task->taskId().toUtf8(), std::nullopt);
-  flush();
-}
-
 void TaskStore::flush() {
   if (unwritten_.isEmpty()) return;
   const KeyValueStore::Changes changes(unwritten_.keyValueBegin(), unwritten_.keyValueEnd());
-  if (database() && database_->write(changes)) return unwritten_.clear();
+  if (database() && database_->write(changes, durable_)) return unwritten_.clear();
   platform::log(base::LogLevel::error, kModuleTask,
                 QString("%1 task records could not be written").arg(changes.size()));
 }

@@ -7,14 +7,16 @@
 /// refuses is logged, and goes along with the next write. For one queue.
 class TaskStore {
  public:
-  explicit TaskStore(QString name) : name_(std::move(name)) {}
+  explicit TaskStore(QString name, base::Durable durable = base::Durable::process)
+      : name_(std::move(name)), durable_(durable) {}
   ~TaskStore() { flush(); }
 
   /// Leaves out what is no record. Nullopt when the disk refuses, as a full one does.
   std::optional<ZVTaskInfoList> load();
   // All or nothing.
-  void save(const ZVTaskInfoList& tasks);
-  void remove(const ZVTaskInfoList& tasks);
+  /// In place of those that are gone.
+  void save(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});
+  void remove(const ZVTaskInfoList& tasks) { save({}, tasks); }
   void destroy();
   bool hasUnwritten() const { return !unwritten_.isEmpty(); }
   void flush();
@@ -23,6 +25,7 @@ class TaskStore {
   platform::KeyValueStore* database();
 
   const QString name_;
+  const base::Durable durable_;
   std::shared_ptr<platform::KeyValueStore> database_;
   QHash<QByteArray, std::optional<QByteArray>> unwritten_;
 };

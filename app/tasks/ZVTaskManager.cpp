@@ -74,7 +74,7 @@ void ZVTaskManager::willLogout() {
 bool ZVTaskManager::openLists() {
   if (isSuspend_) return false;
   if (taskDB_) return true;
-  taskDB_.emplace(taskDBName());
+  taskDB_.emplace(taskDBName(), durable());
   initListData();
   return true;
 }
@@ -286,8 +286,8 @@ ZVTaskInfoPtr ZVTaskManager::takeOut(const ZVTaskInfo& given) {
   return task;
 }
 
-void ZVTaskManager::saveDBTasks(const ZVTaskInfoList& tasks) {
-  if (taskDB_) taskDB_->save(tasks);
+void ZVTaskManager::saveDBTasks(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone) {
+  if (taskDB_) taskDB_->save(tasks, gone);
   retryUnwritten();
 }
 

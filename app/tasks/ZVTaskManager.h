@@ -60,6 +60,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   // ---- Everything below belongs on the queue.
 
   virtual QString taskDBName() const = 0;
+  /// What the stored tasks have to survive.
+  virtual base::Durable durable() const { return base::Durable::process; }
   virtual void processNextTask() = 0;
   // These two stop transfers. The status is the caller's to set, and nothing more may come of them.
   virtual void cancelProcessTask() = 0;
@@ -104,7 +106,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   ZVTaskInfoPtr forgetTask(const ZVTaskInfoPtr& task);
 
   void saveDBTask(const ZVTaskInfoPtr& task) { saveDBTasks({task}); }
-  void saveDBTasks(const ZVTaskInfoList& tasks);
+  /// In one step, in place of those that are gone.
+  void saveDBTasks(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});
   /// The disk has refused a record, which lives in memory until there is room.
   bool hasUnwritten() const { return taskDB_ && taskDB_->hasUnwritten(); }
   void taskListChanged();

@@ -152,14 +152,16 @@ bool KeyValueStore::remove(const QByteArray& key) {
   return write({{key, std::nullopt}});
 }
 
-bool KeyValueStore::write(const Changes& changes) {
+bool KeyValueStore::write(const Changes& changes, base::Durable durable) {
   leveldb::WriteBatch batch;
   for (const auto& [key, value] : changes) {
     value ? batch.Put(slice(key), slice(*value)) : batch.Delete(slice(key));
   }
   const std::lock_guard lock(mutex_);
   if (!readyToWrite()) return false;
-  writeFailed_ = !succeeded(database_->Write(leveldb::WriteOptions(), &batch));
+  leveldb::WriteOptions options;
+  options.sync = durable == base::Durable::machine;
+  writeFailed_ = !succeeded(database_->Write(options, &batch));
   return !writeFailed_;
 }
 

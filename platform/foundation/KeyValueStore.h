@@ -10,6 +10,8 @@
 #include <utility>
 #include <vector>
 
+#include "base/Files.h"
+
 namespace leveldb {
 class DB;
 }
@@ -17,8 +19,8 @@ class DB;
 namespace platform {
 
 /// An ordered store of bytes under bytes, in a folder below Library. What a call has written
-/// survives the death of the program. Any thread. Everybody who opens the same name shares one
-/// store; it closes with the last reference.
+/// survives the death of the program, and that of the machine when asked to. Any thread. Everybody
+/// who opens the same name shares one store; it closes with the last reference.
 class KeyValueStore {
  public:
   /// Made with its folders when missing, repaired when damaged; none when the disk refuses.
@@ -37,7 +39,7 @@ class KeyValueStore {
 
   /// All or nothing: no value means remove.
   using Changes = std::vector<std::pair<QByteArray, std::optional<QByteArray>>>;
-  bool write(const Changes& changes);
+  bool write(const Changes& changes, base::Durable durable = base::Durable::process);
 
   /// In the order of the keys, over the content as it stands now, until `next` returns false. The
   /// bytes are only lent: copy what you keep. False when the disk fails on the way.

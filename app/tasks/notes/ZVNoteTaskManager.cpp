@@ -41,6 +41,8 @@ constexpr double kRetrySeconds = 60;
 /// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
 /// are set back.
 constexpr int64_t kClockToleranceMs = 60'000;
+/// Before the id of a note, the one under which its draft is stored.
+const QString kDraftPrefix = QStringLiteral("draft:");
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
@@ -184,8 +186,7 @@ void ZVNoteTaskManager::willLogout() {
   taskQueue().sync([this] {
     ZVTaskManager::willLogout();
     current_.reset();
-    drafts_.reset();
-    typedNotes_.clear();
+    drafts_.clear();
     awaitsTicket_ = false;
     handedOver_.clear();
     retries_.clear();
@@ -204,9 +205,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
     if (!openLists()) return;
     useAddresses(*note, uploadedPictures_);
     fresh->setFile(note);
-    const QString id = fresh->taskId();
-    enqueue(fresh, original);
-    if (!hasUnwritten()) dropDraft(id);
+    const ZVTaskInfoPtr task = enqueue(fresh, original);
+    drafts_.remove(task->taskId());
+    saveDBTasks({task}, {recordOfDraft(*task)});
     if (hasUnwritten() && !CloudNetworkUtils::isNetworkEnable()) {
       ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
     }
@@ -214,15 +215,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
   });
 }
 
-void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original) {
-  QString id = fresh->taskId();
-  while (addedIds_.contains(id)) id = addedIds_.value(id);
-  if (id != fresh->taskId()) {
-    fresh->setFile(deepCopyOf(*noteOf(*fresh)));
-    fresh->file()->setFid(id);
-    fresh->file()->setMtime(changeTimes_.value(id).known);
-    fresh->setUserInfo({{kIsNewNoteMark, false}});
-  }
+ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
+                                         const ZelvarNotePtr& original) {
+  followId(*fresh);
   if (!findTask(*fresh)) appendTask(fresh);
   const ZVTaskInfoPtr task = internalTask(fresh);
   task->setFile(fresh->file());
@@ -230,7 +225,34 @@ void ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr&
   if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
   handedOver_.insert(task->taskId(), original);
   retries_.remove(task->taskId());
-  saveDBTask(task);
+  return task;
+}
+
+QString ZVNoteTaskManager::currentId(QString noteId) const {
+  while (addedIds_.contains(noteId)) noteId = addedIds_.value(noteId);
+  return noteId;
+}
+
+/// The service may have given the note an id since its editor read it.
+void ZVNoteTaskManager::followId(ZVTaskInfo& task) const {
+  const QString id = currentId(task.taskId());
+  if (id == task.taskId()) return;
+  task.setFile(deepCopyOf(*noteOf(task)));
+  task.file()->setFid(id);
+  task.file()->setMtime(changeTimes_.value(id).value(0));
+  task.setUserInfo({{kIsNewNoteMark, false}});
+}
+
+/// Our own earlier saves must not look like those of another device.
+void ZVNoteTaskManager::followTime(ZelvarNote& note) const {
+  const QList<uint64_t> times = changeTimes_.value(note.fid());
+  if (times.contains(note.mtime())) note.setMtime(times.last());
+}
+
+void ZVNoteTaskManager::saveHasChanged(const QString& noteId, uint64_t before, uint64_t now) {
+  QList<uint64_t>& times = changeTimes_[noteId];
+  if (times.isEmpty() || times.last() != before) times = {before};
+  times << now;
 }
 
 ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
@@ -257,34 +279,56 @@ void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
 
 // ---- Drafts.
 
-TaskStore& ZVNoteTaskManager::drafts() {
-  if (!drafts_) drafts_.emplace(taskDBName() + "-drafts");
-  return *drafts_;
+/// Drafts lie among the stored saves, so that each step from the one to the other is a single
+/// write: a draft that outlived its save would replace it at the next login.
+ZVTaskInfoPtr ZVNoteTaskManager::recordOfDraft(const ZVTaskInfo& draft) const {
+  const ZelvarNotePtr note = deepCopyOf(*noteOf(draft));
+  followTime(*note);
+  note->setFid(kDraftPrefix + note->fid());
+  const ZVTaskInfoPtr record = draft.copy();
+  record->setFile(note);
+  return record;
 }
 
-void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& task) {
-  onQueue([this, task] {
+void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& given) {
+  onQueue([this, draft = given->copy(), note = deepCopyOf(*noteOf(*given))] {
     if (!openLists()) return;
-    typedNotes_ << task->taskId();
-    drafts().save({task});
+    useAddresses(*note, uploadedPictures_);
+    draft->setFile(note);
+    followId(*draft);
+    drafts_.insert(draft->taskId(), draft);
+    saveDBTask(recordOfDraft(*draft));
   });
 }
 
 void ZVNoteTaskManager::dropDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    if (!openLists()) return;
-    const auto note = std::make_shared<ZelvarNote>();
-    note->setFid(noteId);
-    const auto task = std::make_shared<ZVTaskInfo>();
-    task->setFile(note);
-    drafts().remove({task});
+    const ZVTaskInfoPtr draft = drafts_.take(currentId(noteId));
+    if (draft) saveDBTasks({}, {recordOfDraft(*draft)});
   });
 }
 
 void ZVNoteTaskManager::listsLoaded() {
-  for (const ZVTaskInfoPtr& task : drafts().load().value_or(ZVTaskInfoList())) {
-    if (!typedNotes_.contains(task->taskId())) startTask(task);
+  for (const ZVTaskInfoPtr& task : processList()) {
+    if (!task->taskId().startsWith(kDraftPrefix)) continue;
+    takeOut(*task);
+    task->file()->setFid(task->taskId().mid(kDraftPrefix.size()));
+    if (!drafts_.contains(task->taskId())) startTask(task);
   }
+}
+
+/// What was typed since the save goes on from what that has made of the note.
+void ZVNoteTaskManager::forgetSaved(const ZVTaskInfoPtr& task) {
+  ZVTaskInfoList gone{task};
+  ZVTaskInfoList kept;
+  if (const ZVTaskInfoPtr draft = drafts_.take(task->taskId())) {
+    gone.push_back(recordOfDraft(*draft));
+    followId(*draft);
+    drafts_.insert(draft->taskId(), draft);
+    kept.push_back(recordOfDraft(*draft));
+  }
+  takeOut(*task);
+  saveDBTasks(kept, gone);
 }
 
 // ---- Saving.
@@ -356,17 +400,19 @@ void ZVNoteTaskManager::sendText() {
 }
 
 /// The request names the change time of the text that was edited. When the service has a later one,
-/// it keeps what somebody else has written; our own earlier saves must not look like that.
+/// it keeps what somebody else has written.
 void ZVNoteTaskManager::changeText() {
   const ZelvarNotePtr& note = current_->note;
-  const ChangeTime times = changeTimes_.value(note->fid());
-  if (note->mtime() == times.known) note->setMtime(times.now);
+  followTime(*note);
   const auto earlier = UnconfirmedSave::of(*current_->task);
   if (!earlier) return sendChange();
   base::shared<ZelvarSDK>()->fetchNoteDetail(
       note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
         if (isUnanswered(error)) return saveEnded(nullptr, error);
-        if (whole && earlier->sent(*whole)) current_->note->setMtime(whole->mtime());
+        if (whole && earlier->sent(*whole)) {
+          saveHasChanged(whole->fid(), current_->note->mtime(), whole->mtime());
+          current_->note->setMtime(whole->mtime());
+        }
         sendChange();
       }));
 }
@@ -377,11 +423,7 @@ void ZVNoteTaskManager::sendChange() {
   saveDBTask(current_->task);
   const auto answered = [this, id = note->fid(), before = note->mtime()](
                             uint64_t time, const QByteArray&, const Error& error) {
-    if (!error) {
-      ChangeTime& times = changeTimes_[id];
-      if (times.now != before) times.known = before;
-      times.now = time;
-    }
+    if (!error) saveHasChanged(id, before, time);
     textAnswered(nullptr, error);
   };
   base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
@@ -416,13 +458,13 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     if (!addedIds_.contains(added->fid()) && added->fid() != task->taskId()) {
       addedIds_.insert(task->taskId(), added->fid());  // never a cycle, whatever the service says
     }
-    changeTimes_.insert(added->fid(), {added->mtime(), added->mtime()});
+    changeTimes_.insert(added->fid(), {added->mtime()});
     lastAddMs_ = static_cast<int64_t>(added->ctime());
-    if (hasNewerVersion) enqueue(task->copy(), handedOver_.value(task->taskId()));
+    if (hasNewerVersion) saveDBTask(enqueue(task->copy(), handedOver_.value(task->taskId())));
   }
   if (added || (!error && !hasNewerVersion)) {
     task->setStatus(ZVTaskStatus::finished);
-    forgetTask(task);
+    forgetSaved(task);
     handedOver_.remove(task->taskId());
     retries_.remove(task->taskId());
   } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
@@ -457,7 +499,12 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
     for (const ZVTaskInfoPtr& task : processList()) {
       if (const ZelvarNotePtr note = noteOf(*task)) useAddresses(*note, uploaded);
     }
-    saveDBTasks(processList());
+    ZVTaskInfoList stored = processList();
+    for (const ZVTaskInfoPtr& draft : drafts_) {
+      useAddresses(*noteOf(*draft), uploaded);
+      stored.push_back(recordOfDraft(*draft));
+    }
+    saveDBTasks(stored);
   }
   // Without network, the next edit starts from the cached list.
   base::shared<ZelvarSDK>()->fetchNoteList({});

@@ -54,17 +54,26 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   using SavePtr = std::shared_ptr<Save>;
 
   QString taskDBName() const override;
+  /// Nobody could write a note again.
+  base::Durable durable() const override { return base::Durable::machine; }
   void processNextTask() override;
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
   void discardFiles(const ZVTaskInfoList& tasks) override;
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void listsLoaded() override;
-  TaskStore& drafts();
+
+  QString currentId(QString noteId) const;
+  void followId(ZVTaskInfo& task) const;
+  void followTime(ZelvarNote& note) const;
+  void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
+  ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
+  void forgetSaved(const ZVTaskInfoPtr& task);
 
   void askForTicketLater();
   void gabbloTicketReady();
-  void enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
+  /// The task that holds it now, which is yet to be stored.
+  ZVTaskInfoPtr enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
   void picturesEnded(const platform::Error& error);
   void addUnlessArrived();
   void sendText();
@@ -82,9 +91,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   }
 
   SavePtr current_;
-  std::optional<TaskStore> drafts_;
-  /// Of this login: their editors are still there.
-  QSet<QString> typedNotes_;
+  /// Of this login, by the id of the note: their editors are still there.
+  QHash<QString, ZVTaskInfoPtr> drafts_;
   bool awaitsTicket_ = false;
   /// By task id: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;
@@ -97,13 +105,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   QHash<QString, ZelvarNotePtr> notesUpdateMap_;
   /// Of this login: the service's ids by local id, or by that of a deleted note.
   QHash<QString, QString> addedIds_;
-  /// Of this login, by the service's id: the change time that an open editor's record names, and
-  /// what our own saves have made of it.
-  struct ChangeTime {
-    uint64_t known = 0;
-    uint64_t now = 0;
-  };
-  QHash<QString, ChangeTime> changeTimes_;
+  /// Of this login, by the service's id: the change times that our own saves have led to, one from
+  /// the other. The record of an open editor may name any of them.
+  QHash<QString, QList<uint64_t>> changeTimes_;
   /// By the service's clock.
   int64_t lastAddMs_ = 0;
   platform::Observer ticketObserver_{this};

@@ -38,6 +38,12 @@ class Notes : public TaskTest {
     settle();
     ASSERT_TRUE(phone.get([&] { return notes().updateNoteWrapper(*wrapper); }));
   }
+  /// What the editor keeps of a text that nobody has saved yet.
+  void type(const QString& text, const QString& picture = {}) {
+    const QString html = picture.isNull() ? text : text + "<img src=\"" + picture + "\">";
+    phone.run([&] { wrapper->keepDraftWithTitle({}, html, {picture}); });
+    unfinished<ZVNoteTaskManager>();  // waits for the queue
+  }
   QString cloudText() {
     const ZelvarNoteList all = cloudNotes();
     return all.size() == 1 ? all[0]->htmlText()->noteHtmlContent() : "not one note";
@@ -265,6 +271,62 @@ TEST_F(Notes, AChangeWhoseResponseWasLostIsNotTakenForThatOfAnotherDevice) {
   phone.restart();
   world.machine.runFor(3min);
   EXPECT_EQ(cloudText(), "third");
+
+  wrapper = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
+  world.home.access().faults().add({AccessFault::Kind::never, 0, 2, "14003"});
+  save("fourth");
+  world.machine.runFor(5min);
+  save("fifth");
+  settle();
+  EXPECT_EQ(cloudText(), "fifth");
+}
+
+TEST_F(Notes, AnEditorThatWasOpenedAfterASaveMaySaveMoreThanOnce) {
+  add("first");
+  for (const char* const text : {"second", "third", "fourth"}) {
+    wrapper = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
+    for (const char* const part : {" and", " more"}) {
+      save(text + QString(part));
+      settle();
+      ASSERT_EQ(cloudText(), text + QString(part));
+    }
+  }
+}
+
+TEST_F(Notes, WhatWasTypedAfterASaveIsTheNextVersionOfTheSameNote) {
+  const QString picture = notePicture(1);
+  save("new", {picture});
+  type("new and more", picture);  // while the save is on its way
+  settle();
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudText().startsWith("new and more<img src=\"http")) << cloudText().toStdString();
+
+  wrapper = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
+  for (const char* const text : {"second", "third"}) {
+    save(text);
+    type("draft");
+    settle();
+  }
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "draft");
+}
+
+TEST_F(Notes, ADraftIsGoneWithItsSaveAlsoWhenTheDiskWasFull) {
+  add("first");
+  setNetwork(Network::none);
+  type("dra");
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    save("draft");
+    phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");
+  }
+  setNetwork(Network::wifi);
+  settle();
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "draft");
 }
 
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {

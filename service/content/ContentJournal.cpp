@@ -130,6 +130,7 @@ bool ContentJournal::append(std::string_view sha1, int64_t size, std::string_vie
   const std::string record = packed(round_, sha1, size, bytes);
   if (!file_->writeAt(end_, record)) return false;
   end_ += std::ssize(record);
+  room_ = std::max(room_, end_);  // a removal makes none, and must not be overwritten by the next
   return true;
 }
 

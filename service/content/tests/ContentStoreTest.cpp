@@ -39,6 +39,20 @@ TEST(ContentStore, ForgetsWhatIsRemovedBeforeAnythingIsAdded) {
   EXPECT_FALSE(ContentStore(folder.path()).size(sha1));
 }
 
+TEST(ContentStore, BringsBackWhatWasAddedBehindARemovalThatBeganARestart) {
+  const base::testing::TempFolder folder;
+  ASSERT_TRUE(ContentStore(folder.path()).add(base::sha1("old"), "old"));
+  {
+    ContentStore store(folder.path());
+    store.remove(base::sha1("old"));
+    ASSERT_TRUE(store.add(base::sha1("new"), "new"));
+    std::filesystem::remove(store.path(base::sha1("new")));  // as a power cut may leave it
+  }
+  const ContentStore store(folder.path());
+  EXPECT_TRUE(store.size(base::sha1("new")));
+  EXPECT_FALSE(store.size(base::sha1("old")));
+}
+
 TEST(ContentStore, KeepsTheJournalWhileTheDiskHasNoRoomToRestore) {
   const base::testing::TempFolder folder;
   const std::vector<std::string> contents{std::string(1000, 'b'), std::string(1000, 'a')};

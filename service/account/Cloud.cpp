@@ -14,6 +14,7 @@
 #include "base/Text.h"
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
+#include "service/account/CommitWriter.h"
 #include "service/account/Items.h"
 #include "service/account/Notes.h"
 #include "service/account/Shares.h"
@@ -77,12 +78,18 @@ void writeAgain(sqlite3_file& file) {
   }
 }
 
-/// Until everything that has been committed also survives a power cut.
-void syncCommits(base::Database& database, bool afterFailure) {
+/// SQLite's write-ahead log; null when there is none.
+sqlite3_file* journalOf(base::Database& database) {
   sqlite3_file* journal = nullptr;
   const int found = sqlite3_file_control(database.handle().getHandle(), "main",
                                          SQLITE_FCNTL_JOURNAL_POINTER, &journal);
-  if (found != SQLITE_OK || !journal || !journal->pMethods) return;
+  return found == SQLITE_OK && journal && journal->pMethods ? journal : nullptr;
+}
+
+/// Until everything that has been committed also survives a power cut.
+void syncCommits(base::Database& database, bool afterFailure) {
+  sqlite3_file* const journal = journalOf(database);
+  if (!journal) return;
   if (afterFailure) writeAgain(*journal);
   expectOk(journal->pMethods->xSync(journal, SQLITE_SYNC_NORMAL | SQLITE_SYNC_DATAONLY));
 }
@@ -129,6 +136,7 @@ class Cloud::Model {
       return SQLITE_OK;
     };
     sqlite3_wal_hook(database_->handle().getHandle(), count, &journalPages_);
+    if (sqlite3_file* const journal = journalOf(*database_)) commitWriter_.attach(*journal);
   }
 
   /// Runs the work in a transaction, with the user's part of the model.
@@ -215,6 +223,7 @@ class Cloud::Model {
   bool hasUnsynced_;
   int journalPages_ = 0;
   AlbumNews albumNews_;
+  CommitWriter commitWriter_;
   const std::unique_ptr<base::Database> database_;
   Tree tree_;
   RecentFeed feed_;

@@ -263,6 +263,8 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
       const ZelvarNotePtr note = noteOf(*task);
       if (note && note->fid() == noteId) unsent = deepCopyOf(*note);
     }
+    // Of an editor that a link has closed.
+    if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) unsent = deepCopyOf(*noteOf(*draft));
   });
   return unsent;
 }

@@ -313,6 +313,14 @@ TEST_F(Notes, WhatWasTypedAfterASaveIsTheNextVersionOfTheSameNote) {
   EXPECT_EQ(cloudText(), "draft");
 }
 
+TEST_F(Notes, AnEditGoesOnFromTheDraftOfAnEditorThatIsGone) {
+  add("first");
+  type("first and much more");
+  wrapper = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
+  phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); });
+  EXPECT_EQ(wrapper->content(), "first and much more");
+}
+
 TEST_F(Notes, ADraftIsGoneWithItsSaveAlsoWhenTheDiskWasFull) {
   add("first");
   setNetwork(Network::none);

@@ -104,9 +104,26 @@ CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
     if (!isKnown) addFastFilterString(key);
     return isListed ? listed() : Match::backedUp;
   }
-  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return Match::none;
+  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return matchWithOtherDate(asset);
   addFastFilterString(key);
   return Match::backedUp;
+}
+
+/// A photo that was saved from the cloud has another date on the phone, and often another name.
+CloudPhotoIndex::Match CloudPhotoIndex::matchWithOtherDate(const ZVAssetInfoPtr& asset) {
+  if (!requestCloudPhotosFinish_ || missing_.contains(asset.get())) return Match::none;
+  const int64_t size = asset->size();
+  if (cloudContents_.contains(size)) {
+    const std::optional<QByteArray> sha = digests_->request(asset);
+    if (!sha) return Match::backedUp;
+    if (!sha->isNull() && cloudContents_.contains(size, *sha)) {
+      addFastFilterString(contentKey(*asset, *sha));
+      addFastFilterString(asset->fastFilterString());
+      return Match::backedUp;
+    }
+  }
+  missing_.insert(asset.get());
+  return Match::none;
 }
 
 /// Second and size may stand for another photo: the phone or the cloud has several of them, the
@@ -283,10 +300,16 @@ void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t r
 void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
   cloudPhotosSet_.clear();
   cloudPhotosSet_.reserve(files.size());
+  cloudContents_.clear();
+  cloudContents_.reserve(files.size());
   for (const ZelvarFilePtr& file : files) {
+    const QByteArray original = file->origSHA().isEmpty() ? file->sha() : file->origSHA();
     cloudPhotosSet_.insert(
         QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
-        {file->name(), file->origSHA().isEmpty() ? file->sha() : file->origSHA()});
+        {file->name(), original});
+    cloudContents_.insert(file->origSize(), original);
+    // What comes back to the phone is the compressed video.
+    if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());
   }
   requestCloudPhotosFinish_ = true;
   changed_();

@@ -11,8 +11,8 @@
 
 /// What one login knows of its user's photos in the cloud: fetches it, stores it under that user's
 /// number, and matches assets against it by second and size; by content only where these leave a
-/// doubt. Lives on the filter's queue from login to logout; an answer that comes later finds
-/// nobody.
+/// doubt, or the size alone is known. Lives on the filter's queue from login to logout; an answer
+/// that comes later finds nobody.
 class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
  public:
   enum class Match {
@@ -60,6 +60,7 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
 
   bool isDoubtful(const ZVAssetInfo& asset) const;
   Match matchByContent(const ZVAssetInfoPtr& asset);
+  Match matchWithOtherDate(const ZVAssetInfoPtr& asset);
   Match listed() const { return removalsListed_ == removals_ ? Match::inCloud : Match::backedUp; }
   void addFastFilterString(const QString& key);
 
@@ -90,10 +91,14 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   int fastFilterFailCount_ = 0;
 
   QSet<const ZVAssetInfo*> twins_;
+  /// Assets that the cloud's list lacked. Their contents are not read for what is uploaded later.
+  QSet<const ZVAssetInfo*> missing_;
   const std::shared_ptr<AssetDigests> digests_ = std::make_shared<AssetDigests>(queue_, changed_);
 
   /// The cloud's photo list by fast filter string.
   QMultiHash<QString, CloudPhoto> cloudPhotosSet_;
+  /// The digests of the same photos by size.
+  QMultiHash<int64_t, QByteArray> cloudContents_;
   bool requestCloudPhotosFinish_ = false;
   bool isRefreshing_ = false;
   bool needsRefresh_ = true;

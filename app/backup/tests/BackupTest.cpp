@@ -74,9 +74,13 @@ class Backup : public ::testing::Test {
 TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
   const Names known = backup.addPhotos(10);
   const Names knownByContent = backup.addPhotos(5);
-  backup.addPhotos(15);
+  const Names notListed = backup.addPhotos(5);
+  backup.addPhotos(10);
   for (const std::string& name : known) backup.putInCloud(name);
   for (const std::string& name : knownByContent) backup.putInCloud(name, false);
+  // The service knows the content, but lists no photo with it.
+  for (const std::string& name : notListed)
+    world.addFile(name + ".bak", backup.originals().at(name));
   phone.restart();
   backup.settle();
   EXPECT_EQ(backup.inCloud(), known);
@@ -85,21 +89,23 @@ TEST_F(Backup, SendsOnlyWhatTheCloudLacksAndTheCleanerOffersWhatItHolds) {
   backup.switchBackupOn();
   backup.settle();
   EXPECT_EQ(status(), Status::finished);
-  EXPECT_EQ(backup.checks(), 20U);
+  EXPECT_EQ(backup.checks(), 15U);
   const auto files = backup.cloudFiles();
   for (const auto& [name, content] : backup.originals()) {
-    ASSERT_EQ(files.count(name), 1U) << name;
-    EXPECT_EQ(files.find(name)->second, content);
+    const std::string nameThere = knownByContent.contains(name) ? "copy of " + name : name;
+    ASSERT_EQ(files.count(nameThere), 1U) << name;
+    EXPECT_EQ(files.find(nameThere)->second, content);
   }
-  EXPECT_EQ(backup.inCloud().size(), 30U);
+  EXPECT_EQ(files.size(), 30U);
+  EXPECT_EQ(backup.inCloud().size(), 25U);
 
   phone.restart();
   backup.settle();
-  EXPECT_EQ(backup.checks(), 20U);
+  EXPECT_EQ(backup.checks(), 15U);
   const ZVBackupAssetItemList history = backup.engine().successAssetItems();
-  ASSERT_EQ(history.size(), 20);
+  ASSERT_EQ(history.size(), 15);
   for (const ZVBackupAssetItemPtr& item : history) {
-    EXPECT_EQ(item->isBackedUpBefore(), knownByContent.contains(item->fileName().toStdString()));
+    EXPECT_EQ(item->isBackedUpBefore(), notListed.contains(item->fileName().toStdString()));
     EXPECT_EQ(item->fileSize(), backup.originals().at(item->fileName().toStdString()).size());
     EXPECT_FALSE(item->dirPath().isEmpty() || item->fileId().isEmpty());
   }

@@ -304,6 +304,9 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   app::testing::BackupPhone roll(world, {.launched = applyAppearance});
   const ui::Driver& driver = roll.phone.driver();
   roll.addPhotos(3);
+  // Saved from the cloud before the app was reset: another date and name than there.
+  roll.putInCloud(roll.add(), false);
+  roll.filter().doRefreshCloudAlbum();
   roll.settle();
   roll.phone.run([&] {
     const auto bar = std::make_shared<ui::TabBarController>();
@@ -325,7 +328,7 @@ TEST(PhotosTabOfAPhone, OffersToBackUpWhatTheAutomaticBackupLeavesOut) {
   EXPECT_FALSE(driver.sees(reminder)) << "they are in the queue already";
   world.setOnline(true);
   roll.settle();
-  EXPECT_EQ(roll.cloudFiles().size(), 3u);
+  EXPECT_EQ(roll.cloudFiles().size(), 4u);
   EXPECT_FALSE(driver.sees(reminder));
 
   roll.add();

@@ -375,6 +375,8 @@ void ZVCollectionViewController::endLoadData(bool hasMore, const platform::Error
   }
   if (const auto footer = bottomRefreshReusableView_.lock()) footer->stopAnimating();
   reloadThumbData();
+  // What is short now stays as it is when a new file makes it longer.
+  if (!error && !hasMore_ && hasData() && collectionView_->window()) isPastTop_ = true;
   if (!error && hasMore_) base::postToMain(weakly([this] { loadNextPageIfShort(); }));
 }
 
@@ -409,13 +411,13 @@ void ZVCollectionViewController::reloadThumbData() {
 
 void ZVCollectionViewController::scrollPastTop() {
   if (isPastTop_ || !hasData() || topIndent <= 0 || !collectionView_->window()) return;
-  isPastTop_ = true;
   collectionView_->layoutNow();
-  // A short list cannot rest there: it would spring back under the first tap.
+  // A short list cannot rest there: it would spring back under the first tap. The rest of it may
+  // still come.
   const double past = topIndent - collectionView_->inset().top();
-  if (past <= collectionView_->largestOffset().y()) {
-    collectionView_->setOffset({collectionView_->offset().x(), past});
-  }
+  if (past > collectionView_->largestOffset().y()) return;
+  isPastTop_ = true;
+  collectionView_->setOffset({collectionView_->offset().x(), past});
 }
 
 void ZVCollectionViewController::scrollToTop() {
@@ -429,6 +431,7 @@ void ZVCollectionViewController::scrollToTop() {
 
 void ZVCollectionViewController::willBeginDragging(ui::ScrollView& list) {
   beginDraggingOffSet_ = list.offset();
+  isPastTop_ = true;
   if (fastScroller_) fastScroller_->listWillBeginDragging();
 }
 

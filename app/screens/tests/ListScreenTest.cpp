@@ -105,6 +105,22 @@ TEST_F(ListScreen, TheTopIsScrolledAwayAndNeverLeftHalfInSight) {
   }
 }
 
+TEST_F(ListScreen, TheTopIsScrolledAwayInWhicheverPartsTheListComes) {
+  const auto use = [](TestScreen& screen) { screen.shouldUseSearchHeader = true; };
+  const auto grow = [&] {
+    phone.run([&] { screen->show(sectionsOf({1, 200})); });
+    phone.driver.wait(0.1);
+    return offset();
+  };
+  show({1}, use);
+  EXPECT_EQ(offset(), -64);
+  EXPECT_EQ(grow(), -20);
+
+  show({1}, use);
+  answer(false);
+  EXPECT_EQ(grow(), -64) << "the user has seen the whole list, and may be about to tap it";
+}
+
 TEST_F(ListScreen, DataMayComeBeforeTheView) {
   phone.run([] {
     const auto early = std::make_shared<TestScreen>(std::vector<int>());

@@ -13,6 +13,7 @@
 #include "app/routes/FileInfo.h"
 #include "app/routes/Routes.h"
 #include "app/share/ZVDropDownAction.h"
+#include "app/share/ZVShareDocGroupsManager.h"
 #include "app/sharedfolders/ZVShareDocChooseViewController.h"
 #include "app/sharedfolders/ZVShareDocGroupMemberViewController.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
@@ -65,6 +66,10 @@ void Page::viewDidLoad() {
     const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
     if (task && task->uploadChannel() == ZVUploadChannel::shareAlbum) delayBeginLoadData();
   });
+  observer_.observe(kZVShareDocGroupsRefreshNotification,
+                    actions::onMain(weakly([this](const platform::Notification& note) {
+                      if (const auto news = note.object.as<ZelvarDirList>()) showNewsOf(*news);
+                    })));
   if (!toShare_.isEmpty()) shareWithFiles(std::exchange(toShare_, {}), {}, {});
 }
 
@@ -73,6 +78,8 @@ void Page::viewDidLoad() {
 void Page::beginLoadData(bool refresh) {
   SharedListViewController::beginLoadData(refresh);
   setTitle(currentDir_->name());
+  const auto& manager = ZVShareDocGroupsManager::sharedInstance();
+  if (manager->needShowRedPoint(*rootDir_)) manager->hasReadShareDocDir(rootDir_);
   const auto answered = [this, load = ++newestLoad_](const ZelvarFileList& files,
                                                      const ZelvarDirList& dirs, bool finished,
                                                      const Error& error) {
@@ -97,6 +104,12 @@ void Page::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, b
   sections.emplace_back(dirs.begin(), dirs.end());
   sections.emplace_back(files.begin(), files.end());
   show(std::move(sections), finished);
+}
+
+void Page::showNewsOf(const ZelvarDirList& changed) {
+  const auto isOurs = [this](const ZelvarDirPtr& dir) { return dir->isEqual(*rootDir_); };
+  if (std::ranges::none_of(changed, isOurs)) return;
+  isVisible() ? beginLoadData(true) : void(shouldRefreshAfterViewAppear = true);
 }
 
 void Page::didSelectItem(ui::IndexPath path) {

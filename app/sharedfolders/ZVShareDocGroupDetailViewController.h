@@ -20,6 +20,8 @@ class ZVShareDocGroupDetailViewController final : public SharedListViewControlle
 
   uint64_t ownerUin() const { return sharedfolders::ownerUinOf(*rootDir_); }
   void showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished);
+  /// Another member has changed something in these shared folders.
+  void showNewsOf(const ZelvarDirList& changed);
   void didSelectItem(ui::IndexPath path) override;
 
   // Actions on one item, from its row's menu or the preview's tool bar

@@ -99,6 +99,14 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   open("zelvar://share_group");
   tap({"Trip"});
   EXPECT_TRUE(driver.sees("plan.txt"));
+
+  for (const char* name : {"map.txt", "tickets.txt"}) {
+    asFriend([&](AlbumCaller& user) { user.post(album, AlbumCaller::fileNamed(name)); });
+    driver.waitFor(name);
+    driver.wait(4);
+  }
+  back();
+  EXPECT_FALSE(driver.sees(ui::picture("ic_reddot"))) << "the open page has shown the news";
 }
 
 TEST_F(Sharing, TheKeysOfLinksStayOutOfTheLog) {

@@ -33,12 +33,12 @@ void PhoneWindow::dragEnterEvent(QDragEnterEvent* event) {
 }
 
 void PhoneWindow::dropEvent(QDropEvent* event) {
-  // One at a time, as another app hands them over.
-  const QUrl url = event->mimeData()->urls().value(0);
-  if (url.isLocalFile()) {
-    Application::shared()->openFile(url.toLocalFile());
-  } else {
-    Application::shared()->openUrl(platform::Url(url.toString(QUrl::FullyEncoded)));
+  for (const QUrl& url : event->mimeData()->urls()) {
+    if (url.isLocalFile()) {
+      Application::shared()->openFile(url.toLocalFile());
+    } else {
+      Application::shared()->openUrl(platform::Url(url.toString(QUrl::FullyEncoded)));
+    }
   }
   // Never a move: the source would delete its file.
   event->setDropAction(Qt::CopyAction);

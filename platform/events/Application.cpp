@@ -3,6 +3,7 @@
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Process.h"
+#include "platform/events/HandedFiles.h"
 #include "platform/events/LocalNotifications.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -100,7 +101,9 @@ bool Application::openFile(const QString& path) {
   base::shared<Inbox>()->queue.async([path] {
     const QString own = Inbox::freePathFor(lastPathComponent(path));
     if (!files::copy(path, own)) {
-      return base::logError("Application", "a file that was handed over cannot be copied");
+      base::logError("Application", "a file that was handed over cannot be copied");
+      return NotificationCenter::shared()->postLater(
+          kFileWasNotReceived, nullptr, QVariantMap{{"name", lastPathComponent(path)}});
     }
     Queue::main().async([own] { shared()->openUrl(Url::fromFile(own)); });
   });

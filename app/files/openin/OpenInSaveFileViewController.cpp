@@ -14,6 +14,7 @@
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -80,6 +81,9 @@ Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
 }
 
 Page::~OpenInSaveFileViewController() {
+  if (savedFile_.isLocalFile()) {
+    platform::NotificationCenter::shared()->postLater(kOpenInSavePageDidCloseNotification);
+  }
   if (isUploading_) return;
   platform::Queue::global().async(
       [path = savedFile_.sourcePath] { ZVFileManager::removeOpenInCopy(path); });

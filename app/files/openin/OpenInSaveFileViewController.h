@@ -8,6 +8,10 @@
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Label.h"
 
+/// A page that showed another app's file has gone.
+inline const QString kOpenInSavePageDidCloseNotification =
+    QStringLiteral("OpenInSavePageDidCloseNotification");
+
 /// Saves one file from another app, or the content of a share link, into a folder of the user's
 /// cloud: one of the last four used, or any other. Main thread.
 class OpenInSaveFileViewController final : public ui::ViewController,

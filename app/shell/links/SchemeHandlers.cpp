@@ -73,6 +73,10 @@ bool ZVFileSchemeHandler::openURL(const IncomingLink& link) const {
       "savefile", {{kFilePathKey, QVariant::fromValue(link.url)}, {kVcTransitionKey, kModal}});
 }
 
+void ZVFileSchemeHandler::discard(const Url& url) {
+  if (liesInInbox(url.path())) platform::files::remove(url.path());
+}
+
 bool ZVOfficeSchemeHandler::openURL(const IncomingLink& link) const {
   if (namesOtherHost(link.url, "docpreview")) return ZVSchemeHandler::openURL(link);
   QStringList parts = platform::percentDecoded(link.url.text()).split('|');

@@ -14,6 +14,8 @@ class ZVWebSchemeHandler final : public ZVSchemeHandler {
 class ZVFileSchemeHandler final : public ZVSchemeHandler {
  public:
   bool openURL(const IncomingLink& link) const override;
+  /// Deletes the file, if it lies in the inbox.
+  static void discard(const platform::Url& url);
 };
 
 /// The office app returns to a document: "zelvaroffice:host|key|value|key|value".

@@ -3,13 +3,16 @@
 #include "app/account/ZVLoginManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/common/KXSharing.h"
+#include "app/files/openin/OpenInSaveFileViewController.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/SchemeHandlers.h"
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
+#include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/events/HandedFiles.h"
 #include "platform/foundation/Text.h"
 
 using platform::Url;
@@ -41,7 +44,16 @@ ZVSchemeManager::ZVSchemeManager()
           {"zelvaroffice", std::make_shared<ZVOfficeSchemeHandler>()},
           {"zelvaroauth", std::make_shared<ZVOauthSchemeHandler>()},
           {"zelvarcmd", std::make_shared<ZVCMDSchemeHandler>()},
-      } {}
+      } {
+  observer_.observe(kOpenInSavePageDidCloseNotification, [this](const platform::Notification&) {
+    isOfferingFile_ = false;
+    if (isMainScreenReady()) offerNextFile();
+  });
+  observer_.observe(platform::kFileWasNotReceived, [](const platform::Notification& note) {
+    ZVMessageTip::error(
+        QString("无法接收“%1”，请检查设备存储空间").arg(note.value("name").toString()));
+  });
+}
 
 void ZVSchemeManager::addRoutes() {
   routes::add<route::Link>([](ui::ViewController&, const route::Link& link) {
@@ -77,6 +89,10 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
   shell::logInfo("url scheme to invoke zelvar is " + masked(url));
 
   const IncomingLink link{url, options, fromLaunch};
+  if (url.isFile()) {
+    files_.push_back({link, ZVLoginManager::sharedInstance()->uid()});
+    return isMainScreenReady() && (isOfferingFile_ || offerNextFile());
+  }
   const ZVSchemeHandler& handler = schemeHandlerWithUrl(url);
   if (!handler.loginRequired() || isMainScreenReady()) return handler.openURL(link);
   pending_ = link;
@@ -86,5 +102,21 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
 bool ZVSchemeManager::startPendingHandler() {
   const std::optional<IncomingLink> link = std::exchange(pending_, std::nullopt);
   if (link) schemeHandlerWithUrl(link->url).openURL(*link);
-  return link.has_value();
+  isOfferingFile_ = false;
+  return offerNextFile() || link.has_value();
+}
+
+/// A page that saves its file leads to the folder, and closes the pages below it.
+bool ZVSchemeManager::offerNextFile() {
+  while (!files_.empty()) {
+    const HandedFile file = std::move(files_.front());
+    files_.pop_front();
+    if (!file.uid.isNull() && file.uid != ZVLoginManager::sharedInstance()->uid()) {
+      ZVFileSchemeHandler::discard(file.link.url);
+      continue;
+    }
+    isOfferingFile_ = schemeHandlerWithUrl(file.link.url).openURL(file.link);
+    if (isOfferingFile_) return true;
+  }
+  return false;
 }

@@ -1,15 +1,17 @@
 #pragma once
 
 #include <QHash>
+#include <deque>
 #include <optional>
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shell/links/ZVSchemeHandler.h"
 #include "platform/events/ApplicationDelegate.h"
+#include "platform/foundation/NotificationCenter.h"
 
 /// The one entry of all links, from outside and from within: picks the handler by the scheme. Of
-/// the links that need a signed-in user, the last one waits for the main screen. On the main
-/// thread.
+/// the links that need a signed-in user, the last one waits for the main screen. Files that other
+/// apps hand over all wait, and are offered one after another. On the main thread.
 class ZVSchemeManager {
  public:
   static const std::shared_ptr<ZVSchemeManager>& sharedInstance();
@@ -28,10 +30,21 @@ class ZVSchemeManager {
   bool startPendingHandler();
 
  private:
+  struct HandedFile {
+    IncomingLink link;
+    /// Null when it came before the sign-in.
+    QString uid;
+  };
+
   const ZVSchemeHandler& schemeHandlerWithUrl(const platform::Url& url) const;
+  /// False when there is none.
+  bool offerNextFile();
 
   const QHash<QString, std::shared_ptr<const ZVSchemeHandler>> schemeHandlers_;
   /// Serves "zelvar", and all schemes that have no handler of their own.
   const ZVSchemeHandler generalHandler_{};
   std::optional<IncomingLink> pending_;
+  std::deque<HandedFile> files_;
+  bool isOfferingFile_ = false;
+  platform::Observer observer_{this};
 };

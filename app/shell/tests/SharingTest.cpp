@@ -12,6 +12,7 @@
 #include "base/Log.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Keys.h"
@@ -152,6 +153,48 @@ TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {
   world.setOnline(true);
   driver.wait(60);
   EXPECT_EQ(cloudListing(world), "a(1).txt a.txt");
+}
+
+TEST_F(Sharing, EachOfSeveralDroppedFilesIsOfferedWheneverTheyCome) {
+  const auto dropTwo = [&](const std::string& first, const std::string& second) {
+    drop(first, first);
+    drop(second, second);
+    driver.wait(3);
+  };
+  const auto inbox = [&] {
+    return phone.get([] { return platform::files::list(platform::documentsFolder() + "/Inbox"); });
+  };
+  dropTwo("a.txt", "b.txt");
+  tap({"保存", "保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world), "a.txt b.txt");
+
+  phone.signOut();
+  dropTwo("c.txt", "d.txt");
+  EXPECT_EQ(inbox().size(), 2);
+  phone.signIn(World::kUser);
+  driver.wait(4);
+  tap({"保存", "保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world), "a.txt b.txt c.txt d.txt");
+
+  // The next user gets nothing of this one's.
+  dropTwo("e.txt", "f.txt");
+  phone.signOut();
+  phone.signIn(World::kOtherUser);
+  driver.wait(4);
+  EXPECT_FALSE(driver.sees("Zelvar文件"));
+  EXPECT_EQ(inbox(), QStringList());
+}
+
+TEST_F(Sharing, AFileThatCannotBeCopiedIsNamed) {
+  phone.run([] {
+    const QString inbox = platform::documentsFolder() + "/Inbox";
+    platform::files::remove(inbox);
+    ASSERT_TRUE(platform::files::replace(inbox, "in the way"));
+  });
+  drop("film.mp4", "film");
+  driver.waitFor("无法接收“film.mp4”，请检查设备存储空间");
 }
 
 TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) {

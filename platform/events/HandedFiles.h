@@ -1,0 +1,11 @@
+#pragma once
+
+#include <QString>
+
+namespace platform {
+
+/// Posted on main when another program has handed over a file of which no copy could be made, as on
+/// a full disk. User info "name": the file's name.
+inline const QString kFileWasNotReceived = QStringLiteral("FileWasNotReceived");
+
+}  // namespace platform

@@ -302,6 +302,75 @@ TEST_F(Uploads, AVideoIsCompressedAgainAfterEachPauseAndItsOriginalStays) {
   EXPECT_EQ(platform::media::probeVideo(arrived).value().pixelSize, QSize(90, 160));
 }
 
+/// The first file is on its way, and the service has been asked about the second.
+class NextUpload : public Uploads {
+ protected:
+  void askAbout(
+      const std::string& bytes, const std::function<void()>& meanwhile = [] {}) {
+    setNetwork(Network::none);
+    const auto first = uploadFile(localFile("first", content(1, 1000)), "first");
+    second = uploadFile(localFile("second", bytes), "second");
+    setNetwork(Network::wifi);
+    runUntil([&] { return questions() == 1; });
+    meanwhile();
+    runUntil([&] { return questions() == 2; });
+    EXPECT_EQ(first->status(), Status::running);
+    EXPECT_EQ(second->status(), Status::waiting);
+  }
+  size_t questions() { return world.home.access().faults().count("2301"); }
+  QMap<QString, QByteArray> arrived() {
+    QMap<QString, QByteArray> digests;
+    for (const ZelvarFilePtr& file : listing()) digests[file->name()] = file->sha();
+    return digests;
+  }
+
+  const QByteArray firstSha = sha(content(1, 1000));
+  ZVUploadTaskInfoPtr second;
+};
+
+TEST_F(NextUpload, IsDoneInItsTurnWhenTheCloudHasItsContentAlready) {
+  world.addFile("known", "known");
+  askAbout("known");
+  settle();
+  EXPECT_EQ(questions(), 2);
+  EXPECT_TRUE(second->file()->file_exist());
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
+  EXPECT_EQ(arrived(),
+            (QMap<QString, QByteArray>{
+                {"first", firstSha}, {"second", sha("known")}, {"known", sha("known")}}));
+}
+
+TEST_F(NextUpload, ArrivesOnceAlthoughTheAnswerWasLost) {
+  world.addFile("known", "known");
+  askAbout("known", [&] {
+    world.home.access().faults().add({service::AccessFault::Kind::never, 0, 1, "2301"});
+  });
+  settle();
+  EXPECT_EQ(questions(), 3);
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
+  EXPECT_EQ(listing().size(), 3);
+}
+
+TEST_F(NextUpload, StaysWhereItIsWhenTheUserPausesIt) {
+  askAbout(content(2, 1000));
+  phone.run([&] { uploads().pauseTask(second); });
+  settle();
+  EXPECT_EQ(second->status(), Status::paused);
+  EXPECT_EQ(arrived(), (QMap<QString, QByteArray>{{"first", firstSha}}));
+
+  phone.run([&] { uploads().startTask(second); });
+  settle();
+  EXPECT_EQ(arrived().value("second"), sha(content(2, 1000)));
+  EXPECT_EQ(listing().size(), 2);
+}
+
+TEST_F(NextUpload, ArrivesAsItIsWhenItsTurnComes) {
+  askAbout("before");
+  localFile("second", "edited");
+  settle();
+  EXPECT_EQ(arrived(), (QMap<QString, QByteArray>{{"first", firstSha}, {"second", sha("edited")}}));
+}
+
 /// It is hashed while the one before it is sent, and editors may keep its size and date.
 TEST_F(Uploads, AFileThatIsEditedBeforeItsTurnArrivesAsItIs) {
   const QString path = localFile("edited", "before");

@@ -6,6 +6,7 @@
 #include "app/local/AssetFile.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/compress/ZVCompressManager.h"
+#include "base/Clock.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Files.h"
@@ -20,6 +21,8 @@ using platform::Error;
 namespace {
 
 constexpr int kSourceUnreadable = 90000113;
+/// Later the service may no longer have the file that it has found.
+constexpr int64_t kAheadStandsMs = 5000;
 
 /// The cloud file as the source is now. The record gets a new object, since copies share the old.
 ZelvarFilePtr fileToAnnounce(const ZVUploadTaskInfo& task) {
@@ -66,6 +69,36 @@ auto UploadRun::next(void (UploadRun::*step)(Arguments...)) {
 
 Error UploadRun::interruption() {
   return {.domain = platform::kHttpErrorDomain, .code = platform::httpCancelled};
+}
+
+void UploadRun::askAhead() {
+  ZVUploadUtil::prepareSHA(task_->fileId(), task_->url().path());
+  ZVUploadUtil::asynCaclueteSHA(task_->fileId(), next(&UploadRun::hashedAhead));
+}
+
+void UploadRun::hashedAhead(const ZVUploadUtil::ShaList& list) {
+  const bool isStillAhead = task_->status() == ZVTaskStatus::waiting && owner_.mayUseNetwork();
+  if (!isStillAhead || list.isEmpty()) return;
+  const ZelvarFilePtr file = fileToAnnounce(*task_);
+  if (file->name().isNull()) return;
+  file->setSha(list.last());
+  ahead_ = {.file = file, .askedMs = base::clock().monotonicMs()};
+  base::shared<ZelvarSDK>()->checkUploadFile(
+      file,
+      [step = next(&UploadRun::answeredAhead)](const auto&, const Error& error) { step(error); });
+}
+
+void UploadRun::answeredAhead(const Error& error) {
+  ahead_.isAnswered = true;
+  if (error) ahead_.file = nullptr;
+  if (ahead_.isAwaited) checkFile();
+}
+
+bool UploadRun::isAskedAhead(const ZelvarFile& file) const {
+  const ZelvarFilePtr& asked = ahead_.file;
+  return asked && base::clock().monotonicMs() - ahead_.askedMs < kAheadStandsMs &&
+         asked->sha() == file.sha() && asked->size() == file.size() &&
+         asked->name() == file.name() && asked->pdirkey() == file.pdirkey();
 }
 
 void UploadRun::start() {
@@ -146,7 +179,7 @@ void UploadRun::hashed(const ZVUploadUtil::ShaList& list) {
   // What only the phone has to know comes after the request, here and below: the line is not to
   // wait.
   checkFile();
-  showPlaceholderProgress(500);
+  if (!transfer_) showPlaceholderProgress(500);
 }
 
 void UploadRun::checkFile() {
@@ -154,6 +187,11 @@ void UploadRun::checkFile() {
   const ZelvarFilePtr file = copyOf(*task_->file());
   logStart(*task_, *file);
   if (file->name().isNull()) return end({.domain = "", .code = kSourceUnreadable});
+  if (isAskedAhead(*file)) {
+    if (ahead_.isAnswered) return checked(ahead_.file, {});
+    ahead_.isAwaited = true;
+    return;
+  }
   const auto answered = [file, step = next(&UploadRun::checked)](const auto&, const Error& error) {
     step(file, error);
   };
@@ -201,6 +239,7 @@ void UploadRun::transmit() {
       file->server_ip(), file->server_port(), file->channel_count() > 0, weak_from_this());
   if (!transfer_) return end({.domain = ZelvarErrorDomain, .code = kSourceUnreadable});
   transfer_->start();
+  if (owner_.sending) owner_.sending();
 }
 
 void UploadRun::transmitted(uint64_t sent, uint64_t total, uint64_t speed, uint64_t exSpeed) {

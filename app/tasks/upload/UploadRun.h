@@ -28,6 +28,8 @@ class UploadRun final : public ZVUploadTaskDelegate,
     std::function<bool()> save;
     /// Once, unless the run is stopped.
     std::function<void(const platform::Error&)> ended;
+    /// The content is on its way.
+    std::function<void()> sending = {};
     std::optional<Automatic> automatic = {};
   };
 
@@ -38,12 +40,21 @@ class UploadRun final : public ZVUploadTaskDelegate,
       : task_(std::move(task)), owner_(std::move(owner)) {}
 
   const ZVUploadTaskInfoPtr& task() const { return task_; }
+  /// Asks the service about the file before its turn, so that start() need not wait for the answer.
+  /// The record stays as it is. A file whose content the user has already is in the cloud from then
+  /// on.
+  void askAhead();
   void start();
   void stop();
 
  private:
   template <class... Arguments>
   auto next(void (UploadRun::*step)(Arguments...));
+
+  void hashedAhead(const ZVUploadUtil::ShaList& list);
+  void answeredAhead(const platform::Error& error);
+  /// The answer that has come or is about to come is about this file as it is now.
+  bool isAskedAhead(const ZelvarFile& file) const;
 
   void askForEarlierFile();
   void earlierFileChecked(const ZelvarFilePtr& answer, const platform::Error& error);
@@ -66,8 +77,17 @@ class UploadRun final : public ZVUploadTaskDelegate,
                       const QString& errMsg) override;
   void uploadCancelled(const std::shared_ptr<ZVUploadTask>& task) override;
 
+  struct Ahead {
+    /// Gets the answer. Null when nothing was asked, or in vain.
+    ZelvarFilePtr file;
+    int64_t askedMs = 0;
+    bool isAnswered = false;
+    bool isAwaited = false;
+  };
+
   const ZVUploadTaskInfoPtr task_;
   const Owner owner_;
+  Ahead ahead_;
   bool isOver_ = false;
   ZVUploadUtil::ShaList shaList_;
   std::shared_ptr<ZVUploadTask> transfer_;

@@ -28,6 +28,9 @@ namespace {
 
 constexpr int kPicturesAndVideos = 24;
 constexpr double kRefreshPauseSeconds = 1;
+/// While a file of at most this size is sent, the service is asked about the next one. With a
+/// larger one there is too much time for the user to think again.
+constexpr uint64_t kMostSentMeanwhile = 256 << 10;
 
 ZVUploadTaskInfoPtr asUpload(const ZVTaskInfoPtr& task) {
   return std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
@@ -198,8 +201,18 @@ void ZVUploadManager::processNextTask() {
     removeHighVideoWith(*task);
   }
   task->setStatus(ZVTaskStatus::running);
+  const auto ahead = std::exchange(next_, nullptr);
   // It may end, and be forgotten, before start() returns.
-  const auto run = current_ = std::make_shared<UploadRun>(
+  const auto run = current_ = ahead && ahead->task() == task ? ahead : makeRun(task);
+  run->start();
+  const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
+  if (next && next->compressStatus() != ZVCompressStatus::needed) {
+    ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());
+  }
+}
+
+std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& task) {
+  return std::make_shared<UploadRun>(
       task, UploadRun::Owner{.queue = taskQueue(),
                              .mayUseNetwork = [this, task] { return isTaskAvaible(task); },
                              .save =
@@ -207,12 +220,19 @@ void ZVUploadManager::processNextTask() {
                                    saveDBTask(task);
                                    return !hasUnwritten();
                                  },
-                             .ended = [this, task](const Error& error) { runEnded(task, error); }});
-  run->start();
-  const ZVUploadTaskInfoPtr next = asUpload(firstAvaibleTask());
-  if (next && next->compressStatus() != ZVCompressStatus::needed) {
-    ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());
+                             .ended = [this, task](const Error& error) { runEnded(task, error); },
+                             .sending = [this] { askAboutNextFile(); }});
+}
+
+void ZVUploadManager::askAboutNextFile() {
+  const ZVUploadTaskInfoPtr task = asUpload(firstAvaibleTask());
+  const bool isSoon = current_->task()->file()->size() <= kMostSentMeanwhile;
+  if (!isSoon || !task || task->uploadChannel() != ZVUploadChannel::directory ||
+      task->compressStatus() != ZVCompressStatus::none) {
+    return;
   }
+  next_ = makeRun(task);
+  next_->askAhead();
 }
 
 void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& error) {
@@ -268,6 +288,7 @@ void ZVUploadManager::refreshLibraryList() {
 // ---- Stopping.
 
 void ZVUploadManager::cancelProcessTask() {
+  next_.reset();
   const auto run = std::exchange(current_, nullptr);
   if (!run) return;
   run->stop();
@@ -275,6 +296,7 @@ void ZVUploadManager::cancelProcessTask() {
 }
 
 void ZVUploadManager::cancelTask(const ZVTaskInfoPtr& task) {
+  if (next_ && next_->task() == task) next_.reset();
   if (current_ && current_->task() == task) cancelProcessTask();
 }
 

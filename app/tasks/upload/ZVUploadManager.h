@@ -44,11 +44,15 @@ class ZVUploadManager final : public ZVTaskManager {
   void cancelTask(const ZVTaskInfoPtr& task) override;
   void discardFiles(const ZVTaskInfoList& tasks) override;
 
+  std::shared_ptr<UploadRun> makeRun(const ZVUploadTaskInfoPtr& task);
+  void askAboutNextFile();
   void runEnded(const ZVUploadTaskInfoPtr& task, const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);
   void refreshLibraryList();
 
   std::shared_ptr<UploadRun> current_;
+  /// Has asked ahead, and starts if its task is indeed the next.
+  std::shared_ptr<UploadRun> next_;
   bool isRefreshing_ = false;
   bool needsRefresh_ = false;
 };

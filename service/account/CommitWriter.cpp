@@ -34,16 +34,20 @@ CommitWriter& CommitWriter::of(sqlite3_file* log) {
 /// A failure reaches the transaction that it belongs to, since nothing waits beyond its commit.
 int CommitWriter::writeLater(sqlite3_file* log, const void* bytes, int size, sqlite3_int64 offset) {
   CommitWriter& self = of(log);
-  const int64_t waiting = std::ssize(self.waiting_);
-  if (offset != self.offset_ + waiting || waiting + size > kMostAtOnce) {
-    if (const int result = self.write(log); result != SQLITE_OK) return result;
-    self.offset_ = offset;
-  }
   const auto* const text = static_cast<const char*>(bytes);
-  self.waiting_.append(text, static_cast<size_t>(size));
   const bool isHead = size == kHeadSize;
   const bool isWhole = !isHead && self.isLastPage_;
   self.isLastPage_ = isHead && endsCommit(text);
+  // A large transaction changes pages, and the heads of all, that are in the log already. No page
+  // follows the last of these heads, so that it would wait for the next commit.
+  const bool isWrittenAgain = offset > 0 && offset < self.end_;
+  if (isWrittenAgain || offset != self.end_ || std::ssize(self.waiting_) + size > kMostAtOnce) {
+    if (const int result = self.write(log); result != SQLITE_OK) return result;
+    if (isWrittenAgain) return self.system_->xWrite(log, bytes, size, offset);
+    self.end_ = offset;
+  }
+  self.waiting_.append(text, static_cast<size_t>(size));
+  self.end_ += size;
   return isWhole ? self.write(log) : SQLITE_OK;
 }
 
@@ -56,9 +60,10 @@ int CommitWriter::afterWriting(sqlite3_file* log, Arguments... arguments) {
 
 int CommitWriter::write(sqlite3_file* log) {
   if (waiting_.empty()) return SQLITE_OK;
+  const int64_t offset = end_ - std::ssize(waiting_);
   const int result =
-      system_->xWrite(log, waiting_.data(), static_cast<int>(waiting_.size()), offset_);
-  offset_ += std::ssize(waiting_);
+      system_->xWrite(log, waiting_.data(), static_cast<int>(waiting_.size()), offset);
+  if (result != SQLITE_OK) end_ = offset;
   waiting_.clear();
   return result;
 }

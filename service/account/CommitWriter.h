@@ -28,8 +28,8 @@ class CommitWriter final : sqlite3_io_methods {
 
   const sqlite3_io_methods* system_ = nullptr;
   std::string waiting_;
-  sqlite3_int64 offset_ = 0;  // of the waiting bytes
-  bool isLastPage_ = false;   // what comes next ends a commit
+  sqlite3_int64 end_ = 0;    // of what the log holds, with the waiting bytes
+  bool isLastPage_ = false;  // what comes next ends a commit
 };
 
 }  // namespace service

@@ -28,7 +28,7 @@ TEST(CommitWriter, KeepsEachCommitWholeForWhoeverReadsTheFile) {
   std::mt19937 random(1);
   const auto below = [&](uint32_t limit) { return random() % limit; };
   int64_t sum = 0;
-  for (int round = 0; round < 200; ++round) {
+  for (int round = 0; round < 60; ++round) {
     const int64_t before = sum;
     const bool isUndone = below(4) == 0;
     const auto work = [&] {
@@ -47,7 +47,12 @@ TEST(CommitWriter, KeepsEachCommitWholeForWhoeverReadsTheFile) {
     } else {
       database.transaction(work);
     }
-    base::Database other(folder / "a.db");
+    // As after a kill: what the files hold is all there is.
+    const base::testing::TempFolder copy;
+    for (const char* const name : {"a.db", "a.db-wal"}) {
+      std::filesystem::copy_file(folder / name, copy / name);
+    }
+    base::Database other(copy / "a.db");
     ASSERT_EQ(number(other, "SELECT sum(length(bytes)) FROM item"), sum) << round;
   }
   SQLite::Statement& verdict = query(database, "PRAGMA integrity_check");

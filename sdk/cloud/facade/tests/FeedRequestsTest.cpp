@@ -81,7 +81,7 @@ TEST_F(FeedRequests, Notes) {
       {"addNote, unknown type", [&] { return ask(&SDK::addNote, strange); }, "- E-4", "- E-4"},
       {"fetchNoteDetail", body, "<p>milk</p>[http://*/0]", "E190013"},
       {"fetchNoteList", list, "[] ok | [list] ok", "[] ok | [] E190013"},
-      {"modifyNote", rename, "\\d{13} - ok", "190013 - E190013"},
+      {"modifyNote", rename, "17* - ok", "190013 - E190013"},
       {"modifyNote, unknown type", [&] { return ask(&SDK::modifyNote, strange); },
        "18446744073709551612 - E-4", "* E-4"},
       {"starNote", [&] { return ask(&SDK::starNote, note->fid(), true); }, "ok", "E190013"},

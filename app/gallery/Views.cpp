@@ -20,6 +20,7 @@
 #include "app/views/ZVVideoTimeView.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 

@@ -62,7 +62,6 @@ void Control::touchesEnded(const Touch& touch) {
 void Control::touchesCancelled(const Touch&) {
   if (!tracking_) return;
   tracking_ = false;
-  cancelTracking();
   setHighlighted(false);
   send(ControlEvent::cancel);
 }

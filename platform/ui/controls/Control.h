@@ -21,7 +21,6 @@ class Control : public View {
   virtual void setSelected(bool selected) { change(selected_, selected); }
   bool isHighlighted() const { return highlighted_; }
   virtual void setHighlighted(bool highlighted) { change(highlighted_, highlighted); }
-  bool isTracking() const { return tracking_; }
 
   /// The number takes the handler away again.
   int on(ControlEvent event, Handler handler);
@@ -41,7 +40,6 @@ class Control : public View {
   virtual bool beginTracking(const Touch& /*touch*/) { return true; }
   virtual bool continueTracking(const Touch& /*touch*/) { return true; }
   virtual void endTracking(const Touch& /*touch*/) {}
-  virtual void cancelTracking() {}
   virtual void stateChanged() { setNeedsDisplay(); }
 
  private:

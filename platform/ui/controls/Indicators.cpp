@@ -65,13 +65,8 @@ void Spinner::start() {
 
 void Spinner::stop() {
   turning_ = false;
-  if (hides_) setHidden(true);
+  setHidden(true);
   refresh();
-}
-
-void Spinner::setHidesWhenStopped(bool hides) {
-  hides_ = hides;
-  setHidden(hides && !turning_);
 }
 
 void Spinner::didMoveToWindow() {

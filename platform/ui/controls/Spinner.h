@@ -16,7 +16,6 @@ class Spinner : public View {
   /// Turns this picture instead of the spokes.
   void setImage(const Image& image) { repaint(image_, image); }
   void setColor(const QColor& color) { repaint(color_, color); }
-  void setHidesWhenStopped(bool hides);
 
   void paint(QPainter& painter, const QRectF& rect) override;
   void didMoveToWindow() override;
@@ -30,7 +29,6 @@ class Spinner : public View {
   QColor color_;
   double size_;
   bool turning_ = false;
-  bool hides_ = true;
   std::shared_ptr<void> clock_;
 };
 

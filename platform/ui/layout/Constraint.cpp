@@ -77,21 +77,6 @@ void Constraint::remove() {
   }
 }
 
-void Constraint::changed() {
-  if (const auto owner = owner_.lock()) ownerView_->constraintsChanged();
-}
-
-void Constraint::setConstant(double constant) {
-  if (constant == rule_.constant) return;
-  rule_.constant = constant;
-  changed();
-}
-
-void Constraint::setPriority(double priority) {
-  rule_.priority = priority;
-  changed();
-}
-
 bool Constraint::isHorizontal() const {
   const Kind kind = kindOf(rule_.attribute);
   return kind == Kind::x || kind == Kind::width;

@@ -55,17 +55,13 @@ class Constraint : public std::enable_shared_from_this<Constraint> {
 
   const Rule& rule() const { return rule_; }
   double constant() const { return rule_.constant; }
-  /// Inside animate(), follow it with layoutNow() to see it move.
-  void setConstant(double constant);
   double priority() const { return rule_.priority; }
-  void setPriority(double priority);
   bool isHorizontal() const;
   /// False once one of its views is gone.
   bool isWhole() const;
 
  private:
   friend class Constraints;
-  void changed();
 
   Rule rule_;
   std::weak_ptr<Object> first_;

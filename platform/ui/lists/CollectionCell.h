@@ -17,7 +17,6 @@ class CollectionCell : public View {
   const ViewPtr& contentView() const { return content_; }
   /// Invalid while it waits for its next use.
   IndexPath indexPath() const { return path_; }
-  const std::string& reuseName() const { return reuseName_; }
 
   bool isSelected() const { return selected_; }
   virtual void setSelected(bool selected, bool animated);

@@ -77,13 +77,9 @@ void CollectionView::recycle(const CellPtr& cell) {
 }
 
 void CollectionView::retire(const Shown& shown) {
-  const IndexPath path = shown.look.path;
-  if (const auto delegate = delegate_.lock()) {
-    if (shown.look.kind == ElementKind::cell) {
-      delegate->didEndDisplayingCell(*this, *shown.cell, path);
-    } else {
-      delegate->didEndDisplayingElement(*this, *shown.cell, shown.look.kind, path);
-    }
+  const auto delegate = delegate_.lock();
+  if (delegate && shown.look.kind == ElementKind::cell) {
+    delegate->didEndDisplayingCell(*this, *shown.cell, shown.look.path);
   }
   recycle(shown.cell);
 }
@@ -129,12 +125,7 @@ void CollectionView::apply(Shown& shown, const ElementLook& look, bool isNew) {
   });
   if (fades) cell.setAlpha(look.alpha);
   const auto delegate = delegate_.lock();
-  if (!delegate) return;
-  if (look.kind == ElementKind::cell) {
-    delegate->willDisplayCell(*this, cell, look.path);
-  } else {
-    delegate->willDisplayElement(*this, cell, look.kind, look.path);
-  }
+  if (delegate && look.kind == ElementKind::cell) delegate->willDisplayCell(*this, cell, look.path);
 }
 
 /// Makes what has come into view and puts away what has left it.
@@ -416,11 +407,6 @@ CellPtr CollectionView::cellAt(IndexPath path) const {
   return path.isValid() && found != shown_.end() ? found->second.cell : nullptr;
 }
 
-CellPtr CollectionView::elementAt(ElementKind kind, int section) const {
-  const auto found = shown_.find(keyOf(kind, {section, 0}));
-  return found != shown_.end() ? found->second.cell : nullptr;
-}
-
 IndexPath CollectionView::pathAt(QPointF point) const {
   const_cast<CollectionView*>(this)->prepare();
   for (const ElementLook& look : layout_->elementsIn(QRectF(point, QSizeF(0.01, 0.01)))) {
@@ -488,10 +474,7 @@ void CollectionView::scrollTo(IndexPath path, Position position, bool animated) 
 
 void CollectionView::cellTapped(IndexPath path) {
   const auto delegate = delegate_.lock();
-  if (delegate && !delegate->shouldSelectItemAtIndexPath(*this, path)) return;
-  const IndexPath old = selected_;
   select(path);
-  if (delegate && old.isValid() && old != path) delegate->didDeselectItemAtIndexPath(*this, old);
   if (delegate) delegate->didSelectItemAtIndexPath(*this, path);
 }
 
@@ -503,8 +486,6 @@ void CollectionView::touchesBegan(const Touch& touch) {
     if (cell && cell->parent() == this && cellAt(cell->path_).get() == cell) pressed_ = cell->path_;
   }
   if (!pressed_.isValid()) return ScrollView::touchesBegan(touch);
-  const auto delegate = delegate_.lock();
-  if (delegate && !delegate->shouldHighlightItemAtIndexPath(*this, pressed_)) return;
   // A flick must not make the cells under it flash.
   base::mainExecutor()->postAfter(base::Millis(80), weakly([this, round = ++pressRound_] {
                                     if (round != pressRound_) return;

@@ -31,15 +31,10 @@ class CollectionDataSource {
 /// Where a result is optional, nullopt leaves the value to the layout.
 class CollectionDelegate : public ScrollDelegate {
  public:
-  virtual bool shouldHighlightItemAtIndexPath(CollectionView&, IndexPath) { return true; }
-  virtual bool shouldSelectItemAtIndexPath(CollectionView&, IndexPath) { return true; }
   /// With every tap, also on the selected cell.
   virtual void didSelectItemAtIndexPath(CollectionView&, IndexPath) {}
-  virtual void didDeselectItemAtIndexPath(CollectionView&, IndexPath) {}
   virtual void willDisplayCell(CollectionView&, CollectionCell&, IndexPath) {}
   virtual void didEndDisplayingCell(CollectionView&, CollectionCell&, IndexPath) {}
-  virtual void willDisplayElement(CollectionView&, CollectionCell&, ElementKind, IndexPath) {}
-  virtual void didEndDisplayingElement(CollectionView&, CollectionCell&, ElementKind, IndexPath) {}
 
   /// Nullopt for the first item of a section means that all its items are alike.
   virtual std::optional<QSizeF> sizeForItemAtIndexPath(CollectionView&, IndexPath) { return {}; }
@@ -105,7 +100,6 @@ class CollectionView : public ScrollView {
   std::vector<IndexPath> visiblePaths() const;
   std::vector<CellPtr> visibleCells() const;
   CellPtr cellAt(IndexPath path) const;
-  CellPtr elementAt(ElementKind kind, int section) const;
   IndexPath pathAt(QPointF point) const;
   IndexPath pathOf(const CollectionCell* cell) const {
     return cell ? cell->indexPath() : IndexPath();

@@ -25,7 +25,6 @@ class FlowLayout : public CollectionLayout {
   virtual void setHeaderSize(QSizeF size) { change(headerSize_, size); }
   QSizeF footerSize() const { return footerSize_; }
   virtual void setFooterSize(QSizeF size) { change(footerSize_, size); }
-  bool scrollsSideways() const { return sideways_; }
   void setScrollsSideways(bool sideways) { change(sideways_, sideways); }
   /// The header of the section at the top stays in view.
   bool pinsHeaders() const { return pinsHeaders_; }

@@ -138,8 +138,8 @@ void ScrollView::scrollToRect(const QRectF& rect, bool animated) {
 bool ScrollView::canMove(QPointF direction) const {
   const QPointF room = largestOffset() - smallestOffset();
   const bool upright = std::abs(direction.y()) >= std::abs(direction.x());
-  if (upright) return room.y() > 0.5 || (alwaysBounceY_ && bounces_);
-  return room.x() > 0.5 || (alwaysBounceX_ && bounces_);
+  if (upright) return room.y() > 0.5 || alwaysBounceY_;
+  return room.x() > 0.5 || alwaysBounceX_;
 }
 
 /// Whether a finger that moves this way would only stretch it.
@@ -199,7 +199,6 @@ void ScrollView::drag() {
         const double inside = std::clamp(to, low, high);
         // A drag that starts beyond the edge goes on from there.
         const double start = from - std::clamp(from, low, high);
-        if (!bounces_) return inside;
         const double over = to - inside;
         return inside +
                (start * over > 0 ? stretched(over, room) + start * 0.45 : stretched(over, room));
@@ -352,7 +351,6 @@ void ScrollView::applyZoom(double zoom, QPointF anchor) {
   centerContent();
   const QPointF moved = inner->frame().topLeft() + inContent * zoom;
   setBounds(QRectF(offset() + moved - anchor, size()));
-  delegate->didZoom(*this);
 }
 
 void ScrollView::centerContent() {

@@ -25,7 +25,6 @@ class ScrollDelegate {
   virtual void didEndScrollAnimation(ScrollView&) {}
   /// The view that pinching makes larger; null for no zoom.
   virtual View* viewForZooming(ScrollView&) { return nullptr; }
-  virtual void didZoom(ScrollView&) {}
   virtual void didEndZooming(ScrollView&, View*, double /*scale*/) {}
 };
 
@@ -56,10 +55,7 @@ class ScrollView : public View {
   /// Off: only the wheel moves it, and drags are left to what lies there, as where text is
   /// selected.
   void setDragScrolls(bool scrolls) { dragScrolls_ = scrolls; }
-  bool isPaging() const { return paging_; }
   void setPaging(bool paging) { paging_ = paging; }
-  void setBounces(bool bounces) { bounces_ = bounces; }
-  bool bounces() const { return bounces_; }
   void setAlwaysBounceVertical(bool always) { alwaysBounceY_ = always; }
   void setAlwaysBounceHorizontal(bool always) { alwaysBounceX_ = always; }
   void setShowsIndicators(bool shows) { showsIndicators_ = shows; }
@@ -75,8 +71,6 @@ class ScrollView : public View {
 
   // Zoom of one inner view, which is kept in the middle while it is smaller.
   void setZoomRange(double smallest, double largest);
-  double smallestZoom() const { return smallestZoom_; }
-  double largestZoom() const { return largestZoom_; }
   double zoom() const { return zoom_; }
   void setZoom(double zoom, bool animated = false);
   void zoomTo(const QRectF& rect, bool animated);
@@ -134,7 +128,6 @@ class ScrollView : public View {
   double pinchStart_ = 1;
   bool dragScrolls_ = true;
   bool paging_ = false;
-  bool bounces_ = true;
   bool alwaysBounceX_ = false;
   bool alwaysBounceY_ = false;
   bool showsIndicators_ = true;

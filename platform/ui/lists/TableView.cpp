@@ -126,10 +126,6 @@ class TableView::Adapter final : public CollectionDataSource, public CollectionD
   }
   QSizeF size(double height) const { return {table_.width(), height < kNone ? 0 : height}; }
 
-  bool shouldSelectItemAtIndexPath(CollectionView&, IndexPath path) override {
-    const auto own = delegate.lock();
-    return !own || own->shouldSelectRowAtIndexPath(table_, path);
-  }
   void didSelectItemAtIndexPath(CollectionView&, IndexPath path) override {
     if (const auto own = delegate.lock()) own->didSelectRowAtIndexPath(table_, path);
   }

@@ -31,7 +31,6 @@ class TableDelegate : public ScrollDelegate {
   virtual std::optional<double> heightForFooterInSection(TableView&, int) { return {}; }
   virtual ViewPtr viewForHeaderInSection(TableView&, int) { return nullptr; }
   virtual ViewPtr viewForFooterInSection(TableView&, int) { return nullptr; }
-  virtual bool shouldSelectRowAtIndexPath(TableView&, IndexPath) { return true; }
   virtual void didSelectRowAtIndexPath(TableView&, IndexPath) {}
   virtual void willDisplayCell(TableView&, CollectionCell&, IndexPath) {}
   /// The button behind a row that is swiped to the left; nullopt for no swipe.
@@ -48,7 +47,6 @@ class TableView : public CollectionView, public GestureDelegate {
 
   void setDataSource(Weak<TableDataSource> source);
   void setDelegate(Weak<TableDelegate> delegate);
-  double rowHeight() const { return rowHeight_; }
   void setRowHeight(double height) { relayout(rowHeight_, height); }
   void setHeaderView(ViewPtr view);
   void setFooterView(ViewPtr view);
@@ -59,7 +57,6 @@ class TableView : public CollectionView, public GestureDelegate {
 
   /// Also closes a row that was swiped open.
   void reload() override;
-  void reloadRow(IndexPath path) { reloadItems({path}); }
   void deleteRow(IndexPath path, Finished finished = {});
   /// Each row gets a mark that opens its delete button.
   void setEditing(bool editing, bool animated);

@@ -61,10 +61,6 @@ std::shared_ptr<TextField> Alert::addTextField(const QString& placeholder, bool 
   return field;
 }
 
-QString Alert::buttonTitle(int index) const {
-  return index >= 0 && index < buttonCount() ? choices_[index].title : QString();
-}
-
 int Alert::cancelIndex() const {
   for (int i = 0; i < buttonCount(); ++i) {
     if (choices_[i].kind == AlertButton::cancel) return i;

@@ -32,9 +32,7 @@ class Alert : public ViewController {
     return addButton(title, AlertButton::cancel, std::move(run));
   }
   std::shared_ptr<TextField> addTextField(const QString& placeholder, bool secure = false);
-  const std::vector<std::shared_ptr<TextField>>& textFields() const { return fields_; }
   int buttonCount() const { return static_cast<int>(choices_.size()); }
-  QString buttonTitle(int index) const;
   int cancelIndex() const;
   /// May change while it is open.
   void setButtonEnabled(int index, bool enabled);

@@ -11,8 +11,6 @@
 namespace ui {
 namespace {
 
-constexpr double kBarHeight = 44;
-
 /// Only drags that start at the left edge.
 class EdgePan final : public PanGesture {
  public:
@@ -148,7 +146,6 @@ void NavigationController::change(std::vector<PagePtr> pages, NavigationOperatio
     if (visible) to->beginAppearance(true, moves);
   }
   const auto delegate = delegate_.lock();
-  if (delegate && to) delegate->willShowPage(*this, *to, moves);
   if (!moves) {
     if (to) content_->add(to->view());
     if (to) showItem(*to, false, true);
@@ -189,11 +186,6 @@ bool NavigationController::hidesBottomBar(const ViewController* page) const {
   return false;
 }
 
-ToolBar& NavigationController::toolBar() {
-  if (!toolBar_) toolBar_ = std::make_shared<ToolBar>();
-  return *toolBar_;
-}
-
 void NavigationController::showItem(ViewController& page, bool animated, bool forward) {
   const auto at = std::find_if(pages_.begin(), pages_.end(),
                                [&](const PagePtr& other) { return other.get() == &page; });
@@ -217,15 +209,6 @@ void NavigationController::setBarHidden(bool hidden, bool animated) {
   if (std::exchange(barHidden_, hidden) != hidden) moveBars(animated);
 }
 
-void NavigationController::setToolBarHidden(bool hidden, bool animated) {
-  if (std::exchange(toolBarHidden_, hidden) == hidden) return;
-  if (isViewLoaded() && !toolBar().parent()) {
-    view()->insertBelow(toolBar_, bar_.get());
-    toolBar_->setFrame(QRectF(0, view()->height(), view()->width(), kBarHeight));
-  }
-  moveBars(animated);
-}
-
 void NavigationController::placeBars() {
   const QRectF area = view()->bounds();
   const double status = Screen::main().statusBarHeight();
@@ -233,11 +216,6 @@ void NavigationController::placeBars() {
   bar_->setFrame(QRectF(0, barHidden_ ? -height : status, area.width(), height));
   TabBarController* tabs = tabBarController();
   if (tabs && !transition_) tabs->place();
-  if (!toolBar_ || !toolBar_->parent()) return;
-  const double covered =
-      tabs && !tabs->isTabBarHidden() && !hidesBottomBar(topPage()) ? tabs->tabBar().height() : 0;
-  const double y = toolBarHidden_ ? area.height() : area.height() - covered - kBarHeight;
-  toolBar_->setFrame(QRectF(0, y, area.width(), kBarHeight));
 }
 
 /// Where the page lies and what the bars cover of it.
@@ -250,7 +228,6 @@ void NavigationController::place(ViewController& page) {
   if (tabs && !tabs->isTabBarHidden() && !hidesBottomBar(&page)) {
     bottom = const_cast<TabBarController*>(tabs)->tabBar().height();
   }
-  if (!toolBarHidden_) bottom += kBarHeight;
   const bool under = page.reachesUnderBars() && (bar_->look().translucent || barHidden_);
   const QRectF frame = under ? area : area.adjusted(0, top, 0, 0);
   const ViewPtr pageView = page.view();

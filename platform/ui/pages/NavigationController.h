@@ -1,7 +1,6 @@
 #pragma once
 
 #include "platform/ui/pages/NavigationBar.h"
-#include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/pages/Transition.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/touch/Gesture.h"
@@ -16,7 +15,6 @@ enum class NavigationOperation { none, push, pop };
 class NavigationDelegate {
  public:
   virtual ~NavigationDelegate() = default;
-  virtual void willShowPage(NavigationController&, ViewController& /*page*/, bool /*animated*/) {}
   virtual void didShowPage(NavigationController&, ViewController& /*page*/, bool /*animated*/) {}
   /// Null for the standard movement.
   virtual std::shared_ptr<Animator> animatorFor(NavigationController&, NavigationOperation,
@@ -50,14 +48,9 @@ class NavigationController : public ViewController, public GestureDelegate {
   NavigationBar& bar() { return *bar_; }
   bool isBarHidden() const { return barHidden_; }
   void setBarHidden(bool hidden, bool animated);
-  ToolBar& toolBar();
-  bool isToolBarHidden() const { return toolBarHidden_; }
-  void setToolBarHidden(bool hidden, bool animated);
 
   void setDelegate(Weak<NavigationDelegate> delegate) { delegate_ = delegate; }
   NavigationDelegate* delegate() const { return delegate_.get(); }
-  /// The drag from the left edge.
-  PanGesture& backGesture() { return *backGesture_; }
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;
@@ -85,14 +78,12 @@ class NavigationController : public ViewController, public GestureDelegate {
 
   std::vector<PagePtr> pages_;
   std::shared_ptr<NavigationBar> bar_;
-  std::shared_ptr<ToolBar> toolBar_;
   ViewPtr content_;
   Weak<NavigationDelegate> delegate_;
-  std::shared_ptr<PanGesture> backGesture_;
+  std::shared_ptr<PanGesture> backGesture_;  // the drag from the left edge
   std::shared_ptr<PercentDriven> backDrag_;
   std::shared_ptr<PageTransition> transition_;
   bool barHidden_ = false;
-  bool toolBarHidden_ = true;
 };
 
 }  // namespace ui

@@ -106,7 +106,7 @@ void PageTransition::moveBars() {
   const auto navigation = navigation_.lock();
   TabBarController* tabs = navigation->tabBarController();
   const double duration = animator_->duration();
-  navigation->showItem(*to_, true, isForward());
+  navigation->showItem(*to_, true, operation_ == NavigationOperation::push);
   if (!tabs || tabs->isTabBarHidden()) return;
   const bool wanted = !navigation->hidesBottomBar(to_.get());
   View& bar = tabs->tabBar();

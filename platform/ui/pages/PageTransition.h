@@ -23,7 +23,6 @@ class PageTransition final : public TransitionContext,
   bool isInteractive() const override { return interaction_ != nullptr; }
   bool isCancelled() const override { return cancelled_; }
   void complete(bool finished) override;
-  bool isForward() const { return operation_ == NavigationOperation::push; }
 
  private:
   void moveBars();

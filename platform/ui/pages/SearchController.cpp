@@ -30,14 +30,11 @@ SearchBar::SearchBar()
   field_->on(ControlEvent::editingChanged, [this](Control&) { tell(); });
   cancel_->setTitle(QStringLiteral("取消"));
   cancel_->onTap([this](Control&) {
-    const auto self = strong(this);
-    if (const auto delegate = delegate_.lock()) delegate->cancelPressed(*this);
     if (const auto cancelled = cancelled_) cancelled();
   });
 }
 
 void SearchBar::tell() {
-  if (const auto delegate = delegate_.lock()) delegate->textDidChange(*this, text());
   if (const auto changed = changed_) changed();
 }
 

@@ -13,9 +13,7 @@ class SearchBarDelegate {
   virtual ~SearchBarDelegate() = default;
   virtual bool shouldBeginEditing(SearchBar&) { return true; }
   virtual void didBeginEditing(SearchBar&) {}
-  virtual void textDidChange(SearchBar&, const QString& /*text*/) {}
   virtual void searchPressed(SearchBar&) {}
-  virtual void cancelPressed(SearchBar&) {}
 };
 
 /// A rounded field with a glass, and a cancel button when wanted.

@@ -12,6 +12,13 @@
 #include "platform/ui/view/Theme.h"
 
 namespace ui {
+namespace {
+
+/// Badges lie at the right edge of an icon of this width.
+constexpr double kIconWidth = 32;
+constexpr double kBadgeMiddle = 11;
+
+}  // namespace
 
 // --- The bar ---
 
@@ -37,11 +44,9 @@ struct TabBar::Tab final : public Control {
     const QSizeF size = length == 0 ? QSizeF(10, 10) : QSizeF(length == 1 ? 14 : 20, 14);
     badge->setCornerRadius(size.height() / 2);
     // Texts grow to the right from where the picture ends.
-    const double left = width() / 2 + place.x() - (length == 0 ? 5 : 10);
-    badge->setFrame(QRectF(QPointF(left, place.y() - size.height() / 2), size));
+    const double left = width() / 2 + kIconWidth / 2 - (length == 0 ? 5 : 10);
+    badge->setFrame(QRectF(QPointF(left, kBadgeMiddle - size.height() / 2), size));
   }
-
-  QPointF place;  // of the badge, from the middle of the top edge
 };
 
 TabBar::TabBar()
@@ -101,15 +106,7 @@ void TabBar::layout() {
   const double each = width() / static_cast<double>(tabs_.size());
   for (size_t i = 0; i < tabs_.size(); ++i) {
     tabs_[i]->setFrame(QRectF(std::round(each * i), 0, std::round(each), height()));
-    tabs_[i]->place = {iconWidth_ / 2, badgeMiddle_};
   }
-}
-
-void TabBar::setBadgePlace(double iconWidth, double middle) {
-  iconWidth_ = iconWidth;
-  badgeMiddle_ = middle;
-  for (const auto& tab : tabs_) tab->setNeedsLayout();
-  setNeedsLayout();
 }
 
 void TabBar::paint(QPainter& painter, const QRectF& rect) {

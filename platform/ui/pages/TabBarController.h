@@ -52,9 +52,6 @@ class TabBar : public View {
   /// A red dot, or a short text (an empty one hides it), at the tab's one badge place.
   void setDot(int index, bool on) { showBadge(index, {}, on); }
   void setBadge(int index, const QString& text) { showBadge(index, text, !text.isEmpty()); }
-  /// Badges lie at the right edge of an icon of this width, their middle so far below the bar's
-  /// top.
-  void setBadgePlace(double iconWidth, double middle);
 
   void layout() override;
   void paint(QPainter& painter, const QRectF& rect) override;
@@ -70,8 +67,6 @@ class TabBar : public View {
   QColor normal_;
   QColor selected_;
   Image background_;
-  double iconWidth_ = 32;
-  double badgeMiddle_ = 11;
   int index_ = 0;
 };
 

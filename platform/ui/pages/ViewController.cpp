@@ -141,7 +141,7 @@ void ViewController::viewDidMoveToWindow() {
 // --- Layout ---
 
 void ViewController::viewWillLayout() {
-  placeGuides();
+  placeTopGuide();
   applyScrollInsets();
   viewWillLayoutSubviews();
 }
@@ -153,37 +153,23 @@ void ViewController::setBarInsets(const QMarginsF& insets) {
   if (insets == barInsets_) return;
   barInsets_ = insets;
   if (!view_) return;
-  placeGuides();
+  placeTopGuide();
   applyScrollInsets();
   barInsetsChanged();
   view_->setNeedsLayout();
 }
 
-void ViewController::placeGuides() {
-  const QRectF area = view_->bounds();
-  if (topGuide_) topGuide_->setFrame(QRectF(0, 0, area.width(), barInsets_.top()));
-  if (bottomGuide_) {
-    bottomGuide_->setFrame(
-        QRectF(0, area.height() - barInsets_.bottom(), area.width(), barInsets_.bottom()));
-  }
+void ViewController::placeTopGuide() {
+  if (topGuide_) topGuide_->setFrame(QRectF(0, 0, view_->width(), barInsets_.top()));
 }
 
 const ViewPtr& ViewController::topGuide() {
   if (!topGuide_) {
     topGuide_ = view()->add(std::make_shared<View>());
     topGuide_->setHidden(true);
-    placeGuides();
+    placeTopGuide();
   }
   return topGuide_;
-}
-
-const ViewPtr& ViewController::bottomGuide() {
-  if (!bottomGuide_) {
-    bottomGuide_ = view()->add(std::make_shared<View>());
-    bottomGuide_->setHidden(true);
-    placeGuides();
-  }
-  return bottomGuide_;
 }
 
 /// By difference: what the page itself put into the inset stays.

@@ -116,17 +116,15 @@ class ViewController : public Object {
   /// Off: the view starts below an opaque or translucent bar.
   bool reachesUnderBars() const { return underBars_; }
   void setReachesUnderBars(bool reaches) { underBars_ = reaches; }
-  /// The first scroll view of the page gets the bars on top of its own inset.
-  bool adjustsScrollInsets() const { return adjustsInsets_; }
+  /// Whether the first scroll view of the page gets the bars on top of its own inset.
   void setAdjustsScrollInsets(bool adjusts) { adjustsInsets_ = adjusts; }
   /// What bars cover of the view.
   const QMarginsF& barInsets() const { return barInsets_; }
   void setBarInsets(const QMarginsF& insets);
   double topGuideLength() const { return barInsets_.top(); }
   double bottomGuideLength() const { return barInsets_.bottom(); }
-  /// Views that lie where the bars are, for constraints.
+  /// A view that lies where the upper bars are, for constraints.
   const ViewPtr& topGuide();
-  const ViewPtr& bottomGuide();
   /// The swipe from the edge asks.
   virtual bool mayGoBack() { return true; }
 
@@ -153,11 +151,10 @@ class ViewController : public Object {
 
   void viewWillMoveToWindow(Window* window);
   void viewDidMoveToWindow();
-  void viewSizeChanged();
   void viewWillLayout();
   void viewDidLayout();
   void applyScrollInsets();
-  void placeGuides();
+  void placeTopGuide();
 
   ViewPtr view_;
   QString title_;
@@ -169,7 +166,6 @@ class ViewController : public Object {
   ViewController* presenting_ = nullptr;
   PresentationStyle presentationStyle_ = PresentationStyle::fullScreen;
   ViewPtr topGuide_;
-  ViewPtr bottomGuide_;
   QMarginsF barInsets_;
   QMarginsF appliedInsets_;
   std::weak_ptr<View> insetView_;

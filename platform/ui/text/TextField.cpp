@@ -69,8 +69,6 @@ void TextField::setClearButton(Showing showing) {
 }
 
 void TextField::clear() {
-  const auto delegate = delegate_.lock();
-  if (delegate && !delegate->shouldClear(*this)) return;
   editor().replace({0, static_cast<int>(text().size())}, QString(), false);
 }
 

@@ -18,7 +18,6 @@ class TextFieldDelegate {
   virtual bool shouldChange(TextField&, TextRange /*range*/, const QString& /*replacement*/) {
     return true;
   }
-  virtual bool shouldClear(TextField&) { return true; }
   virtual void returnPressed(TextField&) {}
 };
 
@@ -44,7 +43,6 @@ class TextField : public Control, public TextInput {
   void setClearButton(Showing showing);
   void setLeftView(ViewPtr view, Showing showing = Showing::always);
   void setRightView(ViewPtr view, Showing showing = Showing::always);
-  const ViewPtr& leftView() const { return left_.view; }
   const ViewPtr& rightView() const { return right_.view; }
 
   /// Where the text lies; subclasses move it.

@@ -218,11 +218,6 @@ QPointF PinchGesture::location(const View* view) const {
   return view ? view->fromScreen(center_) : center_;
 }
 
-void PinchGesture::setScale(double scale) {
-  startDistance_ *= scale_ / scale;
-  scale_ = scale;
-}
-
 void PinchGesture::down(const Touch&) {
   if (fingers() != 2) return;
   startDistance_ = std::max(distance(), 1.0);

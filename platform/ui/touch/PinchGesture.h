@@ -8,7 +8,6 @@ namespace ui {
 class PinchGesture : public Gesture {
  public:
   double scale() const { return scale_; }
-  void setScale(double scale);
   /// Scale a second.
   double velocity() const { return velocity_; }
   QPointF location(const View* view) const override;

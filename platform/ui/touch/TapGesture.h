@@ -19,8 +19,6 @@ class TapGesture : public Gesture {
   bool startsOn(const Touch& touch) const override;
 
  private:
-  void waitForNext();
-
   int taps_;
   int done_ = 0;
   int round_ = 0;

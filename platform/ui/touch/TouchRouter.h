@@ -33,7 +33,6 @@ class TouchRouter {
   /// The fingers left the pad.
   void wheelEnd();
   void pinchWheel(QPointF at, double factor);
-  bool isTouched() const { return !fingers_.empty(); }
 
  private:
   friend class Gesture;

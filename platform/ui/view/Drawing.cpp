@@ -74,25 +74,12 @@ void keepInside(QPainter& painter, const QRectF& target, const Image& mask) {
   painter.setCompositionMode(mode);
 }
 
-void multiplyWith(QPainter& painter, const QRectF& target, const QColor& color) {
-  const auto mode = painter.compositionMode();
-  painter.setCompositionMode(QPainter::CompositionMode_Multiply);
-  painter.fillRect(target, color);
-  painter.setCompositionMode(mode);
-}
-
 void drawRadialGradient(QPainter& painter, const QRectF& rect, QPointF center, double radius,
                         const QColor& inner, const QColor& outer) {
   QRadialGradient gradient(center, radius);
   gradient.setColorAt(0, inner);
   gradient.setColorAt(1, outer);
   painter.fillRect(rect, gradient);
-}
-
-Image cropped(const Image& image, const QRectF& rect) {
-  const QRectF pixels(rect.topLeft() * image.scale(), rect.size() * image.scale());
-  const QRect inside = pixels.toAlignedRect() & image.pixels().rect();
-  return inside.isEmpty() ? Image() : Image(image.pixels().copy(inside), image.scale());
 }
 
 Image resized(const Image& image, QSizeF size) {

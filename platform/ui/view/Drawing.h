@@ -21,11 +21,9 @@ void drawHairline(QPainter& painter, QPointF from, QPointF to, const QColor& col
 void fillRounded(QPainter& painter, const QRectF& rect, double radius, const QBrush& brush);
 /// Keeps what is painted so far only where the mask is opaque.
 void keepInside(QPainter& painter, const QRectF& target, const Image& mask);
-void multiplyWith(QPainter& painter, const QRectF& target, const QColor& color);
 void drawRadialGradient(QPainter& painter, const QRectF& rect, QPointF center, double radius,
                         const QColor& inner, const QColor& outer);
 
-Image cropped(const Image& image, const QRectF& rect);
 Image resized(const Image& image, QSizeF size);
 /// A quarter turn clockwise as often as given.
 Image turned(const Image& image, int quarters);

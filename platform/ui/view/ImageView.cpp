@@ -45,12 +45,6 @@ void ImageView::setImage(const Image& image, double fadeSeconds) {
   }));
 }
 
-void ImageView::setHighlighted(bool highlighted) {
-  if (highlighted == highlighted_) return;
-  highlighted_ = highlighted;
-  if (highlightedImage_) setNeedsDisplay();
-}
-
 QSizeF ImageView::intrinsicSize() const {
   return image_ ? image_.size() : QSizeF(-1, -1);
 }
@@ -89,22 +83,21 @@ void ImageView::drawFitted(QPainter& painter, const QRectF& rect, const Image& i
 }
 
 void ImageView::paint(QPainter& painter, const QRectF& rect) {
-  const Image& shown = highlighted_ && highlightedImage_ ? highlightedImage_ : image_;
-  if (template_ && shown) {
+  if (template_ && image_) {
     const QColor color = tintColor();
     if (!tinted_ || tintedWith_ != color) {
-      tinted_ = shown.tinted(color);
+      tinted_ = image_.tinted(color);
       tintedWith_ = color;
     }
     return drawFitted(painter, rect, tinted_);
   }
-  if (fadeSeconds_ <= 0) return drawFitted(painter, rect, shown);
+  if (fadeSeconds_ <= 0) return drawFitted(painter, rect, image_);
   const double share =
       std::clamp((FrameClock::shared().now() - fadeStart_) / fadeSeconds_, 0.0, 1.0);
   const double opacity = painter.opacity();
   drawFitted(painter, rect, before_);
   painter.setOpacity(opacity * share);
-  drawFitted(painter, rect, shown);
+  drawFitted(painter, rect, image_);
   painter.setOpacity(opacity);
 }
 

@@ -21,9 +21,6 @@ class ImageView : public View {
   void setContentMode(ContentMode mode) { repaint(mode_, mode); }
   /// Shown in the tint colour, whatever colours it has.
   void setTemplate(bool isTemplate) { repaint(template_, isTemplate); }
-  /// Takes over while highlighted.
-  void setHighlightedImage(const Image& image) { highlightedImage_ = image; }
-  void setHighlighted(bool highlighted);
 
   void paint(QPainter& painter, const QRectF& rect) override;
   QSizeF intrinsicSize() const override;
@@ -34,13 +31,11 @@ class ImageView : public View {
   void drawFitted(QPainter& painter, const QRectF& rect, const Image& image) const;
 
   Image image_;
-  Image highlightedImage_;
   Image before_;
   Image tinted_;
   QColor tintedWith_;
   ContentMode mode_ = ContentMode::stretch;
   bool template_ = false;
-  bool highlighted_ = false;
   double fadeStart_ = 0;
   double fadeSeconds_ = 0;
   std::shared_ptr<void> fade_;

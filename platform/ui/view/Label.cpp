@@ -230,9 +230,7 @@ void Label::changed() {
 }
 
 void Label::rebuild() {
-  if (!plain_) return;
-  const bool lit = highlighted_ && highlightedColor_.isValid();
-  block_.setRuns({{text_, font_, lit ? highlightedColor_ : color_}});
+  if (plain_) block_.setRuns({{text_, font_, color_}});
 }
 
 void Label::setText(const QString& text) {
@@ -263,14 +261,6 @@ void Label::setFont(const QFont& font) {
 void Label::setTextColor(const QColor& color) {
   if (color == color_) return;
   color_ = color;
-  rebuild();
-  setNeedsDisplay();
-}
-
-void Label::setHighlighted(bool highlighted) {
-  if (highlighted == highlighted_) return;
-  highlighted_ = highlighted;
-  if (!highlightedColor_.isValid()) return;
   rebuild();
   setNeedsDisplay();
 }

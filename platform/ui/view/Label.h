@@ -73,9 +73,6 @@ class Label : public View {
   void setFont(const QFont& font);
   const QColor& textColor() const { return color_; }
   void setTextColor(const QColor& color);
-  /// Takes over from the text colour while highlighted, as the cell around it is.
-  void setHighlightedColor(const QColor& color) { highlightedColor_ = color; }
-  void setHighlighted(bool highlighted);
   void setAlignment(Qt::Alignment alignment);
   /// 0 is as many as fit.
   void setLines(int lines);
@@ -104,8 +101,6 @@ class Label : public View {
   bool plain_ = true;
   QFont font_;
   QColor color_;
-  QColor highlightedColor_;
-  bool highlighted_ = false;
   QMarginsF insets_;
   int linkStart_ = 0;
   int linkLength_ = 0;

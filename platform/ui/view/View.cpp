@@ -12,6 +12,13 @@
 #include "platform/ui/view/Window.h"
 
 namespace ui {
+namespace {
+
+QRectF around(QPointF middle, QSizeF size) {
+  return {middle - QPointF(size.width() / 2, size.height() / 2), size};
+}
+
+}  // namespace
 
 View::View() = default;
 View::View(const QRectF& frame) {
@@ -146,9 +153,7 @@ ViewController* View::nearestController() const {
 // --- Geometry ---
 
 QRectF View::frame() const {
-  const QRectF plain(
-      position_ - QPointF(bounds_.width() * anchor_.x(), bounds_.height() * anchor_.y()),
-      bounds_.size());
+  const QRectF plain = around(position_, bounds_.size());
   if (!transform_) return plain;
   return transform_->mapRect(plain.translated(-position_)).translated(position_);
 }
@@ -161,7 +166,7 @@ void View::setFrame(const QRectF& frame) {
       size = {size.width() / unit.width(), size.height() / unit.height()};
     }
   }
-  setCenter(frame.topLeft() + QPointF(frame.width() * anchor_.x(), frame.height() * anchor_.y()));
+  setCenter(frame.center());
   if (size != bounds_.size()) setBounds(QRectF(bounds_.topLeft(), size));
 }
 
@@ -195,8 +200,7 @@ QTransform View::toParent() const {
   QTransform matrix;
   matrix.translate(position_.x(), position_.y());
   if (transform_) matrix = *transform_ * matrix;
-  matrix.translate(-bounds_.width() * anchor_.x() - bounds_.x(),
-                   -bounds_.height() * anchor_.y() - bounds_.y());
+  matrix.translate(-bounds_.center().x(), -bounds_.center().y());
   return matrix;
 }
 
@@ -463,9 +467,7 @@ View::Seen View::seen() const {
 
 QRectF View::seenFrame() const {
   const Seen now = seen();
-  const QRectF plain(
-      now.position - QPointF(now.bounds.width() * anchor_.x(), now.bounds.height() * anchor_.y()),
-      now.bounds.size());
+  const QRectF plain = around(now.position, now.bounds.size());
   if (!now.transform) return plain;
   return now.transform->mapRect(plain.translated(-now.position)).translated(now.position);
 }

@@ -74,8 +74,6 @@ class View : public Object {
   virtual void setBounds(const QRectF& bounds);
   QPointF center() const { return position_; }
   void setCenter(QPointF center);
-  QPointF anchorPoint() const { return anchor_; }
-  void setAnchorPoint(QPointF anchor) { repaint(anchor_, anchor); }
   QTransform transform() const { return transform_ ? *transform_ : QTransform(); }
   void setTransform(const QTransform& transform);
   QSizeF size() const { return bounds_.size(); }
@@ -240,9 +238,8 @@ class View : public Object {
   std::unique_ptr<Constraints> constraints_;
   std::unique_ptr<Image> pattern_;
 
-  QPointF position_;
+  QPointF position_;  // of the middle
   QRectF bounds_;
-  QPointF anchor_{0.5, 0.5};
   mutable QRectF painted_;  // where in the window it was last seen
   QColor background_;
   QColor tint_;

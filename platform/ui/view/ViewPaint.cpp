@@ -94,8 +94,7 @@ QRectF View::extent() const {
   }
   QTransform matrix = QTransform::fromTranslate(now.position.x(), now.position.y());
   if (now.transform) matrix = *now.transform * matrix;
-  matrix.translate(-now.bounds.width() * anchor_.x() - now.bounds.x(),
-                   -now.bounds.height() * anchor_.y() - now.bounds.y());
+  matrix.translate(-now.bounds.center().x(), -now.bounds.center().y());
   return matrix.mapRect(local);
 }
 
@@ -103,7 +102,7 @@ void View::paintTree(PaintArea& area) const {
   if (hidden_) return;
   const Seen now = seen();
   if (now.alpha < 0.004) return;
-  const QPointF corner(now.bounds.width() * anchor_.x(), now.bounds.height() * anchor_.y());
+  const QPointF corner(now.bounds.width() / 2, now.bounds.height() / 2);
 
   if (now.transform) {
     const QPointF at = area.offset + now.position;

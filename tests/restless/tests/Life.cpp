@@ -489,7 +489,6 @@ void Life::calmDown() {
   isTroubled_ = false;
   phone_.run(leaveTestServer);
   promises_.countRequests();
-  world_.home.access().faults().clear();
   world_.setOnline(true);
   onApp([](Application& app) { app.enterForeground(), app.becomeActive(); });
   world_.machine.runFor(std::chrono::minutes(2));
@@ -601,6 +600,7 @@ void Life::checkPictures() {
 
 void Life::check() {
   note(rest());
+  promises_.countRequests();
   promises_.checkNotes();
   checkWayOut();
   phone_.run(leaveTestServer);  // on that way

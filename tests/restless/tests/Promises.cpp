@@ -90,6 +90,7 @@ void Promises::countRequests() {
   for (const service::SeenRequest& each : world_.home.access().faults().requests()) {
     if (each.command.starts_with("zelvar.")) ++requests_[each.command];
   }
+  world_.home.access().faults().clear();
 }
 
 size_t Promises::requestsFor(int command) const {

@@ -25,7 +25,7 @@ class Promises {
   /// What the user has in the cloud now has to stay.
   void addCloudFiles(uint64_t user);
 
-  /// Counts what the phone has asked for, before the service forgets it.
+  /// Counts what the phone has asked for since the last call. Ends the planted faults.
   void countRequests();
   /// By command.
   const std::map<std::string, size_t>& requests() const { return requests_; }

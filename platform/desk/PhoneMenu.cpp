@@ -16,6 +16,7 @@
 #include "platform/events/LocalNotifications.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/net/NetworkFacts.h"
+#include "platform/photos/ImagePicker.h"
 
 namespace desk {
 namespace {
@@ -24,6 +25,7 @@ using platform::Application;
 using platform::DeviceFacts;
 using platform::FingerprintSensor;
 using platform::NetworkFacts;
+using platform::photos::Authorization;
 
 /// One without a title is a separator.
 struct Entry {
@@ -53,6 +55,20 @@ void addChoice(QMainWindow& window, const QString& title, const std::vector<Entr
   auto* const group = std::make_unique<QActionGroup>(menu).release();  // the menu deletes it
   for (QAction* const action : menu->actions()) group->addAction(action)->setCheckable(true);
   menu->actions().first()->setChecked(true);
+}
+
+/// A right of the app as the phone's own settings show it, since nobody is asked for one twice.
+template <class Owner>
+void addRight(QMainWindow& window, const QString& title, const std::shared_ptr<Owner>& (*owner)()) {
+  QMenu* const menu = window.menuBar()->actions().last()->menu();
+  QAction* const right = menu->addAction(title);
+  right->setCheckable(true);
+  QObject::connect(menu, &QMenu::aboutToShow, right, [=] {
+    right->setChecked(owner()->authorization() == Authorization::authorized);
+  });
+  QObject::connect(right, &QAction::triggered, right, [=](bool isAllowed) {
+    owner()->setAuthorization(isAllowed ? Authorization::authorized : Authorization::denied);
+  });
 }
 
 /// Asks for a text first.
@@ -191,6 +207,9 @@ void addPhoneMenus(QMainWindow& window) {
                 battery("电量不足", DeviceFacts::Battery::unplugged, 0.1),
                 battery("正在充电", DeviceFacts::Battery::charging, 0.5),
             });
+  addMenu(window, "权限", {});
+  addRight(window, "允许访问照片", platform::photos::PhotoLibrary::shared);
+  addRight(window, "允许使用相机", platform::photos::Camera::shared);
   addNotificationMenu(window);
 }
 

@@ -255,8 +255,10 @@ void ScrollView::endDrag() {
   const bool chosen = paging_ || target != natural;
   const QPointF low = smallestOffset();
   const QPointF high = largestOffset();
-  Glide glide{.x = Flight(offset().x(), speed.x(), target.x(), low.x(), high.x(), !chosen),
-              .y = Flight(offset().y(), speed.y(), target.y(), low.y(), high.y(), !chosen),
+  // A page is in its place soon, however slowly it was pushed.
+  const QPointF pace = paging_ ? QPointF() : speed;
+  Glide glide{.x = Flight(offset().x(), pace.x(), target.x(), low.x(), high.x(), !chosen),
+              .y = Flight(offset().y(), pace.y(), target.y(), low.y(), high.y(), !chosen),
               .start = 0,
               .byCode = false,
               .clock = nullptr};

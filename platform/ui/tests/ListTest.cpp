@@ -336,6 +336,23 @@ TEST(Zoom, KeepsThePlaceUnderTheFingersAndGivesTheEdgeToThePageAround) {
   });
 }
 
+TEST(Paging, APageThatWasPushedSlowlyIsInItsPlaceSoon) {
+  Phone phone;
+  std::shared_ptr<ScrollView> pages;
+  phone.run([&] {
+    pages = phone.window().add(std::make_shared<ScrollView>(QRectF(0, 0, 300, 400)));
+    pages->setPaging(true);
+    pages->setContentSize({900, 400});
+  });
+  phone.driver.drag({220, 200}, {100, 200}, 0.4);
+  phone.driver.wait(0.5);
+  phone.run([&] {
+    EXPECT_NEAR(pages->offset().x(), 300, 5);
+    pages->removeFromParent();
+    pages.reset();
+  });
+}
+
 class Rows final : public ViewController, public TableDataSource, public TableDelegate {
  public:
   std::vector<QString> names{"一", "二", "三", "四"};

@@ -12,8 +12,11 @@ namespace {
 
 constexpr uint32_t kRemoved = 1;
 
+/// In China's time, as the client shows all others.
 std::string dayAndTime(int64_t ms) {
-  const auto time = std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms));
+  const auto time =
+      std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms)) +
+      std::chrono::hours(8);
   const auto day = std::chrono::floor<std::chrono::days>(time);
   const std::chrono::year_month_day date(day);
   const std::chrono::hh_mm_ss clock(std::chrono::floor<std::chrono::seconds>(time - day));

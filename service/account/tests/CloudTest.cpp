@@ -655,7 +655,7 @@ TEST_F(CloudTest, PicturesAreFoundByPlace) {
     details.add_files()->set_file_id(id);
     const auto detail = ada->ask<zelvar::FileDetailPictureMsgRsp>(245810, details).details(0);
     EXPECT_EQ(detail.take_poi(), "大本钟");
-    EXPECT_EQ(detail.take_time(), "2025-06-15 15:06:40");
+    EXPECT_EQ(detail.take_time(), "2025-06-15 23:06:40");
   });
 }
 

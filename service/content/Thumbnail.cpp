@@ -1,11 +1,23 @@
 #include "service/content/Thumbnail.h"
 
 #include <QBuffer>
+#include <QPainter>
 
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
 
 namespace service {
+namespace {
+
+/// JPEG knows no transparency, and what is drawn on none is as a rule meant for paper.
+QImage onWhite(const QImage& image) {
+  QImage paper(image.size(), QImage::Format_RGB32);
+  paper.fill(Qt::white);
+  QPainter(&paper).drawImage(0, 0, image);
+  return paper;
+}
+
+}  // namespace
 
 std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int side) {
   const QString path = QString::fromStdString(file.string());
@@ -16,7 +28,7 @@ std::optional<std::string> makeThumbnail(const std::filesystem::path& file, int 
   QByteArray jpeg;
   QBuffer buffer(&jpeg);
   buffer.open(QIODevice::WriteOnly);
-  if (!image.convertToFormat(QImage::Format_RGB32).save(&buffer, "JPEG", 85)) return std::nullopt;
+  if (!onWhite(image).save(&buffer, "JPEG", 85)) return std::nullopt;
   return jpeg.toStdString();
 }
 

@@ -58,12 +58,12 @@ class ContentTest : public ::testing::Test {
   Download download_;
 };
 
-std::string redPicture(QSize size) {
+std::string pngFile(QSize size, Qt::GlobalColor color) {
   QByteArray png;
   QBuffer buffer(&png);
   buffer.open(QIODevice::WriteOnly);
-  QImage picture(size, QImage::Format_RGB32);
-  picture.fill(Qt::red);
+  QImage picture(size, QImage::Format_ARGB32);
+  picture.fill(color);
   picture.save(&buffer, "PNG");
   return png.toStdString();
 }
@@ -139,16 +139,19 @@ TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
 
 TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   Content content(folder_.path(), rights());
-  download_ = {.sha = content.add(redPicture({900, 300})), .thumbnailSize = 90};
+  download_ = {.sha = content.add(pngFile({900, 300}, Qt::red)), .thumbnailSize = 90};
   const QImage small = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
   EXPECT_EQ(small.size(), QSize(90, 30));
   EXPECT_GT(small.pixelColor(5, 5).red(), 240);
+  download_.sha = content.add(pngFile({90, 90}, Qt::transparent));
+  const QImage clear = QImage::fromData(QByteArray::fromStdString(get(content, "").head.body));
+  EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";
   download_.sha = content.add("no picture");
   EXPECT_EQ(get(content, "").head.status, 404);
 }
 
 TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {
-  const std::string picture = redPicture({90, 30});
+  const std::string picture = pngFile({90, 30}, Qt::red);
   download_ = {.sha = base::sha1(picture), .thumbnailSize = 30};
   Content* content = nullptr;
   int reads = 0;

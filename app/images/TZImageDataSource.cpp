@@ -11,6 +11,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Queue.h"
 #include "platform/foundation/Url.h"
+#include "platform/media/FfmpegPicture.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/transfer/download/DownloadSDK.h"
@@ -65,7 +66,8 @@ void download(const TZImageRequest& request, QSizeF size, const TZImageCallback&
 }  // namespace
 
 Image decodePicture(const QByteArray& file, QSizeF size) {
-  if (platform::media::pictureExtension(file) == "heic") {
+  const QString format = platform::media::pictureExtension(file);
+  if (format == "heic" || platform::media::FfmpegPicture::decodes(format)) {
     const QSize pixels = (size * ui::Screen::main().scale()).toSize();
     return Image(platform::media::decodePicture(file, {pixels, true}));
   }

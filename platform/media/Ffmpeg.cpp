@@ -2,6 +2,8 @@
 
 extern "C" {
 #include <libavutil/display.h>
+#include <libavutil/pixdesc.h>
+#include <libswscale/swscale.h>
 }
 
 #include <QFile>
@@ -15,6 +17,14 @@ namespace {
 
 constexpr const char* kContainers =
     "mov,matroska,avi,flv,asf,mpeg,mpegts,rm,ogg,mp3,aac,wav,flac,amr,aiff,caf";
+
+Codec openDecoder(const AVCodec* codec, const AVCodecParameters* parameters) {
+  Codec decoder(codec ? avcodec_alloc_context3(codec) : nullptr);
+  if (!decoder) return nullptr;
+  if (parameters && avcodec_parameters_to_context(decoder.get(), parameters) < 0) return nullptr;
+  decoder->max_pixels = kMaxPixels;
+  return avcodec_open2(decoder.get(), codec, nullptr) < 0 ? nullptr : std::move(decoder);
+}
 
 }  // namespace
 
@@ -41,11 +51,28 @@ Input openInput(const QString& path) {
 }
 
 Codec openDecoder(const AVStream& stream) {
-  const AVCodec* const codec = avcodec_find_decoder(stream.codecpar->codec_id);
-  Codec decoder(codec ? avcodec_alloc_context3(codec) : nullptr);
-  if (!decoder || avcodec_parameters_to_context(decoder.get(), stream.codecpar) < 0) return nullptr;
-  decoder->max_pixels = kMaxPixels;
-  return avcodec_open2(decoder.get(), codec, nullptr) < 0 ? nullptr : std::move(decoder);
+  return openDecoder(avcodec_find_decoder(stream.codecpar->codec_id), stream.codecpar);
+}
+
+Codec openDecoder(AVCodecID id) {
+  return openDecoder(avcodec_find_decoder(id), nullptr);
+}
+
+QImage toImage(const AVFrame& frame) {
+  const auto format = static_cast<AVPixelFormat>(frame.format);
+  const AVPixFmtDescriptor* const pixel = av_pix_fmt_desc_get(format);
+  // A sensor's own values need the camera's colours.
+  if (!pixel || pixel->flags & AV_PIX_FMT_FLAG_BAYER) return {};
+  const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> converter(
+      sws_getContext(frame.width, frame.height, format, frame.width, frame.height, AV_PIX_FMT_BGRA,
+                     SWS_BILINEAR, nullptr, nullptr, nullptr),
+      sws_freeContext);
+  // The converter writes whole vectors, past the end of a row: give it a frame of its own making.
+  const Frame converted(av_frame_alloc());
+  if (!converter || sws_scale_frame(converter.get(), converted.get(), &frame) < 0) return {};
+  return QImage(converted->data[0], frame.width, frame.height, converted->linesize[0],
+                pixel->flags & AV_PIX_FMT_FLAG_ALPHA ? QImage::Format_ARGB32 : QImage::Format_RGB32)
+      .copy();
 }
 
 const AVStream* videoStream(AVFormatContext& input) {

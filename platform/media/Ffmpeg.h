@@ -5,6 +5,7 @@ extern "C" {
 #include <libavformat/avformat.h>
 }
 
+#include <QImage>
 #include <QString>
 #include <memory>
 
@@ -26,8 +27,11 @@ using Frame = std::unique_ptr<AVFrame, Free<av_frame_free>>;
 
 /// Plain containers only: a playlist would make the library open other files. Null when it is none.
 Input openInput(const QString& path);
-/// Null when there is no decoder for the stream.
+// Null when there is no such decoder.
 Codec openDecoder(const AVStream& stream);
+Codec openDecoder(AVCodecID id);
+/// Null for a picture that no screen can show.
+QImage toImage(const AVFrame& frame);
 /// Null when the file has no moving picture; cover art does not count.
 const AVStream* videoStream(AVFormatContext& input);
 /// Clockwise, one of 0, 90, 180 and 270.

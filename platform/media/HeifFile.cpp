@@ -16,6 +16,10 @@ bool failed(const heif_error& error) {
   return error.code != heif_error_Ok;
 }
 
+QSize sizeOf(const heif_image_handle& picture) {
+  return {heif_image_handle_get_width(&picture), heif_image_handle_get_height(&picture)};
+}
+
 std::shared_ptr<heif_context> makeContext() {
   // The library's own start on first use is not safe for two threads.
   [[maybe_unused]] static const heif_error started = heif_init(nullptr);
@@ -60,10 +64,13 @@ MediaFacts HeifFile::facts() const {
   return facts;
 }
 
-QImage HeifFile::decode() const {
-  if (int64_t{size().width()} * size().height() > kMaxPixels) return {};
+QImage HeifFile::decode(QSize least) const {
+  const auto thumbnail = thumbnailOf(least);
+  const auto& picture = thumbnail ? thumbnail : picture_;
+  const QSize own = sizeOf(*picture);
+  if (int64_t{own.width()} * own.height() > kMaxPixels) return {};
   heif_image* decoded = nullptr;
-  if (failed(heif_decode_image(picture_.get(), &decoded, heif_colorspace_RGB,
+  if (failed(heif_decode_image(picture.get(), &decoded, heif_colorspace_RGB,
                                heif_chroma_interleaved_RGB, nullptr))) {
     return {};
   }
@@ -93,9 +100,25 @@ QByteArray HeifFile::exifBlock() const {
          block.mid(4 + qsizetype{qFromBigEndian<quint32>(block.data())});
 }
 
+/// Phones put a small picture beside the large one, which takes a second to decode.
+std::shared_ptr<heif_image_handle> HeifFile::thumbnailOf(QSize least) const {
+  heif_item_id id = 0;
+  heif_image_handle* found = nullptr;
+  if (heif_image_handle_get_list_of_thumbnail_IDs(picture_.get(), &id, 1) < 1 ||
+      failed(heif_image_handle_get_thumbnail(picture_.get(), id, &found))) {
+    return nullptr;
+  }
+  std::shared_ptr<heif_image_handle> thumbnail(found, heif_image_handle_release);
+  const QSize own = sizeOf(*thumbnail);
+  const bool isLarge = own.width() >= least.width() && own.height() >= least.height();
+  // One of another shape may have bars, or lie on its side.
+  const QSize shape = size().scaled(own, Qt::KeepAspectRatio);
+  const bool isWhole = own.width() - shape.width() <= 2 && own.height() - shape.height() <= 2;
+  return isLarge && isWhole ? thumbnail : nullptr;
+}
+
 QSize HeifFile::size() const {
-  return {heif_image_handle_get_width(picture_.get()),
-          heif_image_handle_get_height(picture_.get())};
+  return sizeOf(*picture_);
 }
 
 }  // namespace platform::media

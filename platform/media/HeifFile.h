@@ -22,13 +22,15 @@ class HeifFile {
   static std::optional<HeifFile> fromBytes(const QByteArray& bytes);
 
   MediaFacts facts() const;
-  /// Upright; null when the data is damaged or too large.
-  QImage decode() const;
+  QSize size() const;
+  /// Upright, and at least of that size unless the picture is smaller; null when the data is
+  /// damaged or too large.
+  QImage decode(QSize least) const;
 
  private:
   static std::optional<HeifFile> mainPictureOf(std::shared_ptr<heif_context> context);
   QByteArray exifBlock() const;
-  QSize size() const;
+  std::shared_ptr<heif_image_handle> thumbnailOf(QSize least) const;
 
   std::shared_ptr<heif_context> context_;
   std::shared_ptr<heif_image_handle> picture_;

@@ -5,6 +5,7 @@
 #include <QImageReader>
 
 #include "platform/media/Exif.h"
+#include "platform/media/FfmpegPicture.h"
 #include "platform/media/HeifFile.h"
 
 namespace platform::media {
@@ -34,7 +35,7 @@ QImage decodeWithQt(QIODevice& device, const QString& format, const Target& targ
 }
 
 QImage decodeHeif(const std::optional<HeifFile>& file, const Target& target) {
-  return file ? target.shrink(file->decode()) : QImage();
+  return file ? target.shrink(file->decode(target.sizeFor(file->size()))) : QImage();
 }
 
 }  // namespace
@@ -56,6 +57,10 @@ QString pictureExtension(const QByteArray& start) {
   if (start.startsWith("\x89PNG")) return "png";
   if (start.startsWith("GIF8")) return "gif";
   if (start.startsWith("BM")) return "bmp";
+  if (start.startsWith("RIFF") && start.mid(8, 4) == "WEBP") return "webp";
+  if (start.startsWith(QByteArray("II*\0", 4)) || start.startsWith(QByteArray("MM\0*", 4))) {
+    return "tif";
+  }
   if (HeifFile::recognises(start)) return "heic";
   return {};
 }
@@ -69,6 +74,10 @@ std::optional<MediaFacts> probePicture(const QString& path) {
     const auto heif = HeifFile::open(path);
     return heif ? std::optional(heif->facts()) : std::nullopt;
   }
+  if (FfmpegPicture::decodes(format)) {
+    const QSize size = FfmpegPicture::decode(file.readAll(), format).size();
+    return size.isEmpty() ? std::nullopt : std::optional(MediaFacts{.pixelSize = size});
+  }
   MediaFacts facts = format == "jpg" ? readExif(file.peek(kExifSearchBytes)) : MediaFacts();
   QImageReader reader(&file, format.toLatin1());
   reader.setAutoDetectImageFormat(false);
@@ -81,14 +90,20 @@ QImage readPicture(const QString& path, const Target& target) {
   if (!file.open(QIODevice::ReadOnly)) return {};
   const QString format = pictureExtension(file.peek(kSignatureBytes));
   if (format.isEmpty()) return {};
-  return format == "heic" ? decodeHeif(HeifFile::open(path), target)
-                          : decodeWithQt(file, format, target);
+  if (format == "heic") return decodeHeif(HeifFile::open(path), target);
+  if (FfmpegPicture::decodes(format)) {
+    return target.shrink(FfmpegPicture::decode(file.readAll(), format));
+  }
+  return decodeWithQt(file, format, target);
 }
 
 QImage decodePicture(const QByteArray& bytes, const Target& target) {
   const QString format = pictureExtension(bytes);
   if (format.isEmpty()) return {};
   if (format == "heic") return decodeHeif(HeifFile::fromBytes(bytes), target);
+  if (FfmpegPicture::decodes(format)) {
+    return target.shrink(FfmpegPicture::decode(bytes, format));
+  }
   QBuffer buffer;
   buffer.setData(bytes);
   return buffer.open(QIODevice::ReadOnly) ? decodeWithQt(buffer, format, target) : QImage();

@@ -1,9 +1,5 @@
 #include "platform/media/Videos.h"
 
-extern "C" {
-#include <libswscale/swscale.h>
-}
-
 #include <QRegularExpression>
 #include <QTransform>
 
@@ -49,20 +45,6 @@ ffmpeg::Frame decodeFirstFrame(AVFormatContext& input, const AVStream& stream) {
   return avcodec_receive_frame(decoder.get(), frame.get()) == 0 ? std::move(frame) : nullptr;
 }
 
-QImage toImage(const AVFrame& frame) {
-  const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> converter(
-      sws_getContext(frame.width, frame.height, static_cast<AVPixelFormat>(frame.format),
-                     frame.width, frame.height, AV_PIX_FMT_BGRA, SWS_BILINEAR, nullptr, nullptr,
-                     nullptr),
-      sws_freeContext);
-  // The converter writes whole vectors, past the end of a row: give it a frame of its own making.
-  const ffmpeg::Frame converted(av_frame_alloc());
-  if (!converter || sws_scale_frame(converter.get(), converted.get(), &frame) < 0) return {};
-  return QImage(converted->data[0], frame.width, frame.height, converted->linesize[0],
-                QImage::Format_RGB32)
-      .copy();
-}
-
 QSize displaySizeOf(const AVStream& stream) {
   const QSize stored(stream.codecpar->width, stream.codecpar->height);
   return ffmpeg::rotationOf(stream) % 180 == 0 ? stored : stored.transposed();
@@ -99,7 +81,7 @@ QImage firstFrame(const QString& path, const Target& target) {
   const ffmpeg::Frame frame = stream ? decodeFirstFrame(*input, *stream) : nullptr;
   if (!frame) return {};
   return target.shrink(
-      toImage(*frame).transformed(QTransform().rotate(ffmpeg::rotationOf(*stream))));
+      ffmpeg::toImage(*frame).transformed(QTransform().rotate(ffmpeg::rotationOf(*stream))));
 }
 
 bool hasPlayableAudio(const QString& path) {

@@ -8,6 +8,7 @@
 #include "base/Process.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Text.h"
+#include "platform/photos/RawPicture.h"
 
 namespace platform::photos {
 namespace {
@@ -32,6 +33,15 @@ bool isNamedScreenshot(const std::string& path) {
          name.contains(u"截图");
 }
 
+bool hasExtension(std::string_view fileName, std::initializer_list<const char*> known) {
+  const size_t dot = fileName.rfind('.');
+  if (dot == std::string_view::npos) return false;
+  const QLatin1String extension(fileName.data() + dot + 1, fileName.data() + fileName.size());
+  return std::ranges::any_of(known, [&](const char* each) {
+    return extension.compare(QLatin1String(each), Qt::CaseInsensitive) == 0;
+  });
+}
+
 }  // namespace
 
 QString Asset::filename() const {
@@ -46,24 +56,21 @@ QString textOfName(std::string_view name) {
 }
 
 MediaType mediaTypeOf(std::string_view fileName) {
-  const size_t dot = fileName.rfind('.');
-  if (dot == std::string_view::npos) return MediaType::unknown;
-  const QLatin1String extension(fileName.data() + dot + 1, fileName.data() + fileName.size());
-  const auto isOneOf = [&](std::initializer_list<const char*> known) {
-    return std::ranges::any_of(known, [&](const char* each) {
-      return extension.compare(QLatin1String(each), Qt::CaseInsensitive) == 0;
-    });
-  };
   // Also what nobody here can show: it is the user's, and has to be backed up.
-  if (isOneOf({"jpg", "jpeg", "png", "heic", "heif", "gif", "bmp", "webp", "tif", "tiff", "avif",
-               "dng", "cr2",  "cr3", "nef",  "arw",  "orf", "rw2", "raf",  "pef", "srw"})) {
+  if (isRawPicture(fileName) || hasExtension(fileName, {"jpg", "jpeg", "png", "heic", "heif", "gif",
+                                                        "bmp", "webp", "tif", "tiff", "avif"})) {
     return MediaType::image;
   }
-  if (isOneOf({"mov", "mp4", "m4v", "3gp", "3g2", "mkv", "webm", "avi", "mts", "m2ts", "mpg",
-               "mpeg", "wmv", "flv", "vob"})) {
+  if (hasExtension(fileName, {"mov", "mp4", "m4v", "3gp", "3g2", "mkv", "webm", "avi", "mts",
+                              "m2ts", "mpg", "mpeg", "wmv", "flv", "vob"})) {
     return MediaType::video;
   }
   return MediaType::unknown;
+}
+
+bool isRawPicture(std::string_view fileName) {
+  return hasExtension(fileName,
+                      {"dng", "cr2", "cr3", "nef", "arw", "orf", "rw2", "raf", "pef", "srw"});
 }
 
 /// The cloud keeps the identifiers of all of a user's phones in one list, hence the device's.

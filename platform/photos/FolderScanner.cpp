@@ -3,6 +3,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
+#include "platform/photos/RawPicture.h"
 
 namespace platform::photos {
 
@@ -68,9 +69,11 @@ AssetPtr FolderScanner::read(const PhotoFolder::File& file, bool isRewritten,
 /// nullopt when the file cannot be opened now.
 std::optional<media::MediaFacts> FolderScanner::probe(const FileVersion& file) const {
   const QString path = folder_.pathOf(file);
-  const auto facts = mediaTypeOf(file.relativePath) == MediaType::video ? media::probeVideo(path)
-                                                                        : media::probePicture(path);
-  if (facts) return facts;
+  if (mediaTypeOf(file.relativePath) == MediaType::video) {
+    if (const auto facts = media::probeVideo(path)) return facts;
+  } else if (!isRawPicture(file.relativePath)) {  // that would measure the thumbnail in it
+    if (const auto facts = media::probePicture(path)) return facts;
+  }
   // A damaged file is still the user's: it stays an asset, without facts, and is backed up.
   if (files::open(path, base::FileMode::read)) return media::MediaFacts();
   return std::nullopt;

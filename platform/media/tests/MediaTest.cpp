@@ -45,7 +45,8 @@ TEST(Media, PicturesComeUprightAtTheSizeWanted) {
                                             {{{24, 24}, false}, {24, 16}},
                                             {{{32, 32}, true}, {48, 32}},
                                             {{{500, 500}, true}, {96, 64}}};
-  for (const QString& name : cameraFiles() + QStringList{"upright.png"}) {
+  for (const QString& name : cameraFiles() + QStringList{"upright.png", "upright.webp",
+                                                         "upright.tif", "thumbnail.heic"}) {
     for (const auto& [target, size] : sizes) {
       SCOPED_TRACE(name.toStdString());
       const QImage image =
@@ -71,7 +72,8 @@ TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {
                               sample("upright.mp4").toUtf8() + "\n#EXT-X-ENDLIST\n";
   EXPECT_TRUE(firstFrame(written("a.m3u8", playlist)).isNull());
 
-  for (const char* name : {"orientation6.jpg", "upright.png", "upright.heic", "turned.mov"}) {
+  for (const char* name : {"orientation6.jpg", "upright.png", "upright.heic", "upright.webp",
+                           "upright.tif", "turned.mov"}) {
     SCOPED_TRACE(name);
     QFile file(sample(name));
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));

@@ -6,12 +6,15 @@ cd "$(dirname "$0")"
 tags=(-q -overwrite_original -n -DateTimeOriginal='2017:05:01 12:30:00' -OffsetTimeOriginal=+08:00
       -GPSLatitude=33.5 -GPSLatitudeRef=S -GPSLongitude=70.25 -GPSLongitudeRef=W)
 convert -size 96x64 xc:blue -fill red -draw 'rectangle 0,0 47,31' -strip PNG24:upright.png
+convert upright.png upright.webp
+convert upright.png upright.tif
 stored=('' -flop '-rotate 180' -flip -transpose '-rotate -90' -transverse '-rotate 90')
 for orientation in 1 2 3 4 5 6 7 8; do
   convert upright.png ${stored[orientation - 1]} "orientation$orientation.jpg"
   exiftool "${tags[@]}" -Orientation=$orientation "orientation$orientation.jpg"
 done
 heif-enc -q 50 orientation1.jpg -o upright.heic
+heif-enc -q 50 -t 48 orientation1.jpg -o thumbnail.heic
 video=(-v error -y -loop 1 -r 5 -i upright.png -t 2 -pix_fmt yuv420p)
 facts=(-metadata creation_time=2017-05-01T04:30:00Z -metadata location=-33.5000-070.2500/)
 ffmpeg "${video[@]}" "${facts[@]}" upright.mp4

@@ -1,0 +1,35 @@
+#include "platform/media/FfmpegPicture.h"
+
+#include <limits>
+
+#include "platform/media/Ffmpeg.h"
+
+namespace platform::media {
+namespace {
+
+AVCodecID codecOf(const QString& extension) {
+  if (extension == "webp") return AV_CODEC_ID_WEBP;
+  return extension == "tif" ? AV_CODEC_ID_TIFF : AV_CODEC_ID_NONE;
+}
+
+}  // namespace
+
+bool FfmpegPicture::decodes(const QString& extension) {
+  return codecOf(extension) != AV_CODEC_ID_NONE;
+}
+
+QImage FfmpegPicture::decode(const QByteArray& file, const QString& extension) {
+  if (file.size() > std::numeric_limits<int>::max() / 2) return {};
+  const ffmpeg::Codec decoder = ffmpeg::openDecoder(codecOf(extension));
+  const ffmpeg::Packet packet(av_packet_alloc());
+  const ffmpeg::Frame frame(av_frame_alloc());
+  // The decoder reads a little past the end, so the packet has to be of its own making.
+  if (!decoder || av_new_packet(packet.get(), static_cast<int>(file.size())) < 0) return {};
+  std::ranges::copy(file, packet->data);
+  if (avcodec_send_packet(decoder.get(), packet.get()) < 0) return {};
+  avcodec_send_packet(decoder.get(), nullptr);
+  if (avcodec_receive_frame(decoder.get(), frame.get()) < 0) return {};
+  return ffmpeg::toImage(*frame);
+}
+
+}  // namespace platform::media

@@ -2,9 +2,14 @@
 
 #include <cmath>
 
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/images/TZImageCache.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/net/NetworkFacts.h"
 
 using platform::Error;
+using platform::NetworkFacts;
 using ui::Image;
 
 namespace {
@@ -23,6 +28,14 @@ struct TZImageView::Arrival {
 class TZImageView::Picture final : public ui::ImageView {
  public:
   void setZooming(bool zooming) { repaint(zooming_, zooming); }
+  /// Calls back whenever the network comes.
+  void whenOnline(const base::Block& block) {
+    if (network_) return;
+    network_ = std::make_unique<platform::Observer>();
+    network_->observe(kCloudNetworkStatusChange, [block](const auto&) {
+      if (CloudNetworkUtils::isNetworkEnable()) block();
+    });
+  }
 
   void paint(QPainter& painter, const QRectF& rect) override {
     if (!zooming_ || !image()) return ImageView::paint(painter, rect);
@@ -37,6 +50,7 @@ class TZImageView::Picture final : public ui::ImageView {
 
  private:
   bool zooming_ = false;
+  std::unique_ptr<platform::Observer> network_;
 };
 
 TZImageView::TZImageView(const QRectF& frame)
@@ -152,6 +166,11 @@ void TZImageView::arrived(const Arrival& arrival, const Image& image, const Erro
     return;
   }
   state_ = error ? TZImageState::failed : TZImageState::loaded;
+  if (error && NetworkFacts::current().status == NetworkFacts::none) {
+    static_cast<Picture&>(*imageView_).whenOnline([this] {
+      if (state_ == TZImageState::failed) load();
+    });
+  }
   // Somebody looks at it: that keeps it in memory when many come that nobody has seen.
   if (!error && !arrival.fromCache) {
     TZImageCache::sharedInstance().hasCacheWithUrl(

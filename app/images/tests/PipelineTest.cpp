@@ -2,12 +2,15 @@
 
 #include <map>
 
+#include "app/common/CloudDeviceManager.h"
 #include "app/images/TZImageCache.h"
 #include "app/images/TZImageLoader.h"
 #include "app/images/TZImageView.h"
+#include "platform/net/NetworkFacts.h"
 #include "platform/ui/testing/Phone.h"
 
 using platform::Error;
+using platform::NetworkFacts;
 using ui::Image;
 
 namespace {
@@ -100,6 +103,26 @@ TEST_F(Pictures, ComeAfterTheirPlaceholderAndAreThereAtOnceTheNextTime) {
   EXPECT_EQ(views.back()->state(), TZImageState::failed);
   show("b");
   EXPECT_EQ(source->started.size(), 3) << "a failure is tried again";
+}
+
+TEST_F(Pictures, ThatFailedWithoutNetworkAreLoadedWhenItIsBack) {
+  const auto setNetwork = [&](NetworkFacts::Status status) {
+    phone.run([=] {
+      CloudDeviceManager::sharedManager();
+      NetworkFacts facts = NetworkFacts::current();
+      facts.status = status;
+      NetworkFacts::set(facts);
+    });
+    phone.driver.wait(1);
+  };
+  setNetwork(NetworkFacts::none);
+  const auto view = show("a");
+  answer("a");
+  EXPECT_EQ(view->state(), TZImageState::failed);
+  setNetwork(NetworkFacts::wifi);
+  EXPECT_EQ(source->started.size(), 2);
+  answer("a", Qt::red);
+  EXPECT_EQ(colorOf(*view), QColor(Qt::red));
 }
 
 TEST_F(Pictures, AReusedViewNeverShowsWhatItNoLongerWants) {

@@ -25,11 +25,21 @@ std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& byte
   return DecodedText{text, bytes.size() - static_cast<qsizetype>(inLeft)};
 }
 
+QList<const char*> encodings(Utf16 utf16) {
+  if (utf16 == Utf16::no) return {"UTF-8", "GB18030", "GBK"};
+  return {utf16 == Utf16::bigEndian ? "UTF-16BE" : "UTF-16LE"};
+}
+
 }  // namespace
 
-std::optional<DecodedText> decodeText(const QByteArray& bytes) {
+Utf16 utf16Of(const QByteArray& start) {
+  if (start.startsWith("\xFF\xFE")) return Utf16::littleEndian;
+  return start.startsWith("\xFE\xFF") ? Utf16::bigEndian : Utf16::no;
+}
+
+std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
   std::optional<DecodedText> best;
-  for (const char* encoding : {"UTF-8", "GB18030", "GBK"}) {
+  for (const char* encoding : encodings(utf16)) {
     const auto decoded = decodeAs(encoding, bytes);
     if (decoded && (!best || decoded->bytesUsed > best->bytesUsed)) best = decoded;
     // ASCII followed by half a character does not tell the encoding.
@@ -41,12 +51,13 @@ std::optional<DecodedText> decodeText(const QByteArray& bytes) {
   return best;
 }
 
-DecodedText decodePiece(const QByteArray& ahead, qsizetype most) {
+DecodedText decodePiece(const QByteArray& ahead, qsizetype most, Utf16 utf16) {
   const bool isLast = ahead.size() <= most;
-  // In none of the encodings is a line feed part of another character.
-  const qsizetype lineEnd = isLast ? 0 : ahead.lastIndexOf('\n', most - 1) + 1;
+  // Only in UTF-16 can a line feed be part of another character.
+  const bool findsLines = !isLast && utf16 == Utf16::no;
+  const qsizetype lineEnd = findsLines ? ahead.lastIndexOf('\n', most - 1) + 1 : 0;
   const QByteArray piece = ahead.left(lineEnd > most / 2 ? lineEnd : most);
-  DecodedText decoded = decodeText(piece).value_or(DecodedText());
+  DecodedText decoded = decodeText(piece, utf16).value_or(DecodedText());
   if (isLast || decoded.text.isEmpty()) decoded.bytesUsed = piece.size();
   return decoded;
 }

@@ -13,12 +13,17 @@ struct DecodedText {
   qsizetype bytesUsed = 0;
 };
 
-/// Tries UTF-8, then GB 18030 (which holds GB 2312), then GBK; nullopt when the bytes are none of
-/// them. Any thread.
-std::optional<DecodedText> decodeText(const QByteArray& bytes);
+/// UTF-16 is known only by the byte order mark that a file begins with.
+enum class Utf16 { no, littleEndian, bigEndian };
+Utf16 utf16Of(const QByteArray& start);
 
-/// The next piece of a longer text, of at most `most` bytes and if possible of whole lines. Give
-/// one byte more than that, unless the text ends. Bytes that are no text are used up and give none.
-DecodedText decodePiece(const QByteArray& ahead, qsizetype most);
+/// Else tries UTF-8, then GB 18030 (which holds GB 2312), then GBK; nullopt when the bytes are none
+/// of them. Any thread.
+std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16 = Utf16::no);
+
+/// The next piece of a longer text, of at most `most` bytes, an even number, and if possible of
+/// whole lines. Give one byte more than that, unless the text ends. Bytes that are no text are used
+/// up and give none.
+DecodedText decodePiece(const QByteArray& ahead, qsizetype most, Utf16 utf16 = Utf16::no);
 
 }  // namespace platform

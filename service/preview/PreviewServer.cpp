@@ -59,8 +59,11 @@ int64_t numberIn(const HttpRequest& request, const char* name) {
 
 HttpResponse textPage(const QString& path, qint64 offset) {
   QFile file(path);
-  if (!file.open(QIODevice::ReadOnly) || !file.seek(offset)) throw Unreadable{kDamaged};
-  const auto piece = platform::decodePiece(file.read(kTextBytesPerPage + 1), kTextBytesPerPage);
+  if (!file.open(QIODevice::ReadOnly)) throw Unreadable{kDamaged};
+  const platform::Utf16 utf16 = platform::utf16Of(file.peek(2));
+  if (!file.seek(offset)) throw Unreadable{kDamaged};
+  const auto piece =
+      platform::decodePiece(file.read(kTextBytesPerPage + 1), kTextBytesPerPage, utf16);
   if (piece.text.isEmpty()) throw Unreadable{piece.bytesUsed == 0 ? "空文本" : kDamaged};
   const qint64 end = offset + piece.bytesUsed;
   return batch({QJsonObject{{"text", piece.text}}},

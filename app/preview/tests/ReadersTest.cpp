@@ -1,5 +1,7 @@
 #include <iconv.h>
 
+#include <QStringEncoder>
+
 #include "app/preview/tests/PreviewTest.h"
 #include "app/preview/text/ZVTextObj.h"
 #include "platform/foundation/Files.h"
@@ -93,11 +95,17 @@ TEST_F(TextReader, TurnsPagesAndReopensAtTheLastOneRead) {
 TEST_F(TextReader, LosesNothingAtTheBordersOfChapters) {
   const QString lines = numberedLines(15'000);
   const QString oneLine = 'x' + QString(360'000, u'山');  // the border falls into a character
+  const auto inUtf16 = [](const QString& text, QStringConverter::Encoding encoding) {
+    QStringEncoder encoder(encoding, QStringConverter::Flag::WriteBom);
+    return QByteArray(encoder(text)).toStdString();
+  };
   const std::pair<std::string, QString> books[] = {
       {inGB18030(QString(lines).replace("\n", "\r\n")), lines},
       {oneLine.toStdString(), oneLine},
       {std::string(ZVTextChapter::kMostBytes, '\xFF') + "rest", "rest"},
       {"\xEF\xBB\xBF被截断\xE7\x9A", "被截断"},
+      {inUtf16(lines, QStringConverter::Utf16LE), lines},
+      {inUtf16("𠮷\r\n" + oneLine, QStringConverter::Utf16BE), "𠮷\n" + oneLine},
   };
   for (const auto& [content, text] : books) {
     writeBook(content);  // under one name: each version has borders of its own
@@ -119,11 +127,10 @@ TEST_F(TextReader, IgnoresADamagedCache) {
 }
 
 TEST_F(TextReader, SaysSoWhenThereIsNoText) {
-  for (const auto& [name, content] : {std::pair{"empty.txt", std::string()},
-                                      {"photo.py", contentOf(MEDIA_FILES "/orientation1.jpg")}}) {
-    openLocal(name, content);
-    EXPECT_TRUE(driver.sees("空文本") && driver.sees("没有内容")) << name;
-  }
+  openLocal("photo.py", contentOf(MEDIA_FILES "/orientation1.jpg"));
+  EXPECT_TRUE(driver.sees("无法预览此文件"));
+  openLocal("empty.txt", "");
+  EXPECT_TRUE(driver.sees("空文本") && driver.sees("没有内容"));
   phone.screenshot("text-empty");
 }
 

@@ -14,10 +14,15 @@ QByteArray bytesAt(const QString& path, qint64 offset, qint64 length) {
   return file.open(QIODevice::ReadOnly) && file.seek(offset) ? file.read(length) : QByteArray();
 }
 
+platform::Utf16 utf16Of(const QString& path) {
+  return platform::utf16Of(bytesAt(path, 0, 2));
+}
+
 /// Of no length at the end of the file.
 PaginatedChapter readChapter(const QString& path, qint64 offset) {
   const QByteArray ahead = bytesAt(path, offset, ZVTextChapter::kMostBytes + 1);
-  const platform::DecodedText decoded = platform::decodePiece(ahead, ZVTextChapter::kMostBytes);
+  const platform::DecodedText decoded =
+      platform::decodePiece(ahead, ZVTextChapter::kMostBytes, utf16Of(path));
   return {.chapter = {.offset = offset, .length = decoded.bytesUsed}, .content = decoded.text};
 }
 
@@ -45,6 +50,6 @@ void paginateText(const QString& path, qint64 offset, const ZVTextViewerConfig& 
 }
 
 QString contentAtRange(const QString& path, qint64 offset, qint64 length) {
-  const auto decoded = platform::decodeText(bytesAt(path, offset, length));
+  const auto decoded = platform::decodeText(bytesAt(path, offset, length), utf16Of(path));
   return decoded ? decoded->text : QString();
 }

@@ -50,11 +50,15 @@ void ZVPreviewTextFileViewController::modelDidGrow() {
   scrollIndicator_->setTotalCount(textModel_->pageCount());
   if (pageViewController_) return;
   if (textModel_->record() < textModel_->pageCount()) return showPages();
-  if (textModel_->isLoaded()) return showEmptyText();
+  if (textModel_->isLoaded()) return showNoText();
   progressBar_->setProgress(std::max(textModel_->progress(), 0.01));
 }
 
-void ZVPreviewTextFileViewController::showEmptyText() {
+void ZVPreviewTextFileViewController::showNoText() {
+  if (!textModel_->isEmptyFile()) {
+    std::exchange(emptyView_, nullptr)->removeFromParent();
+    return showUnreadable();
+  }
   emptyView_->textLabel()->setText("空文本");
   emptyView_->detailTextLabel()->setText("没有内容");
   progressBar_->setHidden(true);

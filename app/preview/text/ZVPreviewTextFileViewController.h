@@ -22,7 +22,7 @@ class ZVPreviewTextFileViewController final : public ZVPreviewBaseFileViewContro
 
   void showLoading();
   void modelDidGrow();
-  void showEmptyText();
+  void showNoText();
   void showPages();
   void removeContent();
   /// Null beyond either end.

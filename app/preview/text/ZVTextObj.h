@@ -21,7 +21,8 @@ class ZVTextObj final : public ui::Object {
   /// From 0 to 1.
   double progress() const;
 
-  /// As far as known.
+  bool isEmptyFile() const { return fileSize_ == 0; }
+  /// As far as known. None in the end when the file is empty or no text.
   int pageCount() const;
   /// Null for a page that it does not have.
   QString stringOfPage(int page);

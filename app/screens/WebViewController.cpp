@@ -162,7 +162,13 @@ void WebViewController::showText() {
   webView_->loadHtml(htmlStringFromText(loadedText).toUtf8());
 }
 
-bool WebViewController::shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation) {
+bool WebViewController::shouldStartLoad(desk::WebView&, const QString& url,
+                                        desk::WebNavigation kind) {
+  // The web view of a phone leaves links into an app to the system.
+  if (kind == desk::WebNavigation::linkClicked && hasScheme(Url(url), "zelvar")) {
+    openURL(Url(url));
+    return false;
+  }
   currentURL_ = Url(url);
   delayResetNavigationItem();
   if (hasScheme(currentURL_, "jsbridge")) return false;

@@ -61,7 +61,8 @@ std::string rowOf(const std::string& key, const std::string& place, const Item& 
   }
   if (!item.videoId.empty()) detail = playLink(key, place, item) + " " + detail;
   const std::string name = item.name.empty() ? "无标题" : item.name;
-  return "<li>" + anchor(item.url, name) + "<small>" + detail + "</small></li>\n";
+  return "<li>" + (item.url.empty() ? escaped(name) : anchor(item.url, name)) + "<small>" + detail +
+         "</small></li>\n";
 }
 
 std::string listOf(const std::string& key, const std::string& place,
@@ -89,12 +90,23 @@ std::string bodyOf(const SharedView::Note& note) {
   return (hasSource ? "<p>" + anchor(note.sourceUrl, "阅读原文") + "</p>\n" : "") + note.html;
 }
 
-base::HttpResponse answer(const Cloud& cloud, const std::string& path) {
+/// The client's own web page downloads nothing: there, files can only be saved to the cloud.
+bool isInClient(const base::HttpRequest& request) {
+  return request.header("User-Agent").find(" Zelvar/") != std::string::npos;
+}
+
+base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) {
+  const std::string path = request.path();
   const std::string rest = path.substr(kSharePath.size());
   const std::string key = rest.substr(0, rest.find('/'));
   const std::string place = rest.substr(std::min(rest.size(), key.size() + 1));
-  const std::optional<SharedView> view = cloud.sharedView(key, place);
+  std::optional<SharedView> view = cloud.sharedView(key, place);
   if (!view) return page(404, "链接不存在", "<p>分享的内容已被删除，或地址有误。</p>\n");
+  if (isInClient(request)) {
+    for (Item& item : view->items) {
+      if (item.kind == Item::Kind::file) item.url.clear();
+    }
+  }
 
   const std::string from = "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
   // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
@@ -110,7 +122,7 @@ void add(Web& web) {
   web.add(std::string(kSharePath),
           [&cloud = web.context().cloud](const base::HttpRequest& request) {
             try {
-              return answer(cloud, request.path());
+              return answer(cloud, request);
             } catch (const std::exception& failure) {
               // Web would log the path, and with it the key.
               base::logError("web", std::string("share page: ") + failure.what());

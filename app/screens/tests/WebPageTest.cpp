@@ -1,6 +1,7 @@
 #include "app/screens/WebViewController.h"
 #include "app/testing/AppTest.h"
 #include "platform/desk/testing/WebRecorder.h"
+#include "platform/events/Application.h"
 
 namespace {
 
@@ -65,6 +66,9 @@ TEST_F(WebPage, OnlyRealFailuresReplaceAFixedTitle) {
   phone.run([&] {
     EXPECT_FALSE(browser->events.mayStart("jsbridge://call", desk::WebNavigation::other));
     EXPECT_TRUE(browser->events.mayStart("odd://thing", desk::WebNavigation::linkClicked));
+    const Url own("zelvar://savefile?share_key=1");
+    EXPECT_FALSE(browser->events.mayStart(own.text(), desk::WebNavigation::linkClicked));
+    EXPECT_EQ(platform::Application::shared()->urlOpener().opened(), QList<Url>{own});
     EXPECT_EQ(browser->agent.count("Zelvar/"), 1);
   });
   fail("HttpErrorDomain", -999);

@@ -28,7 +28,8 @@ class SharePageTest : public ::testing::Test {
   /// Head and body, as a visitor without an account gets them.
   std::string get(const std::string& url) {
     const auto line = base::Connection::open("127.0.0.1", home.port());
-    line->write("GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nConnection: close\r\n\r\n");
+    line->write("GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nConnection: close\r\n" +
+                "User-Agent: " + agent + "\r\n\r\n");
     std::string all;
     for (std::string more = line->readSome(); !more.empty(); more = line->readSome()) all += more;
     return all;
@@ -49,6 +50,7 @@ class SharePageTest : public ::testing::Test {
     return user.ask<zelvar::ZelvarShareAddV2MsgRsp>(12100, shared).share_link();
   }
 
+  std::string agent = "Browser/1";
   const base::testing::TempFolder folder;
   HomeCloud home{folder.path()};
   CloudCaller ada{home.cloud(), 1001};
@@ -71,6 +73,9 @@ TEST_F(SharePageTest, LeadsThroughFoldersToDownloadsAndNowhereElse) {
   EXPECT_TRUE(download.ends_with("\r\n\r\n<script>sun</script>")) << download;
   EXPECT_TRUE(has(download, "attachment; filename*=UTF-8''%E5%A4%8F%E5%A4%A9.html")) << download;
   EXPECT_FALSE(has(get(fileUrl.substr(0, fileUrl.find("&ticket"))), "sun"));
+
+  agent += " Zelvar/3.9.1 (IPhone)";
+  EXPECT_TRUE(has(get(dayUrl), "<li>夏天.html<")) << "the client's own page downloads nothing";
 
   const std::string pages = link.substr(0, link.rfind('/') + 1);
   for (const std::string& url :

@@ -10,7 +10,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr int kDamaged = 1013;
+/// The app has no text for this code, and says that unpacking has failed. "Busy" would make the
+/// user try again.
+constexpr int kDamaged = 10407;
 constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;

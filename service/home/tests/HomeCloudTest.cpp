@@ -129,9 +129,9 @@ TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
   EXPECT_EQ(good.files[0].path, "day/");
   EXPECT_EQ(good.files[1].path, "day/a.txt");
   EXPECT_EQ(content.read(good.files[1].sha), "hello");
-  EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 1013);
+  EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 10407);
   EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", "../a", "out"))).code,
-            1013);
+            10407);
 }
 
 TEST(HomeCloud, PicturesComeWithThumbnails) {

@@ -112,6 +112,11 @@ TEST_F(Typing, TheSelectionIsReplaced) {
   });
 }
 
+TEST_F(Typing, LinesArePastedAsOne) {
+  phone.driver.paste("\n第一行\r\n\r\n第二行\n");
+  EXPECT_EQ(text(), "第一行 第二行");
+}
+
 TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   Phone phone;
   std::shared_ptr<TextView> view;

@@ -60,6 +60,7 @@ class TextEditor {
   void setWidth(double width) { change(width_, width); }
   /// Breaks lines at the width.
   void setMultiline(bool multiline) { change(multiline_, multiline); }
+  bool isMultiline() const { return multiline_; }
   void setAlignment(Qt::Alignment alignment) { change(alignment_, alignment); }
   QSizeF size() const;
   QRectF caretRect() const;

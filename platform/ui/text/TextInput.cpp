@@ -1,11 +1,22 @@
 #include "platform/ui/text/TextInput.h"
 
+#include <QRegularExpression>
+
 #include "base/Executor.h"
 #include "platform/ui/text/KeyTarget.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 
 namespace ui {
+namespace {
+
+/// A field shows one line and cannot show where a second one begins.
+QString inOneLine(const QString& text) {
+  static const QRegularExpression lineEnds("[\\r\\n\\x{2028}\\x{2029}]+");
+  return text.split(lineEnds, Qt::SkipEmptyParts).join(' ');
+}
+
+}  // namespace
 
 TextInput::TextInput() {
   editor_.moved = [this] { refresh(); };
@@ -104,7 +115,8 @@ void TextInput::cut() {
 
 void TextInput::paste() {
   Host* host = Screen::main().host();
-  const QString text = host ? host->clipboardText() : QString();
+  QString text = host ? host->clipboardText() : QString();
+  if (!editor_.isMultiline()) text = inOneLine(text);
   if (!text.isEmpty()) type(text);
 }
 

@@ -219,6 +219,8 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
   if (event->matches(QKeySequence::Copy)) return input->copy();
   if (event->matches(QKeySequence::Cut)) return input->cut();
   if (event->matches(QKeySequence::Paste)) return input->paste();
+  if (event->matches(QKeySequence::Undo)) return input->undo();
+  if (event->matches(QKeySequence::Redo)) return input->redo();
   const bool extends = event->modifiers() & Qt::ShiftModifier;
   const bool byWord = event->modifiers() & Qt::ControlModifier;
   const auto press = [&](Key key) {

@@ -66,6 +66,10 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   key(Qt::Key_A, Qt::ControlModifier);
   key(Qt::Key_X, Qt::ControlModifier);
   EXPECT_EQ(field->text(), "");
+  key(Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(field->text(), "a你");
+  key(Qt::Key_Z, Qt::ControlModifier | Qt::ShiftModifier);
+  EXPECT_EQ(field->text(), "");
   key(Qt::Key_V, Qt::ControlModifier);
   key(Qt::Key_Backspace);
   EXPECT_EQ(field->text(), "a");

@@ -117,6 +117,41 @@ TEST_F(Typing, LinesArePastedAsOne) {
   EXPECT_EQ(text(), "第一行 第二行");
 }
 
+TEST_F(Typing, EachEditIsUndoneAndRedone) {
+  phone.driver.type("abc");
+  phone.driver.paste("def");
+  phone.driver.type("gh");
+  phone.driver.erase(4);
+  phone.driver.compose("n");
+  phone.driver.compose("ni'hao");
+  phone.driver.commit("你好");
+  phone.driver.compose("a");
+  phone.driver.compose("");
+  phone.run([this] {
+    field->editor().press(TextEditor::Key::selectAll, false);
+    field->cut();
+  });
+  const auto after = [this](void (TextInput::*step)()) {
+    phone.run([&] { ((*field).*step)(); });
+    return text();
+  };
+  const std::vector<QString> states = {"", "abc", "abcdef", "abcdefgh", "abcd", "abcd你好", ""};
+  for (size_t i = states.size() - 1; i-- > 0;) EXPECT_EQ(after(&TextInput::undo), states[i]);
+  EXPECT_EQ(after(&TextInput::undo), "");
+  for (size_t i = 1; i < states.size(); ++i) EXPECT_EQ(after(&TextInput::redo), states[i]);
+
+  after(&TextInput::undo);
+  delegate->limit = 6;
+  EXPECT_EQ(after(&TextInput::undo), "abcd");
+  delegate->limit = 5;
+  EXPECT_EQ(after(&TextInput::redo), "abcd") << "an edit like any other";
+  phone.driver.type("e");
+  EXPECT_EQ(after(&TextInput::redo), "abcde") << "what was undone is gone";
+  phone.run([this] { field->setSecure(true); });
+  phone.driver.erase(2);
+  EXPECT_EQ(after(&TextInput::undo), "abc") << "nothing keeps a password";
+}
+
 TEST(TextView, ReturnIsALineBreakAndTheCaretStaysInView) {
   Phone phone;
   std::shared_ptr<TextView> view;

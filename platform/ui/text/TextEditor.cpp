@@ -10,12 +10,17 @@ namespace ui {
 void TextEditor::setText(const QString& text) {
   composing_ = {};
   text_ = text;
+  history_.clear();
   anchor_ = caret_ = static_cast<int>(text.size());
   layout_.reset();
   if (moved) moved();
 }
 
-void TextEditor::apply(TextRange range, const QString& text) {
+void TextEditor::apply(TextRange range, const QString& text, bool wasComposing) {
+  if (!secure_ && !isRestoring_) {
+    history_.add(text_, {range.start, text_.mid(range.start, range.length), text}, wasComposing);
+    if (wasComposing && !isComposing()) history_.endEdit();
+  }
   text_.replace(range.start, range.length, text);
   if (text_.isNull()) text_ = QStringLiteral("");
   anchor_ = caret_ = range.start + static_cast<int>(text.size());
@@ -34,8 +39,9 @@ bool TextEditor::replace(TextRange range, const QString& text, bool composing) {
   const QString before = text_;
   if (ask && !ask(range, text)) return false;
   if (text_ != before) return false;  // the answer came with a text of its own
+  const bool wasComposing = isComposing();
   composing_ = composing ? TextRange{range.start, static_cast<int>(text.size())} : TextRange();
-  apply(range, text);
+  apply(range, text, wasComposing);
   if (const auto tell = changed) tell();
   if (moved) moved();
   return true;
@@ -59,7 +65,7 @@ void TextEditor::commit(const QString& text, int replaceFrom, int replaceLength)
   const bool refused = !replace(range, text, false);
   if (refused && isComposing()) {  // what was proposed must not stay
     const TextRange proposal = std::exchange(composing_, {});
-    apply(proposal, QString());
+    apply(proposal, QString(), true);
     if (moved) moved();
   }
 }
@@ -70,6 +76,7 @@ TextRange TextEditor::selection() const {
 
 void TextEditor::select(TextRange range) {
   const int size = static_cast<int>(text_.size());
+  history_.endEdit();
   anchor_ = std::clamp(range.start, 0, size);
   caret_ = std::clamp(range.end(), 0, size);
   if (moved) moved();
@@ -119,10 +126,29 @@ void TextEditor::press(Key key, bool extends, bool byWord) {
     if (range.length > 0) replace(range, QString(), false);
     return;
   }
+  history_.endEdit();
   const bool collapses = chosen.length > 0 && !extends && (key == Key::left || key == Key::right);
   caret_ = collapses ? (key == Key::left ? chosen.start : chosen.end()) : stepped(key, byWord);
   if (!extends) anchor_ = caret_;
   if (moved) moved();
+}
+
+void TextEditor::restore(const TextHistory::Edit* edit, bool undoes) {
+  if (!edit) return;
+  const QString& gone = undoes ? edit->inserted : edit->removed;
+  const QString& back = undoes ? edit->removed : edit->inserted;
+  isRestoring_ = true;
+  const bool refused = !replace({edit->start, static_cast<int>(gone.size())}, QString(back), false);
+  isRestoring_ = false;
+  if (refused) undoes ? history_.redo() : history_.undo();
+}
+
+void TextEditor::undo() {
+  if (!isComposing()) restore(history_.undo(), true);
+}
+
+void TextEditor::redo() {
+  if (!isComposing()) restore(history_.redo(), false);
 }
 
 int TextEditor::indexAt(QPointF point) const {
@@ -153,6 +179,11 @@ void TextEditor::dragTo(QPointF point) {
 }
 
 // --- Look ---
+
+void TextEditor::setSecure(bool secure) {
+  if (secure != secure_) history_.clear();
+  change(secure_, secure);
+}
 
 QString TextEditor::shown() const {
   if (secure_) return QString(text_.size(), QChar(0x2022));

@@ -7,6 +7,8 @@
 #include <functional>
 #include <memory>
 
+#include "platform/ui/text/TextHistory.h"
+
 namespace ui {
 
 /// A part of a text in UTF-16 units.
@@ -46,6 +48,11 @@ class TextEditor {
   void select(TextRange range);
   QString selectedText() const { return text_.mid(selection().start, selection().length); }
   void press(Key key, bool extends, bool byWord = false);
+  /// Asks and tells like any edit by a person. Passwords keep no history.
+  void undo();
+  void redo();
+  /// What comes next is undone apart from what was typed so far.
+  void endEdit() { history_.endEdit(); }
   void tap(QPointF point, int taps);
   /// Selects from where the last tap was.
   void dragTo(QPointF point);
@@ -55,7 +62,7 @@ class TextEditor {
   const QFont& font() const { return font_; }
   void setColor(const QColor& color) { change(color_, color); }
   const QColor& color() const { return color_; }
-  void setSecure(bool secure) { change(secure_, secure); }
+  void setSecure(bool secure);
   bool isSecure() const { return secure_; }
   void setWidth(double width) { change(width_, width); }
   /// Breaks lines at the width.
@@ -75,7 +82,8 @@ class TextEditor {
     if (moved) moved();
   }
   TextRange target() const { return isComposing() ? composing_ : selection(); }
-  void apply(TextRange range, const QString& text);
+  void apply(TextRange range, const QString& text, bool wasComposing);
+  void restore(const TextHistory::Edit* edit, bool undoes);
   QTextLayout& layout() const;
   QString shown() const;
   int indexAt(QPointF point) const;
@@ -85,6 +93,8 @@ class TextEditor {
   QFont font_;
   QColor color_ = Qt::black;
   TextRange composing_;
+  TextHistory history_;
+  bool isRestoring_ = false;
   int anchor_ = 0;  // the selection lies between this and the caret
   int caret_ = 0;
   double width_ = 0;

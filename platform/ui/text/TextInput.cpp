@@ -117,7 +117,18 @@ void TextInput::paste() {
   Host* host = Screen::main().host();
   QString text = host ? host->clipboardText() : QString();
   if (!editor_.isMultiline()) text = inOneLine(text);
-  if (!text.isEmpty()) type(text);
+  if (text.isEmpty()) return;
+  editor_.endEdit();
+  type(text);
+  editor_.endEdit();
+}
+
+void TextInput::undo() {
+  if (isEditable()) editor_.undo();
+}
+
+void TextInput::redo() {
+  if (isEditable()) editor_.redo();
 }
 
 QRectF TextInput::caretOnScreen() {

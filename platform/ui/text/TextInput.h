@@ -30,6 +30,8 @@ class TextInput {
   void copy();
   void cut();
   void paste();
+  void undo();
+  void redo();
   /// Where input methods put their window, on the screen.
   QRectF caretOnScreen();
 

@@ -146,8 +146,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
 }
 
 /// The link of the first start is not opened again. Returns only on failure.
-int relaunch(const QCommandLineParser& options) {
-  QStringList arguments = QApplication::arguments();
+int relaunch(QStringList arguments, const QCommandLineParser& options) {
   arguments.front() = QApplication::applicationFilePath();
   for (const QString& link : options.positionalArguments()) arguments.removeOne(link);
   platform::replaceProcess(arguments);
@@ -164,6 +163,8 @@ int main(int argc, char** argv) {
   web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge", "openjsbridge", "MWWebViewKit",
                 "auth", partners::kx::kPlatformScheme});
 #endif
+  QStringList arguments;  // all of them: the application takes out what it knows, such as the title
+  for (int i = 0; i < argc; ++i) arguments << QString::fromLocal8Bit(argv[i]);
   const QApplication application(argc, argv);
   const platform::TerminationSignals terminationSignals;
   const platform::MainQueue mainQueue;
@@ -200,5 +201,5 @@ int main(int argc, char** argv) {
   ::flock(lock->descriptor(), LOCK_UN);
   // As on a phone, the process just ends: everything is on disk, and the workers are not joined.
   std::fflush(nullptr);
-  std::_Exit(status == kRelaunch ? relaunch(options) : status);
+  std::_Exit(status == kRelaunch ? relaunch(arguments, options) : status);
 }

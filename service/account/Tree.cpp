@@ -444,8 +444,7 @@ void Tree::throwAway(const Entry& entry) {
 }
 
 void Tree::restore(const Entry& entry) {
-  const auto parent = selectOne(database_, "e.id = ? AND e.bin = 0", entry.parent);
-  const Entry to = parent ? *parent : root(entry.user);
+  const Entry to = root(entry.user);
   run(database_, "UPDATE entry SET parent = ?, name = ? WHERE id = ?", to.id,
       freeName(to, entry.name), entry.id);
   noteBack(entry, to.id);

@@ -116,7 +116,7 @@ class Tree {
 
   // The recycle bin.
   void throwAway(const Entry& entry);
-  /// Back to where it was; into the root when that folder is gone.
+  /// Into the root, which is where the client sends the user to look.
   void restore(const Entry& entry);
   void erase(const Entry& entry);
   std::vector<Entry> bin(uint64_t user, int start, int count, bool oldestFirst);

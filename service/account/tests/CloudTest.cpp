@@ -257,6 +257,21 @@ TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   });
 }
 
+TEST_F(CloudTest, WhatTheBinGivesBackLiesInTheRoot) {
+  steps([&] {
+    const std::string root = ada->root();
+    const std::string trip = ada->makeFolder(root, "trip");
+    const std::string photo = ada->addFile(trip, "photo.jpg", "photo");
+    ASSERT_EQ(throwAway(*ada, trip, "", photo), 0);
+
+    zelvar::DiskRecycleDirFileBatchRestoreMsgReq request;
+    request.add_files()->set_file_id(photo);
+    ada->ask<zelvar::DiskRecycleDirFileBatchRestoreMsgRsp>(2708, request);
+    EXPECT_EQ(namesIn(*ada, root), (Names{"photo.jpg", "trip/"}));
+    EXPECT_EQ(namesIn(*ada, trip), Names{});
+  });
+}
+
 TEST_F(CloudTest, AFolderThatChangesWhileItIsLoadedArrivesWhole) {
   steps([&] {
     const std::string root = ada->root();

@@ -4,6 +4,8 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <iterator>
+#include <ranges>
 
 #include "base/Digest.h"
 #include "base/Files.h"
@@ -181,7 +183,8 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
   // A ticket is no secret; its key is.
   const bool isProven =
       head.encryptType == QelEncryptTypeB2 && holder && holder->user && !holder->expired;
-  if (client->push && isProven) listen(client, head, *key, holder->user);
+  const bool hasLeft = request->ServiceCmd == "qel.logoff";
+  if (client->push && isProven && !hasLeft) listen(client, head, *key, holder->user);
   if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
   if (fault && fault->kind == Kind::closeAfter) return {hangUp};
   return pack({*client, head, *request}, std::move(result), *key, fault);
@@ -227,6 +230,10 @@ AccessServer::Result AccessServer::handle(AccessClient& client, const QelPacketH
 }
 
 bool AccessServer::identify(AccessClient& client, Upstream& request) {
+  // The network is no part of the phone.
+  if (const std::string& info = request.DeviceInfo; !info.empty()) {
+    client.phone = info.substr(0, info.rfind("&network="));
+  }
   const bool isShort =
       request.Puv.empty() && request.DeviceInfo.empty() && request.Token.Token.empty();
   if (request.SessionHash == 0) return true;
@@ -327,7 +334,7 @@ AccessServer::Result AccessServer::heartbeat(const Call& call) {
   Result result;
   addConfig(call, result);
   std::lock_guard lock(mutex_);
-  result.data = waitingPushes(call.user);
+  result.data = waitingPushes(call.user, call.client.phone);
   return result;
 }
 
@@ -505,6 +512,7 @@ AccessServer::Result AccessServer::logOff(const Call& call) {
     const auto client = each.lock();
     return !client || client->pushHead.ticket == call.head.ticket;
   });
+  pushes_[call.user].taken.erase(call.client.phone);
   return {};
 }
 
@@ -554,6 +562,7 @@ void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const Qel
   client->pushHead.seqNo = 0;
   client->pushKey = key;
   client->user = user;
+  pushes_[user].taken.try_emplace(client->phone);
   std::erase_if(listeners_, [&](const auto& each) { return each.lock() == client; });
   listeners_.push_back(client);
 }
@@ -569,14 +578,16 @@ void AccessServer::push(uint64_t user, const std::string& tag, const std::string
     message.AddTime = pushes.lastTime;
     message.data = data;
     message.tag = tag;
+    std::erase_if(pushes.waiting,
+                  [&](const auto& each) { return each.tag == tag && each.data == data; });
     pushes.waiting.push_back(message);
-    ZmfDownstream body;
-    body.ServiceCmd = "qel.push";
-    body.BusiBuff = waitingPushes(user);
     std::erase_if(listeners_, [](const auto& each) { return each.expired(); });
     for (const auto& each : listeners_) {
       const auto client = each.lock();
       if (!client || client->user != user) continue;
+      ZmfDownstream body;
+      body.ServiceCmd = "qel.push";
+      body.BusiBuff = waitingPushes(user, client->phone);
       packets.emplace_back(client,
                            qel::ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
     }
@@ -585,11 +596,15 @@ void AccessServer::push(uint64_t user, const std::string& tag, const std::string
 }
 
 /// Called with the lock.
-std::string AccessServer::waitingPushes(uint64_t user) const {
+std::string AccessServer::waitingPushes(uint64_t user, const std::string& phone) const {
   const auto pushes = pushes_.find(user);
-  if (pushes == pushes_.end() || pushes->second.waiting.empty()) return {};
+  if (pushes == pushes_.end()) return {};
+  const auto taken = pushes->second.taken.find(phone);
+  const uint32_t last = taken == pushes->second.taken.end() ? 0 : taken->second;
   NEWPUSHAPI::Push batch;
-  batch.msgs = pushes->second.waiting;
+  std::ranges::copy_if(pushes->second.waiting, std::back_inserter(batch.msgs),
+                       [&](const auto& message) { return message.AddTime > last; });
+  if (batch.msgs.empty()) return {};
   batch.pushTime = batch.msgs.back().AddTime;
   batch.echo = std::to_string(batch.pushTime);
   return packed(batch);
@@ -605,8 +620,11 @@ AccessServer::Result AccessServer::acknowledgePush(const Call& call) {
   const auto taken = opened<NEWPUSHAPI::PushRsp>(call.request.BusiBuff);
   const uint32_t last = base::toNumber<uint32_t>(taken.echo).value_or(0);
   std::lock_guard lock(mutex_);
-  std::erase_if(pushes_[call.client.user].waiting,
-                [&](const NEWPUSHAPI::STMsg& message) { return message.AddTime <= last; });
+  Pushes& pushes = pushes_[call.client.user];
+  uint32_t& own = pushes.taken[call.client.phone];
+  own = std::max(own, last);
+  const uint32_t everywhere = std::ranges::min(pushes.taken | std::views::values);
+  std::erase_if(pushes.waiting, [&](const auto& message) { return message.AddTime <= everywhere; });
   return {.isAnswered = false};
 }
 

@@ -29,6 +29,7 @@ struct AccessClient {
   std::function<void(std::string)> push;
 
   // The server's own notes: how the client identified itself, and how pushes reach it.
+  std::string phone;
   uint32_t identityHash = 0;
   NEWZMF_PROTOCAL::ZmfTokenInfo token;
   uint64_t user = 0;
@@ -67,7 +68,8 @@ class AccessServer {
   /// access token is when it goes with the open id.
   std::optional<std::string> renewAccessToken(std::string_view refreshToken) const;
   std::optional<uint64_t> holderOf(std::string_view accessToken, std::string_view openId) const;
-  /// Reaches the user's connections at once and waits for the next heartbeat otherwise.
+  /// Reaches the user's phones at once, or with the next heartbeat of each. Takes the place of the
+  /// same message that still waits.
   void push(uint64_t user, const std::string& tag, const std::string& data);
   /// Goes to every client with its next heartbeat.
   void setConfig(const std::string& section, const std::string& name, const std::string& value);
@@ -146,7 +148,8 @@ class AccessServer {
   /// The client hears pushes for the ticket's holder from now on.
   void listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
               const std::string& key, uint64_t user);
-  std::string waitingPushes(uint64_t user) const;
+  /// What the phone has not acknowledged yet.
+  std::string waitingPushes(uint64_t user, const std::string& phone) const;
 
   std::vector<AccessReply> pack(const Call& call, Result result, const std::string& key,
                                 const std::optional<AccessFault>& fault) const;
@@ -162,7 +165,8 @@ class AccessServer {
   mutable std::mutex mutex_;
   std::map<std::string, std::map<std::string, std::string>> config_;
   struct Pushes {
-    std::vector<NEWPUSHAPI::STMsg> waiting;  // not acknowledged yet
+    std::vector<NEWPUSHAPI::STMsg> waiting;  // until all phones have them
+    std::map<std::string, uint32_t> taken;   // what each phone has acknowledged, by its time
     uint32_t lastTime = 0;                   // clients skip what is not newer than what they had
   };
   std::map<uint64_t, Pushes> pushes_;

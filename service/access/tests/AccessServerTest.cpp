@@ -269,6 +269,32 @@ TEST_F(AccessServerTest, HeartbeatsBringSettingsOnceAndPushesUntilTheyAreTaken) 
   EXPECT_EQ(batch.msgs[0].data, "two");
 }
 
+TEST_F(AccessServerTest, APushWaitsForEachOfTheUsersPhones) {
+  signIn();
+  const auto waitingFor = [&](const std::string& phone) {
+    line = base::Connection::open("127.0.0.1", port.port());
+    ZmfUpstream beat = request("qel.heartbeat", packed(QelCmdHeartBeatReq()));
+    beat.DeviceInfo = phone + "&network=" + std::to_string(beat.Seq);
+    NEWPUSHAPI::Push batch;
+    const auto answer = ask(beat, QelEncryptTypeB2);
+    if (answer && !answer->BusiBuff.empty()) UnpackGask(answer->BusiBuff, batch);
+    return batch;
+  };
+  for (const char* const phone : {"first", "second"}) EXPECT_TRUE(waitingFor(phone).msgs.empty());
+  line = base::Connection::open("127.0.0.1", port.port());
+  access.push(kUser, "news", "same");
+  access.push(kUser, "news", "same");
+  for (const char* const phone : {"first", "second"}) {
+    const NEWPUSHAPI::Push batch = waitingFor(phone);
+    EXPECT_EQ(batch.msgs.size(), 1u) << phone;
+    NEWPUSHAPI::PushRsp taken;
+    taken.echo = batch.echo;
+    line->write(pack(request("qel.pushrsp", packed(taken)), QelEncryptTypeNone));
+    EXPECT_TRUE(ask(request("qel.speed4test"), QelEncryptTypeB2));  // behind the acknowledgement
+    EXPECT_TRUE(waitingFor(phone).msgs.empty()) << phone;
+  }
+}
+
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
   access.keepLogs(folder / "logs");
   const std::string log = base::random().bytes(7'000'000);

@@ -11,9 +11,12 @@ bool isZlib(uint32_t flags) {
   return (flags >> 2 & 3) == 2;
 }
 
+/// No answer comes near it. Without it, one packet of zeros could fill the memory.
+constexpr uint64_t kLargestPlain = 64 << 20;
+
 /// The most that zlib can unfold from so many bytes.
 uint64_t most(size_t packed) {
-  return uint64_t{packed} * 1032 + 64;
+  return std::min(uint64_t{packed} * 1032 + 64, kLargestPlain);
 }
 
 const Bytef* raw(std::string_view bytes) {

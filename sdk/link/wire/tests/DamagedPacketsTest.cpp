@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
+#include "base/Inflate.h"
 #include "base/Log.h"
 #include "base/Simulation.h"
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ServerPackets.h"
+#include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/link/wire/tests/GoldenPackets.h"
 #include "sdk/link/wire/tests/LargestAllocation.h"
 #include "sdk/tagged/UniAttribute.h"
@@ -91,4 +93,13 @@ TEST(DamagedPackets, NeitherCrashNorTakeMemoryThatTheirBytesCannotFill) {
   // zlib unfolds at most 1,032 times what it got.
   EXPECT_LT(largestAllocation, 1'032u * 400);
   base::setLogHook(nullptr);
+}
+
+TEST(DamagedPackets, AFewBytesDoNotUnfoldUntilTheMemoryIsFull) {
+  constexpr size_t kSize = 100 << 20;
+  std::string bytes = base::deflate(std::string(kSize, '\0'), base::Packing::zlib, 1);
+  ASSERT_LT(bytes.size(), 1u << 20);
+  largestAllocation = 0;
+  EXPECT_NE(QELXP::CZmfCompress::UnZip(bytes, bytes, kSize), 0);
+  EXPECT_LT(largestAllocation, kSize);
 }

@@ -22,6 +22,11 @@ void logLine(base::LogLevel level, const QString& text,
   platform::log(level, QStringLiteral("Download"), text, place);
 }
 
+/// Without what opens the file for anybody who reads the log.
+QString masked(const QString& url) {
+  return url.section('?', 0, 0).section('/', 0, 3);
+}
+
 QString describe(const Error& error) {
   return QStringLiteral("%1 %2 %3")
       .arg(error.domain)
@@ -113,7 +118,7 @@ void DownloadSDK::start(Request request, QList<Completion> completions,
         QStringLiteral("同时下载任务已经超出了最大并发队列! count:%1").arg(requestDict_.size()));
     logLine(base::LogLevel::info,
             QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
-                .arg(request.url, request.key, QString::number(request.retryTimes)));
+                .arg(masked(request.url), request.key, QString::number(request.retryTimes)));
   }
   download->request = std::move(request);
   const auto turn = [self = shared_from_this(), download](const auto& finished) {
@@ -204,7 +209,7 @@ void DownloadSDK::processed(const DownloadPtr& download, const DownloadResult& r
   const auto& operation = download->request.operation;
   if (result.error) {
     logLine(base::LogLevel::error, QStringLiteral("URL处理失败 url:%1, error:%2")
-                                       .arg(download->request.url, describe(result.error)));
+                                       .arg(masked(download->request.url), describe(result.error)));
   }
   PartialFiles::shared()->leave(download->path,
                                 result.error ? nullptr
@@ -221,17 +226,18 @@ void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
   Request& request = download->request;
   logLine(base::LogLevel::error,
           QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3")
-              .arg(request.url,
+              .arg(masked(request.url),
                    QString::number((base::clock().monotonicMs() - download->beginMs) / 1000),
                    describe(error)));
   TZDownloadStrategyManager::shareInstance()->updateInvalidStrategy(download->strategy());
   if (request.retryTimes >= kMostRetries) {
     logLine(base::LogLevel::error,
-            QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + request.url);
+            QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + masked(request.url));
     return tellEnd(download, {{}, error});
   }
-  logLine(base::LogLevel::error, QStringLiteral("URL下载重试 url:%1 retryTimes:%2")
-                                     .arg(request.url, QString::number(request.retryTimes)));
+  logLine(base::LogLevel::error,
+          QStringLiteral("URL下载重试 url:%1 retryTimes:%2")
+              .arg(masked(request.url), QString::number(request.retryTimes)));
   // In the same step, so that a cancel finds the one or the other attempt.
   requestDict_.remove(download->name);
   request.strategy = download->strategy();

@@ -257,6 +257,23 @@ TEST_F(DownloadTest, ServersRefuseInTheirHeaders) {
   EXPECT_EQ(end.ip, "invalid IP");
 }
 
+TEST_F(DownloadTest, TheLogDoesNotOpenTheFile) {
+  std::mutex mutex;
+  std::string log;
+  base::setLogHook([&](const base::LogLine& line) {
+    std::lock_guard lock(mutex);
+    log += line.text;
+  });
+  answer_ = [](int) { return base::HttpResponse{403, {}, ""}; };
+  End end;
+  sdk_->requestWithURL(url() + "/proof?seal=secret", "film", nullptr, nullptr, into(end));
+  EXPECT_TRUE(runUntil([&] { return end.count > 0; }));
+  base::setLogHook([](const base::LogLine&) {});
+  EXPECT_NE(log.find(url().toStdString()), std::string::npos);
+  EXPECT_EQ(log.find("proof"), std::string::npos);
+  EXPECT_EQ(log.find("secret"), std::string::npos);
+}
+
 TEST_F(DownloadTest, CallersOfOneKeyShareAndOnlyTheLastMayCancel) {
   const base::Signal go;
   answer_ = [&](int) {

@@ -2,6 +2,8 @@
 
 #include <sys/stat.h>
 
+#include <chrono>
+
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -10,6 +12,8 @@ namespace service {
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr auto kLongestPause = std::chrono::days(30);
 
 bool isOpenAt(const base::File& file, const fs::path& path) {
   struct stat open {};
@@ -66,6 +70,16 @@ fs::path ContentStore::path(std::string_view sha1) const {
 
 fs::path ContentStore::arrivingPath(std::string_view name) const {
   return folder_ / "arriving" / base::toHex(name);
+}
+
+void ContentStore::dropAbandoned() const {
+  const auto oldest = fs::file_time_type::clock::now() - kLongestPause;
+  std::error_code error;
+  for (fs::directory_iterator each(folder_ / "arriving", error), end; !error && each != end;
+       each.increment(error)) {
+    std::error_code gone;
+    if (each->last_write_time(gone) < oldest && !gone) fs::remove(each->path(), gone);
+  }
 }
 
 std::optional<int64_t> ContentStore::size(std::string_view sha1) const {

@@ -40,6 +40,8 @@ class ContentStore {
 
   /// Where a content grows until it is whole.
   std::filesystem::path arrivingPath(std::string_view name) const;
+  /// Removes what nobody has gone on with for a month.
+  void dropAbandoned() const;
   /// Makes the whole, verified file that was opened at arrivingPath(name) the content. When another
   /// upload has moved it already, what lies there now is not this file and is left alone.
   [[nodiscard]] bool acceptArrived(std::string_view name, const base::File& file,

@@ -196,6 +196,7 @@ UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
 
 UploadEndpoint::Reply UploadEndpoint::begin(const std::string& checkKey, const Upload& upload,
                                             std::vector<std::string> digests, std::string token) {
+  store_.dropAbandoned();
   auto session = std::make_shared<Session>(
       checkKey, std::move(token),
       ArrivingContent(store_, upload.user, std::move(digests), upload.size));

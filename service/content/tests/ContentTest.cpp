@@ -96,6 +96,20 @@ TEST_F(ContentTest, TakesBlocksOnlyAsAnnouncedAndGoesOnAfterAKill) {
   expectIn(announce(content), "\"uploadstate\": 2");
 }
 
+TEST_F(ContentTest, AnUploadThatNobodyGoesOnWithDoesNotFillTheDiskForEver) {
+  Content content(folder_.path(), rights());
+  send(content, announce(content), 1, 0, block(0));
+  const auto pauseFor = [&](int days) {
+    for (const auto& each : std::filesystem::directory_iterator(folder_ / "arriving")) {
+      std::filesystem::last_write_time(each, each.last_write_time() - std::chrono::days(days));
+    }
+  };
+  pauseFor(20);
+  expectIn(announce(content), "\"uploadeddatalen\": 524288");
+  pauseFor(20);
+  expectIn(announce(content), "\"uploadeddatalen\": 0");
+}
+
 TEST_F(ContentTest, GivesTheRangesThatExist) {
   Content content(folder_.path(), rights());
   download_ = {.sha = content.add("0123456789"), .size = 10};

@@ -3,6 +3,7 @@
 #include <sqlite3.h>
 
 #include "base/Log.h"
+#include "base/Sql.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "sdk/tagged/Packing.h"
@@ -12,9 +13,7 @@ namespace {
 constexpr int64_t kMaxEvents = 5000;
 
 void removeRows(base::Database& database, int64_t lastRow) {
-  SQLite::Statement& rows = database.statement("DELETE FROM events WHERE row <= ?");
-  rows.bind(1, lastRow);
-  rows.exec();
+  run(database, "DELETE FROM events WHERE row <= ?", lastRow);
 }
 
 }  // namespace
@@ -42,9 +41,7 @@ bool TallyoEventStore::withDatabase(const std::function<void(base::Database&)>& 
 
 void TallyoEventStore::add(const tallyo::Event& event) {
   withDatabase([bytes = qelkel::pack(event)](base::Database& database) {
-    SQLite::Statement& row = database.statement("INSERT INTO events (event) VALUES (?)");
-    row.bind(1, bytes.data(), static_cast<int>(bytes.size()));
-    row.exec();
+    run(database, "INSERT INTO events (event) VALUES (?)", base::Bytes{bytes});
     removeRows(database, database.handle().getLastInsertRowid() - kMaxEvents);
   });
 }
@@ -53,8 +50,7 @@ TallyoEventStore::Page TallyoEventStore::oldest(int count) {
   Page page;
   withDatabase([&](base::Database& database) {
     SQLite::Statement& rows =
-        database.statement("SELECT row, event FROM events ORDER BY row LIMIT ?");
-    rows.bind(1, count);
+        query(database, "SELECT row, event FROM events ORDER BY row LIMIT ?", count);
     while (rows.executeStep()) {
       page.lastRow = rows.getColumn(0).getInt64();
       if (auto event = qelkel::unpack<tallyo::Event>(rows.getColumn(1).getString())) {

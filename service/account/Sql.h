@@ -1,49 +1,15 @@
 #pragma once
 
-#include <concepts>
 #include <string>
-#include <string_view>
 #include <vector>
 
-#include "base/Database.h"
+#include "base/Sql.h"
 
 namespace service {
 
-/// Short forms for the statements of the accounts. Keys, digests and whole messages are bytes,
-/// names are text; the two never compare equal.
+/// Short forms for reading rows. Keys, digests and whole messages are bytes, names are text.
 
-struct Bytes {
-  std::string_view value;
-};
-
-inline void bindValue(SQLite::Statement& statement, int place, Bytes bytes) {
-  // A null pointer would bind NULL.
-  const char* const data = bytes.value.empty() ? "" : bytes.value.data();
-  statement.bind(place, static_cast<const void*>(data), static_cast<int>(bytes.value.size()));
-}
-inline void bindValue(SQLite::Statement& statement, int place, const std::string& text) {
-  statement.bind(place, text);
-}
-template <std::integral Number>
-void bindValue(SQLite::Statement& statement, int place, Number number) {
-  statement.bind(place, static_cast<int64_t>(number));
-}
-
-/// The statement with its values, ready for its first row.
-template <class... Values>
-SQLite::Statement& query(base::Database& database, const std::string& sql,
-                         const Values&... values) {
-  SQLite::Statement& statement = database.statement(sql);
-  int place = 0;
-  (bindValue(statement, ++place, values), ...);
-  return statement;
-}
-
-/// Runs a statement that gives no rows; tells how many it changed.
-template <class... Values>
-int run(base::Database& database, const std::string& sql, const Values&... values) {
-  return query(database, sql, values...).exec();
-}
+using base::Bytes;
 
 /// The first column of the first row; 0 without a row.
 template <class... Values>

@@ -2,8 +2,8 @@
 
 #include <sqlite3.h>
 
-#include "base/Database.h"
 #include "base/Process.h"
+#include "base/Sql.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/UserDefaults.h"
@@ -12,6 +12,10 @@
 
 using base::Database;
 namespace files = platform::files;
+
+static void bindValue(SQLite::Statement& statement, int place, const QString& text) {
+  statement.bind(place, text.toStdString());
+}
 
 namespace {
 
@@ -30,31 +34,15 @@ QString databasePath() {
   return platform::documentsFolder() + "/.marvane_gxo_analysis.db";
 }
 
-int64_t bound(int64_t number) {
-  return number;
-}
-
-std::string bound(const QString& text) {
-  return text.toStdString();
-}
-
-template <class... Values>
-SQLite::Statement& sql(Database& database, const char* text, const Values&... values) {
-  SQLite::Statement& statement = database.statement(text);
-  [[maybe_unused]] int place = 0;
-  (statement.bind(++place, bound(values)), ...);
-  return statement;
-}
-
 QString textAt(SQLite::Statement& row, int column) {
   return QString::fromUtf8(row.getColumn(column).getText());
 }
 
 QList<YELKGXOStoreEvent> loadCachedEvents(Database& database, uint32_t most) {
-  auto& row = sql(database,
-                  "select content, ts, event_id, send_count from events where status = ? "
-                  "order by ts, event_id limit ?",
-                  kWaiting, most);
+  auto& row = query(database,
+                    "select content, ts, event_id, send_count from events where status = ? "
+                    "order by ts, event_id limit ?",
+                    kWaiting, most);
   QList<YELKGXOStoreEvent> events;
   while (row.executeStep()) {
     events.append({textAt(row, 0), row.getColumn(1).getUInt(), row.getColumn(2).getInt64(),
@@ -64,9 +52,8 @@ QList<YELKGXOStoreEvent> loadCachedEvents(Database& database, uint32_t most) {
 }
 
 void setStatus(Database& database, int64_t eventId, int status, uint32_t sendCount) {
-  sql(database, "update events set status = ?, send_count = ? where event_id = ?", status,
-      sendCount, eventId)
-      .exec();
+  base::run(database, "update events set status = ?, send_count = ? where event_id = ?", status,
+            sendCount, eventId);
 }
 
 }  // namespace
@@ -83,7 +70,7 @@ YELKGXOStore::~YELKGXOStore() = default;
 void YELKGXOStore::launch() {
   queue_.async([this] {
     changeEvents([](Database& database) {
-      sql(database, "update events set status = ? where status = ?", kWaiting, kBeingSent).exec();
+      base::run(database, "update events set status = ? where status = ?", kWaiting, kBeingSent);
     });
   });
 }
@@ -111,7 +98,7 @@ bool YELKGXOStore::changeEvents(const Work& work) {
   uint32_t waiting = 0;
   const bool isDone = run([&](Database& database) {
     work(database);
-    auto& row = sql(database, "select count(*) from events where status = ?", kWaiting);
+    auto& row = query(database, "select count(*) from events where status = ?", kWaiting);
     if (row.executeStep()) waiting = row.getColumn(0).getUInt();
   });
   if (isDone) numStoredEvents_ = waiting;
@@ -147,9 +134,8 @@ void YELKGXOStore::storeEvent(YELKGXOStoreEvent event, base::Block completion) {
         yelk::debug("Too many events stored in db, erase oldest event");
         database.execute("delete from events where ts in (select min(ts) from events)");
       }
-      sql(database, "insert into events(content, status, send_count, ts) values(?, ?, 0, ?)",
-          event.content, kWaiting, event.ts)
-          .exec();
+      base::run(database, "insert into events(content, status, send_count, ts) values(?, ?, 0, ?)",
+                event.content, kWaiting, event.ts);
     });
     if (completion) completion();
   });
@@ -187,7 +173,7 @@ void YELKGXOStore::finishBatch(const Batch& batch, bool isAccepted) {
   changeEvents([&](Database& database) {
     for (const auto& event : batch) {
       if (isAccepted || event.sendCount + 1 >= mostAttempts) {
-        sql(database, "delete from events where event_id = ?", event.eventId).exec();
+        base::run(database, "delete from events where event_id = ?", event.eventId);
       } else {
         setStatus(database, event.eventId, kWaiting, event.sendCount + 1);
       }
@@ -206,15 +192,14 @@ void YELKGXOStore::followUp(int count, int sent) {
 std::optional<YELKGXOUser> YELKGXOStore::loadUser(const YELKGXOUser& first) {
   std::optional<YELKGXOUser> user = first;
   const auto load = [&](Database& database) {
-    auto& row = sql(database, "select uid, user_type, app_ver, ts from user");
+    auto& row = query(database, "select uid, user_type, app_ver, ts from user");
     if (row.executeStep()) {
       user = {textAt(row, 0), row.getColumn(1).getInt(), textAt(row, 2),
               row.getColumn(3).getUInt()};
       return;
     }
-    sql(database, "insert into user values(?, ?, ?, ?)", first.uid, first.userType, first.appVer,
-        first.tagTime)
-        .exec();
+    base::run(database, "insert into user values(?, ?, ?, ?)", first.uid, first.userType,
+              first.appVer, first.tagTime);
   };
   queue_.sync([&] {
     if (!run(load)) user.reset();
@@ -225,9 +210,8 @@ std::optional<YELKGXOUser> YELKGXOStore::loadUser(const YELKGXOUser& first) {
 void YELKGXOStore::storeUser(YELKGXOUser user) {
   queue_.async([this, user = std::move(user)] {
     run([&](Database& database) {
-      sql(database, "update user set user_type = ?, app_ver = ?, ts = ? where uid = ?",
-          user.userType, user.appVer, user.tagTime, user.uid)
-          .exec();
+      base::run(database, "update user set user_type = ?, app_ver = ?, ts = ? where uid = ?",
+                user.userType, user.appVer, user.tagTime, user.uid);
     });
   });
 }
@@ -236,7 +220,7 @@ QString YELKGXOStore::getYELKGXOStoredUid() {
   QString uid = "";
   queue_.sync([&] {
     run([&](Database& database) {
-      auto& row = sql(database, "select uid from user limit 1");
+      auto& row = query(database, "select uid from user limit 1");
       if (row.executeStep()) uid = textAt(row, 0);
     });
   });
@@ -249,7 +233,7 @@ QList<YELKGXODataConfig> YELKGXOStore::loadConfig() {
   QList<YELKGXODataConfig> configs;
   queue_.sync([&] {
     run([&](Database& database) {
-      auto& row = sql(database, "select type, content, md5sum, version from config");
+      auto& row = query(database, "select type, content, md5sum, version from config");
       while (row.executeStep()) {
         configs.append({row.getColumn(0).getUInt(), textAt(row, 1), textAt(row, 2),
                         row.getColumn(3).getUInt()});
@@ -262,9 +246,8 @@ QList<YELKGXODataConfig> YELKGXOStore::loadConfig() {
 void YELKGXOStore::storeConfig(YELKGXODataConfig config) {
   queue_.async([this, config = std::move(config)] {
     run([&](Database& database) {
-      sql(database, "replace into config(type, content, md5sum, version) values(?, ?, ?, ?)",
-          config.type, config.content, config.md5, config.version)
-          .exec();
+      base::run(database, "replace into config(type, content, md5sum, version) values(?, ?, ?, ?)",
+                config.type, config.content, config.md5, config.version);
     });
   });
 }

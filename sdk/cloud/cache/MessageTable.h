@@ -29,35 +29,33 @@ class MessageTable {
   void put(base::Database& database, const std::string& key, const Message& message,
            int64_t time = 0, const std::string& parent = {}) const {
     const std::string data = message.SerializeAsString();
-    prepared(database, "INSERT OR REPLACE INTO " + name_ + " VALUES (?, ?, ?, ?)", Blob{key},
-             Blob{parent}, time, Blob{data})
-        .exec();
+    run(database, "INSERT OR REPLACE INTO " + name_ + " VALUES (?, ?, ?, ?)", Bytes{key},
+        Bytes{parent}, time, Bytes{data});
   }
   void remove(base::Database& database, const std::string& key) const {
-    prepared(database, "DELETE FROM " + name_ + " WHERE key = ?", Blob{key}).exec();
+    run(database, "DELETE FROM " + name_ + " WHERE key = ?", Bytes{key});
   }
   void remove(base::Database& database, const std::string& key, const std::string& parent) const {
-    prepared(database, "DELETE FROM " + name_ + " WHERE key = ? AND parent = ?", Blob{key},
-             Blob{parent})
-        .exec();
+    run(database, "DELETE FROM " + name_ + " WHERE key = ? AND parent = ?", Bytes{key},
+        Bytes{parent});
   }
   void clear(base::Database& database, const std::string& parent = {}) const {
-    prepared(database, "DELETE FROM " + name_ + " WHERE parent = ?", Blob{parent}).exec();
+    run(database, "DELETE FROM " + name_ + " WHERE parent = ?", Bytes{parent});
   }
 
   std::shared_ptr<const Message> find(base::Database& database, const std::string& key) const {
-    SQLite::Statement& row = prepared(
-        database, "SELECT data FROM " + name_ + " WHERE key = ? ORDER BY rowid DESC", Blob{key});
+    SQLite::Statement& row = query(
+        database, "SELECT data FROM " + name_ + " WHERE key = ? ORDER BY rowid DESC", Bytes{key});
     return row.executeStep() ? read(row) : nullptr;
   }
   /// Of one parent, the newest first; those of one time as they came.
   Messages list(base::Database& database, const std::string& parent = {}, int limit = -1,
                 uint32_t offset = 0) const {
-    SQLite::Statement& rows = prepared(database,
-                                       "SELECT data FROM " + name_ +
-                                           " WHERE parent = ? ORDER BY time DESC, rowid "
-                                           "LIMIT ? OFFSET ?",
-                                       Blob{parent}, limit, offset);
+    SQLite::Statement& rows = query(database,
+                                    "SELECT data FROM " + name_ +
+                                        " WHERE parent = ? ORDER BY time DESC, rowid "
+                                        "LIMIT ? OFFSET ?",
+                                    Bytes{parent}, limit, offset);
     Messages messages;
     while (rows.executeStep()) messages.push_back(read(rows));
     return messages;

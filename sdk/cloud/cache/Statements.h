@@ -1,29 +1,18 @@
 #pragma once
 
 #include <string>
-#include <string_view>
 
-#include "base/Database.h"
+#include "base/Sql.h"
 #include "sdk/cloud/net/Items.h"
 
 namespace cloud {
 
-/// Short ways to prepare the statements of the caches. SQLite never finds text among bytes or the
-/// reverse: directory keys are always bytes, ids always text.
+/// What the statements of the caches share. Directory keys are always bytes, ids always text.
 
-struct Blob {
-  std::string_view bytes;
-};
+using base::Bytes;
 
-template <class Value>
-void bindValue(SQLite::Statement& statement, int place, const Value& value) {
-  statement.bind(place, value);
-}
-inline void bindValue(SQLite::Statement& statement, int place, const Blob& blob) {
-  statement.bind(place, blob.bytes.data(), static_cast<int>(blob.bytes.size()));
-}
 inline void bindValue(SQLite::Statement& statement, int place, const Dirkey& dirkey) {
-  bindValue(statement, place, Blob{dirkey.bytes});
+  bindValue(statement, place, Bytes{dirkey.bytes});
 }
 inline void bindValue(SQLite::Statement& statement, int place, const FileId& id) {
   statement.bind(place, id.text);
@@ -36,15 +25,6 @@ void parseColumn(const SQLite::Column& data, Message& message) {
   constexpr int kCorrupt = 11;  // SQLITE_CORRUPT
   if (!message.ParseFromArray(data.getBlob(), data.getBytes()))
     throw SQLite::Exception("a stored message is damaged", kCorrupt);
-}
-
-template <class... Values>
-SQLite::Statement& prepared(base::Database& database, const std::string& sql,
-                            const Values&... values) {
-  SQLite::Statement& statement = database.statement(sql);
-  int place = 0;
-  (bindValue(statement, ++place, values), ...);
-  return statement;
 }
 
 /// For "LIKE ? ESCAPE '^'": whatever contains the keyword, which has no wildcards.

@@ -13,7 +13,6 @@ using cloud::Entries;
 using cloud::EntryState;
 using cloud::FileId;
 using cloud::pattern;
-using cloud::prepared;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
@@ -80,33 +79,30 @@ std::vector<EntryState> statesOf(const cloud::CategoryPage& page) {
 }
 
 void deleteDir(base::Database& database, const DirItem& dir) {
-  prepared(database, "DELETE FROM table_dir WHERE dirkey = ? and pdirkey = ?", cloud::keyOf(dir),
-           cloud::parentOf(dir))
-      .exec();
+  run(database, "DELETE FROM table_dir WHERE dirkey = ? and pdirkey = ?", cloud::keyOf(dir),
+      cloud::parentOf(dir));
 }
 void deleteFile(base::Database& database, const FileItem& file) {
-  prepared(database, "DELETE FROM table_file WHERE id = ? and pdirkey = ?", FileId{file.file_id()},
-           cloud::parentOf(file))
-      .exec();
+  run(database, "DELETE FROM table_file WHERE id = ? and pdirkey = ?", FileId{file.file_id()},
+      cloud::parentOf(file));
 }
 
 // Both tables of versions have the same columns behind their keys, but for the finish flag.
 
 cloud::ListState stateOf(base::Database& database, const Dirkey& dirkey) {
-  SQLite::Statement& row = prepared(
-      database, "SELECT version, load_since FROM table_dir_version WHERE dirkey = ?", dirkey);
+  SQLite::Statement& row =
+      query(database, "SELECT version, load_since FROM table_dir_version WHERE dirkey = ?", dirkey);
   if (!row.executeStep()) return {};
   return {.version = row.getColumn(0).getString(), .loadSince = row.getColumn(1).getInt64()};
 }
 
 void store(base::Database& database, const Dirkey& dirkey, const cloud::ListState& state) {
-  prepared(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?, ?)", dirkey,
-           state.version, state.loadSince)
-      .exec();
+  run(database, "INSERT OR REPLACE INTO table_dir_version VALUES (?, ?, ?)", dirkey, state.version,
+      state.loadSince);
 }
 
 cloud::ListState stateOf(base::Database& database, int category) {
-  SQLite::Statement& row = prepared(
+  SQLite::Statement& row = query(
       database, "SELECT version, finish_flag, load_since FROM table_file_version WHERE type = ?",
       category);
   if (!row.executeStep()) return {};
@@ -116,9 +112,8 @@ cloud::ListState stateOf(base::Database& database, int category) {
 }
 
 void store(base::Database& database, int category, const cloud::ListState& state) {
-  prepared(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?, ?)", category,
-           state.version, state.finished ? 1 : 0, state.loadSince)
-      .exec();
+  run(database, "INSERT OR REPLACE INTO table_file_version VALUES (?, ?, ?, ?)", category,
+      state.version, state.finished ? 1 : 0, state.loadSince);
 }
 
 /// The state to go on from. A list without a version begins its first load now: whatever is written
@@ -131,45 +126,43 @@ cloud::ListState stateToFollow(base::Database& database, const Key& key) {
 }
 
 void storeDirkey(base::Database& database, const Dirkey& dirkey) {
-  prepared(database, "INSERT OR IGNORE INTO table_dirkey VALUES (?)", dirkey).exec();
+  run(database, "INSERT OR IGNORE INTO table_dirkey VALUES (?)", dirkey);
 }
 
 /// The next sync loads the directory from the beginning.
 void reloadDir(base::Database& database, const Dirkey& dirkey) {
-  if (prepared(database, "DELETE FROM table_dir_version WHERE dirkey = ?", dirkey).exec() > 0)
+  if (run(database, "DELETE FROM table_dir_version WHERE dirkey = ?", dirkey) > 0)
     storeDirkey(database, dirkey);
 }
 
 size_t fileCount(base::Database& database, const Dirkey& dirkey) {
   SQLite::Statement& row =
-      prepared(database, "SELECT count(*) FROM table_file WHERE pdirkey = ?", dirkey);
+      query(database, "SELECT count(*) FROM table_file WHERE pdirkey = ?", dirkey);
   return row.executeStep() ? static_cast<size_t>(row.getColumn(0).getInt64()) : 0;
 }
 
 void reloadUnlessListed(base::Database& database, const FileItem& file) {
-  SQLite::Statement& row =
-      prepared(database, "SELECT 1 FROM table_file WHERE id = ? AND pdirkey = ?",
-               FileId{file.file_id()}, cloud::parentOf(file));
+  SQLite::Statement& row = query(database, "SELECT 1 FROM table_file WHERE id = ? AND pdirkey = ?",
+                                 FileId{file.file_id()}, cloud::parentOf(file));
   if (!row.executeStep()) reloadDir(database, cloud::parentOf(file));
 }
 
 void reloadListsOf(base::Database& database, const DirItem& dir) {
   SQLite::Statement& row =
-      prepared(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", cloud::keyOf(dir));
+      query(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", cloud::keyOf(dir));
   if (row.executeStep()) reloadDir(database, {row.getColumn(0).getString()});
 }
 
 void reloadListsOf(base::Database& database, const FileItem& file) {
-  SQLite::Statement& row = prepared(database, "SELECT pdirkey, type FROM table_file WHERE id = ?",
-                                    FileId{file.file_id()});
+  SQLite::Statement& row =
+      query(database, "SELECT pdirkey, type FROM table_file WHERE id = ?", FileId{file.file_id()});
   if (!row.executeStep()) return;
   reloadDir(database, {row.getColumn(0).getString()});
   const int category = row.getColumn(1).getInt();
   const auto [pictures, videos] = membersOf(kPicturesAndVideos);
   const bool isJoined = category == pictures || category == videos;
-  prepared(database, "DELETE FROM table_file_version WHERE type IN (?, ?)", category,
-           isJoined ? kPicturesAndVideos : category)
-      .exec();
+  run(database, "DELETE FROM table_file_version WHERE type IN (?, ?)", category,
+      isJoined ? kPicturesAndVideos : category);
 }
 
 /// The first page fixes when a load began. The cache's clock starts again when its file is removed,
@@ -206,12 +199,10 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
   worker_.read<Found>(
       login, service + "fetchCloudDirFileList",
       [this, dirkey](base::Database& database, Found& found) {
-        readAll(tables_.dirs,
-                prepared(database, "SELECT * FROM table_dir WHERE pdirkey = ?", dirkey),
+        readAll(tables_.dirs, query(database, "SELECT * FROM table_dir WHERE pdirkey = ?", dirkey),
                 found.dirs);
         readAll(tables_.files,
-                prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey),
-                found.files);
+                query(database, "SELECT * FROM table_file WHERE pdirkey = ?", dirkey), found.files);
       },
       listsOf(std::move(answer)));
 }
@@ -270,10 +261,10 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         if (state.version != version) return;
         const std::string unnamed = " WHERE pdirkey = ? AND written < ?";
         readAll(tables_.dirs,
-                prepared(database, "SELECT * FROM table_dir" + unnamed, dirkey, state.loadSince),
+                query(database, "SELECT * FROM table_dir" + unnamed, dirkey, state.loadSince),
                 gone.dirs);
         readAll(tables_.files,
-                prepared(database, "SELECT * FROM table_file" + unnamed, dirkey, state.loadSince),
+                query(database, "SELECT * FROM table_file" + unnamed, dirkey, state.loadSince),
                 gone.files);
         for (const auto& dir : gone.dirs) deleteDir(database, *dir);
         for (const auto& file : gone.files) deleteFile(database, *file);
@@ -292,7 +283,7 @@ void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirk
           "DELETE FROM table_file WHERE pdirkey = ?1",
           "DELETE FROM table_dir WHERE pdirkey = ?1 OR dirkey = ?1",
           "DELETE FROM table_dir_version WHERE dirkey = ?1"}) {
-      prepared(database, sql, dirkey).exec();
+      run(database, sql, dirkey);
     }
   });
 }
@@ -303,7 +294,7 @@ void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirke
       login, service + "fetchCloudDir",
       [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
         SQLite::Statement& row =
-            prepared(database, "SELECT * FROM table_dir WHERE dirkey = ?", dirkey);
+            query(database, "SELECT * FROM table_dir WHERE dirkey = ?", dirkey);
         cloud::ItemPool<DirItem> pool;
         if (row.executeStep()) dir = tables_.dirs.read(row, pool);
       },
@@ -318,8 +309,8 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.dirs,
-                prepared(database, "SELECT * FROM table_dir WHERE name LIKE ? ESCAPE '^' LIMIT ?",
-                         pattern(keyword), limit),
+                query(database, "SELECT * FROM table_dir WHERE name LIKE ? ESCAPE '^' LIMIT ?",
+                      pattern(keyword), limit),
                 found);
       },
       cloud::asList<DirItem>(std::move(answer)));
@@ -332,7 +323,7 @@ void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
   worker_.read<cloud::DirkeySet>(
       login, service + "fetchCloudDirkeyList",
       [](base::Database& database, cloud::DirkeySet& dirkeys) {
-        SQLite::Statement& rows = prepared(database, "SELECT * FROM table_dirkey");
+        SQLite::Statement& rows = query(database, "SELECT * FROM table_dirkey");
         while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
       },
       std::move(answer));
@@ -349,7 +340,7 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
 
 void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey) {
   worker_.write(login, service + "deleteCloudDirkeyList", [=](base::Database& database) {
-    prepared(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey).exec();
+    run(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey);
   });
 }
 
@@ -407,16 +398,13 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
-      prepared(database,
-               "UPDATE table_dir SET pdirkey = ?, written = ? WHERE dirkey = ? AND pdirkey = ?",
-               destination, now, cloud::keyOf(*dir), source)
-          .exec();
+      run(database,
+          "UPDATE table_dir SET pdirkey = ?, written = ? WHERE dirkey = ? AND pdirkey = ?",
+          destination, now, cloud::keyOf(*dir), source);
     }
     for (const auto& file : *moved.files) {
-      prepared(database,
-               "UPDATE table_file SET pdirkey = ?, written = ? WHERE id = ? AND pdirkey = ?",
-               destination, now, FileId{file->file_id()}, source)
-          .exec();
+      run(database, "UPDATE table_file SET pdirkey = ?, written = ? WHERE id = ? AND pdirkey = ?",
+          destination, now, FileId{file->file_id()}, source);
     }
   });
   return moved;
@@ -522,9 +510,8 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     if (known.version != follows.version) return;
     const auto [first, second] = membersOf(category);
     for (const auto& file : *page.removed) {
-      prepared(database, "DELETE FROM table_file WHERE id = ? and (type = ? or type = ?)",
-               FileId{file->file_id()}, first, second)
-          .exec();
+      run(database, "DELETE FROM table_file WHERE id = ? and (type = ? or type = ?)",
+          FileId{file->file_id()}, first, second);
     }
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& file : overtaken) reloadUnlessListed(database, *file);
@@ -545,11 +532,11 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
         cloud::ListState state = stateOf(database, category);
         if (state.version != version) return;
         const auto [first, second] = membersOf(category);
-        readAll(tables_.files,
-                prepared(database,
-                         "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
-                         first, second, state.loadSince),
-                gone);
+        readAll(
+            tables_.files,
+            query(database, "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
+                  first, second, state.loadSince),
+            gone);
         for (const auto& file : gone) {
           deleteFile(database, *file);
           // The category may only lag behind, and the folder would never name the file again.
@@ -571,9 +558,9 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
       [=, this](base::Database& database, Found& found) {
         SQLite::Statement& rows =
             id.text.empty()
-                ? prepared(database, "SELECT * FROM table_file WHERE pdirkey = ?", parent)
-                : prepared(database, "SELECT * FROM table_file WHERE id = ? and pdirkey = ?", id,
-                           parent);
+                ? query(database, "SELECT * FROM table_file WHERE pdirkey = ?", parent)
+                : query(database, "SELECT * FROM table_file WHERE id = ? and pdirkey = ?", id,
+                        parent);
         readAll(tables_.files, rows, found);
       },
       cloud::asList<FileItem>(std::move(answer)));
@@ -587,8 +574,8 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.files,
-                prepared(database, "SELECT * FROM table_file WHERE name LIKE ? ESCAPE '^' LIMIT ?",
-                         pattern(keyword), limit),
+                query(database, "SELECT * FROM table_file WHERE name LIKE ? ESCAPE '^' LIMIT ?",
+                      pattern(keyword), limit),
                 found);
       },
       cloud::asList<FileItem>(std::move(answer)));

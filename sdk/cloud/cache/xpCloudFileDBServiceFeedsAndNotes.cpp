@@ -9,9 +9,8 @@
 
 namespace {
 
+using base::Bytes;
 using cloud::asList;
-using cloud::Blob;
-using cloud::prepared;
 using namespace zelvar;
 
 const std::string service = "xpCloudFileDBService::";
@@ -31,9 +30,8 @@ void putItems(base::Database& database, const std::string& feedId, Part part, in
               const std::string& (*keyOf)(const Item&)) {
   for (const Item& item : items) {
     const std::string data = item.SerializeAsString();
-    prepared(database, "INSERT OR REPLACE INTO table_feed_item VALUES (?, ?, ?, ?, ?)", feedId,
-             static_cast<int>(part), kind, Blob{keyOf(item)}, Blob{data})
-        .exec();
+    run(database, "INSERT OR REPLACE INTO table_feed_item VALUES (?, ?, ?, ?, ?)", feedId,
+        static_cast<int>(part), kind, Bytes{keyOf(item)}, Bytes{data});
   }
 }
 
@@ -52,10 +50,10 @@ void putItems(base::Database& database, const std::string& feedId, Part part,
 
 void readItems(base::Database& database, const std::string& feedId, Part part,
                RecentFeedDetail& detail) {
-  SQLite::Statement& rows = prepared(
-      database,
-      "SELECT kind, data FROM table_feed_item WHERE feed_id = ? AND part = ? ORDER BY rowid",
-      feedId, static_cast<int>(part));
+  SQLite::Statement& rows =
+      query(database,
+            "SELECT kind, data FROM table_feed_item WHERE feed_id = ? AND part = ? ORDER BY rowid",
+            feedId, static_cast<int>(part));
   while (rows.executeStep()) {
     const SQLite::Column data = rows.getColumn(1);
     google::protobuf::MessageLite* item = nullptr;
@@ -75,16 +73,15 @@ void readItems(base::Database& database, const std::string& feedId, Part part,
 
 cloud::ListState versionOf(base::Database& database, const std::string& key) {
   SQLite::Statement& row =
-      prepared(database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
+      query(database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
   if (!row.executeStep()) return {};
   return {.version = row.getColumn(0).getString(), .finished = row.getColumn(1).getInt() != 0};
 }
 
 void putVersion(base::Database& database, const std::string& key, const std::string& version,
                 bool finished) {
-  prepared(database, "INSERT OR REPLACE INTO table_feed_version VALUES (?, ?, ?)", key, version,
-           finished ? 1 : 0)
-      .exec();
+  run(database, "INSERT OR REPLACE INTO table_feed_version VALUES (?, ?, ?)", key, version,
+      finished ? 1 : 0);
 }
 
 using Notes = std::vector<std::shared_ptr<const NoteItem>>;
@@ -119,9 +116,9 @@ void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, 
       login, service + "fetchGroupImage",
       [=, this](base::Database& database, Files& files) {
         SQLite::Statement& rows =
-            prepared(database,
-                     "SELECT * FROM table_file WHERE group_id = ? AND type = ? ORDER BY mtime DESC",
-                     groupId, kPictures);
+            query(database,
+                  "SELECT * FROM table_file WHERE group_id = ? AND type = ? ORDER BY mtime DESC",
+                  groupId, kPictures);
         cloud::ItemPool<FileItem> pool;
         while (rows.executeStep()) files.push_back(tables_.files.read(rows, pool));
       },
@@ -178,17 +175,14 @@ void xpCloudFileDBService::updateFeedList(const Login& login,
     if (!step.follows(versionOf(database, wholeList).version)) return;
     if (step.replaces()) {
       feedTable.clear(database);
-      prepared(database, "DELETE FROM table_feed_item WHERE part = ?",
-               static_cast<int>(Part::preview))
-          .exec();
+      run(database, "DELETE FROM table_feed_item WHERE part = ?", static_cast<int>(Part::preview));
     }
     for (const RecentFeedItem& entry : page->feeds()) {
       RecentFeedItem withoutItems = entry;
       withoutItems.clear_preview();
       feedTable.put(database, entry.feed_id(), withoutItems);
-      prepared(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?",
-               entry.feed_id(), static_cast<int>(Part::preview))
-          .exec();
+      run(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", entry.feed_id(),
+          static_cast<int>(Part::preview));
       putItems(database, entry.feed_id(), Part::preview, entry.preview());
     }
     putVersion(database, wholeList, step.to, page->finish_flag());
@@ -221,9 +215,8 @@ void xpCloudFileDBService::updateFeedDetail(
   worker_.write(login, service + "updateFeedDetail", [=](base::Database& database) {
     if (!step.follows(versionOf(database, feedId).version)) return;
     if (step.replaces()) {
-      prepared(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", feedId,
-               static_cast<int>(Part::detail))
-          .exec();
+      run(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", feedId,
+          static_cast<int>(Part::detail));
     }
     putItems(database, feedId, Part::detail, page->detail());
     putVersion(database, feedId, step.to, page->finish_flag());
@@ -236,10 +229,10 @@ void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::strin
   worker_.write(login, service + "deleteFeedDetail", [=](base::Database& database) {
     const std::string items = "DELETE FROM table_feed_item WHERE feed_id = ? AND item_key = ? AND ";
     for (const std::string& id : ids) {
-      prepared(database, items + "kind <> ?", feedId, Blob{id}, static_cast<int>(dirKind)).exec();
+      run(database, items + "kind <> ?", feedId, Bytes{id}, static_cast<int>(dirKind));
     }
     for (const Dirkey& dirkey : dirkeys) {
-      prepared(database, items + "kind = ?", feedId, dirkey, static_cast<int>(dirKind)).exec();
+      run(database, items + "kind = ?", feedId, dirkey, static_cast<int>(dirKind));
     }
   });
 }
@@ -250,7 +243,7 @@ void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) 
   worker_.read<Notes>(
       login, service + "fetchNoteList",
       [](base::Database& database, Notes& notes) {
-        readNotes(prepared(database, "SELECT data FROM table_note"), notes);
+        readNotes(query(database, "SELECT data FROM table_note"), notes);
       },
       asList<NoteItem>(std::move(answer)));
 }
@@ -265,14 +258,12 @@ void xpCloudFileDBService::updateNoteList(const Login& login,
     if (!step.follows(storedVersion(database, listNumber))) return;
     if (step.replaces()) database.execute("DELETE FROM table_note");
     for (const auto& note : *changes.removed) {
-      prepared(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id())
-          .exec();
+      run(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id());
     }
     for (const auto& note : *changes.added) {
       const std::string data = note->SerializeAsString();
-      prepared(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
-               note->basic_info().note_id(), note->basic_info().title(), Blob{data})
-          .exec();
+      run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
+          note->basic_info().note_id(), note->basic_info().title(), Bytes{data});
     }
     storeVersion(database, listNumber, step.to);
   });
@@ -285,8 +276,8 @@ void xpCloudFileDBService::searchNote(const Login& login, const std::string& key
       [=](base::Database& database, Notes& notes) {
         if (keyword.empty()) return;
         readNotes(
-            prepared(database, "SELECT data FROM table_note WHERE title LIKE ? ESCAPE '^' LIMIT ?",
-                     cloud::pattern(keyword), limit),
+            query(database, "SELECT data FROM table_note WHERE title LIKE ? ESCAPE '^' LIMIT ?",
+                  cloud::pattern(keyword), limit),
             notes);
       },
       asList<NoteItem>(std::move(answer)));

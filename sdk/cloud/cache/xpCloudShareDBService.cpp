@@ -7,10 +7,9 @@
 
 namespace {
 
+using base::Bytes;
 using cloud::asList;
-using cloud::Blob;
 using cloud::MessageTable;
-using cloud::prepared;
 using namespace zelvar;
 
 const std::string service = "xpCloudShareDBService::";
@@ -44,13 +43,12 @@ void create(base::Database& database) {
 
 std::string versionOf(base::Database& database, const std::string& list) {
   SQLite::Statement& row =
-      prepared(database, "SELECT version FROM table_version WHERE list = ?", Blob{list});
+      query(database, "SELECT version FROM table_version WHERE list = ?", Bytes{list});
   return row.executeStep() ? row.getColumn(0).getString() : std::string();
 }
 
 void putVersion(base::Database& database, const std::string& list, const std::string& version) {
-  prepared(database, "INSERT OR REPLACE INTO table_version VALUES (?, ?)", Blob{list}, version)
-      .exec();
+  run(database, "INSERT OR REPLACE INTO table_version VALUES (?, ?)", Bytes{list}, version);
 }
 
 void put(base::Database& database, const ShareDirDir& album) {

@@ -1,10 +1,11 @@
 #include "base/Log.h"
 
 #include <atomic>
-#include <cstdarg>
 #include <cstdio>
 #include <memory>
 #include <mutex>
+
+#include "base/Format.h"
 
 namespace base {
 namespace {
@@ -64,13 +65,8 @@ void log(LogLevel level, std::string_view module, std::string_view text,
 std::string format(const char* pattern, ...) {
   va_list arguments;
   va_start(arguments, pattern);
-  va_list again;
-  va_copy(again, arguments);
-  const int size = std::vsnprintf(nullptr, 0, pattern, arguments);
+  const std::string text = formatArguments(pattern, arguments);
   va_end(arguments);
-  std::string text(size > 0 ? static_cast<size_t>(size) : 0, '\0');
-  std::vsnprintf(text.data(), text.size() + 1, pattern, again);
-  va_end(again);
   return text;
 }
 

@@ -8,6 +8,7 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelKeyLog.h"
+#include "sdk/link/core/Util.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
 #include "sdk/link/request/QelRequestPacker.h"
@@ -35,11 +36,6 @@ base::Millis racePause(int racesLost) {
 }
 
 using State = QelSessionManagerState;
-
-std::string dottedIp(int32_t address) {
-  const auto ip = static_cast<uint32_t>(address);
-  return base::format("%u.%u.%u.%u", ip >> 24, ip >> 16 & 0xFF, ip >> 8 & 0xFF, ip & 0xFF);
-}
 
 }  // namespace
 
@@ -399,7 +395,7 @@ void QelSessionManager::learnClientInfo(const std::string& info) {
 void QelSessionManager::redirect(const QelSessionPtr& session,
                                  const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer) {
   const NEWZMF_SERVICE::QelIpInfo& target = answer.redirectIps.front();
-  IPInfoModel model{.ip = dottedIp(target.ip),
+  IPInfoModel model{.ip = Util::Int2ip(target.ip),
                     .port = static_cast<uint16_t>(target.port),
                     .protocol = answer.protocol == 0 ? QelProtocol::Tcp : QelProtocol::Http,
                     .type = QelIpType::Redirect,

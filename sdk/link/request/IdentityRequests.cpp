@@ -112,14 +112,6 @@ void QelGetAnonymUidRequest::buildBusiData() {
 }
 
 void QelGetAnonymUidRequest::handleAnswer(Answer& answer) {
-  if (answer.BusiBuff.empty() || answer.Extra.empty()) {
-    qelError()(
-        "downstream->BusiBuff.size == 0 || downstream->Extra.size() == 0, BusiBuff.size:%zu, "
-        "Extra.size:%zu",
-        answer.BusiBuff.size(), answer.Extra.size());
-    fail(QelErrorCode::NoBusinessData);
-    return;
-  }
   std::string plain;
   if (const int result = agreement_.decrypt<QelCmdGetAnonyUidExtraRsp>(answer.Extra, command,
                                                                        answer.BusiBuff, plain)) {

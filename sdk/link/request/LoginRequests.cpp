@@ -76,14 +76,6 @@ void QelB2NoUinRequest::buildBusiData() {
 }
 
 void QelB2NoUinRequest::handleAnswer(Answer& answer) {
-  if (answer.BusiBuff.empty() || answer.Extra.empty()) {
-    qelError()(
-        "downstream->BusiBuff.size == 0 || downstream->Extra.size() == 0, BusiBuff.size:%zu, "
-        "Extra.size:%zu",
-        answer.BusiBuff.size(), answer.Extra.size());
-    fail(QelErrorCode::NoBusinessData);
-    return;
-  }
   std::string plain;
   const int result =
       agreement_.decrypt<QelCmdLoginNoUinRsp>(answer.Extra, command, answer.BusiBuff, plain);

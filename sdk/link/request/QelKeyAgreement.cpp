@@ -18,6 +18,14 @@ int QelKeyAgreement::decrypt(std::string_view serverKey, std::string_view cipher
   return QelErrorCode::NoBusinessData;
 }
 
+int QelKeyAgreement::incomplete(size_t extraSize, size_t cipherSize) {
+  qelError()(
+      "downstream->BusiBuff.size == 0 || downstream->Extra.size() == 0, BusiBuff.size:%zu, "
+      "Extra.size:%zu",
+      cipherSize, extraSize);
+  return QelErrorCode::NoBusinessData;
+}
+
 int QelKeyAgreement::undecodable(const char* why) {
   qelError()("Unpack Extra field error : %s", why);
   return QelErrorCode::KeyAgreementFail;

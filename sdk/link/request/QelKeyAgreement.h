@@ -22,6 +22,7 @@ class QelKeyAgreement {
   template <class T>
   int decrypt(std::string_view extra, const std::string& command, std::string_view cipher,
               std::string& plain) {
+    if (extra.empty() || cipher.empty()) return incomplete(extra.size(), cipher.size());
     T answer;
     try {
       qelgask::UniAttribute attributes;
@@ -34,6 +35,7 @@ class QelKeyAgreement {
   }
 
  private:
+  static int incomplete(size_t extraSize, size_t cipherSize);
   static int undecodable(const char* why);
 
   OpenSSLECDHWrapper keys_;

@@ -1,7 +1,7 @@
 #include "app/clipboard/RecvMsgHandler.h"
 
 #include "app/common/LogModules.h"
-#include "base/Database.h"
+#include "base/Sql.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Text.h"
 
@@ -36,15 +36,11 @@ std::optional<int64_t> versionIn(base::Database& database) {
 }
 
 void insert(base::Database& database, const RecvMsgData& item) {
-  SQLite::Statement& row = database.statement(
+  run(database,
       "INSERT INTO RecvTable (RecvTime , content , isread , deviceId , msgFromInfo, itemType) "
-      "VALUES (?, ?, 0, ?, ?, ?)");
-  row.bind(1, static_cast<double>(item.receiveTime));
-  row.bind(2, encoded(item.content));
-  row.bind(3, encoded(item.deviceId));
-  row.bind(4, encoded(item.msgInfoFrom));
-  row.bind(5, item.itemType);
-  row.exec();
+      "VALUES (?, ?, 0, ?, ?, ?)",
+      item.receiveTime, encoded(item.content), encoded(item.deviceId), encoded(item.msgInfoFrom),
+      item.itemType);
 }
 
 }  // namespace
@@ -80,9 +76,7 @@ RecvMsgHandler::Added RecvMsgHandler::addUnReadRecvMsgs(const RecvMsgList& items
     isStale = versionIn(database).value_or(askedVersion) != askedVersion;
     if (isStale) return;
     for (const RecvMsgData& item : items) insert(database, item);
-    SQLite::Statement& row = database.statement("REPLACE INTO VersionTable VALUES (1, ?)");
-    row.bind(1, version);
-    row.exec();
+    run(database, "REPLACE INTO VersionTable VALUES (1, ?)", version);
   });
   return !isDone ? Added::failed : isStale ? Added::stale : Added::all;
 }
@@ -91,8 +85,7 @@ RecvMsgList RecvMsgHandler::getRecvMsgList(int limit) const {
   RecvMsgList items;
   const bool isRead = withDatabase([&](base::Database& database) {
     SQLite::Statement& rows =
-        database.statement("SELECT * FROM RecvTable ORDER BY RecvTime DESC LIMIT ?");
-    rows.bind(1, limit);
+        query(database, "SELECT * FROM RecvTable ORDER BY RecvTime DESC LIMIT ?", limit);
     while (rows.executeStep()) {
       items.push_back({.idMsg = rows.getColumn("id").getInt64(),
                        .isread = rows.getColumn("isread").getInt() != 0,
@@ -115,9 +108,5 @@ void RecvMsgHandler::delateReadedMsg(int64_t id) const {
 }
 
 void RecvMsgHandler::runOnRow(const std::string& sql, int64_t id) const {
-  withDatabase([&](base::Database& database) {
-    SQLite::Statement& statement = database.statement(sql);
-    statement.bind(1, id);
-    statement.exec();
-  });
+  withDatabase([&](base::Database& database) { run(database, sql, id); });
 }

@@ -87,15 +87,13 @@ std::string Sha1::finish() {
   return result;
 }
 
-std::optional<FileDigests> digestFile(const std::filesystem::path& path,
-                                      const std::function<bool()>& cancelled) {
+std::optional<FileDigests> digestFile(const std::filesystem::path& path) {
   const auto file = File::open(path, FileMode::read);
   if (!file) return std::nullopt;
   Md5 md5;
   Sha1 sha1;
   std::string piece(kDigestPiece, '\0');
   for (;;) {
-    if (cancelled && cancelled()) return std::nullopt;
     const auto count = file->read(piece.data(), piece.size());
     if (!count) return std::nullopt;
     if (*count == 0) return FileDigests{md5.finish(), sha1.finish()};

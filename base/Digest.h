@@ -3,7 +3,6 @@
 #include <array>
 #include <cstdint>
 #include <filesystem>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -58,9 +57,7 @@ struct FileDigests {
 /// How much of a file is read at once. The cloud cuts files into blocks of this size.
 constexpr size_t kDigestPiece = 524'288;
 
-/// Both digests in one pass; nullopt when the file cannot be read to its end. `cancelled` is asked
-/// between pieces.
-std::optional<FileDigests> digestFile(const std::filesystem::path& path,
-                                      const std::function<bool()>& cancelled = nullptr);
+/// Both digests in one pass; nullopt when the file cannot be read to its end.
+std::optional<FileDigests> digestFile(const std::filesystem::path& path);
 
 }  // namespace base

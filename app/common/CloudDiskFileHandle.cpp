@@ -5,6 +5,7 @@
 
 #include "app/common/LogModules.h"
 #include "base/Digest.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
 
@@ -58,7 +59,7 @@ bool CloudDiskFileHandle::calculateMD5(QByteArray* md5, QByteArray* sha) {
   bool failed = false;
   for (bool atEnd = false; !atEnd && !failed;) {
     const QByteArray piece = readDataOfLength(base::kDigestPiece);
-    const std::string_view bytes(piece.constData(), static_cast<size_t>(piece.size()));
+    const std::string_view bytes = platform::viewOf(piece);
     if (md5) md5Sum.add(bytes);
     if (sha) shaSum.add(bytes);
     failed = piece.isNull();
@@ -112,8 +113,7 @@ void CloudLocalFileHandle::synchronizeFile() {
 }
 
 void CloudLocalFileHandle::writeData(const QByteArray& bytes) {
-  const bool ok = fileHandle_.writeAt(static_cast<int64_t>(offset_),
-                                      {bytes.constData(), static_cast<size_t>(bytes.size())});
+  const bool ok = fileHandle_.writeAt(static_cast<int64_t>(offset_), platform::viewOf(bytes));
   check(ok);
   if (ok) offset_ += static_cast<uint64_t>(bytes.size());
 }

@@ -4,17 +4,16 @@
 #include "base/Digest.h"
 #include "base/Inflate.h"
 #include "base/Text.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Files.h"
+
+using platform::viewOf;
 
 namespace {
 
 constexpr size_t kMostBytes = 1 << 30;
 /// Deflate packs no tighter than this.
 constexpr size_t kBestRatio = 1032;
-
-std::string_view view(const QByteArray& bytes) {
-  return {bytes.constData(), static_cast<size_t>(bytes.size())};
-}
 
 QByteArray toBytes(const std::optional<std::string>& bytes) {
   return bytes ? QByteArray::fromStdString(*bytes) : QByteArray();
@@ -26,7 +25,7 @@ bool isGzip(const QByteArray& bytes) {
 
 /// The announced length is kept even when the stream holds less.
 QByteArray decompressCounted(const QByteArray& packed) {
-  base::ByteReader in(view(packed));
+  base::ByteReader in(viewOf(packed));
   const auto length = in.read<uint32_t>();
   if (length >= kMostBytes || length > (in.left() + 1) * kBestRatio) return {};
   QByteArray bytes = toBytes(base::inflate(in.rest(), length, base::Packing::zlib));
@@ -37,10 +36,10 @@ QByteArray decompressCounted(const QByteArray& packed) {
 }  // namespace
 
 QString md5Hash(const QByteArray& bytes) {
-  return QString::fromStdString(base::toHex(base::md5(view(bytes))));
+  return QString::fromStdString(base::toHex(base::md5(viewOf(bytes))));
 }
 QString sha1Hash(const QByteArray& bytes) {
-  return QString::fromStdString(base::toHex(base::sha1(view(bytes))));
+  return QString::fromStdString(base::toHex(base::sha1(viewOf(bytes))));
 }
 QString md5Hash(const QString& text) {
   return md5Hash(text.toUtf8());
@@ -81,13 +80,13 @@ QByteArray hexStringToBinary(const QString& text) {
 
 QByteArray compressGZip(const QByteArray& bytes) {
   if (bytes.isEmpty()) return {};
-  return QByteArray::fromStdString(base::deflate(view(bytes), base::Packing::gzip, 9));
+  return QByteArray::fromStdString(base::deflate(viewOf(bytes), base::Packing::gzip, 9));
 }
 
 QByteArray decompressGZip(const QByteArray& packed) {
   if (packed.isEmpty()) return {};
   if (packed.size() >= 4 && !isGzip(packed)) return decompressCounted(packed);
-  return toBytes(base::inflate(view(packed), kMostBytes, base::Packing::gzip));
+  return toBytes(base::inflate(viewOf(packed), kMostBytes, base::Packing::gzip));
 }
 
 QByteArray initWithGZipFile(const QString& path) {
@@ -97,6 +96,6 @@ QByteArray initWithGZipFile(const QString& path) {
 }
 
 bool writeToGZipFile(const QByteArray& bytes, const QString& path) {
-  const std::string packed = base::deflate(view(bytes), base::Packing::gzip, 9);
+  const std::string packed = base::deflate(viewOf(bytes), base::Packing::gzip, 9);
   return platform::files::replace(path, QByteArray::fromStdString(packed));
 }

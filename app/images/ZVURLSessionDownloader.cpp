@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Url.h"
@@ -94,7 +95,7 @@ void ZVURLSessionDownloader::start(const DownloadPtr& download) {
 
 void ZVURLSessionDownloader::received(const DownloadPtr& download, const QByteArray& bytes) {
   if (!download->part) return;
-  if (!download->part->write({bytes.data(), static_cast<size_t>(bytes.size())})) {
+  if (!download->part->write(platform::viewOf(bytes))) {
     download->part.reset();
     return download->call->cancel();
   }

@@ -6,6 +6,7 @@
 #include "base/Bytes.h"
 #include "base/Log.h"
 #include "platform/foundation/ArchiveForms.h"
+#include "platform/foundation/Bytes.h"
 
 // A version byte, then one value: its kind, then its content. Sizes and integers are written seven
 // bits at a time, lowest first. A record names its class and ancestors, then its fields.
@@ -119,7 +120,7 @@ class Writer {
 
   bool writeBytes(const QByteArray& bytes) {
     writeNumber(static_cast<uint64_t>(bytes.size()));
-    out_.write({bytes.constData(), static_cast<size_t>(bytes.size())});
+    out_.write(viewOf(bytes));
     return true;
   }
 
@@ -188,8 +189,7 @@ class Writer {
 class Reader {
  public:
   Reader(const QByteArray& bytes, std::span<const RecordTable* const> known)
-      : in_({bytes.constData(), static_cast<size_t>(bytes.size())}, base::ByteOrder::little),
-        known_(known) {}
+      : in_(viewOf(bytes), base::ByteOrder::little), known_(known) {}
 
   QVariant readAll() {
     if (in_.read<uint8_t>() != kVersion) in_.fail();
@@ -221,10 +221,8 @@ class Reader {
       case Kind::latinText:
       case Kind::wideText:
         return readText(kind);
-      case Kind::bytes: {
-        const std::string_view bytes = in_.take(readNumber());
-        return QByteArray(bytes.empty() ? "" : bytes.data(), static_cast<qsizetype>(bytes.size()));
-      }
+      case Kind::bytes:
+        return bytesOf(in_.take(readNumber()));
       case Kind::date:
         return QDateTime::fromMSecsSinceEpoch(unzigzag(readNumber()), Qt::UTC);
       case Kind::url:

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/Bytes.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/PropertyListForms.h"
 
 // The file is a header, the objects, a table of their places and a trailer that tells the widths of
@@ -33,10 +34,6 @@ enum Kind : uint8_t {
   kList = 0xA,
   kMap = 0xD,
 };
-
-std::string_view view(const QByteArray& bytes) {
-  return {bytes.constData(), static_cast<size_t>(bytes.size())};
-}
 
 int widthOf(uint64_t number) {
   return number <= 0xFF ? 1 : number <= 0xFFFF ? 2 : number <= 0xFFFF'FFFF ? 4 : 8;
@@ -133,7 +130,7 @@ class Writer {
         std::all_of(text.begin(), text.end(), [](QChar c) { return c < QChar(128); });
     mark(isAscii ? kAscii : kUtf16, static_cast<size_t>(text.size()));
     if (isAscii) {
-      out_.write(view(text.toLatin1()));
+      out_.write(viewOf(text.toLatin1()));
     } else {
       for (const QChar c : text) out_.write<uint16_t>(c.unicode());
     }
@@ -176,7 +173,7 @@ class Writer {
       default: {
         const QByteArray bytes = value.toByteArray();
         mark(kBytes, static_cast<size_t>(bytes.size()));
-        out_.write(view(bytes));
+        out_.write(viewOf(bytes));
       }
     }
     return number;
@@ -196,7 +193,7 @@ class Writer {
 class Reader {
  public:
   explicit Reader(const QByteArray& bytes)
-      : bytes_(view(bytes)),
+      : bytes_(viewOf(bytes)),
         valuesLeft_(kSpareValues + bytes_.size()),
         budget_(std::min(kMostContent, kSpareContent + 16 * bytes_.size())) {}
 
@@ -270,10 +267,8 @@ class Reader {
       size = number(in.take(size_t{1} << (mark & 15)));
     }
     switch (kind) {
-      case kBytes: {
-        const std::string_view bytes = take(in, size);
-        return QByteArray(bytes.data() ? bytes.data() : "", static_cast<qsizetype>(bytes.size()));
-      }
+      case kBytes:
+        return bytesOf(take(in, size));
       case kAscii: {
         const std::string_view text = take(in, size);
         return in.ok() ? QString::fromLatin1(text.data() ? text.data() : "",

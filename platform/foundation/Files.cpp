@@ -18,6 +18,7 @@
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Text.h"
 
@@ -298,8 +299,7 @@ std::optional<QByteArray> read(const QString& path, size_t cap) {
 
 bool replace(const QString& path, const QByteArray& bytes, base::Durable durable) {
   if (path.isEmpty() || isProtected({path})) return false;
-  return base::replaceFile(toPath(path), {bytes.constData(), static_cast<size_t>(bytes.size())},
-                           durable);
+  return base::replaceFile(toPath(path), viewOf(bytes), durable);
 }
 
 std::optional<base::File> open(const QString& path, base::FileMode mode) {

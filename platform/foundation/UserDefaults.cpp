@@ -5,6 +5,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/PropertyList.h"
@@ -128,8 +129,7 @@ bool UserDefaults::store(QVariantMap values) {
     base::logError("UserDefaults", "the settings would become too large to read");
     return false;
   }
-  if (!base::replaceFile(QFile::encodeName(path_).toStdString(),
-                         {bytes.constData(), static_cast<size_t>(bytes.size())},
+  if (!base::replaceFile(QFile::encodeName(path_).toStdString(), viewOf(bytes),
                          base::Durable::process)) {
     base::logError("UserDefaults", "the settings cannot be written");
     return false;

@@ -4,6 +4,7 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -186,7 +187,7 @@ void PhotoLibrary::createAssetFromData(const QByteArray& bytes, Created done) {
     if (extension.isEmpty()) return done({}, failure(kNoMedia, "这个文件不是照片或视频"));
     const auto write = [&](const fs::path& to) {
       const auto file = base::File::open(to, base::FileMode::write);
-      return file && file->write({bytes.constData(), static_cast<size_t>(bytes.size())});
+      return file && file->write(viewOf(bytes));
     };
     const QString name = "IMG_" + now().toString("yyyyMMdd_HHmmss.") + extension;
     library.create(name.toStdString(), write, done);

@@ -3,19 +3,15 @@
 #include <QByteArray>
 #include <QString>
 #include <optional>
-#include <string_view>
+
+#include "platform/foundation/Bytes.h"
 
 /// The cipher, digest, text forms and random fillers of the login SDK. Any thread.
 
 constexpr qsizetype kAuthexKeySize = 16;
 
-inline std::string_view viewOf(const QByteArray& bytes) {
-  return {bytes.constData(), static_cast<size_t>(bytes.size())};
-}
-/// Never null.
-inline QByteArray bytesOf(std::string_view bytes) {
-  return {bytes.empty() ? "" : bytes.data(), static_cast<qsizetype>(bytes.size())};
-}
+using platform::bytesOf;
+using platform::viewOf;
 
 /// Chained TEA under the first 16 bytes of the key. Empty for a shorter key.
 QByteArray AuthexUlvoEncrypt(const QByteArray& plain, const QByteArray& key);

@@ -1,11 +1,13 @@
 #include "sdk/openplatform/api/StorageRequests.h"
 
 #include "base/Bytes.h"
+#include "platform/foundation/Bytes.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"
 
 using namespace openplatform;
+using platform::viewOf;
 
 namespace {
 
@@ -18,10 +20,6 @@ constexpr qsizetype kBlockBytes = 524'288;
 constexpr int kMostRepeats = 10;
 
 enum class UploadStatus : uint8_t { next, complete, again };
-
-std::string_view viewOf(QByteArrayView bytes) {
-  return {bytes.data(), static_cast<size_t>(bytes.size())};
-}
 
 bool isSuccess(const APIResponse& response) {
   return response.retCode == 0 && response.serverCode() == 0;

@@ -1,5 +1,6 @@
 #include "sdk/cloud/facade/convert/Values.h"
 
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/Text.h"
 
 namespace facade {
@@ -16,7 +17,7 @@ QString toText(std::string_view utf8) {
 }
 
 QByteArray toData(std::string_view bytes) {
-  return {bytes.empty() ? "" : bytes.data(), static_cast<qsizetype>(bytes.size())};
+  return platform::bytesOf(bytes);
 }
 
 std::string utf8(const QString& text) {

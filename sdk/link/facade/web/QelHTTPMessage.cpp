@@ -4,6 +4,7 @@
 
 #include "base/Inflate.h"
 #include "base/Log.h"
+#include "platform/foundation/Bytes.h"
 
 using platform::headerValue;
 using platform::HttpHeaders;
@@ -66,7 +67,7 @@ std::optional<platform::HttpResponse> QelHTTPMessage::parse(const QByteArray& me
 
 QByteArray QelHTTPMessage::decompressData(const QByteArray& data, DataType type) {
   const auto plain =
-      base::inflate({data.constData(), static_cast<size_t>(data.size())}, kLargestBody,
+      base::inflate(platform::viewOf(data), kLargestBody,
                     type == DataType::gzip ? base::Packing::gzip : base::Packing::zlib);
   if (!plain) base::logWarning("QEL", "inflate error");
   return plain ? QByteArray(plain->data(), qsizetype(plain->size())) : QByteArray();

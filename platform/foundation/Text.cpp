@@ -19,6 +19,19 @@ QString textFromUtf8(const QByteArray& bytes) {
   return text.isNull() ? QString("") : text;
 }
 
+QString textFromGb18030(const QByteArray& bytes) {
+  UErrorCode status = U_ZERO_ERROR;
+  const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open("gb18030", &status),
+                                                                     &ucnv_close);
+  ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
+  if (U_FAILURE(status)) return {};
+  const auto size = static_cast<int32_t>(bytes.size());
+  QString text(size, Qt::Uninitialized);  // no character takes more units than bytes
+  text.truncate(ucnv_toUChars(converter.get(), reinterpret_cast<UChar*>(text.data()), size,
+                              bytes.constData(), size, &status));
+  return U_SUCCESS(status) ? text : QString();
+}
+
 QByteArray toGb18030(const QString& text) {
   UErrorCode status = U_ZERO_ERROR;
   const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open("gb18030", &status),

@@ -10,6 +10,8 @@ namespace platform {
 
 /// Null when the bytes are no UTF-8; Qt would put replacement characters.
 QString textFromUtf8(const QByteArray& bytes);
+/// Null when the bytes are in another encoding.
+QString textFromGb18030(const QByteArray& bytes);
 /// Null when a character has no place in the character set.
 QByteArray toGb18030(const QString& text);
 

@@ -1,7 +1,6 @@
 #include "platform/foundation/Unzip.h"
 
 #include <sys/stat.h>
-#include <unicode/ucnv.h>
 #include <unzip.h>
 
 #include <QFile>
@@ -34,14 +33,7 @@ bool staysInside(const QString& name) {
 QString decodeName(const QByteArray& raw) {
   const QString utf8 = QString::fromUtf8(raw);
   if (utf8.toUtf8() == raw) return utf8;
-  UErrorCode status = U_ZERO_ERROR;
-  const icu::LocalUConverterPointer converter(ucnv_open("GB18030", &status));
-  ucnv_setToUCallBack(converter.getAlias(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr,
-                      &status);
-  std::u16string name(static_cast<size_t>(raw.size()) + 1, 0);
-  const int length = ucnv_toUChars(converter.getAlias(), name.data(), static_cast<int>(name.size()),
-                                   raw.constData(), static_cast<int>(raw.size()), &status);
-  return U_SUCCESS(status) ? QString::fromUtf16(name.data(), length) : QString();
+  return textFromGb18030(raw);
 }
 
 /// The high half holds the mode that Unix programs give a file.

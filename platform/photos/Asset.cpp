@@ -1,31 +1,16 @@
 #include "platform/photos/Asset.h"
 
-#include <unicode/ucnv.h>
-
 #include <QUuid>
 
 #include "base/Digest.h"
 #include "base/Process.h"
+#include "platform/foundation/Bytes.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Text.h"
 #include "platform/photos/RawPicture.h"
 
 namespace platform::photos {
 namespace {
-
-/// Null when the bytes are in another encoding.
-QString textFromGb18030(std::string_view bytes) {
-  UErrorCode status = U_ZERO_ERROR;
-  const std::unique_ptr<UConverter, decltype(&ucnv_close)> converter(ucnv_open("gb18030", &status),
-                                                                     &ucnv_close);
-  ucnv_setToUCallBack(converter.get(), UCNV_TO_U_CALLBACK_STOP, nullptr, nullptr, nullptr, &status);
-  if (U_FAILURE(status)) return {};
-  const auto size = static_cast<int32_t>(bytes.size());
-  QString text(size, Qt::Uninitialized);  // no character takes more units than bytes
-  text.truncate(ucnv_toUChars(converter.get(), reinterpret_cast<UChar*>(text.data()), size,
-                              bytes.data(), size, &status));
-  return U_SUCCESS(status) ? text : QString();
-}
 
 bool isNamedScreenshot(const std::string& path) {
   const QString name = textOfName(path);
@@ -49,9 +34,9 @@ QString Asset::filename() const {
 }
 
 QString textOfName(std::string_view name) {
-  const QByteArray bytes(name.data(), static_cast<qsizetype>(name.size()));
+  const QByteArray bytes = bytesOf(name);
   if (const QString text = textFromUtf8(bytes); !text.isNull()) return text;
-  const QString text = textFromGb18030(name);
+  const QString text = textFromGb18030(bytes);
   return text.isNull() ? QString::fromLatin1(bytes) : text;
 }
 

@@ -1,19 +1,15 @@
 #include "service/web/AccountServices.h"
 
-#include "platform/foundation/Json.h"
 #include "service/access/AccessServer.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/Content.h"
+#include "service/web/Responses.h"
 
 namespace service {
 namespace {
 
 constexpr const char* kChatAppId = "gx0001";
 constexpr int kInvalidCredential = 40001;
-
-base::HttpResponse json(const QJsonObject& object) {
-  return {200, {{"Content-Type", "application/json"}}, platform::toJson(object).toStdString()};
-}
 
 base::HttpResponse refusal() {
   return json({{"errcode", kInvalidCredential}, {"errmsg", "invalid credential"}});

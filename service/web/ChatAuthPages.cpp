@@ -8,6 +8,7 @@
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
 #include "service/web/ChatAppServices.h"
+#include "service/web/Responses.h"
 
 namespace service {
 namespace {
@@ -34,7 +35,7 @@ button { color: #fff; background: #2e9e6b; border: 0 }
 base::HttpResponse form(const std::string& next, const char* prompt, const char* action) {
   const QString page =
       QString(kPage).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
-  return {200, {{"Content-Type", "text/html; charset=utf-8"}}, page.toStdString()};
+  return html(page.toStdString());
 }
 
 /// The one code of each account that is out. Any thread.

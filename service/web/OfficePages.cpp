@@ -1,6 +1,7 @@
 #include "service/web/OfficePages.h"
 
 #include "base/RandomSource.h"
+#include "service/web/Responses.h"
 
 namespace service {
 namespace {
@@ -32,7 +33,7 @@ constexpr char kAgreement[] = R"html(<title>授权协议</title>
 <p>获得授权的应用可以读取和修改您选择的文档，但得不到您的密码。</p>)html";
 
 base::HttpResponse page(const std::string& body) {
-  return {.headers = {{"Content-Type", "text/html; charset=utf-8"}}, .body = kHead + body};
+  return html(kHead + body);
 }
 
 void add(Web& web) {

@@ -10,6 +10,7 @@
 #include "platform/foundation/PropertyList.h"
 #include "sdk/link/log/QelZip.h"
 #include "sdk/patch/package/SignedPackage.h"
+#include "service/web/Responses.h"
 
 namespace fs = std::filesystem;
 using platform::SigningKey;
@@ -79,7 +80,7 @@ base::HttpResponse check(const Web::Context& context, const base::HttpRequest& r
     answer["url"] = QString::fromStdString(context.deployment.text("web.origin") + kPackagePath +
                                            "?version=" + std::to_string(newest));
   }
-  return {200, {{"Content-Type", "application/json"}}, platform::toJson(answer).toStdString()};
+  return json(answer);
 }
 
 base::HttpResponse download(const Web::Context& context, const base::HttpRequest& request) {

@@ -1,5 +1,7 @@
 #include "service/web/ProductPages.h"
 
+#include "service/web/Responses.h"
+
 namespace service {
 namespace {
 
@@ -58,9 +60,8 @@ void describe(base::Deployment& deployment, const std::string& origin) {
 
 void add(Web& web) {
   for (const auto& [path, body] : kPages) {
-    web.add(path, [page = std::string(kHead) + body](const base::HttpRequest&) {
-      return base::HttpResponse{200, {{"Content-Type", "text/html; charset=utf-8"}}, page};
-    });
+    web.add(path,
+            [page = std::string(kHead) + body](const base::HttpRequest&) { return html(page); });
   }
 }
 

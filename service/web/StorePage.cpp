@@ -1,5 +1,7 @@
 #include "service/web/StorePage.h"
 
+#include "service/web/Responses.h"
+
 namespace service {
 namespace {
 
@@ -17,9 +19,7 @@ void describe(base::Deployment& deployment, const std::string& origin) {
 }
 
 void add(Web& web) {
-  web.add(kPath, [](const base::HttpRequest&) {
-    return base::HttpResponse{200, {{"Content-Type", "text/html; charset=utf-8"}}, kPage};
-  });
+  web.add(kPath, [](const base::HttpRequest&) { return html(kPage); });
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "service/web/TransferTipPage.h"
 
+#include "service/web/Responses.h"
+
 namespace service {
 namespace {
 
@@ -13,9 +15,7 @@ constexpr auto kPage = R"(<!doctype html>
 )";
 
 void add(Web& web) {
-  web.add("/tips/space", [](const base::HttpRequest&) {
-    return base::HttpResponse{200, {{"Content-Type", "text/html; charset=utf-8"}}, kPage};
-  });
+  web.add("/tips/space", [](const base::HttpRequest&) { return html(kPage); });
 }
 
 }  // namespace

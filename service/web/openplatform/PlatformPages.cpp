@@ -1,5 +1,6 @@
 #include "service/web/openplatform/PlatformPages.h"
 
+#include "service/web/Responses.h"
 #include "service/web/openplatform/PlatformState.h"
 
 namespace service::openplatform {
@@ -70,9 +71,7 @@ byId("yes").onclick = async () => {
 void addPage(Web& web, const std::string& path, const std::string& body) {
   const std::string page =
       kHead + (std::string("<script>const host = '") + kCallbackHost + "'</script>\n") + body;
-  web.add(path, [page](const base::HttpRequest&) {
-    return base::HttpResponse{200, {{"Content-Type", "text/html; charset=utf-8"}}, page};
-  });
+  web.add(path, [page](const base::HttpRequest&) { return html(page); });
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "service/web/openplatform/PlatformState.h"
 
 #include "base/RandomSource.h"
-#include "platform/foundation/Json.h"
 #include "service/content/Multipart.h"
 
 namespace service::openplatform {
@@ -56,10 +55,6 @@ std::map<std::string, std::string> fieldsOf(const base::HttpRequest& request) {
     addPairs(fields, request.body);
   }
   return fields;
-}
-
-base::HttpResponse json(const QJsonObject& object) {
-  return {200, {{"Content-Type", "application/json"}}, platform::toJson(object).toStdString()};
 }
 
 base::HttpResponse success(QJsonObject object) {

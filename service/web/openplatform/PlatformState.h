@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "service/web/ReportFolder.h"
+#include "service/web/Responses.h"
 #include "service/web/Web.h"
 
 namespace service::openplatform {
@@ -33,7 +34,6 @@ class PlatformState : public std::enable_shared_from_this<PlatformState> {
 
 /// Of the query, a form or a multipart body.
 std::map<std::string, std::string> fieldsOf(const base::HttpRequest& request);
-base::HttpResponse json(const QJsonObject& object);
 /// With "ret" 0.
 base::HttpResponse success(QJsonObject object = {});
 

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "base/net/HttpServer.h"
+#include "platform/foundation/Json.h"
+
+/// What most of the small services answer with.
+namespace service {
+
+inline base::HttpResponse html(std::string page) {
+  return {200, {{"Content-Type", "text/html; charset=utf-8"}}, std::move(page)};
+}
+inline base::HttpResponse json(const QJsonObject& object) {
+  return {200, {{"Content-Type", "application/json"}}, platform::toJson(object).toStdString()};
+}
+
+}  // namespace service

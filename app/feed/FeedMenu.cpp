@@ -8,7 +8,7 @@ namespace feed {
 ZVDropDownAction::Blocks itemMenu(const ListItem& item, ZVDropDownAction::Blocks blocks) {
   using Menu = ZVDropDownAction;
   constexpr int64_t kMenuOpened = 30006;
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kMenuOpened);
+  reportTouch(kMenuOpened);
   if (item.as<ZelvarNote>()) {
     for (const int key : {Menu::kDownload, Menu::kShareWithFriends, Menu::kOpenWith}) {
       blocks.erase(key);

@@ -44,10 +44,6 @@ enum Statistic {
   kSharedFoldersOpened = 30007,
 };
 
-void report(Statistic code) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
-}
-
 const char* cellIdentifier(const ZVFeedModel& model) {
   if (model.sectionStyle() == Style::share) return ZVFeedShareCell::kIdentifier;
   return model.isListStyle() ? ZVFeedListCell::kIdentifier : ZVFeedListImageCell::kIdentifier;
@@ -192,7 +188,7 @@ void ZVFeedListViewController::showOwnChange() {
 }
 
 void ZVFeedListViewController::refreshAction() {
-  report(kRefreshPressed);
+  reportTouch(kRefreshPressed);
   if (calls_.isPlanned("refresh")) return;
   calls_.later("refresh", 0.3, [this] { beginTopRefreshing(*collectionView()); });
   const double pulled = -kPullDistance - collectionView()->inset().top();
@@ -291,7 +287,7 @@ void ZVFeedListViewController::didSelectItemAtIndexPath(ui::CollectionView& list
   } else {
     FileActionsViewController::didSelectItemAtIndexPath(list, path);
   }
-  report(kItemOpened);
+  reportTouch(kItemOpened);
 }
 
 void ZVFeedListViewController::didTouchMoreItemAtIndexPath(IndexPath path) {
@@ -306,15 +302,15 @@ void ZVFeedListViewController::gotoFeedDetailPage(int section) {
   const ZVFeedModel* model = feedWrapperAtSection(section);
   if (!model) return;
   if (model->sectionStyle() == Style::share) {
-    report(kSharedFoldersOpened);
+    reportTouch(kSharedFoldersOpened);
     return routes::open(*this, route::SharedFolders{});
   }
   navigationController()->push(std::make_shared<ZVFeedDirViewController>(*model), true);
-  report(kEntryOpened);
+  reportTouch(kEntryOpened);
 }
 
 void ZVFeedListViewController::searchControllerDidShow() {
-  report(kSearchShown);
+  reportTouch(kSearchShown);
 }
 
 void ZVFeedListViewController::uploadAction(ui::BarItem& sender) {

@@ -17,7 +17,7 @@ constexpr double kFollowUploadsSeconds = 1;
 constexpr int kStripSection = 1;  // below that of the search field
 
 void report(int64_t code) {
-  if (code != 0) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+  if (code != 0) reportTouch(code);
 }
 
 }  // namespace

@@ -75,7 +75,7 @@ void ZVTypeFrameViewController::setupSegmentedView() {
 void ZVTypeFrameViewController::segmentAction(int index) {
   if (index == activeIndex_) return;
   setActiveIndex(index);
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kTabs[index].touchCode);
+  reportTouch(kTabs[index].touchCode);
 }
 
 void ZVTypeFrameViewController::setActiveIndex(int index) {
@@ -140,7 +140,7 @@ XKActivityIndicatorView* ZVTypeFrameViewController::titleLoadingView() const {
 void ZVTypeFrameViewController::willDismissWithSelectedObject(ZVTitleChouseView&,
                                                               const ZVTCbjectPtr& entry) {
   if (const int64_t code = titleMenu_.apply(entry, *currentViewController())) {
-    ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+    reportTouch(code);
   }
 }
 

@@ -134,6 +134,6 @@ void SecuritySettingTableViewController::didSelectRowAtIndexPath(ui::TableView& 
                                                                  ui::IndexPath path) {
   table.deselect(true);
   const Protection& protection = kProtections[path.section];
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(protection.statCode);
+  reportTouch(protection.statCode);
   lock::push(*this, protection.isOn() ? protection.managePage() : protection.turnOnPage());
 }

@@ -22,10 +22,6 @@ namespace {
 enum Touch { kShareTouch = 35001, kStarTouch = 35003, kDeleteTouch = 35004 };
 constexpr double kCloseDelaySeconds = 0.6;
 
-void report(Touch touch) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(touch);
-}
-
 }  // namespace
 
 NoteToolBar::NoteToolBar(std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText)
@@ -49,17 +45,17 @@ void NoteToolBar::updateStarState() {
 }
 
 void NoteToolBar::shareAction() {
-  report(kShareTouch);
+  reportTouch(kShareTouch);
   ZVShareManager::sharedInstance()->showShareViewController({noteWrapper_->note()});
 }
 
 void NoteToolBar::favoriteAction() {
-  report(kStarTouch);
+  reportTouch(kStarTouch);
   noteWrapper_->startNote(actions::onMain(weakly([this](bool) { updateStarState(); })));
 }
 
 void NoteToolBar::deleteAction() {
-  report(kDeleteTouch);
+  reportTouch(kDeleteTouch);
   const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
   sheet->addButton("删除笔记", ui::AlertButton::normal, weakly([this] { deleteNote(); }));
   sheet->addCancel("取消");

@@ -102,7 +102,7 @@ void Picker::viewDidLoad() {
 
 void Picker::viewWillAppear(bool animated) {
   ZVCollectionViewController::viewWillAppear(animated);
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(34018);
+  reportTouch(34018);
   thumbReloadSelectedStyleAnimated(false);
 }
 

@@ -46,10 +46,6 @@ struct Shown {
   std::shared_ptr<Sheet> sheet;
 };
 
-void report(int64_t code) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
-}
-
 }  // namespace
 
 struct Sheet::ZVUploadActionItem {
@@ -84,7 +80,7 @@ std::shared_ptr<Sheet> Sheet::showFromView(ui::View& anchor, Completion completi
 }
 
 void Sheet::viewDidLoad() {
-  report(34001);
+  reportTouch(34001);
   newPhotoCount_ =
       ZVPhotoFilterManager::sharedInstance()->countOfUnbackupAssetInfoSinceLastViewTime();
   view()->setFrame(ui::Screen::main().bounds());
@@ -211,7 +207,7 @@ ui::CellPtr Sheet::cellForItemAtIndexPath(ui::CollectionView& grid, ui::IndexPat
 void Sheet::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   if (isClosing_) return;
   const ZVUploadActionItem& item = kActionItems[path.item];
-  report(item.touchCode);
+  reportTouch(item.touchCode);
   if (item.isPhotos())
     ZVPhotoFilterManager::sharedInstance()->updateLastViewTimeOfUnbackupAssetInfo();
   dismissWithCompletion([this, &item] { (this->*item.action)(); });

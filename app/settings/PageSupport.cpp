@@ -1,7 +1,6 @@
 #include "app/settings/PageSupport.h"
 
 #include "app/account/ShareableLog.h"
-#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/common/Links.h"
 #include "app/screens/WebViewController.h"
 #include "app/views/ZVMessageTip.h"
@@ -22,10 +21,6 @@ void pushWebPage(ui::ViewController& from, const QString& url) {
   const auto page = std::make_shared<WebViewController>();
   page->setLoadedURL(URLWithUTF8String(url));
   push(from, page);
-}
-
-void reportTouch(int64_t code) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
 }
 
 void shareLog(ui::ViewController& over) {

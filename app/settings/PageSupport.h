@@ -13,8 +13,6 @@ void push(ui::ViewController& from) {
 }
 void pushWebPage(ui::ViewController& from, const QString& url);
 
-/// Counts a tap in the usage statistics.
-void reportTouch(int64_t code);
 /// Offers today's log to other programs; a tip tells when that is not possible.
 void shareLog(ui::ViewController& over);
 

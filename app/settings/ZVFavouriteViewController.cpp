@@ -1,11 +1,11 @@
 #include "app/settings/ZVFavouriteViewController.h"
 
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
 #include "app/common/CloudItems.h"
 #include "app/common/ShortTexts.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
-#include "app/settings/PageSupport.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -91,7 +91,7 @@ ui::CellPtr ZVFavouriteViewController::cellForItemAtIndexPath(ui::CollectionView
 
 void ZVFavouriteViewController::didSelectItemAtIndexPath(ui::CollectionView& list,
                                                          ui::IndexPath path) {
-  settings::reportTouch(33009);
+  reportTouch(33009);
   ZVBaseTypeViewController::didSelectItemAtIndexPath(list, path);
   if (const auto note = itemAt(path).as<ZelvarNote>()) routes::open(*this, route::Note{note});
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
 #include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -23,9 +22,6 @@ struct OwnItems {
 uint64_t ownerUinOf(const ZelvarDir& rootDir);
 
 ZelvarSDK& sdk();
-inline void reportTouch(int64_t code) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
-}
 
 /// Does nothing when another page has come on top meanwhile, as after a double tap.
 void push(ui::ViewController& from, const ui::PagePtr& page);

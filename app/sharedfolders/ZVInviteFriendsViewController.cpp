@@ -1,5 +1,6 @@
 #include "app/sharedfolders/ZVInviteFriendsViewController.h"
 
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/share/ZVShareManager.h"
 #include "app/sharedfolders/ZVShareDocGroupDetailViewController.h"
 #include "platform/ui/pages/NavigationController.h"

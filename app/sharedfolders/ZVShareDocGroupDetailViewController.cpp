@@ -1,5 +1,6 @@
 #include "app/sharedfolders/ZVShareDocGroupDetailViewController.h"
 
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ZVUIDeleteFilesAction.h"
 #include "app/actions/ZVUIDownloadAction.h"
 #include "app/actions/ZVUIRenameFileAction.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/PartnerApps.h"
 #include "app/common/ZVNotification.h"

@@ -2,6 +2,7 @@
 
 #include "app/account/ZVLoginManager.h"
 #include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/common/Coding.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZelvarErrorMessage.h"

@@ -25,11 +25,10 @@ const std::string kCell = "cell";
 void Page::viewDidLoad() {
   setTitle("自动备份");
   navigationItem()->setBackTitle("");
-  navigationItem()->setRightItem(
-      ui::BarItem::text("设置", weakly([this](ui::BarItem&) {
-                          ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(34015);
-                          routes::open(*this, route::BackupSettings{});
-                        })));
+  navigationItem()->setRightItem(ui::BarItem::text("设置", weakly([this](ui::BarItem&) {
+                                                     reportTouch(34015);
+                                                     routes::open(*this, route::BackupSettings{});
+                                                   })));
   table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
   table_->setResizing(ui::kFills);
   table_->setRowHeight(52);

@@ -53,10 +53,6 @@ constexpr BulkAction kRetryFailed{"确定重试已失败的任务", "重试失�
 constexpr BulkAction kClearFailed{"确定清空已失败的任务", "清空失败的上传下载任务", 34013,
                                   transfers::clearFailed, "失败任务已清空"};
 
-void count(int statistic) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(statistic);
-}
-
 /// On a cellular network the user is asked before tasks start, and a toast would cover the
 /// question.
 void tellDone(const char* text, bool startsTasks) {
@@ -65,7 +61,7 @@ void tellDone(const char* text, bool startsTasks) {
 
 void confirm(const BulkAction& action) {
   platform::log(base::LogLevel::debug, kModuleUI, action.logLine);
-  count(action.statistic);
+  reportTouch(action.statistic);
   const auto alert = ui::Alert::make({}, action.question);
   alert->addCancel("取消");
   alert->addButton("确定", ui::AlertButton::normal, [action] {
@@ -110,7 +106,7 @@ ZVTaskTableViewController::ZVTaskTableViewController() {
 }
 
 void ZVTaskTableViewController::viewDidLoad() {
-  count(34008);
+  reportTouch(34008);
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(ui::BarItem::image(
       ui::Image::named("navbar_ic_more_cd.png"), weakly([this](ui::BarItem&) { moreAction(); })));
@@ -270,7 +266,7 @@ ui::ViewPtr ZVTaskTableViewController::viewForHeaderInSection(ui::TableView&, in
 void ZVTaskTableViewController::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   table.deselect(true);
   const ZVTaskInfoPtr task = taskAt(path);
-  count(task ? 34016 : 34014);
+  reportTouch(task ? 34016 : 34014);
   if (!task)
     return navigationController()->push(std::make_shared<TaskListAutoBackupViewController>(), true);
   if (path.section == kRunning) return transfers::toggle(task);
@@ -316,7 +312,7 @@ void ZVTaskTableViewController::pauseAndStartAction() {
   const bool starts = pauseAndStarButton_->isSelected();
   platform::log(base::LogLevel::debug, kModuleUI,
                 starts ? "启动全部未完成的上传下载任务" : "暂停全部未完成的上传下载任务");
-  count(starts ? 34010 : 34009);
+  reportTouch(starts ? 34010 : 34009);
   starts ? transfers::startAll() : transfers::pauseAll();
   pauseAndStarButton_->setSelected(!starts);
   tellDone(starts ? "任务已启动" : "任务已暂停", starts);

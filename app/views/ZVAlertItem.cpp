@@ -6,7 +6,7 @@
 #include "platform/ui/view/Screen.h"
 
 void ZVAlertItem::reportAndOpen(const QString& url, std::optional<int64_t> statCode) {
-  if (statCode) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(*statCode);
+  if (statCode) reportTouch(*statCode);
   const ui::Window* const window = ui::Screen::main().keyWindow();
   const ui::PagePtr root = window ? window->rootController() : nullptr;
   if (root && !url.isEmpty()) routes::open(*root, route::Link{url});

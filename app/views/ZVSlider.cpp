@@ -106,7 +106,7 @@ ui::View* ZVSlider::hitTest(QPointF point) {
 }
 
 void ZVSlider::touchesBegan(const ui::Touch& touch) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kTouchCode);
+  reportTouch(kTouchCode);
   showContentView();
   setHighlighted(true);
   beginTrackingPoint_ = touch.in(this);

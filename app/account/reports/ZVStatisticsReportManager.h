@@ -45,3 +45,8 @@ class ZVStatisticsReportManager final
   platform::QueueTimer reportTimer_;
   platform::Observer observer_{this};
 };
+
+/// Counts a tap. The codes are those of zv3Statistics.
+inline void reportTouch(int64_t code) {
+  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+}

@@ -40,7 +40,7 @@ ZVDocumentViewController::ZVDocumentViewController()
 }
 
 void ZVDocumentViewController::switchContent(int index) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kFilters[index].touchCode);
+  reportTouch(kFilters[index].touchCode);
   currentIndex_ = index;
   selectedSet().clear();  // a delete must not take what the filter hides
   hideRefreshView();

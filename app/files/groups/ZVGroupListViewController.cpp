@@ -63,10 +63,10 @@ ui::CellPtr ZVGroupListViewController::cellForItemAtIndexPath(ui::CollectionView
 void ZVGroupListViewController::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   if (const auto group = itemAt(path).as<ZelvarGroup>()) return didSelectedObject(group);
   ZVUIAlbumAddAction::executeInViewController(*this);
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31020);
+  reportTouch(31020);
 }
 
 void ZVGroupListViewController::didSelectedObject(const ZelvarGroupPtr& group) {
   navigationController()->push(std::make_shared<ZVGroupImageViewController>(group), true);
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31021);
+  reportTouch(31021);
 }

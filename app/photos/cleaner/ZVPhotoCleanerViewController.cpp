@@ -119,7 +119,7 @@ void ZVPhotoCleanerViewController::setShowLoadingIndicator(bool shows) {
 // ---- Cleaning.
 
 void ZVPhotoCleanerViewController::cleanAction() {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kCleanTouchEvent);
+  reportTouch(kCleanTouchEvent);
   isCleaning_ = isVerifying_ = true;
   updateControls();
   setShowLoadingIndicator(true);

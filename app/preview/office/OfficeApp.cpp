@@ -72,7 +72,7 @@ bool isEditable(const ZelvarFile& file) {
 }
 
 void edit(const ZelvarFile& file) {
-  ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(kEditTouch);
+  reportTouch(kEditTouch);
   platform::UrlOpener& opener = platform::Application::shared()->urlOpener();
   const QString scheme = ZVFileUtils::officeURLSchemePrefix(file.name());
   if (!opener.canOpen(encoded(scheme + "-wopi-support-1605:"))) {

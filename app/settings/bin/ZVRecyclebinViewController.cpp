@@ -3,11 +3,11 @@
 #include <QSet>
 
 #include "app/account/CloudSettingManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/screens/LoadingTitleView.h"
-#include "app/settings/PageSupport.h"
 #include "app/share/ZVDropDownAction.h"
 #include "app/views/XKActivityIndicatorView.h"
 #include "app/views/ZVMessageTip.h"
@@ -56,9 +56,7 @@ void ZVRecyclebinViewController::viewDidLoad() {
   loadingTitleView()->titleButton()->onTap(toggleChooser);
   loadingTitleView()->titleImageButton()->onTap(toggleChooser);
   const auto edit = defaultEditButtonItem();
-  static_cast<ui::Control&>(*edit->customView()).onTap([](ui::Control&) {
-    settings::reportTouch(33014);
-  });
+  static_cast<ui::Control&>(*edit->customView()).onTap([](ui::Control&) { reportTouch(33014); });
   navigationItem()->setRightItem(edit);
   setChooser(nullptr);
 }
@@ -152,7 +150,7 @@ void ZVRecyclebinViewController::willDismissWithSelectedObject(ZVTitleChouseView
   if (!entry) return;
   const BinOrder order{entry->type};
   setViewOrder(order);
-  settings::reportTouch(order == BinOrder::deletionTime ? 33011 : 33012);
+  reportTouch(order == BinOrder::deletionTime ? 33011 : 33012);
 }
 
 void ZVRecyclebinViewController::setViewOrder(BinOrder order) {
@@ -165,7 +163,7 @@ void ZVRecyclebinViewController::setViewOrder(BinOrder order) {
 
 void ZVRecyclebinViewController::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell,
                                                           ui::Button&) {
-  settings::reportTouch(33013);
+  reportTouch(33013);
   const ZelvarItemPtr item = cell.currentCellItem().as<ZelvarItem>();
   const auto ask = [&](Action action) { return weakly([=, this] { confirm(action, {item}); }); };
   ZVDropDownAction::actionWithBlockDict({{ZVDropDownAction::kDelete, ask(Action::erase)},
@@ -252,7 +250,7 @@ void ZVRecyclebinViewController::makeToolBarItems() {
   if (!bottomToolBarItems().empty()) return;
   const auto item = [this](const char* title, Action action, int64_t statCode) {
     return ui::BarItem::text(title, weakly([=, this](ui::BarItem&) {
-                               settings::reportTouch(statCode);
+                               reportTouch(statCode);
                                confirm(action, selectedItems());
                              }));
   };

@@ -3,6 +3,7 @@
 #include "app/account/ZVConfigManager.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/account/ZVUserManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/ConfigKeys.h"
@@ -204,7 +205,7 @@ ui::CellPtr ToolBoxTableViewController::cellForRowAtIndexPath(ui::TableView&, ui
 void ToolBoxTableViewController::didTapRow(ui::IndexPath path) {
   const ToolBoxTableViewItem row = sections_[path.section][path.item];
   platform::log(LogLevel::debug, kModuleUI, "点击" + row.itemName);
-  if (row.statCode != 0) settings::reportTouch(row.statCode);
+  if (row.statCode != 0) reportTouch(row.statCode);
   row.open();
 }
 
@@ -225,7 +226,7 @@ void ToolBoxTableViewController::setUpActivityButton() {
 
 void ToolBoxTableViewController::onActivitityIconPressed() {
   if (navigationController()->topPage() != this) return;
-  settings::reportTouch(33002);
+  reportTouch(33002);
   if (!isStWebRefreshed_) return ZVMessageTip::warnning("刷新信息中，请稍后重试");
   settings::push<ActivityWebViewController>(*this);
   hideActRedDot();

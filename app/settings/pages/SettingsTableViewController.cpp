@@ -2,6 +2,7 @@
 
 #include "app/account/CloudSettingManager.h"
 #include "app/account/ZVLoginManager.h"
+#include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
 #include "app/common/DeviceEx.h"
 #include "app/common/NotificationNames.h"
@@ -121,7 +122,7 @@ ui::CellPtr SettingsTableViewController::cellForRowAtIndexPath(ui::TableView&, u
 void SettingsTableViewController::didTapRow(ui::IndexPath path) {
   const ZVSettingItem& item = itemAt(path);
   platform::log(base::LogLevel::debug, kModuleUI, "点击" + item.title());
-  if (item.statCode()) settings::reportTouch(*item.statCode());
+  if (item.statCode()) reportTouch(*item.statCode());
   if (item.disabled()) return;
   if (const ui::PagePtr page = item.targetViewController()) return settings::push(*this, page);
   switch (item.name()) {

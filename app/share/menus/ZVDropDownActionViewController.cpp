@@ -128,7 +128,7 @@ void ZVDropDownActionViewController::showActions() {
     icons.back().tapped = weakly([this, &action] {
       executeOperation(action.key);
       if (!action.statisticsCode) return;
-      ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(action.statisticsCode);
+      reportTouch(action.statisticsCode);
     });
   }
   actionStrip_->setIcons(std::move(icons));

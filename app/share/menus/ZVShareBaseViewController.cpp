@@ -42,7 +42,7 @@ IconStrip::Icon ZVShareBaseViewController::iconOf(const ShareEntranceInfo& info,
                                                   int statisticsCode) {
   return {info.label, info.icon, weakly([this, entrance = info.entrance, statisticsCode] {
             pressShareIconWithEntrance(entrance);
-            ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(statisticsCode);
+            reportTouch(statisticsCode);
           })};
 }
 

@@ -83,7 +83,7 @@ bool ZVSchemeManager::openURL(const QString& url, ZVTransitionType animation) {
 bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVariantMap& options) {
   if (options.contains("push_id")) {
     const int64_t code = platform::integerValue(options["push_id"].toString());
-    ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(code);
+    reportTouch(code);
   }
   if (url.text().isEmpty()) return false;
   shell::logInfo("url scheme to invoke zelvar is " + masked(url));

@@ -107,7 +107,7 @@ void MainFrameViewController::setSelectedIndex(int index) {
 
 bool MainFrameViewController::shouldSelectTab(ui::TabBarController&, int index) {
   if (index != selectedIndex()) {
-    ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(lookOf(tabs_[index]).tapCode);
+    reportTouch(lookOf(tabs_[index]).tapCode);
   } else if (auto* const page = dynamic_cast<TabPage*>(selectedStack()->topPage())) {
     page->tabBarControllerDidAgainSelected();
   }

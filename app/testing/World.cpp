@@ -45,6 +45,13 @@ std::string World::addFolder(const std::string& name, const std::string& parent,
   return key;
 }
 
+void World::refuse(const std::string& command, int code, int times) {
+  home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
+                              .value = code,
+                              .times = times,
+                              .command = command});
+}
+
 void World::setOnline(bool online) {
   using Answer = runtime::SimulatedNetwork::Answer;
   isOnline_ = online;

@@ -35,6 +35,8 @@ class World {
   std::string addFolder(const std::string& name, const std::string& parent = {},
                         uint64_t user = kUser);
 
+  /// The service refuses the next requests of this command with the code and does nothing.
+  void refuse(const std::string& command, int code = 77777, int times = 1);
   /// Takes the network away from all phones and tells them, or brings it back.
   void setOnline(bool online);
   bool isOnline() const { return isOnline_; }

@@ -54,10 +54,6 @@ class Actions : public app::testing::AppTest {
     }));
   }
   service::AccessFaults& faults() { return world.home.access().faults(); }
-  void refuseOnce(const char* command) {
-    faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = command});
-  }
   void askToDelete(const ZelvarItemList& items) {
     phone.run([&] {
       ZVUIDeleteFilesAction::deleteItems(items, page,
@@ -119,7 +115,7 @@ TEST_F(Actions, DeletesInBatchesAndReportsTheFirstError) {
   driver.settle();
   EXPECT_EQ(faults().count("2509"), 0u);
 
-  refuseOnce("2509");
+  world.refuse("2509");
   askToDelete(items);
   EXPECT_TRUE(driver.sees("删除文件30天内可在回收站找回"));
   driver.tap("删除250个文件");
@@ -150,7 +146,7 @@ TEST_F(Actions, ADeletedNoteDoesNotComeBackWithItsUnsentSave) {
   phone.run([&] { wrapper->saveNoteWithTitle("note", "one", {}); });
   driver.waitUntil(
       [&] { return ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*wrapper); });
-  refuseOnce("14003");
+  world.refuse("14003");
   phone.run([&] { wrapper->saveNoteWithTitle("note", "two", {}); });
   driver.wait(5);
   askToDelete({wrapper->note()});
@@ -231,7 +227,7 @@ TEST_F(Actions, RenameAsksAgainUntilANameIsAccepted) {
   enterName("a.tar", "A.TAR");
   driver.waitFor("与原文件名相同");
   driver.wait(1);
-  refuseOnce("2605");
+  world.refuse("2605");
   enterName("A.TAR", "b");
   driver.waitFor("文件重命名失败");
   driver.wait(1);

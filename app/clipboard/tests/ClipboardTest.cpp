@@ -178,7 +178,7 @@ TEST_F(ClipboardTest, KeepsWhatWasNotSent) {
 }
 
 TEST_F(ClipboardTest, RetriesThreeTimesForEachLogin) {
-  faults().add({.kind = Fault::Kind::businessCode, .value = 1000, .times = 99, .command = kFetch});
+  world.refuse(kFetch, 1000, 99);
   for (const size_t expected : {4, 5}) {
     fetch();
     driver.wait(20);

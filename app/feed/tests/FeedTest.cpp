@@ -88,10 +88,6 @@ class FeedTest : public OtherScreens, public app::testing::AppTest {
     driver.wait(2);
     tap(action);
   }
-  void refuseOnce(const char* command) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = command});
-  }
 
   /// The service joins what happens within ten minutes.
   void endEntry() { driver.wait(601); }
@@ -252,7 +248,7 @@ TEST_F(FeedTest, AFailedLoadKeepsWhatIsCachedAndAPullTriesAgain) {
 
   addFiles({"b.txt"});
   phone.restart();
-  refuseOnce(kList);
+  world.refuse(kList);
   feed = &phone.show<ZVFeedListViewController>();
   driver.waitFor("拉列表失败!");
   rest();
@@ -420,7 +416,7 @@ TEST_F(FeedTest, HidesTheChosenItemThoughTheListChangesUnderTheQuestion) {
   addFiles({"a.txt", "b.txt"});
   open();
   for (const bool isRefused : {true, false}) {
-    if (isRefused) refuseOnce("27072");
+    if (isRefused) world.refuse("27072");
     tap(kMenu);  // of b.txt, the newer one
     chooseInMenu("隐藏");
     if (!isRefused) addFiles({"new.txt"}, otherFolder());

@@ -88,10 +88,6 @@ class TypedList : public app::testing::AppTest {
     phone.run([&] { (list->*action)(); });
     driver.settle();
   }
-  void refuseOnce(const char* command) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = command});
-  }
   ZelvarFilePtr fileAt(int row) {
     return phone.get([&] { return list->itemAt({2, row}).as<ZelvarFile>(); });
   }
@@ -135,7 +131,7 @@ TEST_F(TypedList, AFailedDeleteBringsTheRowsBack) {
   driver.tap("10.txt");
   driver.settle();
   phone.screenshot("typed-editing");
-  refuseOnce("2509");
+  world.refuse("2509");
   driver.tap(kDelete);
   driver.settle();
   phone.screenshot("typed-delete");
@@ -203,7 +199,7 @@ TEST_F(TypedList, StarsShowWhatTheCloudHas) {
 
   const ZelvarFilePtr plain = fileAt(0);
   const ZelvarFilePtr starred = fileAt(1);
-  refuseOnce("2625");
+  world.refuse("2625");
   star({"阿姨.doc", "2.txt"}, "收藏失败");
   EXPECT_FALSE(plain->isStared());
   EXPECT_TRUE(starred->isStared());

@@ -50,7 +50,7 @@ TEST_F(FilesTabTest, ARefusedDeleteLeavesTheListAsTheCloudHasIt) {
   open();
   tap("Trip");
   for (const bool isRefused : {true, false}) {
-    if (isRefused) refuseOnce("2509");
+    if (isRefused) world.refuse("2509");
     select({"a.txt"});
     tap(kDelete);
     tap("删除1个文件");

@@ -113,10 +113,6 @@ class FilesTabTest : public app::testing::AppTest {
   std::string shown() {
     return driver.texts().filter(QRegularExpression("\\.[a-z][a-z3]+$")).join(' ').toStdString();
   }
-  void refuseOnce(const char* command, int code = 77777) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = code, .command = command});
-  }
 
   ZVTypeFrameViewController* frame = nullptr;
   ui::NavigationController* stack = nullptr;

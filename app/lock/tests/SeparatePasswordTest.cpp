@@ -203,7 +203,7 @@ TEST_F(SeparatePasswordTest, OnlyAVerdictOfTheServiceCountsAsWrong) {
 
   world.setOnline(true);
   driver.wait(5);
-  faults().add({.kind = Fault::Kind::businessCode, .value = 1914, .command = "11005"});
+  world.refuse("11005", 1914);
   tap("下一步");
   closeAlert("密码错误");
   EXPECT_EQ(wrongCount(Manager::Counter::modify), 1);
@@ -216,7 +216,7 @@ TEST_F(SeparatePasswordTest, SendsOnePasswordAtATimeAndReportsARefusedDeletion) 
   setAtService("secret");
   open("关闭独立密码");
   faults().add({.kind = Fault::Kind::late, .value = 3000, .command = "11005"});
-  faults().add({.kind = Fault::Kind::businessCode, .value = 1000, .command = "11003"});
+  world.refuse("11003", 1000);
   for (const char* const password : {"secret", "wrong"}) {
     enter(password);
     driver.tap("确定");
@@ -224,7 +224,7 @@ TEST_F(SeparatePasswordTest, SendsOnePasswordAtATimeAndReportsARefusedDeletion) 
   driver.waitFor("独立密码关闭失败");
   EXPECT_EQ(faults().count("11005"), 1);
 
-  faults().add({.kind = Fault::Kind::businessCode, .value = 101, .command = "11003"});
+  world.refuse("11003", 101);
   enter("secret");
   tap("确定");
   driver.waitFor("独立密码已关闭");

@@ -108,10 +108,6 @@ class PhotosTab : public app::testing::AppTest {
   std::vector<std::string> shown() {
     return phone.get([&] { return namesIn(topGrid()->sectionArray()); });
   }
-  void refuse(const char* command) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = command});
-  }
 
   Timeline* tab = nullptr;
 
@@ -159,7 +155,7 @@ TEST_F(PhotosTab, GroupsByDayAndPlace) {
 TEST_F(PhotosTab, NamesPlacesAndKeepsThemForAStartWithoutNetwork) {
   addTrip();
   world.addFile("plan.txt", "no photo");
-  refuse("243600");
+  world.refuse("243600");
   open();
   EXPECT_THAT(shown(), ElementsAre("d", "c", "ba"));
   phone.run([&] { tab->showNewest(); });
@@ -244,7 +240,7 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
   tap("搜索地点");
   driver.type("月球");
   driver.waitFor("没有找到相关地点");
-  refuse("243602");
+  world.refuse("243602");
   driver.erase(2);
   driver.type("火星");
   driver.waitFor("加载失败");
@@ -253,7 +249,7 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
   rest();
   EXPECT_FALSE(driver.sees("西湖"));
 
-  refuse("26500");
+  world.refuse("26500");
   tap("埃菲尔铁塔");
   EXPECT_TRUE(phone.get([&] { return tab->sectionObjectsForPoi("巴黎").empty(); }));
   tap("埃菲尔铁塔");
@@ -292,7 +288,7 @@ TEST_F(PhotosTab, TheListOfATagLoadsItsPagesAlsoAfterAFailure) {
     driver.drag({180, 600}, {180, 100});
     rest();
   };
-  refuse("243430");
+  world.refuse("243430");
   flick();
   EXPECT_EQ(count(), 40);
   flick();

@@ -249,8 +249,7 @@ TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
     EXPECT_FALSE(driver.sees("拍摄时间"));
     EXPECT_FALSE(driver.sees("加载中..."));
   }
-  world.home.access().faults().add(
-      {.kind = Fault::Kind::businessCode, .value = 9'999, .command = "245810"});
+  world.refuse("245810", 9'999);
   show();
   EXPECT_TRUE(driver.sees("加载失败")) << "for a code without a text of its own";
 }

@@ -200,8 +200,7 @@ TEST_F(MediaPage, SaysWhatIsWrongWithAFile) {
 
 TEST_F(MediaPage, ARefusalWithoutATextOfItsOwnIsTold) {
   world.addFile("clip.mov", media("clip.mov"));
-  world.home.access().faults().add(
-      {.kind = service::AccessFault::Kind::businessCode, .value = 9'999, .command = "2402"});
+  world.refuse("2402", 9'999);
   open("clip.mov");
   EXPECT_TRUE(shows("加载失败，请重试"));
 }

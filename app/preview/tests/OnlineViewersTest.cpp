@@ -25,7 +25,6 @@
 namespace {
 
 using app::testing::cloudListing;
-using Fault = service::AccessFault;
 using Viewer = ZVPreviewDocumentFileViewController;
 namespace files = platform::files;
 
@@ -59,10 +58,6 @@ class OnlineViewer : public PreviewTest {
                             desk::WebNavigation::other);
     });
     return calls();
-  }
-  void refuse(const char* command, int code, int times = 1) {
-    world.home.access().faults().add(
-        {.kind = Fault::Kind::businessCode, .value = code, .times = times, .command = command});
   }
 
   desk::testing::WebRecorder* page = nullptr;
@@ -129,7 +124,7 @@ TEST_F(DocumentPage, DownloadsWhatCannotBeShownOnline) {
     SCOPED_TRACE(failure);
     const QString name = QString::number(failure) + ".txt";
     world.addFile(name.toStdString(), "the text of " + name.toStdString());
-    if (failure == refused) refuse("2414", 1020);
+    if (failure == refused) world.refuse("2414", 1020);
     open(name);
     if (failure == broken) {
       phone.run([&] { page->events.failed({platform::kHttpErrorDomain, platform::httpRefused}); });
@@ -240,7 +235,7 @@ TEST_F(Editing, LeavesForTheOfficeAppAndComesBackToTheNewVersion) {
 
 TEST_F(Editing, GivesUpAfterTwoRequests) {
   edit();
-  refuse("218047", 1020, 9);
+  world.refuse("218047", 1020, 9);
   comeBack(launched.value(14));
   driver.waitFor("拉取最新文件失败，请稍后重试");
   EXPECT_EQ(asked("218047"), 2u);
@@ -346,30 +341,30 @@ TEST_F(ArchivePage, ExtractsIntoTheChosenFolderAndOpensIt) {
 TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   world.addFile("cut.zip", contentOf(PREVIEW_FILES "/trip.zip").substr(0, 200));
   openListed("cut.zip");
-  refuse("2626", 10606);
+  world.refuse("2626", 10606);
   for (const int code : {10606, 1013}) {
     driver.tap("全部解压");
     driver.waitFor(ZelvarErrorMessage::errorMessgeForCode(code), 20);
   }
   phone.screenshot("archive-error");
-  refuse("2626", 9'999);
+  world.refuse("2626", 9'999);
   driver.tap("全部解压");
   driver.waitFor("解压失败");
   EXPECT_TRUE(driver.sees("全部解压"));
 
-  refuse("2414", 1020);
+  world.refuse("2414", 1020);
   open("trip.zip");
   EXPECT_TRUE(driver.sees("在线预览错误, 请尝试下载后本地查看"));
   EXPECT_TRUE(driver.sees("无法预览此文件"));
 
-  refuse("245232", 1064);
+  world.refuse("245232", 1064);
   phone.run([&] {
     container->currentPreviewItem().as<ZelvarFile>()->setIsShare(true);
     container->reloadData();
   });
   driver.waitFor("解析中,请稍后重试");
   EXPECT_FALSE(driver.sees("全部解压"));
-  refuse("245232", 9'999);
+  world.refuse("245232", 9'999);
   phone.run([&] { container->reloadData(); });
   driver.waitFor("在线预览错误, 请尝试下载后本地查看");
 }

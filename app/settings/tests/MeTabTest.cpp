@@ -190,8 +190,8 @@ TEST_F(Favourites, ListFilesAndNotesByTheTimeOfTheirStar) {
 }
 
 TEST_F(Favourites, AreNotCalledEmptyWhenTheyCouldNotBeRead) {
-  refuseOnce("14040");
-  refuseOnce("26113");
+  world.refuse("14040");
+  world.refuse("26113");
   open({"收藏夹"});
   EXPECT_FALSE(driver.sees("收藏为空"));
   EXPECT_TRUE(driver.sees("读取列表失败"));
@@ -204,12 +204,12 @@ TEST_F(Favourites, AFailedListKeepsItsItemsWhileTheOtherIsRenewed) {
   show<ZVFavouriteViewController>();
   EXPECT_TRUE(driver.sees("关闭"));
   starFile("a.txt");
-  refuseOnce("14040");
+  world.refuse("14040");
   pull();
   EXPECT_EQ(shownFiles(), "a.txt note.txt");
 
   starNote("later.txt");
-  refuseOnce("26113");
+  world.refuse("26113");
   faults().add({.value = 500, .command = "14040"});
   driver.drag({180, 260}, {180, 560}, 0.6);
   EXPECT_TRUE(driver.waitUntil([&] {

@@ -51,9 +51,6 @@ class MeTabTest : public app::testing::AppTest {
   }
 
   service::AccessFaults& faults() { return world.home.access().faults(); }
-  void refuseOnce(const char* command, int code = 77777) {
-    faults().add({.kind = Fault::Kind::businessCode, .value = code, .command = command});
-  }
   /// From the root into the bin.
   void throwAway(const std::string& fileId, const std::string& dirkey = {}) {
     world.inCloud([&](service::CloudCaller& cloud) {

@@ -258,7 +258,7 @@ TEST_F(RecycleBin, DoesNotCallRestoredWhatAnotherDeviceHasErased) {
 
 TEST_F(RecycleBin, TellsOfFailuresAndKeepsItsRows) {
   fill(2);
-  refuseOnce("2702");
+  world.refuse("2702");
   open();
   driver.tap("回收站");
   driver.waitFor("读取列表失败(77777)");
@@ -269,7 +269,7 @@ TEST_F(RecycleBin, TellsOfFailuresAndKeepsItsRows) {
   rest();
   EXPECT_FALSE(driver.sees("下拉重新加载"));
 
-  refuseOnce("2708");
+  world.refuse("2708");
   restoreTop(1);
   driver.waitFor(ui::containing("还原失败(77777)"));
   rest();

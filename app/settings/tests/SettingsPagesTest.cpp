@@ -133,7 +133,7 @@ TEST_F(SettingsPages, SignsOutAfterAConfirmation) {
 TEST_F(SettingsPages, FeedbackArrivesOnceAndWithTheLog) {
   open({"设置", "帮助与反馈", "反馈"});
   phone.screenshot("feedback");
-  refuseOnce("17003");
+  world.refuse("17003");
   driver.tap("发送");
   driver.waitFor("发送失败");
   rest();

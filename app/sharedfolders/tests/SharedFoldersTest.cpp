@@ -133,10 +133,6 @@ class SharedFolders : public ::testing::Test {
     as(user, [&](AlbumCaller& caller) { albums = caller.albums(); });
     return albums;
   }
-  void refuseOnce(const char* command) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = command});
-  }
   static std::string photo(int number) {
     return samples::Photo{.number = number, .size = {400, 300}}.jpeg();
   }
@@ -158,7 +154,7 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
   owner.tapFor("下一步", "请输入目录名称");
   owner.driver.tap({180, 215});
   owner.replaceText("Trip");
-  refuseOnce("245200");
+  world.refuse("245200");
   owner.tapFor("下一步", "共享目录创建失败");
   owner.driver.tap(owner.driver.frameOf("下一步").center(), 2);
   owner.driver.wait(3);
@@ -166,7 +162,7 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
   owner.phone.screenshot("invite");
 
   // Without the partners' apps the link leaves by the entrances that need none.
-  refuseOnce("12100");
+  world.refuse("12100");
   owner.tapFor("KX邀请好友", "获取分享链接失败");
   owner.tap({"KX邀请好友"});
   owner.phone.screenshot("invite-sheet");
@@ -208,7 +204,7 @@ TEST_F(SharedFolders, AnOperationOfOneLightsTheDotOfTheOtherUntilTheFolderIsOpen
   owner.tap({"Trip", kMembers, "名称"});
   owner.phone.screenshot("rename");
   owner.replaceText("Journey");
-  refuseOnce("245228");
+  world.refuse("245228");
   owner.tapFor("保存", "重命名失败!");
   owner.tapFor("保存", "修改成功");
   EXPECT_TRUE(owner.driver.sees("成员") && owner.driver.sees("Journey"));
@@ -310,7 +306,7 @@ TEST_F(SharedFolders, ThePreviewPagesInTheOrderShownAndItsBarActsOnTheFileShown)
   guest.phone.screenshot("preview");
 
   guest.tap({ui::picture("zelvar_down")});
-  refuseOnce("245231");
+  world.refuse("245231");
   guest.tapFor("确定", "转存失败!");
   guest.tapFor("确定", "转存成功");
   EXPECT_EQ(guest.roll.cloudNames(kGuest), BackupPhone::Names{"1.jpg"});
@@ -346,7 +342,7 @@ TEST_F(SharedFolders, TheMenuOfARowActsOnItsItem) {
   EXPECT_EQ(informed->shareCreaterUin(), kOwner);
   EXPECT_EQ(informed->shareRootDirKey().toStdString(), trip);
 
-  refuseOnce("245221");
+  world.refuse("245221");
   for (const char* outcome : {"删除失败!", "删除成功"}) {
     guest.openMenu("sub");
     EXPECT_FALSE(guest.driver.sees("下载") || guest.driver.sees("复制链接"));
@@ -375,7 +371,7 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   owner.tap({kRemoveMark});
   owner.phone.screenshot("members-remove");
   const double rowBelow = owner.driver.frameOf("取消").top();
-  refuseOnce("245204");
+  world.refuse("245204");
   owner.tap({"移除"});
   owner.tapFor("确定踢出", "踢出失败: 77777");
   owner.tap({kRemoveMark, "移除"});

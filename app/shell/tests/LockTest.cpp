@@ -193,8 +193,7 @@ TEST_F(SeparatePasswordLoginTest, OnlyTheRightPasswordFinishesTheLogin) {
   submit("wrong");
   closeAlert("独立密码错误");
   for (int failures = 0; failures < 3; ++failures) {
-    world.home.access().faults().add(
-        {.kind = service::AccessFault::Kind::businessCode, .value = 1000, .command = "11005"});
+    world.refuse("11005", 1000);
     submit("secret");
     driver().waitFor(ui::picture("ico_tip_err"));
     driver().wait(3);

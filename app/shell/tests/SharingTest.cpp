@@ -210,8 +210,7 @@ TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) 
   tap({"取消"});
   EXPECT_EQ(copies(), 0);
 
-  world.home.access().faults().add(
-      {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = "2301"});
+  world.refuse("2301");
   for (const char* name : {"refused.txt", "wanted.txt"}) {
     drop(name, name);
     tap({"保存"});
@@ -266,8 +265,7 @@ TEST_F(Sharing, AShareLinkIsSavedIntoOneOfTheLastFourFolders) {
   for (const auto& [name, key] : folders) tap({"选择其它路径", name.c_str(), "确定"});
   tap({"Zelvar/A"});
   phone.screenshot("save-link");
-  world.home.access().faults().add(
-      {.kind = service::AccessFault::Kind::businessCode, .value = 77777, .command = "12005"});
+  world.refuse("12005");
   driver.tap("保存");
   driver.waitFor("转存失败!");
   EXPECT_EQ(history(), "A C B D");

@@ -103,7 +103,7 @@ TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
   settle();
   EXPECT_EQ(cloudText(), "three");
 
-  world.home.access().faults().add({AccessFault::Kind::businessCode, 77, 1, "14003"});
+  world.refuse("14003", 77);
   save("refused");
   phone.driver().waitFor("操作失败!");
   save("four");
@@ -134,7 +134,7 @@ TEST_F(Notes, GoOutOnceTheServiceIsBack) {
 }
 
 TEST_F(Notes, ANewOneIsAddedOnceHoweverOftenItIsSaved) {
-  world.home.access().faults().add({AccessFault::Kind::businessCode, 77, 1, "14001"});
+  world.refuse("14001", 77);
   save("refused");
   phone.driver().waitFor("操作失败!");
   world.home.access().faults().add({AccessFault::Kind::late, 3000, 1, "14001"});

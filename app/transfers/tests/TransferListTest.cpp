@@ -64,11 +64,6 @@ class TransferList : public app::testing::AppTest {
     driver.wait(0.01);
   }
 
-  void refuseUploads(int code, int times) {
-    world.home.access().faults().add(
-        {service::AccessFault::Kind::businessCode, code, times, "2301"});
-  }
-
   void openList() {
     driver.wait(1);
     const auto running = picture("navbar_ic_upload_uploading");
@@ -187,7 +182,7 @@ TEST_F(TransferList, AFailureShowsTheServersTipWhosePageRestartsAll) {
     desk::testing::WebRecorder::install(page);
     ZVClientParamERRCodeTip::sharedInstance()->loadErrorInfo();
   });
-  refuseUploads(1053, 1);
+  world.refuse("2301", 1053);
   upload("合同.pdf");
   driver.waitFor(picture("navbar_ic_upload_fail"));
   openList();
@@ -218,12 +213,12 @@ TEST_F(TransferList, TheMenuRetriesOrClearsFailedTasksOnly) {
   EXPECT_FALSE(driver.isEnabled("重试失败项"));
   driver.tap("取消");
 
-  refuseUploads(1013, 1);
+  world.refuse("2301", 1013);
   upload("a.txt");
   driver.wait(3);
   choose("重试失败项");
   EXPECT_TRUE(driver.sees("已完成(1)"));
-  refuseUploads(1013, 1);
+  world.refuse("2301", 1013);
   upload("b.txt");
   driver.wait(3);
   choose("清除失败项");
@@ -269,10 +264,7 @@ TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
     driver.wait(20);
     EXPECT_FALSE(driver.sees("自动备份已完成"));
   };
-  world.home.access().faults().add({.kind = service::AccessFault::Kind::businessCode,
-                                    .value = 1000,
-                                    .times = 100,
-                                    .command = "26114"});
+  world.refuse("26114", 1000, 100);
   restartWith(platform::photos::Authorization::authorized);
   EXPECT_TRUE(driver.sees("正在等待扫描"));
 

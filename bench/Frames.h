@@ -1,11 +1,10 @@
 #pragma once
 
-#include <time.h>
-
 #include <QCoreApplication>
 #include <QFile>
 
 #include "base/Wait.h"
+#include "bench/Measure.h"
 #include "platform/foundation/Folders.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
@@ -19,14 +18,9 @@
 /// Of this thread alone, so that a busy machine does not count.
 template <class Work>
 double milliseconds(const Work& work) {
-  const auto now = [] {
-    timespec time{};
-    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-    return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-  };
-  const double begin = now();
+  const double begin = threadMilliseconds();
   work();
-  return now() - begin;
+  return threadMilliseconds() - begin;
 }
 
 struct FrameTimer {

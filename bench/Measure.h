@@ -1,10 +1,12 @@
 #pragma once
 
 #include <sys/resource.h>
+#include <time.h>
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <fstream>
 #include <string>
 
 #include "base/Clock.h"
@@ -16,6 +18,34 @@ double seconds(const Work& work) {
   const int64_t begin = base::clock().monotonicUs();
   work();
   return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
+}
+
+/// Amount per second, the best of some rounds.
+template <class Work>
+double best(double amount, const Work& work) {
+  double shortest = 1e9;
+  for (int round = 0; round < 5; ++round) shortest = std::min(shortest, seconds(work));
+  return amount / shortest;
+}
+
+inline double clockMilliseconds(clockid_t clock) {
+  timespec time{};
+  clock_gettime(clock, &time);
+  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
+}
+
+/// The processor time of this thread, which a busy machine does not stretch.
+inline double threadMilliseconds() {
+  return clockMilliseconds(CLOCK_THREAD_CPUTIME_ID);
+}
+
+/// The memory that this program has now.
+inline double residentMegabytes() {
+  std::ifstream facts("/proc/self/statm");
+  long total = 0;
+  long resident = 0;
+  facts >> total >> resident;
+  return static_cast<double>(resident) * 4096 / 1e6;
 }
 
 /// The most memory that this program has had.

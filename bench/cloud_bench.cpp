@@ -12,6 +12,7 @@
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/CloudCaller.h"
@@ -23,15 +24,9 @@ constexpr int kClients = 8;
 constexpr int kFolders = 100;
 constexpr size_t kBlock = 524'288;
 
-double secondsOf(const std::function<void()>& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return static_cast<double>(base::clock().monotonicUs() - begin) / 1e6;
-}
-
 /// Runs the work of all clients side by side.
 double together(const std::function<void(int client)>& work) {
-  return secondsOf([&] {
+  return seconds([&] {
     std::atomic<int> left = kClients;
     for (int client = 0; client < kClients; ++client) {
       base::globalExecutor()->post([&, client] {

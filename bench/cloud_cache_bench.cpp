@@ -3,13 +3,13 @@
 // The caches of a user with 100,000 photos, each figure beside SQLite alone doing the same inserts
 // and reads in the same run.
 #include <cstdio>
-#include <fstream>
 
 #include "base/Digest.h"
 #include "base/Process.h"
 #include "base/Text.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "bench/SamplePhotos.h"
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/protocol/Envelope.h"
@@ -57,17 +57,7 @@ class ReadyContext final : public xpZelvarSDKContext {
 
 template <class Work>
 double milliseconds(const Work& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return static_cast<double>(base::clock().monotonicUs() - begin) / 1000;
-}
-
-double memoryMb() {
-  std::ifstream facts("/proc/self/statm");
-  long total = 0;
-  long resident = 0;
-  facts >> total >> resident;
-  return static_cast<double>(resident) * 4096 / 1e6;
+  return 1000 * seconds(work);
 }
 
 // SQLite alone: the same table with the same indexes, and nothing around it.
@@ -176,7 +166,7 @@ int main() {
   size_t files = 0;
   double category = 1e9;
   double plainCategory = 1e9;
-  const double before = memoryMb();
+  const double before = residentMegabytes();
   double most = 0;
   for (int round = 0; round < kRounds; ++round) {
     plainCategory =
@@ -184,7 +174,7 @@ int main() {
                    readPlainly(*plain, "WHERE type = 2 OR type = 4 ORDER BY mtime DESC");
                  }));
     category = std::min(category, wholeCategory(files));
-    most = std::max(most, memoryMb());
+    most = std::max(most, residentMegabytes());
   }
   std::printf(
       "whole category, %zu rows   %7.0f ms   SQLite alone %7.0f ms   ratio %.2f   %.0f MB\n", files,

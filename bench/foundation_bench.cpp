@@ -14,19 +14,12 @@
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "platform/foundation/Archive.h"
 #include "platform/foundation/Queue.h"
 #include "platform/foundation/UserDefaults.h"
 
 namespace {
-
-/// Amount per second.
-template <class Work>
-double speed(double amount, const Work& work) {
-  const int64_t begin = base::clock().monotonicUs();
-  work();
-  return amount * 1e6 / static_cast<double>(base::clock().monotonicUs() - begin);
-}
 
 /// The best of some rounds of each, in turn, so that a busy machine slows both.
 template <class Work, class Limit>
@@ -35,8 +28,8 @@ void compare(const char* what, double amount, const Work& work, const char* limi
   double best = 0;
   double bestLimit = 0;
   for (int round = 0; round < 5; ++round) {
-    best = std::max(best, speed(amount, work));
-    bestLimit = std::max(bestLimit, speed(amount, limit));
+    best = std::max(best, amount / seconds(work));
+    bestLimit = std::max(bestLimit, amount / seconds(limit));
   }
   std::printf("%-36s %12.0f /s   %s %12.0f /s   ratio %.2f\n", what, best, limitName, bestLimit,
               best / bestLimit);

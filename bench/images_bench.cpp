@@ -1,18 +1,17 @@
 // links: app_images app_images_testing platform_ui platform_foundation
 #include <benchmark/benchmark.h>
-#include <time.h>
 
 #include <QBuffer>
 #include <QGuiApplication>
 #include <QImageReader>
 #include <algorithm>
-#include <fstream>
 
 #include "app/images/TZImageCache.h"
 #include "app/images/TZImageLoader.h"
 #include "app/images/TZImageView.h"
 #include "app/images/testing/PictureServer.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -29,21 +28,6 @@ using ui::Image;
 
 constexpr int kPhotos = 100'000;
 constexpr int kFiles = 500;  // the photos repeat, their keys do not
-
-/// Of this thread alone, so that a busy machine does not count.
-double milliseconds() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
-double residentMb() {
-  std::ifstream file("/proc/self/statm");
-  long total = 0;
-  long resident = 0;
-  file >> total >> resident;
-  return static_cast<double>(resident) * 4096 / 1e6;
-}
 
 /// As rich in detail as a photo: waves of several lengths.
 QByteArray photo(int width, int height, int seed = 0) {
@@ -67,12 +51,12 @@ void thumbnail(benchmark::State& state) {
   double own = 0;
   double bare = 0;
   for (auto _ : state) {
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     benchmark::DoNotOptimize(draw.processOperation(decodePicture(file, {93, 93})));
-    const double middle = milliseconds();
+    const double middle = threadMilliseconds();
     benchmark::DoNotOptimize(QImage::fromData(file));
     own += middle - begin;
-    bare += milliseconds() - middle;
+    bare += threadMilliseconds() - middle;
     state.SetIterationTime((middle - begin) / 1000);
   }
   state.counters["per_second"] = 1000 * static_cast<double>(state.iterations()) / own;
@@ -153,7 +137,7 @@ void flick(benchmark::State& state) {
   int whole = 0;
   for (auto _ : state) {
     const int64_t next = base::clock().monotonicMs() + 16;
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     y += 37.5;
     grid->setOffset({0, y});
     frame();
@@ -167,16 +151,16 @@ void flick(benchmark::State& state) {
   state.counters["worst_ms"] = frames.back();
   state.counters["whole_frames"] = whole / static_cast<double>(frames.size());
 
-  const double before = residentMb();
+  const double before = residentMegabytes();
   double most = 0;
   const double end = grid->contentSize().height() - window->height();
   for (; y < end; y += window->height()) {
     grid->setOffset({0, y});
     frame();
-    most = std::max(most, residentMb());
+    most = std::max(most, residentMegabytes());
   }
   while (!isThere()) frame();
-  state.counters["memory_mb"] = residentMb();
+  state.counters["memory_mb"] = residentMegabytes();
   state.counters["memory_before"] = before;
   state.counters["memory_most"] = most;
   state.counters["cache_mb"] =

@@ -12,6 +12,7 @@
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
+#include "bench/Measure.h"
 #include "sdk/link/login/QelLoginManager.h"
 #include "sdk/link/request/testing/TestPhone.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
@@ -27,21 +28,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-constexpr int kRounds = 5;
 const std::string kKey = "0123456789abcdef";
-
-/// Amount per second, the best of some rounds.
-template <class Work>
-double best(double amount, const Work& work) {
-  double result = 0;
-  for (int round = 0; round < kRounds; ++round) {
-    const int64_t begin = base::clock().monotonicUs();
-    work();
-    result =
-        std::max(result, amount * 1e6 / static_cast<double>(base::clock().monotonicUs() - begin));
-  }
-  return result;
-}
 
 void print(const char* what, const char* unit, double figure, const char* limitName, double limit) {
   std::printf("%-28s %9.1f %s   %s %9.1f   ratio %.2f\n", what, figure, unit, limitName, limit,

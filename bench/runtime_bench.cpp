@@ -11,6 +11,7 @@
 #include "base/Bytes.h"
 #include "base/Wait.h"
 #include "base/net/HttpServer.h"
+#include "bench/Measure.h"
 #include "sdk/runtime/CXPHttpClient.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/Tea.h"
@@ -18,21 +19,7 @@
 
 namespace {
 
-constexpr int kRounds = 5;
 constexpr int64_t kGigabyte = 1 << 30;
-
-/// Amount per second, the best of some rounds.
-template <class Work>
-double best(double amount, const Work& work) {
-  double result = 0;
-  for (int round = 0; round < kRounds; ++round) {
-    const int64_t begin = base::clock().monotonicUs();
-    work();
-    result =
-        std::max(result, amount * 1e6 / static_cast<double>(base::clock().monotonicUs() - begin));
-  }
-  return result;
-}
 
 void print(const char* what, const char* unit, double figure, const char* limitName, double limit) {
   std::printf("%-28s %8.2f %s   %s %8.2f   ratio %.2f\n", what, figure, unit, limitName, limit,

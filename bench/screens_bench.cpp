@@ -1,6 +1,5 @@
 // links: app_screens app_pager_testing samples platform_ui platform_foundation
 #include <benchmark/benchmark.h>
-#include <time.h>
 
 #include <QFile>
 #include <QGuiApplication>
@@ -67,13 +66,6 @@ class Photos final : public ZVCollectionViewController {
   const int sections_;
 };
 
-/// Of this thread alone, so that a busy machine does not count.
-double milliseconds() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
 /// Thumbnails as the cloud sends them, in files.
 void makeFiles(const QString& folder) {
   std::mt19937 random(1);
@@ -106,13 +98,13 @@ struct Page {
 
   /// Lays out and paints what changed, as the phone does it for each frame.
   double frame(const std::function<void()>& change = {}) {
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     QCoreApplication::processEvents();  // pictures that have come
     if (change) change();
     ui::Screen::main().layoutNow();
     QPainter painter(&screen);
     ui::Screen::main().paint(painter, ui::Screen::main().bounds());
-    return milliseconds() - begin;
+    return threadMilliseconds() - begin;
   }
 
   const std::shared_ptr<Photos> photos;
@@ -147,15 +139,15 @@ void choose() {
   Page page(1);
   Photos& photos = *page.photos;
   report("begin to choose", {page.frame([&] { photos.setEditing(true); })});
-  const double begin = milliseconds();
+  const double begin = threadMilliseconds();
   benchmark::DoNotOptimize(ListSection(kPhotos).data());
-  report("  of which for new memory", {milliseconds() - begin});
+  report("  of which for new memory", {threadMilliseconds() - begin});
   std::vector<double> all;
   ZVCollectionResuableHeaderView header;
   for (int i = 0; i < 10; ++i) {
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     photos.didSelectedWithSectionIndex(header, 0, i % 2 == 0);
-    all.push_back(milliseconds() - begin);
+    all.push_back(threadMilliseconds() - begin);
     page.frame();
   }
   report("select all, and none", all);
@@ -171,9 +163,9 @@ void choose() {
   const auto slideTo = [&](double y) {
     list.setOffset({0, y});
     x = x == 100 ? 300 : 100;
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     finger.move(0, {x, 400});
-    steps.push_back(milliseconds() - begin);
+    steps.push_back(threadMilliseconds() - begin);
     page.frame();
   };
   for (int i = 0; i <= 500; ++i) slideTo(end * i / 500);

@@ -1,12 +1,11 @@
 // links: platform_ui platform_foundation
 #include <benchmark/benchmark.h>
-#include <time.h>
 
 #include <QGuiApplication>
 #include <algorithm>
 #include <cstdio>
-#include <fstream>
 
+#include "bench/Measure.h"
 #include "platform/foundation/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/lists/CollectionView.h"
@@ -25,14 +24,6 @@ namespace {
 using namespace ui;
 
 constexpr int kItems = 100'000;
-
-double residentMb() {
-  std::ifstream file("/proc/self/statm");
-  long total = 0;
-  long resident = 0;
-  file >> total >> resident;
-  return static_cast<double>(resident) * 4096 / 1e6;
-}
 
 Image thumbnail(int number, double side) {
   return drawImage({side, side}, 2, true, [&](QPainter& painter, const QRectF& rect) {
@@ -97,13 +88,6 @@ struct Source final : Object, CollectionDataSource {
   }
 };
 
-/// Of this thread alone, so that a busy machine does not count.
-double milliseconds() {
-  timespec time{};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) * 1e3 + static_cast<double>(time.tv_nsec) / 1e6;
-}
-
 struct Screenful {
   double side;
   double gap;
@@ -112,8 +96,8 @@ struct Screenful {
 
 void flick(benchmark::State& state, const Screenful& kind) {
   ImageHost host;
-  const double before = residentMb();
-  const double start = milliseconds();
+  const double before = residentMegabytes();
+  const double start = threadMilliseconds();
   auto window = std::make_shared<Window>();
   auto layout = std::make_shared<FlowLayout>();
   layout->setItemSize(kind.side > 0 ? QSizeF(kind.side, kind.side) : QSizeF(375, 55));
@@ -132,25 +116,25 @@ void flick(benchmark::State& state, const Screenful& kind) {
     Screen::main().paint(painter, Screen::main().bounds());
   };
   paint();
-  const double first = milliseconds() - start;
-  const double memory = residentMb() - before;
+  const double first = threadMilliseconds() - start;
+  const double memory = residentMegabytes() - before;
 
   double total = 0;
   double worst = 0;
   double bare = 0;
   double y = 0;
   for (auto _ : state) {
-    const double begin = milliseconds();
+    const double begin = threadMilliseconds();
     y += 37.5;  // 2,300 points a second
     list->setOffset({0, y});
     paint();
-    const double one = milliseconds() - begin;
+    const double one = threadMilliseconds() - begin;
     total += one;
     worst = std::max(worst, one);
     state.SetIterationTime(one / 1000);
 
     const auto frames = list->visiblePaths();
-    const double limit = milliseconds();
+    const double limit = threadMilliseconds();
     QPainter painter(&screen);
     painter.fillRect(screen.rect(), Qt::white);
     const QFont large = systemFont(32);
@@ -168,7 +152,7 @@ void flick(benchmark::State& state, const Screenful& kind) {
       painter.drawText(at + QPoint(134, 86), detail(path.item));
     }
     painter.end();
-    bare += milliseconds() - limit;
+    bare += threadMilliseconds() - limit;
   }
   state.counters["cells"] = static_cast<double>(list->visiblePaths().size());
   state.counters["bare_ms"] = bare / static_cast<double>(state.iterations());
@@ -195,9 +179,9 @@ void shrinkFrame(benchmark::State& state) {
   FrameScaler frame({750, 1334}, output);
   double bare = 0;
   for (auto _ : state) {
-    const double start = milliseconds();
+    const double start = threadMilliseconds();
     frame.update(frame.canvas().rect());
-    const double end = milliseconds();
+    const double end = threadMilliseconds();
     state.SetIterationTime((end - start) / 1e3);
     const std::clock_t allThreads = std::clock();
     benchmark::DoNotOptimize(

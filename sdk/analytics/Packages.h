@@ -3,6 +3,7 @@
 #include <map>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
 /// What the analytics send, in the tagged format and packed with gzip.
@@ -21,10 +22,10 @@ struct Event {
 
   static constexpr auto fields() {
     using qelkel::required;
-    return std::tuple{required(0, &Event::id),        required(1, &Event::timeMs),
-                      required(2, &Event::userId),    required(3, &Event::name),
-                      required(4, &Event::isSucceed), required(5, &Event::elapse),
-                      required(6, &Event::size),      required(7, &Event::params)};
+    return base::fieldList(required(0, &Event::id), required(1, &Event::timeMs),
+                           required(2, &Event::userId), required(3, &Event::name),
+                           required(4, &Event::isSucceed), required(5, &Event::elapse),
+                           required(6, &Event::size), required(7, &Event::params));
   }
 };
 
@@ -38,9 +39,9 @@ struct Batch {
 
   static constexpr auto fields() {
     using qelkel::required;
-    return std::tuple{required(0, &Batch::appKey), required(1, &Batch::channelId),
-                      required(2, &Batch::appVersion), required(3, &Batch::deviceId),
-                      required(4, &Batch::events)};
+    return base::fieldList(required(0, &Batch::appKey), required(1, &Batch::channelId),
+                           required(2, &Batch::appVersion), required(3, &Batch::deviceId),
+                           required(4, &Batch::events));
   }
 };
 

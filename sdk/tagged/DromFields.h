@@ -3,7 +3,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <utility>
 
 /// How the tagged format sees C++ values. A struct that travels lists its fields once:
@@ -12,7 +11,7 @@
 ///     int32_t type = -1;
 ///     Bytes token;
 ///     static constexpr auto fields() {
-///       return std::tuple{optional(0, &TokenInfo::type), optional(1, &TokenInfo::token)};
+///       return base::fieldList(optional(0, &TokenInfo::type), optional(1, &TokenInfo::token));
 ///     }
 ///   };
 ///

@@ -70,9 +70,8 @@ class DromInputStream {
   template <Struct S>
   void readFields(S& value) {
     value = S{};
-    std::apply(
-        [&](const auto&... field) { (read(value.*field.member, field.tag, field.required), ...); },
-        S::fields());
+    S::fields()(
+        [&](const auto&... field) { (read(value.*field.member, field.tag, field.required), ...); });
   }
 
   /// Stands before the field with the tag afterwards, or answers that this struct has none.

@@ -57,8 +57,7 @@ class DromOutputStream {
   /// The fields alone, as a whole message begins.
   template <Struct S>
   void writeFields(const S& value) {
-    std::apply([&](const auto&... field) { (write(value.*field.member, field.tag), ...); },
-               S::fields());
+    S::fields()([&](const auto&... field) { (write(value.*field.member, field.tag), ...); });
   }
 
  protected:

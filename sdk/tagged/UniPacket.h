@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <tuple>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 #include "sdk/tagged/UniAttribute.h"
 
@@ -26,12 +26,12 @@ struct RequestPacket {
 
   static constexpr auto fields() {
     using qelkel::required;
-    return std::tuple{
-        required(1, &RequestPacket::iVersion),     required(2, &RequestPacket::cPacketType),
+    return base::fieldList(
+        required(1, &RequestPacket::iVersion), required(2, &RequestPacket::cPacketType),
         required(3, &RequestPacket::iMessageType), required(4, &RequestPacket::iRequestId),
         required(5, &RequestPacket::sServantName), required(6, &RequestPacket::sFuncName),
-        required(7, &RequestPacket::sBuffer),      required(8, &RequestPacket::iTimeout),
-        required(9, &RequestPacket::context),      required(10, &RequestPacket::status)};
+        required(7, &RequestPacket::sBuffer), required(8, &RequestPacket::iTimeout),
+        required(9, &RequestPacket::context), required(10, &RequestPacket::status));
   }
 };
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FieldList.h"
 #include "sdk/crash/wire/Packages.h"
 
 /// One report as it is stored: what travels, and what only the phone needs.
@@ -13,7 +14,8 @@ struct TolmExpObj {
   size_t encLen = 0;
 
   static constexpr auto fields() {
-    return std::tuple{tolm::required(0, &TolmExpObj::report), tolm::required(1, &TolmExpObj::hash),
-                      tolm::required(2, &TolmExpObj::time)};
+    return base::fieldList(tolm::required(0, &TolmExpObj::report),
+                           tolm::required(1, &TolmExpObj::hash),
+                           tolm::required(2, &TolmExpObj::time));
   }
 };

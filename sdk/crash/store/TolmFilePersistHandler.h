@@ -4,6 +4,7 @@
 #include <functional>
 #include <memory>
 
+#include "base/FieldList.h"
 #include "sdk/crash/CrashSafeMutex.h"
 #include "sdk/crash/store/TolmExpObj.h"
 
@@ -17,8 +18,8 @@ struct TolmCrashMetaData {
 
   static constexpr auto fields() {
     using S = TolmCrashMetaData;
-    return std::tuple{tolm::required(0, &S::file), tolm::required(1, &S::time),
-                      tolm::required(2, &S::hasNew), tolm::required(3, &S::uplaoded)};
+    return base::fieldList(tolm::required(0, &S::file), tolm::required(1, &S::time),
+                           tolm::required(2, &S::hasNew), tolm::required(3, &S::uplaoded));
   }
 };
 
@@ -66,11 +67,11 @@ class TolmFilePersistHandler {
  private:
   struct Index {
     std::map<std::string, TolmCrashMetaData> byHash;
-    static constexpr auto fields() { return std::tuple{tolm::required(0, &Index::byHash)}; }
+    static constexpr auto fields() { return base::fieldList(tolm::required(0, &Index::byHash)); }
   };
   struct Summaries {
     std::vector<tolm::SummaryInfo> list;
-    static constexpr auto fields() { return std::tuple{tolm::required(0, &Summaries::list)}; }
+    static constexpr auto fields() { return base::fieldList(tolm::required(0, &Summaries::list)); }
   };
   using Choice = std::function<bool(const std::string& hash, const TolmCrashMetaData&)>;
 

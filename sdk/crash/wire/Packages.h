@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
 /// What the crash reporter and its server exchange, in the tagged format. The field names, slips
@@ -40,9 +41,9 @@ struct AppInfo {
 
   static constexpr auto fields() {
     using S = AppInfo;
-    return std::tuple{optional(0, &S::processName), optional(1, &S::cpuArchVersion),
-                      optional(2, &S::processUUID), optional(3, &S::processBaseAddr),
-                      optional(4, &S::version),     optional(5, &S::values)};
+    return base::fieldList(optional(0, &S::processName), optional(1, &S::cpuArchVersion),
+                           optional(2, &S::processUUID), optional(3, &S::processBaseAddr),
+                           optional(4, &S::version), optional(5, &S::values));
   }
 };
 
@@ -51,7 +52,7 @@ struct AppSession {
   std::vector<std::string> events;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &AppSession::sessionId), optional(1, &AppSession::events)};
+    return base::fieldList(optional(0, &AppSession::sessionId), optional(1, &AppSession::events));
   }
 };
 
@@ -64,7 +65,7 @@ struct Attachment {
 
   static constexpr auto fields() {
     using S = Attachment;
-    return std::tuple{optional(0, &S::type), optional(1, &S::fileName), optional(2, &S::data)};
+    return base::fieldList(optional(0, &S::type), optional(1, &S::fileName), optional(2, &S::data));
   }
 };
 
@@ -92,23 +93,23 @@ struct ExceptionUpload {
 
   static constexpr auto fields() {
     using S = ExceptionUpload;
-    return std::tuple{required(0, &S::crashType),        required(1, &S::cashTime),
-                      optional(2, &S::exceptionType),    optional(3, &S::causedBy),
-                      optional(4, &S::excepitonAddress), optional(5, &S::threadName),
-                      optional(6, &S::callStack),        optional(7, &S::allStacks),
-                      required(8, &S::expUid),           optional(9, &S::sessionInfo),
-                      optional(10, &S::dcount),          optional(11, &S::userId),
-                      optional(12, &S::deviceId),        optional(13, &S::appInfo),
-                      optional(14, &S::appInfoList),     optional(15, &S::unusedImages),
-                      optional(16, &S::attachmentList),  optional(17, &S::valueMap),
-                      optional(18, &S::userMap)};
+    return base::fieldList(
+        required(0, &S::crashType), required(1, &S::cashTime), optional(2, &S::exceptionType),
+        optional(3, &S::causedBy), optional(4, &S::excepitonAddress), optional(5, &S::threadName),
+        optional(6, &S::callStack), optional(7, &S::allStacks), required(8, &S::expUid),
+        optional(9, &S::sessionInfo), optional(10, &S::dcount), optional(11, &S::userId),
+        optional(12, &S::deviceId), optional(13, &S::appInfo), optional(14, &S::appInfoList),
+        optional(15, &S::unusedImages), optional(16, &S::attachmentList),
+        optional(17, &S::valueMap), optional(18, &S::userMap));
   }
 };
 
 struct ExceptionUploadPackage {
   std::vector<ExceptionUpload> list;
 
-  static constexpr auto fields() { return std::tuple{required(0, &ExceptionUploadPackage::list)}; }
+  static constexpr auto fields() {
+    return base::fieldList(required(0, &ExceptionUploadPackage::list));
+  }
 };
 
 /// One use of the app.
@@ -124,8 +125,9 @@ struct SummaryInfo {
   bool operator==(const SummaryInfo&) const = default;
   static constexpr auto fields() {
     using S = SummaryInfo;
-    return std::tuple{required(0, &S::startTime), required(1, &S::startType),
-                      optional(2, &S::userid), optional(3, &S::proc), optional(4, &S::sessionId)};
+    return base::fieldList(required(0, &S::startTime), required(1, &S::startType),
+                           optional(2, &S::userid), optional(3, &S::proc),
+                           optional(4, &S::sessionId));
   }
 };
 
@@ -139,8 +141,9 @@ struct UserInfoPackage {
 
   static constexpr auto fields() {
     using S = UserInfoPackage;
-    return std::tuple{required(0, &S::type), optional(1, &S::proceName), optional(2, &S::deviceId),
-                      optional(3, &S::summaryInfos), optional(4, &S::valueMap)};
+    return base::fieldList(required(0, &S::type), optional(1, &S::proceName),
+                           optional(2, &S::deviceId), optional(3, &S::summaryInfos),
+                           optional(4, &S::valueMap));
   }
 };
 
@@ -148,7 +151,7 @@ struct UserInfoPackage {
 struct MixPackage {
   std::map<int32_t, Bytes> mixMap;
 
-  static constexpr auto fields() { return std::tuple{required(0, &MixPackage::mixMap)}; }
+  static constexpr auto fields() { return base::fieldList(required(0, &MixPackage::mixMap)); }
 };
 
 /// What the server allows, and where reports go.
@@ -165,10 +168,10 @@ struct Strategy {
   bool operator==(const Strategy&) const = default;
   static constexpr auto fields() {
     using S = Strategy;
-    return std::tuple{required(0, &S::enable),      required(1, &S::userInfoEnable),
-                      required(2, &S::queryEnable), optional(3, &S::url),
-                      optional(4, &S::expUrl),      optional(5, &S::encKey),
-                      optional(6, &S::encPubKey),   optional(7, &S::valueMap)};
+    return base::fieldList(required(0, &S::enable), required(1, &S::userInfoEnable),
+                           required(2, &S::queryEnable), optional(3, &S::url),
+                           optional(4, &S::expUrl), optional(5, &S::encKey),
+                           optional(6, &S::encPubKey), optional(7, &S::valueMap));
   }
 };
 
@@ -190,12 +193,11 @@ struct RequestPkg {
 
   static constexpr auto fields() {
     using S = RequestPkg;
-    return std::tuple{required(0, &S::platformId), required(1, &S::productId),
-                      optional(2, &S::bundleId),   optional(3, &S::productVersion),
-                      optional(4, &S::channel),    optional(5, &S::sdkVersion),
-                      required(6, &S::cmd),        optional(7, &S::sBuffer),
-                      optional(8, &S::model),      optional(9, &S::hardwareOs),
-                      optional(10, &S::reserved),  optional(11, &S::sessionId)};
+    return base::fieldList(
+        required(0, &S::platformId), required(1, &S::productId), optional(2, &S::bundleId),
+        optional(3, &S::productVersion), optional(4, &S::channel), optional(5, &S::sdkVersion),
+        required(6, &S::cmd), optional(7, &S::sBuffer), optional(8, &S::model),
+        optional(9, &S::hardwareOs), optional(10, &S::reserved), optional(11, &S::sessionId));
   }
 };
 
@@ -211,8 +213,8 @@ struct ResponsePkg {
 
   static constexpr auto fields() {
     using S = ResponsePkg;
-    return std::tuple{required(0, &S::result), required(1, &S::cmd), optional(2, &S::sBuffer),
-                      optional(3, &S::gateWayIp), optional(4, &S::serverTime)};
+    return base::fieldList(required(0, &S::result), required(1, &S::cmd), optional(2, &S::sBuffer),
+                           optional(3, &S::gateWayIp), optional(4, &S::serverTime));
   }
 };
 

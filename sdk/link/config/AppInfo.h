@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/Serializable.h"
 
 /// What the application says of itself when it starts the link.
@@ -21,7 +22,7 @@ struct AppInfo {
   std::string channel;
 
   static constexpr auto fields() {
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"appId", &AppInfo::appId}, xml::Field{"appType", &AppInfo::appType},
         xml::Field{"appKey", &AppInfo::appKey}, xml::Field{"appName", &AppInfo::appName},
         xml::Field{"appVersion", &AppInfo::appVersion}, xml::Field{"puv", &AppInfo::puv},

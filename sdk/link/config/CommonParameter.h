@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "base/Clock.h"
+#include "base/FieldList.h"
 #include "sdk/link/config/Serializable.h"
 
 /// Times, sizes and samples of the link. The server changes them; see ConfigManager for threads.
@@ -64,7 +65,7 @@ struct CommonParameter {
 
   static constexpr auto fields() {
     using P = CommonParameter;
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"connectionCount", &P::connectionCount},
         xml::Field{"connectTimeout", &P::connectTimeout},
         xml::Field{"sendTimeout", &P::sendTimeout}, xml::Field{"recvTimeout", &P::recvTimeout},

@@ -6,6 +6,7 @@
 
 #include "base/Deployment.h"
 #include "base/Executor.h"
+#include "base/FieldList.h"
 #include "sdk/link/config/AppInfo.h"
 #include "sdk/link/config/CommonParameter.h"
 #include "sdk/link/config/IpInfoCenter.h"
@@ -22,10 +23,10 @@ struct LoginConfig {
 
   static constexpr auto fields() {
     using C = LoginConfig;
-    return std::tuple(xml::Field{"stateExpireTimeForKX", &C::stateExpireTimeForKX},
-                      xml::Field{"stateExpireTimeForGabblo", &C::stateExpireTimeForGabblo},
-                      xml::Field{"expiredTimeMsg", &C::expiredTimeMsg},
-                      xml::Field{"reLoginMsg", &C::reLoginMsg});
+    return base::fieldList(xml::Field{"stateExpireTimeForKX", &C::stateExpireTimeForKX},
+                           xml::Field{"stateExpireTimeForGabblo", &C::stateExpireTimeForGabblo},
+                           xml::Field{"expiredTimeMsg", &C::expiredTimeMsg},
+                           xml::Field{"reLoginMsg", &C::reLoginMsg});
   }
 };
 
@@ -34,8 +35,8 @@ struct LogCtrlInfo {
   uint32_t logLevelEndTime = 0;
 
   static constexpr auto fields() {
-    return std::tuple(xml::Field{"logLevel", &LogCtrlInfo::logLevel},
-                      xml::Field{"logLevelEndTime", &LogCtrlInfo::logLevelEndTime});
+    return base::fieldList(xml::Field{"logLevel", &LogCtrlInfo::logLevel},
+                           xml::Field{"logLevelEndTime", &LogCtrlInfo::logLevelEndTime});
   }
 };
 
@@ -90,7 +91,7 @@ class ConfigManager {
 
   static constexpr auto fields() {
     using C = ConfigManager;
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"suid", &C::suid}, xml::Field{"uin", &C::uin},
         xml::Field{"appInfo", &C::appInfo}, xml::Field{"logCtrlInfo", &C::logCtrlInfo},
         xml::Field{"commParameter", &C::commParameter}, xml::Field{"deviceToken", &C::deviceToken},

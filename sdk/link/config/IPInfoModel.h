@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/AddressTypes.h"
 #include "sdk/link/config/Serializable.h"
 
@@ -45,9 +46,10 @@ struct IPInfoModel {
 
   static constexpr auto fields() {
     using M = IPInfoModel;
-    return std::tuple(xml::Field{"ip", &M::ip}, xml::Field{"port", &M::port},
-                      xml::Field{"domain", &M::domain}, xml::Field{"apnBitmap", &M::apnBitmap},
-                      xml::Field{"protocol", &M::protocol}, xml::Field{"type", &M::type},
-                      xml::Field{"apnInUse", &M::apnInUse}, xml::Field{"apnInfo", &M::apnInfo});
+    return base::fieldList(xml::Field{"ip", &M::ip}, xml::Field{"port", &M::port},
+                           xml::Field{"domain", &M::domain}, xml::Field{"apnBitmap", &M::apnBitmap},
+                           xml::Field{"protocol", &M::protocol}, xml::Field{"type", &M::type},
+                           xml::Field{"apnInUse", &M::apnInUse},
+                           xml::Field{"apnInfo", &M::apnInfo});
   }
 };

@@ -2,6 +2,7 @@
 
 #include <string>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/AddressTypes.h"
 #include "sdk/link/config/Serializable.h"
 
@@ -17,8 +18,8 @@ struct IpInfo {
   std::string toString() const;
 
   static constexpr auto fields() {
-    return std::tuple(xml::Field{"apnType", &IpInfo::apnType}, xml::Field{"ip", &IpInfo::ip},
-                      xml::Field{"port", &IpInfo::port}, xml::Field{"remark", &IpInfo::remark},
-                      xml::Field{"sourceType", &IpInfo::sourceType});
+    return base::fieldList(xml::Field{"apnType", &IpInfo::apnType}, xml::Field{"ip", &IpInfo::ip},
+                           xml::Field{"port", &IpInfo::port}, xml::Field{"remark", &IpInfo::remark},
+                           xml::Field{"sourceType", &IpInfo::sourceType});
   }
 };

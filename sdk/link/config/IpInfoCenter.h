@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/Deployment.h"
+#include "base/FieldList.h"
 #include "sdk/link/config/AppInfo.h"
 #include "sdk/link/config/IPInfoModel.h"
 #include "sdk/link/config/IpInfo.h"
@@ -69,22 +70,22 @@ class IpInfoCenter {
 
   static constexpr auto fields() {
     using C = IpInfoCenter;
-    return std::tuple(xml::Field{"portList", &C::portList, "port"},
-                      xml::Field{"cdnPortList", &C::cdnPortList, "port"},
-                      xml::Field{"detectIpList", &C::detectIpList, "ipInfo"},
-                      xml::Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
-                      xml::Field{"installedIpList", &C::installedIpList_, "ipInfo"},
-                      xml::Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
-                      xml::Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
-                      xml::Field{"freeIpList", &C::freeIpList, "ipInfo"},
-                      xml::Field{"latestIp", &C::latestIp},
-                      xml::Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap},
-                      xml::Field{"bssid2carrier", &C::bssid2carrier},
-                      xml::Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort},
-                      xml::Field{"isUseTestIp", &C::isUseTestIp}, xml::Field{"testIp", &C::testIp},
-                      xml::Field{"wwanCarrierType", &C::wwanCarrierType},
-                      xml::Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
-                      xml::Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
+    return base::fieldList(
+        xml::Field{"portList", &C::portList, "port"},
+        xml::Field{"cdnPortList", &C::cdnPortList, "port"},
+        xml::Field{"detectIpList", &C::detectIpList, "ipInfo"},
+        xml::Field{"optimumIpList", &C::optimumIpList, "ipInfo"},
+        xml::Field{"installedIpList", &C::installedIpList_, "ipInfo"},
+        xml::Field{"backupReportIpList", &C::backupReportIpList, "ipInfo"},
+        xml::Field{"backupPicReportIpList", &C::backupPicReportIpList, "ipInfo"},
+        xml::Field{"freeIpList", &C::freeIpList, "ipInfo"}, xml::Field{"latestIp", &C::latestIp},
+        xml::Field{"wifiOptimumIpMap", &C::wifiOptimumIpMap},
+        xml::Field{"bssid2carrier", &C::bssid2carrier},
+        xml::Field{"wifiOptimumIpPort", &C::wifiOptimumIpPort},
+        xml::Field{"isUseTestIp", &C::isUseTestIp}, xml::Field{"testIp", &C::testIp},
+        xml::Field{"wwanCarrierType", &C::wwanCarrierType},
+        xml::Field{"tcpParallelConnectionCount", &C::tcpParallelConnectionCount},
+        xml::Field{"httpParallelConnectionCount", &C::httpParallelConnectionCount});
   }
 
  private:

@@ -3,6 +3,7 @@
 #include <cstdint>
 #include <string>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/Serializable.h"
 
 /// One upload of logs that was asked for, by the server or by the application, and has not ended.
@@ -37,7 +38,7 @@ struct LogUploadInfo {
 
   static constexpr auto fields() {
     using I = LogUploadInfo;
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"time", &I::time}, xml::Field{"reportLogLevel", &I::reportLogLevel},
         xml::Field{"reportBeginTime", &I::reportBeginTime},
         xml::Field{"reportEndTime", &I::reportEndTime}, xml::Field{"ip", &I::ip},

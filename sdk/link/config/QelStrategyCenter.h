@@ -4,6 +4,7 @@
 #include <string>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/Serializable.h"
 
 /// A strategy that the server tries out on some users: those whose number ends between
@@ -23,8 +24,8 @@ struct QelStrategy {
 
   static constexpr auto fields() {
     using S = QelStrategy;
-    return std::tuple(xml::Field{"sid", &S::sid}, xml::Field{"name", &S::name},
-                      xml::Field{"uinMin", &S::uinMin}, xml::Field{"uinMax", &S::uinMax});
+    return base::fieldList(xml::Field{"sid", &S::sid}, xml::Field{"name", &S::name},
+                           xml::Field{"uinMin", &S::uinMin}, xml::Field{"uinMax", &S::uinMax});
   }
 };
 

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/link/config/Serializable.h"
 
 /// What an application remembers of starts that went wrong. The link keeps it and does not read it.
@@ -25,7 +26,7 @@ struct QelDataSafeModeState {
 
   static constexpr auto fields() {
     using S = QelDataSafeModeState;
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"crashCnt", &S::crashCnt}, xml::Field{"loginFailCnt", &S::loginFailCnt},
         xml::Field{"forceSafeMode", &S::forceSafeMode},
         xml::Field{"disableActiveFeeds", &S::disableActiveFeeds},
@@ -60,7 +61,7 @@ struct QelDataSafeModeCfg {
 
   static constexpr auto fields() {
     using C = QelDataSafeModeCfg;
-    return std::tuple(
+    return base::fieldList(
         xml::Field{"startDuration", &C::startDuration}, xml::Field{"crashMax", &C::crashMax},
         xml::Field{"loginFailMax", &C::loginFailMax}, xml::Field{"downloadURL", &C::downloadURL},
         xml::Field{"crashClearItems", &C::crashClearItems},

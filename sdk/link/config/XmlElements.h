@@ -161,13 +161,11 @@ bool readElementFromParentElement(const tinyxml2::XMLElement& parent, const char
 
 template <xml::Serializable Record>
 void serializeToXml(const Record& record, tinyxml2::XMLElement& element) {
-  std::apply([&](const auto&... field) { (xml::writeField(element, record, field), ...); },
-             Record::fields());
+  Record::fields()([&](const auto&... field) { (xml::writeField(element, record, field), ...); });
 }
 
 template <xml::Serializable Record>
 void deserializeFromXml(Record& record, const tinyxml2::XMLElement& element) {
-  std::apply([&](const auto&... field) { (xml::readField(element, record, field), ...); },
-             Record::fields());
+  Record::fields()([&](const auto&... field) { (xml::readField(element, record, field), ...); });
   if constexpr (requires { record.afterRead(); }) record.afterRead();
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "base/Files.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelLog.h"
@@ -18,7 +19,7 @@ struct QelListDataStore {
   std::vector<qelkel::Bytes> bodies;
 
   static constexpr auto fields() {
-    return std::tuple{qelkel::optional(0, &QelListDataStore::bodies)};
+    return base::fieldList(qelkel::optional(0, &QelListDataStore::bodies));
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
 /// The messages of the splash service, a business command of the long connection. Each travels as
@@ -23,10 +24,10 @@ struct FlashScreenRptUnit {
 
   static constexpr auto fields() {
     using S = FlashScreenRptUnit;
-    return std::tuple{optional(0, &S::id),         optional(1, &S::showCount),
-                      optional(2, &S::clickCount), optional(3, &S::shutCount),
-                      optional(4, &S::unused),     optional(5, &S::unused),
-                      optional(6, &S::unused)};
+    return base::fieldList(optional(0, &S::id), optional(1, &S::showCount),
+                           optional(2, &S::clickCount), optional(3, &S::shutCount),
+                           optional(4, &S::unused), optional(5, &S::unused),
+                           optional(6, &S::unused));
   }
 };
 
@@ -39,8 +40,8 @@ struct GPS_V2 {
 
   static constexpr auto fields() {
     using S = GPS_V2;
-    return std::tuple{optional(0, &S::latitude), optional(1, &S::longitude), optional(2, &S::type),
-                      optional(3, &S::altitude)};
+    return base::fieldList(optional(0, &S::latitude), optional(1, &S::longitude),
+                           optional(2, &S::type), optional(3, &S::altitude));
   }
 };
 
@@ -56,10 +57,10 @@ struct LoadFlashScreenReq {
 
   static constexpr auto fields() {
     using S = LoadFlashScreenReq;
-    return std::tuple{
-        optional(0, &S::reports),       optional(1, &S::unused),        optional(2, &S::unused),
-        optional(3, &S::unused),        optional(4, &S::unused),        optional(5, &S::gps),
-        optional(6, &S::nothingNearby), optional(7, &S::nothingNearby), optional(8, &S::boardId)};
+    return base::fieldList(
+        optional(0, &S::reports), optional(1, &S::unused), optional(2, &S::unused),
+        optional(3, &S::unused), optional(4, &S::unused), optional(5, &S::gps),
+        optional(6, &S::nothingNearby), optional(7, &S::nothingNearby), optional(8, &S::boardId));
   }
 };
 
@@ -76,10 +77,10 @@ struct FlashScreenUnit {
 
   static constexpr auto fields() {
     using S = FlashScreenUnit;
-    return std::tuple{optional(0, &S::id),         optional(1, &S::showCount),
-                      optional(2, &S::clickCount), optional(3, &S::startTime),
-                      optional(4, &S::endTime),    optional(5, &S::pictureUrl),
-                      optional(6, &S::targetUrl),  optional(16, &S::showDurationInMs)};
+    return base::fieldList(optional(0, &S::id), optional(1, &S::showCount),
+                           optional(2, &S::clickCount), optional(3, &S::startTime),
+                           optional(4, &S::endTime), optional(5, &S::pictureUrl),
+                           optional(6, &S::targetUrl), optional(16, &S::showDurationInMs));
   }
 };
 
@@ -88,7 +89,9 @@ struct LoadFlashScreenRsp {
 
   std::vector<FlashScreenUnit> units;
 
-  static constexpr auto fields() { return std::tuple{optional(0, &LoadFlashScreenRsp::units)}; }
+  static constexpr auto fields() {
+    return base::fieldList(optional(0, &LoadFlashScreenRsp::units));
+  }
 };
 
 }  // namespace NS_MOBILE_AD_BANNER

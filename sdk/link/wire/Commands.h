@@ -4,9 +4,9 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <tuple>
 #include <vector>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
 /// The business data of the link's own commands. "reserved" fields travel but mean nothing to us.
@@ -28,9 +28,9 @@ struct SdkConnMgrInfo {
   bool isBackground = false;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &SdkConnMgrInfo::ipPrinciple),
-                      optional(1, &SdkConnMgrInfo::apnType),
-                      optional(2, &SdkConnMgrInfo::isBackground)};
+    return base::fieldList(optional(0, &SdkConnMgrInfo::ipPrinciple),
+                           optional(1, &SdkConnMgrInfo::apnType),
+                           optional(2, &SdkConnMgrInfo::isBackground));
   }
 };
 
@@ -40,8 +40,8 @@ struct QelCmdHandShakeReq {
   SdkConnMgrInfo mgrInfo;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdHandShakeReq::normalSession),
-                      optional(1, &QelCmdHandShakeReq::mgrInfo)};
+    return base::fieldList(optional(0, &QelCmdHandShakeReq::normalSession),
+                           optional(1, &QelCmdHandShakeReq::mgrInfo));
   }
 };
 
@@ -53,8 +53,8 @@ struct QelIpInfo {
   std::string desc;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelIpInfo::ip), optional(1, &QelIpInfo::port),
-                      optional(2, &QelIpInfo::apn), optional(3, &QelIpInfo::desc)};
+    return base::fieldList(optional(0, &QelIpInfo::ip), optional(1, &QelIpInfo::port),
+                           optional(2, &QelIpInfo::apn), optional(3, &QelIpInfo::desc));
   }
 };
 
@@ -69,10 +69,10 @@ struct QelCmdHandShakeRsp {
   int8_t reserved = 0;
 
   static constexpr auto fields() {
-    return std::tuple{
+    return base::fieldList(
         optional(0, &QelCmdHandShakeRsp::result), optional(1, &QelCmdHandShakeRsp::redirectIps),
         optional(2, &QelCmdHandShakeRsp::protocol), optional(3, &QelCmdHandShakeRsp::clientInfo),
-        optional(4, &QelCmdHandShakeRsp::reserved)};
+        optional(4, &QelCmdHandShakeRsp::reserved));
   }
 };
 
@@ -84,9 +84,9 @@ struct QelCmdHeartBeatReq {
   int8_t scene = 0;
 
   static constexpr auto fields() {
-    return std::tuple{
+    return base::fieldList(
         optional(1, &QelCmdHeartBeatReq::pushTime), optional(2, &QelCmdHeartBeatReq::mgrInfo),
-        optional(3, &QelCmdHeartBeatReq::suid), optional(5, &QelCmdHeartBeatReq::scene)};
+        optional(3, &QelCmdHeartBeatReq::suid), optional(5, &QelCmdHeartBeatReq::scene));
   }
 };
 
@@ -99,9 +99,9 @@ struct QelCmdLoginReq {
   std::string suid;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdLoginReq::reserved0),
-                      optional(1, &QelCmdLoginReq::reserved1),
-                      optional(2, &QelCmdLoginReq::reserved2), optional(3, &QelCmdLoginReq::suid)};
+    return base::fieldList(
+        optional(0, &QelCmdLoginReq::reserved0), optional(1, &QelCmdLoginReq::reserved1),
+        optional(2, &QelCmdLoginReq::reserved2), optional(3, &QelCmdLoginReq::suid));
   }
 };
 
@@ -112,8 +112,9 @@ struct QelCmdLoginRsp {
   std::string suid;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdLoginRsp::GTKEY_B2), optional(1, &QelCmdLoginRsp::B2),
-                      optional(2, &QelCmdLoginRsp::reserved2), optional(3, &QelCmdLoginRsp::suid)};
+    return base::fieldList(optional(0, &QelCmdLoginRsp::GTKEY_B2), optional(1, &QelCmdLoginRsp::B2),
+                           optional(2, &QelCmdLoginRsp::reserved2),
+                           optional(3, &QelCmdLoginRsp::suid));
   }
 };
 
@@ -123,8 +124,8 @@ struct QelCmdLoginNoUinReq {
   std::string reserved1;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdLoginNoUinReq::pubKey),
-                      optional(1, &QelCmdLoginNoUinReq::reserved1)};
+    return base::fieldList(optional(0, &QelCmdLoginNoUinReq::pubKey),
+                           optional(1, &QelCmdLoginNoUinReq::reserved1));
   }
 };
 
@@ -138,9 +139,9 @@ struct QelCmdLoginNoUinRsp {
   int64_t reserved2 = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdLoginNoUinRsp::public_serverkey),
-                      optional(1, &QelCmdLoginNoUinRsp::reserved1),
-                      optional(2, &QelCmdLoginNoUinRsp::reserved2)};
+    return base::fieldList(optional(0, &QelCmdLoginNoUinRsp::public_serverkey),
+                           optional(1, &QelCmdLoginNoUinRsp::reserved1),
+                           optional(2, &QelCmdLoginNoUinRsp::reserved2));
   }
 };
 
@@ -153,9 +154,9 @@ struct QelCmdGetUidByBusiIdReq {
   Bytes serverData;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetUidByBusiIdReq::idType),
-                      optional(1, &QelCmdGetUidByBusiIdReq::busiId),
-                      optional(2, &QelCmdGetUidByBusiIdReq::serverData)};
+    return base::fieldList(optional(0, &QelCmdGetUidByBusiIdReq::idType),
+                           optional(1, &QelCmdGetUidByBusiIdReq::busiId),
+                           optional(2, &QelCmdGetUidByBusiIdReq::serverData));
   }
 };
 
@@ -170,10 +171,10 @@ struct UserInfo {
   int8_t profileByte = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &UserInfo::profile0),   optional(1, &UserInfo::profile1),
-                      optional(2, &UserInfo::profile2),   optional(3, &UserInfo::profile3),
-                      optional(4, &UserInfo::profile4),   optional(5, &UserInfo::profile5),
-                      optional(6, &UserInfo::profileByte)};
+    return base::fieldList(optional(0, &UserInfo::profile0), optional(1, &UserInfo::profile1),
+                           optional(2, &UserInfo::profile2), optional(3, &UserInfo::profile3),
+                           optional(4, &UserInfo::profile4), optional(5, &UserInfo::profile5),
+                           optional(6, &UserInfo::profileByte));
   }
 };
 
@@ -191,16 +192,16 @@ struct QelCmdGetUidByBusiIdRsp {
   uint32_t accesstokenExpiresIn = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetUidByBusiIdRsp::isRegister),
-                      optional(1, &QelCmdGetUidByBusiIdRsp::openid),
-                      optional(3, &QelCmdGetUidByBusiIdRsp::uid),
-                      optional(4, &QelCmdGetUidByBusiIdRsp::refreshtoken),
-                      optional(5, &QelCmdGetUidByBusiIdRsp::expiresIn),
-                      optional(6, &QelCmdGetUidByBusiIdRsp::b2Rsp),
-                      optional(7, &QelCmdGetUidByBusiIdRsp::userInfo),
-                      optional(8, &QelCmdGetUidByBusiIdRsp::serverData),
-                      optional(9, &QelCmdGetUidByBusiIdRsp::accesstoken),
-                      optional(10, &QelCmdGetUidByBusiIdRsp::accesstokenExpiresIn)};
+    return base::fieldList(optional(0, &QelCmdGetUidByBusiIdRsp::isRegister),
+                           optional(1, &QelCmdGetUidByBusiIdRsp::openid),
+                           optional(3, &QelCmdGetUidByBusiIdRsp::uid),
+                           optional(4, &QelCmdGetUidByBusiIdRsp::refreshtoken),
+                           optional(5, &QelCmdGetUidByBusiIdRsp::expiresIn),
+                           optional(6, &QelCmdGetUidByBusiIdRsp::b2Rsp),
+                           optional(7, &QelCmdGetUidByBusiIdRsp::userInfo),
+                           optional(8, &QelCmdGetUidByBusiIdRsp::serverData),
+                           optional(9, &QelCmdGetUidByBusiIdRsp::accesstoken),
+                           optional(10, &QelCmdGetUidByBusiIdRsp::accesstokenExpiresIn));
   }
 };
 
@@ -209,8 +210,8 @@ struct QelCmdGetAnonymousUidBusiReq {
   Bytes serverData;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetAnonymousUidBusiReq::pubKey),
-                      optional(1, &QelCmdGetAnonymousUidBusiReq::serverData)};
+    return base::fieldList(optional(0, &QelCmdGetAnonymousUidBusiReq::pubKey),
+                           optional(1, &QelCmdGetAnonymousUidBusiReq::serverData));
   }
 };
 
@@ -221,7 +222,7 @@ struct QelCmdGetAnonyUidExtraRsp {
   Bytes public_serverkey;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetAnonyUidExtraRsp::public_serverkey)};
+    return base::fieldList(optional(0, &QelCmdGetAnonyUidExtraRsp::public_serverkey));
   }
 };
 
@@ -232,9 +233,9 @@ struct QelCmdGetAnonymousUidBusiRsp {
   Bytes serverData;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetAnonymousUidBusiRsp::uid),
-                      optional(1, &QelCmdGetAnonymousUidBusiRsp::b2Rsp),
-                      optional(2, &QelCmdGetAnonymousUidBusiRsp::serverData)};
+    return base::fieldList(optional(0, &QelCmdGetAnonymousUidBusiRsp::uid),
+                           optional(1, &QelCmdGetAnonymousUidBusiRsp::b2Rsp),
+                           optional(2, &QelCmdGetAnonymousUidBusiRsp::serverData));
   }
 };
 
@@ -243,8 +244,8 @@ struct QelCloudCmdGetWidReq {
   Bytes pubKey;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCloudCmdGetWidReq::wid),
-                      optional(1, &QelCloudCmdGetWidReq::pubKey)};
+    return base::fieldList(optional(0, &QelCloudCmdGetWidReq::wid),
+                           optional(1, &QelCloudCmdGetWidReq::pubKey));
   }
 };
 
@@ -255,9 +256,9 @@ struct QelCloudCmdGetWidRsp {
   Bytes encode_B2;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCloudCmdGetWidRsp::wid),
-                      optional(1, &QelCloudCmdGetWidRsp::public_serverkey),
-                      optional(2, &QelCloudCmdGetWidRsp::encode_B2)};
+    return base::fieldList(optional(0, &QelCloudCmdGetWidRsp::wid),
+                           optional(1, &QelCloudCmdGetWidRsp::public_serverkey),
+                           optional(2, &QelCloudCmdGetWidRsp::encode_B2));
   }
 };
 
@@ -266,8 +267,8 @@ struct QelCloudCmdGetB2Rsp {
   Bytes B2;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &QelCloudCmdGetB2Rsp::GTKEY_B2),
-                      optional(2, &QelCloudCmdGetB2Rsp::B2)};
+    return base::fieldList(optional(1, &QelCloudCmdGetB2Rsp::GTKEY_B2),
+                           optional(2, &QelCloudCmdGetB2Rsp::B2));
   }
 };
 
@@ -278,15 +279,17 @@ struct TokenInfo {
   uint32_t expiresIn = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &TokenInfo::type), optional(1, &TokenInfo::token),
-                      optional(2, &TokenInfo::expiresIn)};
+    return base::fieldList(optional(0, &TokenInfo::type), optional(1, &TokenInfo::token),
+                           optional(2, &TokenInfo::expiresIn));
   }
 };
 
 struct QelCmdGetTokenRsp {
   std::vector<TokenInfo> tokens;
 
-  static constexpr auto fields() { return std::tuple{optional(0, &QelCmdGetTokenRsp::tokens)}; }
+  static constexpr auto fields() {
+    return base::fieldList(optional(0, &QelCmdGetTokenRsp::tokens));
+  }
 };
 
 struct QelCmdLoginOff {
@@ -294,7 +297,8 @@ struct QelCmdLoginOff {
   std::string suid;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdLoginOff::reserved0), optional(1, &QelCmdLoginOff::suid)};
+    return base::fieldList(optional(0, &QelCmdLoginOff::reserved0),
+                           optional(1, &QelCmdLoginOff::suid));
   }
 };
 
@@ -304,7 +308,7 @@ struct QelCmdGetTestSpeedIpListReq {
   int8_t apn = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetTestSpeedIpListReq::apn)};
+    return base::fieldList(optional(0, &QelCmdGetTestSpeedIpListReq::apn));
   }
 };
 
@@ -315,9 +319,9 @@ struct QelSpeedTestIpInfo {
   int16_t port = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelSpeedTestIpInfo::ip),
-                      optional(1, &QelSpeedTestIpInfo::ipText),
-                      optional(2, &QelSpeedTestIpInfo::port)};
+    return base::fieldList(optional(0, &QelSpeedTestIpInfo::ip),
+                           optional(1, &QelSpeedTestIpInfo::ipText),
+                           optional(2, &QelSpeedTestIpInfo::port));
   }
 };
 
@@ -325,7 +329,7 @@ struct QelCmdGetTestSpeedIpListRsp {
   std::vector<QelSpeedTestIpInfo> ipList;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdGetTestSpeedIpListRsp::ipList)};
+    return base::fieldList(optional(0, &QelCmdGetTestSpeedIpListRsp::ipList));
   }
 };
 
@@ -337,8 +341,8 @@ struct QelSpeedLatencyInfo {
 
   static constexpr auto fields() {
     using I = QelSpeedLatencyInfo;
-    return std::tuple{optional(0, &I::connect), optional(1, &I::upstream),
-                      optional(2, &I::downstream), optional(3, &I::accecptuy)};
+    return base::fieldList(optional(0, &I::connect), optional(1, &I::upstream),
+                           optional(2, &I::downstream), optional(3, &I::accecptuy));
   }
 };
 
@@ -356,10 +360,10 @@ struct QelReportTestIpInfo {
 
   static constexpr auto fields() {
     using I = QelReportTestIpInfo;
-    return std::tuple{
-        optional(0, &I::result), optional(1, &I::ip),      optional(2, &I::domain),
-        optional(3, &I::port),   optional(4, &I::latency), optional(5, &I::reserved5),
-        optional(6, &I::apn),    optional(7, &I::lbs),     optional(8, &I::reserved8)};
+    return base::fieldList(optional(0, &I::result), optional(1, &I::ip), optional(2, &I::domain),
+                           optional(3, &I::port), optional(4, &I::latency),
+                           optional(5, &I::reserved5), optional(6, &I::apn), optional(7, &I::lbs),
+                           optional(8, &I::reserved8));
   }
 };
 
@@ -369,15 +373,17 @@ struct QelCmdSpeed4TestReq {
   std::vector<QelReportTestIpInfo> testResults;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &QelCmdSpeed4TestReq::ipInfos),
-                      optional(1, &QelCmdSpeed4TestReq::testResults)};
+    return base::fieldList(optional(0, &QelCmdSpeed4TestReq::ipInfos),
+                           optional(1, &QelCmdSpeed4TestReq::testResults));
   }
 };
 
 struct QelCloudCmdTestReq {
   std::string payload;
 
-  static constexpr auto fields() { return std::tuple{optional(0, &QelCloudCmdTestReq::payload)}; }
+  static constexpr auto fields() {
+    return base::fieldList(optional(0, &QelCloudCmdTestReq::payload));
+  }
 };
 
 // ---- Push registration.
@@ -395,15 +401,15 @@ struct QelCmdPushRegisterReq {
   std::string pushTemplate;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &QelCmdPushRegisterReq::deviceToken),
-                      optional(2, &QelCmdPushRegisterReq::enablePush),
-                      optional(3, &QelCmdPushRegisterReq::reserved3),
-                      optional(4, &QelCmdPushRegisterReq::reserved4),
-                      optional(5, &QelCmdPushRegisterReq::reserved5),
-                      optional(7, &QelCmdPushRegisterReq::pushFlags),
-                      optional(8, &QelCmdPushRegisterReq::reserved8),
-                      optional(9, &QelCmdPushRegisterReq::scene),
-                      optional(10, &QelCmdPushRegisterReq::pushTemplate)};
+    return base::fieldList(optional(1, &QelCmdPushRegisterReq::deviceToken),
+                           optional(2, &QelCmdPushRegisterReq::enablePush),
+                           optional(3, &QelCmdPushRegisterReq::reserved3),
+                           optional(4, &QelCmdPushRegisterReq::reserved4),
+                           optional(5, &QelCmdPushRegisterReq::reserved5),
+                           optional(7, &QelCmdPushRegisterReq::pushFlags),
+                           optional(8, &QelCmdPushRegisterReq::reserved8),
+                           optional(9, &QelCmdPushRegisterReq::scene),
+                           optional(10, &QelCmdPushRegisterReq::pushTemplate));
   }
 };
 
@@ -412,8 +418,8 @@ struct QelCmdPushRegisterRsp {
   std::string suid;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &QelCmdPushRegisterRsp::reserved1),
-                      optional(2, &QelCmdPushRegisterRsp::suid)};
+    return base::fieldList(optional(1, &QelCmdPushRegisterRsp::reserved1),
+                           optional(2, &QelCmdPushRegisterRsp::suid));
   }
 };
 
@@ -435,9 +441,9 @@ struct STMsg {
   std::string tag;
 
   static constexpr auto fields() {
-    return std::tuple{required(0, &STMsg::AddTime), required(1, &STMsg::data),
-                      optional(2, &STMsg::flag), optional(3, &STMsg::reserved3),
-                      optional(4, &STMsg::tag)};
+    return base::fieldList(required(0, &STMsg::AddTime), required(1, &STMsg::data),
+                           optional(2, &STMsg::flag), optional(3, &STMsg::reserved3),
+                           optional(4, &STMsg::tag));
   }
 };
 
@@ -448,8 +454,8 @@ struct Push {
   std::string echo;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &Push::pushTime), optional(2, &Push::msgs),
-                      optional(3, &Push::reserved3), optional(4, &Push::echo)};
+    return base::fieldList(optional(1, &Push::pushTime), optional(2, &Push::msgs),
+                           optional(3, &Push::reserved3), optional(4, &Push::echo));
   }
 };
 
@@ -460,8 +466,8 @@ struct PushRsp {
   std::string echo;
 
   static constexpr auto fields() {
-    return std::tuple{optional(1, &PushRsp::pushTime), optional(3, &PushRsp::reserved3),
-                      optional(4, &PushRsp::isBackground), optional(5, &PushRsp::echo)};
+    return base::fieldList(optional(1, &PushRsp::pushTime), optional(3, &PushRsp::reserved3),
+                           optional(4, &PushRsp::isBackground), optional(5, &PushRsp::echo));
   }
 };
 
@@ -487,17 +493,13 @@ struct QelCmdLogUploadReq {
   static constexpr auto fields() {
     using qelkel::optional;
     using qelkel::required;
-    return std::tuple{required(0, &QelCmdLogUploadReq::time),
-                      required(1, &QelCmdLogUploadReq::priority),
-                      required(2, &QelCmdLogUploadReq::loglevel),
-                      required(3, &QelCmdLogUploadReq::starttime),
-                      required(4, &QelCmdLogUploadReq::endtime),
-                      required(5, &QelCmdLogUploadReq::report_ip),
-                      required(6, &QelCmdLogUploadReq::report_port),
-                      optional(7, &QelCmdLogUploadReq::maxLogLines),
-                      optional(8, &QelCmdLogUploadReq::attachInfo),
-                      optional(9, &QelCmdLogUploadReq::batchId),
-                      optional(10, &QelCmdLogUploadReq::filePath)};
+    return base::fieldList(
+        required(0, &QelCmdLogUploadReq::time), required(1, &QelCmdLogUploadReq::priority),
+        required(2, &QelCmdLogUploadReq::loglevel), required(3, &QelCmdLogUploadReq::starttime),
+        required(4, &QelCmdLogUploadReq::endtime), required(5, &QelCmdLogUploadReq::report_ip),
+        required(6, &QelCmdLogUploadReq::report_port),
+        optional(7, &QelCmdLogUploadReq::maxLogLines), optional(8, &QelCmdLogUploadReq::attachInfo),
+        optional(9, &QelCmdLogUploadReq::batchId), optional(10, &QelCmdLogUploadReq::filePath));
   }
 };
 
@@ -519,10 +521,10 @@ struct LogInfo {
 
   static constexpr auto fields() {
     using qelkel::optional;
-    return std::tuple{optional(1, &LogInfo::reserved1), optional(2, &LogInfo::reserved2),
-                      optional(3, &LogInfo::reserved3), optional(4, &LogInfo::reserved4),
-                      optional(5, &LogInfo::reserved5), optional(6, &LogInfo::data),
-                      optional(7, &LogInfo::reserved7), optional(8, &LogInfo::offset)};
+    return base::fieldList(optional(1, &LogInfo::reserved1), optional(2, &LogInfo::reserved2),
+                           optional(3, &LogInfo::reserved3), optional(4, &LogInfo::reserved4),
+                           optional(5, &LogInfo::reserved5), optional(6, &LogInfo::data),
+                           optional(7, &LogInfo::reserved7), optional(8, &LogInfo::offset));
   }
 };
 
@@ -544,19 +546,14 @@ struct QelCmdReportLog {
 
   static constexpr auto fields() {
     using qelkel::optional;
-    return std::tuple{optional(0, &QelCmdReportLog::puv),
-                      optional(1, &QelCmdReportLog::platform),
-                      optional(2, &QelCmdReportLog::reserved2),
-                      optional(3, &QelCmdReportLog::dataLen),
-                      optional(4, &QelCmdReportLog::logInfos),
-                      optional(5, &QelCmdReportLog::extData),
-                      optional(6, &QelCmdReportLog::suid),
-                      optional(7, &QelCmdReportLog::title),
-                      optional(8, &QelCmdReportLog::feedbackContent),
-                      optional(9, &QelCmdReportLog::logCategory),
-                      optional(10, &QelCmdReportLog::attachInfo),
-                      optional(11, &QelCmdReportLog::batchId),
-                      optional(12, &QelCmdReportLog::totalSize)};
+    return base::fieldList(
+        optional(0, &QelCmdReportLog::puv), optional(1, &QelCmdReportLog::platform),
+        optional(2, &QelCmdReportLog::reserved2), optional(3, &QelCmdReportLog::dataLen),
+        optional(4, &QelCmdReportLog::logInfos), optional(5, &QelCmdReportLog::extData),
+        optional(6, &QelCmdReportLog::suid), optional(7, &QelCmdReportLog::title),
+        optional(8, &QelCmdReportLog::feedbackContent), optional(9, &QelCmdReportLog::logCategory),
+        optional(10, &QelCmdReportLog::attachInfo), optional(11, &QelCmdReportLog::batchId),
+        optional(12, &QelCmdReportLog::totalSize));
   }
 };
 
@@ -574,9 +571,9 @@ struct mobile_get_config_req {
 
   static constexpr auto fields() {
     using qelkel::optional;
-    return std::tuple{optional(0, &mobile_get_config_req::appId),
-                      optional(1, &mobile_get_config_req::kind),
-                      optional(2, &mobile_get_config_req::cookie)};
+    return base::fieldList(optional(0, &mobile_get_config_req::appId),
+                           optional(1, &mobile_get_config_req::kind),
+                           optional(2, &mobile_get_config_req::cookie));
   }
 };
 
@@ -590,9 +587,9 @@ struct mobile_get_config_rsp {
 
   static constexpr auto fields() {
     using qelkel::optional;
-    return std::tuple{optional(0, &mobile_get_config_rsp::config),
-                      optional(1, &mobile_get_config_rsp::cookie),
-                      optional(2, &mobile_get_config_rsp::reserved)};
+    return base::fieldList(optional(0, &mobile_get_config_rsp::config),
+                           optional(1, &mobile_get_config_rsp::cookie),
+                           optional(2, &mobile_get_config_rsp::reserved));
   }
 };
 

@@ -4,8 +4,8 @@
 #include <map>
 #include <string>
 #include <string_view>
-#include <tuple>
 
+#include "base/FieldList.h"
 #include "sdk/tagged/DromFields.h"
 
 /// The body of every packet: what a request and an answer say beside their business data.
@@ -29,8 +29,8 @@ struct ZmfTokenInfo {
   std::map<int32_t, Bytes> Ext;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &ZmfTokenInfo::Type), optional(1, &ZmfTokenInfo::Token),
-                      optional(2, &ZmfTokenInfo::Ext)};
+    return base::fieldList(optional(0, &ZmfTokenInfo::Type), optional(1, &ZmfTokenInfo::Token),
+                           optional(2, &ZmfTokenInfo::Ext));
   }
 };
 
@@ -42,8 +42,9 @@ struct ZmfClientIpInfo {
   Bytes ip6;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &ZmfClientIpInfo::family), optional(1, &ZmfClientIpInfo::port),
-                      optional(2, &ZmfClientIpInfo::ip), optional(3, &ZmfClientIpInfo::ip6)};
+    return base::fieldList(optional(0, &ZmfClientIpInfo::family),
+                           optional(1, &ZmfClientIpInfo::port), optional(2, &ZmfClientIpInfo::ip),
+                           optional(3, &ZmfClientIpInfo::ip6));
   }
 };
 
@@ -54,8 +55,8 @@ struct RetryInfo {
   int64_t pkgId = 0;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &RetryInfo::flag), optional(1, &RetryInfo::retryCount),
-                      optional(2, &RetryInfo::pkgId)};
+    return base::fieldList(optional(0, &RetryInfo::flag), optional(1, &RetryInfo::retryCount),
+                           optional(2, &RetryInfo::pkgId));
   }
 };
 
@@ -69,9 +70,9 @@ struct ZmfBusiControl {
   bool BusiControlFlag3 = true;
 
   static constexpr auto fields() {
-    return std::tuple{
+    return base::fieldList(
         required(0, &ZmfBusiControl::CompFlag), required(1, &ZmfBusiControl::LenBeforeComp),
-        required(2, &ZmfBusiControl::RspCompFlag), optional(3, &ZmfBusiControl::BusiControlFlag3)};
+        required(2, &ZmfBusiControl::RspCompFlag), optional(3, &ZmfBusiControl::BusiControlFlag3));
   }
 };
 
@@ -81,8 +82,8 @@ struct UserAgent {
   std::string Channel;
 
   static constexpr auto fields() {
-    return std::tuple{optional(0, &UserAgent::Platform), optional(1, &UserAgent::Version),
-                      optional(2, &UserAgent::Channel)};
+    return base::fieldList(optional(0, &UserAgent::Platform), optional(1, &UserAgent::Version),
+                           optional(2, &UserAgent::Channel));
   }
 };
 
@@ -106,15 +107,15 @@ struct ZmfUpstream {
   UserAgent Ua;
 
   static constexpr auto fields() {
-    return std::tuple{
-        optional(0, &ZmfUpstream::Seq),           optional(1, &ZmfUpstream::Appid),
-        optional(2, &ZmfUpstream::Wid),           optional(3, &ZmfUpstream::Puv),
-        optional(4, &ZmfUpstream::ServiceCmd),    optional(5, &ZmfUpstream::DeviceInfo),
-        optional(6, &ZmfUpstream::Token),         optional(7, &ZmfUpstream::ClientIp),
-        optional(8, &ZmfUpstream::BusiBuff),      optional(9, &ZmfUpstream::Extra),
-        optional(11, &ZmfUpstream::SessionHash),  optional(12, &ZmfUpstream::Retry),
-        optional(13, &ZmfUpstream::BusiControl),  optional(14, &ZmfUpstream::Uid),
-        optional(15, &ZmfUpstream::AnonymousUid), optional(16, &ZmfUpstream::Ua)};
+    return base::fieldList(
+        optional(0, &ZmfUpstream::Seq), optional(1, &ZmfUpstream::Appid),
+        optional(2, &ZmfUpstream::Wid), optional(3, &ZmfUpstream::Puv),
+        optional(4, &ZmfUpstream::ServiceCmd), optional(5, &ZmfUpstream::DeviceInfo),
+        optional(6, &ZmfUpstream::Token), optional(7, &ZmfUpstream::ClientIp),
+        optional(8, &ZmfUpstream::BusiBuff), optional(9, &ZmfUpstream::Extra),
+        optional(11, &ZmfUpstream::SessionHash), optional(12, &ZmfUpstream::Retry),
+        optional(13, &ZmfUpstream::BusiControl), optional(14, &ZmfUpstream::Uid),
+        optional(15, &ZmfUpstream::AnonymousUid), optional(16, &ZmfUpstream::Ua));
   }
 };
 
@@ -132,12 +133,12 @@ struct ZmfDownstream {
   std::string reserved8;
 
   static constexpr auto fields() {
-    return std::tuple{
-        required(0, &ZmfDownstream::Seq),        required(1, &ZmfDownstream::reserved1),
-        required(2, &ZmfDownstream::QelCode),    required(3, &ZmfDownstream::BizCode),
+    return base::fieldList(
+        required(0, &ZmfDownstream::Seq), required(1, &ZmfDownstream::reserved1),
+        required(2, &ZmfDownstream::QelCode), required(3, &ZmfDownstream::BizCode),
         required(4, &ZmfDownstream::ServiceCmd), required(5, &ZmfDownstream::BusiBuff),
-        required(6, &ZmfDownstream::Extra),      optional(7, &ZmfDownstream::QelMsg),
-        optional(8, &ZmfDownstream::reserved8)};
+        required(6, &ZmfDownstream::Extra), optional(7, &ZmfDownstream::QelMsg),
+        optional(8, &ZmfDownstream::reserved8));
   }
 };
 

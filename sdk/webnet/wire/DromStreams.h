@@ -29,7 +29,7 @@ constexpr NamedField<S, T> optional(int tag, const char* name, T S::*member) {
 
 template <qelkel::Struct S, class Visit>
 void forEachField(Visit visit) {
-  std::apply([&](const auto&... field) { (visit(field), ...); }, S::fields());
+  S::fields()([&](const auto&... field) { (visit(field), ...); });
 }
 
 /// Reads in the strict mode: a field is present only when the very next head carries its tag. Every

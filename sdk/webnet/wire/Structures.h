@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/FieldList.h"
 #include "sdk/webnet/wire/DromStreams.h"
 
 /// What the envelope services send under "req" and receive under "rsp". Values.
@@ -36,28 +37,18 @@ struct NrvUserBase {
 
   static constexpr auto fields() {
     using S = NrvUserBase;
-    return std::tuple{required(0, "sIMEI", &S::sIMEI),
-                      required(1, "sGUID", &S::sGUID),
-                      required(2, "sPUV", &S::sPUV),
-                      required(3, "sLC", &S::sLC),
-                      required(4, "sCellphone", &S::sCellphone),
-                      required(5, "sUin", &S::sUin),
-                      optional(6, "sCellid", &S::sCellid),
-                      optional(7, "iServerVer", &S::iServerVer),
-                      optional(8, "bSave", &S::bSave),
-                      optional(9, "sChannel", &S::sChannel),
-                      optional(10, "sLAC", &S::sLAC),
-                      optional(11, "sUA", &S::sUA),
-                      optional(12, "iLanguageType", &S::iLanguageType),
-                      optional(13, "iMCC", &S::iMCC),
-                      optional(14, "iMNC", &S::iMNC),
-                      optional(15, "sAPN", &S::sAPN),
-                      optional(16, "sCellNumber", &S::sCellNumber),
-                      optional(17, "sMac", &S::sMac),
-                      optional(19, "vWifiMacs", &S::vWifiMacs),
-                      optional(20, "vLBSKeyData", &S::vLBSKeyData),
-                      optional(21, "sVenderId", &S::sVenderId),
-                      optional(22, "sAdId", &S::sAdId)};
+    return base::fieldList(
+        required(0, "sIMEI", &S::sIMEI), required(1, "sGUID", &S::sGUID),
+        required(2, "sPUV", &S::sPUV), required(3, "sLC", &S::sLC),
+        required(4, "sCellphone", &S::sCellphone), required(5, "sUin", &S::sUin),
+        optional(6, "sCellid", &S::sCellid), optional(7, "iServerVer", &S::iServerVer),
+        optional(8, "bSave", &S::bSave), optional(9, "sChannel", &S::sChannel),
+        optional(10, "sLAC", &S::sLAC), optional(11, "sUA", &S::sUA),
+        optional(12, "iLanguageType", &S::iLanguageType), optional(13, "iMCC", &S::iMCC),
+        optional(14, "iMNC", &S::iMNC), optional(15, "sAPN", &S::sAPN),
+        optional(16, "sCellNumber", &S::sCellNumber), optional(17, "sMac", &S::sMac),
+        optional(19, "vWifiMacs", &S::vWifiMacs), optional(20, "vLBSKeyData", &S::vLBSKeyData),
+        optional(21, "sVenderId", &S::sVenderId), optional(22, "sAdId", &S::sAdId));
   }
 };
 
@@ -74,14 +65,12 @@ struct NrvGuidReq {
 
   static constexpr auto fields() {
     using S = NrvGuidReq;
-    return std::tuple{optional(0, "sPuv", &S::sPuv),
-                      optional(1, "sImei", &S::sImei),
-                      optional(2, "sImsi", &S::sImsi),
-                      optional(3, "sVenderId", &S::sVenderId),
-                      optional(4, "sAdId", &S::sAdId),
-                      optional(5, "vValidation", &S::vValidation),
-                      optional(6, "eRequestTriggeredType", &S::eRequestTriggeredType),
-                      optional(7, "sMac", &S::sMac)};
+    return base::fieldList(optional(0, "sPuv", &S::sPuv), optional(1, "sImei", &S::sImei),
+                           optional(2, "sImsi", &S::sImsi), optional(3, "sVenderId", &S::sVenderId),
+                           optional(4, "sAdId", &S::sAdId),
+                           optional(5, "vValidation", &S::vValidation),
+                           optional(6, "eRequestTriggeredType", &S::eRequestTriggeredType),
+                           optional(7, "sMac", &S::sMac));
   }
 };
 
@@ -93,7 +82,8 @@ struct NrvGuidRsp {
 
   static constexpr auto fields() {
     using S = NrvGuidRsp;
-    return std::tuple{optional(0, "vGuid", &S::vGuid), optional(1, "vValidation", &S::vValidation)};
+    return base::fieldList(optional(0, "vGuid", &S::vGuid),
+                           optional(1, "vValidation", &S::vValidation));
   }
 };
 
@@ -108,12 +98,10 @@ struct NrvRouteIPListReq {
 
   static constexpr auto fields() {
     using S = NrvRouteIPListReq;
-    return std::tuple{required(0, "stUB", &S::stUB),
-                      required(1, "vIPType", &S::vIPType),
-                      optional(2, "sTypeName", &S::sTypeName),
-                      optional(3, "iSubType", &S::iSubType),
-                      optional(4, "sExtraInfo", &S::sExtraInfo),
-                      optional(5, "sMCCMNC", &S::sMCCMNC)};
+    return base::fieldList(
+        required(0, "stUB", &S::stUB), required(1, "vIPType", &S::vIPType),
+        optional(2, "sTypeName", &S::sTypeName), optional(3, "iSubType", &S::iSubType),
+        optional(4, "sExtraInfo", &S::sExtraInfo), optional(5, "sMCCMNC", &S::sMCCMNC));
   }
 };
 
@@ -127,9 +115,9 @@ struct NrvJoinIPInfo {
 
   static constexpr auto fields() {
     using S = NrvJoinIPInfo;
-    return std::tuple{optional(0, "eIPType", &S::eIPType), optional(1, "vIPList", &S::vIPList),
-                      optional(2, "iTotalPollNum", &S::iTotalPollNum),
-                      optional(3, "iLifePeriod", &S::iLifePeriod)};
+    return base::fieldList(optional(0, "eIPType", &S::eIPType), optional(1, "vIPList", &S::vIPList),
+                           optional(2, "iTotalPollNum", &S::iTotalPollNum),
+                           optional(3, "iLifePeriod", &S::iLifePeriod));
   }
 };
 
@@ -146,11 +134,11 @@ struct NrvRouteIPListRsp {
 
   static constexpr auto fields() {
     using S = NrvRouteIPListRsp;
-    return std::tuple{
+    return base::fieldList(
         required(0, "vIPInfos", &S::vIPInfos), optional(1, "sApn", &S::sApn),
-        optional(2, "bProxy", &S::bProxy),     optional(3, "sTypeName", &S::sTypeName),
+        optional(2, "bProxy", &S::bProxy), optional(3, "sTypeName", &S::sTypeName),
         optional(4, "iSubType", &S::iSubType), optional(5, "sExtraInfo", &S::sExtraInfo),
-        optional(6, "sMCCMNC", &S::sMCCMNC)};
+        optional(6, "sMCCMNC", &S::sMCCMNC));
   }
 };
 
@@ -164,9 +152,10 @@ struct NrvDomainWhiteListReq {
 
   static constexpr auto fields() {
     using S = NrvDomainWhiteListReq;
-    return std::tuple{required(0, "iDomainTime", &S::iDomainTime), required(1, "sPUV", &S::sPUV),
-                      required(2, "sGUID", &S::sGUID), optional(3, "sPuv2ExInfo", &S::sPuv2ExInfo),
-                      optional(4, "sContentMd5", &S::sContentMd5)};
+    return base::fieldList(required(0, "iDomainTime", &S::iDomainTime),
+                           required(1, "sPUV", &S::sPUV), required(2, "sGUID", &S::sGUID),
+                           optional(3, "sPuv2ExInfo", &S::sPuv2ExInfo),
+                           optional(4, "sContentMd5", &S::sContentMd5));
   }
 };
 
@@ -178,9 +167,9 @@ struct NrvDomainWhiteListRsp {
 
   static constexpr auto fields() {
     using S = NrvDomainWhiteListRsp;
-    return std::tuple{required(0, "iDomainTime", &S::iDomainTime),
-                      optional(1, "mTypeDomain", &S::mTypeDomain),
-                      optional(2, "sContentMd5", &S::sContentMd5)};
+    return base::fieldList(required(0, "iDomainTime", &S::iDomainTime),
+                           optional(1, "mTypeDomain", &S::mTypeDomain),
+                           optional(2, "sContentMd5", &S::sContentMd5));
   }
 };
 

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "base/FieldList.h"
 #include "base/Text.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/tagged/UniPacket.h"
@@ -35,7 +36,7 @@ std::string failure(const std::function<void()>& step) {
 
 struct Inner {
   int32_t number = 0;
-  static constexpr auto fields() { return std::tuple{optional(1, &Inner::number)}; }
+  static constexpr auto fields() { return base::fieldList(optional(1, &Inner::number)); }
 };
 
 /// What a newer peer makes of Inner.
@@ -45,8 +46,8 @@ struct NewerInner {
   std::string text;
   Bytes bytes;
   static constexpr auto fields() {
-    return std::tuple{optional(1, &NewerInner::number), optional(2, &NewerInner::more),
-                      optional(3, &NewerInner::text), optional(4, &NewerInner::bytes)};
+    return base::fieldList(optional(1, &NewerInner::number), optional(2, &NewerInner::more),
+                           optional(3, &NewerInner::text), optional(4, &NewerInner::bytes));
   }
 };
 
@@ -55,7 +56,7 @@ struct Outer {
   T inner;
   int8_t after = 0;
   static constexpr auto fields() {
-    return std::tuple{required(0, &Outer::inner), optional(20, &Outer::after)};
+    return base::fieldList(required(0, &Outer::inner), optional(20, &Outer::after));
   }
 };
 

@@ -1,5 +1,6 @@
 #include "app/search/LocalSearch.h"
 
+#include "app/common/CloudItems.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarItem.h"
@@ -11,6 +12,17 @@ constexpr uint32_t kAllRows = UINT32_MAX;
 constexpr double kRestSeconds = 0.6;
 
 }  // namespace
+
+void LocalSearch::refresh() {
+  const ZelvarDirPtr root = rootZelvarDir();
+  if (!root) return;
+  const auto searchAgain = weakly([this] { search(text_); });
+  base::shared<ZelvarSDK>()->fetchDirFileListRecursively(
+      root->dirkey(), [searchAgain](const QByteArray&, const ZelvarDirList&, const ZelvarFileList&,
+                                    bool finished, ZelvarDataFrom, const platform::Error&) {
+        if (finished) base::postToMain(searchAgain);
+      });
+}
 
 void LocalSearch::search(const QString& text) {
   text_ = text;

@@ -17,6 +17,9 @@ class LocalSearch final : public ui::Object {
 
   explicit LocalSearch(Found found) : found_(std::move(found)) {}
 
+  /// Searches again once the cache is up to date. Since the sign-in another device may have made
+  /// files, and what a deleted folder held is still cached.
+  void refresh();
   /// An empty text only ends the search before it.
   void search(const QString& text);
   /// How many queries it has sent to the cache.

@@ -16,7 +16,9 @@ SearchResults::SearchResults(PlaceSearch placeSearch, Changed changed)
     : placeSearch_(std::move(placeSearch)),
       changed_(std::move(changed)),
       localSearch_(std::make_shared<LocalSearch>(
-          weakly(std::bind_front(&SearchResults::setDiskFileSections, this)))) {}
+          weakly(std::bind_front(&SearchResults::setDiskFileSections, this)))) {
+  localSearch_->refresh();
+}
 
 void SearchResults::setSearchText(const QString& text) {
   if (!text.isEmpty() && text == searchText_) return;

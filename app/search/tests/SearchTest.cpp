@@ -141,6 +141,28 @@ TEST_F(SearchTest, FindsFoldersFilesAndNotesByAnyPartOfTheirName) {
   EXPECT_EQ(history(), QStringList{"TRIP"});
 }
 
+TEST_F(SearchTest, FindsWhatHasComeAndNothingOfAFolderThatHasGoneSinceTheSignIn) {
+  const std::string trip = world.addFolder("Trip");
+  world.addFile("plan.txt", "a", trip);
+  open();
+  searchFor("plan");
+  EXPECT_TRUE(driver.sees("plan.txt"));
+  tap("取消");
+
+  world.addFile("plan B.txt", "b", world.addFolder("Week"));
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::DiskDirFileBatchDeleteExMsgReq request;
+    request.add_dirs()->set_dirkey(trip);
+    request.mutable_dirs(0)->set_parent_dirkey(cloud.root());
+    cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+  });
+  phone.run([&] { routes::open(*page, route::Search{}); });
+  rest();
+  searchFor("plan");
+  EXPECT_TRUE(driver.sees("plan B.txt"));
+  EXPECT_FALSE(driver.sees("plan.txt"));
+}
+
 TEST_F(SearchTest, ALateAnswerForAnEarlierTextAddsNothing) {
   addPhotos("ab", 5);
   addPhotos("ac", 2);
@@ -191,7 +213,10 @@ TEST_F(SearchTest, APhotoOpensAtItsPlaceAmongAllResults) {
 
 TEST_F(SearchTest, FetchesAllPagesOfPhotosButNoneAfterItHasClosed) {
   addNames("cat", 90, ".jpg");
-  page = &phone.show<ui::ViewController>();  // the cache stays empty
+  // The cache stays empty, so that the photos are not found by name as well.
+  world.home.access().faults().add(
+      {.kind = Fault::Kind::businessCode, .value = 77777, .command = "2222"});
+  page = &phone.show<ui::ViewController>();
   phone.run([&] { routes::open(*page, route::Search{}); });
   rest();
   driver.paste("cat");

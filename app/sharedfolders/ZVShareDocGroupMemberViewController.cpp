@@ -43,12 +43,7 @@ constexpr double kReturnSeconds = 1.5;
 }  // namespace
 
 Page::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
-    : currentDir_(std::move(currentDir)),
-      rootDir_(std::move(rootDir)),
-      userList_(rootDir_->userList()) {
-  std::ranges::stable_sort(userList_, [](const ZelvarUserPtr& a, const ZelvarUserPtr& b) {
-    return a->join_time() < b->join_time();
-  });
+    : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {
   setTitle("成员");
 }
 
@@ -66,11 +61,38 @@ void Page::viewDidLoad() {
   tableView->registerCell<GroupNameCell>("GroupName");
   tableView->registerCell<ZVUserCell>("cell");
   tableView->setHeaderView(makeHeaderView());
-  tableView->setFooterView(makeFooterView());
+  showMembers();
+  loadMembers();
+  observer_.observe(kZVShareDocGroupsRefreshNotification,
+                    actions::onMain(weakly([this](const platform::Notification& note) {
+                      if (note.object.as<ZelvarDirList>()) loadMembers();
+                    })));
 }
 
 void Page::viewWillAppear(bool) {
   tableView->reload();  // the folder may have a new name
+}
+
+void Page::loadMembers() {
+  const auto answered = [this](const ZelvarDirPtr& dir, bool finished,
+                               const platform::Error& error) {
+    if (!finished || error || tableView->isEditing()) return;
+    rootDir_->setName(dir->name());
+    rootDir_->setUserList(dir->userList());
+    rootDir_->setUser_count(dir->user_count());
+    showMembers();
+  };
+  sdk().fetchShareAlbum(rootDir_->dirkey(), ownerUinOf(*rootDir_), rootDir_->dirkey(),
+                        actions::onMain(weakly(answered)));
+}
+
+void Page::showMembers() {
+  userList_ = rootDir_->userList();
+  std::ranges::stable_sort(userList_, [](const ZelvarUserPtr& a, const ZelvarUserPtr& b) {
+    return a->join_time() < b->join_time();
+  });
+  tableView->setFooterView(makeFooterView());
+  tableView->reload();
 }
 
 ui::ViewPtr Page::makeHeaderView() {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/sharedfolders/FormViewController.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/controls/Button.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
@@ -21,6 +22,9 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   std::optional<QString> actionTitleForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
   void commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
 
+  /// Others may have come or gone since the folder was listed.
+  void loadMembers();
+  void showMembers();
   bool isOwnerDir() const;
   QString leaveTitle() const { return isOwnerDir() ? "解散共享目录" : "退出共享目录"; }
   ui::ViewPtr makeHeaderView();
@@ -36,4 +40,5 @@ class ZVShareDocGroupMemberViewController final : public FormViewController {
   const ZelvarDirPtr rootDir_;
   /// In the order of joining, from the second row on.
   ZelvarUserList userList_;
+  platform::Observer observer_{this};
 };

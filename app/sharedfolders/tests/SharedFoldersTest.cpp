@@ -397,6 +397,16 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   EXPECT_TRUE(guest.driver.sees("暂时没有共享目录"));
 }
 
+TEST_F(SharedFolders, TheMemberPageShowsWhoHasJoinedSinceTheFolderWasListed) {
+  as(kOwner, [&](AlbumCaller& user) { user.invite(trip = user.makeAlbum("Trip")); });
+  owner.openList();
+  owner.tap({"Trip"});
+  as(kGuest, [&](AlbumCaller& user) { user.join(trip); });
+  owner.tap({kMembers});
+  EXPECT_TRUE(owner.driver.sees("User " + QString::number(kGuest)));
+  EXPECT_TRUE(owner.driver.sees("删除成员"));
+}
+
 TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder) {
   makeTrip();
   for (const auto& [member, title] :

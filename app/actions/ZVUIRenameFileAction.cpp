@@ -1,5 +1,6 @@
 #include "app/actions/ZVUIRenameFileAction.h"
 
+#include "app/actions/GoneItems.h"
 #include "app/actions/NamePrompt.h"
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/views/ZVMessageTip.h"
@@ -28,6 +29,7 @@ struct Renaming : std::enable_shared_from_this<Renaming> {
   void attempt(const QString& typed);
   void send(const QString& name, const ZelvarSDK::StatusBlock& done) const;
   void fail(const QString& typed, const QString& message);
+  void giveUp(const QString& name, const QString& message);
 
   ui::Weak<ui::ViewController> page;
   ZelvarItemPtr item;
@@ -57,6 +59,7 @@ void Renaming::attempt(const QString& typed) {
   ZVMessageTip::loading();
   send(name, actions::onMain([=, this, self = shared_from_this()](const platform::Error& error) {
          const char* fallback = root || item->isDir() ? "重命名失败" : "文件重命名失败";
+         if (actions::isGone(error)) return giveUp(name, cloudErrorDesc(error, fallback));
          if (error) return fail(typed, cloudErrorDesc(error, fallback));
          ZVMessageTip::success("重命名成功");
          actions::postFileStatusChanged();
@@ -81,6 +84,12 @@ void Renaming::send(const QString& name, const ZelvarSDK::StatusBlock& done) con
   if (!file) return done(cloudErrorWithCodeDesc(-1, "重命名失败"));
   if (!root) return sdk->modifyFile(file, renamed(file), done);
   sdk->renameShareDirFile(file, renamed(file), owner, root->dirkey(), done);
+}
+
+void Renaming::giveUp(const QString& name, const QString& message) {
+  ZVMessageTip::warnning(message);
+  actions::postFileStatusChanged();
+  if (afterExecution) afterExecution(false, name);
 }
 
 void Renaming::fail(const QString& typed, const QString& message) {

@@ -89,9 +89,8 @@ void FileActionsViewController::renameItemAction() {
   const ZelvarItemList items = selectedItems();
   ZVUIRenameFileAction::executeInViewController(*this, items.value(items.size() - 1),
                                                 weakly([this](bool success, const QString&) {
-                                                  if (!success) return;
-                                                  quitParentViewControllerEditMode();
-                                                  beginLoadData(true);
+                                                  if (success) quitParentViewControllerEditMode();
+                                                  refreshIfPostponed();
                                                 }));
 }
 

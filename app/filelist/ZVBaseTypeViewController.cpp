@@ -312,10 +312,8 @@ void ZVBaseTypeViewController::didPressedListActionView(ZVBaseListActionView&, i
     const auto reload = weakly([this](const platform::Error&) { beginLoadData(true); });
     ZVUIDeleteFilesAction::deleteItems({item}, *this, reload);
   } else if (menuItem == kListActionRename) {
-    ZVUIRenameFileAction::executeInViewController(*this, item,
-                                                  weakly([this](bool success, const QString&) {
-                                                    if (success) beginLoadData(true);
-                                                  }));
+    ZVUIRenameFileAction::executeInViewController(
+        *this, item, weakly([this](bool, const QString&) { refreshIfPostponed(); }));
   }
 }
 

@@ -1,8 +1,10 @@
 #include "app/files/directory/ZVDirectoryViewController.h"
 
 #include "app/account/ZVUserManager.h"
+#include "app/actions/GoneItems.h"
 #include "app/actions/ZVUIMoveFileAction.h"
 #include "app/common/CloudItems.h"
+#include "app/common/ZelvarErrorMessage.h"
 #include "app/files/directory/OtherAccountHint.h"
 #include "app/files/directory/ZVDirListCell.h"
 #include "app/picker/ZVUploadActionViewController.h"
@@ -97,6 +99,10 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
   if (!status.error && content.sections.empty() && !std::exchange(didRetry4EmptyRequest_, true)) {
     platform::log(base::LogLevel::error, kModuleNone, "刷目录页出现数据为空的情况");
     return beginLoadData(true);
+  }
+  if (actions::isGone(status.error)) {
+    ZVMessageTip::error(cloudErrorDesc(status.error, {}));
+    actions::postFileStatusChanged();
   }
   BrowserListViewController::didLoad(content, status);
 }

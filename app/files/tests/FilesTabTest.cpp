@@ -350,6 +350,20 @@ class ChangingFolder : public FilesTabTest {
     });
   }
 
+  void deleteElsewhere(const std::string& folder, const std::string& file = {}) {
+    world.inCloud([&](service::CloudCaller& cloud) {
+      zelvar::DiskDirFileBatchDeleteExMsgReq request;
+      if (file.empty()) {
+        request.add_dirs()->set_dirkey(folder);
+        request.mutable_dirs(0)->set_parent_dirkey(cloud.root());
+      } else {
+        request.add_files()->set_file_id(file);
+        request.mutable_files(0)->set_parent_dirkey(folder);
+      }
+      cloud.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, request);
+    });
+  }
+
   void reload() {
     phone.run([&] { openFolder().beginLoadData(true); });
     rest();
@@ -401,6 +415,27 @@ TEST_F(ChangingFolder, ARowThatCannotBeDeletedBecauseItHasMovedLeavesTheList) {
   tap("删除1个文件");
   EXPECT_EQ(cloudListing(world, kept), "a.txt");
   EXPECT_EQ(shown(), "b.txt");
+}
+
+TEST_F(ChangingFolder, WhatAnotherPhoneHasDeletedLeavesTheListsOnceItIsMissed) {
+  select({"a.txt"});
+  tap(kMore);
+  tap("重命名");
+  deleteElsewhere(trip, a);
+  enterName("c");
+  driver.waitFor("文件不存在");
+  rest();
+  EXPECT_EQ(shown(), "b.txt");
+  EXPECT_FALSE(driver.sees("重命名该文件"));
+
+  phone.run([&] { openFolder().setEditing(false); });
+  back();
+  deleteElsewhere(trip);
+  driver.tap("Trip");
+  driver.waitFor("目录不存在，请另选目录");
+  rest();
+  back();
+  EXPECT_FALSE(driver.sees("Trip"));
 }
 
 TEST_F(ChangingFolder, TheRowOfAnAbandonedMenuIsNotSelectedLater) {

@@ -4,6 +4,7 @@
 
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/actions/GoneItems.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/PartnerApps.h"
 #include "app/common/ZVNotification.h"
@@ -218,7 +219,9 @@ void Page::deleteAlbumOrLogoutAlbum() {
 
 void Page::leaveForGood() {
   const auto answered = actions::onMain(weakly([this](const platform::Error& error) {
-    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
+    // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
+    if (error && !actions::isGone(error))
+      return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
     ZVMessageTip::success(leaveTitle() + "成功");
     platform::Queue::main().after(kReturnSeconds, [self = ui::strong(this)] {
       self->returnToList();

@@ -428,6 +428,17 @@ TEST_F(SharedFolders, LeavingAndDissolvingFromASubFolderMeanTheWholeSharedFolder
   }
 }
 
+TEST_F(SharedFolders, WhoHasBeenRemovedCanStillLeave) {
+  makeTrip();
+  guest.openList();
+  guest.tap({"Trip", kMembers, "退出共享目录"});
+  as(kOwner, [&](AlbumCaller& user) { user.leave(trip, kGuest); });
+  guest.driver.tap("退出共享目录");
+  guest.driver.waitFor("退出共享目录成功");
+  guest.driver.wait(6);
+  EXPECT_TRUE(guest.driver.sees("暂时没有共享目录"));
+}
+
 TEST_F(SharedFolders, ARowShowsTheAvatarsOfTheFirstFourMembersAndNoneAfterReuse) {
   const std::vector<std::pair<QString, int>> cases = {
       {"x", 1}, {"xx", 2}, {"x-xxx", 3}, {"xxxxx", 4}, {"----x", 0}};  // x has an avatar

@@ -109,7 +109,9 @@ void Page::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, b
 
 void Page::showNewsOf(const ZelvarDirList& changed) {
   const auto isOurs = [this](const ZelvarDirPtr& dir) { return dir->isEqual(*rootDir_); };
-  if (std::ranges::none_of(changed, isOurs)) return;
+  const auto news = std::ranges::find_if(changed, isOurs);
+  if (news == changed.end()) return;
+  rootDir_->setName((*news)->name());
   isVisible() ? beginLoadData(true) : void(shouldRefreshAfterViewAppear = true);
 }
 

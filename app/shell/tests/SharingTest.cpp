@@ -106,6 +106,12 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
     driver.waitFor(name);
     driver.wait(4);
   }
+  zelvar::ShareDirDirModifyMsgReq rename;
+  rename.set_dirkey(album);
+  rename.set_dir_name("Journey");
+  asFriend([&](AlbumCaller& user) { user.ask<zelvar::ShareDirDirModifyMsgRsp>(245201, rename); });
+  driver.waitFor("Journey");
+  driver.wait(4);
   back();
   EXPECT_FALSE(driver.sees(ui::picture("ic_reddot"))) << "the open page has shown the news";
 }

@@ -17,6 +17,7 @@ namespace {
 
 constexpr int kCannotShowUrl = 101;
 constexpr int kLoadInterrupted = 102;
+constexpr int kFirstHttpError = 400;
 
 bool hasScheme(const Url& url, const char* scheme) {
   return url.scheme().compare(QLatin1String(scheme), Qt::CaseInsensitive) == 0;
@@ -191,7 +192,9 @@ void WebViewController::didFinishLoad(desk::WebView&) {
   resetNavigationItem();
 }
 
-void WebViewController::didFailLoad(desk::WebView&, const platform::Error& error) {
+void WebViewController::didFailLoad(desk::WebView& view, const platform::Error& error) {
+  // The server's own page tells what is wrong, such as that a share is gone.
+  if (error.code >= kFirstHttpError) return didFinishLoad(view);
   stopLoading();
   if (error.code == platform::httpCancelled) return;
   if (error.code == kLoadInterrupted && error.domain == "WebKitErrorDomain") return;

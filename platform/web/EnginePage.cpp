@@ -103,8 +103,12 @@ class UserAgentHeader final : public QWebEngineUrlRequestInterceptor {
   const QByteArray agent_;
 };
 
-/// Of a plain-http load the engine only knows that the gateway gave no response.
+/// Of a plain-http load the engine only knows that the gateway gave no response. A page that came
+/// with an HTTP error is shown, so it fails with the status.
 int failureCode(const QWebEngineLoadingInfo& info) {
+  const bool isServersPage =
+      info.errorDomain() == QWebEngineLoadingInfo::HttpStatusCodeDomain && !info.isErrorPage();
+  if (isServersPage) return info.errorCode();
   const QString url = info.url().adjusted(QUrl::RemoveFragment).toString(QUrl::FullyEncoded);
   const platform::Error cause = base::shared<platform::HttpGateway>()->takeFailure(url);
   return cause ? cause.code : phoneCode(info.errorCode());

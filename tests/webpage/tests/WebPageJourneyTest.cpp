@@ -17,8 +17,9 @@ constexpr double kPatience = 90;
 constexpr QPointF kLink(180, 164);
 
 /// A page with one link, which fills its top.
-base::HttpResponse pageWithLink(const std::string& title, const std::string& target) {
-  return {200,
+base::HttpResponse pageWithLink(const std::string& title, const std::string& target,
+                                int status = 200) {
+  return {status,
           {{"Content-Type", "text/html; charset=utf-8"}},
           "<title>" + title + "</title><body style='margin:0'><a href='" + target +
               "' style='display:block;height:200px;background:#def'>下一页</a>"};
@@ -33,7 +34,8 @@ TEST(WebPageJourney, FollowsLinksGoesBackShowsFailuresAndCloses) {
     if (request.path() == "/") knowsTheApp = request.header("User-Agent").ends_with("(IPhone)");
     if (request.path() == "/") return pageWithLink("首页", "/moved");
     if (request.path() == "/moved") return base::HttpResponse{302, {{"Location", "/second"}}, ""};
-    if (request.path() == "/second") return pageWithLink("第二页", "/broken");
+    if (request.path() == "/second") return pageWithLink("第二页", "/gone");
+    if (request.path() == "/gone") return pageWithLink("链接不存在", "/broken", 404);
     return std::nullopt;
   });
   const ui::ImageHost host;
@@ -72,6 +74,9 @@ TEST(WebPageJourney, FollowsLinksGoesBackShowsFailuresAndCloses) {
   driver.tap(ui::picture("h5_ic_right"));
   driver.waitFor("第二页", kPatience);
 
+  page->executJS("document.links[0].click()");
+  driver.waitFor("链接不存在", kPatience);
+  EXPECT_FALSE(driver.sees("重新加载")) << "the server's own page says more";
   page->executJS("document.links[0].click()");
   driver.waitFor("加载失败", kPatience);
   driver.wait(0.5);

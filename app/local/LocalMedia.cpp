@@ -6,13 +6,19 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
+using Type = ZVAssetInfo::Type;
+
+Type albumTypeOf(const QString& name) {
+  if (ZVFileUtils::isImageFile(name)) return Type::image;
+  if (ZVFileUtils::isVideoFile(name)) return Type::video;
+  // The cloud's table is older than HEIC, in which phones photograph today.
+  return platform::photos::mediaTypeOf(name.toStdString());
+}
+
 void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion) {
-  using Type = ZVAssetInfo::Type;
   const QString path = ZVLocalFileManager::localFilePathWithExtention(file);
   if (path.isEmpty()) return;
-  const Type type = ZVFileUtils::isImageFile(file.name())   ? Type::image
-                    : ZVFileUtils::isVideoFile(file.name()) ? Type::video
-                                                            : Type::unknown;
+  const Type type = albumTypeOf(file.name());
   if (type == Type::unknown) {
     // Without asking the person for access to a library that would refuse the file.
     if (completion)

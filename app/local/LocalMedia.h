@@ -6,6 +6,8 @@
 /// Hands local copies to the phone's album and player. Any thread; completions run on the photo
 /// library's queue.
 
+/// What the phone's album takes the file for, by its name; unknown when it would refuse it.
+ZVAssetInfo::Type albumTypeOf(const QString& name);
 /// Without a local copy nothing is saved and the completion is not called. What is neither
 /// picture nor video fails at once.
 void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion);

@@ -12,6 +12,7 @@
 #include "platform/photos/Consent.h"
 #include "platform/photos/FolderScanner.h"
 #include "platform/photos/FolderWatcher.h"
+#include "platform/photos/RawPicture.h"
 
 namespace platform::photos {
 namespace {
@@ -165,7 +166,9 @@ OperationQueue::Handle PhotoLibrary::requestImage(const QString& localIdentifier
 void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Created done,
                                        const QString& name) {
   later(conditions.get().answerDelaySeconds, [=](PhotoLibrary& library) {
-    const bool isOfType = (type == MediaType::image && media::probePicture(path)) ||
+    const bool isPicture = isRawPicture((name.isEmpty() ? path : name).toStdString()) ||
+                           media::probePicture(path).has_value();
+    const bool isOfType = (type == MediaType::image && isPicture) ||
                           (type == MediaType::video && media::probeVideo(path));
     if (!isOfType) return done({}, failure(kNoMedia, "这个文件不是照片或视频"));
     // A cloud file's copy on the phone may be the photo that it was uploaded from.

@@ -2,7 +2,6 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
 #include "app/local/LocalMedia.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/download/ZVDownloadUtil.h"
@@ -38,7 +37,7 @@ const QString kIsMissingInAlbum = QStringLiteral("isMissingInAlbum");
 const QString kIsCleared = QStringLiteral("isCleared");
 
 bool isMedia(const ZVTaskInfo& task) {
-  return ZVFileUtils::isImageFile(task.fileName()) || ZVFileUtils::isVideoFile(task.fileName());
+  return albumTypeOf(task.fileName()) != ZVAssetInfo::Type::unknown;
 }
 
 bool isMissingInAlbum(const ZVTaskInfo& task) {

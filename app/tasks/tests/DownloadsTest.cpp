@@ -422,9 +422,12 @@ TEST_F(Downloads, TwoOfOneContentStopTogether) {
 
 TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
   download(cloudFile("beach.jpg", read(notePicture(3))), Flag::saveToAlbum);
+  download(cloudFile("phone.heic", read(notePicture(1))), Flag::saveToAlbum);
+  download(cloudFile("camera.dng", content(1, 5000)), Flag::saveToAlbum);
+  download(cloudFile("plan.txt", content(2, 5000)), Flag::saveToAlbum);
   settle();
   EXPECT_EQ(phone.get([] { return platform::files::list(platform::photosFolder()); }),
-            QStringList{"beach.jpg"});
+            (QStringList{"beach.jpg", "camera.dng", "phone.heic"}));
 }
 
 TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {

@@ -2,11 +2,26 @@
 
 #include "app/common/ZVFileUtils.h"
 #include "app/local/ZVLocalFileManager.h"
+#include "base/Process.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/RecentThumbnails.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 using Type = ZVAssetInfo::Type;
+
+namespace {
+
+constexpr int64_t kQuickBytes = 4 << 20;
+
+/// A phone's own HEIC photo takes a second.
+bool isQuickToDecode(const platform::photos::Asset& asset) {
+  const QString name = asset.filename();
+  return asset.file.size <= kQuickBytes && !name.endsWith(".heic", Qt::CaseInsensitive) &&
+         !name.endsWith(".heif", Qt::CaseInsensitive);
+}
+
+}  // namespace
 
 Type albumTypeOf(const QString& name) {
   if (ZVFileUtils::isImageFile(name)) return Type::image;
@@ -32,6 +47,15 @@ void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion co
 
 void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion) {
   ZVAlbumsManager::saveImageToPhotoAlbum(image, std::move(completion));
+}
+
+ui::Image quickScreenImage(const ZVAssetInfo& asset) {
+  const auto held = asset.phasset();
+  return held && isQuickToDecode(*held) ? asset.fullScreenImage() : ui::Image();
+}
+
+ui::Image recentThumbnail(const ZVAssetInfo& asset) {
+  return ui::Image(base::shared<platform::photos::RecentThumbnails>()->find(asset.localID()));
 }
 
 bool isAudioPlayable(const QString& path) {

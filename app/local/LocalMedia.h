@@ -12,5 +12,10 @@ ZVAssetInfo::Type albumTypeOf(const QString& name);
 /// picture nor video fails at once.
 void saveFileToPhotoAlbum(const ZelvarFile& file, ZVAlbumsManager::Completion completion);
 void saveImageToPhotoAlbum(const ui::Image& image, ZVAlbumsManager::Completion completion);
+
+// For the main thread, which has a screen to paint. Null when there is none so quickly.
+ui::Image quickScreenImage(const ZVAssetInfo& asset);
+ui::Image recentThumbnail(const ZVAssetInfo& asset);
+
 /// Also true when there is no such file yet.
 bool isAudioPlayable(const QString& path);

@@ -1,5 +1,6 @@
 #include "app/picker/ZVPreviewAssetImageViewController.h"
 
+#include "app/local/LocalMedia.h"
 #include "app/pager/ZVContainerViewController.h"
 #include "app/views/ZVTransitionAnimation.h"
 #include "platform/foundation/Dates.h"
@@ -29,10 +30,10 @@ void ZVPreviewAssetImageViewController::setPreviewItem(const ListItem& item) {
   const auto asset = item.as<ZVAssetInfo>();
   if (!asset) return;
   showTitle(*asset);
-  if (const ui::Image picture = asset->fullScreenImage()) return contentView_->setImage(picture);
-  const ui::Image thumbnail = asset->thumbnail256();
+  if (const ui::Image picture = quickScreenImage(*asset)) return contentView_->setImage(picture);
+  const ui::Image thumbnail = recentThumbnail(*asset);
   contentView_->setImage(thumbnail ? thumbnail : ui::Image::named("ic_default_photo_l"), false,
-                         true);
+                         !thumbnail);
   requestScreenImage(asset);
 }
 

@@ -1,6 +1,6 @@
 #include "app/common/CloudItems.h"
 #include "app/images/ItemPictures.h"
-#include "app/local/ZVAssetInfo.h"
+#include "app/local/LocalMedia.h"
 #include "app/pager/ZVContainerViewController.h"
 #include "app/screens/ZVCollectionViewController.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
@@ -28,8 +28,8 @@ ui::Image zoomPicture(const ListItem& item, const ui::Image& inCell) {
   }
   const auto asset = item.as<ZVAssetInfo>();
   if (!asset) return inCell;
-  if (const ui::Image screenSized = asset->fullScreenImage()) return screenSized;
-  return inCell ? inCell : asset->fullResolutionImage();
+  const ui::Image screenSized = quickScreenImage(*asset);
+  return screenSized ? screenSized : inCell;
 }
 
 QRectF screenFrameOfPicture(const ZVCollectionViewCell& cell) {

@@ -13,6 +13,7 @@
 #include "platform/photos/FolderScanner.h"
 #include "platform/photos/FolderWatcher.h"
 #include "platform/photos/RawPicture.h"
+#include "platform/photos/RecentThumbnails.h"
 
 namespace platform::photos {
 namespace {
@@ -159,7 +160,9 @@ OperationQueue::Handle PhotoLibrary::requestImage(const QString& localIdentifier
     const auto self = weak.lock();
     if (!self) return;
     const AssetPtr asset = self->snapshot()->assetWithIdentifier(localIdentifier);
-    answer(asset ? self->image(*asset, target) : QImage());
+    const QImage image = asset ? self->image(*asset, target) : QImage();
+    base::shared<RecentThumbnails>()->add(localIdentifier, image);
+    answer(image);
   }});
 }
 

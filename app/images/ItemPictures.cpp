@@ -60,6 +60,7 @@ void setImageWithZelvarItem(TZImageView& view, const ZelvarItem& item, int size,
 
 void setImageWithZVAssetInfo(TZImageView& view, const ZVAssetInfo& asset) {
   if (asset.localID().isEmpty()) return;
+  view.failureImage = defaultImage(kLargeSize);
   load(view, TZImageRequest::requestWithUrl("phasset://" + asset.localID(), asset.localID()));
 }
 

@@ -1,8 +1,15 @@
 #include "app/picker/ZVUploadThumbCell.h"
 
 #include "app/common/CloudDateFormatUtils.h"
+#include "app/images/ItemPictures.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/view/Screen.h"
+
+namespace {
+
+constexpr int kThumbnailSize = 256;
+
+}  // namespace
 
 void ZVUploadThumbCell::setCurrentCellItem(const ListItem& item) {
   ZVCollectionViewCell::setCurrentCellItem(item);
@@ -23,7 +30,7 @@ void ZVUploadThumbCell::reloadThumbImageView() {
   didEndDisplay();
   if (!assetInfo_) return;
   const auto show = weakly([this, asset = assetInfo_](const ui::Image& image) {
-    if (asset == assetInfo_) imageView()->setImage(image);
+    if (asset == assetInfo_) imageView()->setImage(image ? image : defaultImage(kThumbnailSize));
   });
   const QSize pixels = (size() / ui::Screen::main().pixel()).toSize();
   request_ = assetInfo_->requestImageForSize(pixels, [show](const ui::Image& image) {

@@ -24,10 +24,12 @@ ui::Image readLocalCopy(const ZelvarFile& file) {
 void CloudPictureView::setFile(const ZelvarFilePtr& file, std::function<void()> failed) {
   const int load = ++load_;
   setImage({});
+  showsLargePicture_ = false;
   if (!file) return;
   const bool hasThumbnail = showThumbnail(*file);
   loadLargePicture(file, weakly([=, this](const ui::Image& image) {
                      if (load != load_) return;
+                     showsLargePicture_ = static_cast<bool>(image);
                      // A placeholder has no shape to grow from: the picture takes its place at
                      // once.
                      if (image) return setImage(image, hasThumbnail);

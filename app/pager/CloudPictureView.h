@@ -12,6 +12,8 @@ class CloudPictureView final : public UWZoomView {
   /// Null clears the view. What still loads for an earlier file is not shown. `failed` is called
   /// when there is nothing to show, not even a thumbnail.
   void setFile(const ZelvarFilePtr& file, std::function<void()> failed = {});
+  /// False while there is a thumbnail at best.
+  bool showsLargePicture() const { return showsLargePicture_; }
 
  private:
   using Arrival = std::function<void(const ui::Image& image)>;
@@ -21,4 +23,5 @@ class CloudPictureView final : public UWZoomView {
   static void loadLargePicture(const ZelvarFilePtr& file, const Arrival& arrived);
 
   int load_ = 0;
+  bool showsLargePicture_ = false;
 };

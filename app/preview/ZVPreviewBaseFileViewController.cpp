@@ -42,7 +42,7 @@ void ZVPreviewBaseFileViewController::clean() {
   isFileMoved_ = false;
   owesPreviewReport_ = false;
   hideDownloadView();
-  if (unreadableView_) std::exchange(unreadableView_, nullptr)->removeFromParent();
+  hideUnreadable();
 }
 
 void ZVPreviewBaseFileViewController::showContent() {
@@ -93,6 +93,10 @@ void ZVPreviewBaseFileViewController::showUnreadable(const QString& detail) {
   unreadableView_->setTakesTouches(true);
   unreadableView_->setFrame(view()->bounds());
   unreadableView_->setResizing(ui::kFills);
+}
+
+void ZVPreviewBaseFileViewController::hideUnreadable() {
+  if (unreadableView_) std::exchange(unreadableView_, nullptr)->removeFromParent();
 }
 
 // --- Downloading ---

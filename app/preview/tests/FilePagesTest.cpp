@@ -31,10 +31,9 @@ class PicturePage : public PreviewTest {
 
 TEST_F(PicturePage, ShowsEachFormatUprightFromTheServiceAndFromTheLocalCopy) {
   const std::pair<const char*, std::string> pictures[] = {
-      {"turned.jpg", kMedia + "orientation6.jpg"},
-      {"mirrored.jpg", kMedia + "orientation7.jpg"},
-      {"plain.png", kMedia + "upright.png"},
-      {"phone.heic", kMedia + "upright.heic"},
+      {"turned.jpg", kMedia + "orientation6.jpg"}, {"mirrored.jpg", kMedia + "orientation7.jpg"},
+      {"plain.png", kMedia + "upright.png"},       {"phone.heic", kMedia + "upright.heic"},
+      {"web.webp", kMedia + "upright.webp"},       {"scan.tif", kMedia + "upright.tif"},
   };
   for (const auto& [name, path] : pictures) {
     SCOPED_TRACE(name);
@@ -47,6 +46,18 @@ TEST_F(PicturePage, ShowsEachFormatUprightFromTheServiceAndFromTheLocalCopy) {
     EXPECT_TRUE(showsSampleUpright());
     world.setOnline(true);
   }
+}
+
+TEST_F(PicturePage, IsLoadedWhenTheNetworkIsBack) {
+  world.addFile("plain.png", contentOf(kMedia + "upright.png"));
+  fileNamed("plain.png");
+  world.setOnline(false);
+  open("plain.png");
+  EXPECT_TRUE(driver.waitForText("无法预览此文件", 60));
+  world.setOnline(true);
+  driver.wait(5);
+  EXPECT_FALSE(driver.sees("无法预览此文件"));
+  EXPECT_TRUE(showsSampleUpright());
 }
 
 TEST_F(PicturePage, ShowsFineLinesOfALargePictureAsTheirMean) {

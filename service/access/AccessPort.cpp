@@ -1,6 +1,7 @@
 #include "service/access/AccessPort.h"
 
 #include "base/Bytes.h"
+#include "base/Executor.h"
 #include "base/Wait.h"
 
 namespace service {
@@ -10,6 +11,49 @@ constexpr std::string_view kMagic("qel\0", 4);
 constexpr std::string_view kLoginFrameStart = "\x02";
 constexpr size_t kHeadSize = 8;
 constexpr uint32_t kLargestPacket = 16 << 20;
+
+/// The way to one client. Its own thread answers; pushes come from any other, perhaps after the
+/// connection has ended.
+class Line : public std::enable_shared_from_this<Line> {
+ public:
+  explicit Line(base::Connection& connection) : connection_(&connection) {}
+
+  /// Waits as long as the client reads nothing.
+  void send(std::string_view bytes) {
+    std::lock_guard lock(mutex_);
+    if (connection_) connection_->write(bytes);
+  }
+
+  /// Returns at once: a client that reads nothing must not hold up whoever has news for it.
+  void push(std::string bytes) {
+    std::lock_guard lock(pushMutex_);
+    next_ = std::move(bytes);
+    if (std::exchange(isPushing_, true)) return;
+    base::globalExecutor()->post([line = shared_from_this()] { line->sendPushes(); });
+  }
+
+  void end() {
+    std::lock_guard lock(mutex_);
+    connection_ = nullptr;
+  }
+
+ private:
+  void sendPushes() {
+    while (const std::optional<std::string> bytes = takeNext()) send(*bytes);
+  }
+
+  std::optional<std::string> takeNext() {
+    std::lock_guard lock(pushMutex_);
+    isPushing_ = next_.has_value();
+    return std::exchange(next_, std::nullopt);
+  }
+
+  std::mutex mutex_;
+  base::Connection* connection_;
+  std::mutex pushMutex_;
+  std::optional<std::string> next_;
+  bool isPushing_ = false;
+};
 
 }  // namespace
 
@@ -32,19 +76,9 @@ void AccessPort::serve(base::Connection& connection) {
 }
 
 void AccessPort::serveLongConnection(base::Connection& connection) {
-  // Pushes come from other threads, perhaps after this connection has ended.
-  struct Line {
-    std::mutex mutex;
-    base::Connection* connection;
-    void send(std::string_view bytes) {
-      std::lock_guard lock(mutex);
-      if (connection) connection->write(bytes);
-    }
-  };
-  const auto line = std::make_shared<Line>();
-  line->connection = &connection;
+  const auto line = std::make_shared<Line>(connection);
   const auto client = std::make_shared<AccessClient>();
-  client->push = [line](const std::string& bytes) { line->send(bytes); };
+  client->push = [line](std::string bytes) { line->push(std::move(bytes)); };
 
   bool isOpen = true;
   while (isOpen) {
@@ -62,8 +96,7 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
       isOpen = isOpen && !reply.closes;
     }
   }
-  std::lock_guard lock(line->mutex);
-  line->connection = nullptr;
+  line->end();
 }
 
 std::optional<base::HttpResponse> AccessPort::answerPost(const base::HttpRequest& request,

@@ -568,31 +568,26 @@ void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const Qel
 }
 
 void AccessServer::push(uint64_t user, const std::string& tag, const std::string& data) {
-  std::vector<std::pair<std::shared_ptr<AccessClient>, std::string>> packets;
-  {
-    std::lock_guard lock(mutex_);
-    Pushes& pushes = pushes_[user];
-    pushes.lastTime =
-        std::max(static_cast<uint32_t>(base::clock().wallSeconds()), pushes.lastTime + 1);
-    NEWPUSHAPI::STMsg message;
-    message.AddTime = pushes.lastTime;
-    message.data = data;
-    message.tag = tag;
-    std::erase_if(pushes.waiting,
-                  [&](const auto& each) { return each.tag == tag && each.data == data; });
-    pushes.waiting.push_back(message);
-    std::erase_if(listeners_, [](const auto& each) { return each.expired(); });
-    for (const auto& each : listeners_) {
-      const auto client = each.lock();
-      if (!client || client->user != user) continue;
-      ZmfDownstream body;
-      body.ServiceCmd = "qel.push";
-      body.BusiBuff = waitingPushes(user, client->phone);
-      packets.emplace_back(client,
-                           qel::ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
-    }
+  std::lock_guard lock(mutex_);
+  Pushes& pushes = pushes_[user];
+  pushes.lastTime =
+      std::max(static_cast<uint32_t>(base::clock().wallSeconds()), pushes.lastTime + 1);
+  NEWPUSHAPI::STMsg message;
+  message.AddTime = pushes.lastTime;
+  message.data = data;
+  message.tag = tag;
+  std::erase_if(pushes.waiting,
+                [&](const auto& each) { return each.tag == tag && each.data == data; });
+  pushes.waiting.push_back(message);
+  std::erase_if(listeners_, [](const auto& each) { return each.expired(); });
+  for (const auto& each : listeners_) {
+    const auto client = each.lock();
+    if (!client || client->user != user) continue;
+    ZmfDownstream body;
+    body.ServiceCmd = "qel.push";
+    body.BusiBuff = waitingPushes(user, client->phone);
+    client->push(qel::ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
   }
-  for (const auto& [client, packet] : packets) client->push(packet);
 }
 
 /// Called with the lock.

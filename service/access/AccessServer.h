@@ -25,7 +25,9 @@ namespace service {
 struct AccessClient {
   std::string address = "127.0.0.1";
   bool isHttp = false;
-  /// Sends what the client has not asked for; empty when that is impossible. Any thread.
+  /// Sends what the client has not asked for; empty when that is impossible. Any thread, and it
+  /// must not wait for the client. Each push has all that the earlier ones had, so the latest may
+  /// take the place of one that is not under way yet.
   std::function<void(std::string)> push;
 
   // The server's own notes: how the client identified itself, and how pushes reach it.

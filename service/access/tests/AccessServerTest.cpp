@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
 #include "base/Bytes.h"
+#include "base/Executor.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
+#include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "platform/ciphers/EcKeyPair.h"
 #include "sdk/cloud/protocol/Envelope.h"
@@ -293,6 +295,29 @@ TEST_F(AccessServerTest, APushWaitsForEachOfTheUsersPhones) {
     EXPECT_TRUE(ask(request("qel.speed4test"), QelEncryptTypeB2));  // behind the acknowledgement
     EXPECT_TRUE(waitingFor(phone).msgs.empty()) << phone;
   }
+}
+
+TEST_F(AccessServerTest, APhoneThatReadsNothingHoldsNobodyUpWhoHasNewsForIt) {
+  signIn();
+  ASSERT_TRUE(ask(accountRequest(), QelEncryptTypeB2));
+  // More than the system keeps for a connection: the answer waits for the phone.
+  line->write(pack(request("qeltest/echo", std::string(15 << 20, 'x')), QelEncryptTypeB2));
+  ASSERT_FALSE(line->peek(1).empty());
+  const base::Signal pushed;
+  base::globalExecutor()->post([&] {
+    access.push(kUser, "news", "one");
+    access.push(kUser, "news", "two");
+    pushed.raise();
+  });
+  EXPECT_TRUE(pushed.wait(std::chrono::seconds(10)));
+  receive();
+  const auto news = open(receive());
+  ASSERT_TRUE(news);
+  EXPECT_EQ(news->ServiceCmd, "qel.push");
+  NEWPUSHAPI::Push batch;
+  ASSERT_EQ(UnpackGask(news->BusiBuff, batch), Gask::Ok);
+  EXPECT_EQ(batch.msgs.size(), 2u);
+  pushed.wait();
 }
 
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {

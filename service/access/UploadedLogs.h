@@ -19,7 +19,8 @@ class UploadedLogs {
                            std::string_view bytes);
 
  private:
-  int64_t folderSize() const;
+  /// For so many bytes: the oldest logs go.
+  void makeRoom(int64_t size) const;
 
   const std::filesystem::path folder_;
   std::mutex mutex_;

@@ -395,6 +395,27 @@ TEST_F(AccessServerTest, NobodyChangesAnUploadedLogOrMakesAHugeOne) {
   EXPECT_EQ(base::readFile(folder / "logs" / "5.log"), "first");
 }
 
+TEST_F(AccessServerTest, AFolderFullOfOldLogsTakesNewOnes) {
+  const std::filesystem::path logs = folder / "logs";
+  access.keepLogs(logs);
+  std::filesystem::create_directory(logs);
+  for (int age = 0; age < 17; ++age) {
+    const std::filesystem::path log = logs / (std::to_string(age) + ".log");
+    ASSERT_TRUE(base::replaceFile(log, ""));
+    std::filesystem::resize_file(log, 63 << 20);
+    std::filesystem::last_write_time(
+        log, std::filesystem::last_write_time(log) - std::chrono::days(age));
+  }
+  NEWZMF_LOG::QelCmdReportLog body;
+  body.batchId = 100;
+  body.totalSize = 3;
+  body.logInfos.emplace_back().data = "new";
+  EXPECT_EQ(ask(request("qel.reportlog", packed(body)), QelEncryptTypeFixedKey)->QelCode, 0);
+  EXPECT_EQ(base::readFile(logs / "100.log"), "new");
+  EXPECT_TRUE(std::filesystem::exists(logs / "0.log"));
+  EXPECT_FALSE(std::filesystem::exists(logs / "16.log"));
+}
+
 TEST_F(AccessServerTest, ACodeSignsInOnceAndALogoffEndsTheTicket) {
   QelCmdGetUidByBusiIdReq uid;
   uid.busiId = access.authorise(kUser);

@@ -142,18 +142,17 @@ void move(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq& reques
 
 /// Copies with everything below; a taken name gets a number.
 template <class MakeFolder, class AddFile>
-void copy(Account& account, const std::vector<Entry>& entries, const Entry& to,
+void copy(Account& account, std::vector<Entry> entries, const Entry& to,
           const MakeFolder& makeFolder, const AddFile& addFile) {
-  for (const Entry& entry : entries) {
-    const std::string name = account.tree.freeName(to, entry.name);
-    if (entry.isFolder) {
-      copy(account, account.tree.children(entry), makeFolder(to, name), makeFolder, addFile);
-      continue;
-    }
-    checkSpace(account, to, entry.size);
-    addFile(to, Entry{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5},
-            mediaOf(entry));
-  }
+  account.tree.copyEach(
+      std::move(entries), to, [&](const Entry& entry, const Entry& parent) -> std::optional<Entry> {
+        const std::string name = account.tree.freeName(parent, entry.name);
+        if (entry.isFolder) return makeFolder(parent, name);
+        checkSpace(account, parent, entry.size);
+        addFile(parent, Entry{.name = name, .size = entry.size, .sha = entry.sha, .md5 = entry.md5},
+                mediaOf(entry));
+        return std::nullopt;
+      });
 }
 
 void copyIn(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,

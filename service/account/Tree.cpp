@@ -409,17 +409,39 @@ void Tree::setMedia(const Entry& file, const std::string& media) {
 
 void Tree::copy(const Entry& entry, const Entry& to) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
-  Entry made = entry;
-  made.user = to.user;
-  made.key.clear();
-  made.parent = to.id;
-  made.name = freeName(to, entry.name);
-  made.starred = 0;
-  made.created = 0;
-  made.media = withoutPlace(mediaOf(entry)).SerializeAsString();
-  made = insert(std::move(made));
-  if (!entry.isFolder) return;
-  for (const Entry& each : children(entry)) copy(each, made);
+  copyEach({entry}, to, [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {
+    Entry made = each;
+    made.user = parent.user;
+    made.key.clear();
+    made.parent = parent.id;
+    made.name = freeName(parent, each.name);
+    made.starred = 0;
+    made.created = 0;
+    made.media = withoutPlace(mediaOf(each)).SerializeAsString();
+    made = insert(std::move(made));
+    if (!each.isFolder) return std::nullopt;
+    return made;
+  });
+}
+
+void Tree::copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& copyOne) {
+  struct Level {
+    std::vector<Entry> entries;
+    Entry to;
+    size_t next = 0;
+  };
+  // No recursion: folders may lie deeper in each other than the stack allows.
+  std::vector<Level> levels{{std::move(entries), to}};
+  while (!levels.empty()) {
+    Level& level = levels.back();
+    if (level.next == level.entries.size()) {
+      levels.pop_back();
+      continue;
+    }
+    const Entry& entry = level.entries[level.next++];
+    std::optional<Entry> folder = copyOne(entry, level.to);
+    if (folder) levels.push_back({children(entry), std::move(*folder)});
+  }
 }
 
 std::string Tree::freeName(const Entry& folder, const std::string& name) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -111,6 +112,10 @@ class Tree {
   void setMedia(const Entry& file, const std::string& media);
   /// Copies with everything below; a taken name gets a number.
   void copy(const Entry& entry, const Entry& to);
+  /// Copies one entry into a folder; returns the new folder when the entry is one.
+  using CopyOne = std::function<std::optional<Entry>(const Entry& entry, const Entry& to)>;
+  /// Calls it for the entries and everything below them.
+  void copyEach(std::vector<Entry> entries, const Entry& to, const CopyOne& copyOne);
   /// The name, or the name with the first free number behind it.
   std::string freeName(const Entry& folder, const std::string& name);
 

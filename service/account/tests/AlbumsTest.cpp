@@ -118,6 +118,29 @@ TEST_F(SharedAlbums, AddressesThatARemovedMemberKeptOpenNothing) {
   }
 }
 
+TEST_F(SharedAlbums, FoldersAreCopiedHoweverDeepTheyLieInEachOther) {
+  constexpr int kDepth = 10'000;
+  const std::string top = ada.makeFolder(ada.root(), "top");
+  std::string place = top;
+  for (int depth = 1; depth < kDepth; ++depth) place = ada.makeFolder(place, "in");
+  ada.addFile(place, "deep.txt", "deep");
+
+  ZelvarShareAddV2MsgReq share;
+  share.add_dirs()->set_dirkey(top);
+  const std::string link = ada.ask<ZelvarShareAddV2MsgRsp>(12100, share).share_link();
+  ZelvarShareSaveDataMsgReq save;
+  save.set_share_key(link.substr(link.rfind('/') + 1));
+  save.set_dst_dirkey(eve.root());
+  eve.ask<ZelvarShareSaveDataMsgRsp>(12005, save);
+  EXPECT_EQ(eve.code(), 0);
+
+  ShareDirDirFileCopyFromZelvarMsgReq copyIn;
+  copyIn.set_dst_dirkey(album);
+  copyIn.add_dirs()->set_dirkey(top);
+  ada.ask<ShareDirDirFileCopyFromZelvarMsgRsp>(245230, copyIn);
+  EXPECT_EQ(ada.code(), 0);
+}
+
 TEST_F(SharedAlbums, OwnDisksAndAlbumsDoNotReachEachOther) {
   const std::string secret = ada.addFile(ada.root(), "secret.txt", "secret");
   ShareDirDirFileCopyFromZelvarMsgReq copyIn;

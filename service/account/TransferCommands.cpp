@@ -75,6 +75,12 @@ void copyIn(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& requ
 void copyOut(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& request,
              zelvar::DiskFileCopyToOtherBidMsgRsp&) {
   const Entry file = account.tree.file(account.user, request.file_id());
+  // One may give something to another user, but not replace what that one has.
+  const bool isTaken =
+      number(account.database,
+             "SELECT count(*) FROM outside WHERE user = ? AND area = ? AND key = ? AND sha != ?",
+             request.dst_uin(), request.dst_appid(), Bytes{request.dst_key()}, Bytes{file.sha}) > 0;
+  if (isTaken && request.dst_uin() != account.user) throw Refusal{Code::notAllowed};
   run(account.database, "INSERT OR REPLACE INTO outside VALUES (?, ?, ?, ?, ?, ?)",
       request.dst_uin(), request.dst_appid(), Bytes{request.dst_key()}, file.name, Bytes{file.sha},
       file.size);

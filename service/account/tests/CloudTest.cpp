@@ -9,6 +9,7 @@
 #include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
+#include "sdk/cloud/protocol/copy.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
@@ -16,6 +17,7 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/account/Refusal.h"
 
 namespace service {
 namespace {
@@ -686,6 +688,29 @@ TEST_F(CloudTest, ADigestAloneGivesNobodyAnotherUsersFile) {
     EXPECT_FALSE(exists(*ada, 1));
     EXPECT_TRUE(exists(*ada, 6));
     EXPECT_EQ(namesIn(*bob, bob->root()), Names());
+  });
+}
+
+TEST_F(CloudTest, NobodyReplacesWhatAnotherUserKeepsInOtherAreas) {
+  steps([this] {
+    const auto copyOut = [](CloudCaller& caller, const std::string& content) {
+      zelvar::DiskFileCopyToOtherBidMsgReq request;
+      request.set_file_id(caller.addFile(caller.root(), content, content));
+      request.set_dst_appid(5);
+      request.set_dst_uin(1);
+      request.set_dst_key("letter");
+      caller.ask<zelvar::DiskFileCopyToOtherBidMsgRsp>(2611, request);
+      return caller.code();
+    };
+    EXPECT_EQ(copyOut(*ada, "old"), 0);
+    EXPECT_EQ(copyOut(*ada, "mine"), 0);
+    EXPECT_EQ(copyOut(*bob, "other"), static_cast<int>(Code::notAllowed));
+    zelvar::DiskFileCopyFromOtherBidMsgReq request;
+    request.set_src_bid(5);
+    request.set_src_key("letter");
+    request.set_dst_dirkey(ada->makeFolder(ada->root(), "back"));
+    ada->ask<zelvar::DiskFileCopyFromOtherBidMsgRsp>(2609, request);
+    EXPECT_EQ(namesIn(*ada, request.dst_dirkey()), Names{"mine"});
   });
 }
 

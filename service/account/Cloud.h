@@ -55,6 +55,7 @@ struct UnpackedFile {
 struct Unpacked {
   /// 0, or the code that tells the client why not.
   int code = 0;
+  /// After a failure, what the store had taken before; it is removed again.
   std::vector<UnpackedFile> files;
 };
 

@@ -3,6 +3,7 @@
 #include <QTemporaryDir>
 
 #include "base/Files.h"
+#include "base/Log.h"
 #include "platform/foundation/Unzip.h"
 
 namespace service {
@@ -13,6 +14,7 @@ namespace fs = std::filesystem;
 /// The app has no text for this code, and says that unpacking has failed. "Busy" would make the
 /// user try again.
 constexpr int kDamaged = 10407;
+constexpr int kNotStored = 1013;
 constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;
@@ -36,15 +38,20 @@ Unpacked unpackArchive(Content& content, const std::string& sha) {
     return {kDamaged, {}};
   }
   Unpacked result;
-  for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {
-    const std::string path = fs::relative(entry.path(), folder / "files").string();
-    if (entry.is_directory()) {
-      result.files.push_back({path + "/", "", 0});
-      continue;
+  try {
+    for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {
+      const std::string path = fs::relative(entry.path(), folder / "files").string();
+      if (entry.is_directory()) {
+        result.files.push_back({path + "/", "", 0});
+        continue;
+      }
+      const auto bytes = base::readFile(entry.path());
+      if (!bytes) throw std::runtime_error("cannot read " + path);
+      result.files.push_back({path, content.add(*bytes), std::ssize(*bytes)});
     }
-    const auto bytes = base::readFile(entry.path());
-    if (!bytes) return {kDamaged, {}};
-    result.files.push_back({path, content.add(*bytes), std::ssize(*bytes)});
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string("an archive cannot be unpacked: ") + error.what());
+    result.code = kNotStored;
   }
   return result;
 }

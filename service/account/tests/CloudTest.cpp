@@ -748,16 +748,27 @@ TEST_F(CloudTest, ATakenNameOfFullLengthIsShortenedAtACharacter) {
   });
 }
 
-TEST_F(CloudTest, AnUnpackingThatFailsEndsWithACode) {
+TEST_F(CloudTest, AnUnpackingThatFailsEndsWithACodeAndLeavesNoContent) {
+  std::set<std::string> contents{base::sha1("archive")};
+  const auto store = [&] {
+    contents.insert(base::sha1("a"));
+    return UnpackedFile{"a", base::sha1("a"), 1};
+  };
   const std::pair<Cloud::Unpack, int> cases[] = {
-      {[](const std::string&) -> Unpacked { throw std::runtime_error("disk full"); }, 1013},
-      {[](const std::string&) {
-         return Unpacked{0, {{"\xff", base::sha1("a"), 1}}};
+      {[](const std::string&) -> Unpacked { throw std::runtime_error("damaged"); }, 1013},
+      {[&](const std::string&) {
+         return Unpacked{0, {store(), {"\xff", base::sha1("b"), 1}}};
        },
-       1088}};
+       1088},
+      {[&](const std::string&) {
+         return Unpacked{1013, {store()}};
+       },
+       1013}};
   for (const auto& [unpack, code] : cases) {
     zelvar::DiskFileDecompressQueryMsgReq query;
     steps([&] {
+      cloud->setStore({[](const std::string&, int64_t) { return true; },
+                       [&](const std::string& sha) { contents.erase(sha); }});
       cloud->setUnpack(unpack);
       zelvar::DiskFileDecompressMsgReq request;
       request.set_file_id(ada->addFile(ada->root(), "a.zip", "archive"));
@@ -769,8 +780,10 @@ TEST_F(CloudTest, AnUnpackingThatFailsEndsWithACode) {
     steps([&] {
       ada->ask<zelvar::DiskFileDecompressQueryMsgRsp>(2224, query);
       EXPECT_EQ(ada->code(), code);
+      EXPECT_EQ(contents, std::set{base::sha1("archive")});
     });
   }
+  steps([&] { cloud->setStore({}); });
 }
 
 }  // namespace

@@ -108,12 +108,15 @@ TEST(HomeCloud, OnlyWhoeverHasTheKeyControlsIt) {
   EXPECT_TRUE(ask(home.port(), "GET /portal.txt HTTP/1.1\r\nHost: x\r\n").ends_with("zelva"));
 }
 
-/// A zip archive with one file in a folder.
-std::string makeZip(const std::filesystem::path& place, const char* name, const std::string& text) {
+std::string makeZip(const std::filesystem::path& place,
+                    const std::map<std::string, std::string>& files) {
   const zipFile zip = zipOpen64(place.c_str(), APPEND_STATUS_CREATE);
-  zipOpenNewFileInZip64(zip, name, nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED, 6, 0);
-  zipWriteInFileInZip(zip, text.data(), static_cast<unsigned>(text.size()));
-  zipCloseFileInZip(zip);
+  for (const auto& [name, text] : files) {
+    zipOpenNewFileInZip64(zip, name.c_str(), nullptr, nullptr, 0, nullptr, 0, nullptr, Z_DEFLATED,
+                          6, 0);
+    zipWriteInFileInZip(zip, text.data(), static_cast<unsigned>(text.size()));
+    zipCloseFileInZip(zip);
+  }
   zipClose(zip, nullptr);
   return base::readFile(place).value_or("");
 }
@@ -123,15 +126,33 @@ TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
   HomeCloud home(folder.path());
   Content& content = home.content();
   const Unpacked good =
-      unpackArchive(content, content.add(makeZip(folder / "a.zip", "day/a.txt", "hello")));
+      unpackArchive(content, content.add(makeZip(folder / "a.zip", {{"day/a.txt", "hello"}})));
   EXPECT_EQ(good.code, 0);
   ASSERT_EQ(good.files.size(), 2u);
   EXPECT_EQ(good.files[0].path, "day/");
   EXPECT_EQ(good.files[1].path, "day/a.txt");
   EXPECT_EQ(content.read(good.files[1].sha), "hello");
   EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 10407);
-  EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", "../a", "out"))).code,
+  EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", {{"../a", "out"}}))).code,
             10407);
+}
+
+TEST(HomeCloud, TellsWhatItHasStoredOfAnArchiveWhenTheDiskRefusesTheRest) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  Content& content = home.content();
+  std::map<std::string, std::string> files;
+  for (int i = 0; i < 20; ++i) files.emplace(std::to_string(i), "text " + std::to_string(i));
+  const std::string archive = content.add(makeZip(folder / "a.zip", files));
+  // Where the folder of one of them would be.
+  ASSERT_TRUE(base::replaceFile(content.path(base::sha1("text 7")).parent_path(), ""));
+  const Unpacked result = unpackArchive(content, archive);
+  EXPECT_EQ(result.code, 1013);
+  std::set<std::string> told;
+  for (const UnpackedFile& file : result.files) told.insert(file.sha);
+  for (const auto& [name, text] : files) {
+    EXPECT_EQ(told.contains(base::sha1(text)), content.size(base::sha1(text)).has_value()) << name;
+  }
 }
 
 TEST(HomeCloud, PicturesComeWithThumbnails) {

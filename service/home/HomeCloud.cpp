@@ -118,7 +118,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / "login");
   loginKeys.describe(deployment_, kAddress, port);
   login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret,
-                                         deployment_);
+                                         deployment_, base::Durable::machine);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
   control_ = std::make_unique<Control>(*cloud_, *access_, *content_, *login_,
                                        deployment_.text("control.key"));

@@ -35,8 +35,9 @@ std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
 
 }  // namespace
 
-LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud)
+LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, base::Durable durable)
     : database_(file), cloud_(cloud) {
+  if (durable == base::Durable::machine) database_.execute("PRAGMA synchronous=FULL");
   database_.execute(kSchema);
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "base/Database.h"
+#include "base/Files.h"
 #include "service/account/Cloud.h"
 
 namespace service {
@@ -26,7 +27,9 @@ struct LoginAccount {
 /// Who may log in, and the devices that each account knows. One thread at a time.
 class LoginAccounts {
  public:
-  LoginAccounts(const std::filesystem::path& file, Cloud& cloud);
+  /// `durable` is what a change has to survive.
+  LoginAccounts(const std::filesystem::path& file, Cloud& cloud,
+                base::Durable durable = base::Durable::process);
 
   /// Also makes the user in the cloud. An account without a number gets a free one; one that exists
   /// is replaced.

@@ -44,11 +44,12 @@ void dropOldest(const std::filesystem::path& folder, size_t keep) {
 }  // namespace
 
 LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, LoginKeys keys,
-                         std::string ticketSecret, const base::Deployment& settings)
+                         std::string ticketSecret, const base::Deployment& settings,
+                         base::Durable durable)
     : folder_(folder),
       keys_(std::move(keys)),
       tickets_(std::move(ticketSecret)),
-      accounts_(folder / "accounts.sqlite", cloud),
+      accounts_(folder / "accounts.sqlite", cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
       passwordReset_(accounts_, outbox_, cloud) {}

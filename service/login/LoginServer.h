@@ -42,9 +42,10 @@ struct LoginFault {
 class LoginServer {
  public:
   /// Takes up the accounts that an earlier run left in the folder. The settings are those that the
-  /// keys have described.
+  /// keys have described. `durable` is what a new account or password has to survive.
   LoginServer(const std::filesystem::path& folder, Cloud& cloud, LoginKeys keys,
-              std::string ticketSecret, const base::Deployment& settings);
+              std::string ticketSecret, const base::Deployment& settings,
+              base::Durable durable = base::Durable::process);
 
   /// The size of the frame that begins with these three bytes; none when they begin no frame.
   static std::optional<size_t> frameSize(std::string_view start);

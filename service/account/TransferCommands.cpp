@@ -26,14 +26,33 @@ Entry folderNamed(Account& account, const Entry& parent, const std::string& name
   return account.tree.makeFolder(parent, account.tree.freeName(parent, name));
 }
 
-void checkBackup(Account& account, const zelvar::DiskPicBackupReq& request,
-                 zelvar::DiskPicBackupRsp& reply) {
-  std::string device = request.device_name().empty() ? "手机" : request.device_name();
+Entry backupFolder(Account& account, std::string device) {
+  if (device.empty()) device = "手机";
   std::ranges::replace(device, '/', '-');
   const Entry all = folderNamed(account, account.tree.root(account.user), kBackupFolder);
-  const Entry folder = folderNamed(account, all, device);
+  return folderNamed(account, all, device);
+}
+
+/// Empty for the root.
+std::string pathOf(Account& account, const std::string& dirkey) {
+  const Entry folder = account.tree.folder(account.user, dirkey);
+  return folder.parent == 0 ? "" : pathOf(account, folder.parentKey) + "/" + folder.name;
+}
+
+void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
+                 zelvar::DiskPicBackupRsp& reply) {
+  zelvar::DiskPicBackupReq request = asked;
+  // Another phone may have sent the same photo since this one has read the list.
+  const std::optional<Entry> known =
+      request.auto_backup()
+          ? account.tree.findMedia(account.user, request.sha(), request.file_size())
+          : std::nullopt;
+  if (known) request.set_file_name(known->name);
+  const Entry folder = known ? account.tree.folder(account.user, known->parentKey)
+                             : backupFolder(account, request.device_name());
   expectFile(account, folder, request, reply, {}, request.ext_info().SerializeAsString());
-  reply.set_backup_path("/" + all.name + "/" + folder.name);
+  const std::string path = pathOf(account, folder.key);
+  reply.set_backup_path(path.empty() ? "/" : path);
 }
 
 void checkDownload(Account& account, const zelvar::DiskFileBatchDownloadMsgReq& request,

@@ -161,6 +161,13 @@ std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
   return selectOne(database_, "e.key = ? AND e.user = ?", Bytes{key}, user);
 }
 
+std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64_t size) {
+  return selectOne(database_,
+                   "e.sha = ? AND e.user = ? AND e.size = ? AND e.bin = 0 AND e.kind IN (?, ?)",
+                   Bytes{sha}, user, size, static_cast<int>(FileKind::picture),
+                   static_cast<int>(FileKind::film));
+}
+
 uint64_t Tree::ownerOf(std::string_view key) {
   return static_cast<uint64_t>(
       number(database_, "SELECT user FROM entry WHERE key = ?", Bytes{key}));

@@ -81,6 +81,8 @@ class Tree {
   Entry folder(uint64_t user, std::string_view key);
   Entry file(uint64_t user, std::string_view id);
   std::optional<Entry> find(uint64_t user, std::string_view key);
+  /// A picture or film with this content.
+  std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size);
   /// In whose tree the folder or file lies; 0 for an unknown key.
   uint64_t ownerOf(std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);

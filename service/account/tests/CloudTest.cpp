@@ -199,6 +199,27 @@ TEST_F(CloudTest, RefusesWhatCannotBe) {
   });
 }
 
+TEST_F(CloudTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
+  const auto backUp = [this](const std::string& name, const std::string& phone, bool isAutomatic) {
+    zelvar::DiskPicBackupReq request;
+    request.set_file_name(name);
+    request.set_sha(base::sha1("lake"));
+    request.set_file_size(4);
+    request.set_device_name(phone);
+    request.set_auto_backup(isAutomatic);
+    const auto reply = ada->ask<zelvar::DiskPicBackupRsp>(2803, request);
+    if (!reply.file_exist()) cloud->finishUpload(reply.check_key());
+    return std::pair(reply.file_id(), reply.backup_path());
+  };
+  steps([&] {
+    const auto first = backUp("IMG_1.jpg", "red", true);
+    EXPECT_EQ(first.second, "/照片备份/red");
+    EXPECT_EQ(backUp("saved.jpg", "blue", true), first);
+    // The user asks for this one.
+    EXPECT_EQ(backUp("saved.jpg", "blue", false).second, "/照片备份/blue");
+  });
+}
+
 TEST_F(CloudTest, ABatchIsDoneWholeOrNotAtAll) {
   steps([this] {
     const std::string root = ada->root();

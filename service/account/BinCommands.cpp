@@ -3,8 +3,8 @@
 #include "base/Clock.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/Account.h"
+#include "service/account/BinTime.h"
 #include "service/account/Items.h"
-#include "service/account/Values.h"
 
 namespace service {
 namespace {
@@ -14,22 +14,10 @@ constexpr int64_t kKeptMs = 30 * kDayMs;
 constexpr int64_t kSoonMs = 6 * kDayMs;
 constexpr int kMostErased = 100;  // at once, beside the question that was asked
 
-/// The time of an earlier look, at least a day ago. A clock that is ahead for a while must not
-/// empty the bin, so that nothing goes at the first look that finds it overdue.
-int64_t confirmedTime(const Account& account, int64_t now) {
-  const int64_t last = numberValue(account, "bin.look");
-  const int64_t confirmed = std::min(numberValue(account, "bin.earlier_look"), now);
-  if (now >= last && now - last < kDayMs) return confirmed;
-  const int64_t earlier = now < last ? confirmed : last;
-  setValue(account, "bin.earlier_look", std::to_string(earlier));
-  setValue(account, "bin.look", std::to_string(now));
-  return earlier;
-}
-
 /// What has been there for a month goes whenever somebody looks. Tells how much of it is left for
 /// the next time; nobody is shown that, so that pages keep their places meanwhile.
 int64_t eraseOverdue(Account& account, int64_t now) {
-  const int64_t limit = confirmedTime(account, now) - kKeptMs;
+  const int64_t limit = passBinTime(account, now) - kKeptMs;
   for (const Entry& entry : account.tree.bin(account.user, 0, kMostErased, true)) {
     if (entry.binned > limit) break;
     account.tree.erase(entry);

@@ -1,6 +1,8 @@
+#include "base/Clock.h"
 #include "base/Text.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "service/account/Account.h"
+#include "service/account/BinTime.h"
 #include "service/account/Items.h"
 
 namespace service {
@@ -45,6 +47,7 @@ void create(Account& account, const zelvar::DiskDirCreateMsgReq& request,
 
 void remove(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& request,
             zelvar::DiskDirFileBatchDeleteExMsgRsp&) {
+  passBinTime(account, base::clock().wallMs());
   const auto throwAway = [&](const std::string& key, const std::string& parentKey, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
     if (!entry) throw Refusal{missing};

@@ -507,6 +507,11 @@ int64_t Tree::binCount(uint64_t user, int64_t thrownBefore) {
                 user, thrownBefore);
 }
 
+void Tree::keepBinLonger(uint64_t user, int64_t ms, int64_t now) {
+  run(database_, "UPDATE entry SET binned = min(binned + ?, ?) WHERE user = ? AND bin = id", ms,
+      now, user);
+}
+
 // Below.
 
 std::vector<Entry> Tree::withAllBelow(const Entry& entry) {

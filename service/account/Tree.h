@@ -128,6 +128,8 @@ class Tree {
   void erase(const Entry& entry);
   std::vector<Entry> bin(uint64_t user, int start, int count, bool oldestFirst);
   int64_t binCount(uint64_t user, int64_t thrownBefore);
+  /// Dates everything in it later by the time, up to now.
+  void keepBinLonger(uint64_t user, int64_t ms, int64_t now);
 
  private:
   /// One list that clients keep: its owner, the condition for its entries with a value, and the

@@ -82,6 +82,20 @@ class CloudTest : public ::testing::Test {
     return request;
   }
 
+  zelvar::DiskRecycleListMsgRsp bin() {
+    zelvar::DiskRecycleListMsgReq request;
+    request.set_count(10);
+    return ada->ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
+  }
+
+  /// With a look into the bin now and then.
+  void liveForWeeks(int weeks) {
+    for (; weeks > 0; --weeks) {
+      machine.runFor(7 * 24h);
+      steps([this] { bin(); });
+    }
+  }
+
   using Names = std::vector<std::string>;
 
   base::testing::TempFolder folder;
@@ -238,11 +252,6 @@ TEST_F(CloudTest, ABatchIsDoneWholeOrNotAtAll) {
 TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   std::string root;
   std::string trip;
-  const auto bin = [&] {
-    zelvar::DiskRecycleListMsgReq request;
-    request.set_count(10);
-    return ada->ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
-  };
   steps([&] {
     root = ada->root();
     trip = ada->makeFolder(root, "trip");
@@ -265,11 +274,13 @@ TEST_F(CloudTest, TheBinGivesBackWholeFoldersAndForgetsThemAfterAMonth) {
   });
   const int64_t now = machine.clock().wallMs();
   machine.setWallMs(now + 100 * 24 * 3'600'000LL);  // a clock that is wrong for a while
-  steps([&] { EXPECT_EQ(bin().dirs_size() + bin().dirs_size(), 0); });
+  steps([&] { EXPECT_EQ(bin().dirs_size(), 1); });
   machine.setWallMs(now);
   steps([&] { EXPECT_EQ(bin().dirs_size(), 1); });
 
-  machine.runFor(31 * 24h);
+  liveForWeeks(4);
+  steps([&] { EXPECT_EQ(bin().dirs_size(), 1); });
+  liveForWeeks(1);
   steps([&] { EXPECT_EQ(bin().dirs_size(), 0); });
   machine.runFor(24h);
   steps([&] {
@@ -293,6 +304,19 @@ TEST_F(CloudTest, WhatTheBinGivesBackLiesInTheRoot) {
     EXPECT_EQ(namesIn(*ada, root), (Names{"photo.jpg", "trip/"}));
     EXPECT_EQ(namesIn(*ada, trip), Names{});
   });
+}
+
+TEST_F(CloudTest, TheBinKeepsWhatWasThrownAwayWhileTheClockWasBehind) {
+  steps([this] { bin(); });
+  const int64_t now = machine.clock().wallMs();
+  machine.setWallMs(now - 60 * 24 * 3'600'000LL);
+  steps([this] {
+    const std::string file = ada->addFile(ada->root(), "a.txt", "a");
+    EXPECT_EQ(throwAway(*ada, ada->root(), "", file), 0);
+  });
+  machine.setWallMs(now);
+  liveForWeeks(3);
+  steps([this] { EXPECT_EQ(bin().files_size(), 1); });
 }
 
 TEST_F(CloudTest, AFolderThatChangesWhileItIsLoadedArrivesWhole) {
@@ -348,14 +372,15 @@ TEST_F(CloudTest, PagesOfTheBinSkipNothingWhileMuchIsOverdue) {
   };
   for (const bool oldestFirst : {true, false}) {
     steps([&] { throwFilesAway("old", 250); });
-    machine.runFor(31 * 24h);
+    liveForWeeks(5);
+    machine.runFor(7 * 24h);
     steps([&] {
       throwFilesAway("new", 5);
       Names expected{"new0", "new1", "new2", "new3", "new4"};
       if (!oldestFirst) std::ranges::reverse(expected);
       EXPECT_EQ(namesInBin(oldestFirst), expected);
     });
-    machine.runFor(31 * 24h);
+    liveForWeeks(6);
   }
 }
 

@@ -306,10 +306,12 @@ void ZVNoteEditViewController::keepDraftLater() {
   });
 }
 
-/// An emptied note may be a slip, which nobody has confirmed.
+/// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
 void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
   const bool hadDraft = hasDraft_;
-  hasDraft_ = isContentChanges(body) && !isBodyTextEmpty(body);
+  const bool isTitle =
+      noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
+  hasDraft_ = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
   if (hasDraft_) {
     noteWrapper_->keepDraftWithTitle(titleToSave(), body.html, body.imageUrls);
   } else if (hadDraft) {

@@ -301,6 +301,14 @@ TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   tap("否");
   phone.restart();
   EXPECT_EQ(inCloud(), "text:  text | title: old text");
+
+  showList();
+  open(nullptr);
+  tap("标题");
+  driver.type("only a title");
+  driver.wait(2);
+  phone.restart();
+  EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
 }
 
 TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {

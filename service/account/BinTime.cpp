@@ -8,8 +8,8 @@ namespace service {
 namespace {
 
 constexpr int64_t kDayMs = 24LL * 3600 * 1000;
-/// A clock that is wrong for a while, or was wrong and is set right, must not empty the bin: between
-/// two calls, no more than this counts.
+/// A clock that is wrong for a while, or was wrong and is set right, must not empty the bin:
+/// between two calls, no more than this counts.
 constexpr int64_t kMostAtOnceMs = 7 * kDayMs;
 
 }  // namespace

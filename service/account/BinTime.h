@@ -6,9 +6,9 @@
 
 namespace service {
 
-/// Lets the entries of the user's recycle bin age. Call it before each look into the bin, and before
-/// something is thrown away: the clock may be set right after that. Returns the time of an earlier
-/// call, at least a day ago; what was not overdue by then has to stay.
+/// Lets the entries of the user's recycle bin age. Call it before each look into the bin, and
+/// before something is thrown away: the clock may be set right after that. Returns the time of an
+/// earlier call, at least a day ago; what was not overdue by then has to stay.
 int64_t passBinTime(Account& account, int64_t now);
 
 }  // namespace service

@@ -4,7 +4,6 @@
 #include "app/common/CloudNetworkUtils.h"
 #include "app/notes/article/ZVNoteRemarkViewController.h"
 #include "app/screens/WebViewController.h"
-#include "app/views/CloudTransition.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -102,22 +101,20 @@ void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
       remarkTextView_->text(), weakly([this](const QString& remark) {
         remarkTextView_->setText(remark);
         reLayoutNoteView();
+        saveRemark();
       }));
   displayViewController(*this, page, CloudTransitionStyle::present, true);
 }
 
-void ZVArticleMarkViewController::backButtonAction() {
-  // Before the note is ready the box is empty, whatever the remark is.
-  if (noteReady_ && remarkTextView_->text() != noteWrapper_->noteRemarks()) {
-    noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->note()->name());
-  }
-  hideViewControllerAnimated(*this, true);
+/// At once: there are more ways out of the page than its back button.
+void ZVArticleMarkViewController::saveRemark() const {
+  if (remarkTextView_->text() == noteWrapper_->noteRemarks()) return;
+  noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->note()->name());
 }
 
 // --- The article ---
 
 void ZVArticleMarkViewController::setNoteReady(bool isReady) {
-  noteReady_ = isReady;
   remarkItem_->setEnabled(isReady);
   if (!isReady) return ZVMessageTip::error("获取笔记内容失败");
   bottomToolBar_->updateStarState();

@@ -1,14 +1,14 @@
 #pragma once
 
 #include "app/notes/NoteToolBar.h"
+#include "app/views/CloudTransition.h"
 #include "app/views/LoadingTip.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextView.h"
 
-/// A clipped web article under the user's remark. A changed remark is saved when the page is left
-/// by its back item. Main thread.
+/// A clipped web article under the user's remark. Main thread.
 class ZVArticleMarkViewController final : public ui::ViewController, public desk::WebViewDelegate {
  public:
   explicit ZVArticleMarkViewController(ZelvarNotePtr note);
@@ -23,7 +23,8 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void setNoteReady(bool isReady);
   void loadContent();
   void gotoNoteRemarkViewController();
-  void backButtonAction();
+  void saveRemark() const;
+  void backButtonAction() { hideViewControllerAnimated(*this, true); }
 
   bool shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation kind) override;
   void didStartLoad(desk::WebView&) override;
@@ -38,7 +39,6 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   const std::shared_ptr<NoteToolBar> bottomToolBar_;
   const std::shared_ptr<ui::BarItem> remarkItem_;
   ui::ViewPtr remarkView_;
-  bool noteReady_ = false;
   LoadingTip loadingTip_;
   platform::DelayedCalls calls_;
 };

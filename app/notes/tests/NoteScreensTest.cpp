@@ -491,8 +491,8 @@ TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
   phone.screenshot("remark-empty");
   driver.type(" 值得再读\n");
   tap("完成");
-  tap(ui::picture("navbar_ic_back"));
   EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "值得再读");
+  tap(ui::picture("navbar_ic_back"));
 
   open(note);
   EXPECT_TRUE(driver.sees("值得再读"));

@@ -63,7 +63,10 @@ ZVNoteEditViewController::ZVNoteEditViewController(ZelvarNotePtr note)
 }
 
 ZVNoteEditViewController::~ZVNoteEditViewController() {
-  if (hasDraft_) return;  // it names them
+  if (hasDraft_) {  // it names the pictures
+    if (const auto saves = saves_.lock()) saves->saveDraft(noteWrapper_->draftId());
+    return;
+  }
   for (const QString& path : unsavedPictures_) platform::files::remove(path);
 }
 

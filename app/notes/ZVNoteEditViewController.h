@@ -4,6 +4,7 @@
 #include "app/notes/ZVNoteTitleField.h"
 #include "app/notes/editor/ZVEditorViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
 
@@ -23,6 +24,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  /// While editing, the cancel item asks what is to become of the text.
+  bool mayGoBack() override { return !isEditing(); }
 
  private:
   enum class Content { missing, fetching, fetched, enteringPage, inPage };
@@ -71,6 +74,8 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void noteUploadFailure(const ZelvarNotePtr& note);
 
   const std::shared_ptr<ZelvarNoteWrapper> noteWrapper_;
+  /// May go before the page.
+  const std::weak_ptr<ZVNoteTaskManager> saves_ = ZVNoteTaskManager::sharedInstance();
   const std::shared_ptr<ZVNoteTitleField> titleField_;
   const ui::ViewPtr maskView_;
   const std::shared_ptr<NoteToolBar> bottomToolBar_;

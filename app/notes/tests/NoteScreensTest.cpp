@@ -311,6 +311,22 @@ TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
 }
 
+TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {
+  open(addNote("old"));
+  tap("编辑");
+  type(" text");
+  driver.wait(2);
+  driver.drag({2, 300}, {300, 300});
+  driver.settle();
+  EXPECT_TRUE(driver.sees("取消"));
+  phone.run([&] { list->navigationController()->popToRoot(false); });
+  open(nullptr);
+  type("new");
+  driver.wait(2);
+  phone.run([&] { list->dismiss(false); });
+  EXPECT_EQ(inCloud(), "title: old text | new: new");
+}
+
 TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
   const ZelvarNotePtr note = addNote("changed elsewhere");
   note->setHtmlText(std::make_shared<ZelvarHtml>());

@@ -310,6 +310,12 @@ void ZVNoteTaskManager::dropDraft(const QString& noteId) {
   });
 }
 
+void ZVNoteTaskManager::saveDraft(const QString& noteId) {
+  onQueue([this, noteId] {
+    if (const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId))) startTask(draft);
+  });
+}
+
 void ZVNoteTaskManager::listsLoaded() {
   for (const ZVTaskInfoPtr& task : processList()) {
     if (!task->taskId().startsWith(kDraftPrefix)) continue;

@@ -48,6 +48,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   /// closed, or the app killed, at any moment. Takes a task as startTask() does.
   void keepDraft(const ZVTaskInfoPtr& task);
   void dropDraft(const QString& noteId);
+  /// Its editor has gone without asking: a link has closed it.
+  void saveDraft(const QString& noteId);
 
  private:
   struct Save;

@@ -231,8 +231,12 @@ void ZelvarNoteWrapper::keepDraftWithTitle(const QString& title, const QString& 
 }
 
 void ZelvarNoteWrapper::dropDraft() const {
+  ZVNoteTaskManager::sharedInstance()->dropDraft(draftId());
+}
+
+QString ZelvarNoteWrapper::draftId() const {
   const ZelvarNotePtr held = note();
-  ZVNoteTaskManager::sharedInstance()->dropDraft(held ? held->fid() : localId_);
+  return held ? held->fid() : localId_;
 }
 
 void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {

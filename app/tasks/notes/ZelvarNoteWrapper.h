@@ -41,6 +41,7 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void keepDraftWithTitle(const QString& title, const QString& content,
                           const QStringList& imgSrcs) const;
   void dropDraft() const;
+  QString draftId() const;
 
  private:
   void write(ZelvarNote& note, const QString& title, const QString& content,

@@ -15,6 +15,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Screen.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Queue;
@@ -83,6 +84,7 @@ void ZVNoteEditViewController::viewDidLoad() {
   observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
     noteUploadSuccess(notice.object.as<ZelvarNote>());
   });
+  observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kNoteUploadFailureNotification, [this](const platform::Notification& notice) {
     noteUploadFailure(notice.object.as<ZelvarNote>());
   });
@@ -194,6 +196,11 @@ void ZVNoteEditViewController::editorViewWillStopEditing(ZVEditorView& editor) {
   ZVEditorViewController::editorViewWillStopEditing(editor);
   showsFormattingBar_ = false;
   updateBars();
+}
+
+/// The lock has taken the keyboard, and left the formatting bar.
+void ZVNoteEditViewController::screenUnlocked() {
+  if (showsFormattingBar_ && isVisible() && !ui::Screen::main().focus()) editorView().takeKeys();
 }
 
 void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {

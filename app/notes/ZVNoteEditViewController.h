@@ -47,6 +47,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void editStateChangeTo(bool editing) override;
   void editorViewDidStartEditing(ZVEditorView&) override;
   void editorViewWillStopEditing(ZVEditorView& editor) override;
+  void screenUnlocked();
   void editorTextDidChange(ZVEditorView& editor) override;
   void followNewBody(const EditorBody& body);
   void addImage(const QImage& image) override;

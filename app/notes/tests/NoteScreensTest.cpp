@@ -1,7 +1,9 @@
 #include <QDir>
 #include <QRegularExpression>
 
+#include "app/common/NotificationNames.h"
 #include "app/common/ZVFileUtils.h"
+#include "app/common/ZVNotification.h"
 #include "app/notes/Routes.h"
 #include "app/notes/ZVNoteEditViewController.h"
 #include "app/notes/testing/EditorPageModel.h"
@@ -309,6 +311,18 @@ TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   driver.wait(2);
   phone.restart();
   EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
+}
+
+TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
+  open(nullptr);
+  type("text");
+  phone.run([] {
+    ui::Screen::main().endEditing();
+    EXPECT_FALSE(ui::KeyTarget::current());
+    ZVNotification::postNotificationName(kZVOverlayWindowWillHidden, nullptr);
+  });
+  driver.settle();
+  EXPECT_TRUE(phone.get([] { return ui::KeyTarget::current() != nullptr; }));
 }
 
 TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {

@@ -49,6 +49,8 @@ struct Command {
   uint32_t number;
   /// Takes the request's envelope, gives the response's.
   std::function<std::string(Account&, std::string_view)> work;
+  /// A repeated request gets the first one's answer.
+  bool isDoneOnce = false;
 };
 
 /// A row for a plain function over the command's two messages.
@@ -63,6 +65,12 @@ Command command(uint32_t number, void (*work)(Account&, const Request&, Reply&))
             work(account, request, reply);
             return zelvar::packAnswer(number, reply);
           }};
+}
+
+/// For work that leaves a second copy, or fails, when it is done again.
+inline Command once(Command command) {
+  command.isDoneOnce = true;
+  return command;
 }
 
 /// The rows by subject. A new command is a function and a row in one of these.

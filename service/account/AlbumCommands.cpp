@@ -81,8 +81,8 @@ void show(Account& account, const zelvar::ShareDirDirMsgReq& request,
 }  // namespace
 
 std::vector<Command> albumCommands() {
-  return {command(245200, &create), command(245201, &modify), command(245202, &remove),
-          command(245203, &join),   command(245204, &leave),  command(245205, &list),
+  return {once(command(245200, &create)), command(245201, &modify), command(245202, &remove),
+          command(245203, &join),         command(245204, &leave),  command(245205, &list),
           command(245206, &show)};
 }
 

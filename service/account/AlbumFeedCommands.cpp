@@ -137,13 +137,15 @@ void like(Account& account, const Request& request, Reply&) {
 std::vector<Command> albumFeedCommands() {
   using namespace zelvar;
   return {
-      command(245224, &addComment<ShareDirFileAddCommentMsgReq, ShareDirFileAddCommentMsgRsp>),
+      once(
+          command(245224, &addComment<ShareDirFileAddCommentMsgReq, ShareDirFileAddCommentMsgRsp>)),
       command(245225,
               &removeComment<ShareDirFileDeleteCommentMsgReq, ShareDirFileDeleteCommentMsgRsp>),
       command(245226, &like<ShareDirFileLikeMsgReq, ShareDirFileLikeMsgRsp>),
       command(245240, &listPosts),
       command(245241, &showPost),
-      command(245242, &addComment<ShareDirFeedAddCommentMsgReq, ShareDirFeedAddCommentMsgRsp>),
+      once(
+          command(245242, &addComment<ShareDirFeedAddCommentMsgReq, ShareDirFeedAddCommentMsgRsp>)),
       command(245243,
               &removeComment<ShareDirFeedDeleteCommentMsgReq, ShareDirFeedDeleteCommentMsgRsp>),
       command(245244, &like<ShareDirFeedLikeMsgReq, ShareDirFeedLikeMsgRsp>),

@@ -190,10 +190,11 @@ void copyOut(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& 
 }  // namespace
 
 std::vector<Command> albumFileCommands() {
-  return {command(245220, &upload),  command(245221, &remove),   command(245222, &list),
-          command(245223, &show),    command(245227, &download), command(245228, &rename),
-          command(245229, &move),    command(245230, &copyIn),   command(245231, &copyOut),
-          command(245232, &preview), command(245236, &details)};
+  return {
+      command(245220, &upload),  command(245221, &remove),       command(245222, &list),
+      command(245223, &show),    command(245227, &download),     command(245228, &rename),
+      command(245229, &move),    once(command(245230, &copyIn)), once(command(245231, &copyOut)),
+      command(245232, &preview), command(245236, &details)};
 }
 
 }  // namespace service

@@ -26,7 +26,7 @@ void query(Account& account, const zelvar::DiskFileDecompressQueryMsgReq& reques
 }  // namespace
 
 std::vector<Command> archiveCommands() {
-  return {command(2224, &query), command(2626, &unpack)};
+  return {command(2224, &query), once(command(2626, &unpack))};
 }
 
 }  // namespace service

@@ -17,6 +17,7 @@
 #include "service/account/CommitWriter.h"
 #include "service/account/Items.h"
 #include "service/account/Notes.h"
+#include "service/account/RepeatedRequests.h"
 #include "service/account/Shares.h"
 #include "service/account/Sql.h"
 #include "service/account/Values.h"
@@ -54,6 +55,9 @@ constexpr const char* kTables = R"(
     time INTEGER NOT NULL, text BLOB NOT NULL);
   CREATE TABLE IF NOT EXISTS used_ticket (
     digest BLOB PRIMARY KEY, holder BLOB NOT NULL, expiry INTEGER NOT NULL) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS answered (
+    user INTEGER NOT NULL, request BLOB NOT NULL, time INTEGER NOT NULL, answer BLOB NOT NULL,
+    PRIMARY KEY (user, request)) WITHOUT ROWID;
 )";
 
 /// Values of the service itself stand beside those of the users.
@@ -263,6 +267,7 @@ bool Cloud::hasUser(uint64_t user) const {
   return isKnown;
 }
 
+/// A sender that may repeat its requests puts their numbers before the command.
 Answer Cloud::answer(uint64_t user, const std::string& command, const std::string& request) {
   static const std::unordered_map<uint32_t, Command> commands = allCommands();
   const auto found = commands.find(commandNumber(command));
@@ -270,12 +275,19 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
     base::logWarning("cloud", "nobody answers " + command);
     return {static_cast<int>(Code::badRequest), {}};
   }
+  const bool mayBeRepeated = found->second.isDoneOnce && !command.starts_with("zelvar.");
+  const std::string id = mayBeRepeated ? base::sha1(command + request) : "";
   Answer answer;
   try {
     model_->with(user, [&](Account& account) {
       if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
+      if (const auto earlier = mayBeRepeated ? earlierAnswer(account, id) : std::nullopt) {
+        answer.body = *earlier;
+        return;
+      }
       try {
         answer.body = found->second.work(account, request);
+        if (mayBeRepeated) keepAnswer(account, id, answer.body);
       } catch (const Refusal& refusal) {
         if (refusal.keep == Refusal::Keep::nothing) throw;
         answer.code = static_cast<int>(refusal.code);

@@ -108,8 +108,8 @@ void star(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
 
 std::vector<Command> folderCommands() {
   return {
-      command(2222, &list),       command(2223, &listChanged), command(2509, &remove),
-      command(2605, &renameFile), command(2614, &create),      command(2615, &renameFolder),
+      command(2222, &list),       command(2223, &listChanged),  command(2509, &remove),
+      command(2605, &renameFile), once(command(2614, &create)), command(2615, &renameFolder),
       command(2618, &move),       command(2625, &star),
   };
 }

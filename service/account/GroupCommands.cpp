@@ -129,8 +129,8 @@ void remove(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
 }  // namespace
 
 std::vector<Command> groupCommands() {
-  return {command(2624, &move),    command(2802, &remove),  command(26121, &list),
-          command(26122, &create), command(26123, &rename), command(26127, &setCover)};
+  return {command(2624, &move),          command(2802, &remove),  command(26121, &list),
+          once(command(26122, &create)), command(26123, &rename), command(26127, &setCover)};
 }
 
 }  // namespace service

@@ -80,8 +80,8 @@ void verify(Account& account, const zelvar::PwdVerifyMsgReq& request,
 }  // namespace
 
 std::vector<Command> passwordCommands() {
-  return {command(11001, &query), command(11002, &add), command(11003, &remove),
-          command(11004, &modify), command(11005, &verify)};
+  return {command(11001, &query), once(command(11002, &add)), command(11003, &remove),
+          once(command(11004, &modify)), command(11005, &verify)};
 }
 
 }  // namespace service

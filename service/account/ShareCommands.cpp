@@ -48,7 +48,8 @@ void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgRe
 }  // namespace
 
 std::vector<Command> shareCommands() {
-  return {command(12005, &saveShared), command(12023, &downloadShared), command(12100, &share)};
+  return {once(command(12005, &saveShared)), command(12023, &downloadShared),
+          command(12100, &share)};
 }
 
 }  // namespace service

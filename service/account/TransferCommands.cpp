@@ -109,8 +109,8 @@ void copyOut(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& reque
 
 std::vector<Command> transferCommands() {
   return {
-      command(2301, &checkUpload), command(2402, &checkDownload), command(2414, &checkPreview),
-      command(2609, &copyIn),      command(2611, &copyOut),       command(2803, &checkBackup),
+      command(2301, &checkUpload),  command(2402, &checkDownload), command(2414, &checkPreview),
+      once(command(2609, &copyIn)), command(2611, &copyOut),       command(2803, &checkBackup),
   };
 }
 

@@ -10,6 +10,7 @@
 #include "platform/ciphers/EcKeyPair.h"
 #include "sdk/cloud/protocol/Envelope.h"
 #include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ZmfCompress.h"
@@ -152,6 +153,24 @@ TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersO
     business.Token.Type = 64;
     business.Token.Token = tickets.issue(TicketKind::ticketGranting, owner, day);
     EXPECT_EQ(ask(business, QelEncryptTypeB2)->QelCode, owner == kUser ? 0 : 1903);
+  }
+}
+
+TEST_F(AccessServerTest, ARequestThatIsSentAgainIsDoneOnce) {
+  signIn();
+  ZmfUpstream body = accountRequest();
+  zelvar::DiskUserInfoGetMsgRsp info;
+  ASSERT_TRUE(zelvar::unpackAnswer(ask(body, QelEncryptTypeB2)->BusiBuff, 2201, info));
+  zelvar::DiskDirCreateMsgReq folder;
+  folder.set_parent_dirkey(info.main_dirkey());
+  folder.set_dir_name("trip");
+  body.ServiceCmd = "zelvar.disk_dir.2614";
+  body.BusiBuff = *zelvar::packRequest(nullptr, 2614, folder);
+  for (const int32_t number : {50, 50, 51}) {
+    body.Seq = number;
+    const auto answer = ask(body, QelEncryptTypeB2);
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->BizCode == 0, number == 50) << "there is such a folder by then";
   }
 }
 

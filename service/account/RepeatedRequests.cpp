@@ -1,0 +1,28 @@
+#include "service/account/RepeatedRequests.h"
+
+#include "base/Clock.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr int64_t kKeptMs = 10 * 60 * 1000;
+
+}  // namespace
+
+std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId) {
+  std::optional<std::string> answer;
+  eachRow(query(account.database, "SELECT answer FROM answered WHERE user = ? AND request = ?",
+                account.user, Bytes{requestId}),
+          [&](Row row) { answer = row.text(); });
+  return answer;
+}
+
+void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer) {
+  const int64_t now = base::clock().wallMs();
+  run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kKeptMs);
+  run(account.database, "INSERT INTO answered VALUES (?, ?, ?, ?)", account.user, Bytes{requestId},
+      now, Bytes{answer});
+}
+
+}  // namespace service

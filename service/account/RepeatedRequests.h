@@ -1,0 +1,16 @@
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "service/account/Account.h"
+
+namespace service {
+
+/// A client sends a request again when its connection breaks before the answer. What would then be
+/// there twice is done once, and answered twice. Lasts for some minutes.
+
+std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId);
+void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer);
+
+}  // namespace service

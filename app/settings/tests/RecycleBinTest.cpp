@@ -196,7 +196,10 @@ TEST_F(RecycleBin, APageThatOvertakesTheAnswerToARestoreLeavesNoGap) {
 
 TEST_F(RecycleBin, RemembersItsOrderAndDropsTheAnswerForAnEarlierOne) {
   fill(3);
-  skip(days(25));
+  for (int looks = 0; looks < 5; ++looks) {
+    skip(days(5));
+    open();
+  }
   throwAway(world.addFile("3.txt", "3"));
   open();
   EXPECT_TRUE(driver.sees("3个文件即将过期"));

@@ -121,7 +121,7 @@ TEST_F(Backup, FilesOfOtherProgramsAndDamagedOnesArriveUnchanged) {
   backup.addFile("damaged.jpg", "no picture", ++seconds);
   backup.switchBackupOn();
   backup.settle();
-  ASSERT_EQ(backup.originals().size(), 14U);
+  ASSERT_EQ(backup.originals().size(), 15U);
   const auto files = backup.cloudFiles();
   for (const auto& [name, content] : backup.originals()) {
     EXPECT_TRUE(files.count(name) == 1 && files.find(name)->second == content) << name;

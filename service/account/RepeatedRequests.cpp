@@ -6,7 +6,9 @@
 namespace service {
 namespace {
 
-constexpr int64_t kKeptMs = 10 * 60 * 1000;
+/// Clients give up after a minute. Much longer would be wrong: each start of a client numbers its
+/// requests from one again.
+constexpr int64_t kKeptMs = 90 * 1000;
 
 }  // namespace
 

@@ -8,7 +8,7 @@
 namespace service {
 
 /// A client sends a request again when its connection breaks before the answer. What would then be
-/// there twice is done once, and answered twice. Lasts for some minutes.
+/// there twice is done once, and answered twice. Lasts for as long as clients try.
 
 std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId);
 void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer);

@@ -1,5 +1,6 @@
 #include "platform/desk/OpenWithMenu.h"
 
+#include <QFile>
 #include <QFileInfo>
 
 #include "base/Digest.h"
@@ -18,12 +19,15 @@ using platform::Queue;
 using platform::Url;
 namespace files = platform::files;
 
-/// A folder for each source, so that files of one name don't replace each other. Null on failure.
+/// A folder for each source, so that files of one name don't replace each other. Nobody would come
+/// back for what is changed there, so that an editor has to ask for another place. Null on failure.
 QString copyForOtherProgram(const QString& path) {
   const QString folder = platform::temporaryFolder() + "OpenWith/" +
                          QString::fromStdString(base::toHex(base::sha1(path.toStdString())));
   const QString copy = folder + "/" + QFileInfo(path).fileName();
-  return files::createFolder(folder) && files::copy(path, copy) ? copy : QString();
+  if (!files::createFolder(folder) || !files::copy(path, copy)) return {};
+  QFile::setPermissions(copy, QFileDevice::ReadOwner);
+  return copy;
 }
 
 void handOver(const OpenWithMenu& menu) {

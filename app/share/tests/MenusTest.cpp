@@ -250,11 +250,10 @@ TEST_F(MenusTest, OpenWithHandsOverACopy) {
   driver.tap("用桌面程序打开");
   EXPECT_EQ(closedWith(), "sent");
   EXPECT_EQ(opened.lastPathComponent(), "run.log.txt");
-  QFile copy(opened.path());
-  ASSERT_TRUE(copy.open(QIODevice::ReadWrite | QIODevice::Unbuffered));
-  EXPECT_EQ(copy.readAll(), "first");
-  copy.write(" and edited");
-  EXPECT_EQ(platform::files::read(download), "first");
+  EXPECT_EQ(platform::files::read(opened.path()), "first");
+  // An editor would save into the copy, which the next one replaces.
+  EXPECT_FALSE(QFile::permissions(opened.path()) & QFileDevice::WriteOwner);
+  EXPECT_TRUE(QFile::permissions(download) & QFileDevice::WriteOwner);
 }
 
 }  // namespace

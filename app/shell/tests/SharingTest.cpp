@@ -276,6 +276,9 @@ TEST_F(Sharing, AShareLinkIsSavedIntoOneOfTheLastFourFolders) {
   driver.waitFor("转存失败!");
   EXPECT_EQ(history(), "A C B D");
 
+  // The client asks again, and does not know that it was done.
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::closeAfter, .command = "12005"});
   tap({"Zelvar/C", "保存"});
   EXPECT_EQ(cloudListing(world, folders["C"]), "plan.pdf");
   EXPECT_EQ(cloudListing(world, folders["A"]), "");

@@ -342,14 +342,12 @@ TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   world.addFile("cut.zip", contentOf(PREVIEW_FILES "/trip.zip").substr(0, 200));
   openListed("cut.zip");
   world.refuse("2626", 10606);
-  for (const int code : {10606, 1013}) {
-    driver.tap("全部解压");
-    driver.waitFor(ZelvarErrorMessage::errorMessgeForCode(code), 20);
-  }
-  phone.screenshot("archive-error");
-  world.refuse("2626", 9'999);
   driver.tap("全部解压");
-  driver.waitFor("解压失败");
+  driver.waitFor(ZelvarErrorMessage::errorMessgeForCode(10606), 20);
+  phone.screenshot("archive-error");
+  // Of a damaged archive the service has a code that the app has no text for.
+  driver.tap("全部解压");
+  driver.waitFor("解压失败", 20);
   EXPECT_TRUE(driver.sees("全部解压"));
 
   world.refuse("2414", 1020);

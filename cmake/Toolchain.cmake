@@ -19,10 +19,11 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2 -g1 -DNDEBUG")
 find_program(ZELVAR_CCACHE ccache)
 if(ZELVAR_CCACHE)
   # Relative paths let two checkouts share their objects. The sloppiness is what ccache asks for
-  # before it accepts precompiled headers.
+  # before it accepts precompiled headers; with more of it, a header that is saved while files that
+  # include it compile would stay in the cache with objects of its old content.
   set(CMAKE_CXX_COMPILER_LAUNCHER
       env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1 CCACHE_INODECACHE=1
-      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      CCACHE_SLOPPINESS=pch_defines,time_macros
       ${ZELVAR_CCACHE})
   add_compile_options(-fpch-preprocess)
 endif()

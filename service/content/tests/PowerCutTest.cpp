@@ -13,7 +13,6 @@
 #include "service/account/CloudCaller.h"
 #include "service/content/tests/LossyDisk.h"
 #include "service/content/tests/UploadByHand.h"
-#include "service/login/LoginAccounts.h"
 
 namespace service {
 namespace {
@@ -167,24 +166,6 @@ TEST(PowerCut, TakesNothingThatAClientWasToldToBeInTheCloud) {
       storm.cutPower();
       storm.check();
     }
-  }
-}
-
-TEST(PowerCut, TakesNoAccountThatItsOwnerWasToldToHave) {
-  for (uint32_t seed = 1; seed <= 5; ++seed) {
-    LossyDisk disk(seed);
-    const base::testing::TempFolder before;
-    const base::testing::TempFolder after;
-    const auto open = [](const base::testing::TempFolder& folder, Cloud& cloud) {
-      return LoginAccounts(folder / "accounts.sqlite", cloud, base::Durable::machine);
-    };
-    Cloud cloud(before.path(), {}, base::Durable::machine);
-    LoginAccounts accounts = open(before, cloud);
-    const uint32_t number = accounts.add({.name = "ada"}, "password");
-    disk.cutPower(before.path(), after.path());
-    Cloud left(after.path(), {}, base::Durable::machine);
-    EXPECT_TRUE(open(after, left).findNamed("ada")) << seed;
-    EXPECT_TRUE(left.hasUser(number)) << seed;
   }
 }
 

@@ -330,11 +330,14 @@ TEST_F(AccessServerTest, APhoneThatReadsNothingHoldsNobodyUpWhoHasNewsForIt) {
   });
   EXPECT_TRUE(pushed.wait(std::chrono::seconds(10)));
   receive();
-  const auto news = open(receive());
-  ASSERT_TRUE(news);
-  EXPECT_EQ(news->ServiceCmd, "qel.push");
   NEWPUSHAPI::Push batch;
-  ASSERT_EQ(UnpackGask(news->BusiBuff, batch), Gask::Ok);
+  // The first news may be under way by themselves.
+  for (int packets = 0; packets < 2 && batch.msgs.size() < 2; ++packets) {
+    const auto news = open(receive());
+    ASSERT_TRUE(news);
+    EXPECT_EQ(news->ServiceCmd, "qel.push");
+    ASSERT_EQ(UnpackGask(news->BusiBuff, batch), Gask::Ok);
+  }
   EXPECT_EQ(batch.msgs.size(), 2u);
   pushed.wait();
 }

@@ -33,10 +33,16 @@ Entry backupFolder(Account& account, std::string device) {
   return folderNamed(account, all, device);
 }
 
-/// Empty for the root.
-std::string pathOf(Account& account, const std::string& dirkey) {
-  const Entry folder = account.tree.folder(account.user, dirkey);
-  return folder.parent == 0 ? "" : pathOf(account, folder.parentKey) + "/" + folder.name;
+/// No recursion: folders may lie deeper in each other than the stack allows.
+std::string pathOf(Account& account, std::string dirkey) {
+  std::string path;
+  for (;;) {
+    const Entry folder = account.tree.folder(account.user, dirkey);
+    if (folder.parent == 0) break;
+    path.insert(0, "/" + folder.name);
+    dirkey = folder.parentKey;
+  }
+  return path.empty() ? "/" : path;
 }
 
 void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
@@ -51,8 +57,7 @@ void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
   const Entry folder = known ? account.tree.folder(account.user, known->parentKey)
                              : backupFolder(account, request.device_name());
   expectFile(account, folder, request, reply, {}, request.ext_info().SerializeAsString());
-  const std::string path = pathOf(account, folder.key);
-  reply.set_backup_path(path.empty() ? "/" : path);
+  reply.set_backup_path(pathOf(account, folder.key));
 }
 
 void checkDownload(Account& account, const zelvar::DiskFileBatchDownloadMsgReq& request,

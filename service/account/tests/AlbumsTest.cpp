@@ -2,9 +2,11 @@
 
 #include <regex>
 
+#include "base/Digest.h"
 #include "base/Text.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
+#include "sdk/cloud/protocol/transfer.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/account/Refusal.h"
 
@@ -118,12 +120,12 @@ TEST_F(SharedAlbums, AddressesThatARemovedMemberKeptOpenNothing) {
   }
 }
 
-TEST_F(SharedAlbums, FoldersAreCopiedHoweverDeepTheyLieInEachOther) {
+TEST_F(SharedAlbums, FoldersMayLieInEachOtherHoweverDeep) {
   constexpr int kDepth = 10'000;
   const std::string top = ada.makeFolder(ada.root(), "top");
   std::string place = top;
   for (int depth = 1; depth < kDepth; ++depth) place = ada.makeFolder(place, "in");
-  ada.addFile(place, "deep.txt", "deep");
+  ada.addFile(place, "deep.jpg", "deep");
 
   ZelvarShareAddV2MsgReq share;
   share.add_dirs()->set_dirkey(top);
@@ -139,6 +141,14 @@ TEST_F(SharedAlbums, FoldersAreCopiedHoweverDeepTheyLieInEachOther) {
   copyIn.add_dirs()->set_dirkey(top);
   ada.ask<ShareDirDirFileCopyFromZelvarMsgRsp>(245230, copyIn);
   EXPECT_EQ(ada.code(), 0);
+
+  DiskPicBackupReq photo;
+  photo.set_file_name("IMG_1.jpg");
+  photo.set_sha(base::sha1("deep"));
+  photo.set_file_size(4);
+  photo.set_auto_backup(true);
+  const std::string path = ada.ask<DiskPicBackupRsp>(2803, photo).backup_path();
+  EXPECT_TRUE(path.starts_with("/top/in/") && path.size() > kDepth) << path.substr(0, 100);
 }
 
 TEST_F(SharedAlbums, OwnDisksAndAlbumsDoNotReachEachOther) {

@@ -113,6 +113,14 @@ void ZVNoteEditViewController::viewWillAppear(bool) {
   if (content_ == Content::missing) fetchContent();
 }
 
+/// A link may be closing the editor.
+void ZVNoteEditViewController::viewWillDisappear(bool animated) {
+  ZVEditorViewController::viewWillDisappear(animated);
+  if (!calls_.isPlanned("draft")) return;
+  calls_.cancel("draft");
+  keepDraftNow();
+}
+
 void ZVNoteEditViewController::updateBars() {
   const bool isNew = noteWrapper_->isNewNote();
   const bool isBlank = isNew && !noteWrapper_->note() && !hasBody_ && titleField_->text().isEmpty();
@@ -309,10 +317,12 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
 
 void ZVNoteEditViewController::keepDraftLater() {
   if (calls_.isPlanned("draft")) return;
-  calls_.later("draft", kDraftSeconds, [this] {
-    readBody([this](const std::optional<EditorBody>& body) {
-      if (body && isEditing() && !isGivenUp_) keepDraft(*body);
-    });
+  calls_.later("draft", kDraftSeconds, [this] { keepDraftNow(); });
+}
+
+void ZVNoteEditViewController::keepDraftNow() {
+  readBody([this](const std::optional<EditorBody>& body) {
+    if (body && isEditing() && !isGivenUp_) keepDraft(*body);
   });
 }
 

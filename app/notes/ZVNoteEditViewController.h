@@ -24,6 +24,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
   /// While editing, the cancel item asks what is to become of the text.
   bool mayGoBack() override { return !isEditing(); }
 
@@ -68,6 +69,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   /// False when the user has been told why not.
   bool saveNote(const std::optional<EditorBody>& body);
   void keepDraftLater();
+  void keepDraftNow();
   void keepDraft(const EditorBody& body);
   void leaveWithoutSaving();
   void setEditLock(bool isLocked);

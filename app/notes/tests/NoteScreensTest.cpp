@@ -326,15 +326,20 @@ TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
 }
 
 TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {
-  open(addNote("old"));
-  tap("编辑");
-  type(" text");
-  driver.wait(2);
-  driver.drag({2, 300}, {300, 300});
-  driver.settle();
-  EXPECT_TRUE(driver.sees("取消"));
-  phone.run([&] { list->navigationController()->popToRoot(false); });
-  EXPECT_EQ(inCloud(), "title: old text");
+  const ZelvarNotePtr old = addNote("old");
+  for (const double seconds : {0, 2}) {
+    for (const ZelvarNotePtr& note : {ZelvarNotePtr(), old}) {
+      open(note);
+      if (note) tap("编辑");
+      type(" text");
+      driver.wait(seconds);
+      driver.drag({2, 300}, {300, 300});
+      driver.settle();
+      EXPECT_TRUE(driver.sees("取消"));
+      phone.run([&] { list->navigationController()->popToRoot(false); });
+    }
+  }
+  EXPECT_EQ(inCloud(), "title: old text text | text:  text | text:  text");
 }
 
 TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {

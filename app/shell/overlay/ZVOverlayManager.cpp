@@ -7,6 +7,8 @@
 #include "app/shell/Features.h"
 #include "base/Process.h"
 #include "platform/ui/motion/Animate.h"
+#include "platform/ui/pages/Keys.h"
+#include "platform/ui/text/TextInput.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {
@@ -101,6 +103,9 @@ void ZVOverlayManager::showOverlayWindow() {
   const ui::PagePtr root = overLayVcs_.front();
   stageOf(root).setCompleteHandler([this] { hideOverlayWindow(); });
   overlayWindow_->setRootController(root);
+  if (ui::TextInput* const input = ui::TextInput::current()) {
+    typedInto_ = ui::strong(&input->inputView());
+  }
   ui::Screen::main().endEditing();
   overlayWindow_->setHidden(false);
   top()->overlayWillAppear();
@@ -125,7 +130,16 @@ void ZVOverlayManager::finishHiding() {
   overlayWindow_->setTakesTouches(true);
   overlayWindow_->setAlpha(1);
   overLayVcs_.clear();
+  giveKeyboardBack();
   ZVNotification::postNotificationName(kZVOverlayWindowWillHidden, nullptr);
+}
+
+/// A link may have closed the field's page, or an alert may have come over it.
+void ZVOverlayManager::giveKeyboardBack() {
+  const ui::ViewPtr field = std::exchange(typedInto_, {}).lock();
+  if (!field || !field->window() || ui::Screen::main().focus()) return;
+  dynamic_cast<ui::TextInput&>(*field).becomeFocus();
+  if (ui::isFocusCovered()) ui::Screen::main().endEditing();
 }
 
 void ZVOverlayManager::preloadFinished(ZVPreloadJob job) {

@@ -39,9 +39,12 @@ class ZVOverlayManager {
   void popOverLayVcs(const ZVSplashScreenViewController& page);
   void showOverlayWindow();
   void finishHiding();
+  void giveKeyboardBack();
   ZVOverlayStageDelegate* top() const;
 
   const std::shared_ptr<ui::Window> overlayWindow_;
+  /// The text field that had the keyboard when the window came.
+  std::weak_ptr<ui::View> typedInto_;
   /// The lowest first.
   std::vector<ui::PagePtr> overLayVcs_;
   /// The number of the fade that is running, or 0.

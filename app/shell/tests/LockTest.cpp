@@ -116,6 +116,18 @@ TEST_F(EntryLockTest, AFieldBelowTheLockGetsNoKeys) {
   EXPECT_FALSE(phone->get(ui::isFocusCovered));
 }
 
+TEST_F(EntryLockTest, GivesTheKeyboardBackToTheFieldThatHadIt) {
+  ui::TextField* const field =
+      phone->get([&] { return &*phone->window().add(std::make_shared<ui::TextField>()); });
+  phone->run([&] { field->becomeFocus(); });
+  leaveAndReturn();
+  EXPECT_FALSE(phone->get([&] { return field->isFocused(); }));
+  type("0007");
+  driver().waitFor(kContent);
+  driver().settle();
+  EXPECT_TRUE(phone->get([&] { return field->isFocused(); }));
+}
+
 TEST_F(EntryLockTest, AsksForAFingerUntilTheUserLeavesThePrompt) {
   leaveAndReturn();
   touch(Finger::enrolled);

@@ -53,6 +53,8 @@ constexpr base::Millis kRefreshLife = 90 * 24h;
 
 constexpr size_t kLargestBusiness = 16 << 20;
 constexpr size_t kWorthPacking = 512;
+/// Clients end the connection at a packet of 1 MB, but unpack whatever says that it is packed.
+constexpr size_t kMostUnpacked = 512 << 10;
 constexpr size_t kPieceSize = 256 << 10;
 
 template <class Body>
@@ -292,9 +294,8 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
   body.QelMsg = result.message;
   body.ServiceCmd = call.request.ServiceCmd;
   if (!inPieces) {
-    const bool isPacked =
-        call.request.BusiControl.RspCompFlag == 1 && result.data.size() >= kWorthPacking;
-    if (isPacked) {
+    const bool isAsked = call.request.BusiControl.RspCompFlag == 1;
+    if (result.data.size() >= (isAsked ? kWorthPacking : kMostUnpacked)) {
       ZmfBusiControl control;
       control.CompFlag = 1;
       control.LenBeforeComp = static_cast<int64_t>(result.data.size());

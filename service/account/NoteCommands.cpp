@@ -10,8 +10,8 @@ namespace service {
 namespace {
 
 constexpr int kMostInPage = 500;
-/// Lists come with the notes' texts, and clients drop a response of more than 16 MB.
-constexpr size_t kMostTextInPage = 4 << 20;
+/// Lists come with the notes' texts, and clients accept no response of 1 MB.
+constexpr size_t kMostTextInPage = 512 << 10;
 
 /// The change time also tells versions apart, so that no two may share it.
 uint64_t laterThan(uint64_t before) {

@@ -121,6 +121,16 @@ TEST_F(Notes, TheLastTextArrivesWhateverBecameOfTheOneBefore) {
   EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
 }
 
+TEST_F(Notes, AreListedHoweverLongTheyAre) {
+  constexpr int kNotes = 4;
+  world.inCloud([](service::CloudCaller& cloud) {
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content(std::string(400'000, 'x'));
+    for (int i = 0; i < kNotes; ++i) cloud.ask<zelvar::NoteAddMsgRsp>(14001, add);
+  });
+  EXPECT_EQ(cloudNotes().size(), kNotes) << "together they are more than a packet may hold";
+}
+
 TEST_F(Notes, GoOutOnceTheServiceIsBack) {
   add("first");
   for (const auto& [text, picture] : {std::pair("second", 0), std::pair("third", 1)}) {

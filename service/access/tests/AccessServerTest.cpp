@@ -14,6 +14,7 @@
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ZmfCompress.h"
+#include "sdk/runtime/CXPCombineTCPSocket.h"
 #include "sdk/runtime/Tea.h"
 #include "service/access/AccessPort.h"
 
@@ -195,6 +196,25 @@ TEST_F(AccessServerTest, SignsInAndCarriesBusinessOverBothTransports) {
   EXPECT_FALSE(posted->BusiBuff.empty());
 }
 
+TEST_F(AccessServerTest, PacksWhatClientsWouldNotAcceptOtherwise) {
+  signIn();
+  const std::string text(3 << 20, 'x');
+  line->write(pack(request("qeltest/echo", text), QelEncryptTypeB2));
+  const std::string packet = receive();
+  EXPECT_LT(packet.size(), CXPCombineTCPSocket::kMaxPacket);
+  const auto answer = open(packet);
+  ASSERT_TRUE(answer);
+  qelgask::UniAttribute extra;
+  extra.decode(answer->Extra);
+  ZmfBusiControl control;
+  extra.get(KEY_EXTRA_BUSICOMPCONTROL, control);
+  std::string plain;
+  ASSERT_EQ(QELXP::CZmfCompress::UnZip(answer->BusiBuff, plain,
+                                       static_cast<uint64_t>(control.LenBeforeComp)),
+            0);
+  EXPECT_TRUE(plain == text);
+}
+
 TEST_F(AccessServerTest, RefusesWhoeverCannotProveWhoTheyAre) {
   signIn();
   const QelCmdGetUidByBusiIdRsp good = account;
@@ -320,7 +340,7 @@ TEST_F(AccessServerTest, APhoneThatReadsNothingHoldsNobodyUpWhoHasNewsForIt) {
   signIn();
   ASSERT_TRUE(ask(accountRequest(), QelEncryptTypeB2));
   // More than the system keeps for a connection: the answer waits for the phone.
-  line->write(pack(request("qeltest/echo", std::string(15 << 20, 'x')), QelEncryptTypeB2));
+  line->write(pack(request("qeltest/echo", base::random().bytes(15 << 20)), QelEncryptTypeB2));
   ASSERT_FALSE(line->peek(1).empty());
   const base::Signal pushed;
   base::globalExecutor()->post([&] {

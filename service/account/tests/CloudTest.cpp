@@ -653,10 +653,10 @@ TEST_F(CloudTest, NotesChangeOnEveryDevice) {
 
 TEST_F(CloudTest, ListsOfLongNotesFitIntoPackets) {
   steps([this] {
-    constexpr size_t kLargestPacket = 16 << 20;
+    constexpr size_t kLargestPacket = 1 << 20;
     constexpr int kNotes = 6;
     zelvar::NoteAddMsgReq add;
-    add.mutable_html_text()->set_html_content(std::string(3 << 20, 'x'));
+    add.mutable_html_text()->set_html_content(std::string(300'000, 'x'));
     for (int i = 0; i < kNotes; ++i) {
       zelvar::NoteStarMsgReq star;
       star.set_note_id(ada->ask<zelvar::NoteAddMsgRsp>(14001, add).note_id());

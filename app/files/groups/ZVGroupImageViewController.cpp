@@ -1,7 +1,7 @@
 #include "app/files/groups/ZVGroupImageViewController.h"
 
 #include "app/actions/ActionSupport.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/actions/BatchedRun.h"
 #include "app/files/groups/GroupActions.h"
 #include "app/files/groups/ZVGroupChooseViewController.h"
 #include "app/screens/LoadingTitleView.h"
@@ -19,6 +19,7 @@ namespace {
 
 constexpr int64_t kUngrouped = 1;  // the group that can be neither renamed nor deleted
 constexpr double kAfterToastSeconds = 1;
+constexpr uint64_t kMostInRequest = 1000;
 
 }  // namespace
 
@@ -168,16 +169,23 @@ void ZVGroupImageViewController::movePictureToAlbumGroup(const ZelvarFileList& p
     setEditing(false);
     beginLoadData(true);
   });
-  const auto answered = [reload, groupId](const Error& error) {
-    if (error) {
-      actions::logFailure("移动照片失败：", error);
-      return ZVMessageTip::error(cloudErrorDesc(error, "移动照片失败"));
+  const auto finished = [reload, groupId](const BatchedRun::Result& result) {
+    if (result.firstError) {
+      ZVMessageTip::error(result.failureText("移动照片失败", "部分照片移动失败"));
+      if (result.answers == 1) return;
+    } else {
+      ZVMessageTip::success("移动照片成功");
     }
-    ZVMessageTip::success("移动照片成功");
     platform::Queue::main().after(kAfterToastSeconds, [=] { postGroupListChanged(groupId); });
     reload();
   };
   ZVMessageTip::loading();
-  base::shared<ZelvarSDK>()->movePicToGroup(pictures, currentGroup_->groupId(), groupId,
-                                            actions::onMain(answered));
+  std::vector<BatchedRun::Request> requests;
+  for (const auto& batch : BatchedRun::split({pictures.begin(), pictures.end()}, kMostInRequest)) {
+    requests.push_back([batch, from = currentGroup_->groupId(), groupId](BatchedRun::Done done) {
+      base::shared<ZelvarSDK>()->movePicToGroup(actions::itemsOf<ZelvarFile>(batch), from, groupId,
+                                                std::move(done));
+    });
+  }
+  BatchedRun::start(std::move(requests), "移动照片失败：", finished);
 }

@@ -270,6 +270,40 @@ TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
   EXPECT_FALSE(driver.sees("Trip"));
 }
 
+TEST_F(FilesTabTest, MovesAWholeGroupHoweverManyPicturesItHas) {
+  // Their names alone are more than one request may hold.
+  constexpr int kPictures = 2500;
+  const auto moved = [&] {
+    int count = 0;
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto reply =
+          cloud.ask<zelvar::LibGetPicGroupMsgRsp>(26121, zelvar::LibGetPicGroupMsgReq());
+      for (const auto& group : reply.groups()) {
+        if (group.group_name() == "Trip") count = group.photo_count();
+      }
+    });
+    return count;
+  };
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::LibCreatePicGroupMsgReq group;
+    group.set_group_name("Trip");
+    cloud.ask<zelvar::LibCreatePicGroupMsgRsp>(26122, group);
+    const std::string root = cloud.root();
+    for (int number = 0; number < kPictures; ++number) {
+      cloud.addFile(root, std::string(200, 'n') + std::to_string(number) + ".jpg", "picture");
+    }
+  });
+  open("图片");
+  tap("分组照片");
+  tap("未分组");
+  tap(kEdit);
+  tap("全选");
+  tap("移动");
+  driver.tap(driver.frameOf("Trip").center());
+  rest();
+  EXPECT_EQ(moved(), kPictures);
+}
+
 TEST_F(FilesTabTest, GroupsSongsBySingerAndByAlbum) {
   world.inCloud([](service::CloudCaller& cloud) {
     for (const auto& [name, singer, album] :

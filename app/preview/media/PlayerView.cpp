@@ -5,6 +5,7 @@
 #include "app/common/ZelvarErrorMessage.h"
 #include "app/preview/media/PlayerBar.h"
 #include "app/preview/media/UWProgressView.h"
+#include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
@@ -18,6 +19,11 @@ constexpr double kCoverSide = 160;
 constexpr double kButtonSide = 64;
 constexpr double kMargin = 24;
 constexpr const char* kTryAgain = "加载失败，请重试";
+
+/// A song plays on below other pages, and must not sound together with what is started there.
+struct NowPlaying {
+  ui::Weak<PlayerView> view;
+};
 
 std::shared_ptr<ui::Label> makeLabel() {
   const auto label = std::make_shared<ui::Label>(QString(), ui::systemFont(14), Qt::white);
@@ -53,6 +59,9 @@ PlayerView::PlayerView(Media media)
   message_->setInsets({12, 6, 12, 6});
   status_.position = media_.startAt;
   status_.duration = media_.duration;
+  observer_.observe(platform::kAudioInterruption, [this](const platform::Notification& note) {
+    interrupted(note.value("type").toInt() == 1);
+  });
   if (isVideo()) {
     observer_.observe(platform::kApplicationDidEnterBackground, [this](const auto&) { pause(); });
   }
@@ -105,6 +114,8 @@ void PlayerView::update() {
 
 void PlayerView::play() {
   if (isPlaying_) return;
+  const auto before = std::exchange(base::shared<NowPlaying>()->view, this).lock();
+  if (before && before->isPlaying_) before->pause();
   setPlaying(true);
   message_->setText({});
   if (std::exchange(status_.hasEnded, false)) status_.position = 0;
@@ -121,9 +132,20 @@ void PlayerView::play() {
 }
 
 void PlayerView::pause() {
+  isInterrupted_ = false;
   if (player_) player_->setPaused(true);
   setPlaying(false);
   update();
+}
+
+/// What a call has stopped goes on after it.
+void PlayerView::interrupted(bool begins) {
+  if (begins && isPlaying_) {
+    pause();
+    isInterrupted_ = true;
+  } else if (!begins && std::exchange(isInterrupted_, false)) {
+    play();
+  }
 }
 
 void PlayerView::seek(double position) {

@@ -11,7 +11,8 @@ class PlayerBar;
 class UWProgressView;
 
 /// Plays one video or song: its picture on black, the controls, and what went wrong. Nothing is
-/// opened before play(). A video pauses when the app leaves the screen. Main thread.
+/// opened before play(), which pauses any other view that plays. A call interrupts, and a video
+/// pauses when the app leaves the screen. Main thread.
 class PlayerView final : public ui::View {
  public:
   using Player = platform::Player;
@@ -55,6 +56,7 @@ class PlayerView final : public ui::View {
   void open(const Player::Source& source);
   void statusChanged(const Player::Status& status);
   void fail(const QString& message);
+  void interrupted(bool begins);
   void setPlaying(bool isPlaying);
   void tellPosition() const;
   void update();
@@ -71,6 +73,7 @@ class PlayerView final : public ui::View {
   std::shared_ptr<Player> player_;
   Player::Status status_;
   bool isPlaying_ = false;
+  bool isInterrupted_ = false;
   bool hasFrame_ = false;
   int attempt_ = 0;
   platform::Observer observer_{this};

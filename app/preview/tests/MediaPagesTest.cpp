@@ -237,6 +237,37 @@ TEST_F(MediaPage, InTheBackgroundAVideoPausesAndASongPlaysOn) {
   }
 }
 
+TEST_F(MediaPage, PausesForACallAndGoesOnAfterIt) {
+  world.addFile("long.mp4", longVideo());
+  world.addFile("song.wav", samples::song(1, 90));
+  const auto call = [&](bool begins) {
+    phone.run([=] { platform::Application::shared()->interruptAudio(begins); });
+    driver.wait(1);
+    return driver.sees(kPause);
+  };
+  for (const char* name : {"long.mp4", "song.wav"}) {
+    SCOPED_TRACE(name);
+    open(name);
+    ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+    EXPECT_FALSE(call(true));
+    EXPECT_TRUE(call(false));
+    driver.tap(kPause);
+    EXPECT_FALSE(call(true) || call(false)) << "the user had paused it";
+    close();
+  }
+}
+
+TEST_F(MediaPage, AVideoThatStartsOverTheSongsPagePausesTheSong) {
+  world.addFile("long.mp4", longVideo());
+  world.addFile("song.wav", samples::song(1, 90));
+  open("song.wav");
+  ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+  openOver("long.mp4");
+  ASSERT_TRUE(eventually([&] { return position() >= 1; }));
+  close();
+  EXPECT_TRUE(driver.sees("song.wav") && driver.sees(kStart));
+}
+
 TEST_F(MediaPage, ASongTellsWhenItPlaysAndStopsWithItsPage) {
   world.addFile("tone.mp3", media("tone.mp3"));
   world.addFile("春天.wav", samples::song(1, 90));

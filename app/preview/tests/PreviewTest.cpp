@@ -71,14 +71,17 @@ ZelvarFilePtr PreviewTest::fileNamed(const QString& name) {
 }
 
 void PreviewTest::open(const QString& name) {
-  const ZelvarFileList files = rootFiles();
-  const auto index = std::ranges::find(files, name, &ZelvarFile::name) - files.begin();
-  List& list = phone.show<List>(files);
+  list_ = &phone.show<List>(rootFiles());
+  openOver(name);
+}
+
+void PreviewTest::openOver(const QString& name) {
+  const auto index = std::ranges::find(listed_, name, &ZelvarFile::name) - listed_.begin();
   phone.run([&] {
     container = std::make_shared<ZVContainerViewController>();
-    container->setDataSource(&list);
+    container->setDataSource(list_);
     container->setCurrentPreviewItemIndex(static_cast<int>(index));
-    list.navigationController()->push(container, true);
+    list_->navigationController()->push(container, true);
   });
   driver.wait(1);
 }

@@ -13,6 +13,8 @@ class PreviewTest : public app::testing::AppTest {
 
   /// Opens the preview on this file; its neighbours are those of the root, by name.
   void open(const QString& name);
+  /// The preview that is open stays below.
+  void openOver(const QString& name);
   void close();
   bool isOpen() {
     return phone.get([&] { return container->parent() != nullptr; });
@@ -32,4 +34,5 @@ class PreviewTest : public app::testing::AppTest {
   void TearDown() override;
 
   ZelvarFileList listed_;
+  List* list_ = nullptr;
 };

@@ -9,7 +9,9 @@ namespace {
 
 constexpr const char* kUtf16 = Q_BYTE_ORDER == Q_BIG_ENDIAN ? "UTF-16BE" : "UTF-16LE";
 
-std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& bytes) {
+/// At most so many bytes that are no character become U+FFFD.
+std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& bytes,
+                                    qsizetype mostDamaged = 0) {
   const iconv_t converter = iconv_open(kUtf16, encoding);
   if (converter == reinterpret_cast<iconv_t>(-1)) return std::nullopt;
   QString text(bytes.size(), Qt::Uninitialized);  // no character has more units than bytes
@@ -17,10 +19,20 @@ std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& byte
   char* out = reinterpret_cast<char*>(text.data());
   auto inLeft = static_cast<size_t>(bytes.size());
   size_t outLeft = inLeft * sizeof(QChar);
-  const bool stopped = iconv(converter, &in, &inLeft, &out, &outLeft) == static_cast<size_t>(-1);
-  const bool isInvalid = stopped && errno != EINVAL;
+  const size_t unit = QByteArrayView(encoding).startsWith("UTF-16") ? 2 : 1;
+  while (iconv(converter, &in, &inLeft, &out, &outLeft) == static_cast<size_t>(-1) &&
+         errno != EINVAL) {
+    if (errno != EILSEQ || mostDamaged-- == 0) {
+      iconv_close(converter);
+      return std::nullopt;
+    }
+    in += unit;
+    inLeft -= unit;
+    *reinterpret_cast<QChar*>(out) = QChar::ReplacementCharacter;
+    out += sizeof(QChar);
+    outLeft -= sizeof(QChar);
+  }
   iconv_close(converter);
-  if (isInvalid) return std::nullopt;
   text.chop(static_cast<qsizetype>(outLeft / sizeof(QChar)));
   return DecodedText{text, bytes.size() - static_cast<qsizetype>(inLeft)};
 }
@@ -28,6 +40,20 @@ std::optional<DecodedText> decodeAs(const char* encoding, const QByteArray& byte
 QList<const char*> encodings(Utf16 utf16) {
   if (utf16 == Utf16::no) return {"UTF-8", "GB18030", "GBK"};
   return {utf16 == Utf16::bigEndian ? "UTF-16BE" : "UTF-16LE"};
+}
+
+/// Old books and logs have a few bytes that are no character, files of other kinds many.
+std::optional<DecodedText> decodeDamaged(const QByteArray& bytes, Utf16 utf16) {
+  if (utf16 == Utf16::no && bytes.contains('\0')) return std::nullopt;
+  std::optional<DecodedText> best;
+  qsizetype least = bytes.size() / 100;
+  for (const char* encoding : encodings(utf16)) {
+    const auto decoded = decodeAs(encoding, bytes, least);
+    if (!decoded) continue;
+    best = decoded;
+    least = decoded->text.count(QChar::ReplacementCharacter) - 1;
+  }
+  return best;
 }
 
 }  // namespace
@@ -45,6 +71,7 @@ std::optional<DecodedText> decodeText(const QByteArray& bytes, Utf16 utf16) {
     // ASCII followed by half a character does not tell the encoding.
     if (best && (best->bytesUsed == bytes.size() || best->text.size() < best->bytesUsed)) break;
   }
+  if (!best) best = decodeDamaged(bytes, utf16);
   if (!best) return std::nullopt;
   if (best->text.startsWith(QChar::ByteOrderMark)) best->text.remove(0, 1);
   best->text.replace("\r\n", "\n").replace('\r', '\n');

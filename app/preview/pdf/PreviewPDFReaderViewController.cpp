@@ -53,6 +53,7 @@ void Reader::reloadContents(const QString& password) {
 }
 
 void Reader::parsed(PDFReader::State state, int pageCount) {
+  isQuestionGone_ = false;
   if (state == PDFReader::State::broken) return broken_();
   if (state == PDFReader::State::locked) return showInputPDFPasswordAlert();
   pageCount_ = pageCount;
@@ -70,7 +71,13 @@ void Reader::showInputPDFPasswordAlert() {
                    }));
   alert->addButton("确定", ui::AlertButton::normal,
                    weakly([this, field] { reloadContents(field->text()); }));
+  alert->setGone(weakly([this](int) { isQuestionGone_ = true; }));
   alert->show(this);
+}
+
+/// A link that opens a page over this one closes all alerts first.
+void Reader::viewDidAppear(bool) {
+  if (std::exchange(isQuestionGone_, false)) showInputPDFPasswordAlert();
 }
 
 void Reader::loadLastContentHistory() {

@@ -22,6 +22,7 @@ class PreviewPDFReaderViewController final : public ui::ViewController,
   void switchCurrentPageZoom();
 
   void viewDidLoad() override;
+  void viewDidAppear(bool animated) override;
 
  private:
   void parsed(PDFReader::State state, int pageCount);
@@ -42,6 +43,7 @@ class PreviewPDFReaderViewController final : public ui::ViewController,
   const std::shared_ptr<ui::ScrollView> pageScrollView_ = std::make_shared<ui::ScrollView>();
   const std::shared_ptr<ui::Label> toast_;
   std::map<int, std::shared_ptr<PDFContentView>> contentPageViews_;
+  bool isQuestionGone_ = false;
   int pageCount_ = 0;
   int currentPageIndex_ = 0;
   platform::DelayedCalls calls_;

@@ -6,6 +6,7 @@
 #include "app/preview/text/ZVTextObj.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/ui/pages/Alert.h"
 
 namespace {
 
@@ -99,7 +100,11 @@ TEST_F(TextReader, LosesNothingAtTheBordersOfChapters) {
     QStringEncoder encoder(encoding, QStringConverter::Flag::WriteBom);
     return QByteArray(encoder(text)).toStdString();
   };
+  const QString before = numberedLines(50);
+  const QString damaged = before + QChar::ReplacementCharacter + lines;
   const std::pair<std::string, QString> books[] = {
+      {before.toStdString() + '\xFF' + lines.toStdString(), damaged},
+      {inGB18030(before) + '\xFF' + inGB18030(lines), damaged},
       {inGB18030(QString(lines).replace("\n", "\r\n")), lines},
       {oneLine.toStdString(), oneLine},
       {std::string(ZVTextChapter::kMostBytes, '\xFF') + "rest", "rest"},
@@ -189,6 +194,15 @@ TEST_F(PDFPages, AskForThePasswordUntilItIsRightOrTheUserLeaves) {
   EXPECT_EQ(square(), Qt::red);
 
   open("locked.pdf");
+  phone.run([&] {  // as a link does
+    ui::Alert::open().back()->close(false);
+    container->navigationController()->push(std::make_shared<ui::ViewController>(), true);
+  });
+  driver.wait(1);
+  EXPECT_FALSE(driver.sees("该PDF文档已被加密"));
+  phone.run([&] { container->navigationController()->pop(true); });
+  driver.waitFor("该PDF文档已被加密");
+  driver.settle();
   driver.tap("取消");
   driver.wait(2);
   EXPECT_FALSE(isOpen());

@@ -24,6 +24,8 @@ void explainStop(const ZVTaskInfo& task) {
     ZVMessageTip::tip(CloudNetworkUtils::noNetworkErrorDescription());
   } else if (CloudNetworkUtils::is3G() && !task.forceTransfer()) {
     ZVMessageTip::tip(CloudNetworkUtils::noWifiWarningDescription());
+  } else if (task.status() == ZVTaskStatus::failed) {
+    ZVMessageTip::error(task.showInfo());
   }
 }
 

@@ -196,6 +196,15 @@ TEST_F(UnsupportedPage, HandsOverAFileThatWasEditedSinceItWasListed) {
   driver.waitFor("选择打开方式", 60);
 }
 
+TEST_F(UnsupportedPage, SaysWhyADownloadHasFailed) {
+  world.addFile("图纸.dwg", "a drawing");
+  open("图纸.dwg");
+  world.refuse("2402", 9'999);
+  driver.tap("下载");
+  driver.waitFor("(9999)下载失败");
+  EXPECT_TRUE(driver.sees("继续下载"));
+}
+
 TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
   for (const char* name : {"a.dwg", "b.rar", "c"}) {
     world.addFile(name, name);

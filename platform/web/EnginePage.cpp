@@ -155,6 +155,10 @@ EnginePage::EnginePage(desk::WebPageEvents& events)
   ownTimer_.setSingleShot(true);
   connect(&ownTimer_, &QTimer::timeout, this, &EnginePage::leaveForOwn);
   connect(page_, &QWebEnginePage::loadingChanged, this, &EnginePage::loadChanged);
+  // For want of memory, say. Nothing is painted or answered any more until another load.
+  connect(page_, &QWebEnginePage::renderProcessTerminated, this, [this] {
+    events_.failed({platform::kHttpErrorDomain, platform::httpConnectionLost});
+  });
   connect(page_, &QWebEnginePage::loadProgress, this,
           [this](int percent) { events_.progressed(percent / 100.0); });
   connect(page_, &QWebEnginePage::titleChanged, this,

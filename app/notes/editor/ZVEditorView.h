@@ -95,6 +95,7 @@ class ZVEditorView final : public ui::View,
 
   bool shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation kind) override;
   void didFinishLoad(desk::WebView&) override;
+  void didFailLoad(desk::WebView&, const platform::Error& error) override;
   void didReceiveMessage(desk::WebView&, const QString& handler, const QVariant& url) override;
   bool worksWith(ui::Gesture&, ui::Gesture&) override { return true; }
 
@@ -139,4 +140,5 @@ class ZVEditorView final : public ui::View,
   std::optional<QRectF> caret_;
   bool editable_ = false;
   bool isPageRequested_ = false;
+  bool hasLostPage_ = false;
 };

@@ -1,6 +1,8 @@
 // What the page reports to ZVEditorView.
 
 #include "app/notes/editor/ZVEditorView.h"
+#include "base/Executor.h"
+#include "platform/net/HttpClient.h"
 
 using platform::Url;
 using Delegate = ZVEditorViewDelegate;
@@ -47,6 +49,17 @@ bool ZVEditorView::shouldStartLoad(desk::WebView&, const QString& url, desk::Web
 
 void ZVEditorView::didFinishLoad(desk::WebView&) {
   tell(&Delegate::editorViewDidFinishLoading);
+}
+
+/// The page's process has ended: nothing else of it can be lost. A text that ends the next one,
+/// too, gets no third.
+void ZVEditorView::didFailLoad(desk::WebView&, const platform::Error& error) {
+  if (error.code != platform::httpConnectionLost || std::exchange(hasLostPage_, true)) return;
+  contentField_ = nullptr;
+  isPageRequested_ = false;
+  webView_->setTakesKeys(false);
+  tell(&Delegate::editorViewDidLosePage);
+  base::postToMain(weakly([this] { page_.load(); }));
 }
 
 void ZVEditorView::didReceiveMessage(desk::WebView&, const QString&, const QVariant& url) {

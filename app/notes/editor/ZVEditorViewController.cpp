@@ -76,6 +76,11 @@ void ZVEditorViewController::editorViewDidFinishLoadingDOM(ZVEditorView&) {
 }
 
 void ZVEditorViewController::readyForWork() {
+  if (lastBody_) {
+    QStringList files = lastBody_->imageUrls;
+    files.removeIf([](const QString& source) { return source.startsWith("http"); });
+    return editorView_->setContents(withAddresses(lastBody_->html), files);
+  }
   if (presetContent.isEmpty()) return;
   editorView_->setContents(std::exchange(presetContent, {}));
   editorTextDidChange(*editorView_);
@@ -108,7 +113,10 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
 /// The screen is held until the answer is there, so that leaving it cannot cancel a save.
 void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
   if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
-  editorView_->readBody([self = ui::strong(this), answer](const auto& body) { answer(body); });
+  editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
+    if (body) self->lastBody_ = body;
+    answer(body);
+  });
 }
 
 bool ZVEditorViewController::isContentChanges(const EditorBody& body) const {

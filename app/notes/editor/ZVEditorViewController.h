@@ -63,6 +63,7 @@ class ZVEditorViewController : public ui::ViewController,
  private:
   void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
   void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
+  void editorViewDidLosePage(ZVEditorView&) override { didFinishLoadingEditor_ = false; }
   void fieldCreated(ZVEditorView&, ZVEditorField& field) override;
   void stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) override;
   void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
@@ -77,6 +78,8 @@ class ZVEditorViewController : public ui::ViewController,
   const std::shared_ptr<ZVRichTextViewToolbar> toolbar_;
   const std::shared_ptr<ui::Button> editButton_;
   std::optional<QString> htmlContentBak_;
+  /// What the page has answered last, for one that takes its place.
+  std::optional<EditorBody> lastBody_;
   /// Of uploaded pictures, by path.
   QMap<QString, QString> addresses_;
   /// There while a picture is on its way into the page: the reads that wait for it.

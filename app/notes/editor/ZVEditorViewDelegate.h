@@ -19,6 +19,8 @@ class ZVEditorViewDelegate {
   virtual void editorViewWillStopEditing(ZVEditorView&) {}
   virtual void editorViewDidFinishLoadingDOM(ZVEditorView&) {}
   virtual void editorViewDidFinishLoading(ZVEditorView&) {}
+  /// With all that was in it. It loads again.
+  virtual void editorViewDidLosePage(ZVEditorView&) {}
   virtual void fieldCreated(ZVEditorView&, ZVEditorField&) {}
   virtual void stylesForCurrentSelection(ZVEditorView&, const QStringList& /*styles*/) {}
 

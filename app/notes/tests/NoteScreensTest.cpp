@@ -216,6 +216,20 @@ TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
   EXPECT_EQ(inCloud(), "text: text");
 }
 
+TEST_F(NoteScreens, ATextSurvivesTheProcessOfItsPage) {
+  open(nullptr);
+  type("Plan today");
+  driver.wait(2);
+  phone.run([&] {
+    web->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
+  });
+  startPage();
+  EXPECT_EQ(page.html, "Plan today");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "Plan: Plan today two");
+}
+
 TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
   phone.run([&] { routes::open(*list, route::Note{}); });
   driver.settle();

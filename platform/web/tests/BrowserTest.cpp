@@ -1,6 +1,10 @@
 #include <gtest/gtest.h>
 
+#include <signal.h>
+
+#include <QApplication>
 #include <QTcpServer>
+#include <QWebEngineView>
 
 #include "platform/desk/WebView.h"
 #include "platform/ui/driver/Driver.h"
@@ -88,6 +92,24 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
       driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);
   window->setHidden(true);
+}
+
+TEST(Browser, TellsWhenThePagesProcessHasEnded) {
+  const ui::Driver driver;
+  const auto delegate = std::make_shared<Delegate>();
+  const auto view = std::make_shared<WebView>();
+  view->setDelegate(delegate.get());
+  view->loadHtml("<p>");
+  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
+  for (QWidget* widget : QApplication::allWidgets()) {
+    const auto* engine = qobject_cast<QWebEngineView*>(widget);
+    const qint64 process = engine ? engine->page()->renderProcessPid() : 0;
+    if (process > 1) kill(static_cast<pid_t>(process), SIGKILL);
+  }
+  ASSERT_TRUE(driver.waitUntil([&] { return delegate->error.has_value(); }, 60));
+  EXPECT_EQ(delegate->error->code, -1005);
+  view->loadHtml("<p>");
+  EXPECT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
 }
 
 TEST(Browser, WritesInTheFontOfTheViews) {

@@ -477,7 +477,7 @@ void Tree::restore(const Entry& entry) {
   run(database_, "UPDATE entry SET parent = ?, name = ? WHERE id = ?", to.id,
       freeName(to, entry.name), entry.id);
   noteBack(entry, to.id);
-  for (const Entry& each : select(database_, "e.bin = ?", entry.id)) {
+  for (const Entry& each : select(database_, "e.bin = ? AND e.bin > 0", entry.id)) {
     const int64_t change = nextChange(entry.user);
     if (!each.isFolder) noteBack(each, categoryList(each.kind));
     run(database_,
@@ -490,10 +490,10 @@ void Tree::restore(const Entry& entry) {
 
 void Tree::erase(const Entry& entry) {
   run(database_,
-      "UPDATE tree SET used = used - (SELECT ifnull(sum(size), 0) FROM entry WHERE bin = ?) "
-      "WHERE user = ?",
+      "UPDATE tree SET used = used - "
+      "(SELECT ifnull(sum(size), 0) FROM entry WHERE bin = ? AND bin > 0) WHERE user = ?",
       entry.id, entry.user);
-  run(database_, "DELETE FROM entry WHERE bin = ?", entry.id);
+  run(database_, "DELETE FROM entry WHERE bin = ? AND bin > 0", entry.id);
 }
 
 std::vector<Entry> Tree::bin(uint64_t user, int start, int count, bool oldestFirst) {

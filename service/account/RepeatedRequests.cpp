@@ -14,8 +14,9 @@ constexpr int64_t kKeptMs = 90 * 1000;
 
 std::optional<std::string> earlierAnswer(const Account& account, const std::string& requestId) {
   std::optional<std::string> answer;
-  eachRow(query(account.database, "SELECT answer FROM answered WHERE user = ? AND request = ?",
-                account.user, Bytes{requestId}),
+  eachRow(query(account.database,
+                "SELECT answer FROM answered WHERE user = ? AND request = ? AND abs(time - ?) <= ?",
+                account.user, Bytes{requestId}, base::clock().wallMs(), kKeptMs),
           [&](Row row) { answer = row.text(); });
   return answer;
 }
@@ -23,8 +24,8 @@ std::optional<std::string> earlierAnswer(const Account& account, const std::stri
 void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer) {
   const int64_t now = base::clock().wallMs();
   run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kKeptMs);
-  run(account.database, "INSERT INTO answered VALUES (?, ?, ?, ?)", account.user, Bytes{requestId},
-      now, Bytes{answer});
+  run(account.database, "INSERT OR REPLACE INTO answered VALUES (?, ?, ?, ?)", account.user,
+      Bytes{requestId}, now, Bytes{answer});
 }
 
 }  // namespace service

@@ -37,6 +37,7 @@ constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS outside (
     user INTEGER NOT NULL, area INTEGER NOT NULL, key BLOB NOT NULL, name TEXT NOT NULL,
     sha BLOB NOT NULL, size INTEGER NOT NULL, PRIMARY KEY (user, area, key)) WITHOUT ROWID;
+  CREATE INDEX IF NOT EXISTS outside_sha ON outside (sha);
   CREATE TABLE IF NOT EXISTS clip (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, message BLOB NOT NULL);
   CREATE INDEX IF NOT EXISTS clip_user ON clip (user);
@@ -47,6 +48,7 @@ constexpr const char* kTables = R"(
   CREATE TABLE IF NOT EXISTS note_picture (
     id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
   CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
+  CREATE INDEX IF NOT EXISTS note_picture_sha ON note_picture (sha);
   CREATE TABLE IF NOT EXISTS picture_group (
     user INTEGER NOT NULL, id INTEGER NOT NULL, name TEXT NOT NULL, created INTEGER NOT NULL,
     modified INTEGER NOT NULL, cover TEXT NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;
@@ -62,6 +64,9 @@ constexpr const char* kTables = R"(
 
 /// Values of the service itself stand beside those of the users.
 constexpr uint64_t kNobody = 0;
+
+/// Long enough for everybody who waits for the lock.
+constexpr base::Millis kBetweenFreeing{20};
 
 /// When SQLite writes the journal's pages to the database, unless told otherwise.
 constexpr int kMostJournalPages = 1000;
@@ -143,6 +148,8 @@ class Cloud::Model {
     if (sqlite3_file* const journal = journalOf(*database_)) commitWriter_.attach(*journal);
   }
 
+  ~Model() { freeing_->stop(); }
+
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
@@ -161,8 +168,7 @@ class Cloud::Model {
       hasUnsynced_ = false;
     }
     if (mustLast) checkpoint();
-    // Else a power cut may still bring back the files whose contents would go.
-    if (!hasUnsynced_) uploads_.freeReleased();
+    freeReleased();
     const std::vector<uint64_t> members = albums_.takeNotified();
     if (members.empty() || !albumNews_) return;
     const AlbumNews notify = albumNews_;
@@ -189,6 +195,19 @@ class Cloud::Model {
     auto database = std::make_unique<base::Database>(databasePath(folder));
     database->execute(kTables);
     return database;
+  }
+
+  /// Thousands of contents go little by little, so that nobody has to wait for them.
+  void freeReleased() {
+    // A power cut may still bring back the files whose contents would go.
+    if (hasUnsynced_ || isFreeing_) return;
+    isFreeing_ = uploads_.freeReleased();
+    if (!isFreeing_) return;
+    freeing_->postAfter(kBetweenFreeing, [this] {
+      const std::lock_guard lock(mutex_);
+      isFreeing_ = false;
+      freeReleased();
+    });
   }
 
   /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
@@ -236,6 +255,8 @@ class Cloud::Model {
   Uploads uploads_;
   Archives archives_;
   const Links links_;
+  bool isFreeing_ = false;  // goes on after a pause
+  const base::ExecutorPtr freeing_ = base::makeExecutor("freeing");
 };
 
 Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)

@@ -31,13 +31,16 @@ constexpr const char* kTables = R"(
 constexpr const char* kCanFree =
     "SELECT EXISTS (SELECT 1 FROM released) AND NOT EXISTS (SELECT 1 FROM unpacking WHERE state = "
     "0)";
-constexpr const char* kUnneeded = R"(
-  SELECT sha FROM released r
-  WHERE NOT EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
-    AND NOT EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
-    AND NOT EXISTS (SELECT 1 FROM note_picture WHERE sha = r.sha)
-    AND NOT EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
+/// The next ones, and whether they are still needed.
+constexpr const char* kNextReleased = R"(
+  SELECT sha, EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM note_picture WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
+  FROM released r LIMIT ?
 )";
+/// Everybody waits for so many.
+constexpr size_t kFreedAtOnce = 25;
 
 }  // namespace
 
@@ -166,19 +169,25 @@ std::optional<std::string> Uploads::smallContent(const std::string& sha) const {
   return bytes;
 }
 
-void Uploads::freeReleased() {
+bool Uploads::freeReleased() {
   try {
-    if (!store_.remove || number(database_, kCanFree) == 0) return;
+    if (!store_.remove || number(database_, kCanFree) == 0) return false;
+    std::vector<std::string> looked;
     database_.transaction([&] {
-      eachRow(query(database_, kUnneeded), [&](Row row) {
-        const std::string sha = row.text();
+      eachRow(query(database_, kNextReleased, kFreedAtOnce), [&](Row row) {
+        const std::string& sha = looked.emplace_back(row.text());
+        if (row.number() != 0) return;
         run(database_, "DELETE FROM small_content WHERE sha = ?", Bytes{sha});
         store_.remove(sha);
       });
-      run(database_, "DELETE FROM released");
+      for (const std::string& sha : looked) {
+        run(database_, "DELETE FROM released WHERE sha = ?", Bytes{sha});
+      }
     });
+    return looked.size() == kFreedAtOnce;
   } catch (const std::exception& error) {
     base::logError("cloud", std::string("contents cannot be freed just now: ") + error.what());
+    return false;
   }
 }
 

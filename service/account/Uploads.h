@@ -35,9 +35,10 @@ class Uploads {
   std::optional<std::string> smallContent(const std::string& sha) const;
 
   void setStore(Cloud::Store store) { store_ = std::move(store); }
-  /// Removes the contents whose last file has been erased. Call outside a transaction, so that
-  /// nothing goes for a change that is rolled back. Never throws.
-  void freeReleased();
+  /// Removes some of the contents whose last file has been erased; true when there may be more.
+  /// Call outside a transaction, so that nothing goes for a change that is rolled back. Never
+  /// throws.
+  bool freeReleased();
 
  private:
   std::optional<Entry> sameFile(const Entry& folder, const Entry& file);

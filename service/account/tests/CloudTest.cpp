@@ -808,6 +808,27 @@ TEST_F(CloudTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
   });
 }
 
+TEST_F(CloudTest, ThousandsOfContentsAreFreedWithoutHoldingUpOthers) {
+  std::set<std::string> stored;
+  steps([&] {
+    cloud->setStore({[](const std::string&, int64_t) { return true; },
+                     [&](const std::string& sha) { stored.erase(sha); }});
+    const std::string place = ada->makeFolder(ada->root(), "folder");
+    for (int i = 0; i < 1000; ++i) {
+      ada->addFile(place, std::to_string(i), std::to_string(i));
+      stored.insert(base::sha1(std::to_string(i)));
+    }
+    throwAway(*ada, ada->root(), place);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_dirs()->set_dirkey(place);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_GT(stored.size(), 500u) << "the next request waits for this one";
+  });
+  machine.runFor(10s);
+  EXPECT_EQ(stored.size(), 0u);
+  steps([this] { cloud->setStore({}); });
+}
+
 TEST_F(CloudTest, ATakenNameOfFullLengthIsShortenedAtACharacter) {
   steps([this] {
     std::string stem;

@@ -88,9 +88,12 @@ void AlbumFeed::addFile(const Album& album, uint64_t author, const std::string& 
   }
   run(database_, "INSERT INTO album_file VALUES (?, ?, ?, ?)", Bytes{file.key}, album.id, author,
       Bytes{postId});
+}
+
+void AlbumFeed::reportFiles(const Album& album, uint64_t author, const std::string& postId) {
   const int64_t count =
       number(database_, "SELECT count(*) FROM album_file WHERE post = ?", Bytes{postId});
-  albums_.report(album, author, "上传了" + std::to_string(count) + "个文件");
+  if (count > 0) albums_.report(album, author, "上传了" + std::to_string(count) + "个文件");
 }
 
 void AlbumFeed::sweep(const Album& album) {

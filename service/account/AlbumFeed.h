@@ -58,6 +58,8 @@ class AlbumFeed {
   std::string preparePost(const Album& album, uint64_t author, const std::string& batch,
                           const std::string& description);
   void addFile(const Album& album, uint64_t author, const std::string& postId, const Entry& file);
+  /// Tells the members how many files the post has. Counts them, so once for many that are added.
+  void reportFiles(const Album& album, uint64_t author, const std::string& postId);
   /// After deletions: drops what belonged to files that are gone.
   void sweep(const Album& album);
 

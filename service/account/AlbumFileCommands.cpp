@@ -170,6 +170,7 @@ void copyIn(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq&
         account.albumFeed.addFile(to.album, account.user, post,
                                   account.tree.addFile(parent, std::move(file)));
       });
+  account.albumFeed.reportFiles(to.album, account.user, post);
 }
 
 void copyOut(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& request,

@@ -226,7 +226,9 @@ class Cloud::Model {
   /// An uploaded file shows in the feed of its album, or in that of its user.
   void announce(uint64_t sender, const Entry& file) {
     if (const std::optional<Album> album = albums_.find(sender, file.user)) {
-      albumFeed_.addFile(*album, sender, mediaOf(file).feed_id(), file);
+      const std::string post = mediaOf(file).feed_id();
+      albumFeed_.addFile(*album, sender, post, file);
+      albumFeed_.reportFiles(*album, sender, post);
     } else {
       feed_.add(RecentFeed::Activity::uploaded, file);
     }

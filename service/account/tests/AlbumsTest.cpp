@@ -198,6 +198,15 @@ TEST_F(SharedAlbums, NewsReachTheOtherMembersUntilTheyLook) {
   EXPECT_EQ(feed(ada).feeds(0).files_size(), 2);
   ada.listAlbum(album);
   EXPECT_EQ(ada.albums().dirs(0).red_dot(), 0u);
+
+  ShareDirDirFileCopyFromZelvarMsgReq copyIn;
+  copyIn.set_dst_dirkey(album);
+  for (const char* const name : {"c.jpg", "d.jpg", "e.jpg"}) {
+    copyIn.add_files()->set_file_id(ben.addFile(ben.root(), name, name));
+  }
+  ben.ask<ShareDirDirFileCopyFromZelvarMsgRsp>(245230, copyIn);
+  EXPECT_EQ(ada.albums().dirs(0).red_dot(), 1u);
+  EXPECT_EQ(ada.albums().dirs(0).recent_op().description(), "Somebody上传了3个文件");
 }
 
 TEST_F(SharedAlbums, APostThatIsAskedForNamesAllOfItsFiles) {

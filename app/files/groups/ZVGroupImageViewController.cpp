@@ -17,6 +17,7 @@ using platform::Error;
 
 namespace {
 
+constexpr int kPicturesAndVideos = 24;
 constexpr int64_t kUngrouped = 1;  // the group that can be neither renamed nor deleted
 constexpr double kAfterToastSeconds = 1;
 constexpr uint64_t kMostInRequest = 1000;
@@ -53,28 +54,24 @@ std::shared_ptr<ZVCollectionViewFlowLayout> ZVGroupImageViewController::makeLayo
 // --- Loading ---
 
 /// The service has no listing by group: the cache knows it once it has the account's pictures.
+/// Those are brought up to date as a whole; page by page, each page would read all before it again.
 void ZVGroupImageViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
-  load([refresh, groupId = currentGroup_->groupId()](const ListLoader::Reply& reply) {
-    const auto synced = [=](const ZelvarFileList&, bool more, bool finished, ZelvarDataFrom,
-                            const Error& syncError) {
+  load([groupId = currentGroup_->groupId()](const ListLoader::Reply& reply) {
+    const auto show = [=](bool finished, const Error& syncError) {
       base::shared<ZelvarSDK>()->fetchGroupImage(groupId, [=](ZelvarFileList files, Error error) {
-        reply({more, finished, syncError ? syncError : error},
+        const Error& failure = syncError ? syncError : error;
+        reply({.hasMore = bool(failure), .finished = finished, .error = failure},
               [files] { return ListLoader::sectionsOf(files); });
       });
     };
-    base::shared<ZelvarSDK>()->fetchFileList(refresh, static_cast<int>(Category::pictures), synced);
+    show(false, {});
+    base::shared<ZelvarSDK>()->fetchFileListRecursively(
+        kPicturesAndVideos,
+        [show](const ZelvarFileList&, bool, bool finished, ZelvarDataFrom, const Error& error) {
+          if (finished) show(true, error);
+        });
   });
-}
-
-/// The group's pictures may lie on any page of the account's.
-void ZVGroupImageViewController::didLoad(ListLoader::Content& content,
-                                         const ListLoader::Status& status) {
-  if (status.error || !status.finished || !status.hasMore) {
-    return BrowserListViewController::didLoad(content, status);
-  }
-  BrowserListViewController::didLoad(content, {.finished = false});
-  beginLoadData(false);
 }
 
 QString ZVGroupImageViewController::footerViewText() const {

@@ -20,7 +20,6 @@ class ZVGroupImageViewController final : public BrowserListViewController {
   void moveAction();
   void movePictureToAlbumGroup(const ZelvarFileList& pictures, int64_t groupId);
 
-  void didLoad(ListLoader::Content& content, const ListLoader::Status& status) override;
   void makeToolBarItems() override;
   void setupNormalNavigationItem() override;
   QString footerViewText() const override;

@@ -40,7 +40,7 @@ void ZVGroupListViewController::beginLoadData(bool refresh) {
   if (!refresh) return;
   base::shared<ZelvarSDK>()->fetchGroupList(
       actions::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
-        setGroups(groups);
+        if (!error) setGroups(groups);
         endLoadData(false, error);
       })));
 }

@@ -253,6 +253,10 @@ TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
   EXPECT_TRUE(driver.sees("图片分组为空"));
   back();
   phone.screenshot("files-groups");
+  world.refuse("26121");
+  driver.drag({180, 260}, {180, 560}, 0.6);
+  rest();
+  EXPECT_TRUE(driver.sees("Trip")) << "after a failed reload";
   tap("Trip");
   tap(kEdit);
   tap(ui::picture("checkbox_off").nth(2));
@@ -302,6 +306,22 @@ TEST_F(FilesTabTest, MovesAWholeGroupHoweverManyPicturesItHas) {
   driver.tap(driver.frameOf("Trip").center());
   rest();
   EXPECT_EQ(moved(), kPictures);
+}
+
+TEST_F(FilesTabTest, AGroupOfManyPicturesIsNotListedAnewForEachPageOfThem) {
+  world.inCloud([](service::CloudCaller& cloud) {
+    for (int number = 0; number < 1500; ++number) {
+      cloud.addFile(cloud.root(), std::to_string(number) + ".jpg", "picture");
+    }
+  });
+  open("图片");
+  tap("分组照片");
+  tap("未分组");
+  phone.run([&] {
+    const auto& group = dynamic_cast<ZVBaseTypeViewController&>(*stack->topPage());
+    EXPECT_EQ(group.itemCount(), 1500u);
+    EXPECT_LT(group.sectionsVersion(), 10u);
+  });
 }
 
 TEST_F(FilesTabTest, GroupsSongsBySingerAndByAlbum) {

@@ -74,7 +74,13 @@ Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
     : savedFile_(std::move(savedFile)),
       historyPathArrary_(ZVFileManager::openInFileDirs<ZelvarDir>()) {
   setTitle("Zelvar文件");
-  if (const ZelvarDirPtr root = rootZelvarDir(); root && historyPathArrary_.isEmpty()) {
+  const ZelvarDirPtr root = rootZelvarDir();
+  if (!root) return;
+  // One that has been deleted since would show the path of the root, and take nothing.
+  historyPathArrary_.removeIf([&](const ZelvarDirPtr& dir) {
+    return !dir->isEqual(*root) && !base::shared<ZelvarSDK>()->getDir(dir->dirkey());
+  });
+  if (historyPathArrary_.isEmpty()) {
     historyPathArrary_ << root;
     platform::log(LogLevel::info, kModuleUI, "历史数据空，添加根目录");
   }

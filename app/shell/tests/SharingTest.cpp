@@ -17,6 +17,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Keys.h"
 #include "samples/Photo.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "service/account/AlbumCaller.h"
 
 namespace app::testing {
@@ -145,6 +146,24 @@ TEST_F(Sharing, ADroppedFileIsUploadedAndTheOriginalStays) {
   EXPECT_TRUE(driver.sees("docs") && driver.sees("my lake.jpg"));
   EXPECT_FALSE(driver.sees("Zelvar文件"));
   EXPECT_EQ(base::readFile(original.toStdString()), picture);
+}
+
+TEST_F(Sharing, AFolderThatWasDeletedSinceIsNotOfferedAgain) {
+  const std::string docs = world.addFolder("docs");
+  drop("a.txt", "a");
+  tap({"选择其它路径", "docs", "确定", "保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world, docs), "a.txt");
+  phone.await<platform::Error>([&](auto done) {
+    const auto dir = std::make_shared<ZelvarDir>();
+    dir->setDirkey(QByteArray::fromStdString(docs));
+    dir->setPdirkey(rootZelvarDir()->dirkey());
+    base::shared<ZelvarSDK>()->deleteDir({dir}, {}, done);
+  });
+  drop("b.txt", "b");
+  tap({"保存"});
+  driver.wait(10);
+  EXPECT_EQ(cloudListing(world), "b.txt");
 }
 
 TEST_F(Sharing, TwoFilesOfOneNameInOneSecondBothArriveOnceTheNetworkIsBack) {

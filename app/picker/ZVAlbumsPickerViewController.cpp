@@ -91,7 +91,7 @@ void ZVAlbumsPickerViewController::didSelectRowAtIndexPath(ui::TableView& table,
                                                            ui::IndexPath path) {
   table.deselect(true);
   navigationController()->push(
-      std::make_shared<ZVImagePickerViewController>(
-          ZVImagePickerViewController::Options{.selectedGroup = albumsArray_.at(path.item)}),
+      std::make_shared<ZVImagePickerViewController>(ZVImagePickerViewController::Options{
+          .selectedDir = selectedDir_, .selectedGroup = albumsArray_.at(path.item)}),
       true);
 }

@@ -4,13 +4,18 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/ViewController.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
-/// The phone's albums that are not empty; a tap opens the photo picker on one. Main thread.
+/// The phone's albums that are not empty; a tap opens the photo picker on one, which uploads into
+/// `selectedDir`. Main thread.
 class ZVAlbumsPickerViewController final : public ui::ViewController,
                                            public ui::TableDataSource,
                                            public ui::TableDelegate {
  public:
-  ZVAlbumsPickerViewController() { setTitle("相簿"); }
+  explicit ZVAlbumsPickerViewController(ZelvarDirPtr selectedDir)
+      : selectedDir_(std::move(selectedDir)) {
+    setTitle("相簿");
+  }
 
   void viewDidLoad() override;
 
@@ -21,6 +26,7 @@ class ZVAlbumsPickerViewController final : public ui::ViewController,
   ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
   void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
 
+  const ZelvarDirPtr selectedDir_;
   ZVAssetsGroupInfoList albumsArray_;
   std::shared_ptr<ui::TableView> tableView_;
   platform::Observer observer_{this};

@@ -229,8 +229,9 @@ void Sheet::addPhotos() {
   if (!presenter) return;
   const auto stack = ZVImagePickerViewController::inNavigation({.selectedDir = currentDir()});
   if (ZVAlbumsManager::albumLibraryAccessible()) {
-    stack->setPages({std::make_shared<ZVAlbumsPickerViewController>(), stack->pages().front()},
-                    false);
+    stack->setPages(
+        {std::make_shared<ZVAlbumsPickerViewController>(currentDir()), stack->pages().front()},
+        false);
   }
   presenter->present(stack, true);
 }

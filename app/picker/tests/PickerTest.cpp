@@ -82,6 +82,11 @@ class PickerTest : public ::testing::Test {
     driver.tap(target);
     driver.wait(3);
   }
+  void showFolder(const QString& name, const std::string& key) {
+    shownDir = std::make_shared<ZelvarDir>();
+    shownDir->setDirkey(QByteArray::fromStdString(key));
+    shownDir->setName(name);
+  }
   void open(const char* item = "图片") {
     tap(kPlus);
     tap(item);
@@ -172,9 +177,7 @@ TEST_F(PickerTest, TheShownFolderWinsOverTheLastDestinationAndADeletedOneIsForgo
   tap("确定");
   upload();
 
-  shownDir = std::make_shared<ZelvarDir>();
-  shownDir->setDirkey(QByteArray::fromStdString(work));
-  shownDir->setName("Work");
+  showFolder("Work", work);
   open();
   check("b.jpg");
   upload();
@@ -318,10 +321,12 @@ TEST_F(PickerTest, BacksUpWhatIsMissingUnlessTheBackupIsOn) {
   EXPECT_TRUE(isClosed());
 }
 
-TEST_F(PickerTest, AnAlbumOpensFromTheListBelowThePicker) {
+TEST_F(PickerTest, AnAlbumOpensFromTheListBelowThePickerAndGoesIntoTheShownFolder) {
   std::filesystem::create_directory(roll.pathOf("Trip"));
   addPhoto("Trip/d.jpg", kNoon);
   roll.settle();
+  const std::string work = world.addFolder("Work");
+  showFolder("Work", work);
   open();
   tap("相簿");
   EXPECT_TRUE(driver.sees("4"));
@@ -329,7 +334,7 @@ TEST_F(PickerTest, AnAlbumOpensFromTheListBelowThePicker) {
   tap("Trip");
   tap(kFirstDay);
   upload();
-  EXPECT_EQ(cloudListing(world), "d.jpg");
+  EXPECT_EQ(cloudListing(world, work), "d.jpg");
 }
 
 TEST_F(PickerTest, PushedByALinkItStaysInEditModeAndLeavesAfterTheStart) {

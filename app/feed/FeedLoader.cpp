@@ -61,6 +61,7 @@ void FeedLoader::didFetchFeeds(bool refresh, const ZelvarFeedList& feeds, bool h
     if (refresh) removed_.clear();
   }
   feeds_ = feeds;
+  if (finished || source == ZelvarDataFrom::database) hasMore_ = hasMore;
   buildSections([=, this] {
     if (finished) endLoading(hasMore, {});
   });
@@ -70,7 +71,7 @@ void FeedLoader::didFail(const Error& error) {
   didReceviedNetworkRespondse_ = true;
   ZVMessageTip::error(cloudErrorDesc(error, "拉列表失败!"));
   actions::logFailure("拉最近列表失败！ ", error, kModuleRecentFeed);
-  buildSections([=, this] { endLoading(false, error); });
+  buildSections([=, this] { endLoading(hasMore_, error); });
 }
 
 void FeedLoader::endLoading(bool hasMore, const Error& error) {

@@ -49,5 +49,6 @@ class FeedLoader final : public ui::Object {
   ZVFeedModel::Ptr shareAccess_;
   ItemSet removed_;
   bool isLoadingFeedList_ = false;
+  bool hasMore_ = false;  // also after a failure, which would else pass for the end of the list
   bool didReceviedNetworkRespondse_ = false;
 };

@@ -257,6 +257,20 @@ TEST_F(FeedTest, AFailedLoadKeepsWhatIsCachedAndAPullTriesAgain) {
   EXPECT_EQ(shown(), "a.txt b.txt");
 }
 
+TEST_F(FeedTest, AFailureDoesNotPassForTheEndOfTheList) {
+  addEntries(14);  // and the entry of the folder
+  open();
+  world.refuse(kList);
+  scrollToEnd();
+  EXPECT_TRUE(driver.sees("15个最近动态")) << "the next page";
+
+  phone.restart();
+  world.refuse(kList);
+  open();
+  scrollToEnd();
+  EXPECT_TRUE(driver.sees("15个最近动态")) << "the first page, with the rest in the cache";
+}
+
 TEST_F(FeedTest, TheButtonAnnouncesAChangeOnTheServiceAndReloadsOnce) {
   addFiles({"a.txt"});
   open();

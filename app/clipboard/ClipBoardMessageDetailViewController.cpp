@@ -80,8 +80,8 @@ void ClipBoardMessageDetailViewController::messageCopy() const {
   ZVMessageTip::tip("已成功复制到您的系统剪贴板,\n现在可以粘贴了。");
 }
 
-void ClipBoardMessageDetailViewController::saveMessage() const {
-  if (message_.content.isEmpty()) return;
+void ClipBoardMessageDetailViewController::saveMessage() {
+  if (message_.content.isEmpty() || std::exchange(isSaved_, true)) return;
   std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(
       {}, noteContentOf(message_.content), {});
 }

@@ -15,10 +15,12 @@ class ClipBoardMessageDetailViewController final : public ui::ViewController {
  private:
   void fill(ui::View& card) const;
   void messageCopy() const;
-  void saveMessage() const;
+  /// Once: another tap would make a second note.
+  void saveMessage();
   void deleteMessage();
 
   const RecvMsgData message_;
   const std::function<void()> deleted_;
+  bool isSaved_ = false;
   platform::Observer observer_{this};
 };

@@ -122,11 +122,15 @@ TEST_F(ClipboardTest, ListsTheFiveNewestAndSavesOneAsANote) {
   driver.tap(ui::containing("if a<b"));
   driver.waitFor("09:05 2016-6-15");
   phone.screenshot("message");
-  driver.tap("保存为笔记");
+  driver.tap(driver.frameOf("保存为笔记").center(), 2);
   driver.waitFor("已经保存为笔记");
-  EXPECT_TRUE(std::ranges::any_of(faults().requests(), [](const auto& request) {
-    return request.body.find("if a&lt;b<br/>&lt;script&gt;") != std::string::npos;
-  }));
+  driver.wait(10);
+  EXPECT_EQ(std::ranges::count_if(faults().requests(),
+                                  [](const auto& request) {
+                                    return request.body.find("if a&lt;b<br/>&lt;script&gt;") !=
+                                           std::string::npos;
+                                  }),
+            1);
 }
 
 TEST_F(ClipboardTest, KeepsToTheLimitWithoutSplittingACharacter) {

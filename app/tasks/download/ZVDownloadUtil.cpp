@@ -53,6 +53,8 @@ constexpr int64_t kLongestLinkMs = 10'000;
 /// Then a new one is asked for while there is time.
 constexpr int64_t kOldLinkMs = kLongestLinkMs / 2;
 
+const Error kDiskIsFull{.domain = "download", .code = ZVDownloadUtil::kNoFreeSpace};
+
 /// All but how it ended.
 TZNewUploadReportModel reportOf(const ZelvarFile& file) {
   return {.uin = ZVUserManager::sharedInstance()->uin(),
@@ -154,7 +156,7 @@ void ZVDownloadUtil::linkArrived(const RequestPtr& request, const Error& error) 
   if (!isValid(request)) return;
   if (error) return complete(request, {}, error);
   if (ZVUtil::freeDiskSpace() < missingSize(*request->file)) {
-    return complete(request, {}, {.domain = "download", .code = kNoFreeSpace});
+    return complete(request, {}, kDiskIsFull);
   }
   transfer(request);
   watchProgress(request);
@@ -191,6 +193,9 @@ void ZVDownloadUtil::transfer(const RequestPtr& request) {
 
 void ZVDownloadUtil::transferEnded(const RequestPtr& request, const QString& path,
                                    const Error& error) {
+  const bool isRefusedByDisk =
+      error.domain == kDownloadErrorDomain && error.code == kDownloadNotStored;
+  if (isRefusedByDisk) return complete(request, {}, kDiskIsFull);
   const bool isOther = error.details.value(kOtherContentKey).toBool();
   if (!isOther || request->isRefreshed || !isValid(request)) return complete(request, path, error);
   request->key = {};

@@ -388,6 +388,19 @@ TEST_F(Downloads, NeedRoomOnlyForWhatIsMissing) {
   EXPECT_NE(task->errorCode(), ZVDownloadUtil::kNoFreeSpace);
 }
 
+TEST_F(Downloads, TellThatTheDiskIsFullAndGoOnOnceThereIsRoom) {
+  const auto file = large(1);
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, kLarge / 2);
+    const auto task = download(file);
+    runUntil([&] { return task->status() == Status::failed; });
+    EXPECT_EQ(task->showInfo(), "(90000001)本地空间不足");
+  }
+  phone.run([] { downloads().restartAllFailedTask(); });
+  settle();
+  EXPECT_EQ(localCopy(file), content(1, kLarge));
+}
+
 TEST_F(Downloads, OutliveAnEmptiedCache) {
   const auto task = download(large(1));
   runUntil([&] { return task->fileOffset() > kLarge / 2; });

@@ -274,6 +274,21 @@ TEST_F(Uploads, TheContextCountsOpensAndCutsSlicesAtTheEnd) {
   });
 }
 
+TEST_F(Uploads, TheContextReadsPhotosOfAnySize) {
+  const QString panorama = addPhoto(1);
+  const std::string bytes = read(panorama);
+  const uint64_t size = (uint64_t{5} << 30) + 1;
+  std::filesystem::resize_file(panorama.toStdString(), size);
+  const QString id = asset(panorama)->photoUploadIdentifier();
+  phone.run([&] {
+    ZelvarUploadContext context;
+    ASSERT_TRUE(context.openFile(id, 0));
+    EXPECT_EQ(context.getFileLength(id, 0), size);
+    EXPECT_EQ(context.getData(id, 0, 0, bytes.size()).toStdString(), bytes);
+    EXPECT_EQ(context.getData(id, 0, size - 1, 10), QByteArray(1, '\0'));
+  });
+}
+
 TEST_F(Uploads, AVideoIsCompressedAgainAfterEachPauseAndItsOriginalStays) {
   const QString original = addVideo();
   const auto task = uploadAsset(original, kCompressed);

@@ -14,6 +14,8 @@
 
 namespace {
 
+constexpr int64_t kLargestHeldPhoto = 64 << 20;
+
 void tellNetType() {
   const uint64_t type = CloudNetworkUtils::getNetType();
   RESTfulSDK::sharedInstance()->setNetType(type <= 4 ? static_cast<int>(type) : 0);
@@ -61,8 +63,11 @@ ZelvarUploadContext::Source ZelvarUploadContext::open(const QString& fileID) {
   if (ZVAssetInfo::isPhotoUploadIdentifier(fileID)) {
     const auto asset =
         ZVAlbumsManager::sharedInstance()->assetInfoWithPhotoUploadIdentifier(fileID);
-    if (asset && asset->type() == ZVAssetInfo::Type::image) return {.data = asset->rawData()};
-    if (!asset || asset->type() != ZVAssetInfo::Type::video) return {};
+    using Type = ZVAssetInfo::Type;
+    const Type type = asset ? asset->type() : Type::unknown;
+    if (type == Type::image && asset->size() <= kLargestHeldPhoto)
+      return {.data = asset->rawData()};
+    if (type != Type::image && type != Type::video) return {};
     link = asset->url().text();
   }
   const QString path = encodingFileHandlePath(link);

@@ -35,7 +35,7 @@ class ZelvarUploadContext final : public RESTfulSDKDelegate, public ZVServicePro
   void willLogout() override {}
 
  private:
-  /// A photo is held whole; videos and files are read slice by slice.
+  /// A photo is held whole, unless it is huge; all else is read slice by slice.
   struct Source {
     QByteArray data;
     std::shared_ptr<const base::File> file;

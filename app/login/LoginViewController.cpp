@@ -11,6 +11,8 @@
 #include "app/login/register/RegisterPhoneNumberViewController.h"
 #include "app/views/ViewRotate360.h"
 #include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/login/store/AuthexPlatformInfo.h"
 
 using namespace login;
 
@@ -35,9 +37,7 @@ void LoginViewController::addForm(const ui::View& heading) {
   acrossPage(form_).below(&heading, 28);
   form_->changed = weakly([this] { loginButton_->setEnabled(form_->isComplete()); });
   form_->submitted = weakly([this] { loginAction(); });
-  form_->historyAccountDeleted = [](const ZelvarUserPtr& user) {
-    ZVLoginManager::sharedInstance()->deleteLoginHistory(user);
-  };
+  form_->historyAccountDeleted = weakly([this](const ZelvarUserPtr& user) { forgetAccount(user); });
 
   loginButton_ = view()->add(blueButton("登录", weakly([this] { loginAction(); })));
   loginButton_->setEnabled(false);
@@ -92,6 +92,14 @@ void LoginViewController::loadAccount() {
   const QString account = manager->lastAuthexUser();
   if (std::exchange(loadedAccount_, account) != account) form_->setAccount(account);
   form_->setHistory(manager->loginHistory());
+}
+
+/// The next visit to this page must not fill the account in again.
+void LoginViewController::forgetAccount(const ZelvarUserPtr& user) {
+  const auto& manager = ZVLoginManager::sharedInstance();
+  manager->deleteLoginHistory(user);
+  AuthexPlatformInfo::shared()->loginUsers.forget(QString::number(user->uin()));
+  loadedAccount_ = manager->lastAuthexUser();
 }
 
 void LoginViewController::loginAction() {

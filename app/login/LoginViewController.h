@@ -2,6 +2,7 @@
 
 #include "app/login/LoginPage.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 namespace ui {
 class Button;
@@ -31,6 +32,7 @@ class LoginViewController final : public login::LoginPage {
   void addLinks();
 
   void loadAccount();
+  void forgetAccount(const ZelvarUserPtr& user);
   void loginAction();
   void showLoggingIn(bool isLoggingIn);
   void loginFailed(const platform::Notification& failure);

@@ -147,6 +147,22 @@ TEST_F(Login, TheHistoryOffersTheTwoNewestAccountsAndForgetsDeletedOnes) {
   EXPECT_TRUE(history().isEmpty());
 }
 
+TEST_F(Login, ADeletedAccountIsNotFilledInAgain) {
+  typeInto(kAccountField, account);
+  typeInto(kPasswordField, password);
+  driver.pressReturn();
+  ASSERT_EQ(signedInAccount(), account);
+  phone.signOut();
+  showLoginScene();
+  ASSERT_TRUE(driver.sees(account));
+
+  driver.tap(ui::picture("ico_login_more"));
+  driver.tap(ui::picture("ico_login_delete"));
+  driver.settle();
+  showLoginScene();
+  EXPECT_FALSE(driver.sees(account));
+}
+
 TEST_F(Login, TheOneTapPageFallsBackOnThePassword) {
   phone.show<QuickLoginViewController>();
   arriveAt("KX登录");

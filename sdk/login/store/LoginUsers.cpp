@@ -21,6 +21,13 @@ void LoginUsers::setLastLoginUserAccount(const QString& account) {
   writeDictionaryFile(filePath_, values_);
 }
 
+void LoginUsers::forget(const QString& account) {
+  const std::lock_guard lock(mutex_);
+  if (values_.remove(account) == 0) return;
+  if (values_.value(kLastUser) == account) values_.remove(kLastUser);
+  writeDictionaryFile(filePath_, values_);
+}
+
 QString LoginUsers::lastLoginUserAccount() const {
   const std::lock_guard lock(mutex_);
   return values_.value(kLastUser).toString();

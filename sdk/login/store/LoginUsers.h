@@ -10,6 +10,7 @@ class LoginUsers {
   LoginUsers();
 
   void setLastLoginUserAccount(const QString& account);
+  void forget(const QString& account);
   /// Null before the first login.
   QString lastLoginUserAccount() const;
   QStringList loginUserList() const;

@@ -6,6 +6,7 @@
 #include "app/login/register/RegisterContext.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/login/store/AuthexConfig.h"
 #include "sdk/login/store/AuthexPlatformInfo.h"
 
 using namespace login;
@@ -49,7 +50,9 @@ void RegisterErrorViewController::viewDidLoad() {
 void RegisterErrorViewController::loginAction() {
   const auto delegate = delegate_.lock();
   if (!delegate) return;
-  AuthexPlatformInfo::shared()->loginUsers.setLastLoginUserAccount(context_->phoneNumber);
+  // Without its country, a foreign number would be taken for the number of another account.
+  AuthexPlatformInfo::shared()->loginUsers.setLastLoginUserAccount(
+      PhoneNoConvert(context_->combinedNumber()));
   platform::NotificationCenter::shared()->post(kLastUserDidChangeNotification);
   delegate->registerErrorViewControllerDidClickLogin();
 }

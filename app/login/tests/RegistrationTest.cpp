@@ -141,6 +141,22 @@ TEST_F(Registration, ATakenNumberLeadsToTheLogin) {
   EXPECT_TRUE(driver.sees(taken));
 }
 
+TEST_F(Registration, ATakenForeignNumberSignsIn) {
+  uint32_t owner = 0;
+  world.home.run([&] { owner = server().addAccount({.phone = "54-61234567"}, "long enough 1"); });
+  driver.type("61234567");
+  driver.tap("中国 +86");
+  arriveAt("阿根廷");
+  driver.tap("阿根廷");
+  arriveAt("阿根廷 +54");
+  driver.tap("下一步");
+  arriveAt("直接登录");
+  driver.tap("直接登录");
+  arriveAt("登录");
+  submit("long enough 1", "登录");
+  EXPECT_EQ(signedInAccount(), QString::number(owner));
+}
+
 TEST_F(Registration, NeedsTheAgreementAndUsesTheChosenCountry) {
   driver.type("61234567");
   phone.screenshot("register-phone");

@@ -1,5 +1,7 @@
 #include "app/screens/WebViewController.h"
 
+#include <QRegularExpression>
+
 #include "app/common/CloudDeviceManager.h"
 #include "app/common/Links.h"
 #include "app/common/LogModules.h"
@@ -143,7 +145,9 @@ void WebViewController::reloadURL(const Url& url) {
 
 void WebViewController::loadURLRequest() {
   if (!loadedURL_.scheme().isEmpty()) {
-    showTitle(loadedURL_.text());
+    // What follows may hold the user's key.
+    static const QRegularExpression valuesStart("[?#]");
+    showTitle(loadedURL_.text().left(loadedURL_.text().indexOf(valuesStart)));
     desk::WebRequest request{.url = loadedURL_.text()};
     if (!cookie.isNull()) request.headers["Cookie"] = cookie.toUtf8();
     return webView_->load(request);

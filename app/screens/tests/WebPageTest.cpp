@@ -52,6 +52,16 @@ TEST_F(WebPage, ALinkOpensOnlyWebAddressesAndText) {
   }
 }
 
+TEST_F(WebPage, TheTitleHidesTheKeyInTheAddress) {
+  phone.show([] {
+    const auto page = std::make_shared<WebViewController>();
+    page->setLoadedURL(Url("https://a.test/b?key=SECRET"));
+    return page;
+  });
+  EXPECT_TRUE(driver.sees("https://a.test/b"));
+  EXPECT_FALSE(driver.sees(ui::containing("SECRET")));
+}
+
 TEST_F(WebPage, OnlyRealFailuresReplaceAFixedTitle) {
   phone.show([] {
     const auto page = std::make_shared<WebViewController>();

@@ -1,17 +1,21 @@
 // The file cache, the reset and the log upload.
 
+#include <QFileInfo>
+
 #include "app/account/CloudSettingManager.h"
 #include "app/account/ZVLoginManager.h"
 #include "app/account/ZVUserManager.h"
 #include "app/common/CloudStorageNum.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/foundation/KeyValueStore.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -25,15 +29,33 @@ namespace {
 constexpr int64_t kRecountSeconds = 10;
 constexpr int64_t kNobody = 10'000;
 
+/// Notes that the cloud does not have yet are nowhere else. Their user's next login sends them.
+QStringList unsentNotes() {
+  QStringList paths;
+  for (const QString& name : ZVFileManager::noteTaskDBNamesOfAllUsers()) {
+    bool isEmpty = false;
+    if (const auto saves = platform::KeyValueStore::open(name)) {
+      isEmpty = true;
+      saves->walk([&](const QByteArray&, const QByteArray&) { return isEmpty = false; });
+    }
+    if (!isEmpty) paths << platform::libraryFolder() + '/' + name;
+  }
+  if (!paths.isEmpty()) {
+    paths << QFileInfo(ZVFileUtils::noteImageCachePathWithName("any")).path();
+  }
+  return paths;
+}
+
 void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
   const auto& login = ZVLoginManager::sharedInstance();
   for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
   platform::UserDefaults::standard()->clear();
   Queue::global().async([completion] {
+    const QStringList kept = unsentNotes();
     for (const QString& folder :
          {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
-      ZVFileUtils::deleteFileRecursive(folder);
+      ZVFileUtils::deleteFileRecursive(folder, kept);
     }
     // Its last lines are still in memory, and name the user.
     NewQelSdkHelper::sharedInstance()->clearCurLog();

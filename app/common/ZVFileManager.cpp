@@ -13,6 +13,8 @@ namespace files = platform::files;
 
 namespace {
 
+constexpr const char* kNoteTasks = "taskdb/%1/note.db";
+
 QString storeOfUser(const char* pattern) {
   return QString(pattern).arg(CommonSources::currentUin());
 }
@@ -115,7 +117,16 @@ QString ZVFileManager::downloadTaskDBName() {
   return storeOfUser("taskdb/%1/download.db");
 }
 QString ZVFileManager::noteTaskDBName() {
-  return storeOfUser("taskdb/%1/note.db");
+  return storeOfUser(kNoteTasks);
+}
+QStringList ZVFileManager::noteTaskDBNamesOfAllUsers() {
+  const QString library = platform::libraryFolder() + '/';
+  QStringList names;
+  for (const QString& user : platform::files::list(library + "taskdb")) {
+    const QString name = QString(kNoteTasks).arg(user);
+    if (platform::files::exists(library + name)) names << name;
+  }
+  return names;
 }
 QString ZVFileManager::previewFileDBName() {
   return storeOfUser("previewdb/%1/preview.db");

@@ -141,6 +141,7 @@ class ZVFileManager {
   static QString uploadTaskDBName();
   static QString downloadTaskDBName();
   static QString noteTaskDBName();
+  static QStringList noteTaskDBNamesOfAllUsers();
   static QString uploadLinkDBName() { return "taskdb/all/uploadlink.db"; }
   static QString previewFileDBName();
   static QString universalDBName();

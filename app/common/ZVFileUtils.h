@@ -74,8 +74,8 @@ class ZVFileUtils {
   static bool checkDirExists(const QString& path);
   static bool removeFileAtPath(const QString& path);
   /// Deletes a file, or all files below a folder, whose folders stay. What is called "AuthexConf"
-  /// stays as well. Links go, what they lead to does not.
-  static void deleteFileRecursive(const QString& path);
+  /// stays as well, like the paths of `kept`. Links go, what they lead to does not.
+  static void deleteFileRecursive(const QString& path, const QStringList& kept = {});
   static const QStringList& directoryWhiteList();
   static bool moveFileFrom(const QString& from, const QString& to);
   static int64_t folderSizeAtPath(const QString& path);

@@ -58,12 +58,12 @@ const QStringList& ZVFileUtils::directoryWhiteList() {
   return names;
 }
 
-void ZVFileUtils::deleteFileRecursive(const QString& path) {
+void ZVFileUtils::deleteFileRecursive(const QString& path, const QStringList& kept) {
   const QFileInfo entry(path);
-  if (path.isEmpty() || (!entry.exists() && !entry.isSymLink())) return;
+  if (path.isEmpty() || kept.contains(path) || (!entry.exists() && !entry.isSymLink())) return;
   if (entry.isDir() && !entry.isSymLink()) {
     for (const QString& name : files::list(path)) {
-      if (!directoryWhiteList().contains(name)) deleteFileRecursive(path + '/' + name);
+      if (!directoryWhiteList().contains(name)) deleteFileRecursive(path + '/' + name, kept);
     }
   } else if (!files::remove(path)) {
     logFailure(QString("Delete file error:%1 path:%2").arg("not removed", path));

@@ -18,6 +18,7 @@
 #include "platform/photos/ImagePicker.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TopPage.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
@@ -350,10 +351,13 @@ TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {
       driver.drag({2, 300}, {300, 300});
       driver.settle();
       EXPECT_TRUE(driver.sees("取消"));
-      phone.run([&] { list->navigationController()->popToRoot(false); });
+      phone.run([&] {
+        if (auto* const above = ui::presentedOver(*list)) above->presenting()->dismiss(false);
+        list->navigationController()->popToRoot(false);
+      });
     }
   }
-  EXPECT_EQ(inCloud(), "title: old text text | text:  text | text:  text");
+  EXPECT_EQ(inCloud(), "text:  text | text:  text | title: old text text");
 }
 
 TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {

@@ -4,10 +4,12 @@
 #include <QFile>
 #include <QRegularExpression>
 
+#include "app/account/CloudSettingManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
+#include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
@@ -129,6 +131,27 @@ TEST_F(Notes, AreListedHoweverLongTheyAre) {
     for (int i = 0; i < kNotes; ++i) cloud.ask<zelvar::NoteAddMsgRsp>(14001, add);
   });
   EXPECT_EQ(cloudNotes().size(), kNotes) << "together they are more than a packet may hold";
+}
+
+TEST_F(Notes, OutliveAResetUntilTheCloudHasThem) {
+  world.setOnline(false);
+  save("written offline", {notePicture(1)});
+  EXPECT_EQ(unfinished<ZVNoteTaskManager>().size(), 1u);
+  const auto reset = [&] {
+    phone.await<>([](auto done) { CloudSettingManager::sharedManager()->resetApp(done); });
+    phone.restart();
+    return phone.get([] {
+      const QString store = "/taskdb/" + QString::number(app::testing::World::kUser) + "/note.db";
+      return platform::files::exists(platform::libraryFolder() + store + "/CURRENT");
+    });
+  };
+  EXPECT_TRUE(reset());
+  world.setOnline(true);
+  phone.signIn(app::testing::World::kUser);
+  settle();
+  EXPECT_THAT(cloudText().toStdString(),
+              ::testing::MatchesRegex("written offline<img src=\"http.*/note_pic/.*"));
+  EXPECT_FALSE(reset());
 }
 
 TEST_F(Notes, GoOutOnceTheServiceIsBack) {

@@ -11,6 +11,7 @@
 #include "base/net/HttpServer.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/request/testing/TestLink.h"
+#include "sdk/runtime/CXPTaskIO.h"
 
 namespace {
 
@@ -29,10 +30,14 @@ class ReportsTest : public ::testing::Test {
     link_.phone->facts["documentpath"] = link_.folder.path().string();
   }
 
+  /// Ends on the link's task, where an answer may be arriving just then.
   std::shared_ptr<QelStatisticsReportManager> start() {
     auto manager = std::make_shared<QelStatisticsReportManager>(&link_.context, "report.data", 0);
     manager->init();
-    return manager;
+    return {manager.get(), [this, manager](auto*) mutable {
+              CXPTaskBase::RunAndWait(link_.context.task, std::weak_ptr(manager),
+                                      [&] { manager.reset(); });
+            }};
   }
   bool waitForBodies(size_t count) {
     return base::wait([&] { return bodies().size() >= count; }, std::chrono::seconds(20));

@@ -256,6 +256,10 @@ void EnginePage::loadChanged(const QWebEngineLoadingInfo& info) {
     case QWebEngineLoadingInfo::LoadStartedStatus:
       return events_.started();
     case QWebEngineLoadingInfo::LoadSucceededStatus:
+      // The surface may be a new one, which nobody listens to yet.
+      stale_ = true;
+      events_.repainted();
+      if (focused_) setFocused(true);
       return events_.finished();
     case QWebEngineLoadingInfo::LoadStoppedStatus:
     case QWebEngineLoadingInfo::LoadFailedStatus:
@@ -381,6 +385,7 @@ QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {
 }
 
 void EnginePage::setFocused(bool focused) {
+  focused_ = focused;
   QQuickWidget* surface = this->surface();
   if (!surface || !surface->rootObject()) return;
   QFocusEvent event(focused ? QEvent::FocusIn : QEvent::FocusOut, Qt::OtherFocusReason);

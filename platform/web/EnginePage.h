@@ -75,6 +75,7 @@ class EnginePage : public QObject, public desk::WebPage {
   ScriptHost host_;
   QImage picture_;
   bool stale_ = true;
+  bool focused_ = false;
   double scale_ = 1;
   QPointF wanted_;
   bool scrolling_ = false;

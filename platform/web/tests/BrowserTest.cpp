@@ -94,13 +94,21 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   window->setHidden(true);
 }
 
-TEST(Browser, TellsWhenThePagesProcessHasEnded) {
+TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {
+  const ui::ImageHost host;
   const ui::Driver driver;
   const auto delegate = std::make_shared<Delegate>();
-  const auto view = std::make_shared<WebView>();
+  const auto window = std::make_shared<ui::Window>();
+  const auto view = window->add(std::make_shared<WebView>());
+  view->setFrame(window->bounds());
   view->setDelegate(delegate.get());
-  view->loadHtml("<p>");
-  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
+  window->makeKeyAndVisible();
+  const auto shows = [&](const char* color) {
+    view->loadHtml("<body style='background:" + QByteArray(color) + "'>");
+    return driver.waitUntil([&] { return host.picture().pixelColor(300, 300) == QColor(color); },
+                            60);
+  };
+  ASSERT_TRUE(shows("#00ff00"));
   for (QWidget* widget : QApplication::allWidgets()) {
     const auto* engine = qobject_cast<QWebEngineView*>(widget);
     const qint64 process = engine ? engine->page()->renderProcessPid() : 0;
@@ -108,8 +116,8 @@ TEST(Browser, TellsWhenThePagesProcessHasEnded) {
   }
   ASSERT_TRUE(driver.waitUntil([&] { return delegate->error.has_value(); }, 60));
   EXPECT_EQ(delegate->error->code, -1005);
-  view->loadHtml("<p>");
-  EXPECT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
+  EXPECT_TRUE(shows("#0000ff"));
+  window->setHidden(true);
 }
 
 TEST(Browser, WritesInTheFontOfTheViews) {

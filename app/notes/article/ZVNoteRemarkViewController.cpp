@@ -35,9 +35,11 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   view()->setBackgroundColor(Qt::white);
   setTitle(markString_.isEmpty() ? "添加备注" : "修改备注");
   navigationItem()->setRightItem(
-      ui::BarItem::text("完成", weakly([this](auto&) { saveAction(); })));
-  navigationItem()->setLeftItem(
-      ui::BarItem::text("取消", weakly([this](auto&) { dismiss(true); })));
+      ui::BarItem::text("完成", weakly([this](auto&) { dismiss(true); })));
+  navigationItem()->setLeftItem(ui::BarItem::text("取消", weakly([this](auto&) {
+                                                    isCancelled_ = true;
+                                                    dismiss(true);
+                                                  })));
 
   const ui::ViewPtr box = addRemarkBox(*view(), 150);
   box->add(content_)->setFrame(box->bounds().adjusted(5, 0, -5, 0));
@@ -48,8 +50,8 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   content_->becomeFocus();
 }
 
-void ZVNoteRemarkViewController::saveAction() {
-  content_->resignFocus();
-  finishBlock_(trimmed(content_->text()));
-  dismiss(true);
+/// A link may be closing the page.
+void ZVNoteRemarkViewController::viewWillDisappear(bool) {
+  content_->resignFocus();  // ends a composition
+  if (!isCancelled_) finishBlock_(trimmed(content_->text()));
 }

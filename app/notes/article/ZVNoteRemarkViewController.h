@@ -15,11 +15,11 @@ class ZVNoteRemarkViewController final : public ui::ViewController {
   static ui::ViewPtr addRemarkBox(ui::View& page, double height);
 
   void viewDidLoad() override;
+  void viewWillDisappear(bool animated) override;
 
  private:
-  void saveAction();
-
   const QString markString_;
   const FinishBlock finishBlock_;
   const std::shared_ptr<ui::TextView> content_;
+  bool isCancelled_ = false;
 };

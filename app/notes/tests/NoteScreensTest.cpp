@@ -80,6 +80,12 @@ class NoteScreens : public app::testing::AppTest {
     say("callback-dom-loaded:");
     driver.wait(1);
   }
+  void closeByLink() {
+    phone.run([&] {
+      if (auto* const above = ui::presentedOver(*list)) above->presenting()->dismiss(false);
+      list->navigationController()->popToRoot(false);
+    });
+  }
   void say(const QString& url) {
     phone.run([&] { web->events.said("editor", url); });
   }
@@ -351,10 +357,7 @@ TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {
       driver.drag({2, 300}, {300, 300});
       driver.settle();
       EXPECT_TRUE(driver.sees("取消"));
-      phone.run([&] {
-        if (auto* const above = ui::presentedOver(*list)) above->presenting()->dismiss(false);
-        list->navigationController()->popToRoot(false);
-      });
+      closeByLink();
     }
   }
   EXPECT_EQ(inCloud(), "text:  text | text:  text | title: old text text");
@@ -528,6 +531,18 @@ TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
   EXPECT_TRUE(web->calls.contains("stop"));
   tap(ui::picture("navbar_ic_back"));
   EXPECT_TRUE(driver.sees("列表"));
+}
+
+TEST_F(NoteScreens, ARemarkIsGivenUpOnlyByACancel) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  for (const bool isCancelled : {false, true}) {
+    open(note);
+    tap("备注");
+    driver.type(isCancelled ? " not this" : "typed");
+    if (isCancelled) tap("取消");
+    closeByLink();
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "typed");
+  }
 }
 
 TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {

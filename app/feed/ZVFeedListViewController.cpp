@@ -145,6 +145,8 @@ void ZVFeedListViewController::feedDidChange(const std::vector<ZVFeedModel::Ptr>
   closeEmptyView();  // its text depends on how far the load has come
   reloadThumbData();
   if (hasData()) loadingTip_.hide();
+  // Entries that went may have left so few that nobody would scroll for more.
+  if (!hasLoadFailed() && !loader_->isLoadingFeedList()) loadNextPageIfShort();
 }
 
 void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::Error& error) {

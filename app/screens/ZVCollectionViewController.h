@@ -225,6 +225,8 @@ class ZVCollectionViewController : public ui::ViewController,
   void didLongPressedCollectionViewCell(ZVCollectionViewCell& cell) override;
   void didSelectedWithSectionIndex(ZVCollectionResuableHeaderView&, int section,
                                    bool isSelected) override;
+  /// Also after entries have gone. Not while a load runs.
+  void loadNextPageIfShort();
 
  private:
   int sectionCount() const { return static_cast<int>(sectionArray_.size()); }
@@ -236,7 +238,6 @@ class ZVCollectionViewController : public ui::ViewController,
   void addSlideSelection();
   void slid(const SlideGesture& pan);
   void markCells(bool animated);
-  void loadNextPageIfShort();
   void scrollPastTop();
   ui::CellPtr searchHeader();
   ui::CellPtr footer();

@@ -5,6 +5,15 @@
 #include "service/account/CloudCaller.h"
 
 namespace restless {
+namespace {
+
+zelvar::DiskRecycleListMsgRsp binOf(service::CloudCaller& cloud) {
+  zelvar::DiskRecycleListMsgReq request;
+  request.set_count(1000);
+  return cloud.ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
+}
+
+}  // namespace
 
 std::string CloudContents::root() const {
   std::string key;
@@ -95,11 +104,20 @@ std::string CloudContents::deleteOne(size_t lot) const {
   return name;
 }
 
+bool CloudContents::mayHaveInBin(const std::string& fileId) const {
+  bool found = false;
+  const auto look = [&](service::CloudCaller& cloud) {
+    const auto bin = binOf(cloud);
+    found = bin.dirs_size() > 0;
+    for (const auto& file : bin.files()) found |= file.file_id() == fileId;
+  };
+  world_.inCloud(look, user_);
+  return found;
+}
+
 void CloudContents::emptyBinIntoFolders() const {
   const auto restore = [](service::CloudCaller& cloud) {
-    zelvar::DiskRecycleListMsgReq request;
-    request.set_count(1000);
-    const auto bin = cloud.ask<zelvar::DiskRecycleListMsgRsp>(2702, request);
+    const auto bin = binOf(cloud);
     zelvar::DiskRecycleDirFileBatchRestoreMsgReq all;
     for (const auto& dir : bin.dirs()) all.add_dirs()->set_dirkey(dir.dirkey());
     for (const auto& file : bin.files()) all.add_files()->set_file_id(file.file_id());

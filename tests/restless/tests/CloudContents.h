@@ -32,6 +32,8 @@ class CloudContents {
   std::map<std::string, Note> notes() const;
   /// Throws away one file or folder in the root, and gives its name.
   std::string deleteOne(size_t lot) const;
+  /// Whether the file lies in the recycle bin, or a folder does, whose files the bin doesn't tell.
+  bool mayHaveInBin(const std::string& fileId) const;
   void emptyBinIntoFolders() const;
 
  private:

@@ -72,9 +72,12 @@ void Promises::addCloudFiles(uint64_t user) {
 
 void Promises::checkConfirmed() {
   for (const Confirmed& each : std::exchange(confirmed_, {})) {
+    known_[each.user][each.id] = each.name;
     const auto files = cloudOf(each.user).files();
     const auto file = files.find(each.id);
     if (file == files.end()) {
+      // The person may have deleted it at once. At the end it has to come back from the bin.
+      if (cloudOf(each.user).mayHaveInBin(each.id)) continue;
       ADD_FAILURE() << "the app confirmed " << each.name << " (" << each.id
                     << "), which the service does not have";
       continue;
@@ -82,7 +85,6 @@ void Promises::checkConfirmed() {
     const auto content = world_.home.content().read(file->second.sha);
     EXPECT_TRUE(file->second.sha == each.sha && content && base::sha1(*content) == each.sha)
         << each.name << " has another content at the service";
-    known_[each.user][each.id] = each.name;
   }
 }
 

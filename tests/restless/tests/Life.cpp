@@ -292,7 +292,8 @@ std::string Life::runErrand() {
       {"最近", "navbar_ic_upload", "自动备份"},
       {"最近", "navbar_ic_upload", "网盘空间不足"},
   };
-  return person_.runErrand(errands[draw(errands.size())]);
+  // A registration may sign in on the way, and that user types another name.
+  return person_.runErrand(errands[draw(errands.size())], [this] { seeWhoIsSignedIn(); });
 }
 
 // ---- What happens around the person.

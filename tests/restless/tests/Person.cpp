@@ -233,13 +233,14 @@ std::string Person::drag() {
   }
 }
 
-std::string Person::runErrand(const QStringList& steps) {
+std::string Person::runErrand(const QStringList& steps, const std::function<void()>& beforeStep) {
   constexpr double kSecondsToLook = 0.7;
   for (int tries = 0; tries < 6 && !driver_.sees(steps[0]); ++tries) {
     driver_.run([] { ui::goBack(); });
     driver_.wait(kSecondsToLook);
   }
   for (const QString& step : steps) {
+    beforeStep();
     if (!take(step)) return "look for " + step.toStdString();
     if (&step != &steps.last()) driver_.wait(kSecondsToLook);
   }

@@ -24,7 +24,8 @@ class Person {
   std::string act();
   /// Goes home and takes these steps as long as that is possible: the caption of what to tap, or
   /// one of the below.
-  std::string runErrand(const QStringList& steps);
+  std::string runErrand(
+      const QStringList& steps, const std::function<void()>& beforeStep = [] {});
   static inline const QString kTypeName = "(name)";
   static inline const QString kTypePin = "(pin)";
   static inline const QString kPressReturn = "(return)";

@@ -32,33 +32,38 @@ bool CXPCombineTCPSocket::Attach(int64_t descriptor) {
 }
 
 int CXPCombineTCPSocket::LastError() const {
-  return sendError_ != 0 ? sendError_ : socket_.LastError();
+  return transferError_ != 0 ? transferError_ : socket_.LastError();
 }
 
 size_t CXPCombineTCPSocket::Send(std::string_view packet) {
   SendRest();
-  if (!unsent_.empty() || sendError_ != 0) return 0;
+  if (!unsent_.empty() || transferError_ != 0) return 0;
   if (packet.size() >= kMaxPacket) {
     xpsyslog(XPLogLevel::error, "CombineTCP", __LINE__, "Send ulen[%zu] > MAX_PACKET_LEN[%u]",
              packet.size(), kMaxPacket);
     return 0;
   }
-  const XPTransfer sent = socket_.Send(packet);
-  if (sent.error != 0 && !sent.wouldBlock()) {
-    sendError_ = sent.error;
+  const size_t sent = Keep(socket_.Send(packet));
+  if (transferError_ != 0) {
     xpsyslog(XPLogLevel::error, "CombineTCP", __LINE__, "Send ulen[%zu] error. errno:%d",
-             packet.size(), sent.error);
+             packet.size(), transferError_);
     return 0;
   }
-  unsent_ = packet.substr(sent.bytes);
+  unsent_ = packet.substr(sent);
   sent_ = 0;
   return packet.size();
+}
+
+/// Notes why the connection broke, for OnClose. Gives the number of bytes.
+size_t CXPCombineTCPSocket::Keep(const XPTransfer& transfer) {
+  if (transferError_ == 0 && !transfer.wouldBlock()) transferError_ = transfer.error;
+  return transfer.bytes;
 }
 
 /// Sends as much as possible of the packet that did not go out whole.
 void CXPCombineTCPSocket::SendRest() {
   if (unsent_.empty()) return;
-  sent_ += socket_.Send(std::string_view(unsent_).substr(sent_)).bytes;
+  sent_ += Keep(socket_.Send(std::string_view(unsent_).substr(sent_)));
   if (sent_ == unsent_.size()) unsent_.clear();
 }
 
@@ -97,7 +102,7 @@ bool CXPCombineTCPSocket::ReadPacket() {
 bool CXPCombineTCPSocket::ReadUpTo(uint32_t size) {
   if (received_.size() < std::max(size, bufferSize_)) received_.resize(std::max(size, bufferSize_));
   while (filled_ < size) {
-    const size_t got = socket_.Recv(received_.data() + filled_, size - filled_).bytes;
+    const size_t got = Keep(socket_.Recv(received_.data() + filled_, size - filled_));
     // The end or a failure shows as an event of its own.
     if (got == 0) return false;
     filled_ += static_cast<uint32_t>(got);

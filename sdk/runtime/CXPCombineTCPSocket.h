@@ -68,6 +68,7 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
   void Reject();
   void Deliver();
   void SendRest();
+  size_t Keep(const XPTransfer& transfer);
 
   std::weak_ptr<CXPICombineTCPSocketSink> sink_;
   PacketLength packetLength_;
@@ -78,8 +79,8 @@ class CXPCombineTCPSocket final : private CXPITCPSocketSink {
   uint32_t filled_ = 0;
   uint32_t total_ = 0;  // of the packet that arrives; 0 until its head is complete
   std::string unsent_;
-  size_t sent_ = 0;  // of unsent_
-  int sendError_ = 0;
+  size_t sent_ = 0;        // of unsent_
+  int transferError_ = 0;  // the first; the system tells it no second time
 
   CXPTCPSocket socket_;
   CScopeSource scope_;

@@ -1,4 +1,5 @@
 #include <gtest/gtest.h>
+#include <poll.h>
 
 #include <deque>
 #include <random>
@@ -195,6 +196,23 @@ TEST_F(RealSockets, BreaksOffWhenThePeerTakesNothing) {
       while (line->closed.empty() && line->socket->Send(std::string(1 << 18, 'x')) != 0) {
       }
     };
+  });
+  EXPECT_TRUE(eventually([&] { return !line->closed.empty(); }));
+  on([&] { EXPECT_EQ(line->closed, std::vector{60}); });
+  over.raise();
+}
+
+TEST_F(RealSockets, TellsWhyItBrokeWhenASendFindsOutFirst) {
+  base::Signal over;
+  base::LoopbackServer server([&](base::Connection&) { over.wait(60s); });
+  on([&] {
+    line->connect("127.0.0.1", server.port());
+    EXPECT_TRUE(xpsocket_setacktimeout(line->socket->NativeSocket(), 200));
+    while (line->socket->Send(std::string(1 << 18, 'x')) != 0) {
+    }
+    pollfd broken{.fd = static_cast<int>(line->socket->NativeSocket()), .events = 0, .revents = 0};
+    EXPECT_EQ(poll(&broken, 1, 60'000), 1);
+    EXPECT_EQ(line->socket->Send("late"), 0U);
   });
   EXPECT_TRUE(eventually([&] { return !line->closed.empty(); }));
   on([&] { EXPECT_EQ(line->closed, std::vector{60}); });

@@ -65,6 +65,8 @@ void RegisterSuccessViewController::addControls() {
 }
 
 void RegisterSuccessViewController::viewDidAppear(bool) {
+  // At the first appearance, a running login was started while the page slid in.
+  if (!std::exchange(hasAppeared_, true)) return;
   // The user has come back from the picture code that the login is waiting for.
   const auto& manager = ZVLoginManager::sharedInstance();
   if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();

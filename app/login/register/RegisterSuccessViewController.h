@@ -28,5 +28,6 @@ class RegisterSuccessViewController final : public login::LoginPage {
   ui::ViewPtr startButton_;
   /// Until it is saved.
   ui::Image screenshot_;
+  bool hasAppeared_ = false;
   platform::Observer observer_{this};
 };

@@ -59,6 +59,17 @@ TEST_F(Registration, ANewAccountIsSignedIn) {
   EXPECT_EQ(signedInAccount(), created);
 }
 
+TEST_F(Registration, MayBeFollowedByTheLoginWhileThePageSlidesIn) {
+  phone.run([] { PhotoLibrary::shared()->setAuthorization(Authorization::denied); });
+  reachPasswordPage();
+  submit("long enough 1", "完成");
+  driver.waitFor("开始登录Zelvar");
+  server().addFault({service::LoginFault::silent});
+  driver.tap("开始登录Zelvar");
+  driver.wait(1);
+  EXPECT_EQ(loginState(), ZVLoginState::loggingIn);
+}
+
 TEST_F(Registration, AsksBeforeTheFirstUseOfTheAlbum) {
   phone.run([] { PhotoLibrary::shared()->setAuthorization(Authorization::notDetermined); });
   reachPasswordPage();

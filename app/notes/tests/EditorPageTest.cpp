@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <QClipboard>
+#include <QGuiApplication>
+
 #include "app/notes/editor/ZVEditorViewController.h"
 #include "app/notes/tests/HostileNotes.h"
 #include "base/testing/TempFolder.h"
@@ -195,6 +198,19 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
     run(editor());
     EXPECT_EQ(html(), expected);
   }
+}
+
+/// A source that only this page knows would not outlive it.
+TEST_F(EditorPageTest, APastedPictureLiesInTheTextItself) {
+  QImage picture(8, 8, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  QGuiApplication::clipboard()->setImage(picture);
+  screen->startEditing();
+  type("red");
+  QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+  ui::KeyTarget::current()->keyEvent(paste);
+  const std::string expected = "red<img src=\"data:image/png;base64,";
+  EXPECT_TRUE(driver.waitUntil([&] { return html().starts_with(expected); }, kPatience)) << html();
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

@@ -11,6 +11,7 @@
 #include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/ZelvarErrorMessage.h"
+#include "app/tasks/notes/NoteLength.h"
 #include "app/tasks/notes/NotePictures.h"
 #include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/notes/ZelvarNoteWrapper.h"
@@ -312,8 +313,25 @@ void ZVNoteTaskManager::dropDraft(const QString& noteId) {
 
 void ZVNoteTaskManager::saveDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    if (const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId))) startTask(draft);
+    if (const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId))) saveUnattended(draft);
   });
+}
+
+/// Nobody has the text in an editor, to shorten it: what one note cannot hold goes into others.
+void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
+  const ZelvarNotePtr note = deepCopyOf(*noteOf(*task));
+  const bool isRichText = note->htmlText() && note->noteRawUrl().isNull();
+  if (!isRichText || !notelength::isTooLong(*note)) return startTask(task);
+  notelength::movePicturesToFiles(*note);
+  ZelvarNoteList parts = notelength::partsOf(*note);
+  if (parts.size() > 1) ZVMessageTip::tip("笔记内容过长，已分成几篇笔记");
+  // The first one last: with it goes the draft.
+  for (; !parts.isEmpty(); parts.removeLast()) {
+    const ZVTaskInfoPtr save = task->copy();
+    save->setFile(parts.last());
+    if (parts.size() > 1) save->setUserInfo({{kIsNewNoteMark, true}});
+    startTask(save);
+  }
 }
 
 void ZVNoteTaskManager::listsLoaded() {
@@ -321,7 +339,7 @@ void ZVNoteTaskManager::listsLoaded() {
     if (!task->taskId().startsWith(kDraftPrefix)) continue;
     takeOut(*task);
     task->file()->setFid(task->taskId().mid(kDraftPrefix.size()));
-    if (!drafts_.contains(task->taskId())) startTask(task);
+    if (!drafts_.contains(task->taskId())) saveUnattended(task);
   }
 }
 
@@ -361,10 +379,23 @@ void ZVNoteTaskManager::processNextTask() {
   task->setStatus(ZVTaskStatus::running);
   const ZelvarNotePtr note = deepCopyOf(*noteOf(*task));
   refreshPicturePaths(*note);
+  if (notelength::isTooLong(*note) && notelength::movePicturesToFiles(*note)) {
+    task->setFile(deepCopyOf(*note));
+    saveDBTask(task);
+  }
   current_ = std::make_shared<Save>(task, task->file(), note, handedOver_.value(task->taskId()),
                                     std::make_shared<NotePictures>(taskQueue()));
+  if (notelength::isTooLong(*note)) return refuseLongNote();
   current_->pictures->uploadPhotos(
       picturesOf(*note), ofThisSave([this](const Error& error) { picturesEnded(error); }));
+}
+
+/// The link would refuse the request. Told once: each return of the network leads here.
+void ZVNoteTaskManager::refuseLongNote() {
+  const ZVTaskInfoPtr task = current_->task;
+  current_->pictures.reset();
+  saveEnded(nullptr, {.domain = ZelvarErrorDomain, .code = 1, .text = notelength::tooLongText()});
+  if (findTask(*task) == task) retries_[task->taskId()] = ++lastRetry_;
 }
 
 void ZVNoteTaskManager::picturesEnded(const Error& error) {

@@ -21,7 +21,8 @@ inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUpload
 /// again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
 /// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has
-/// changed meanwhile leaves that text beside it, as a note of its own.
+/// changed meanwhile leaves that text beside it, as a note of its own. A draft that is too long for
+/// one note becomes several when its editor is gone.
 ///
 /// kNoteUploadSuccessNotification carries the note that was handed over
 /// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
@@ -68,6 +69,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   QString currentId(QString noteId) const;
   void followId(ZVTaskInfo& task) const;
   void followTime(ZelvarNote& note) const;
+  void saveUnattended(const ZVTaskInfoPtr& task);
   void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);
@@ -76,6 +78,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void gabbloTicketReady();
   /// The task that holds it now, which is yet to be stored.
   ZVTaskInfoPtr enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
+  void refuseLongNote();
   void picturesEnded(const platform::Error& error);
   void addUnlessArrived();
   void sendText();

@@ -6,6 +6,7 @@
 #include "app/common/Strings.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/common/ZelvarErrorMessage.h"
+#include "app/tasks/notes/NoteLength.h"
 #include "app/tasks/notes/NotePictures.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/views/ZVMessageTip.h"
@@ -202,6 +203,10 @@ bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& c
                                           const QStringList& imgSrcs) {
   if (title.isEmpty() && content.isEmpty()) {
     ZVMessageTip::error("笔记内容不能为空");
+    return false;
+  }
+  if (notelength::isTooLong(content)) {
+    ZVMessageTip::error(notelength::tooLongText());
     return false;
   }
   if (!note()) note_.set(newNote(localId_));

@@ -34,7 +34,8 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void fetchNoteContentIfNeeded(Completion completion);
   /// Toggles the star, and says so in a toast.
   void startNote(Completion completion);
-  /// The sources are web addresses and local paths. False for an empty note, which is refused.
+  /// The sources are web addresses and local paths. False when the user has been told why not: the
+  /// note is empty, or longer than any that the service takes.
   bool saveNoteWithTitle(const QString& title, const QString& content, const QStringList& imgSrcs);
   void saveArticleWithMark(const QString& mark, const QString& title);
   /// As saveNoteWithTitle(), for a text that nobody has saved yet: see ZVNoteTaskManager.

@@ -3,6 +3,7 @@
 #include <QDir>
 #include <QFile>
 #include <QRegularExpression>
+#include <random>
 
 #include "app/account/CloudSettingManager.h"
 #include "app/common/NotificationNames.h"
@@ -11,6 +12,7 @@
 #include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
+#include "platform/ui/view/Drawing.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
 
@@ -131,6 +133,69 @@ TEST_F(Notes, AreListedHoweverLongTheyAre) {
     for (int i = 0; i < kNotes; ++i) cloud.ask<zelvar::NoteAddMsgRsp>(14001, add);
   });
   EXPECT_EQ(cloudNotes().size(), kNotes) << "together they are more than a packet may hold";
+}
+
+TEST_F(Notes, AreSentWithPastedPicturesTooLargeForTheirText) {
+  QImage noise(500, 500, QImage::Format_RGB32);
+  std::generate_n(reinterpret_cast<uint32_t*>(noise.bits()), 500 * 500, std::minstd_rand(1));
+  const QString pasted = QString(R"(<img alt="" src="data:image/png;base64,%1">)")
+                             .arg(QString(ui::pngFile(ui::Image(noise)).toBase64()));
+  ASSERT_GT(pasted.size(), 512 << 10);
+  add("first" + pasted);
+  EXPECT_THAT(cloudText().toStdString(),
+              ::testing::MatchesRegex("first<img alt=\"\" src=\"http[^\"]*/note_pic/[^\"]*\">"));
+  save("second" + pasted);  // by an editor that still has it in its page
+  settle();
+  EXPECT_EQ(cloudText().count("/note_pic/"), 1);
+  EXPECT_EQ(cookies.size(), 1);
+  EXPECT_EQ(cloudNotes().size(), 1);
+}
+
+TEST_F(Notes, ATextThatIsTooLongIsToldAndBecomesSeveralNotesWhenItsEditorIsGone) {
+  QString lines;
+  for (int i = 0; i < 15'000; ++i) lines += QString("<p>第%1行 &lt;很长&gt;的笔记</p>").arg(i, 20);
+  const QString text = "<blockquote>" + lines + "</blockquote>";
+  add("first");
+  phone.run([&] { EXPECT_FALSE(wrapper->saveNoteWithTitle({}, text, {})); });
+  phone.driver().waitFor("笔记内容过长，尚未上传，请分成几篇笔记");
+  EXPECT_EQ(cloudText(), "first");
+
+  type(text, notePicture(1));
+  phone.restart();
+  phone.driver().waitFor("笔记内容过长，已分成几篇笔记");
+  world.machine.runFor(1min);
+  ZelvarNoteList notes = cloudNotes();
+  std::ranges::sort(notes, {}, &ZelvarNote::name);
+  ASSERT_EQ(notes.size(), 3);
+  EXPECT_EQ(notes[2]->name(), notes[0]->name() + " (3)");
+  QString joined;
+  for (const ZelvarNotePtr& note : notes) {
+    const QString part = note->htmlText()->noteHtmlContent();
+    EXPECT_TRUE(part.startsWith("<blockquote><p>") && part.contains("</p></blockquote>"));
+    joined += QString(part).remove(QRegularExpression("</?blockquote>"));
+  }
+  EXPECT_TRUE(joined.startsWith(lines + "<img src=\"http"));
+  EXPECT_EQ(joined.count("/note_pic/"), 1);
+}
+
+TEST_F(Notes, ARemarkThatNoRequestCarriesIsToldOnceAndHoldsNothingUp) {
+  zelvar::NoteAddMsgReq article;
+  article.set_note_type(zelvar::NOTE_TYPE_ARTICLE);
+  article.mutable_article()->set_raw_url("http://example.org/story");
+  world.inCloud([&](auto& cloud) { cloud.template ask<zelvar::NoteAddMsgRsp>(14001, article); });
+  const auto remarks = std::make_shared<ZelvarNoteWrapper>(cloudNotes().at(0));
+  phone.run([&] { remarks->saveArticleWithMark(QString(600'000, 'x'), "title"); });
+  phone.driver().waitFor("笔记内容过长，尚未上传，请分成几篇笔记");
+  save("another note");
+  settle();
+  EXPECT_EQ(cloudNotes().size(), 2);
+
+  const auto requests = [&] { return world.home.access().faults().count("zv_collect"); };
+  const size_t before = requests();
+  world.machine.runFor(30min);
+  EXPECT_EQ(requests(), before);
+  const auto unsent = phone.get([&] { return notes().unsentNote(remarks->note()->fid()); });
+  EXPECT_EQ(unsent->noteArtcileComment()->noteHtmlContent().size(), 600'000);
 }
 
 TEST_F(Notes, OutliveAResetUntilTheCloudHasThem) {

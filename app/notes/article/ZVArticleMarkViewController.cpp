@@ -98,7 +98,8 @@ void ZVArticleMarkViewController::reLayoutNoteView() {
 
 void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
   const auto page = std::make_shared<ZVNoteRemarkViewController>(
-      remarkTextView_->text(), weakly([this](const QString& remark) {
+      remarkTextView_->text(), weakly([this](const QString& remark) { keepDraft(remark); }),
+      weakly([this](const QString& remark) {
         remarkTextView_->setText(remark);
         reLayoutNoteView();
         saveRemark();
@@ -106,9 +107,14 @@ void ZVArticleMarkViewController::gotoNoteRemarkViewController() {
   displayViewController(*this, page, CloudTransitionStyle::present, true);
 }
 
+void ZVArticleMarkViewController::keepDraft(const QString& remark) const {
+  if (remark == noteWrapper_->noteRemarks()) return noteWrapper_->dropDraft();
+  noteWrapper_->keepDraftWithMark(remark);
+}
+
 /// At once: there are more ways out of the page than its back button.
 void ZVArticleMarkViewController::saveRemark() const {
-  if (remarkTextView_->text() == noteWrapper_->noteRemarks()) return;
+  if (remarkTextView_->text() == noteWrapper_->noteRemarks()) return noteWrapper_->dropDraft();
   noteWrapper_->saveArticleWithMark(remarkTextView_->text(), noteWrapper_->note()->name());
 }
 

@@ -23,6 +23,7 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void setNoteReady(bool isReady);
   void loadContent();
   void gotoNoteRemarkViewController();
+  void keepDraft(const QString& remark) const;
   void saveRemark() const;
   void backButtonAction() { hideViewControllerAnimated(*this, true); }
 

@@ -6,6 +6,8 @@
 
 namespace {
 
+constexpr double kDraftSeconds = 1;
+
 QString trimmed(QStringView text) {
   const auto isBlank = [](QChar each) {
     return each.isSpace() || each.category() == QChar::Other_Control;
@@ -17,8 +19,10 @@ QString trimmed(QStringView text) {
 
 }  // namespace
 
-ZVNoteRemarkViewController::ZVNoteRemarkViewController(QString markString, FinishBlock finishBlock)
+ZVNoteRemarkViewController::ZVNoteRemarkViewController(QString markString, RemarkBlock typedBlock,
+                                                       RemarkBlock finishBlock)
     : markString_(std::move(markString)),
+      typedBlock_(std::move(typedBlock)),
       finishBlock_(std::move(finishBlock)),
       content_(std::make_shared<ui::TextView>()) {
   setAdjustsScrollInsets(false);
@@ -47,11 +51,19 @@ void ZVNoteRemarkViewController::viewDidLoad() {
   content_->setFont(ui::systemFont(16));
   content_->setPlaceholder("填写备注");
   content_->setText(markString_);
+  content_->setTextDelegate(this);
   content_->becomeFocus();
+}
+
+/// The window may be closed at any moment.
+void ZVNoteRemarkViewController::didChange(ui::TextView&) {
+  if (calls_.isPlanned("draft")) return;
+  calls_.later("draft", kDraftSeconds, [this] { typedBlock_(trimmed(content_->text())); });
 }
 
 /// A link may be closing the page.
 void ZVNoteRemarkViewController::viewWillDisappear(bool) {
   content_->resignFocus();  // ends a composition
-  if (!isCancelled_) finishBlock_(trimmed(content_->text()));
+  calls_.cancelAll();
+  isCancelled_ ? typedBlock_(markString_) : finishBlock_(trimmed(content_->text()));
 }

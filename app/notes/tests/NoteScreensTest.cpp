@@ -334,6 +334,20 @@ TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
 }
 
+TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  for (const bool isGivenUp : {true, false}) {
+    open(note);
+    tap("备注");
+    driver.type("remark");
+    driver.wait(2);
+    if (isGivenUp) tap("取消");
+    phone.restart();
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), isGivenUp ? "" : "remark");
+    showList();
+  }
+}
+
 TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
   open(nullptr);
   type("text");

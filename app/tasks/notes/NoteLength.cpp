@@ -24,8 +24,7 @@ constexpr double kJpegQuality = 0.9;
 
 /// Up to the source, and the source.
 const QRegularExpression& pastedPicture() {
-  static const QRegularExpression pattern(
-      R"re((<img\b[^<>]*?\ssrc=")(data:image/[^"<>]*+))re");
+  static const QRegularExpression pattern(R"re((<img\b[^<>]*?\ssrc=")(data:image/[^"<>]*+))re");
   return pattern;
 }
 

@@ -235,6 +235,14 @@ void ZelvarNoteWrapper::keepDraftWithTitle(const QString& title, const QString& 
   ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
 }
 
+void ZelvarNoteWrapper::keepDraftWithMark(const QString& mark) const {
+  const ZelvarNotePtr draft = copyOf(*note());
+  const ZelvarHtmlPtr remark = draft->noteArtcileComment();
+  draft->setNoteArtcileComment(remark ? copyOf(*remark) : std::make_shared<ZelvarHtml>());
+  draft->noteArtcileComment()->setNoteHtmlContent(mark);
+  ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
+}
+
 void ZelvarNoteWrapper::dropDraft() const {
   ZVNoteTaskManager::sharedInstance()->dropDraft(draftId());
 }

@@ -41,6 +41,7 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   /// As saveNoteWithTitle(), for a text that nobody has saved yet: see ZVNoteTaskManager.
   void keepDraftWithTitle(const QString& title, const QString& content,
                           const QStringList& imgSrcs) const;
+  void keepDraftWithMark(const QString& mark) const;
   void dropDraft() const;
   QString draftId() const;
 

@@ -24,6 +24,8 @@ TEST(CleanHtml, KeepsOrdinaryNotesByteForByte) {
            "<ul><li><input type=\"checkbox\" checked=\"checked\">a</li></ul><ol start=2></ol>",
            "<a href=\"https://example.org/?a=1&amp;b=2\">a</a><img src=\"http://h/p/0\" alt=\"\"/>",
            "<span style=\"color: rgb(1, 2, 3); background-color: #eee;\">a</span>",
+           "<article><header>a</header><section>b</section><section>c</section></article>",
+           "<video controls=\"\"><source src=\"http://h/v.mp4\" type=\"video/mp4\"></video>",
            "<table><tbody><tr><td colspan=2>a</td></tr></tbody></table>",
            "<img src=\"/pictures/1.jpg\">",
        }) {

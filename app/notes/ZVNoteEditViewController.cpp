@@ -41,7 +41,9 @@ QString writePicture(const QImage& image) {
       QString::number(seconds, 'f', 3) + QString::number(base::random().below(1000));
   const QString path = ZVFileUtils::noteImageCachePathWithName(name);
   const QByteArray jpeg = ui::jpegFile(ui::Image(image), kJpegQuality);
-  return !jpeg.isEmpty() && platform::files::replace(path, jpeg) ? path : QString();
+  // As the text that names it.
+  constexpr auto kDurable = base::Durable::machine;
+  return !jpeg.isEmpty() && platform::files::replace(path, jpeg, kDurable) ? path : QString();
 }
 
 }  // namespace

@@ -54,7 +54,9 @@ ZelvarNotePicPtr fileOf(const QString& source) {
   const QByteArray jpeg = jpegOf(source);
   const QString name = QString::fromStdString(base::random().uuid());
   const QString path = ZVFileUtils::noteImageCachePathWithName(name);
-  if (jpeg.isEmpty() || !platform::files::replace(path, jpeg)) return nullptr;
+  // It takes the place of the only copy there is.
+  constexpr auto kDurable = base::Durable::machine;
+  if (jpeg.isEmpty() || !platform::files::replace(path, jpeg, kDurable)) return nullptr;
   const auto picture = std::make_shared<ZelvarNotePic>();
   picture->setPicId(name);
   picture->setPicType(kLocalPicture);

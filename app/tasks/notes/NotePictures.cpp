@@ -90,7 +90,8 @@ QString NotePictures::cookieHeader(const QString& host) {
 void NotePictures::uploadPhotos(const ZelvarNotePicList& pictures, Completion completion) {
   completion_ = std::move(completion);
   for (const ZelvarNotePicPtr& picture : pictures) {
-    if (!platform::files::isFile(picture->localPath())) continue;
+    const QString path = picture->localPath();
+    if (!platform::files::isFile(path) || platform::files::size(path) == 0) continue;
     readFacts(*picture);
     lastPics_ << picture;
   }

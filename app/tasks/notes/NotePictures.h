@@ -14,8 +14,9 @@ class NotePictures : public std::enable_shared_from_this<NotePictures> {
   explicit NotePictures(platform::Queue queue) : queue_(std::move(queue)) {}
   ~NotePictures();
 
-  /// Writes facts, id and address into the pictures. Files that are missing are skipped. The
-  /// completion comes once: with the first error, or when all have arrived.
+  /// Writes facts, id and address into the pictures. Files that are missing are skipped, or empty,
+  /// as a power failure may leave them. The completion comes once: with the first error, or when
+  /// all have arrived.
   void uploadPhotos(const ZelvarNotePicList& pictures, Completion completion);
   /// Those that have a file on this phone. Any thread.
   static ZelvarNotePicList localPicturesOf(const ZelvarNote& note);

@@ -477,6 +477,15 @@ TEST_F(Notes, KeepTheirPicturesWhenThePostFailsAndTheFolderMoves) {
   EXPECT_EQ(cloudText().count("<img"), 1);
 }
 
+TEST_F(Notes, ArriveWithoutAPictureThatAPowerFailureHasEmptied) {
+  const QString picture = notePicture(1);
+  ASSERT_TRUE(QFile::resize(picture, 0));
+  save("text", {picture, notePicture(2)});
+  settle();
+  EXPECT_TRUE(cloudText().startsWith("text<img src=\"http")) << cloudText().toStdString();
+  EXPECT_EQ(cloudText().count("<img"), 1);
+}
+
 TEST_F(Notes, AreKeptRightAfterTheLoginAndRunOnCellular) {
   phone.restart();
   setNetwork(Network::cellular);

@@ -377,7 +377,8 @@ void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
   for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(*note)) {
     if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
   }
-  if (note != noteWrapper_->note()) return;
+  const ZelvarNotePtr held = noteWrapper_->note();
+  if (!held || note->fid() != held->fid()) return;  // another editor may have saved it
   ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
   bottomToolBar_->updateStarState();
   setEditLock(false);

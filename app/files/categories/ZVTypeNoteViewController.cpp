@@ -9,6 +9,7 @@
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/share/ZVDropDownAction.h"
+#include "app/tasks/notes/ZVNoteTaskManager.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Dates.h"
@@ -44,7 +45,8 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
-  for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
+  for (const QString& name :
+       {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification, kNoteWaitsNotification}) {
     observer_.observe(name, actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
   }
 }
@@ -74,7 +76,9 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
   load([today](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchNoteList([=](ZelvarNoteList notes, platform::Error error) {
-      reply({.error = error}, [=] { return sectionsByAge(notes, today); });
+      reply({.error = error}, [=] {
+        return sectionsByAge(notes + ZVNoteTaskManager::sharedInstance()->unsentNewNotes(), today);
+      });
     });
   });
 }

@@ -6,6 +6,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
+#include "app/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/testing/CloudListing.h"
 #include "platform/foundation/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -69,6 +70,23 @@ TEST_F(FilesTabTest, EachCategoryListsItsKindFromAllFolders) {
     EXPECT_FALSE(driver.sees("plan.docx")) << category;
   }
   EXPECT_TRUE(driver.sees(ui::containing("song")));
+}
+
+TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasArrived) {
+  open("笔记");
+  world.setOnline(false);
+  phone.run(
+      [] { std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle("Plan", "text", {}); });
+  rest();
+  EXPECT_TRUE(driver.sees("Plan") && driver.sees("今天"));
+  phone.restart();
+  open("笔记");
+  EXPECT_TRUE(driver.sees("Plan"));
+  phone.screenshot("files-unsent-note");
+  world.setOnline(true);
+  rest();
+  EXPECT_EQ(driver.texts().count("Plan"), 1);
+  EXPECT_TRUE(driver.sees("1条笔记"));
 }
 
 TEST_F(FilesTabTest, AJumpFromAnotherTabStacksTheFolderOnItsAncestors) {

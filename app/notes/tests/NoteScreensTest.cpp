@@ -303,6 +303,31 @@ TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
   EXPECT_EQ(inCloud(), "title: one two<picture> three");
 }
 
+TEST_F(NoteScreens, ANewNoteThatWaitsForTheNetworkCanBeOpenedAndGoesOn) {
+  world.setOnline(false);
+  open(nullptr);
+  type("one");
+  tap("保存");
+  phone.restart();
+  showList();
+  const auto unsent =
+      phone.get([] { return ZVNoteTaskManager::sharedInstance()->unsentNewNotes(); });
+  ASSERT_EQ(unsent.size(), 1);
+  open(unsent[0]);
+  EXPECT_EQ(page.html, "one");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "one: one two");
+  driver.tap(kStar);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "one: one two three");
+}
+
 /// The window may be closed at any moment.
 TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   const ZelvarNotePtr old = addNote("old");

@@ -37,6 +37,7 @@ struct ZVNoteTaskManager::Save {
 
 namespace {
 
+constexpr uint64_t kMsFrom1970To2001 = 978'307'200'000;
 constexpr double kTicketRetrySeconds = 20;
 constexpr double kRetrySeconds = 60;
 /// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
@@ -209,8 +210,9 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
     const ZVTaskInfoPtr task = enqueue(fresh, original);
     drafts_.remove(task->taskId());
     saveDBTasks({task}, {recordOfDraft(*task)});
-    if (hasUnwritten() && !CloudNetworkUtils::isNetworkEnable()) {
-      ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+    if (!CloudNetworkUtils::isNetworkEnable()) {
+      if (hasUnwritten()) ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+      ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
     }
     processNextTask();
   });
@@ -266,6 +268,19 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
     }
     // Of an editor that a link has closed.
     if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) unsent = deepCopyOf(*noteOf(*draft));
+  });
+  return unsent;
+}
+
+ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
+  ZelvarNoteList unsent;
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      if (!addsNote(*task)) continue;
+      unsent << deepCopyOf(*noteOf(*task));
+      unsent.last()->setMtime(static_cast<uint64_t>(task->task_ctime() * 1000) + kMsFrom1970To2001);
+    }
   });
   return unsent;
 }

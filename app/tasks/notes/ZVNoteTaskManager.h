@@ -14,6 +14,8 @@ constexpr int kNoSuchNoteCode = 213004;
 
 /// A save has failed and stays in the queue. Carries the note that was handed over.
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
+/// A save waits for the network.
+inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 
 /// The queue of note saves, one at a time and on any network: pictures first, then the text with
 /// their addresses. It works on copies, and keeps for each note the newest one. A save without an
@@ -42,6 +44,8 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
   /// A copy of the newest version that has yet to arrive; null when there is none.
   ZelvarNotePtr unsentNote(const QString& noteId);
+  /// Copies of the notes that the service does not have yet, with the time of their first save.
+  ZelvarNoteList unsentNewNotes();
   /// For a note that the user has deleted, which the save would bring back.
   void dropUnsentNote(const QString& noteId);
 

@@ -26,11 +26,27 @@ Entry folderNamed(Account& account, const Entry& parent, const std::string& name
   return account.tree.makeFolder(parent, account.tree.freeName(parent, name));
 }
 
-Entry backupFolder(Account& account, std::string device) {
+/// Holds a folder for each phone.
+Entry backupFolder(Account& account) {
+  return folderNamed(account, account.tree.root(account.user), kBackupFolder);
+}
+
+Entry folderOfPhone(Account& account, std::string device) {
   if (device.empty()) device = "手机";
   std::ranges::replace(device, '/', '-');
-  const Entry all = folderNamed(account, account.tree.root(account.user), kBackupFolder);
-  return folderNamed(account, all, device);
+  return folderNamed(account, backupFolder(account), device);
+}
+
+/// What another phone has sent since this one has read the list, or is sending just now: both then
+/// bring the same file. Of the latter only the name and the folder's key are known.
+std::optional<Entry> sameBackup(Account& account, const std::string& sha, uint64_t size) {
+  if (const auto known = account.tree.findMedia(account.user, sha, size)) return known;
+  const std::string all = backupFolder(account).key;
+  for (const Entry& file : account.uploads.underWay(account.user, sha, size)) {
+    const auto folder = account.tree.find(account.user, file.parentKey);
+    if (folder && !folder->bin && folder->parentKey == all) return file;
+  }
+  return std::nullopt;
 }
 
 /// No recursion: folders may lie deeper in each other than the stack allows.
@@ -48,14 +64,12 @@ std::string pathOf(Account& account, std::string dirkey) {
 void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,
                  zelvar::DiskPicBackupRsp& reply) {
   zelvar::DiskPicBackupReq request = asked;
-  // Another phone may have sent the same photo since this one has read the list.
-  const std::optional<Entry> known =
-      request.auto_backup()
-          ? account.tree.findMedia(account.user, request.sha(), request.file_size())
-          : std::nullopt;
+  const std::optional<Entry> known = request.auto_backup()
+                                         ? sameBackup(account, request.sha(), request.file_size())
+                                         : std::nullopt;
   if (known) request.set_file_name(known->name);
   const Entry folder = known ? account.tree.folder(account.user, known->parentKey)
-                             : backupFolder(account, request.device_name());
+                             : folderOfPhone(account, request.device_name());
   expectFile(account, folder, request, reply, {}, request.ext_info().SerializeAsString());
   reply.set_backup_path(pathOf(account, folder.key));
 }

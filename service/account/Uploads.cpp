@@ -112,6 +112,20 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
   return expected;
 }
 
+std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint64_t size) const {
+  std::vector<Entry> files;
+  eachRow(query(database_,
+                "SELECT folder, name FROM upload WHERE sha = ? AND user = ? AND size = ? AND NOT "
+                "done ORDER BY rowid",
+                Bytes{sha}, user, size),
+          [&](Row row) {
+            Entry& file = files.emplace_back();
+            file.parentKey = row.text();
+            file.name = row.text();
+          });
+  return files;
+}
+
 std::optional<Upload> Uploads::find(const std::string& checkKey) const {
   SQLite::Statement& row =
       query(database_, "SELECT user, sha, size FROM upload WHERE key = ?", Bytes{checkKey});

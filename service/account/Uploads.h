@@ -3,6 +3,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "base/Database.h"
 #include "service/account/Albums.h"
@@ -29,6 +30,10 @@ class Uploads {
   /// The file gets a number behind its name when another one has the name already. Asking again for
   /// the same file finds the one there is, so that a client that lost a response doubles nothing.
   Expected expect(uint64_t sender, const Entry& folder, const Entry& file);
+
+  /// The files with this content that the user has announced and not yet brought: their names and
+  /// the keys of their folders.
+  std::vector<Entry> underWay(uint64_t user, const std::string& sha, uint64_t size) const;
 
   std::optional<Upload> find(const std::string& checkKey) const;
   bool finish(const std::string& checkKey, std::string_view smallContent);

@@ -183,7 +183,8 @@ TEST_F(Backup, AnEditThatKeepsNameSizeAndSecondIsSentToo) {
 
 TEST_F(Backup, TwoPhonesWithTheSamePhotosSendEachOnce) {
   BackupPhone other(world);
-  const Names names = backup.addPhotos(12);
+  Names names = backup.addPhotos(12);
+  while (names.size() < 15) names.insert(backup.add(Kind::video, 1'500'000));  // several blocks
   for (const auto& [name, content] : backup.originals()) {
     other.addFile(name, content, QFileInfo(backup.pathOf(name)).lastModified().toSecsSinceEpoch());
   }

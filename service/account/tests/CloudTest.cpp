@@ -214,14 +214,18 @@ TEST_F(CloudTest, RefusesWhatCannotBe) {
 }
 
 TEST_F(CloudTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
-  const auto backUp = [this](const std::string& name, const std::string& phone, bool isAutomatic) {
+  const auto ask = [this](const std::string& name, const std::string& phone, bool isAutomatic,
+                          const std::string& content) {
     zelvar::DiskPicBackupReq request;
     request.set_file_name(name);
-    request.set_sha(base::sha1("lake"));
-    request.set_file_size(4);
+    request.set_sha(base::sha1(content));
+    request.set_file_size(content.size());
     request.set_device_name(phone);
     request.set_auto_backup(isAutomatic);
-    const auto reply = ada->ask<zelvar::DiskPicBackupRsp>(2803, request);
+    return ada->ask<zelvar::DiskPicBackupRsp>(2803, request);
+  };
+  const auto backUp = [&](const std::string& name, const std::string& phone, bool isAutomatic) {
+    const auto reply = ask(name, phone, isAutomatic, "lake");
     if (!reply.file_exist()) cloud->finishUpload(reply.check_key());
     return std::pair(reply.file_id(), reply.backup_path());
   };
@@ -231,6 +235,20 @@ TEST_F(CloudTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
     EXPECT_EQ(backUp("saved.jpg", "blue", true), first);
     // The user asks for this one.
     EXPECT_EQ(backUp("saved.jpg", "blue", false).second, "/照片备份/blue");
+
+    // Both ask before either has sent it. What is sent into other folders is no backup.
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(trip, "hill.jpg", "hill"));
+    const auto red = ask("IMG_2.jpg", "red", true, "hill");
+    const auto blue = ask("hill.jpg", "blue", true, "hill");
+    EXPECT_EQ(red.backup_path(), "/照片备份/red");
+    EXPECT_EQ(blue.backup_path(), "/照片备份/red");
+    for (const auto& reply : {blue, red}) {
+      EXPECT_FALSE(reply.file_exist());
+      EXPECT_TRUE(cloud->finishUpload(reply.check_key()));
+      EXPECT_EQ(ask("hill.jpg", "blue", true, "hill").file_id(), blue.file_id());
+    }
+    EXPECT_EQ(red.file_id(), blue.file_id());
   });
 }
 

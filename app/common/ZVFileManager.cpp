@@ -14,9 +14,20 @@ namespace files = platform::files;
 namespace {
 
 constexpr const char* kNoteTasks = "taskdb/%1/note.db";
+constexpr const char* kUploadTasks = "taskdb/%1/upload.db";
 
 QString storeOfUser(const char* pattern) {
   return QString(pattern).arg(CommonSources::currentUin());
+}
+
+QStringList storesOfAllUsers(const char* pattern) {
+  const QString library = platform::libraryFolder() + '/';
+  QStringList names;
+  for (const QString& user : files::list(library + "taskdb")) {
+    const QString name = QString(pattern).arg(user);
+    if (files::exists(library + name)) names << name;
+  }
+  return names;
 }
 
 }  // namespace
@@ -111,7 +122,10 @@ platform::Url ZVFileManager::outputUrlWithFileId(const QString& fileId) {
 }
 
 QString ZVFileManager::uploadTaskDBName() {
-  return storeOfUser("taskdb/%1/upload.db");
+  return storeOfUser(kUploadTasks);
+}
+QStringList ZVFileManager::uploadTaskDBNamesOfAllUsers() {
+  return storesOfAllUsers(kUploadTasks);
 }
 QString ZVFileManager::downloadTaskDBName() {
   return storeOfUser("taskdb/%1/download.db");
@@ -120,13 +134,7 @@ QString ZVFileManager::noteTaskDBName() {
   return storeOfUser(kNoteTasks);
 }
 QStringList ZVFileManager::noteTaskDBNamesOfAllUsers() {
-  const QString library = platform::libraryFolder() + '/';
-  QStringList names;
-  for (const QString& user : platform::files::list(library + "taskdb")) {
-    const QString name = QString(kNoteTasks).arg(user);
-    if (platform::files::exists(library + name)) names << name;
-  }
-  return names;
+  return storesOfAllUsers(kNoteTasks);
 }
 QString ZVFileManager::previewFileDBName() {
   return storeOfUser("previewdb/%1/preview.db");

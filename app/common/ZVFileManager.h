@@ -139,6 +139,7 @@ class ZVFileManager {
 
   /// Names of key-value stores.
   static QString uploadTaskDBName();
+  static QStringList uploadTaskDBNamesOfAllUsers();
   static QString downloadTaskDBName();
   static QString noteTaskDBName();
   static QStringList noteTaskDBNamesOfAllUsers();

@@ -6,6 +6,7 @@
 #include "app/backup/engine/ZVAlbumBackupManager.h"
 #include "app/backup/reminders/ZVLocalNotificationCenter.h"
 #include "app/backup/reminders/ZVLocalPushManager.h"
+#include "app/files/openin/OpenInLeftovers.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/background/ZVBackgroundManager.h"
@@ -53,8 +54,12 @@ void AppDelegate::launch(ui::Window& window, const platform::LaunchOptions& opti
 
 void AppDelegate::didFinishLaunchingWithOptions(const platform::LaunchOptions& options) {
   shell::initFixora();
-  ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded(
-      [this, options] { continueLaunch(options); });
+  QStringList copies = openin::copiesOfEarlierRuns();
+  copies.removeOne(options.url.path());
+  ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded([this, options, copies] {
+    openin::removeUnneeded(copies);
+    continueLaunch(options);
+  });
 }
 
 void AppDelegate::continueLaunch(const platform::LaunchOptions& options) {

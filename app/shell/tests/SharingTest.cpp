@@ -255,6 +255,56 @@ TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) 
   EXPECT_EQ(copies(), 0);
 }
 
+TEST_F(Sharing, AKillLeavesOnlyTheCopiesThatUploadsNeed) {
+  const auto copies = [&] {
+    return phone.get([] {
+      QStringList names = platform::files::list(platform::documentsFolder() + "/Inbox");
+      const QString folder = ZVFileManager::openInCacheDir() + '/';
+      for (const QString& name : platform::files::list(folder)) {
+        if (platform::files::isFolder(folder + name)) names << platform::files::list(folder + name);
+      }
+      return names;
+    });
+  };
+  world.setOnline(false);
+  drop("saved.txt", "saved");
+  tap({"保存"});
+  drop("shown.txt", "shown");
+  drop("next.txt", "next");
+  driver.waitFor("shown.txt");
+  driver.wait(1);
+  EXPECT_EQ(copies(), QStringList({"next.txt", "saved.txt", "shown.txt"}));
+
+  phone.restart();
+  driver.wait(5);
+  EXPECT_EQ(copies(), QStringList("saved.txt"));
+  world.setOnline(true);
+  phone.signOut();
+  phone.signIn(World::kOtherUser);
+  phone.restart();
+  driver.wait(5);
+  phone.signOut();
+  phone.signIn(World::kUser);
+  driver.wait(60);
+  EXPECT_EQ(cloudListing(world), "saved.txt");
+}
+
+TEST_F(Sharing, AKillKeepsAnUploadWhoseFileCouldNotLeaveTheInbox) {
+  phone.run([] {
+    const QString folder = ZVFileManager::openInCacheDir();
+    platform::files::remove(folder);
+    ASSERT_TRUE(platform::files::replace(folder, "in the way"));
+  });
+  world.setOnline(false);
+  drop("saved.txt", "saved");
+  tap({"保存"});
+  phone.restart();
+  driver.wait(5);
+  world.setOnline(true);
+  driver.wait(60);
+  EXPECT_EQ(cloudListing(world), "saved.txt");
+}
+
 TEST_F(Sharing, OnACellularNetworkTheUserSaysWhenToUpload) {
   phone.run([] {
     auto facts = platform::NetworkFacts::current();

@@ -66,6 +66,15 @@ class ZVFileManager {
   static bool storageSuccessAssetItems(const QList<std::shared_ptr<Asset>>& items, int64_t uin) {
     return storeList(items, pathOf(kBackedUpAssets, uin));
   }
+  /// Those that came after the whole list was stored.
+  template <class Asset>
+  static QList<std::shared_ptr<Asset>> newSuccessAssetItemsLocalStorage(int64_t uin) {
+    return loadList<Asset>(pathOf(kNewBackedUpAssets, uin));
+  }
+  template <class Asset>
+  static bool storageNewSuccessAssetItems(const QList<std::shared_ptr<Asset>>& items, int64_t uin) {
+    return storeList(items, pathOf(kNewBackedUpAssets, uin));
+  }
 
   /// Users who have signed in on this phone, the newest first.
   template <class User>
@@ -158,6 +167,7 @@ class ZVFileManager {
   static constexpr Place kAssetIds{"Filter", "IdsBinaryName.bin", true};
   static constexpr Place kAssetIdsAndSizes{"Filter", "IdsAndSizeBinaryName.bin", true};
   static constexpr Place kBackedUpAssets{"Backup", "BackupSuccess.bin", true};
+  static constexpr Place kNewBackedUpAssets{"Backup", "BackupSuccessNew.bin", true};
   static constexpr Place kLoginHistory{"Pelvorn", "Pelvorn.tmp", false};
   static constexpr Place kOpenInFolders{"OpenIn", "OpenInHistoryName.bin", true};
   static constexpr Place kSplashPolicy{"SplashScreen", "SplashScreenPolicy_v5.0.policy", false};

@@ -33,11 +33,15 @@ ZVBackupAssetItemPtr BackupLists::firstQueued() const {
 }
 
 void BackupLists::reset(ZVBackupAssetItemList history) {
-  history.removeIf([](const ZVBackupAssetItemPtr& item) { return !item->assetInfo(); });
   clearFailed();
   succeededSinceLogin_.clear();
   succeededIds_.clear();
-  for (const ZVBackupAssetItemPtr& item : history) succeededIds_ << item->assetInfo()->localID();
+  history.removeIf([this](const ZVBackupAssetItemPtr& item) {
+    const ZVAssetInfoPtr asset = item->assetInfo();
+    if (!asset || succeededIds_.contains(asset->localID())) return true;
+    succeededIds_ << asset->localID();
+    return false;
+  });
   const std::lock_guard lock(mutex_);
   succeeded_.swap(history);
   queued_.clear();

@@ -19,7 +19,7 @@ class BackupLists {
   /// Null when the queue is empty.
   ZVBackupAssetItemPtr firstQueued() const;
 
-  /// For a login, with the user's stored history.
+  /// For a login, with the user's stored history. Of each asset the first item counts.
   void reset(ZVBackupAssetItemList history);
   /// Queues the assets, but for those backed up since the login, which a filter result may still
   /// list. The running item, if any, stays first.

@@ -7,7 +7,6 @@
 #include "app/common/CloudDeviceManager.h"
 #include "app/common/CommonSources.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
 #include "app/common/ZVUtil.h"
 #include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/upload/UploadRun.h"
@@ -129,10 +128,11 @@ void ZVAlbumBackupManager::registerNotification() {
 void ZVAlbumBackupManager::onLogin(int64_t uin) {
   trace("onLogin");
   if (status_ != Status::off) return;
-  session_ = std::make_shared<const Session>(Session{uin, ZVAlbumBackupStore(uin)});
+  session_ = std::make_shared<const Session>(
+      Session{uin, ZVAlbumBackupStore(uin), std::make_shared<BackupHistory>(uin)});
   // Our tasks are never stored, so nobody comes back for the copy that a kill has left.
   ZVCompressManager::sharedInstance()->removeCopiesOfTasks(kTaskIdPrefix);
-  lists_.reset(ZVFileManager::successAssetItemsLocalStorage<ZVBackupAssetItem>(uin));
+  lists_.reset(session_->history->load());
   session_->store.backupPaused() ? setStatus(Status::paused) : evaluate();
 }
 
@@ -397,10 +397,8 @@ void ZVAlbumBackupManager::storageSuccessAssetItems() {
   if (const int64_t bytes = std::exchange(sentImageBytes_, 0)) {
     ZVBackupSizeManager::addUploadImageSize(bytes, session_->uin);
   }
-  historyQueue_.async([items = lists_.succeeded(), uin = session_->uin] {
-    if (ZVFileManager::storageSuccessAssetItems(items, uin)) return;
-    backup::logError("cannot store the list of backed-up items", kModuleGalleryBackup);
-  });
+  historyQueue_.async(
+      [items = lists_.succeeded(), history = session_->history] { history->store(items); });
 }
 
 void ZVAlbumBackupManager::flushHistory() {

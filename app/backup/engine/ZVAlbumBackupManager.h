@@ -4,6 +4,7 @@
 
 #include "app/account/ZVServiceManager.h"
 #include "app/backup/PlannedStep.h"
+#include "app/backup/engine/BackupHistory.h"
 #include "app/backup/engine/BackupLists.h"
 #include "app/backup/engine/ZVAlbumBackupStore.h"
 #include "app/tasks/records/ZVUploadTaskInfo.h"
@@ -62,6 +63,8 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   struct Session {
     int64_t uin;
     ZVAlbumBackupStore store;
+    /// Used on the history's queue after the login.
+    std::shared_ptr<BackupHistory> history;
   };
   using Step = void (ZVAlbumBackupManager::*)();
 

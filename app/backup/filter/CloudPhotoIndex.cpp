@@ -21,6 +21,7 @@ constexpr int kLastIdRetry = 4;
 constexpr int kFastFilterRetries = 3;
 constexpr double kFastFilterRetrySeconds = 2;
 constexpr double kSaveDelaySeconds = 3;
+constexpr double kKeysPerSecond = 1000;
 /// A service that was down comes back without any event on the phone.
 constexpr double kSlowRetrySeconds = 300;
 
@@ -158,6 +159,10 @@ CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& ass
 }
 
 void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset) {
+  // All of the set is written each time, for hours while a first backup runs. What a kill takes of
+  // it, the service tells again at the next login.
+  save_.plan(kSaveDelaySeconds + static_cast<double>(fastFilterCount()) / kKeysPerSecond,
+             [this] { storageFastFilterSet(); });
   addFastFilterString(asset.fastFilterString());
   const QByteArray sha = digests_->known(asset);
   if (!sha.isNull() && isDoubtful(asset)) addFastFilterString(contentKey(asset, sha));

@@ -612,6 +612,50 @@ TEST_F(Backup, AnAssetThatIsNotAtHandIsLeftOutUntilItIs) {
   EXPECT_EQ(unbackup(), (Names{away, here}));
 }
 
+TEST_F(Backup, APhotoJoinsALongHistoryThoughNotAllOfItIsWrittenAnew) {
+  const auto item = [](qsizetype number) {
+    auto asset = std::make_shared<platform::photos::Asset>();
+    asset->localIdentifier = QString::number(number);
+    return ZVBackupAssetItem::assetItemWithInfo(ZVAssetInfo::assetInfoWithPHAsset(asset));
+  };
+  ZVBackupAssetItemList stored;  // by an earlier version
+  while (stored.size() < 2000) stored.prepend(item(stored.size()));
+  phone.run([&] { ZVFileManager::storageSuccessAssetItems(stored, World::kUser); });
+  phone.restart();
+  const std::string file = phone.get(ZVFileManager::pathOfCacheRoot).toStdString() + "Backup/" +
+                           std::to_string(World::kUser) + "_BackupSuccess.bin";
+  const auto before = base::readFile(file);
+  backup.addPhotos(3);
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_TRUE(before && base::readFile(file) == before);
+
+  const auto ids = [](const ZVBackupAssetItemList& items) {
+    QStringList ids;
+    for (const ZVBackupAssetItemPtr& each : items) ids << each->assetInfo()->localID();
+    return ids;
+  };
+  const QStringList history = ids(backup.engine().successAssetItems());
+  EXPECT_EQ(history.size(), 2003);
+  phone.restart();
+  backup.settle();
+  EXPECT_EQ(ids(backup.engine().successAssetItems()), history);
+
+  // In the long run, with some that are backed up again.
+  phone.run([&] {
+    BackupHistory store(World::kOtherUser);
+    BackupLists lists;
+    for (int number = 0; number < 1500; number += 70) {
+      for (int each = 0; each < 70; ++each) lists.markSucceeded(item(number + each), {});
+      lists.markSucceeded(item(number / 2), {});
+      store.store(lists.succeeded());
+      BackupLists loaded;
+      loaded.reset(BackupHistory(World::kOtherUser).load());
+      ASSERT_EQ(ids(loaded.succeeded()), ids(lists.succeeded())) << number;
+    }
+  });
+}
+
 TEST_F(Backup, CountsWhatIsNewSinceTheUserLastLooked) {
   const auto count = [&] {
     backup.settle();

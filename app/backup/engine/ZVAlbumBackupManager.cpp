@@ -8,6 +8,7 @@
 #include "app/common/CommonSources.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVUtil.h"
+#include "app/common/ZelvarErrorMessage.h"
 #include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/upload/UploadRun.h"
 #include "app/tasks/upload/ZVUploadManager.h"
@@ -246,6 +247,7 @@ void ZVAlbumBackupManager::doFilterAlbum() {
     if (!stays) doStopBackup();
   }
   lists_.rebuild(assets, backupingAssetItem_);
+  refused_ = {};
   cancelRetry();
 }
 
@@ -273,6 +275,7 @@ void ZVAlbumBackupManager::startBackupTask() {
   backupingAssetItem_ = lists_.firstQueued();
   backupingAssetItem_->setState(ZVBackupItemState::uploading);
   const ZVAssetInfoPtr asset = backupingAssetItem_->assetInfo();
+  if (isTooLarge(*asset)) return runEnded(refused_.error);
   const QString contentID = asset->contentID();
   if (lastHashed_.contentID == contentID) {
     return starUploadWithDigests(contentID, lastHashed_.digests);
@@ -287,6 +290,13 @@ void ZVAlbumBackupManager::startBackupTask() {
                                       self->starUploadWithDigests(contentID, digests);
                                   });
                                 });
+}
+
+bool ZVAlbumBackupManager::isTooLarge(const ZVAssetInfo& asset) const {
+  if (asset.size() < refused_.bytes) return false;
+  const bool willShrink = asset.type() == ZVAssetInfo::Type::video &&
+                          CloudSettingManager::sharedManager()->compressVideoBackup();
+  return !willShrink;
 }
 
 void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
@@ -341,6 +351,11 @@ void ZVAlbumBackupManager::runEnded(const Error& error) {
     needsRetry_ = true;
   } else {
     if (task) task->setErrorCode(error.code);
+    const ZelvarFilePtr file = task ? task->file() : nullptr;
+    if (file && ZelvarErrorMessage::isErrorAboutLimit(error)) {
+      const auto bytes = static_cast<int64_t>(file->size());
+      if (bytes < refused_.bytes) refused_ = {bytes, error};
+    }
     backupingAssetItem_->setErrorCode(error.code);
     lists_.markFailed(cancelBackupTask(ZVTaskStatus::failed));
     needsRetry_ = true;

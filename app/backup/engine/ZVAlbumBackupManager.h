@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <limits>
 
 #include "app/account/ZVServiceManager.h"
 #include "app/backup/PlannedStep.h"
@@ -91,6 +92,7 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
 
   // The current item, on the queue.
   void startBackupTask();
+  bool isTooLarge(const ZVAssetInfo& asset) const;
   void starUploadWithDigests(const QString& contentID, const QList<QByteArray>& digests);
   void runEnded(const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo& task);
@@ -126,6 +128,12 @@ class ZVAlbumBackupManager final : public ZVServiceProtocol,
   /// By contentID: what was announced for a video that is to be compressed, until its upload has
   /// succeeded.
   QHash<QString, ZelvarFilePtr> announcedVideos_;
+  /// The smallest content that the cloud has refused for its size since the queue was rebuilt. What
+  /// is as large fails unread: a full cloud would cost the battery a whole library each time.
+  struct {
+    int64_t bytes = std::numeric_limits<int64_t>::max();
+    platform::Error error;
+  } refused_;
   /// Not yet in the total of ZVBackupSizeManager, of which each change is a write to the disk.
   int64_t sentImageBytes_ = 0;
   /// Items have left the queue without being backed up.

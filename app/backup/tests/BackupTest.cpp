@@ -414,22 +414,39 @@ TEST_F(Backup, LateAnswersOfOneUserNeverReachTheNext) {
 
 TEST_F(Backup, AFailedItemFailsAloneAndIsTriedAgain) {
   const Names names = backup.addPhotos(3);
-  addFault(Fault::businessCode, "2803", 1, 1053);
+  addFault(Fault::businessCode, "2803", 1, 1019);
   backup.switchBackupOn();
   ZVAlbumBackupManager& engine = backup.engine();
   ASSERT_TRUE(backup.waitUntil([&] { return !engine.failedAssetItems().isEmpty(); }));
-  EXPECT_EQ(engine.failedAssetItems().first()->errorCode(), 1053);
+  EXPECT_EQ(engine.failedAssetItems().first()->errorCode(), 1019);
   backup.settle();
   EXPECT_EQ(backup.cloudNames(), names);
 
   // With no success to start a new pass of the filter.
   const std::string last = backup.add();
-  addFault(Fault::businessCode, "2803", 3, 1053);
+  addFault(Fault::businessCode, "2803", 3, 1019);
   backup.settle();
   EXPECT_EQ(engine.failedAssetItems().size(), 1);
   world.machine.runFor(8min);
   EXPECT_TRUE(backup.cloudNames().contains(last));
   EXPECT_EQ(engine.failedAssetItems().size(), 0);
+}
+
+TEST_F(Backup, AFullCloudIsNotAskedAboutEachPhotoAndGetsAllOnceItHasRoom) {
+  for (const size_t bytes : {2000, 1000}) {
+    for (int each = 0; each < 10; ++each) backup.add(Kind::video, bytes);
+  }
+  backup.add(Kind::video, 10);
+  addFault(Fault::businessCode, "2803", 1000, 1053);
+  backup.switchBackupOn();
+  backup.settle();
+  const ZVBackupAssetItemList failed = backup.engine().failedAssetItems();
+  ASSERT_EQ(failed.size(), 21);
+  for (const ZVBackupAssetItemPtr& item : failed) EXPECT_EQ(item->errorCode(), 1053);
+  EXPECT_LE(backup.checks(), 5U);
+  world.home.access().faults().clear();
+  world.machine.runFor(3min);
+  EXPECT_EQ(backup.cloudFiles().size(), 21U);
 }
 
 TEST_F(Backup, GoesOnAMinuteAfterALongOutageOfTheService) {

@@ -117,6 +117,14 @@ void BackupPhone::edit(const std::string& name, bool keepsDate) {
   rescan();
 }
 
+void BackupPhone::rename(const std::string& from, const std::string& to) {
+  std::filesystem::rename(pathOf(from), pathOf(to));
+  auto original = originals_.extract(from);
+  original.key() = to;
+  originals_.insert(std::move(original));
+  rescan();
+}
+
 void BackupPhone::setPlugged(bool isPlugged) {
   const std::filesystem::path away = folder_.string() + "-away";
   if (isPlugged) {

@@ -29,6 +29,7 @@ class BackupPhone {
   void remove(const std::string& name);
   /// Writes other content of the same size over it. Its date stays too, or moves by a nanosecond.
   void edit(const std::string& name, bool keepsDate);
+  void rename(const std::string& from, const std::string& to);
   /// Takes out the disk with the camera roll, or puts it back. Add nothing in between.
   void setPlugged(bool isPlugged);
   /// The assets that the test has added and not removed, with their contents.

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QFileInfo>
+
 #include "app/account/CloudSettingManager.h"
 #include "app/backup/testing/BackupPhone.h"
 #include "app/common/NotificationNames.h"
@@ -7,6 +9,7 @@
 #include "base/RandomSource.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
+#include "platform/photos/PhotoLibrary.h"
 
 using namespace app::testing;
 using namespace std::chrono_literals;
@@ -76,12 +79,13 @@ class Week {
 
   void happen() {
     static constexpr void (Week::*kEvents[])() = {
-        &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,     &Week::takePhotos,
-        &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery,  &Week::changeSettings,
-        &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,     &Week::addFault,
-        &Week::addFault,      &Week::killService,   &Week::recover,        &Week::recover,
-        &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,      &Week::unplugDisk,
-        &Week::setClock,      &Week::clean,         &Week::deleteElsewhere};
+        &Week::takePhotos,    &Week::takePhotos,    &Week::takePhotos,      &Week::takePhotos,
+        &Week::deletePhoto,   &Week::changeNetwork, &Week::changeBattery,   &Week::changeSettings,
+        &Week::pauseOrResume, &Week::killPhone,     &Week::changeUser,      &Week::addFault,
+        &Week::addFault,      &Week::killService,   &Week::recover,         &Week::recover,
+        &Week::takeTwin,      &Week::editPhoto,     &Week::editPhoto,       &Week::unplugDisk,
+        &Week::setClock,      &Week::clean,         &Week::deleteElsewhere, &Week::enlargePhoto,
+        &Week::enlargePhoto,  &Week::renamePhoto,   &Week::renamePhoto,     &Week::withdrawAccess};
     (this->*kEvents[draw(std::size(kEvents))])();
   }
 
@@ -106,7 +110,12 @@ class Week {
 
   void noteVersion(const std::string& name, Kind kind) {
     current_[name] = byContent_[backup_.originals().at(name)] = versions_.size();
-    versions_.push_back({name, kind});
+    versions_.push_back({firstNameOf(name), kind});
+  }
+
+  /// Before it was renamed: "IMG_1-2.jpg" was "IMG_1.jpg".
+  static std::string firstNameOf(const std::string& name) {
+    return name.substr(0, name.find_first_of("-.")) + name.substr(name.rfind('.'));
   }
 
   std::optional<std::string> anyPhoto() {
@@ -127,6 +136,40 @@ class Week {
     noteVersion(*name, versions_[current_.at(*name)].kind);
     noteAdmitted();
     editedMs_ = world_.machine.clock().monotonicMs();
+  }
+
+  /// Another program saves it anew.
+  void enlargePhoto() {
+    const auto name = anyPhoto();
+    if (!name) return;
+    const QFileInfo file(backup_.pathOf(*name));
+    const std::string& content = backup_.originals().at(*name);
+    backup_.addFile(*name, content + std::to_string(versions_.size()),
+                    file.lastModified().toSecsSinceEpoch() + static_cast<int64_t>(draw(2)));
+    noteVersion(*name, versions_[current_.at(*name)].kind);
+    noteAdmitted();
+    editedMs_ = world_.machine.clock().monotonicMs();
+  }
+
+  void renamePhoto() {
+    const auto name = anyPhoto();
+    if (!name) return;
+    const std::string first = firstNameOf(*name);
+    std::string other = first;
+    other.insert(first.rfind('.'), '-' + std::to_string(++renames_[first]));
+    backup_.rename(*name, other);
+    current_[other] = current_.at(*name);
+  }
+
+  void withdrawAccess() {
+    using platform::photos::Authorization;
+    const auto set = [this](Authorization access) {
+      backup_.phone.run(
+          [=] { platform::photos::PhotoLibrary::shared()->setAuthorization(access); });
+    };
+    set(Authorization::denied);
+    pass(base::Millis(draw(1 << draw(13))));
+    set(Authorization::authorized);
   }
 
   void unplugDisk() {
@@ -335,7 +378,8 @@ class Week {
       if (&user != user_ || !isCurrent) continue;
       for (const std::string& name : offered) {
         // What another device has deleted is found out when the cleaner opens.
-        EXPECT_TRUE(versions.contains(current_.at(name)) || user.unwanted.contains(name))
+        EXPECT_TRUE(versions.contains(current_.at(name)) ||
+                    user.unwanted.contains(firstNameOf(name)))
             << "the cleaner offers " << name;
       }
     }
@@ -345,8 +389,9 @@ class Week {
   void watchSuccesses() {
     const auto& successes = base::shared<Successes>();
     successes->observer.observe(ZVAlbumBackupDidFinishedNotification, [&, this](const auto& note) {
-      const std::string name = note.object.template as<ZVAssetInfo>()->filename().toStdString();
-      const auto versions = std::ranges::count(versions_, name, &Version::name);
+      const std::string name =
+          firstNameOf(note.object.template as<ZVAssetInfo>()->filename().toStdString());
+      const auto versions = std::ranges::count(versions_, name, &Version::name) + renames_[name];
       EXPECT_LE((++successes->counts[{user_->number, name}]), versions)
           << name << " was backed up twice";
     });
@@ -358,6 +403,7 @@ class Week {
   std::unordered_map<std::string, size_t> byContent_;
   std::map<std::string, size_t> current_;
   int64_t editedMs_ = -10'000;
+  std::map<std::string, int> renames_;
   bool isCellular_ = false;
   bool isBatteryLow_ = false;
   World world_;

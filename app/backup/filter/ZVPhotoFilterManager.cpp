@@ -24,8 +24,10 @@ namespace {
 const QString kLastViewUnbackupDateKey = QStringLiteral("__kLastViewUnbackupDateKey__");
 constexpr int64_t kWaitingWindowMs = 120'000;
 constexpr size_t kPartialResultEvery = 200;
-/// A pass and the cloud's list cost by the size of the library, so uploads share them.
+/// A pass and the cloud's list cost by the size of the library, so uploads share them, and a long
+/// backup asks for them the more rarely the larger it has grown.
 constexpr double kAfterUploadsSeconds = 1;
+constexpr double kPhotosPerSecondOfPause = 10'000;
 
 void post(const QString& name) {
   ZVNotification::postNotificationName(name, nullptr);
@@ -197,7 +199,10 @@ void ZVPhotoFilterManager::onPhotoChanged() {
 void ZVPhotoFilterManager::onPhotoBackuped(const ZVAssetInfo& asset) {
   if (asset.size() <= 0) return;  // it has left the phone meanwhile
   cloud_->noteBackedUp(asset);
-  afterUploads_.plan(kAfterUploadsSeconds, [this] {
+  const auto sinceLast = static_cast<double>(base::clock().monotonicMs() - afterUploadsMs_) / 1000;
+  const double pause = static_cast<double>(cloud_->fastFilterCount()) / kPhotosPerSecondOfPause;
+  afterUploads_.plan(std::max(kAfterUploadsSeconds, pause - sinceLast), [this] {
+    afterUploadsMs_ = base::clock().monotonicMs();
     onPhotoChanged();
     cloud_->doRefreshCloudAlbum();
   });

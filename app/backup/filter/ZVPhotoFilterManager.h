@@ -82,6 +82,7 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
   std::shared_ptr<CloudPhotoIndex> cloud_;  // null while nobody is signed in
   bool completeFilterFinish_ = false;
   backup::PlannedStep afterUploads_{filterQueue_};
+  int64_t afterUploadsMs_ = 0;
   std::optional<platform::MergingTrigger> runFilterSource_;
 
   platform::Observer observer_{this};

@@ -1,6 +1,7 @@
 #include "app/preview/ZVPreviewBaseFileViewController.h"
 
 #include "app/account/reports/ZVUserOperateNotifyUtils.h"
+#include "app/common/CloudDeviceManager.h"
 #include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileUtils.h"
@@ -19,6 +20,7 @@ bool ZVPreviewBaseFileViewController::isFileNeedDownload(const ZelvarFile& file)
 void ZVPreviewBaseFileViewController::viewDidLoad() {
   observer_.observe(kFileStatusChangedNotification,
                     [this](const auto& note) { fileStatusChange(note); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) { loadAgain(); });
 }
 
 void ZVPreviewBaseFileViewController::setPreviewItem(const ListItem& item) {
@@ -88,6 +90,7 @@ QString ZVPreviewBaseFileViewController::localPathOrComplain() const {
 
 void ZVPreviewBaseFileViewController::showUnreadable(const QString& detail) {
   if (unreadableView_) return;
+  isUnreachable_ = !CloudNetworkUtils::isNetworkEnable();
   unreadableView_ = view()->add(
       ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_doc"), "无法预览此文件", detail));
   unreadableView_->setTakesTouches(true);
@@ -96,7 +99,15 @@ void ZVPreviewBaseFileViewController::showUnreadable(const QString& detail) {
 }
 
 void ZVPreviewBaseFileViewController::hideUnreadable() {
+  isUnreachable_ = false;
   if (unreadableView_) std::exchange(unreadableView_, nullptr)->removeFromParent();
+}
+
+void ZVPreviewBaseFileViewController::loadAgain() {
+  if (!currentFile_ || showsEmptyView() || showsDownloadPage()) return;
+  if (!lacksNetwork() || !CloudNetworkUtils::isNetworkEnable()) return;
+  hideUnreadable();
+  reloadContentView();
 }
 
 // --- Downloading ---

@@ -29,6 +29,8 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   /// Showing the file counts as recent activity.
   virtual bool isPreviewNeedNotifyServer() const { return false; }
   virtual void reloadContentView() {}
+  /// The content is loaded again once the network is back.
+  virtual bool lacksNetwork() const { return isUnreachable_; }
   /// Between two files: stop all work, and drop what is shown.
   virtual void clean();
   /// After the user has agreed.
@@ -54,12 +56,13 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   QString localPathOrComplain() const;
   /// Covers the content until the next file.
   void showUnreadable(const QString& detail = "文件已损坏或格式不支持");
-  void hideUnreadable();
 
  private:
   void showContent();
+  void hideUnreadable();
   void reportOperation(int type);
   void fileStatusChange(const platform::Notification& note);
+  void loadAgain();
   void showDownloadViewController();
   void hideDownloadView();
   void previewFileDownloadViewControllerDownloadComplete(const ZelvarFile& file) override;
@@ -86,5 +89,6 @@ class ZVPreviewBaseFileViewController : public ZVPreviewBaseViewController,
   std::shared_ptr<ZVPreviewFileDownloadViewController> downloadViewController_;
   std::shared_ptr<ui::BarItem> starItem_;
   ui::ViewPtr unreadableView_;
+  bool isUnreachable_ = false;
   platform::Observer observer_{this};
 };

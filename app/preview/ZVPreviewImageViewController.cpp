@@ -1,7 +1,6 @@
 #include "app/preview/ZVPreviewImageViewController.h"
 
 #include "app/actions/ZVUIDownloadAction.h"
-#include "app/common/CloudDeviceManager.h"
 #include "app/common/CloudNetworkUtils.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/local/ZVLocalFileManager.h"
@@ -25,7 +24,6 @@ void ZVPreviewImageViewController::viewDidLoad() {
   contentView_->setFrame(view()->bounds());
   contentView_->setResizing(ui::kFills);
   view()->add(contentView_);
-  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) { loadAgain(); });
 }
 
 void ZVPreviewImageViewController::willShowInContainerViewController(
@@ -46,13 +44,6 @@ void ZVPreviewImageViewController::reloadContentView() {
   if (!ZVFileUtils::isAnimatedImageFile(currentFile()->name())) return;
   gifPlayer_ = GifPlayer::play(ZVLocalFileManager::localFilePath(*currentFile()),
                                [this](const ui::Image& frame) { contentView_->setImage(frame); });
-}
-
-void ZVPreviewImageViewController::loadAgain() {
-  if (!currentFile() || showsEmptyView() || showsDownloadPage()) return;
-  if (contentView_->showsLargePicture() || !CloudNetworkUtils::isNetworkEnable()) return;
-  hideUnreadable();
-  reloadContentView();
 }
 
 void ZVPreviewImageViewController::clean() {

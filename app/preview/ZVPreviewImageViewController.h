@@ -23,12 +23,10 @@ class ZVPreviewImageViewController final : public ZVPreviewBaseFileViewControlle
   bool isPreviewNeedNotifyServer() const override { return true; }
   void reloadContentView() override;
   void clean() override;
-  /// What could not be loaded without network.
-  void loadAgain();
+  bool lacksNetwork() const override { return !contentView_->showsLargePicture(); }
   /// Saves to the photo album, while the picture stays in view.
   void containerDownloadAction() override;
 
   const std::shared_ptr<CloudPictureView> contentView_ = std::make_shared<CloudPictureView>();
   std::shared_ptr<GifPlayer> gifPlayer_;
-  platform::Observer observer_{this};
 };

@@ -27,6 +27,7 @@ bool Viewer::canPreviewItem(const ListItem& item) {
 }
 
 void Viewer::reloadContentView() {
+  unSetupYellowBar();
   setHidesBottomToolBar(currentFile()->isShare());
   if (!currentFile()->isShare()) resetCompressToolBar();
   onceCurrent([this] {

@@ -133,12 +133,23 @@ TEST_F(DocumentPage, DownloadsWhatCannotBeShownOnline) {
     driver.waitFor("the text of " + name);
     close();
   }
+}
 
-  world.addFile("far.docx", "content");
-  fileNamed("far.docx");
-  world.setOnline(false);
-  open("far.docx");
-  driver.waitFor("无法预览此文件", 60);
+TEST_F(OnlineViewer, LoadsAgainWhenTheNetworkIsBack) {
+  for (const char* name : {"far.docx", "far.zip"}) {
+    SCOPED_TRACE(name);
+    world.addFile(name, "content");
+    fileNamed(name);
+    world.setOnline(false);
+    open(name);
+    driver.waitFor("无法预览此文件", 60);
+    world.setOnline(true);
+    driver.wait(5);
+    ASSERT_FALSE(driver.sees("无法预览此文件"));
+    EXPECT_FALSE(driver.sees(ui::containing("网络未连接")));
+    EXPECT_EQ(calls().size(), 1) << "the server's page";
+    close();
+  }
 }
 
 TEST_F(DocumentPage, ConvertsALocalCopyAndOffersADamagedOneToOtherApps) {

@@ -52,7 +52,7 @@ ui::BarItems ZVPreviewBaseFileViewController::defaultToolBarItems() {
   const auto share = shareBarButtonItemWithTaget([file = currentFile_](ui::BarItem&) {
     ZVShareManager::sharedInstance()->showShareViewController({file});
   });
-  const auto download = std::make_shared<downloadButtonCustomView>(QRectF(0, 0, 44, 44));
+  const auto download = std::make_shared<downloadButtonCustomView>(QRectF(0, 0, 24, 24));
   download->setCurrentVC(this);
   download->setAction(weakly([this] { containerDownloadAction(); }));
   starItem_ = favoriteBarButtonItemWithTaget(weakly([this](ui::BarItem&) { starAction(); }));

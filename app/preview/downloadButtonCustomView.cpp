@@ -10,6 +10,7 @@ downloadButtonCustomView::downloadButtonCustomView(const QRectF& frame)
       downloadButton_(add(std::make_shared<ui::Button>())),
       progressView_(add(std::make_shared<CircleProgressView>(QRectF(0, 0, 27, 27)))) {
   downloadButton_->setFrame(bounds());
+  downloadButton_->setHitInsets({-10, -10, -10, -10});
   downloadButton_->onTap(weakly([this](ui::Control&) { buttonPressedAction(); }));
   progressView_->setCenter(bounds().center());
   progressView_->setStrokeWidth(1 + ui::Screen::main().pixel());

@@ -18,6 +18,8 @@ class downloadButtonCustomView final : public ui::View {
   /// Looks for the file's task. Done half a second after creation; call it when the file changes.
   void loadTask();
   const std::shared_ptr<CircleProgressView>& progressView() const { return progressView_; }
+  /// The button also takes touches around its picture.
+  bool contains(QPointF point) const override { return downloadButton_->contains(point); }
 
  private:
   bool isOfCurrentFile(const ZVTaskInfoPtr& task) const;

@@ -66,6 +66,7 @@ BarItemPtr favoriteBarButtonItemWithTaget(BarAction action) {
   button->setImage(changeColor(star, QColor::fromRgbF(0.667f, 0.667f, 0.667f, 0.7f)),
                    ButtonState::disabled);
   button->setImage(Image::named("bottombar_ic_star_selected"), ButtonState::selected);
+  button->setHitInsets({-8, -10, -8, -10});  // as large as the other items of the bar
   return buttonItem(button, {24, 24}, std::move(action));
 }
 

@@ -111,10 +111,16 @@ TEST_F(PicturePage, StarsRenamesMovesAndDeletesTheFileOnScreen) {
   driver.drag({340, 330}, {30, 330});
   driver.waitFor("2.jpg");
   driver.wait(2);
-  driver.tap(QPointF(phone.get([&] {
-    const ui::ViewPtr star = container->bottomToolBar()->items()[4]->view();
-    return star->convert(star->bounds().center(), nullptr);
-  })));
+  const auto middleOf = [&](size_t item) {
+    return phone.get([&] {
+      const ui::ViewPtr view = container->bottomToolBar()->items()[item]->view();
+      return view->convert(view->bounds().center(), nullptr);
+    });
+  };
+  const double space = middleOf(2).x() - middleOf(0).x();
+  EXPECT_NEAR(middleOf(4).x() - middleOf(2).x(), space, 0.5);
+  EXPECT_NEAR(middleOf(6).x() - middleOf(4).x(), space, 0.5);
+  driver.tap(middleOf(4) + QPointF(17, 0));  // near it is enough
   driver.wait(4);
   EXPECT_EQ(cloudListing(world), "1.jpg 2.jpg* 旅行/");
 

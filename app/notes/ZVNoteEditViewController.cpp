@@ -1,6 +1,8 @@
 #include "app/notes/ZVNoteEditViewController.h"
 
 #include "app/actions/ActionSupport.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/Strings.h"
 #include "app/common/ZVFileUtils.h"
@@ -87,6 +89,9 @@ void ZVNoteEditViewController::viewDidLoad() {
     noteUploadSuccess(notice.object.as<ZelvarNote>());
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (content_ == Content::missing && CloudNetworkUtils::isNetworkEnable()) fetchContent();
+  });
   observer_.observe(kNoteUploadFailureNotification, [this](const platform::Notification& notice) {
     noteUploadFailure(notice.object.as<ZelvarNote>());
   });

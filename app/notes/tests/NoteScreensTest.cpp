@@ -281,6 +281,17 @@ TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
 }
 
+TEST_F(NoteScreens, ANoteThatWasOpenedWithoutNetworkArrivesOnceThereIsOne) {
+  const ZelvarNotePtr note = addNote("body");
+  world.setOnline(false);
+  open(note);
+  driver.waitFor("获取笔记内容失败", 60);
+  world.setOnline(true);
+  driver.wait(5);
+  EXPECT_EQ(page.html, "body");
+  EXPECT_TRUE(driver.isEnabled("编辑"));
+}
+
 TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
   addPhotoToLibrary();
   const ZelvarNotePtr note = addNote("one");

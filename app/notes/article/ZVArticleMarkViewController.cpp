@@ -4,6 +4,7 @@
 #include "app/common/CloudNetworkUtils.h"
 #include "app/notes/article/ZVNoteRemarkViewController.h"
 #include "app/screens/WebViewController.h"
+#include "app/views/ZVEmptyView.h"
 #include "app/views/ZVMessageTip.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -20,6 +21,7 @@ constexpr double kRemarkTextTop = 27;
 constexpr double kMostRemarkHeight = 60;
 /// The web view's code for a navigation that its delegate refused.
 constexpr int kLoadInterrupted = 102;
+constexpr int kFirstHttpError = 400;
 
 /// The address is untrusted: "file:" would show the phone's own files.
 bool isWebAddress(const QString& url) {
@@ -48,7 +50,6 @@ ZVArticleMarkViewController::ZVArticleMarkViewController(ZelvarNotePtr note)
 
 void ZVArticleMarkViewController::viewDidLoad() {
   view()->setBackgroundColor({237, 240, 244});
-  setTitle(noteWrapper_->noteTitle());  // until the page has told its own
   navigationItem()->setLeftItem(ui::BarItem::image(ui::Image::named("navbar_ic_back"),
                                                    weakly([this](auto&) { backButtonAction(); })));
   remarkItem_->setEnabled(false);
@@ -56,8 +57,7 @@ void ZVArticleMarkViewController::viewDidLoad() {
   view()->add(webView_)->setDelegate(this);
   buildRemarkView();
   view()->add(bottomToolBar_);
-  noteWrapper_->fetchNoteContentIfNeeded(
-      actions::onMain(weakly([this](bool isReady) { setNoteReady(isReady); })));
+  fetchNote();
 }
 
 void ZVArticleMarkViewController::viewWillDisappear(bool) {
@@ -92,6 +92,7 @@ void ZVArticleMarkViewController::reLayoutNoteView() {
 
   const double top = remark.isEmpty() ? 64 : box.bottom() + 15;
   webView_->setFrame(view()->bounds().adjusted(0, top, 0, -NoteToolBar::kHeight));
+  if (failure_) failure_->setFrame(webView_->frame());
 }
 
 // --- The remark ---
@@ -120,9 +121,19 @@ void ZVArticleMarkViewController::saveRemark() const {
 
 // --- The article ---
 
+void ZVArticleMarkViewController::fetchNote() {
+  if (const auto shown = std::exchange(failure_, nullptr)) shown->removeFromParent();
+  setTitle(noteWrapper_->noteTitle());  // until the page has told its own
+  noteWrapper_->fetchNoteContentIfNeeded(
+      actions::onMain(weakly([this](bool isReady) { setNoteReady(isReady); })));
+}
+
 void ZVArticleMarkViewController::setNoteReady(bool isReady) {
   remarkItem_->setEnabled(isReady);
-  if (!isReady) return ZVMessageTip::error("获取笔记内容失败");
+  if (!isReady) {
+    offerToReload();
+    return ZVMessageTip::error("获取笔记内容失败");
+  }
   bottomToolBar_->updateStarState();
   remarkTextView_->setText(noteWrapper_->noteRemarks());
   reLayoutNoteView();
@@ -153,6 +164,7 @@ void ZVArticleMarkViewController::didStartLoad(desk::WebView&) {
   calls_.later("timeout", kLoadTimeoutSeconds, [this] {
     webView_->stop();
     showFailure();
+    offerToReload();
   });
 }
 
@@ -163,9 +175,13 @@ void ZVArticleMarkViewController::didFinishLoad(desk::WebView&) {
                      }));
 }
 
-void ZVArticleMarkViewController::didFailLoad(desk::WebView&, const platform::Error& error) {
+void ZVArticleMarkViewController::didFailLoad(desk::WebView& view, const platform::Error& error) {
+  // The server's own page tells what is wrong, such as that the article is gone.
+  if (error.code >= kFirstHttpError) return didFinishLoad(view);
   const bool isOwnDoing = error.code == kLoadInterrupted || error.code == platform::httpCancelled;
-  isOwnDoing ? endLoading() : showFailure();
+  if (isOwnDoing) return endLoading();
+  showFailure();
+  offerToReload();
 }
 
 void ZVArticleMarkViewController::endLoading() {
@@ -177,4 +193,15 @@ void ZVArticleMarkViewController::showFailure() {
   endLoading();
   setTitle("加载失败");
   warnWithoutNetwork();
+}
+
+/// It also covers what the web engine says of the failure, in English.
+void ZVArticleMarkViewController::offerToReload() {
+  if (failure_) return;
+  failure_ =
+      ZVEmptyView::initWithFullText("请检查网络后重新加载", ui::Image::named("img_qrcode_wifi"),
+                                    "重新加载", weakly([this] { fetchNote(); }));
+  failure_->setBackgroundColor(Qt::white);
+  failure_->setFrame(webView_->frame());
+  view()->insertAbove(failure_, webView_.get());
 }

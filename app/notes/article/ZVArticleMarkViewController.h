@@ -20,6 +20,7 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
  private:
   void buildRemarkView();
   void reLayoutNoteView();
+  void fetchNote();
   void setNoteReady(bool isReady);
   void loadContent();
   void gotoNoteRemarkViewController();
@@ -33,6 +34,7 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void didFailLoad(desk::WebView&, const platform::Error& error) override;
   void endLoading();
   void showFailure();
+  void offerToReload();
 
   const std::shared_ptr<ZelvarNoteWrapper> noteWrapper_;
   const std::shared_ptr<desk::WebView> webView_;
@@ -40,6 +42,7 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   const std::shared_ptr<NoteToolBar> bottomToolBar_;
   const std::shared_ptr<ui::BarItem> remarkItem_;
   ui::ViewPtr remarkView_;
+  ui::ViewPtr failure_;
   LoadingTip loadingTip_;
   platform::DelayedCalls calls_;
 };

@@ -572,6 +572,11 @@ TEST_F(NoteScreens, ANoteIsSharedRightAfterItsFirstSave) {
 }
 
 TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
+  const char* const kReload = "请检查网络后重新加载";
+  const auto reload = [&] {
+    driver.tap(driver.frameOf(kReload).center() + QPointF(50, 0));
+    driver.settle();
+  };
   open(addNote({}, "http://example.org/story"));
   phone.run([&] { web->events.started(); });
   driver.wait(58);
@@ -579,6 +584,17 @@ TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
   driver.wait(3);
   EXPECT_TRUE(driver.sees("加载失败"));
   EXPECT_TRUE(web->calls.contains("stop"));
+  phone.screenshot("article-failed");
+
+  web->calls.clear();
+  reload();
+  EXPECT_TRUE(web->calls.contains("load http://example.org/story"));
+  EXPECT_FALSE(driver.sees(kReload));
+  phone.run([&] { web->events.failed({platform::kHttpErrorDomain, platform::httpOffline}); });
+  EXPECT_TRUE(driver.sees(kReload)) << "not the web engine's page";
+  reload();
+  phone.run([&] { web->events.failed({platform::kHttpErrorDomain, 404}); });
+  EXPECT_FALSE(driver.sees(kReload)) << "the server's own page";
   tap(ui::picture("navbar_ic_back"));
   EXPECT_TRUE(driver.sees("列表"));
 }

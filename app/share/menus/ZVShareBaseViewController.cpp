@@ -84,9 +84,11 @@ void ZVShareBaseViewController::shareWithEntrance(ShareEntrance entrance) {
 
 void ZVShareBaseViewController::withShareObject(
     int parts, void (ZVShareBaseViewController::*use)(const ZVShareObject&)) {
+  loadingTip_.show();
   ZVShareObject::fetchShareObject(
       shareItems, parts,
       weakly([this, use](const ZVShareObject& object, const platform::Error& error) {
+        loadingTip_.hide();
         if (error || object.url.isEmpty()) return ZVMessageTip::error(shareLinkErrorDesc(error));
         // The menu stays usable during the fetch: it may be closing, or have served another tap.
         if (!isPanelHidden()) (this->*use)(object);

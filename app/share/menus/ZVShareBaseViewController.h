@@ -5,6 +5,7 @@
 #include "app/share/menus/BottomMenuViewController.h"
 #include "app/share/menus/IconStrip.h"
 #include "app/share/qrcode/ZVQRCodeViewController.h"
+#include "app/views/LoadingTip.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 struct ZVShareObject;
@@ -44,4 +45,5 @@ class ZVShareBaseViewController : public BottomMenuViewController, public ZVQRCo
   void qrCodeViewControllerDidDismiss() override { removeSelfVeiw(); }
 
   const Completion completion_;
+  LoadingTip loadingTip_;
 };

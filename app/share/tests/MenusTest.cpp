@@ -191,6 +191,26 @@ TEST_F(MenusTest, MailAndSmsLandInTheOutbox) {
   EXPECT_EQ(closedWith(), "failed");
 }
 
+TEST_F(MenusTest, ASlowLinkShowsThatItIsFetched) {
+  const auto file = addFile("plan.txt");
+  // The spinner has a window of its own.
+  const auto showsSpinner = [&] {
+    return phone.get([] { return ui::Screen::main().windows().size() > 1; });
+  };
+  for (const auto& [entrance, page] : {std::pair{"邮件", "新邮件"}, {"短信", "新信息"}}) {
+    faults().add({Fault::late, 5'000, 1, "12100"});
+    openSheet({file});
+    driver.tap(entrance);
+    driver.wait(1);
+    EXPECT_TRUE(showsSpinner()) << entrance;
+    driver.waitFor(page);
+    driver.settle();
+    EXPECT_FALSE(showsSpinner()) << entrance;
+    driver.tap("取消");
+    closedWith();
+  }
+}
+
 TEST_F(MenusTest, TheMailAppGetsTheNameEscaped) {
   installApp("kxmail");
   world.addFolder("R&D %2");

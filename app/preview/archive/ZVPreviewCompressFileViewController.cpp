@@ -39,6 +39,7 @@ void Viewer::reloadContentView() {
 void Viewer::clean() {
   ZVPreviewBaseFileViewController::clean();
   extraction_ = nullptr;
+  loadingTip_.hide();
   removeList();
   unSetupYellowBar();
 }
@@ -62,7 +63,9 @@ void Viewer::loadOnlinePreviewConfig() {
                   QString("文件%1,信息不全，无法加载在线预览信息").arg(file->name()));
     return showUnreadable(kPreviewError);
   }
+  loadingTip_.show();
   OnlinePreview::fetch(file, forThisFile([this](const auto& preview, const platform::Error& error) {
+                         loadingTip_.hide();
                          preview ? loadCurrentConfigWebView(*preview)
                                  : showPreviewError(error.code);
                        }));

@@ -2,6 +2,7 @@
 
 #include "app/notices/ZVYellowBarViewHeader.h"
 #include "app/preview/ZVPreviewBaseFileViewController.h"
+#include "app/views/LoadingTip.h"
 
 class ArchiveExtraction;
 class ArchiveWebView;
@@ -36,4 +37,5 @@ class ZVPreviewCompressFileViewController final : public ZVPreviewBaseFileViewCo
   std::shared_ptr<ArchiveWebView> onlineView_;
   std::shared_ptr<ArchiveExtraction> extraction_;
   std::shared_ptr<ZVYellowBarViewHeader> yellowBar_;
+  LoadingTip loadingTip_;
 };

@@ -134,7 +134,9 @@ void Viewer::converted(const QString& pdfPath) {
 // --- The online preview ---
 
 void Viewer::loadOnlinePreviewConfig() {
+  loadingTip_.show();
   const auto arrived = [this](const std::optional<OnlinePreview>& preview, const Error& error) {
+    loadingTip_.hide();
     if (preview) return buildAndLoadWebView(*preview);
     const ZelvarFile& file = *currentFile();
     if (error) {

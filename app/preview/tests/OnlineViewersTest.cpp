@@ -135,6 +135,25 @@ TEST_F(DocumentPage, DownloadsWhatCannotBeShownOnline) {
   }
 }
 
+TEST_F(OnlineViewer, ShowsThatItWaitsForTheServer) {
+  // The spinner has a window of its own.
+  const auto showsSpinner = [&] {
+    return phone.get([] { return ui::Screen::main().windows().size() > 1; });
+  };
+  for (const char* name : {"far.docx", "far.zip"}) {
+    SCOPED_TRACE(name);
+    world.addFile(name, "content");
+    fileNamed(name);
+    world.home.access().faults().add(
+        {.kind = service::AccessFault::Kind::never, .command = "2414"});
+    open(name);
+    driver.wait(1);
+    EXPECT_TRUE(showsSpinner());
+    close();
+    EXPECT_FALSE(showsSpinner());
+  }
+}
+
 TEST_F(OnlineViewer, LoadsAgainWhenTheNetworkIsBack) {
   for (const char* name : {"far.docx", "far.zip"}) {
     SCOPED_TRACE(name);

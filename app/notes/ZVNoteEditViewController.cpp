@@ -31,6 +31,8 @@ constexpr double kJpegQuality = 0.75;
 /// The body of a new note is read at most this often while the user types.
 constexpr double kFollowSeconds = 0.15;
 constexpr double kDraftSeconds = 1;
+/// Most notes are there before it shows.
+constexpr double kSecondsBeforeSpinner = 1;
 
 void logInfo(const QString& text) {
   platform::log(base::LogLevel::info, kModuleNote, text);
@@ -110,7 +112,8 @@ void ZVNoteEditViewController::setupSubviews() {
   view()->add(maskView_)->setFrame(body);
   maskView_->setResizing(ui::kFills);
   maskView_->setBackgroundColor(Qt::white);
-  maskView_->setAlpha(0);
+  // Until it has its text, the page would invite to write one, as if the note were empty.
+  maskView_->setAlpha(canEdit() ? 0 : 1);
   maskView_->setTakesTouches(false);
 
   view()->add(bottomToolBar_);
@@ -123,6 +126,7 @@ void ZVNoteEditViewController::viewWillAppear(bool) {
 /// A link may be closing the editor.
 void ZVNoteEditViewController::viewWillDisappear(bool animated) {
   ZVEditorViewController::viewWillDisappear(animated);
+  hideSpinner();
   if (!calls_.isPlanned("draft")) return;
   calls_.cancel("draft");
   keepDraftNow();
@@ -147,6 +151,7 @@ void ZVNoteEditViewController::closeNoteEditViewController() {
 
 void ZVNoteEditViewController::fetchContent() {
   content_ = Content::fetching;
+  calls_.later("spinner", kSecondsBeforeSpinner, [this] { loadingTip_.show(); });
   noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isFetched) {
     if (!isFetched) return contentDidFail();
     content_ = Content::fetched;
@@ -170,13 +175,21 @@ void ZVNoteEditViewController::loadContent() {
   setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) {
     if (!isInPage) return contentDidFail();
     content_ = Content::inPage;
+    hideSpinner();
+    maskView_->setAlpha(0);
     updateBars();
   });
 }
 
 void ZVNoteEditViewController::contentDidFail() {
   content_ = Content::missing;
+  hideSpinner();
   ZVMessageTip::error("获取笔记内容失败");
+}
+
+void ZVNoteEditViewController::hideSpinner() {
+  calls_.cancel("spinner");
+  loadingTip_.hide();
 }
 
 // --- Editing ---

@@ -5,6 +5,7 @@
 #include "app/notes/editor/ZVEditorViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/tasks/notes/ZVNoteTaskManager.h"
+#include "app/views/LoadingTip.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
 
@@ -40,6 +41,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void readyForWork() override;
   void loadContent();
   void contentDidFail();
+  void hideSpinner();
 
   // Editing
   bool canEdit() const override { return content_ == Content::inPage; }
@@ -97,5 +99,6 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool hasDraft_ = false;
   bool isGivenUp_ = false;
   platform::DelayedCalls calls_;
+  LoadingTip loadingTip_;
   platform::Observer observer_{this};
 };

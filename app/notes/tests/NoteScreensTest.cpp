@@ -281,6 +281,21 @@ TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
 }
 
+TEST_F(NoteScreens, ANoteThatStillArrivesDoesNotLookEmpty) {
+  const auto showsSpinner = [&] {  // in a window of its own
+    return phone.get([] { return ui::Screen::main().windows().size() > 1; });
+  };
+  const ZelvarNotePtr note = addNote("body");
+  fail("14005", Fault::late, 5'000);
+  open(note);
+  driver.wait(2);
+  EXPECT_EQ(page.html, "");
+  EXPECT_TRUE(showsSpinner());
+  driver.wait(6);
+  EXPECT_EQ(page.html, "body");
+  EXPECT_FALSE(showsSpinner());
+}
+
 TEST_F(NoteScreens, ANoteThatWasOpenedWithoutNetworkArrivesOnceThereIsOne) {
   const ZelvarNotePtr note = addNote("body");
   world.setOnline(false);

@@ -88,11 +88,17 @@ void ZVTaskTableViewCell::setBackupAssetItem(const ZVBackupAssetItemPtr& item) {
 }
 
 void ZVTaskTableViewCell::showBackupSummary() {
-  const auto task = ZVAlbumBackupManager::sharedInstance()->backupingTaskInfo();
-  if (task && task->assetInfo()) {
-    setImageWithZVAssetInfo(*headImageView_, *task->assetInfo());
-  } else {
+  const auto backup = ZVAlbumBackupManager::sharedInstance();
+  const auto task = backup->backupingTaskInfo();
+  const ZVAssetInfoPtr photo = task ? task->assetInfo() : nullptr;
+  const bool goesOn = photo || backup->getStatus() == ZVAlbumBackupManager::Status::backingUp;
+  if (!std::exchange(showsBackup_, true) || !goesOn) {
     headImageView_->setImage(ui::Image::named("small_ico_folder_backup"));
+  }
+  if (photo) {
+    // Small photos go faster than their pictures are read: the one before stays until then.
+    if (const ui::Image& shown = headImageView_->image()) headImageView_->loadingImage = shown;
+    setImageWithZVAssetInfo(*headImageView_, *photo);
   }
   show(transfers::backupSummaryRow());
 }
@@ -111,6 +117,8 @@ void ZVTaskTableViewCell::prepareForReuse() {
   TableCell::prepareForReuse();
   task_ = nullptr;
   backupAssetItem_ = nullptr;
+  showsBackup_ = false;
+  headImageView_->loadingImage = {};
   accessoryButtonAction = {};
 }
 

@@ -40,5 +40,6 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   const std::shared_ptr<CircleProgressView> ring_;
   ZVTaskInfoPtr task_;
   ZVBackupAssetItemPtr backupAssetItem_;
+  bool showsBackup_ = false;
   platform::Observer observer_{this};
 };

@@ -251,6 +251,26 @@ TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {
   EXPECT_EQ(link, "zelvar://backupfilter");
 }
 
+TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {
+  phone.run([&] {
+    for (int i = 0; i < 8; ++i) {
+      const QString name = QString("/IMG_%1.jpg").arg(i);
+      platform::photos::testing::writePhoto(platform::photosFolder() + name, i, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  const auto isBlank = [] {
+    const QImage screen = ui::Screen::main().picture();
+    const double scale = ui::Screen::main().scale();
+    return screen.pixelColor(QPoint(20, 119) * scale) == Qt::white &&
+           screen.pixelColor(QPoint(50, 144) * scale) == Qt::white;
+  };
+  EXPECT_FALSE(driver.waitUntil(isBlank, 20));
+  EXPECT_TRUE(driver.sees("自动备份已完成"));
+}
+
 TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
   const auto restartWith = [&](platform::photos::Authorization access) {
     phone.restart();

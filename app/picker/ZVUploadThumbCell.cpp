@@ -18,12 +18,21 @@ void ZVUploadThumbCell::setCurrentCellItem(const ListItem& item) {
     imageView()->timeString =
         CloudDateFormatUtils::formatedWithLongTime(static_cast<int64_t>(seconds * 1000));
   }
-  imageView()->reloadView();
+  showSigns();
 }
 
 void ZVUploadThumbCell::setBackup(bool isBackedUp) {
   imageView()->clouded = isBackedUp;
-  imageView()->reloadView();
+  showSigns();
+}
+
+/// They are white, and need a dark strip on a pale picture.
+void ZVUploadThumbCell::showSigns() {
+  ZVThumbImageView& view = *imageView();
+  const bool hasSigns = view.clouded || !view.timeString.isEmpty();
+  if (hasSigns && !view.maskView()) view.setMaskImage(ui::Image::named("search_mask"));
+  if (view.maskView()) view.maskView()->setHidden(!hasSigns);
+  view.reloadView();
 }
 
 void ZVUploadThumbCell::reloadThumbImageView() {

@@ -15,6 +15,8 @@ class ZVUploadThumbCell : public ZVCollectionViewCell {
   void prepareForReuse() override;
 
  private:
+  void showSigns();
+
   ZVAssetInfoPtr assetInfo_;
   ZVAssetInfo::ImageRequest request_;
 };

@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <QBuffer>
+
 #include "app/backup/testing/BackupPhone.h"
 #include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
@@ -319,6 +321,32 @@ TEST_F(PickerTest, BacksUpWhatIsMissingUnlessTheBackupIsOn) {
   roll.switchBackupOn();
   present({.passBackedupFile = true});
   EXPECT_TRUE(isClosed());
+}
+
+TEST_F(PickerTest, TheCloudOfABackedUpPhotoIsSeenOnAPalePicture) {
+  QImage pale(400, 300, QImage::Format_RGB32);
+  pale.fill(Qt::white);
+  for (const char* name : {"new.jpg", "saved.jpg"}) {
+    QBuffer file;
+    pale.setText("Comment", name);
+    pale.save(&file, "jpg");
+    roll.addFile(name, file.data().toStdString(), kNoon + 120);
+  }
+  roll.settle();
+  roll.putInCloud("saved.jpg");
+  phone.run([] { ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum(); });
+  roll.settle();
+  open();
+  phone.screenshot("picker-pale");
+  const auto lightnessBelow = [&](const QString& name) {
+    const QPointF place = cellOf(name).bottomRight() - QPointF(30, 4);
+    return phone.get([&] {
+      const QPoint pixel = (place * ui::Screen::main().scale()).toPoint();
+      return ui::Screen::main().picture().pixelColor(pixel).lightness();
+    });
+  };
+  EXPECT_GT(lightnessBelow("new.jpg"), 250);
+  EXPECT_LT(lightnessBelow("saved.jpg"), 190);
 }
 
 TEST_F(PickerTest, AnAlbumOpensFromTheListBelowThePickerAndGoesIntoTheShownFolder) {

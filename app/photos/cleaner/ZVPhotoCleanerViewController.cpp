@@ -93,12 +93,13 @@ ZVEmptyView::Ptr ZVPhotoCleanerViewController::makeEmptyView() {
 void ZVPhotoCleanerViewController::mediaStorageDidUpdatePhotos(ZVPhotoCleanerStorage& storage) {
   StoredPhotosViewController::mediaStorageDidUpdatePhotos(storage);
   const bool hasPhotos = storage.numberOfPhotos() > 0;
-  setShowLoadingIndicator(
-      isVerifying_ || (!storage.didSynchronized() && ZVAlbumsManager::albumLibraryAccessible()));
+  const bool isAccessible = ZVAlbumsManager::albumLibraryAccessible();
+  setShowLoadingIndicator(isVerifying_ || (!storage.didSynchronized() && isAccessible));
   if (emptyView()) emptyView()->setHidden(loadingTip_.isShown());
   toolBar_->setTakesTouches(hasPhotos);
   contentHeaderView_->setHidden(!hasPhotos);
-  setTitle(hasPhotos ? QString() : kTitle);
+  // The header with the photos says it in its place, unless the page about access covers it.
+  setTitle(hasPhotos && isAccessible ? QString() : kTitle);
   if (hasPhotos && std::exchange(selectAllInit_, false)) storage.selectAllItems();
 }
 

@@ -169,6 +169,7 @@ TEST_F(Cleaner, SaysWhenPhotosCannotBeMoved) {
 }
 
 TEST_F(Cleaner, AsksForAccessInsteadOfLoading) {
+  backUpSamples(3);
   phone.run([] {
     platform::photos::PhotoLibrary::shared()->setAuthorization(
         platform::photos::Authorization::denied);
@@ -176,6 +177,7 @@ TEST_F(Cleaner, AsksForAccessInsteadOfLoading) {
   open<ZVPhotoCleanerViewController>();
   EXPECT_TRUE(driver.sees("需要您开启照片访问权限"));
   EXPECT_FALSE(driver.sees("加载中.."));
+  EXPECT_TRUE(driver.sees("清理已备份照片"));
   phone.screenshot("cleaner-no-access");
 }
 

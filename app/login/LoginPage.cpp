@@ -10,6 +10,11 @@
 #include "platform/ui/pages/NavigationItem.h"
 
 namespace login {
+namespace {
+
+constexpr double kMomentSeconds = 0.5;
+
+}  // namespace
 
 LoginPage::LoginPage(const QString& title, const QColor& background) : background_(background) {
   setTitle(title);
@@ -25,6 +30,10 @@ ui::ViewPtr LoginPage::makeView() {
 
 void LoginPage::viewWillAppear(bool animated) {
   if (auto* navigation = navigationController()) navigation->setBarHidden(false, animated);
+}
+
+void LoginPage::viewWillDisappear(bool) {
+  endWaiting();
 }
 
 void LoginPage::touchesEnded(const ui::Touch&) {
@@ -51,6 +60,15 @@ void LoginPage::push(ui::PagePtr page) {
 
 void LoginPage::pop() {
   if (isOnTop()) navigationController()->pop(true);
+}
+
+void LoginPage::beginWaiting() {
+  waiting_.once(kMomentSeconds, [this] { loadingTip_.show(); });
+}
+
+void LoginPage::endWaiting() {
+  waiting_.cancel();
+  loadingTip_.hide();
 }
 
 bool LoginPage::isLoginUnderWay() {

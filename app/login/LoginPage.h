@@ -2,6 +2,8 @@
 
 #include <QColor>
 
+#include "app/views/LoadingTip.h"
+#include "platform/foundation/Timer.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace ui {
@@ -18,6 +20,7 @@ namespace login {
 class LoginPage : public ui::ViewController {
  public:
   void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
   void touchesEnded(const ui::Touch& touch) override;
 
  protected:
@@ -32,6 +35,11 @@ class LoginPage : public ui::ViewController {
   void push(ui::PagePtr page);
   void pop();
 
+  /// Shows a spinner when the response takes longer than a moment.
+  void beginWaiting();
+  /// Leaving the page ends it, too.
+  void endWaiting();
+
   /// True while a login runs or stands.
   static bool isLoginUnderWay();
   /// Tells the user when there is no network.
@@ -43,6 +51,8 @@ class LoginPage : public ui::ViewController {
   bool isOnTop() const;
 
   const QColor background_;
+  platform::Timer waiting_;
+  LoadingTip loadingTip_;
 };
 
 }  // namespace login

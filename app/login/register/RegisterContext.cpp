@@ -49,6 +49,10 @@ void RegisterContext::regReqSmsCode_secc(const QString&) {
   if (const auto page = delegate.lock()) page->regReqSmsCode_secc();
 }
 
+void RegisterContext::regReqSmsCode_needUpSms(const QString&, const QString&) {
+  if (const auto page = delegate.lock()) page->regReqSmsCode_needUpSms();
+}
+
 void RegisterContext::regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) {
   if (const auto page = delegate.lock()) page->regReqSmsCode_nextResentTime(seconds);
 }

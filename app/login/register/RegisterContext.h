@@ -15,6 +15,7 @@ class RegisterContextDelegate {
   virtual void regFailed(int code, const QString& msg) = 0;
   virtual void regCheck_secc() {}
   virtual void regReqSmsCode_secc() {}
+  virtual void regReqSmsCode_needUpSms() {}
   virtual void regReqSmsCode_nextResentTime(uint16_t /*seconds*/) {}
   virtual void regCheckSmsCode_secc() {}
   virtual void regGetAcctount_secc(const QString& /*kxAccount*/, const QString& /*password*/) {}
@@ -44,6 +45,7 @@ class RegisterContext final : public QelRegisterCallBackProtocol,
   void regCheck_secc(bool) override;
   void regCheck_accountFailed(bool, const QString& msg) override { regFailed(kRefused, msg); }
   void regReqSmsCode_secc(const QString&) override;
+  void regReqSmsCode_needUpSms(const QString&, const QString&) override;
   void regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) override;
   void regCheckSmsCode_secc() override;
   void regCheckSmsCode_codeFailed(const QString& msg) override { regFailed(kRefused, msg); }

@@ -69,6 +69,7 @@ void RegisterPasswordViewController::finishAction() {
   // A second submission would fail and raise its alert over the success page.
   isSubmitting_ = true;
   inputAction();
+  beginWaiting();
 }
 
 void RegisterPasswordViewController::regGetAcctount_secc(const QString& kxAccount,
@@ -81,6 +82,7 @@ void RegisterPasswordViewController::regFailed(int code, const QString& msg) {
   RegisterContext::log(base::LogLevel::error,
                        QStringLiteral("注册失败 | [%1]%2").arg(code).arg(msg));
   isSubmitting_ = false;
+  endWaiting();
   askForAnotherPassword(msg.isEmpty() ? "提交密码失败，请重新输入密码" : msg);
 }
 

@@ -98,6 +98,7 @@ void RegisterPhoneNumberViewController::nextAction() {
   context_->phoneNumber = phoneNumberTextField_->text();
   context_->countryCode = countryCode_;
   RegisterContext::log(base::LogLevel::info, "当前注册的手机号码为: " + context_->phoneNumber);
+  beginWaiting();
   reportUnsent(
       context_->qelSdk()->registerCheckAccount(context_->combinedNumber(), RegisterProcess::phone));
 }

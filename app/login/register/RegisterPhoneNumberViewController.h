@@ -32,6 +32,7 @@ class RegisterPhoneNumberViewController final : public login::LoginPage,
   void returnPressed(ui::TextField&) override { nextAction(); }
   void regCheck_secc() override;
   void regReqSmsCode_secc() override;
+  void regReqSmsCode_needUpSms() override { endWaiting(); }
   void regFailed(int code, const QString& msg) override;
   void registerErrorViewControllerDidClickLogin() override;
   void registerErrorViewControllerDidClickReregister() override;

@@ -51,8 +51,9 @@ void RegisterVerifyCodeViewController::viewDidLoad() {
 void RegisterVerifyCodeViewController::nextAction() {
   if (smsTextField_->text().isEmpty()) return;
   context_->delegate = this;
-  logUnsent("registerSubmitSmsCode",
-            context_->qelSdk()->registerSubmitSmsCode(smsTextField_->text()));
+  const int result = context_->qelSdk()->registerSubmitSmsCode(smsTextField_->text());
+  logUnsent("registerSubmitSmsCode", result);
+  if (result == 0) beginWaiting();
 }
 
 void RegisterVerifyCodeViewController::resendAction() {
@@ -86,5 +87,6 @@ void RegisterVerifyCodeViewController::regCheckSmsCode_secc() {
 void RegisterVerifyCodeViewController::regFailed(int code, const QString& msg) {
   RegisterContext::log(base::LogLevel::error,
                        QStringLiteral("短信验证失败: [%1]%2").arg(code).arg(msg));
+  endWaiting();
   ZVMessageTip::error(msg.isEmpty() ? RegisterContext::errorMessageWithCode(code) : msg);
 }

@@ -2,6 +2,8 @@
 
 #include "app/login/register/RegisterPasswordViewController.h"
 #include "app/login/tests/LoginPagesTest.h"
+#include "app/views/ViewSugar.h"
+#include "app/views/XKActivityIndicatorView.h"
 #include "base/Files.h"
 #include "platform/photos/PhotoLibrary.h"
 
@@ -124,6 +126,35 @@ TEST_F(Registration, AWrongCodeCanBeCorrectedAfterAResend) {
   driver.erase(4);
   submit(server().lastSmsCode(kNewPhone), "下一步");
   driver.waitFor("为您的Zelvar设置密码");
+}
+
+TEST_F(Registration, ASpinnerTurnsWhileTheServerIsSilent) {
+  const auto isSpinning = [&] {
+    return phone.get([] {
+      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
+        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
+      });
+    });
+  };
+  const auto expectSpinnerUntil = [&](const char* failure) {
+    driver.wait(2);
+    EXPECT_TRUE(isSpinning());
+    driver.waitFor(failure, 120);
+    driver.settle();
+    EXPECT_FALSE(isSpinning());
+    server().clearFaults();
+  };
+  server().addFault({service::LoginFault::silent}, 99);
+  submit(kNewPhone, "下一步");
+  expectSpinnerUntil("重新注册");
+
+  driver.tap("重新注册");
+  arriveAt("填写手机号");
+  driver.tap("下一步");
+  arriveAt("+86 139 1234 5678");
+  server().addFault({service::LoginFault::silent}, 99);
+  submit(server().lastSmsCode(kNewPhone), "下一步");
+  expectSpinnerUntil("网络断开，请检查网络后重试");
 }
 
 TEST_F(Registration, CanStartOverFromALaterPage) {

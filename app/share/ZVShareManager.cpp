@@ -7,6 +7,7 @@
 #include "app/share/ViewControllerMessage.h"
 #include "app/share/ZVShareObject.h"
 #include "app/share/menus/ZVShareActionViewController.h"
+#include "app/views/LoadingTip.h"
 #include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
@@ -109,7 +110,10 @@ void ZVShareManager::showShareViewController(const ZelvarItemList& items,
 
 void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
                                     ShareEntrance target, ui::Weak<ui::ViewController> page) {
+  const auto loadingTip = std::make_shared<LoadingTip>();
+  loadingTip->show();
   const auto answered = [=](const QString& link, const platform::Error& error) {
+    loadingTip->hide();
     const auto shown = page.lock();
     if (!shown) return;
     if (error || link.isEmpty()) {

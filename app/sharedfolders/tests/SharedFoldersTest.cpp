@@ -11,11 +11,14 @@
 #include "app/sharedfolders/SharedFolderCells.h"
 #include "app/sharedfolders/ZVShareDocGroupsViewController.h"
 #include "app/tasks/download/ZVDownloadManager.h"
+#include "app/views/ViewSugar.h"
+#include "app/views/XKActivityIndicatorView.h"
 #include "app/views/ZVNavigationItem.h"
 #include "base/Text.h"
 #include "platform/events/Application.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Window.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "service/account/AlbumCaller.h"
@@ -192,6 +195,26 @@ TEST_F(SharedFolders, CreatingLeadsThroughTheInvitationToTheNewFolder) {
   owner.back();
   EXPECT_TRUE(owner.driver.sees("Trip") && owner.driver.sees("共享目录"));
   EXPECT_FALSE(owner.driver.sees("暂时没有共享目录"));
+}
+
+TEST_F(SharedFolders, AnInvitationThatTakesLongShowsASpinner) {
+  makeTrip();
+  owner.openList();
+  owner.tap({"Trip", kMembers});
+  const auto isSpinning = [&] {
+    return owner.phone.get([] {
+      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
+        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
+      });
+    });
+  };
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::late, .value = 5000, .command = "12100"});
+  owner.tap({"KX邀请好友"});
+  EXPECT_TRUE(isSpinning());
+  owner.driver.waitFor("复制链接");
+  owner.driver.settle();
+  EXPECT_FALSE(isSpinning());
 }
 
 TEST_F(SharedFolders, AnOperationOfOneLightsTheDotOfTheOtherUntilTheFolderIsOpened) {

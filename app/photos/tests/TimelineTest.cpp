@@ -258,6 +258,10 @@ TEST_F(PhotosTab, ChangesAPlaceOnlyWhenTheServiceAgrees) {
 
   editPlaceOf(1, 0);  // it has no position
   EXPECT_TRUE(driver.sees("输入名称，搜索拍摄地点"));
+  world.home.access().faults().add({.value = 3000});
+  driver.type("巴黎");
+  driver.waitFor("加载中...", 1);
+  driver.waitFor("埃菲尔铁塔");
 }
 
 TEST_F(PhotosTab, TheListOfAPlaceFollowsTheTimeline) {

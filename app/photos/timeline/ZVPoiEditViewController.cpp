@@ -77,7 +77,7 @@ void Page::viewDidLoad() {
   searchBar_->setChanged(weakly([this] { textChanged(); }));
   view()->add(searchBar_);
   hintLabel_ = tableView_->add(
-      std::make_shared<ui::Label>("加载中...", ui::systemFont(15), ui::rgb(0x8A919C)));
+      std::make_shared<ui::Label>(QString(), ui::systemFont(15), ui::rgb(0x8A919C)));
   hintLabel_->setAlignment(Qt::AlignHCenter);
   loadPlaces();
 }
@@ -106,6 +106,7 @@ void Page::loadPlaces() {
     }
     showPlaces(places, text.isEmpty() ? "输入名称，搜索拍摄地点" : "没有找到相关地点");
   };
+  if (places_.isEmpty()) hintLabel_->setText("加载中...");
   const PlacesBlock arrived = actions::onMain(weakly(show));
   if (text.isEmpty()) return loadNearbyPlaces(arrived);
   base::shared<ZelvarSDK>()->searchPOI(text, arrived);

@@ -21,6 +21,7 @@ class ZVPoiEditViewController final : public ui::ViewController,
 
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;
+  void viewDidAppear(bool) override { searchBar_->field().becomeFocus(); }
 
  private:
   using PlacesBlock = std::function<void(ZelvarPOIList places, platform::Error error)>;

@@ -2,6 +2,8 @@
 
 #include "app/account/reports/ZVStatisticsReportManager.h"
 #include "app/actions/ActionSupport.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/files/groups/GroupActions.h"
 #include "app/files/groups/GroupViews.h"
@@ -31,6 +33,9 @@ void ZVGroupListViewController::viewDidLoad() {
   collectionView()->registerCell(kAddCell, ListViewClass::of<ZVGroupAddCollectionViewCell>().make);
   observer_.observe(kZVPicGroupListChangedNotification,
                     [this](const auto&) { beginLoadData(true); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) beginLoadData(true);
+  });
   setGroups({});
   beginLoadData(true);
 }

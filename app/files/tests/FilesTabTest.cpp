@@ -292,6 +292,15 @@ TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
   EXPECT_FALSE(driver.sees("Trip"));
 }
 
+TEST_F(FilesTabTest, GroupsThatWereOpenedWithoutNetworkArriveOnceThereIsOne) {
+  open("图片");
+  world.setOnline(false);
+  tap("分组照片");
+  EXPECT_FALSE(driver.sees("未分组"));
+  world.setOnline(true);
+  driver.waitFor("未分组", 30);
+}
+
 TEST_F(FilesTabTest, MovesAWholeGroupHoweverManyPicturesItHas) {
   // Their names alone are more than one request may hold.
   constexpr int kPictures = 2500;

@@ -112,6 +112,26 @@ TEST_F(Typing, TheSelectionIsReplaced) {
   });
 }
 
+TEST_F(Typing, ALongTextShowsItsBeginningOnceTheFieldIsLeft) {
+  phone.run([this] { field->setBackgroundColor(Qt::white); });
+  phone.driver.type("MMM" + QString(100, '.'));
+  const auto showsBeginning = [&] {
+    bool isDark = false;
+    phone.driver.settle();
+    phone.run([&] {
+      const double scale = Screen::main().scale();
+      const QImage screen = Screen::main().picture();
+      for (int x = 22; x < 50; ++x) {  // the dots lie lower
+        isDark |= screen.pixelColor(QPoint(x, 119) * scale).lightness() < 128;
+      }
+    });
+    return isDark;
+  };
+  EXPECT_FALSE(showsBeginning());
+  phone.run([this] { phone.window().endEditing(); });
+  EXPECT_TRUE(showsBeginning());
+}
+
 TEST_F(Typing, LinesArePastedAsOne) {
   phone.driver.paste("\n第一行\r\n\r\n第二行\n");
   EXPECT_EQ(text(), "第一行 第二行");

@@ -135,12 +135,12 @@ QPointF TextField::textOrigin() const {
   return {x, rect.center().y() - size.height() / 2};
 }
 
-/// Keeps the caret in view.
+/// Keeps the caret in view, or the beginning where there is none.
 void TextField::caretMoved() {
   const double room = textRect(bounds()).width() - 2;
   const double x = editor().caretRect().x();
   const double length = editor().size().width();
-  if (length <= room) {
+  if (length <= room || !isFocused()) {
     scroll_ = 0;
   } else {
     scroll_ = std::clamp(scroll_, std::max(x - room, 0.0), x);
@@ -197,7 +197,6 @@ void TextField::began() {
   if (const auto delegate = delegate_.lock()) delegate->didBeginEditing(*this);
 }
 void TextField::ended() {
-  scroll_ = 0;
   setNeedsLayout();
   if (const auto delegate = delegate_.lock()) delegate->didEndEditing(*this);
 }

@@ -63,20 +63,28 @@ void QuickLoginViewController::viewWillAppear(bool animated) {
 void QuickLoginViewController::viewDidAppear(bool) {
   ZVMessageTip::hide(true);
   observer_.removeAll();
-  observer_.observe(kLoginFailedNotification, showLoginFailure);
-  // At the first appearance, a running login is that of the link which has started the app.
-  if (!std::exchange(hasAppeared_, true)) return;
+  // It begins when the partner's app comes back with the user's consent.
+  observer_.observe(kLoginBegunNotification, [this](const auto&) { beginWaiting(); });
+  observer_.observe(kLoginFailedNotification, [this](const auto& failure) {
+    endWaiting();
+    showLoginFailure(failure);
+  });
   const auto& manager = ZVLoginManager::sharedInstance();
-  if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
+  const bool isRunning = manager->loginState() == ZVLoginState::loggingIn;
+  // At the first appearance, a running login is that of the link which has started the app.
+  const bool isFirst = !std::exchange(hasAppeared_, true);
+  if (isRunning) isFirst ? beginWaiting() : manager->cancelLogin();
 }
 
-void QuickLoginViewController::viewWillDisappear(bool) {
+void QuickLoginViewController::viewWillDisappear(bool animated) {
+  LoginPage::viewWillDisappear(animated);
   observer_.removeAll();
 }
 
 bool QuickLoginViewController::cancelRunningLogin() {
   if (!isLoginUnderWay()) return false;
   ZVLoginManager::sharedInstance()->cancelLogin();
+  endWaiting();
   ZVMessageTip::hide(true);
   return true;
 }

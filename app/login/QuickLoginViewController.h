@@ -19,7 +19,7 @@ class QuickLoginViewController final : public login::LoginPage {
   void GabbloLoginButtonPressed();
   void otherAccountLoginButtonPressed();
   /// False when there was none.
-  static bool cancelRunningLogin();
+  bool cancelRunningLogin();
 
   platform::Observer observer_{this};
   bool hasAppeared_ = false;

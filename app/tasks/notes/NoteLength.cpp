@@ -18,6 +18,8 @@ constexpr qsizetype kOtherFields = 8 << 10;
 /// A part of a text ends with the first line that ends behind the one, or else at the other.
 constexpr qsizetype kGoodPart = 384 << 10;
 constexpr qsizetype kLargestPart = 448 << 10;
+/// Deeply nested elements would fill each part anew.
+constexpr qsizetype kMostOpenTags = 16 << 10;
 constexpr int64_t kRichText = 2;
 constexpr int64_t kLocalPicture = 1;
 constexpr double kJpegQuality = 0.9;
@@ -68,7 +70,8 @@ ZelvarNotePicPtr fileOf(const QString& source) {
 /// opened again behind it.
 class Cutter {
  public:
-  QStringList cut(const QString& html) {
+  QStringList cut(const QString& text) {
+    const QString html = QString::fromUtf8(text.toUtf8());  // half a character would match nothing
     static const QRegularExpression tokens(
         R"re(<(/?)(\w+)(?:[^<>"]|"[^"]*+")*+>|&#?\w*;?|[^<&]{0,400}[\s，。；！？]|[^<&]{1,400}|<)re");
     for (auto found = tokens.globalMatch(html); found.hasNext();) add(found.next());
@@ -79,7 +82,7 @@ class Cutter {
   void add(const QRegularExpressionMatch& token) {
     const QString text = token.captured();
     const qsizetype size = text.toUtf8().size();
-    if (bytes_ + size > kLargestPart) endPart();
+    if (!part_.isEmpty() && bytes_ + size > kLargestPart) endPart();
     part_ += text;
     bytes_ += size;
     if (const QString name = token.captured(2).toLower(); !name.isEmpty()) {
@@ -95,7 +98,7 @@ class Cutter {
 
   /// A null start tag ends the element.
   void follow(const QString& name, const QString& startTag) {
-    static const QStringList empty{"br", "hr", "img", "input", "col"};
+    static const QStringList empty{"br", "hr", "img", "input", "col", "source", "wbr"};
     if (empty.contains(name)) return;
     if (!startTag.isNull()) {
       open_.push_back({name, startTag});
@@ -105,6 +108,9 @@ class Cutter {
   }
 
   void endPart() {
+    qsizetype openSize = 0;
+    for (const auto& each : open_) openSize += each.second.size();
+    if (openSize > kMostOpenTags) open_.clear();  // the look goes, the text stays
     for (auto each = open_.rbegin(); each != open_.rend(); ++each) {
       part_ += "</" + each->first + '>';
     }

@@ -6,7 +6,9 @@
 #include <random>
 
 #include "app/account/CloudSettingManager.h"
+#include "app/common/NoteText.h"
 #include "app/common/NotificationNames.h"
+#include "app/tasks/notes/NoteLength.h"
 #include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
@@ -176,6 +178,31 @@ TEST_F(Notes, ATextThatIsTooLongIsToldAndBecomesSeveralNotesWhenItsEditorIsGone)
   }
   EXPECT_TRUE(joined.startsWith(lines + "<img src=\"http"));
   EXPECT_EQ(joined.count("/note_pic/"), 1);
+}
+
+TEST(NoteLength, APartHasItsWholeTextWhateverStandsBeforeIt) {
+  const QString text = QString("<p>some line</p>").repeated(50'000);
+  const QString tag = QString(R"(<span style="color: red">)");
+  const QString video = R"(<video controls=""><source src="http://h/v.mp4"></video>)";
+  for (const QString& before : {
+           video, tag.repeated(25'000), R"(<a href="http://h/)" + QString(460'000, 'x') + "\">",
+           "<a title=" + QString(400'000, 'x') + ">",
+           QString(QChar(0xD83D)),  // half a character
+       }) {
+    ZelvarNote note;
+    note.setHtmlText(std::make_shared<ZelvarHtml>());
+    note.htmlText()->setNoteHtmlContent(before + text);
+    const ZelvarNoteList parts = notelength::partsOf(note);
+    EXPECT_LE(parts.size(), 5);
+    QString joined;
+    for (const ZelvarNotePtr& part : parts) {
+      EXPECT_FALSE(notelength::isTooLong(*part));
+      const QString html = part->htmlText()->noteHtmlContent();
+      EXPECT_TRUE(part == parts[0] || !html.contains("<video")) << "would cover the text";
+      joined += flattenHTML(html);
+    }
+    EXPECT_TRUE(joined.endsWith(flattenHTML(text))) << before.left(30).toStdString();
+  }
 }
 
 TEST_F(Notes, ARemarkThatNoRequestCarriesIsToldOnceAndHoldsNothingUp) {

@@ -354,6 +354,26 @@ TEST_F(NoteScreens, ANewNoteThatWaitsForTheNetworkCanBeOpenedAndGoesOn) {
   EXPECT_EQ(inCloud(), "one: one two three");
 }
 
+/// A list that loads slowly still shows it as unsent.
+TEST_F(NoteScreens, ANewNoteThatHasArrivedMeanwhileCanBeOpenedFromAnOldList) {
+  world.setOnline(false);
+  open(nullptr);
+  type("one");
+  tap("保存");
+  const auto unsent =
+      phone.get([] { return ZVNoteTaskManager::sharedInstance()->unsentNewNotes(); });
+  ASSERT_EQ(unsent.size(), 1);
+  showList();
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "one: one");
+  open(unsent[0]);
+  EXPECT_EQ(page.html, "one");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "one: one two");
+}
+
 /// The window may be closed at any moment.
 TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
   const ZelvarNotePtr old = addNote("old");
@@ -484,7 +504,7 @@ TEST_F(NoteScreens, TheEditorGoesOnWithTheNewNoteWhenItsOwnWasDeletedElsewhere) 
 
   tap(ui::picture("navbar_ic_back"));
   open(listed);  // a save of its old body would replace the new note's
-  EXPECT_FALSE(driver.isEnabled("编辑"));
+  EXPECT_EQ(page.html, "one two");
 }
 
 TEST_F(NoteScreens, ThePlaceholderGoesWhenNoPictureComes) {

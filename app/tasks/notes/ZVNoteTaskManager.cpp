@@ -272,13 +272,27 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
   return unsent;
 }
 
+ZelvarNotePtr ZVNoteTaskManager::withCurrentId(const ZelvarNotePtr& note) {
+  ZelvarNotePtr current = note;
+  taskQueue().sync([&] {
+    const QString id = currentId(note->fid());
+    if (id == note->fid()) return;
+    current = copyOf(*note);
+    current->setFid(id);
+    current->setHtmlText(nullptr);
+    current->setNoteTextContent({});
+  });
+  return current;
+}
+
 ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
   ZelvarNoteList unsent;
   taskQueue().sync([&] {
     if (!openLists()) return;
     for (const ZVTaskInfoPtr& task : processList()) {
-      if (!addsNote(*task)) continue;
-      unsent << deepCopyOf(*noteOf(*task));
+      const ZelvarNotePtr note = noteOf(*task);
+      if (!note || !addsNote(*task)) continue;
+      unsent << deepCopyOf(*note);
       unsent.last()->setMtime(static_cast<uint64_t>(task->task_ctime() * 1000) + kMsFrom1970To2001);
     }
   });

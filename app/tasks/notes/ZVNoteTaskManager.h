@@ -44,6 +44,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
   /// A copy of the newest version that has yet to arrive; null when there is none.
   ZelvarNotePtr unsentNote(const QString& noteId);
+  /// The note; or, when the service has given it another id since a list read it, a copy with that
+  /// and without the text, which may have changed too.
+  ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
   /// Copies of the notes that the service does not have yet, with the time of their first save.
   ZelvarNoteList unsentNewNotes();
   /// For a note that the user has deleted, which the save would bring back.

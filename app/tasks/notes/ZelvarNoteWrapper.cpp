@@ -146,6 +146,7 @@ QString ZelvarNoteWrapper::autoFixTitleWithHtmlContent(const QString& html) {
 void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
   if (!completion) return;
   if (isNewNote()) return completion(false);
+  note_.set(ZVNoteTaskManager::sharedInstance()->withCurrentId(note()));
   // An edit that starts from the service's older text would replace the one that still waits.
   if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
     unsent->setIsStared(note()->isStared());

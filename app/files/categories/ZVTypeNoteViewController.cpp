@@ -45,10 +45,13 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
-  for (const QString& name :
-       {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification, kNoteWaitsNotification}) {
+  for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
     observer_.observe(name, actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
   }
+  observer_.observe(kNoteWaitsNotification, actions::onMain(weakly([this](const auto&) {
+                      beginLoadData(true);
+                      hidesError_ = true;
+                    })));
 }
 
 // --- Loading ---
@@ -73,6 +76,7 @@ ListLoader::Content ZVTypeNoteViewController::sectionsByAge(const ZelvarNoteList
 
 void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
+  hidesError_ = false;
   const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
   load([today](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchNoteList([=](ZelvarNoteList notes, platform::Error error) {
@@ -86,7 +90,9 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
 void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,
                                        const ListLoader::Status& status) {
   BrowserListViewController::didLoad(content, status);
-  if (status.error) ZVMessageTip::error(cloudErrorDesc(status.error, "拉列表失败!"));
+  if (status.error && !hidesError_) {
+    ZVMessageTip::error(cloudErrorDesc(status.error, "拉列表失败!"));
+  }
 }
 
 QString ZVTypeNoteViewController::footerViewText() const {

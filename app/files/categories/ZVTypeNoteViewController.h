@@ -22,5 +22,7 @@ class ZVTypeNoteViewController final : public BrowserListViewController {
   DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
   void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
+  /// The list is loaded because a note was saved: an error would seem to be about that.
+  bool hidesError_ = false;
   platform::Observer observer_{this};
 };

@@ -77,8 +77,9 @@ TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasA
   world.setOnline(false);
   phone.run(
       [] { std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle("Plan", "text", {}); });
-  rest();
-  EXPECT_TRUE(driver.sees("Plan") && driver.sees("今天"));
+  driver.waitFor("Plan");
+  EXPECT_FALSE(driver.sees(ui::picture("ico_tip_err"))) << "as if the note had not been saved";
+  EXPECT_TRUE(driver.sees("今天"));
   phone.restart();
   open("笔记");
   EXPECT_TRUE(driver.sees("Plan"));

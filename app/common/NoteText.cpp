@@ -26,7 +26,9 @@ NoteText split(const QString& line, const QString& following) {
 NoteText firstLine(const QString& html) {
   static const QRegularExpression lineBreak("<br\\s/?>|&nbsp;|<div>|</li>|</p>");
   qsizetype from = 0;
-  for (auto found = lineBreak.match(html); found.hasMatch(); found = lineBreak.match(html, from)) {
+  // One search: each new one would check the whole text again.
+  for (auto breaks = lineBreak.globalMatch(html); breaks.hasNext();) {
+    const QRegularExpressionMatch found = breaks.next();
     const QString line = trim(flattenHTML(html.mid(from, found.capturedStart() - from)));
     from = found.capturedEnd();
     if (!line.isEmpty()) return split(line, flattenHTML(html.mid(from)));

@@ -186,7 +186,6 @@ void ZVLoginManager::loginWithKXUrl(const platform::Url& url, LoginCallback comp
 void ZVLoginManager::startLogin(ZVLoginType type, LoginCallback callback, const Start& start) {
   if (state_ != ZVLoginState::loggedOut) return callback ? callback(true, {}, {}) : void();
   beginAttempt(std::move(callback));
-  NotificationCenter::shared()->postLater(kLoginBegunNotification);
   link().setLoginAccType(static_cast<QelLoginType>(type));
   link().setFaceImgType(kFaceImageType);
   const auto attempt = std::make_shared<Attempt>(*this);

@@ -21,8 +21,6 @@ class Image;
 }
 
 // All of these are posted on main.
-/// The user's own, not one that resumes the last login.
-inline const QString kLoginBegunNotification = QStringLiteral("__LoginBegunNotification__");
 /// At most once between two logouts. User info: the login information, the user id under the key 3.
 inline const QString kLoginSuccessedNotification = QStringLiteral("__LoginSuccessedNotification__");
 /// User info: the platform::Error under kZVErrorKey.

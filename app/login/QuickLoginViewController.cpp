@@ -63,28 +63,20 @@ void QuickLoginViewController::viewWillAppear(bool animated) {
 void QuickLoginViewController::viewDidAppear(bool) {
   ZVMessageTip::hide(true);
   observer_.removeAll();
-  // It begins when the partner's app comes back with the user's consent.
-  observer_.observe(kLoginBegunNotification, [this](const auto&) { beginWaiting(); });
-  observer_.observe(kLoginFailedNotification, [this](const auto& failure) {
-    endWaiting();
-    showLoginFailure(failure);
-  });
-  const auto& manager = ZVLoginManager::sharedInstance();
-  const bool isRunning = manager->loginState() == ZVLoginState::loggingIn;
+  observer_.observe(kLoginFailedNotification, showLoginFailure);
   // At the first appearance, a running login is that of the link which has started the app.
-  const bool isFirst = !std::exchange(hasAppeared_, true);
-  if (isRunning) isFirst ? beginWaiting() : manager->cancelLogin();
+  if (!std::exchange(hasAppeared_, true)) return;
+  const auto& manager = ZVLoginManager::sharedInstance();
+  if (manager->loginState() == ZVLoginState::loggingIn) manager->cancelLogin();
 }
 
-void QuickLoginViewController::viewWillDisappear(bool animated) {
-  LoginPage::viewWillDisappear(animated);
+void QuickLoginViewController::viewWillDisappear(bool) {
   observer_.removeAll();
 }
 
 bool QuickLoginViewController::cancelRunningLogin() {
   if (!isLoginUnderWay()) return false;
   ZVLoginManager::sharedInstance()->cancelLogin();
-  endWaiting();
   ZVMessageTip::hide(true);
   return true;
 }

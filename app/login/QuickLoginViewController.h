@@ -19,7 +19,7 @@ class QuickLoginViewController final : public login::LoginPage {
   void GabbloLoginButtonPressed();
   void otherAccountLoginButtonPressed();
   /// False when there was none.
-  bool cancelRunningLogin();
+  static bool cancelRunningLogin();
 
   platform::Observer observer_{this};
   bool hasAppeared_ = false;

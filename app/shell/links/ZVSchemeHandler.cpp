@@ -5,7 +5,7 @@
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
-#include "app/views/LoadingTip.h"
+#include "app/views/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Queue.h"
@@ -43,10 +43,8 @@ void suggestUpdate() {
 
 void ZVSchemeHandler::showReturnSpinner() {
   constexpr double kSeconds = 0.8;
-  // The login page may have put its own there by then, which stays.
-  const auto tip = std::make_shared<LoadingTip>();
-  tip->show();
-  platform::Queue::main().after(kSeconds, [tip] { tip->hide(); });
+  ZVMessageTip::loading();
+  platform::Queue::main().after(kSeconds, [] { ZVMessageTip::hide(true); });
 }
 
 bool ZVSchemeHandler::openURL(const IncomingLink& link) const {

@@ -3,14 +3,11 @@
 
 #include "app/common/PartnerApps.h"
 #include "app/shell/testing/RealAppTest.h"
-#include "app/views/ViewSugar.h"
-#include "app/views/XKActivityIndicatorView.h"
 #include "base/testing/ResourceLimit.h"
 #include "companions/GabbloApp.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Queue.h"
 #include "platform/photos/PhotoLibrary.h"
-#include "platform/ui/view/Window.h"
 
 namespace app::testing {
 namespace {
@@ -80,34 +77,6 @@ TEST_F(Gabblo, SignsInOnceTheUserAgreesThere) {
   tap({"同意"});
   driver.waitFor("文件");
   EXPECT_TRUE(phone.isSignedIn());
-}
-
-TEST_F(Gabblo, ASpinnerTurnsUntilASlowLoginIsThrough) {
-  const auto isSpinning = [&] {
-    return phone.get([] {
-      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
-        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
-      });
-    });
-  };
-  tap({"Gabblo登录"});
-  driver.waitFor("同意");
-  world.home.access().faults().add({.value = 5000});
-  tap({"同意"});
-  driver.wait(2);
-  phone.screenshot("gabblo-slow");
-  EXPECT_TRUE(isSpinning());
-  tap({"Gabblo登录"});
-  driver.settle();
-  EXPECT_FALSE(isSpinning() || phone.isSignedIn()) << "a second tap cancels";
-
-  tap({"Gabblo登录"});
-  driver.waitFor("同意");
-  world.home.access().faults().add({.value = 5000});
-  tap({"同意"});
-  driver.waitFor("文件");
-  driver.settle();
-  EXPECT_FALSE(isSpinning());
 }
 
 TEST_F(Gabblo, CanBeAskedWhileTheDiskIsFull) {

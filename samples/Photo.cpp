@@ -68,12 +68,19 @@ std::vector<Photo> trips(int photosPerTrip, int firstNumber) {
 
 std::vector<Photo> cameraRoll(int count, const QDateTime& now) {
   constexpr int kPerOuting = 7;
+  constexpr int kBetweenPhotos = 600;
+  constexpr int kOuting = kPerOuting * kBetweenPhotos;
+  // An outing lies within one day of the cloud: soon after midnight the last one was yesterday.
+  const QDateTime inChina = now.toOffsetFromUtc(kChinaOffset);
+  const bool isEarly = inChina.time() < QTime(0, 0).addSecs(kOuting);
+  const QDateTime end = isEarly ? inChina.addSecs(-kOuting) : inChina;
   std::vector<Photo> photos;
   for (int each = 0; each < count; ++each) {
     const int age = count - 1 - each;
     const int outing = age / kPerOuting;
     const Trip& trip = kTrips[std::size(kTrips) - 1 - outing % std::size(kTrips)];
-    const QDateTime taken = now.addDays(-3 * outing).addSecs(-600 * (1 + age % kPerOuting));
+    const QDateTime taken =
+        end.addDays(-3 * outing).addSecs(-kBetweenPhotos * (1 + age % kPerOuting));
     photos.push_back(photoOf(trip, kFirstRollNumber + each, taken));
   }
   return photos;

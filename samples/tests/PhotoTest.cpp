@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <libexif/exif-data.h>
 
+#include <map>
 #include <set>
 
 namespace samples {
@@ -33,6 +34,21 @@ TEST(SamplePhoto, NoTwoAreTheSameAndEachIsReproducible) {
   for (int number = 0; number < 200; ++number) files.insert(Photo{number, {40, 30}}.jpeg());
   EXPECT_EQ(files.size(), 200u);
   EXPECT_TRUE(files.contains(Photo{17, {40, 30}}.jpeg()));
+}
+
+/// Also just after midnight, when most of the last hour belongs to yesterday.
+TEST(SamplePhoto, AnOutingLiesWithinOneDay) {
+  constexpr size_t kPerOuting = 7;
+  for (const QTime& time :
+       {QTime(0, 0), QTime(0, 16), QTime(1, 9, 59), QTime(1, 10), QTime(23, 59)}) {
+    const QDateTime now({2027, 1, 1}, time, Qt::OffsetFromUTC, 8 * 3600);
+    const std::vector<Photo> roll = cameraRoll(3 * kPerOuting, now.toUTC());
+    std::map<QDate, size_t> days;
+    for (const Photo& photo : roll) ++days[photo.taken.date()];
+    EXPECT_EQ(days.size(), 3u) << time.toString().toStdString();
+    for (const auto& [day, count] : days) EXPECT_EQ(count, kPerOuting);
+    EXPECT_LT(roll.back().taken, now);
+  }
 }
 
 }  // namespace

@@ -284,6 +284,10 @@ TEST_F(GXApiTest, WithoutTheChatAppItsWebPagesAuthorise) {
   });
 
   begin();
+  phone.run([&] {  // while the finger is down
+    platform::Queue::main().after(
+        0.02, [browser] { browser->events.mayStart("https://cloud.test/", {}); });
+  });
   phone.driver.tap("取消");
   phone.driver.wait(1);
   EXPECT_EQ(delegate->take(), "-2 auth");

@@ -68,7 +68,8 @@ void WapAuthHandler::onHiddenLeftBar() {
 }
 
 void WapAuthHandler::onShowLeftBar() {
-  if (!webViewController_) return;
+  // Each load of a page asks for it: a new one would swallow the tap on the old.
+  if (!webViewController_ || webViewController_->navigationItem()->leftItem()) return;
   webViewController_->navigationItem()->setLeftItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { cancelWapOAuth(); })));
 }

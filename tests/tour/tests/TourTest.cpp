@@ -168,7 +168,10 @@ class Tour : public testing::Test {
     tap({kBack});
   }
   void share() {
-    tap({"文档", picture("index_more")});
+    tap({"文档"});
+    // Until then the rows of all files may stand there.
+    person.waitFor(ui::containing("月总结.txt"));
+    tap({picture("index_more")});
     person.waitFor("移动到");
     person.savePicture("menu");
     tap({"邮件"});

@@ -81,7 +81,12 @@ void NavigationBar::fill(Content& content) {
     }
   }
   if (backItem_ && !item.hidesBackButton() && content.left.empty()) {
-    content.back = std::make_shared<Button>();
+    if (!content.back) {
+      content.back = std::make_shared<Button>();
+      content.back->onTap(weakly([this](Control&) {
+        if (const auto back = back_) back();
+      }));
+    }
     const Image& own = Theme::shared().backIndicator;
     content.back->setImage(own ? own : icon("chevron-left", 24, Qt::white, 2.4));
     content.back->imageView()->setTemplate(true);
@@ -90,10 +95,9 @@ void NavigationBar::fill(Content& content) {
     content.back->setTitle(title.size() > 6 ? QStringLiteral("返回") : title);
     content.back->setAlignment(Qt::AlignLeft);
     content.back->setHitInsets(QMarginsF(-12, -6, -20, -6));
-    content.back->onTap(weakly([this](Control&) {
-      if (const auto back = back_) back();
-    }));
     holder.add(content.back);
+  } else {
+    content.back = nullptr;
   }
   if (item.titleView()) {
     content.titleView = holder.add(item.titleView());
@@ -149,6 +153,8 @@ void NavigationBar::refresh(bool animated) {
   if (old) {
     // Views of the item itself move over; what was made for the old look goes.
     old->holder->removeFromParent();
+    // A finger may be on it while the page gets its title.
+    if (old->item == item_) content_->back = old->back;
   }
   fill(*content_);
   add(content_->holder);

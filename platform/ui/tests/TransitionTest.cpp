@@ -172,6 +172,21 @@ TEST(Transition, ADoubleClickPressesNothingOnThePageThatItOpens) {
   phone.run([&] { stack.reset(); });
 }
 
+TEST(Transition, BackWorksWhileThePageGetsItsTitle) {
+  Phone phone;
+  std::shared_ptr<NavigationController> stack;
+  phone.show([&] {
+    return stack = std::make_shared<NavigationController>(std::make_shared<ViewController>());
+  });
+  phone.run([&] { stack->push(std::make_shared<ViewController>(), false); });
+  phone.run([] { Screen::main().touches().down(0, {25, 42}); });
+  phone.run([&] { stack->topPage()->setTitle("A web page"); });
+  phone.run([] { Screen::main().touches().up(0, {25, 42}); });
+  phone.driver.settle();
+  EXPECT_EQ(stack->pages().size(), 1U);
+  phone.run([&] { stack.reset(); });
+}
+
 struct Numbers final : Object, PageSource {
   struct Page final : ViewController {
     explicit Page(int number, std::string& log) : number(number), log(log) {}

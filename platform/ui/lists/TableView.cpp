@@ -27,7 +27,8 @@ class SwipePan final : public PanGesture {
 class SectionView final : public CollectionCell {
  public:
   void show(const QString& title, ViewPtr view, bool grouped, bool isFooter) {
-    if (own_) own_->removeFromParent();
+    // Another section may have taken it over already.
+    if (own_ && own_->parent() == this) own_->removeFromParent();
     own_ = std::move(view);
     label_->setText(own_ ? QString() : title);
     label_->setFont(grouped ? systemFont(13) : mediumFont(13));

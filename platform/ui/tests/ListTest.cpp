@@ -1,9 +1,11 @@
 #include <gtest/gtest.h>
 
+#include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/lists/TransitionLayout.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Label.h"
 
 namespace ui {
@@ -435,6 +437,46 @@ TEST(Wheel, StopsAtTheEdgesAndPullsOnlyFromTheTop) {
     EXPECT_EQ(passed, each.passesAnEdge) << each.start << " " << each.notches[0];
     EXPECT_EQ(list->offset().y(), each.end);
   }
+}
+
+TEST(Table, TheHeaderViewsThatTheDelegateGivesComeBack) {
+  struct Headed final : Object, TableDataSource, TableDelegate {
+    std::vector<ViewPtr> headers;
+    int numberOfSections(TableView&) override { return static_cast<int>(headers.size()); }
+    int numberOfRowsInSection(TableView&, int section) override { return section == 2 ? 50 : 0; }
+    CellPtr cellForRowAtIndexPath(TableView& table, IndexPath) override {
+      return table.dequeueCell("row");
+    }
+    std::optional<double> heightForHeaderInSection(TableView&, int) override { return 40; }
+    ViewPtr viewForHeaderInSection(TableView&, int section) override { return headers[section]; }
+  };
+  Phone phone;
+  std::shared_ptr<Headed> source;
+  std::shared_ptr<TableView> table;
+  phone.run([&] {
+    source = std::make_shared<Headed>();
+    for (const char* title : {"A", "B", "C"}) {
+      source->headers.push_back(std::make_shared<Button>(title));
+    }
+    table = phone.window().add(
+        std::make_shared<TableView>(TableStyle::grouped, phone.window().bounds()));
+    table->registerCell<TableCell>("row");
+    table->setDataSource(source.get());
+    table->setDelegate(source.get());
+  });
+  const auto expectAll = [&](const char* when) {
+    phone.driver.settle();
+    EXPECT_EQ(phone.driver.texts(), (QStringList{"A", "B", "C"})) << when;
+  };
+  expectAll("at first");
+  phone.run([&] { table->reload(); });
+  expectAll("after a reload");
+  phone.run([&] {
+    table->setOffset(table->largestOffset());
+    table->setOffset({0, 0});
+  });
+  expectAll("after a look at the end");
+  phone.run([&] { table->removeFromParent(), table.reset(), source.reset(); });
 }
 
 TEST(Table, ARowIsSwipedOpenAndDeleted) {

@@ -2,6 +2,7 @@
 
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/cloud/model/ZelvarFeed.h"
 
 // --- The header ---
 
@@ -30,6 +31,14 @@ void ZVFeedListHeaderView::setCurrentHeaderItem(const ListHeader& item) {
   textLabel()->setRuns(std::move(title));
   setShowSeparatorLine(model->isListStyle());
   pulldownButton_->setHidden(model->isListStyle());
+}
+
+/// Several entries of a day may read the same.
+size_t ZVFeedListHeaderView::itemHash() const {
+  const auto* const item = std::get_if<ListItem>(&currentHeaderItem());
+  const auto model = item ? item->as<ZVFeedModel>() : nullptr;
+  return model && model->feed() ? qHash(model->feed()->feedID())
+                                : ZVCollectionResuableHeaderView::itemHash();
 }
 
 void ZVFeedListHeaderView::layout() {

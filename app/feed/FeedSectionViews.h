@@ -26,6 +26,7 @@ class ZVFeedListHeaderView final : public ZVCollectionResuableHeaderView {
   }
   /// The item is a ZVFeedModel.
   void setCurrentHeaderItem(const ListHeader& item) override;
+  size_t itemHash() const override;
   void layout() override;
 
  private:

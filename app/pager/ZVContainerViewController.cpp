@@ -18,6 +18,7 @@ class ZVContainerViewController::PageCell final : public ui::CollectionCell {
  public:
   ListItem item;
   PreviewPagePtr page;
+  size_t itemHash() const override { return item.hash(); }
 };
 
 void ZVContainerViewController::registDefaultAbilityList(PreviewAbilityList abilityList) {

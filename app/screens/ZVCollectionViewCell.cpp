@@ -4,6 +4,7 @@
 #include "app/common/ShortTexts.h"
 #include "app/common/ZVFileUtils.h"
 #include "app/images/ItemPictures.h"
+#include "app/local/ZVAssetInfo.h"
 #include "app/views/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 
@@ -99,6 +100,13 @@ void ZVCollectionViewCell::reloadThumbImageView() {
   if (const auto file = currentCellItem_.as<ZelvarFile>()) {
     setImageWithZelvarFile(*imageView_, *file, sizeMode_);
   }
+}
+
+/// Pictures have no text, and files may share a name. Other models are made anew by each load.
+size_t ZVCollectionViewCell::itemHash() const {
+  const bool isLasting = currentCellItem_.as<ZelvarFile>() || currentCellItem_.as<ZelvarDir>() ||
+                         currentCellItem_.as<ZVAssetInfo>();
+  return isLasting ? currentCellItem_.hash() : CollectionCell::itemHash();
 }
 
 void ZVCollectionViewCell::prepareForReuse() {

@@ -53,6 +53,7 @@ class ZVCollectionViewCell : public ui::CollectionCell {
   virtual void didEndDisplay();
   virtual void reloadThumbImageView();
 
+  size_t itemHash() const override;
   void prepareForReuse() override;
   void layout() override;
 

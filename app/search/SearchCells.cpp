@@ -91,6 +91,7 @@ ZVSearchImageCollectionViewCell::ZVSearchImageCollectionViewCell()
 }
 
 void ZVSearchImageCollectionViewCell::setZelvarItem(const ZelvarFile& file) {
+  itemHash_ = file.hash();
   setImageWithZelvarFile(*imageView_, file, kTilePixels);
   timeLabel_->setText(file.type() == ZelvarFile::video ? formatedDurationTime(file.duration())
                                                        : QString());

@@ -37,11 +37,13 @@ class ZVSearchImageCollectionViewCell : public ui::CollectionCell {
   ZVSearchImageCollectionViewCell();
 
   void setZelvarItem(const ZelvarFile& file);
+  size_t itemHash() const override { return itemHash_; }
   void layout() override;
 
  private:
   const std::shared_ptr<TZImageView> imageView_;
   const std::shared_ptr<ui::Label> timeLabel_;
+  size_t itemHash_ = 0;
 };
 
 /// The last tile of a section, darkened, with the number of all its photos.

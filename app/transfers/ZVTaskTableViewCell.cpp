@@ -113,6 +113,10 @@ void ZVTaskTableViewCell::updateTaskDetail() {
   if (backupAssetItem_) show(transfers::rowOf(*backupAssetItem_));
 }
 
+size_t ZVTaskTableViewCell::itemHash() const {
+  return task_ ? task_->hash() : TableCell::itemHash();
+}
+
 void ZVTaskTableViewCell::prepareForReuse() {
   TableCell::prepareForReuse();
   task_ = nullptr;

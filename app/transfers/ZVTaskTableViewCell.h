@@ -25,6 +25,7 @@ class ZVTaskTableViewCell final : public ui::TableCell {
   /// The state button was tapped.
   std::function<void()> accessoryButtonAction;
 
+  size_t itemHash() const override;
   void prepareForReuse() override;
   void layout() override;
 

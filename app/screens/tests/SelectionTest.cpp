@@ -48,6 +48,24 @@ TEST_F(Selection, OnlyTheMarkWhereATapOpensTheItem) {
   EXPECT_EQ(selected(), QStringList("0/1"));
 }
 
+/// Tiles have no texts, and each load makes new records.
+TEST_F(Selection, ATapOnATileOutlivesAReload) {
+  show({9});
+  edit();
+  const auto tapDuringReloadTo = [&](std::vector<int> counts, const char* first) {
+    touch(middleOf({0, 1}));
+    phone.run([&] {
+      ListSections sections = sectionsOf(counts);
+      if (first) sections[0].insert(sections[0].begin(), entry(first));
+      screen->show(sections);
+    });
+    lift(middleOf({0, 1}));
+    return selected();
+  };
+  EXPECT_EQ(tapDuringReloadTo({9, 2}, nullptr), QStringList("0/1"));
+  EXPECT_EQ(tapDuringReloadTo({9}, "new"), QStringList("0/1")) << "another one lies there now";
+}
+
 TEST_F(Selection, SlidesOverThreeSectionsAndScrolls) {
   show({6, 5, 200}, [](TestScreen& screen) { screen.shouldUseSlideSelect = true; });
   edit();

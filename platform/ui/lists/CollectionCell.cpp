@@ -1,8 +1,21 @@
 #include "platform/ui/lists/CollectionCell.h"
 
+#include <QStringList>
+
 #include "platform/ui/motion/Animate.h"
 
 namespace ui {
+namespace {
+
+QStringList textsIn(const View& view) {
+  if (view.isHidden()) return {};
+  QStringList texts;
+  if (const QString own = view.shownText(); !own.isEmpty()) texts << own;
+  for (const ViewPtr& child : view.children()) texts << textsIn(*child);
+  return texts;
+}
+
+}  // namespace
 
 CollectionCell::CollectionCell() : content_(add(std::make_shared<View>())) {}
 
@@ -36,6 +49,11 @@ void CollectionCell::lookChanged(bool animated) {
   } else {
     selectedBackground_->setAlpha(alpha);
   }
+}
+
+size_t CollectionCell::itemHash() const {
+  const QStringList texts = textsIn(*content_);
+  return texts.isEmpty() ? 0 : qHash(texts);
 }
 
 void CollectionCell::layout() {

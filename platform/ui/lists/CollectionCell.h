@@ -25,6 +25,10 @@ class CollectionCell : public View {
   /// Behind the content, only while highlighted or selected.
   void setSelectedBackground(ViewPtr view);
 
+  /// Tells its item from all others, for a finger that is on it during a reload: by its texts,
+  /// unless a cell knows better. 0 when it cannot tell.
+  virtual size_t itemHash() const;
+
   /// Called before it is given out again: forget the old item, stop its loads.
   virtual void prepareForReuse() {}
   void layout() override;

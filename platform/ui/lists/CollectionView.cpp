@@ -6,20 +6,13 @@
 #include "base/Executor.h"
 #include "platform/ui/lists/TransitionLayout.h"
 #include "platform/ui/motion/FrameClock.h"
-#include "platform/ui/touch/Touch.h"
+#include "platform/ui/touch/TouchRouter.h"
+#include "platform/ui/view/Screen.h"
 
 namespace ui {
 namespace {
 
 constexpr size_t kMostSpare = 60;  // hidden cells of one kind that wait for their next use
-
-QStringList textsIn(const View& view) {
-  if (view.isHidden()) return {};
-  QStringList texts;
-  if (const QString own = view.shownText(); !own.isEmpty()) texts << own;
-  for (const ViewPtr& child : view.children()) texts << textsIn(*child);
-  return texts;
-}
 
 }  // namespace
 
@@ -77,6 +70,11 @@ void CollectionView::recycle(const CellPtr& cell) {
 }
 
 void CollectionView::retire(const Shown& shown) {
+  Screen::main().touches().letGo(*shown.cell);  // it shows another item next
+  putAway(shown);
+}
+
+void CollectionView::putAway(const Shown& shown) {
   const auto delegate = delegate_.lock();
   if (delegate && shown.look.kind == ElementKind::cell) {
     delegate->didEndDisplayingCell(*this, *shown.cell, shown.look.path);
@@ -84,14 +82,39 @@ void CollectionView::retire(const Shown& shown) {
   recycle(shown.cell);
 }
 
-void CollectionView::retireAll() {
-  for (const auto& [key, shown] : std::exchange(shown_, {})) retire(shown);
+/// A reload must not swallow a tap, neither on a cell nor on a button in it, nor give it to another
+/// item. So a cell under a finger goes back to its own place.
+void CollectionView::retireForReload(const Shown& shown) {
+  if (!Screen::main().touches().isTouched(*shown.cell)) return retire(shown);
+  const CellPtr& cell = shown.cell;
+  touched_.push_back({keyOf(shown.look.kind, shown.look.path), cell, cell->itemHash()});
+  putAway(shown);
+  std::erase(spare_[cell->reuseName_], cell);
+}
+
+/// Ends the touches that don't find their items again.
+void CollectionView::returnTouches() {
+  for (const Touched& touched : std::exchange(touched_, {})) {
+    const CellPtr& cell = touched.cell;
+    const auto shown = shown_.find(touched.place);
+    const bool isBack = shown != shown_.end() && shown->second.cell == cell;
+    // A cell that is never used again has one meaning.
+    const bool isSameItem =
+        cell->reuseName_.empty() || (touched.item != 0 && cell->itemHash() == touched.item);
+    if (isBack && isSameItem) continue;
+    Screen::main().touches().letGo(*cell);
+    if (!cell->path_.isValid()) cell->removeFromParent();
+  }
 }
 
 CellPtr CollectionView::make(const ElementLook& look) {
   const auto source = source_.lock();
   if (!source) return nullptr;
   const bool isCell = look.kind == ElementKind::cell;
+  const auto touched = std::ranges::find(touched_, keyOf(look.kind, look.path), &Touched::place);
+  if (touched != touched_.end() && !touched->cell->reuseName_.empty()) {
+    spare_[touched->cell->reuseName_].push_back(touched->cell);
+  }
   CellPtr cell = isCell ? source->cellForItemAtIndexPath(*this, look.path)
                         : source->viewForElement(*this, look.kind, look.path);
   if (!cell) return nullptr;
@@ -164,6 +187,7 @@ void CollectionView::placeCells() {
     }
   }
   placing_ = false;
+  returnTouches();
 }
 
 // --- Data ---
@@ -208,10 +232,8 @@ int CollectionView::numberOfItems(int section) const {
 
 void CollectionView::reload() {
   selected_ = {};
-  if (const CellPtr cell = cellAt(pressed_)) reloadedTexts_ = textsIn(*cell);
-  if (reloadedTexts_.isEmpty()) pressed_ = {};
   loaded_ = false;
-  retireAll();
+  for (const auto& [key, shown] : std::exchange(shown_, {})) retireForReload(shown);
   invalidateLayout();
 }
 
@@ -221,7 +243,7 @@ void CollectionView::reloadItems(const std::vector<IndexPath>& paths) {
     if (found == shown_.end()) continue;
     const Shown shown = found->second;
     shown_.erase(found);
-    retire(shown);
+    retireForReload(shown);
   }
   invalidateLayout();
 }
@@ -259,6 +281,7 @@ void CollectionView::update(const Batch& batch, Finished finished) {
   loaded_ = prepared_ = false;
   if (batch.layout) swapLayout(batch.layout);
   for (const Shown& shown : deleted) {
+    Screen::main().touches().letGo(*shown.cell);
     animate(
         0.2, [&] { shown.cell->setAlpha(0); }, weakly([this, shown](bool) { retire(shown); }));
   }
@@ -479,17 +502,20 @@ void CollectionView::cellTapped(IndexPath path) {
 }
 
 void CollectionView::touchesBegan(const Touch& touch) {
-  pressed_ = {};
-  reloadedTexts_.clear();
+  CellPtr pressed;
   for (View* view = touch.view; view && view != this; view = view->parent()) {
     const auto* cell = dynamic_cast<const CollectionCell*>(view);
-    if (cell && cell->parent() == this && cellAt(cell->path_).get() == cell) pressed_ = cell->path_;
+    if (cell && cell->parent() == this && cellAt(cell->path_).get() == cell) {
+      pressed = cellAt(cell->path_);
+    }
   }
-  if (!pressed_.isValid()) return ScrollView::touchesBegan(touch);
+  pressed_ = pressed;
+  if (!pressed) return ScrollView::touchesBegan(touch);
   // A flick must not make the cells under it flash.
   base::mainExecutor()->postAfter(base::Millis(80), weakly([this, round = ++pressRound_] {
                                     if (round != pressRound_) return;
-                                    if (const CellPtr cell = cellAt(pressed_)) {
+                                    const CellPtr cell = pressed_.lock();
+                                    if (cell && cell->path_.isValid()) {
                                       cell->setHighlighted(true, false);
                                     }
                                   }));
@@ -497,22 +523,18 @@ void CollectionView::touchesBegan(const Touch& touch) {
 
 void CollectionView::touchesEnded(const Touch& touch) {
   ++pressRound_;
-  const IndexPath path = std::exchange(pressed_, {});
-  if (!path.isValid()) return ScrollView::touchesEnded(touch);
+  const CellPtr cell = std::exchange(pressed_, {}).lock();
+  if (!cell) return ScrollView::touchesEnded(touch);
   const auto self = strong(this);
-  const QStringList before = std::exchange(reloadedTexts_, {});
-  if (!before.isEmpty()) layoutNow();
-  const CellPtr cell = cellAt(path);
-  // A reload must not swallow the tap, nor give it to another item.
-  if (cell && (before.isEmpty() || textsIn(*cell) == before)) cellTapped(path);
-  if (cell) cell->setHighlighted(false, true);
+  if (cellAt(cell->path_) == cell) cellTapped(cell->path_);
+  cell->setHighlighted(false, true);
 }
 
 void CollectionView::touchesCancelled(const Touch& touch) {
   ++pressRound_;
-  const IndexPath path = std::exchange(pressed_, {});
-  if (const CellPtr cell = cellAt(path)) cell->setHighlighted(false, true);
-  if (!path.isValid()) ScrollView::touchesCancelled(touch);
+  const CellPtr cell = std::exchange(pressed_, {}).lock();
+  if (!cell) return ScrollView::touchesCancelled(touch);
+  cell->setHighlighted(false, true);
 }
 
 }  // namespace ui

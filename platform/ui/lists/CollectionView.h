@@ -133,6 +133,12 @@ class CollectionView : public ScrollView {
   };
   using Key = uint64_t;
   static Key keyOf(ElementKind kind, IndexPath path);
+  /// A cell under a finger during a reload.
+  struct Touched {
+    Key place;
+    CellPtr cell;
+    size_t item;
+  };
 
   void invalidateLayout();
   void prepare();
@@ -140,8 +146,10 @@ class CollectionView : public ScrollView {
   CellPtr make(const ElementLook& look);
   void apply(Shown& shown, const ElementLook& look, bool isNew);
   void retire(const Shown& shown);
-  void retireAll();
+  void retireForReload(const Shown& shown);
+  void putAway(const Shown& shown);
   void recycle(const CellPtr& cell);
+  void returnTouches();
   void swapLayout(LayoutPtr layout);
   void endTransition(bool finished);
   void moveCells(const std::unordered_map<Key, Shown>& before, Finished finished);
@@ -154,8 +162,8 @@ class CollectionView : public ScrollView {
   std::unordered_map<Key, Shown> shown_;
   std::vector<int> counts_;
   IndexPath selected_;
-  IndexPath pressed_;
-  QStringList reloadedTexts_;  // of the pressed cell, when it was reloaded under the finger
+  std::weak_ptr<CollectionCell> pressed_;
+  std::vector<Touched> touched_;  // until their places are filled again
   Finished transitionDone_;
   std::shared_ptr<void> transitionClock_;
   unsigned round_ = 0;

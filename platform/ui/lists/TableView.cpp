@@ -38,6 +38,7 @@ class SectionView final : public CollectionCell {
     if (own_) add(own_);
     setNeedsLayout();
   }
+  size_t itemHash() const override { return own_ ? qHash(own_.get()) : CollectionCell::itemHash(); }
   void layout() override {
     CollectionCell::layout();
     label_->setFrame(bounds().adjusted(15, 0, -15, 0));

@@ -16,11 +16,13 @@ using testing::Phone;
 class NumberCell final : public CollectionCell {
  public:
   std::shared_ptr<Label> label = contentView()->add(std::make_shared<Label>());
+  std::shared_ptr<Button> button = contentView()->add(std::make_shared<Button>());
   std::string* log = nullptr;
   void prepareForReuse() override { *log += "reuse "; }
   void layout() override {
     CollectionCell::layout();
     label->setFrame(contentView()->bounds());
+    button->setFrame(QRectF(0, 0, 30, 30));
   }
 };
 
@@ -51,6 +53,10 @@ class GridPage final : public ViewController,
     auto& number = static_cast<NumberCell&>(*cell);
     number.log = &cellLog;
     number.label->setText(QString("%1%2/%3").arg(prefix).arg(path.section).arg(path.item));
+    number.button->offAll();
+    number.button->onTap([this, &number](Control&) {
+      log += "press" + std::to_string(number.indexPath().item) + " ";
+    });
     return cell;
   }
 
@@ -204,25 +210,82 @@ TEST_F(Grid, EachTapSelectsAndTheSelectionOutlivesAPush) {
   });
 }
 
-TEST_F(Grid, ATapOutlivesAReloadUnlessAnotherItemComesUnderTheFinger) {
-  begin({20});
-  const auto reloadDuringATap = [this] {
-    const QPointF at = phone.driver.frameOf("0/6").center();
-    phone.driver.drag(at, at, 0.02, true);
-    phone.run([this] { page->grid->reload(); });
-    phone.driver.drop();
-    phone.driver.settle();
+/// On the cell itself, and on a button in it.
+TEST_F(Grid, ATapOutlivesAChangeUnlessAnotherItemComesUnderTheFinger) {
+  struct Change {
+    const char* what;
+    std::function<void(CollectionView&)> run;
+    std::string onCell, onButton;
   };
-  reloadDuringATap();
-  EXPECT_EQ(page->log, "select6 ");
-  const QPointF at = phone.driver.frameOf("0/6").center();
-  phone.driver.drag(at, at, 0.02, true);
-  phone.run([this] {
-    page->prefix = "new ";
-    page->grid->reload();
-  });
-  phone.driver.drop();
-  EXPECT_EQ(page->log, "select6 ");
+  const auto remove = [this](CollectionView& grid, int item) {
+    --page->counts[0];
+    grid.update({.deletedItems = {{0, item}}, .deletedSections = {}, .layout = nullptr});
+  };
+  const Change changes[] = {
+      {"reload", [](auto& grid) { grid.reload(); }, "select14 ", "press14 "},
+      {"two reloads",
+       [](auto& grid) {
+         grid.reload();
+         grid.layoutNow();
+         grid.reload();
+         grid.reload();
+       },
+       "select14 ", "press14 "},
+      {"reload of some items",
+       [](auto& grid) {
+         grid.reloadItems({{0, 12}, {0, 14}, {0, 13}});
+       },
+       "select14 ", "press14 "},
+      {"reload that begins with another row",
+       [](auto& grid) {
+         grid.reload();
+         grid.setOffset({0, 100});
+       },
+       "select14 ", "press14 "},
+      {"other items",
+       [this](auto& grid) {
+         page->prefix = "new ";
+         grid.reload();
+       },
+       "", ""},
+      {"fewer items",
+       [this](auto& grid) {
+         page->counts = {14};
+         grid.reload();
+       },
+       "", ""},
+      {"the item before it goes", [=](auto& grid) { remove(grid, 13); }, "select13 ", ""},
+      {"the item goes", [=](auto& grid) { remove(grid, 14); }, "", ""},
+      {"it is scrolled away",
+       [](auto& grid) {
+         grid.setOffset({0, 2000});
+       },
+       "", ""},
+  };
+  begin({400});
+  for (const Change& change : changes) {
+    const auto tapMeanwhile = [&](QPointF inCell) {
+      phone.run([&] {
+        page->counts = {400};
+        page->prefix.clear();
+        page->grid->reload();
+        page->grid->layoutNow();
+        page->grid->setOffset({0, 80});
+      });
+      phone.driver.settle();
+      const QPointF at = phone.driver.frameOf("0/14").topLeft() + inCell;
+      phone.run([&] {
+        Screen::main().touches().down(1, at);
+        page->log.clear();
+        change.run(*page->grid);
+        Screen::main().touches().up(1, at);
+      });
+      phone.driver.settle();
+      return QString::fromStdString(page->log).remove("scroll ").toStdString();
+    };
+    EXPECT_EQ(tapMeanwhile({60, 60}), change.onCell) << change.what;
+    EXPECT_EQ(tapMeanwhile({15, 15}), change.onButton) << change.what;
+  }
 }
 
 TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {

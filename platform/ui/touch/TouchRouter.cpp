@@ -107,6 +107,7 @@ void TouchRouter::move(int id, QPointF at) {
 }
 
 void TouchRouter::up(int id, QPointF at) {
+  screen_.layoutNow();  // a list that was reloaded has no cells before
   move(id, at);
   const auto found = fingers_.find(id);
   if (found == fingers_.end()) return;
@@ -137,6 +138,30 @@ void TouchRouter::cancel(int id) {
   fingers_.erase(found);
   for (const auto& gesture : finger.gestures) gesture->cancel();
   finish(std::move(finger));
+}
+
+std::vector<int> TouchRouter::fingersOn(const View& view) const {
+  std::vector<int> ids;
+  for (const auto& [id, finger] : fingers_) {
+    if (!finger.target.expired() && finger.touch.view->isInside(&view)) ids.push_back(id);
+  }
+  return ids;
+}
+
+bool TouchRouter::isTouched(const View& view) const {
+  return !fingersOn(view).empty();
+}
+
+void TouchRouter::letGo(const View& view) {
+  for (const int id : fingersOn(view)) {
+    const auto found = fingers_.find(id);
+    if (found == fingers_.end()) continue;
+    cancelTarget(found->second);
+    const auto gestures = found->second.gestures;
+    for (const auto& gesture : gestures) {
+      if (gesture->view() && gesture->view()->isInside(&view)) gesture->cancel();
+    }
+  }
 }
 
 /// Gestures whose last finger has left are ready for the next one, unless they wait for more taps.

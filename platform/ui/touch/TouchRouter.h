@@ -27,6 +27,11 @@ class TouchRouter {
   void up(int id, QPointF at);
   /// The host took the finger away: another window, the end of the program.
   void cancel(int id);
+  /// Whether a finger went down on the view, or on one below it, and has not left yet.
+  bool isTouched(const View& view) const;
+  /// The view means something else now, so the finger must not press it any more. What lies around
+  /// it can still scroll.
+  void letGo(const View& view);
   /// Points to move the content by, as a finger would: positive brings up what lies above. Plays a
   /// whole drag on the scroll view there, which ends after a short rest.
   void wheel(QPointF at, QPointF delta);
@@ -49,6 +54,7 @@ class TouchRouter {
   bool mayBegin(Gesture& gesture);
   void failed(Gesture& gesture);
   void cancelTarget(Finger& finger);
+  std::vector<int> fingersOn(const View& view) const;
   void finish(Finger finger);
   template <class G, class Wants>
   std::shared_ptr<G> gestureAt(QPointF at, const Wants& wants) const;

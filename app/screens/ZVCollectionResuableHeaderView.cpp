@@ -58,7 +58,7 @@ void ZVCollectionResuableHeaderView::nod() {
 void ZVCollectionResuableHeaderView::sectionCheckBoxClick() {
   const auto self = ui::strong(this);
   if (const auto delegate = delegate_.lock()) {
-    delegate->didSelectedWithSectionIndex(*this, sectionIndex_, !isSelected());
+    delegate->didSelectedWithSectionIndex(*this, sectionIndex(), !isSelected());
   }
 }
 

@@ -30,8 +30,7 @@ class ZVCollectionResuableHeaderView : public ui::CollectionCell {
   void setDelegate(ui::Weak<ZVCollectionResuableHeaderViewDelegate> delegate) {
     delegate_ = delegate;
   }
-  void setSectionIndex(int index) { sectionIndex_ = index; }
-  int sectionIndex() const { return sectionIndex_; }
+  int sectionIndex() const { return indexPath().section; }
 
   bool isEditing() const { return editing_; }
   virtual void setEditing(bool editing, bool animated = false, ui::Finished completion = {});
@@ -57,7 +56,6 @@ class ZVCollectionResuableHeaderView : public ui::CollectionCell {
   ui::ViewPtr separatorLine_;
   ListHeader currentHeaderItem_;
   ui::Weak<ZVCollectionResuableHeaderViewDelegate> delegate_;
-  int sectionIndex_ = 0;
   double checkedButtonBottomSpace_ = 6;
   bool editing_ = false;
 };

@@ -281,7 +281,6 @@ ui::CellPtr ZVCollectionViewController::viewForElement(ui::CollectionView&, ui::
   if (!header) return nullptr;
   header->setEditing(isEditing());
   header->setDelegate(this);
-  header->setSectionIndex(path.section);
   header->setSelected(isCurrentSectionAllSelected(path.section));
   if (path.section < static_cast<int>(headersArray_.size())) {
     header->setCurrentHeaderItem(headersArray_[path.section]);

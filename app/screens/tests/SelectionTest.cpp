@@ -66,6 +66,18 @@ TEST_F(Selection, ATapOnATileOutlivesAReload) {
   EXPECT_EQ(tapDuringReloadTo({9}, "new"), QStringList("0/1")) << "another one lies there now";
 }
 
+TEST_F(Selection, AMarkTakesItsOwnSectionWhileThatMovesUp) {
+  show({2, 3, 4});
+  edit();
+  phone.run([&] {
+    ItemSet gone;
+    gone.addAll(screen->sectionArray()[0]);
+    screen->deleteItemInSet(gone, true);
+  });
+  phone.driver.tap(QPointF(22, phone.driver.frameOf("第1组").center().y()));
+  EXPECT_EQ(selected(), QStringList({"1/0", "1/1", "1/2"}));
+}
+
 TEST_F(Selection, SlidesOverThreeSectionsAndScrolls) {
   show({6, 5, 200}, [](TestScreen& screen) { screen.shouldUseSlideSelect = true; });
   edit();

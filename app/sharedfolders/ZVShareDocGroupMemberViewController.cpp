@@ -41,6 +41,11 @@ constexpr double kHeaderHeight = 72;
 constexpr double kLeaveAreaHeight = 75;
 constexpr double kReturnSeconds = 1.5;
 
+/// By number: each load of the members makes new records.
+auto isUser(const ZelvarUser& user) {
+  return [uin = user.uin()](const ZelvarUserPtr& other) { return other->uin() == uin; };
+}
+
 }  // namespace
 
 Page::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
@@ -195,7 +200,7 @@ void Page::kickOff(const ZelvarUserPtr& user) {
     if (error) return ZVMessageTip::error(QString("踢出失败: %1").arg(error.code));
     ZVMessageTip::success("踢出成功");
     ZelvarUserList members = root->userList();
-    root->setUser_count(root->user_count() - members.removeAll(user));
+    root->setUser_count(root->user_count() - members.removeIf(isUser(*user)));
     root->setUserList(members);
     removeRow();
   };
@@ -203,8 +208,9 @@ void Page::kickOff(const ZelvarUserPtr& user) {
 }
 
 void Page::removeRowOf(const ZelvarUserPtr& user) {
-  const int index = static_cast<int>(userList_.indexOf(user));
-  if (index < 0) return;
+  const auto row = std::ranges::find_if(userList_, isUser(*user));
+  if (row == userList_.end()) return;
+  const int index = static_cast<int>(row - userList_.begin());
   userList_.removeAt(index);
   tableView->deleteRow({0, index + 1});
 }

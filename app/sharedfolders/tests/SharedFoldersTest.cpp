@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "app/backup/testing/BackupPhone.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/images/TZImageLoader.h"
 #include "app/pager/testing/PicturePage.h"
 #include "app/routes/FileInfo.h"
@@ -418,6 +420,23 @@ TEST_F(SharedFolders, ARemovedMemberGetsNothingMoreFromThePagesThatAreStillOpen)
   EXPECT_EQ(listing(), "a.jpg later.txt sub/");
   guest.back();
   EXPECT_TRUE(guest.driver.sees("暂时没有共享目录"));
+}
+
+TEST_F(SharedFolders, ARemovedMemberLeavesAListThatWasLoadedDuringTheQuestion) {
+  makeTrip();
+  owner.openList();
+  owner.tap({"Trip", kMembers});
+  const QString name = "User " + QString::number(kGuest);
+  const double y = owner.driver.frameOf(name).center().y();
+  owner.driver.drag({300, y}, {180, y});
+  owner.tap({"移除"});
+  owner.phone.run([] {
+    ZVNotification::postNotificationName(kZVShareDocGroupsRefreshNotification,
+                                         std::make_shared<ZelvarDirList>());
+  });
+  owner.driver.wait(4);
+  owner.tapFor("确定踢出", "踢出成功");
+  EXPECT_FALSE(owner.driver.sees(name));
 }
 
 TEST_F(SharedFolders, TheMemberPageShowsWhoHasJoinedSinceTheFolderWasListed) {

@@ -145,6 +145,15 @@ Source PhotoLibrary::source(const Asset& asset, bool networkAllowed) {
   return {folder_.pathOf(asset.file), asset.file.size};
 }
 
+std::optional<AssetPtr> PhotoLibrary::assetAt(const QString& path) {
+  if (authorization() != Authorization::authorized) return std::nullopt;
+  const auto file = folder_.find(path.toStdString());
+  if (!file || file->size == 0) return std::nullopt;
+  const AssetPtr asset = snapshot()->assetWithIdentifier(identifierOf(*file));
+  if (!asset) rescan();
+  return asset;
+}
+
 QImage PhotoLibrary::image(const Asset& asset, const media::Target& target) {
   const QString path = source(asset, true).path;
   if (path.isNull()) return {};

@@ -64,6 +64,9 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   SnapshotPtr snapshot();
   /// Checks that the file is still the asset's, without reading it.
   Source source(const Asset& asset, bool networkAllowed = false);
+  /// What lies at this path now. A file that was saved anew is another asset than before, and null
+  /// for the moment until the library has taken it. Nullopt when the library has no such file.
+  std::optional<AssetPtr> assetAt(const QString& path);
   /// Upright, a video's first frame; null when there is none. Decodes on the caller's thread.
   QImage image(const Asset& asset, const media::Target& target);
   /// Answers once, on any thread, unless it is cancelled before it begins. Never waits.

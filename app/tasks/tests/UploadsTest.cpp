@@ -14,6 +14,8 @@
 #include "app/tasks/upload/ZelvarUploadContext.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/media/Videos.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
@@ -402,7 +404,49 @@ TEST_F(Uploads, AFileThatIsEditedBeforeItsTurnArrivesAsItIs) {
   EXPECT_EQ(listing()[0]->sha(), sha("edited"));
 }
 
-/// Its first copy may have reached the cloud although nobody has heard of it.
+/// The library has it as another asset then, after a moment.
+TEST_F(Uploads, APhotoThatWasEditedWhileItWaitedArrivesAsItIs) {
+  const struct {
+    const char* name;
+    std::function<void()> then;
+  } cases[] = {
+      {"right before its turn", [] {}},
+      {"long before its turn",
+       [&] {
+         phone.run([] { platform::photos::PhotoLibrary::shared()->rescan(); });
+         world.machine.runFor(5s);
+       }},
+      {"before a restart", [&] { phone.restart(); }},
+  };
+  for (const auto& each : cases) {
+    const QString path = addPhoto(++number);
+    const auto record = asset(path);
+    setNetwork(Network::none);
+    const auto task = queued([&] { uploads().uploadAssets({record}, {}, false, kOriginal); });
+    platform::photos::testing::writePhoto(path, 100 + number, {80, 60});
+    each.then();
+    setNetwork(Network::wifi);
+    settle();
+    const ZelvarFileList files = listing();
+    ASSERT_EQ(files.size(), number) << each.name;
+    const auto file = std::ranges::find(files, task->fileName(), &ZelvarFile::name);
+    ASSERT_NE(file, files.end());
+    EXPECT_EQ((*file)->sha(), sha(read(path))) << each.name;
+    EXPECT_EQ(finished<ZVUploadManager>().back()->file()->width(), 80) << each.name;
+    EXPECT_EQ(phone.get([&] { return ZVLocalFileManager::localFilePath(**file); }), path);
+  }
+}
+
+TEST_F(Uploads, APhotoThatWasDeletedWhileItWaitedFails) {
+  const QString path = addPhoto(1);
+  setNetwork(Network::none);
+  const auto task = uploadAsset(path, kOriginal);
+  QFile::remove(path);
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(phone.get([&] { return task->showInfo(); }), "无法访问要上传的文件");
+}
+
 /// As a photo that was turned: of the same size as the one that the cloud has.
 TEST_F(Uploads, AnEditedPhotoIsNoCopyOfWhatWasUploaded) {
   const QString path = addPhoto(1);
@@ -420,6 +464,7 @@ TEST_F(Uploads, AnEditedPhotoIsNoCopyOfWhatWasUploaded) {
   EXPECT_EQ(localCopy(file), uploaded);
 }
 
+/// Its first copy may have reached the cloud although nobody has heard of it.
 TEST_F(Uploads, AVideoIsNotSentInTwoForms) {
   const auto task = uploadAsset(addVideo(), kCompressed);
   runUntil([&] { return task->compressStatus() == ZVCompressStatus::ready; });

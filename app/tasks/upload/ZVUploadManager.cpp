@@ -18,11 +18,14 @@
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/transfer/download/DownloadCache.h"
 
 using platform::Error;
+using platform::photos::AssetPtr;
+using platform::photos::PhotoLibrary;
 
 namespace {
 
@@ -63,6 +66,25 @@ QString pathOfDir(const QByteArray& dirkey) {
   return fullPath(dir);
 }
 
+/// A photo or video that was saved anew since it was queued is another asset: null until the
+/// library has it. Nullopt when it is still the same, or gone.
+std::optional<AssetPtr> editedAsset(const ZVUploadTaskInfo& task) {
+  if (task.assetId().isEmpty()) return std::nullopt;
+  const auto current = PhotoLibrary::shared()->assetAt(task.url().path());
+  const bool isSame = current && *current && (*current)->localIdentifier == task.assetId();
+  return isSame ? std::nullopt : current;
+}
+
+/// False when there is nothing to change.
+bool followEdit(ZVUploadTaskInfo& task) {
+  const AssetPtr edited = editedAsset(task).value_or(nullptr);
+  if (!edited) return false;
+  task.setAssetInfo(ZVAssetInfo::assetInfoWithPHAsset(edited));
+  task.setAssetId(edited->localIdentifier);
+  task.setFile(nullptr);
+  return true;
+}
+
 /// The copy of another app's file becomes the download of the cloud file: it still opens at once,
 /// and goes with the cache when the user clears that.
 void keepAsDownload(const ZVUploadTaskInfo& task) {
@@ -85,7 +107,10 @@ const std::shared_ptr<ZVUploadManager>& ZVUploadManager::sharedInstance() {
 }
 
 ZVUploadManager::ZVUploadManager()
-    : ZVTaskManager(platform::Queue("com.zelvar.uploadManager_processUp")) {}
+    : ZVTaskManager(platform::Queue("com.zelvar.uploadManager_processUp")) {
+  libraryObserver_.observe(platform::photos::kPhotoLibraryDidChange,
+                           [this](const auto&) { onQueue([this] { processNextTask(); }); });
+}
 
 QString ZVUploadManager::taskDBName() const {
   return ZVFileManager::uploadTaskDBName();
@@ -195,6 +220,7 @@ void ZVUploadManager::processNextTask() {
   const ZVUploadTaskInfoPtr task = asUpload(firstAvaibleTask());
   setRunningStatus(task != nullptr);
   if (!task) return;
+  if (followEdit(*task)) saveDBTask(task);
   // The record may have been stored before its compressed file was dropped.
   if (task->compressStatus() == ZVCompressStatus::ready &&
       !platform::files::isFile(task->url().path())) {
@@ -209,6 +235,13 @@ void ZVUploadManager::processNextTask() {
   if (next && next->compressStatus() != ZVCompressStatus::needed) {
     ZVUploadUtil::prepareSHA(next->fileId(), next->url().path());
   }
+}
+
+/// An edited photo waits until the library has it.
+bool ZVUploadManager::isHeldBack(const ZVTaskInfo& task) const {
+  const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task);
+  const auto edited = upload ? editedAsset(*upload) : std::nullopt;
+  return edited && !*edited;
 }
 
 std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& task) {
@@ -245,7 +278,8 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
   }
   removeHighVideoWith(*task);
   // The error of a lost network may come before the news of it.
-  const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task);
+  const bool hasFailed =
+      error != UploadRun::interruption() && isTaskAvaible(task) && !editedAsset(*task);
   if (hasFailed) task->setErrorCode(error.code);
   task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
   processNextTask();

@@ -43,6 +43,7 @@ class ZVUploadManager final : public ZVTaskManager {
   void cancelProcessTask() override;
   void cancelTask(const ZVTaskInfoPtr& task) override;
   void discardFiles(const ZVTaskInfoList& tasks) override;
+  bool isHeldBack(const ZVTaskInfo& task) const override;
 
   std::shared_ptr<UploadRun> makeRun(const ZVUploadTaskInfoPtr& task);
   void askAboutNextFile();
@@ -53,6 +54,7 @@ class ZVUploadManager final : public ZVTaskManager {
   std::shared_ptr<UploadRun> current_;
   /// Has asked ahead, and starts if its task is indeed the next.
   std::shared_ptr<UploadRun> next_;
+  platform::Observer libraryObserver_{this};
   bool isRefreshing_ = false;
   bool needsRefresh_ = false;
 };

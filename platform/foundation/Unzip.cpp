@@ -23,6 +23,18 @@ struct Closer {
 };
 using Archive = std::unique_ptr<std::remove_pointer_t<unzFile>, Closer>;
 
+/// Such an archive is an end record alone, which minizip takes for a damaged one.
+bool isWithoutEntries(const QString& archive) {
+  constexpr qsizetype kEndSize = 22;
+  QFile file(archive);
+  if (!file.open(QIODevice::ReadOnly)) return false;
+  const QByteArray end = file.read(kEndSize);
+  const QByteArray nothing = "PK\x05\x06" + QByteArray(16, '\0');
+  if (end.size() < kEndSize || !end.startsWith(nothing)) return false;
+  const int commentSize = static_cast<uint8_t>(end[20]) | static_cast<uint8_t>(end[21]) << 8;
+  return file.size() == kEndSize + commentSize;
+}
+
 bool staysInside(const QString& name) {
   if (name.isEmpty() || name.startsWith('/') || name.contains('\\')) return false;
   const QStringList parts = name.split('/');
@@ -115,6 +127,7 @@ bool moveOver(const QString& from, const QString& to) {
 }  // namespace
 
 bool unzip(const QString& archive, const QString& folder, int64_t cap) {
+  if (isWithoutEntries(archive)) return files::createFolder(folder);
   const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
   if (!opened || !files::createFolder(folder)) return false;
   // Beside the target, so that the files only have to be renamed.
@@ -145,6 +158,7 @@ std::optional<QByteArray> readFromZip(const QString& archive, const QString& pat
 }
 
 std::optional<std::vector<ZipEntry>> zipEntries(const QString& archive) {
+  if (isWithoutEntries(archive)) return std::vector<ZipEntry>();
   const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
   std::vector<ZipEntry> entries;
   const auto add = [&](const ZipEntry& entry) {

@@ -72,6 +72,22 @@ TEST_F(UnzipTest, RefusesFewEntriesThatNameCountlessFolders) {
   EXPECT_TRUE(unzipped(together));
 }
 
+TEST_F(UnzipTest, TakesAnArchiveWithoutEntries) {
+  EXPECT_TRUE(unzipped({}));
+  EXPECT_EQ(files::size(archive_), 22);
+  EXPECT_TRUE(files::isFolder(target_));
+  const auto entries = zipEntries(archive_);
+  EXPECT_TRUE(entries && entries->empty());
+  // The end of another archive, which has lost its entries.
+  const QByteArray empty = files::read(archive_).value();
+  for (const int place : {8, 10, 12, 16}) {
+    QByteArray cut = empty;
+    cut[place] = 1;
+    files::replace(archive_, cut);
+    EXPECT_FALSE(zipEntries(archive_)) << place;
+  }
+}
+
 TEST_F(UnzipTest, DecodesNamesInGbk) {
   ASSERT_TRUE(unzipped({{"\xb1\xb1\xbe\xa9.txt", "1"},
                         {"\xba\xbc\xd6\xdd.txt", "2"},

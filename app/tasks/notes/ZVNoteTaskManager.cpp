@@ -205,17 +205,28 @@ void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
   if (!original) return platform::log(base::LogLevel::error, kModuleNone, "传入任务类型错误");
   onQueue([this, original, note = deepCopyOf(*original), fresh = given->copy()] {
     if (!openLists()) return;
-    useAddresses(*note, uploadedPictures_);
     fresh->setFile(note);
+    startSaves({fresh}, original);
+  });
+}
+
+/// A kill leaves all of them, or what was there before.
+void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original) {
+  ZVTaskInfoList tasks;
+  ZVTaskInfoList drafts;
+  for (const ZVTaskInfoPtr& fresh : saves) {
+    useAddresses(*noteOf(*fresh), uploadedPictures_);
     const ZVTaskInfoPtr task = enqueue(fresh, original);
     drafts_.remove(task->taskId());
-    saveDBTasks({task}, {recordOfDraft(*task)});
-    if (!CloudNetworkUtils::isNetworkEnable()) {
-      if (hasUnwritten()) ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
-      ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
-    }
-    processNextTask();
-  });
+    tasks.push_back(task);
+    drafts.push_back(recordOfDraft(*task));
+  }
+  saveDBTasks(tasks, drafts);
+  if (!CloudNetworkUtils::isNetworkEnable()) {
+    if (hasUnwritten()) ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+    ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
+  }
+  processNextTask();
 }
 
 ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
@@ -352,15 +363,17 @@ void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
   const bool isRichText = note->htmlText() && note->noteRawUrl().isNull();
   if (!isRichText || !notelength::isTooLong(*note)) return startTask(task);
   notelength::movePicturesToFiles(*note);
-  ZelvarNoteList parts = notelength::partsOf(*note);
+  const ZelvarNoteList parts = notelength::partsOf(*note);
   if (parts.size() > 1) ZVMessageTip::tip("笔记内容过长，已分成几篇笔记");
-  // The first one last: with it goes the draft.
-  for (; !parts.isEmpty(); parts.removeLast()) {
+  ZVTaskInfoList saves;
+  for (const ZelvarNotePtr& part : parts) {
     const ZVTaskInfoPtr save = task->copy();
-    save->setFile(parts.last());
-    if (parts.size() > 1) save->setUserInfo({{kIsNewNoteMark, true}});
-    startTask(save);
+    save->setFile(deepCopyOf(*part));
+    if (!saves.empty()) save->setUserInfo({{kIsNewNoteMark, true}});
+    saves.push_back(save);
   }
+  std::ranges::reverse(saves);  // lists show the latest first
+  startSaves(saves, nullptr);
 }
 
 void ZVNoteTaskManager::listsLoaded() {

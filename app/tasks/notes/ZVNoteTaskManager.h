@@ -77,6 +77,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void followId(ZVTaskInfo& task) const;
   void followTime(ZelvarNote& note) const;
   void saveUnattended(const ZVTaskInfoPtr& task);
+  void startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original);
   void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);

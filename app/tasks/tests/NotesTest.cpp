@@ -180,6 +180,30 @@ TEST_F(Notes, ATextThatIsTooLongIsToldAndBecomesSeveralNotesWhenItsEditorIsGone)
   EXPECT_EQ(joined.count("/note_pic/"), 1);
 }
 
+TEST_F(Notes, ALongDraftIsDividedOnceAlsoWhenAKillComesInBetween) {
+  QString text;
+  for (int i = 0; i < 16'500; ++i) text += QString("<p>%1 of a long text</p>").arg(i, 10);
+  type(text);
+  setNetwork(Network::none);
+  phone.kill();
+  {
+    // Room for the second part alone: the kill comes before the first is written.
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 300 << 10);
+    phone.start();
+    phone.run([] { notes().unsentNewNotes(); });
+    phone.kill();
+  }
+  phone.start();
+  setNetwork(Network::wifi);
+  world.machine.runFor(2min);
+  ZelvarNoteList all = cloudNotes();
+  std::ranges::sort(all, {}, &ZelvarNote::name);
+  QString joined;
+  for (const ZelvarNotePtr& note : all) joined += note->htmlText()->noteHtmlContent();
+  EXPECT_EQ(all.size(), 2);
+  EXPECT_TRUE(joined == text);
+}
+
 TEST(NoteLength, APartHasItsWholeTextWhateverStandsBeforeIt) {
   const QString text = QString("<p>some line</p>").repeated(50'000);
   const QString tag = QString(R"(<span style="color: red">)");

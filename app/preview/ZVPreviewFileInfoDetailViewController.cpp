@@ -2,7 +2,9 @@
 
 #include "app/actions/ActionSupport.h"
 #include "app/common/CloudDateFormatUtils.h"
+#include "app/common/CloudDeviceManager.h"
 #include "app/common/CloudItems.h"
+#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/PlaceCache.h"
 #include "app/common/ShortTexts.h"
@@ -84,7 +86,11 @@ void Page::viewDidLoad() {
   if (!currentFile_) return ZVMessageTip::warnning("文件信息异常");
   setTitle(titleFor(*currentFile_));
   observer_.observe(kFileStatusChangedNotification, [this](const auto&) { setFileInfo(); });
-  if (hasPhotoDetails()) beginLoadData();
+  if (!hasPhotoDetails()) return;
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (hasLoadFailed_ && CloudNetworkUtils::isNetworkEnable()) fetchDetails();
+  });
+  beginLoadData();
 }
 
 void Page::viewWillAppear(bool) {
@@ -105,6 +111,10 @@ bool Page::hasPhotoDetails() const {
 
 void Page::beginLoadData() {
   loadingTip_.show("加载中...");
+  fetchDetails();
+}
+
+void Page::fetchDetails() {
   const auto arrived = actions::onMain(weakly(std::bind_front(&Page::detailsArrived, this)));
   const ZelvarFile& file = *currentFile_;
   if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
@@ -113,6 +123,7 @@ void Page::beginLoadData() {
 }
 
 void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {
+  hasLoadFailed_ = static_cast<bool>(error);
   if (!error) currentFile_->setExif(details.value(0));
   setFileInfo();
   if (error && loadingTip_.isShown()) {

@@ -30,6 +30,7 @@ class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
 
   bool hasPhotoDetails() const;
   void beginLoadData();
+  void fetchDetails();
   void detailsArrived(const ZelvarEXIFList& details, const platform::Error& error);
   /// Rows without a value are left out.
   void setFileInfo();
@@ -45,6 +46,7 @@ class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
   const ZelvarFilePtr currentFile_;
   const std::shared_ptr<ui::TableView> tableView_ = std::make_shared<ui::TableView>();
   std::vector<Row> rows_;
+  bool hasLoadFailed_ = false;
   LoadingTip loadingTip_;
   PreviewBarLook barLook_;
   platform::Observer observer_{this};

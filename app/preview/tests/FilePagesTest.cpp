@@ -223,7 +223,20 @@ TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
   EXPECT_FALSE(driver.sees("继续下载"));
 }
 
-using FileInfoPage = PreviewTest;
+class FileInfoPage : public PreviewTest {
+ protected:
+  void addPhoto(const char* name) {
+    world.inCloud([&](service::CloudCaller& cloud) {
+      zelvar::FileExtInfo media;
+      media.set_taken_time(1'493'613'000'000);
+      media.set_width(96);
+      media.set_height(64);
+      const std::string content = contentOf(kMedia + "orientation1.jpg");
+      world.home.content().add(content);
+      cloud.addFile(cloud.root(), name, content, media);
+    });
+  }
+};
 
 TEST_F(FileInfoPage, RenamesADocumentAndOpensItsFolder) {
   world.addFile("计划.dwg", std::string(2048, 'x'));
@@ -249,15 +262,7 @@ TEST_F(FileInfoPage, RenamesADocumentAndOpensItsFolder) {
 
 TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
   const char* name = "一张名字很长很长很长很长很长很长很长很长很长很长的照片.jpg";
-  world.inCloud([&](service::CloudCaller& cloud) {
-    zelvar::FileExtInfo media;
-    media.set_taken_time(1'493'613'000'000);
-    media.set_width(96);
-    media.set_height(64);
-    const std::string content = contentOf(kMedia + "orientation1.jpg");
-    world.home.content().add(content);
-    cloud.addFile(cloud.root(), name, content, media);
-  });
+  addPhoto(name);
   const auto show = [&] {
     open(name);
     chooseFromMenu("图片信息");
@@ -278,6 +283,18 @@ TEST_F(FileInfoPage, ShowsThePhotoDetailsThatThereAreAndTheFileWithoutAny) {
   world.refuse("245810", 9'999);
   show();
   EXPECT_TRUE(driver.sees("加载失败")) << "for a code without a text of its own";
+}
+
+TEST_F(FileInfoPage, CompletesItselfOnceThereIsANetwork) {
+  addPhoto("photo.jpg");
+  open("photo.jpg");
+  world.setOnline(false);
+  chooseFromMenu("图片信息");
+  driver.waitFor("大小");
+  driver.wait(2);
+  EXPECT_FALSE(driver.sees("拍摄时间"));
+  world.setOnline(true);
+  driver.waitFor(ui::containing("2017-05-01"), 30);
 }
 
 }  // namespace

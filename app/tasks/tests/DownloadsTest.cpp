@@ -445,7 +445,12 @@ TEST_F(Downloads, AreSavedToTheAlbumWhenAsked) {
 
 TEST_F(Downloads, ReachASlowAlbumOnceWhateverComesFirst) {
   ZelvarFilePtr photo;
-  const auto clearList = [&] { phone.run([] { downloads().cleanFinishTask(); }); };
+  const auto clearList = [&] {
+    phone.run([] {
+      downloads().cleanFinishTask();
+      downloads().finishList();  // waits for the queue
+    });
+  };
   const auto clearCache = [&] { phone.run([] { ZVLocalFileManager::clearCache(); }); };
   const std::function<void()> events[] = {
       [] {},

@@ -52,12 +52,10 @@ bool isNoteRecord(const ZelvarItemPtr& item) {
 
 /// The request can succeed while single notes stay.
 void deleteNotes(const QStringList& ids, const BatchedRun::Done& done) {
-  base::shared<ZelvarSDK>()->deleteNote(
+  ZVNoteTaskManager::sharedInstance()->deleteNotes(
       ids, [done](const ZelvarNoteRetList& results, platform::Error error) {
         for (const ZelvarNoteRetPtr& result : results) {
-          if (result->retCode() == 0) {
-            ZVNoteTaskManager::sharedInstance()->dropUnsentNote(result->noteID());
-          } else if (!error) {
+          if (result->retCode() != 0 && !error) {
             error = cloudErrorWithCodeDesc(static_cast<int>(result->retCode()));
           }
         }

@@ -10,9 +10,7 @@
 #include "app/views/CloudTransition.h"
 #include "app/views/ZVMessageTip.h"
 #include "app/views/ZVToolBarItems.h"
-#include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
-#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Error;
@@ -70,17 +68,15 @@ void NoteToolBar::deleteNote() {
                          const ZelvarNoteRetList& results, const Error& error) {
     if (error) return ZVMessageTip::error(cloudErrorDesc(error, failureText));
     for (const ZelvarNoteRetPtr& result : results) {
-      const bool isRefused = result->noteID() == note->fid() && result->retCode() != 0;
-      if (isRefused) return ZVMessageTip::error(failureText);
+      if (result->retCode() != 0) return ZVMessageTip::error(failureText);
     }
-    ZVNoteTaskManager::sharedInstance()->dropUnsentNote(note->fid());
     ZVMessageTip::success("笔记删除成功");
     ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
     ZVNotification::postNotificationName(kFileRemovedNotification,
                                          std::make_shared<ZelvarItemList>(ZelvarItemList{note}));
     deleted();
   };
-  base::shared<ZelvarSDK>()->deleteNote({note->fid()}, actions::onMain(ended));
+  ZVNoteTaskManager::sharedInstance()->deleteNotes({note->fid()}, actions::onMain(ended));
 }
 
 void NoteToolBar::didDeleteNote() {

@@ -45,6 +45,8 @@ constexpr double kRetrySeconds = 60;
 constexpr int64_t kClockToleranceMs = 60'000;
 /// Before the id of a note, the one under which its draft is stored.
 const QString kDraftPrefix = QStringLiteral("draft:");
+/// In the user info: the user has deleted the note while it was being added.
+const QString kIsDeletedMark = QStringLiteral("isDeletedMark");
 
 ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
   return std::dynamic_pointer_cast<ZelvarNote>(task.file());
@@ -52,6 +54,10 @@ ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
 
 bool addsNote(const ZVTaskInfo& task) {
   return task.userInfo().value(kIsNewNoteMark, true).toBool();
+}
+
+bool isDeleted(const ZVTaskInfo& task) {
+  return task.userInfo().contains(kIsDeletedMark);
 }
 
 /// The link's own errors, as opposed to a refusal by the service.
@@ -236,6 +242,7 @@ ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
   const ZVTaskInfoPtr task = internalTask(fresh);
   task->setFile(fresh->file());
   task->setForceTransfer(true);
+  if (QVariantMap info = task->userInfo(); info.remove(kIsDeletedMark)) task->setUserInfo(info);
   if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
   handedOver_.insert(task->taskId(), original);
   retries_.remove(task->taskId());
@@ -275,7 +282,7 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
     if (!openLists()) return;
     for (const ZVTaskInfoPtr& task : processList()) {
       const ZelvarNotePtr note = noteOf(*task);
-      if (note && note->fid() == noteId) unsent = deepCopyOf(*note);
+      if (note && note->fid() == noteId && !isDeleted(*task)) unsent = deepCopyOf(*note);
     }
     // Of an editor that a link has closed.
     if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) unsent = deepCopyOf(*noteOf(*draft));
@@ -302,7 +309,7 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
     if (!openLists()) return;
     for (const ZVTaskInfoPtr& task : processList()) {
       const ZelvarNotePtr note = noteOf(*task);
-      if (!note || !addsNote(*task)) continue;
+      if (!note || !addsNote(*task) || isDeleted(*task)) continue;
       unsent << deepCopyOf(*note);
       unsent.last()->setMtime(static_cast<uint64_t>(task->task_ctime() * 1000) + kMsFrom1970To2001);
     }
@@ -310,14 +317,84 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
   return unsent;
 }
 
+// ---- Deleting.
+
+ZVTaskInfoPtr ZVNoteTaskManager::taskOf(const QString& noteId) const {
+  const ZVTaskInfoList tasks = processList();
+  const auto found = std::ranges::find(tasks, noteId, &ZVTaskInfo::taskId);
+  return found == tasks.end() ? nullptr : *found;
+}
+
+void ZVNoteTaskManager::deleteNotes(
+    const QStringList& noteIds, std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
+  onQueue([this, noteIds, block = std::move(block)] {
+    openLists();
+    QStringList inCloud;
+    for (const QString& listed : noteIds) {
+      const QString id = currentId(listed);
+      const ZVTaskInfoPtr save = taskOf(id);
+      const bool isNew = save && addsNote(*save);
+      isNew ? dropUnsentNote(id) : inCloud.append(id);
+    }
+    if (inCloud.isEmpty()) return block({}, {});
+    base::shared<ZelvarSDK>()->deleteNote(
+        inCloud, [block](const ZelvarNoteRetList& results, const Error& error) {
+          for (const ZelvarNoteRetPtr& result : results) {
+            if (result->retCode() == 0) sharedInstance()->dropUnsentNote(result->noteID());
+          }
+          block(results, error);
+        });
+  });
+}
+
+/// The save of a note that the user has deleted would bring it back.
 void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
   onQueue([this, noteId] {
     if (!openLists()) return;
-    for (const ZVTaskInfoPtr& task : processList()) {
-      if (task->taskId() == noteId) removeTask(task);
+    if (const ZVTaskInfoPtr task = taskOf(noteId)) {
+      const bool mayHaveArrived = addsNote(*task) && UnconfirmedSave::of(*task);
+      mayHaveArrived ? deleteOnArrival(task) : removeTask(task);
     }
     dropDraft(noteId);
   });
+}
+
+/// The task stays until it is known what has become of the request, also over a kill.
+void ZVNoteTaskManager::deleteOnArrival(const ZVTaskInfoPtr& task) {
+  discardFiles({task});
+  const auto empty = std::make_shared<ZelvarNote>();
+  empty->setFid(task->taskId());
+  task->setFile(empty);
+  QVariantMap info = task->userInfo();
+  info[kIsDeletedMark] = true;
+  task->setUserInfo(info);
+  saveDBTask(task);
+  handedOver_.remove(task->taskId());
+  retries_.remove(task->taskId());
+  if (current_ && current_->task == task) return;
+  task->setStatus(ZVTaskStatus::waiting);
+  processNextTask();
+}
+
+void ZVNoteTaskManager::deleteArrived(const ZelvarNotePtr& arrived, const Error& error) {
+  if (!arrived) return deletionEnded(error);
+  base::shared<ZelvarSDK>()->deleteNote(
+      {arrived->fid()},
+      ofThisSave([this](const auto&, const Error& failed) { deletionEnded(failed); }));
+}
+
+void ZVNoteTaskManager::deletionEnded(const Error& error) {
+  const ZVTaskInfoPtr task = std::exchange(current_, nullptr)->task;
+  const bool isSavedAgain = !isDeleted(*task);  // by an editor that was still open
+  if (!error && !isSavedAgain) {
+    forgetTask(task);
+    ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
+  } else if (isSavedAgain || !isTaskAvaible(task)) {
+    task->setStatus(ZVTaskStatus::waiting);
+  } else {
+    retryLater(task);
+  }
+  processNextTask();
 }
 
 // ---- Drafts.
@@ -461,6 +538,7 @@ void ZVNoteTaskManager::addUnlessArrived() {
   if (!earlier) return sendText();
   earlier->findNote(addedIds_.values(),
                     ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
+                      if (isDeleted(*current_->task)) return deleteArrived(found, error);
                       if (!found && !error) return sendText();
                       if (found && !earlier->sent(*current_->note))
                         current_->version = nullptr;  // an older one
@@ -515,6 +593,9 @@ void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& er
   if (findTask(*task) != task) {  // the user has deleted the note meanwhile
     current_.reset();
     return processNextTask();
+  }
+  if (isDeleted(*task)) {
+    return isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
   }
   if (!addsNote(*task) && error.code == kNoSuchNoteCode) {
     task->setUserInfo({{kIsNewNoteMark, true}});

@@ -22,6 +22,7 @@ inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 /// answer is tried again each minute. One that is refused stays running until the note is saved
 /// again, the network returns or the user logs in again.
 /// A new note is added once: later versions change it, and so does a retry after a lost response.
+/// One that the user deletes meanwhile is deleted as soon as it is known to have arrived.
 /// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has
 /// changed meanwhile leaves that text beside it, as a note of its own. A draft that is too long for
 /// one note becomes several when its editor is gone.
@@ -49,8 +50,11 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
   /// Copies of the notes that the service does not have yet, with the time of their first save.
   ZelvarNoteList unsentNewNotes();
-  /// For a note that the user has deleted, which the save would bring back.
-  void dropUnsentNote(const QString& noteId);
+  /// As ZelvarSDK::deleteNote(), whatever has become of the notes since a list read them. The
+  /// results are only of those that the service had.
+  void deleteNotes(
+      const QStringList& noteIds,
+      std::function<void(const ZelvarNoteRetList& results, const platform::Error&)> block);
 
   /// What is being typed. Unless it is saved or dropped, the next login saves it: the window may be
   /// closed, or the app killed, at any moment. Takes a task as startTask() does.
@@ -81,6 +85,12 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);
+
+  ZVTaskInfoPtr taskOf(const QString& noteId) const;
+  void dropUnsentNote(const QString& noteId);
+  void deleteOnArrival(const ZVTaskInfoPtr& task);
+  void deleteArrived(const ZelvarNotePtr& arrived, const platform::Error& error);
+  void deletionEnded(const platform::Error& error);
 
   void askForTicketLater();
   void gabbloTicketReady();

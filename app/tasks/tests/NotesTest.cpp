@@ -15,6 +15,7 @@
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/ui/view/Drawing.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/CloudCaller.h"
 
@@ -49,6 +50,11 @@ class Notes : public TaskTest {
     const QString html = picture.isNull() ? text : text + "<img src=\"" + picture + "\">";
     phone.run([&] { wrapper->keepDraftWithTitle({}, html, {picture}); });
     unfinished<ZVNoteTaskManager>();  // waits for the queue
+  }
+  void remove(const QString& noteId) {
+    const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
+        [&](auto done) { notes().deleteNotes({noteId}, done); });
+    EXPECT_FALSE(error);
   }
   QString cloudText() {
     const ZelvarNoteList all = cloudNotes();
@@ -345,6 +351,60 @@ TEST_F(Notes, ANewOneWhoseResponseWasLostIsNotAddedAgain) {
     EXPECT_THAT(texts, testing::UnorderedElementsAreArray(expected)) << each.name;
     EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
   }
+}
+
+/// The list shows it as it was when it was read.
+TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
+  auto& faults = world.home.access().faults();
+  size_t sent = 0;
+  const auto isOnItsWay = [&](AccessFault::Kind fault) {
+    faults.add({fault, 3000, 1, "14001"});
+    runUntil([&] { return faults.count("14001") > sent; });
+  };
+  const struct {
+    const char* name;
+    std::function<void()> before;
+    std::function<void()> after = [] {};
+  } cases[] = {
+      {"has arrived", [&] { world.machine.runFor(10s); }},
+      {"is on its way", [&] { isOnItsWay(AccessFault::Kind::late); }},
+      {"is on its way when the app is killed", [&] { isOnItsWay(AccessFault::Kind::never); },
+       [&] { phone.restart(); }},
+      {"is looked for after a kill",
+       [&] {
+         isOnItsWay(AccessFault::Kind::never);
+         phone.restart();
+         faults.add({AccessFault::Kind::late, 3000, 1, "14030"});
+         world.machine.runFor(4s);
+       }},
+      {"waits for the network", [&] { setNetwork(Network::none); },
+       [&] { setNetwork(Network::wifi); }},
+  };
+  for (const auto& each : cases) {
+    sent = faults.count("14001");
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    save(each.name, {notePicture(1)});
+    const ZelvarNoteList listed = phone.get([] { return notes().unsentNewNotes(); });
+    ASSERT_EQ(listed.size(), 1) << each.name;
+    each.before();
+    remove(listed[0]->fid());
+    EXPECT_TRUE(phone.get([] { return notes().unsentNewNotes(); }).isEmpty()) << each.name;
+    each.after();
+    world.machine.runFor(2min);
+    EXPECT_TRUE(cloudNotes().isEmpty()) << each.name;
+    EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
+  }
+}
+
+TEST_F(Notes, ADeletedOneThatItsEditorSavesAgainIsThere) {
+  auto& faults = world.home.access().faults();
+  faults.add({AccessFault::Kind::late, 3000, 1, "14001"});
+  save("first");
+  runUntil([&] { return faults.count("14001") == 1; });
+  remove(wrapper->note()->fid());
+  save("second");
+  world.machine.runFor(2min);
+  EXPECT_EQ(cloudText(), "second");
 }
 
 TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {

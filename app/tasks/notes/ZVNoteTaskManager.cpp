@@ -223,6 +223,7 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   for (const ZVTaskInfoPtr& fresh : saves) {
     useAddresses(*noteOf(*fresh), uploadedPictures_);
     const ZVTaskInfoPtr task = enqueue(fresh, original);
+    followTime(*noteOf(*task));  // the next login knows nothing of the earlier saves
     drafts_.remove(task->taskId());
     tasks.push_back(task);
     drafts.push_back(recordOfDraft(*task));

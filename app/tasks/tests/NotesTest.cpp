@@ -490,6 +490,19 @@ TEST_F(Notes, AChangeWhoseResponseWasLostIsNotTakenForThatOfAnotherDevice) {
   EXPECT_EQ(cloudText(), "fifth");
 }
 
+TEST_F(Notes, ASaveThatOutlivesAKillKnowsTheOneBefore) {
+  add("first");
+  save("second");
+  settle();
+  setNetwork(Network::none);
+  save("third");
+  unfinished<ZVNoteTaskManager>();
+  phone.restart();
+  setNetwork(Network::wifi);
+  world.machine.runFor(1min);
+  EXPECT_EQ(cloudText(), "third");
+}
+
 TEST_F(Notes, AnEditorThatWasOpenedAfterASaveMaySaveMoreThanOnce) {
   add("first");
   for (const char* const text : {"second", "third", "fourth"}) {

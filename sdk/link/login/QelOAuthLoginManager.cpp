@@ -200,7 +200,9 @@ bool QelOAuthLoginManager::renewAccessToken() {
 
 void QelOAuthLoginManager::getNewAccessToken() {
   const bool isPending = tokenRequested_ == attempt();
-  if (isPending || now() - lastTokenRequest_ <= 1) {
+  // Not on the wall clock: set back by a year, it would stop all renewals for as long.
+  const int64_t second = base::clock().monotonicMs() / 1000;
+  if (isPending || (lastTokenRequest_ && second - *lastTokenRequest_ <= 1)) {
     qelDebug()("getToken 上次请求还没回包或者间隔小于1秒, 暂不发送");
     if (isPending) return;
     // Not for the account after this one.
@@ -210,7 +212,7 @@ void QelOAuthLoginManager::getNewAccessToken() {
     return;
   }
   tokenRequested_ = attempt();
-  lastTokenRequest_ = now();
+  lastTokenRequest_ = second;
   const auto answer = std::make_shared<qel::TokenAnswer>();
   answer->ifCurrent = ofThisAttempt();
   answer->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };

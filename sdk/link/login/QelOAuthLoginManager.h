@@ -1,6 +1,7 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 
 #include "sdk/link/login/QelLoginManager.h"
 
@@ -53,6 +54,6 @@ class QelOAuthLoginManager final : public QelLoginManager {
   // On the SDK task only.
   /// The attempt that has asked for a token; 0 when nobody waits for one.
   uint64_t tokenRequested_ = 0;
-  int64_t lastTokenRequest_ = 0;
+  std::optional<int64_t> lastTokenRequest_;  // s on the steady clock
   qel::Alarm tokenTimer_;
 };

@@ -92,6 +92,17 @@ TEST_F(Login, AnExpiredTicketIsRenewedOnceAndWaitingRequestsGoOut) {
   EXPECT_EQ(outcomes.size(), 0u);
 }
 
+TEST_F(Login, AnExpiredTokenIsRenewedAlsoAfterTheClockWasSetBack) {
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  for (const auto back : {0h, 365 * 24h}) {
+    machine.machine.setWallMs(machine.machine.clock().wallMs() - base::Millis(back).count());
+    fault({.kind = AccessFault::Kind::code, .value = 1952, .command = "qeltest"});
+    EXPECT_TRUE(answered("after a renewal"));
+    machine.pass(1min);
+  }
+  EXPECT_EQ(asked("qel.gettoken"), 2u);
+}
+
 TEST_F(Login, NoRequestTravelsUnderTheTicketWithoutAnAccount) {
   const auto outcome = machine.signIn();
   ASSERT_TRUE(succeeds(outcome));

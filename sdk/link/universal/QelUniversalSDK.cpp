@@ -214,7 +214,10 @@ void QelUniversalSDK::enterForeground() {
   QelSessions& sessions = *context_->sessionManager;
   const int64_t now = base::clock().wallSeconds();
   const int64_t longest = context_->configManager->commParameter.resetBackgroundInterval;
-  const auto isLongAgo = [&](int64_t time) { return time != 0 && now - time > longest; };
+  // Also when the clock has been set back since: nobody knows how long that was.
+  const auto isLongAgo = [&](int64_t time) {
+    return time != 0 && (now < time || now - time > longest);
+  };
   // The server has given the old session up by now, although it may still look alive.
   if (isLongAgo(sessions.lastTimeEnterBackground) && isLongAgo(sessions.lastTimeSessionAvaliable) &&
       sessions.state() != QelSessionManagerState::Connecting) {

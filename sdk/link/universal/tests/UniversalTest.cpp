@@ -166,9 +166,11 @@ TEST_F(Universal, KeepsWhatTheApplicationSaysOfItself) {
 
 TEST_F(Universal, RacesAnewAfterALongTimeInTheBackground) {
   signIn();
-  const auto connectionsAfter = [&](base::Millis away) {
+  const auto connectionsAfter = [&](base::Millis away, base::Millis clockChange = 0ms) {
     servers->takeConnections("10.0.0.1");
     machine.call(device, [&] { sdk->post({{"runmode", "2"}}); });
+    machine.runFor(1s);
+    machine.setWallMs(machine.clock().wallMs() + clockChange.count());
     machine.runFor(away);
     machine.call(device, [&] { sdk->post({{"runmode", "1"}}); });
     machine.runFor(5s);
@@ -176,6 +178,7 @@ TEST_F(Universal, RacesAnewAfterALongTimeInTheBackground) {
   };
   EXPECT_EQ(connectionsAfter(60s), 0);
   EXPECT_GT(connectionsAfter(20min), 0);
+  EXPECT_GT(connectionsAfter(20min, -365 * 24h), 0);
   EXPECT_EQ(sdk->getStatus(), QelStatus::Ready);
 }
 

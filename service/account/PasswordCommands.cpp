@@ -32,8 +32,11 @@ void check(const Account& account, const std::string& password) {
   const int64_t now = base::clock().wallMs();
   int64_t failures = numberValue(account, "password.failures");
   if (failures >= kMostFailures) {
-    if (now < numberValue(account, "password.failed") + kLockedMs) {
-      throw Refusal{Code::passwordLocked};
+    const int64_t failed = numberValue(account, "password.failed");
+    // The clock was set back: the wait begins anew, or it could last for years.
+    if (now < failed) setValue(account, "password.failed", std::to_string(now));
+    if (now < failed + kLockedMs) {
+      throw Refusal{Code::passwordLocked, Refusal::Keep::changes};
     }
     failures = 0;
   }

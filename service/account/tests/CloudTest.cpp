@@ -444,6 +444,13 @@ TEST_F(CloudTest, APasswordIsCheckedAndLocksAfterTooManyTries) {
     EXPECT_EQ(verify("right"), 1914);
   });
   machine.runFor(11min);
+  steps([&] {
+    EXPECT_EQ(verify("right"), 0);
+    for (int tries = 0; tries < 10; ++tries) EXPECT_EQ(verify("wrong"), 1913);
+  });
+  machine.setWallMs(machine.clock().wallMs() - 365 * 24 * 3'600'000LL);
+  steps([&] { EXPECT_EQ(verify("right"), 1914); });
+  machine.runFor(11min);
   steps([&] { EXPECT_EQ(verify("right"), 0); });
 }
 

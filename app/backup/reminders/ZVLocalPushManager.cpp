@@ -44,9 +44,11 @@ bool isActive() {
   return Application::shared()->state() == Application::State::active;
 }
 
+/// None as well for a date in the future, left by a clock that was wrong: it holds nothing back.
 std::optional<int64_t> secondsSince(const QString& userKey) {
   const QDateTime date = CloudUserDefaultsUtils::objectForUserKey(userKey).toDateTime();
-  return date.isValid() ? std::optional(date.secsTo(now())) : std::nullopt;
+  const int64_t seconds = date.secsTo(now());
+  return date.isValid() && seconds > -kDaySeconds ? std::optional(seconds) : std::nullopt;
 }
 
 bool hasAdd50PhotosIn7Days(const ZVAssetInfoList& assets, const ReminderRules& rules) {
@@ -60,11 +62,9 @@ bool hasAdd50PhotosIn7Days(const ZVAssetInfoList& assets, const ReminderRules& r
   return false;
 }
 
-/// A date in the future, left by a clock that was wrong, does not hold the reminder back.
 bool isUnbackupPushTimeOk(const ReminderRules& rules) {
   const auto seconds = secondsSince(kPushBackupDateKey);
-  return !seconds || *seconds <= -kDaySeconds ||
-         *seconds / kDaySeconds >= rules.unbackupPushIntervalDay;
+  return !seconds || *seconds / kDaySeconds >= rules.unbackupPushIntervalDay;
 }
 
 int64_t deviceFreeSpace() {
@@ -141,7 +141,7 @@ void ZVLocalPushManager::showBackupOkNotification(uint64_t count) {
   const auto pending = Center::localNotificationOfTpye(ZVReminder::backupOk, kBackupOkTag);
   if (pending && pending->fireDate > now()) {
     count += CloudUserDefaultsUtils::integerForKey(kBackupPhotoCountKey);
-    date = pending->fireDate;
+    date = std::min(date, pending->fireDate);  // it is further off once the clock was set back
   }
   Center::cancelLocalNotificationType(ZVReminder::backupOk, kBackupOkTag);
   CloudUserDefaultsUtils::setInteger(static_cast<int64_t>(count), kBackupPhotoCountKey);

@@ -51,10 +51,18 @@ TEST_F(Reminders, BatchesInTheBackgroundEndInOneNoticeUnlessTheUserComesBack) {
   const QStringList notice{"6张新照片已帮您备份至Zelvar"};
   EXPECT_EQ(shownAfter(16min), notice);
 
+  // The clock is set back while a notice waits: it neither waits for a year nor forgets photos.
+  backup.addPhotos(1);
+  EXPECT_EQ(shownAfter(15min), notice);
+  world.machine.setWallMs(world.machine.clock().wallMs() - 365 * 86'400'000LL);
+  backup.addPhotos(1);
+  const QStringList notices{notice[0], "2张新照片已帮您备份至Zelvar"};
+  EXPECT_EQ(shownAfter(80min), notices);
+
   backup.add();
   backup.settle();
   phone.run(ZVLocalPushManager::enterForeGround);
-  EXPECT_EQ(shownAfter(61min), notice);
+  EXPECT_EQ(shownAfter(61min), notices);
 }
 
 TEST_F(Reminders, PhotosThatAreNotBackedUpAreMentionedOnceInTheInterval) {
@@ -89,6 +97,10 @@ TEST_F(Reminders, TheOfferToFreeSpaceNamesWhatTheCleanerWouldDelete) {
   EXPECT_EQ(shownAfter(11s), QStringList{"清理本地已备份照片，可节省1.5M空间"});
   leave();
   EXPECT_EQ(shownAfter(11s).size(), 1);
+
+  world.machine.setWallMs(world.machine.clock().wallMs() - 365 * 86'400'000LL);
+  leave();
+  EXPECT_EQ(shownAfter(11s).size(), 2) << "the clock had been wrong";
 }
 
 TEST_F(Reminders, TheInactivitySeriesOutlivesTheProcess) {

@@ -170,7 +170,9 @@ size_t ZVPhotoFilterManager::countOfUnbackupAssetInfoSinceLastViewTime() const {
   const QDateTime viewed =
       CloudUserDefaultsUtils::objectForUserKey(kLastViewUnbackupDateKey).toDateTime();
   const ResultPtr lists = result();
-  if (!viewed.isValid()) return lists->unbackupAssetInfos.size();
+  // A date in the future was left by a clock that was wrong: no photo would count as new.
+  const bool isKnown = viewed.isValid() && viewed <= platform::now();
+  if (!isKnown) return lists->unbackupAssetInfos.size();
   return std::ranges::count_if(lists->unbackupAssetInfos,
                                [ms = viewed.toMSecsSinceEpoch()](const ZVAssetInfoPtr& asset) {
                                  return asset->modificationDate().toMSecsSinceEpoch() > ms;

@@ -688,6 +688,12 @@ TEST_F(Backup, CountsWhatIsNewSinceTheUserLastLooked) {
   EXPECT_EQ(count(), 0U);
   backup.addFile("new.jpg", "new", now + 100);
   EXPECT_EQ(count(), 1U);
+
+  // That look was at a clock that was a year ahead.
+  constexpr int64_t kYear = 365 * 86'400;
+  world.machine.setWallMs(world.machine.clock().wallMs() - kYear * 1000);
+  backup.addFile("newer.jpg", "newer", now - kYear + 200);
+  EXPECT_EQ(count(), 3U);
 }
 
 }  // namespace

@@ -27,7 +27,8 @@ QString offerKey(uint64_t version) {
 
 bool canAlertUpgradeDialog(uint64_t version) {
   const QDateTime last = Defaults::objectForKey(offerKey(version)).toDateTime();
-  return !last.isValid() || last.secsTo(platform::now()) >= kSecondsBetweenOffers;
+  // A date far ahead was left by a clock that was wrong.
+  return !last.isValid() || std::abs(last.secsTo(platform::now())) >= kSecondsBetweenOffers;
 }
 
 void alertUpgradeDialog(uint64_t version) {

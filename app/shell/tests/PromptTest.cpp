@@ -43,6 +43,11 @@ TEST_F(Prompts, AnOptionalUpgradeIsOfferedEveryThreeDaysForEachVersion) {
   ASSERT_TRUE(seesAfterSignIn(offer, 8));
   driver().tap("暂不升级");
 
+  // The clock was wrong when it was offered, and is set right.
+  world.machine.setWallMs(world.machine.clock().wallMs() - base::Millis(365 * 24h).count());
+  ASSERT_TRUE(seesAfterSignIn(offer, 8));
+  driver().tap("暂不升级");
+
   publish({401, "4.1", "更快\\r\\n更稳"});
   EXPECT_TRUE(seesAfterSignIn("\n版本新增：\n\n更快\n更稳", 8));
   phone->screenshot("upgrade");

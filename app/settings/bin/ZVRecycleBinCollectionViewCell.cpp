@@ -1,8 +1,8 @@
 #include "app/settings/bin/ZVRecycleBinCollectionViewCell.h"
 
+#include "app/account/ZVUserManager.h"
 #include "app/common/CloudItems.h"
 #include "app/common/ZVFileUtils.h"
-#include "base/Clock.h"
 #include "platform/foundation/Dates.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -38,12 +38,13 @@ auto ZVRecycleBinCollectionViewCell::detailFor(BinOrder order, int64_t ttl, int6
   return {QString("%1天后自动删除").arg(begun(kDayMs)), isUrgent};
 }
 
+/// The service deletes by its own clock. By a phone's that is wrong, all would seem to go at once.
 void ZVRecycleBinCollectionViewCell::showTime(BinOrder order) {
+  const int64_t now = ZVUserManager::sharedInstance()->serverTime();
   const auto show = [&](const auto& item) {
     if (!item) return;
-    const Detail detail =
-        detailFor(order, static_cast<int64_t>(item->ttlInMs()),
-                  static_cast<int64_t>(item->dtimeInMs()), base::clock().wallMs());
+    const Detail detail = detailFor(order, static_cast<int64_t>(item->ttlInMs()),
+                                    static_cast<int64_t>(item->dtimeInMs()), now);
     detailTextLabel()->setText(detail.text);
     detailTextLabel()->setTextColor(detail.isUrgent ? QColor(Qt::red) : QColor(155, 155, 155));
   };

@@ -219,6 +219,16 @@ TEST_F(RecycleBin, RemembersItsOrderAndDropsTheAnswerForAnEarlierOne) {
   EXPECT_EQ(shownFiles(), "0.txt 1.txt 2.txt 3.txt");
 }
 
+TEST_F(RecycleBin, TellsTheDaysLeftAlsoByAPhoneWhoseClockIsWrong) {
+  throwAway(world.addFile("plan.txt", "a"));
+  open({"回收站", "回收站", "按过期时间排序"});
+  ASSERT_TRUE(driver.sees("30天后自动删除"));
+  skip(days(365));
+  phone.run([&] { page().collectionView()->reload(); });
+  rest();
+  EXPECT_TRUE(driver.sees("30天后自动删除"));
+}
+
 TEST_F(RecycleBin, DeletesForGoodOnlyAfterTheConfirmation) {
   throwAway(world.addFile("beach.jpg", samples::trips(1, 1).front().jpeg()));
   throwAway(world.addFile("plan.txt", "a"), world.addFolder("old"));

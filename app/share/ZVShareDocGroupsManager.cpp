@@ -1,13 +1,13 @@
 #include "app/share/ZVShareDocGroupsManager.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "app/account/CloudSettingManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVFileManager.h"
 #include "app/common/ZVNotification.h"
-#include "base/Clock.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -118,15 +118,23 @@ void ZVShareDocGroupsManager::hasReadShareDocDir(const ZelvarDirPtr& dir) {
 }
 
 bool ZVShareDocGroupsManager::showAtTopThumb() const {
-  const double readMs =
-      CloudUserDefaultsUtils::objectForUserKey(kShareDirTopThumbReadDate).toDouble() * 1000.0;
+  const double seconds =
+      CloudUserDefaultsUtils::objectForUserKey(kShareDirTopThumbReadDate).toDouble();
+  const auto readMs = static_cast<uint64_t>(std::llround(seconds * 1000));
   return std::ranges::any_of(unreadRedGroupDict_, [readMs](const ZelvarDirPtr& dir) {
-    return static_cast<double>(lastOperationMs(dir)) > readMs;
+    return lastOperationMs(dir) > readMs;
   });
 }
 
+/// Up to the latest news that is known. The phone's clock may be wrong, and the news have the
+/// service's times: the dot would stay lit, or dark for a year.
 void ZVShareDocGroupsManager::hasReadTopThumb() {
-  CloudUserDefaultsUtils::setUserObject(static_cast<double>(base::clock().wallMs()) / 1000.0,
+  uint64_t readMs = 0;
+  for (const ZelvarDirPtr& dir : unreadRedGroupDict_) {
+    readMs = std::max(readMs, lastOperationMs(dir));
+  }
+  for (const ZelvarDirPtr& dir : dirList_) readMs = std::max(readMs, lastOperationMs(dir));
+  CloudUserDefaultsUtils::setUserObject(static_cast<double>(readMs) / 1000.0,
                                         kShareDirTopThumbReadDate);
   postRefresh();
 }

@@ -82,6 +82,23 @@ TEST_F(SharedFolderListTest, MarksNewsUntilTheFolderIsOpened) {
   phone.run([] { manager().hasReadTopThumb(); });
   EXPECT_FALSE(hasTopDot());
 
+  // Also by a phone whose clock is wrong.
+  const auto news = [&](const std::string& name) {
+    friendPosts(a, name);
+    deliveredAfter([] { manager().refreshShareAlbumRedhot(); });
+    return hasTopDot();
+  };
+  for (const int64_t wrongDays : {-365, 365}) {
+    EXPECT_TRUE(news(std::to_string(wrongDays)));
+    const int64_t now = world.machine.clock().wallMs();
+    world.machine.setWallMs(now + wrongDays * 86'400'000);
+    phone.run([] { manager().hasReadTopThumb(); });
+    EXPECT_FALSE(hasTopDot());
+    world.machine.setWallMs(now);
+  }
+  EXPECT_TRUE(news("set right"));
+  as(World::kUser, [&](AlbumCaller& user) { user.listAlbum(a); });
+
   deliveredAfter([] { manager().hasReadShareDocDir(manager().dirList().first()); });
   phone.restart();
   EXPECT_EQ(finalList(), "final: a b");

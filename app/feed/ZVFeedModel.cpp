@@ -16,7 +16,6 @@ namespace {
 using Style = ZVFeedModel::Style;
 
 constexpr qsizetype kMostAvatars = 4;
-constexpr int64_t kSecondsPerDay = 86'400;
 
 ListSection itemsOf(const ZelvarFeed& feed) {
   ListSection items;
@@ -97,7 +96,7 @@ QString ZVFeedModel::dateFormattedStringWithDate(const QDateTime& date) {
   const QDateTime now = platform::now();
   const QDate day = date.toTimeZone(now.timeZone()).date();
   if (day == now.date()) return "今天";
-  if (day == now.addSecs(-kSecondsPerDay).date()) return "昨天";
+  if (day == now.date().addDays(-1)) return "昨天";
   return platform::DateFormat::of(day.year() == now.date().year() ? "M月d日" : "yy年M月d日")
       ->text(date);
 }

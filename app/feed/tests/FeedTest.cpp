@@ -15,6 +15,7 @@
 #include "app/testing/CloudListing.h"
 #include "base/Process.h"
 #include "platform/foundation/Dates.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/model/ShareAlbumRecentOp.h"
@@ -185,6 +186,19 @@ TEST_F(FeedTest, TheDayIsNamedByTheCalendar) {
     EXPECT_EQ(ZVFeedModel::dateFormattedStringWithDate(midnight.addSecs(-1)), "昨天");
     EXPECT_EQ(ZVFeedModel::dateFormattedStringWithDate(lastYear.startOfDay()),
               QString("%1年7月5日").arg(lastYear.year() % 100));
+  });
+}
+
+TEST(FeedModel, YesterdayMayHaveOnlyTwentyThreeHours) {
+  base::Simulation machine(1);
+  const auto now = QDateTime::fromString("2026-03-29T22:30:00Z", Qt::ISODate);
+  machine.setWallMs(now.toMSecsSinceEpoch());
+  machine.call(machine.start("phone"), [&] {
+    platform::DeviceFacts device;
+    device.timeZone = QTimeZone("Europe/Berlin");  // 00:30, the night after summer time began
+    platform::DeviceFacts::set(device);
+    EXPECT_EQ(ZVFeedModel::dateFormattedStringWithDate(now.addSecs(-3600)), "昨天");
+    EXPECT_EQ(ZVFeedModel::dateFormattedStringWithDate(now.addSecs(-86'400)), "3月28日");
   });
 }
 

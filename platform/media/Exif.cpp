@@ -2,6 +2,7 @@
 
 #include <libexif/exif-data.h>
 
+#include <QTimeZone>
 #include <cmath>
 #include <memory>
 
@@ -54,6 +55,15 @@ class ExifReader {
   const std::unique_ptr<ExifData, decltype(&exif_data_unref)> data_;
 };
 
+/// By the phone's clock. When summer time begins that skips an hour, which a camera set for
+/// elsewhere does not: then by winter time.
+QDateTime localDate(const QString& iso) {
+  const QDateTime date = QDateTime::fromString(iso, Qt::ISODate);
+  if (date.isValid()) return date;
+  const QDateTime utc = QDateTime::fromString(iso + 'Z', Qt::ISODate);
+  return utc.isValid() ? utc.addSecs(-QTimeZone::systemTimeZone().standardTimeOffset(utc)) : utc;
+}
+
 QDateTime takenDate(const ExifReader& exif) {
   QString text = exif.text(EXIF_IFD_EXIF, EXIF_TAG_DATE_TIME_ORIGINAL);
   if (text.isEmpty()) text = exif.text(EXIF_IFD_0, EXIF_TAG_DATE_TIME);
@@ -61,7 +71,7 @@ QDateTime takenDate(const ExifReader& exif) {
   const QString iso = text.left(10).replace(':', '-') + 'T' + text.mid(11, 8);
   const QString zone = exif.text(EXIF_IFD_EXIF, EXIF_TAG_OFFSET_TIME_ORIGINAL).trimmed();
   const QDateTime zoned = QDateTime::fromString(iso + zone, Qt::ISODate);
-  return zoned.isValid() ? zoned : QDateTime::fromString(iso, Qt::ISODate);
+  return zoned.isValid() ? zoned : localDate(iso);
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
+#include "platform/media/Exif.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/VideoExport.h"
 #include "platform/media/Videos.h"
@@ -38,6 +39,18 @@ TEST(Media, FilesOfOtherProgramsTellSizeDateAndPlace) {
   EXPECT_TRUE(hasPlayableAudio(sample("tone.mp3")));
   EXPECT_FALSE(hasPlayableAudio(sample("upright.mp4")));
   EXPECT_FALSE(probeVideo(sample("tone.mp3")));
+}
+
+TEST(Media, ADateWithoutZoneCountsAlsoInTheHourThatSummerTimeSkips) {
+  QFile file(sample("orientation1.jpg"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  QByteArray bytes = file.readAll();
+  bytes.replace("2017:05:01 12:30:00", "2017:03:26 02:30:00").replace("+08:00", "      ");
+  const QByteArray zone = qgetenv("TZ");
+  qputenv("TZ", "Europe/Berlin");
+  const QDateTime taken = readExif(bytes).taken;
+  zone.isNull() ? qunsetenv("TZ") : qputenv("TZ", zone);
+  EXPECT_EQ(taken.toUTC(), QDateTime({2017, 3, 26}, {1, 30}, Qt::UTC));
 }
 
 TEST(Media, PicturesComeUprightAtTheSizeWanted) {

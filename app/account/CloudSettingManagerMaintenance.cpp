@@ -68,7 +68,7 @@ void wipe(const std::function<void()>& completion) {
 QString CloudSettingManager::fileCacheSize() {
   const int64_t size = offlineFileSize_;
   const int64_t now = base::clock().wallSeconds();
-  if (now - lastRefreshOfflineTime_ > kRecountSeconds) {
+  if (std::abs(now - lastRefreshOfflineTime_) > kRecountSeconds) {  // the clock may be set back
     lastRefreshOfflineTime_ = now;
     Queue::global().async([self = shared_from_this()] { self->calculateFileCacheSize(); });
   }

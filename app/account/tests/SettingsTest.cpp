@@ -135,7 +135,12 @@ TEST_F(AccountTest, TheCacheIsCountedInTheBackgroundAndCleared) {
   phone.run([] {
     settings().clearFileCache();
     EXPECT_FALSE(platform::files::exists(platform::temporaryFolder() + "a"));
+    platform::files::replace(platform::temporaryFolder() + "b", QByteArray(5 << 20, 'x'));
   });
+  skip(-365 * 24h);
+  size();
+  pass(1s);
+  EXPECT_EQ(size(), "5MB");
 }
 
 TEST_F(AccountTest, StatisticsLeaveInBatchesAndFailedOnesGoAgainUntilTheLogout) {

@@ -108,7 +108,8 @@ void ConfigManager::requestSDKWebViewConfig() {
 void ConfigManager::updateConfig() {
   const double age =
       static_cast<double>(base::clock().wallSeconds()) - config_.value(kStampKey).toDouble();
-  if (age <= config_.value(kHoursKey).toDouble() * 3600) return;
+  // Below zero, the clock has been set back since.
+  if (age >= 0 && age <= config_.value(kHoursKey).toDouble() * 3600) return;
   requestConfig();
   requestSDKWebViewConfig();
 }

@@ -138,6 +138,10 @@ TEST_F(Share, SettingsOutliveFailedRefreshesAndADamagedFileIsRepaired) {
     act([] { ConfigManager::GetInstance().updateConfig(); });
     EXPECT_EQ(sentTo("/kxsarvoopen/openapi/policy_conf").size(), refreshes);
   }
+  requests.clear();
+  machine.setWallMs(machine.clock().wallMs() - 365 * 86'400'000LL);
+  act([] { ConfigManager::GetInstance().updateConfig(); });
+  EXPECT_EQ(sentTo("/kxsarvoopen/openapi/policy_conf").size(), 1);
 }
 
 TEST_F(Share, ALinkAndAPictureArriveAndTheirResultsComeBack) {

@@ -29,7 +29,9 @@ constexpr int64_t kWhiteListSeconds = 86'400;
 void refreshDomainWhiteList() {
   const auto& defaults = platform::UserDefaults::standard();
   const QDateTime fetched = defaults->value(kWhiteListDateKey).toDateTime();
-  if (fetched.isValid() && fetched.secsTo(platform::now()) < kWhiteListSeconds) return;
+  // A date in the future was left by a clock that was wrong.
+  const int64_t age = fetched.secsTo(platform::now());
+  if (fetched.isValid() && age >= 0 && age < kWhiteListSeconds) return;
   NrvDomainWhiteListService::getDomainWhiteList();
   defaults->set(kWhiteListDateKey, platform::now());
 }

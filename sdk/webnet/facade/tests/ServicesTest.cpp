@@ -81,10 +81,11 @@ class WebNetServices : public ::testing::Test {
                           {"a", "b", "c"}, {"proxy:1"}, {{21, {"*.direct.test"}}, {99, {"x"}}}});
   }
 
-  void startPhone() {
+  /// Gives the requests of the start.
+  std::vector<std::string> startPhone() {
     if (phone) machine.kill(phone);
     phone = machine.start("phone");
-    on([&] {
+    return on([&] {
       platform::setRootFolder((folder / "phone").c_str());
       platform::setDeployment(settings);
       const auto transport =
@@ -157,6 +158,14 @@ TEST_F(WebNetServices, TheFirstStartFetchesWhatLaterStartsKeep) {
   });
   EXPECT_THAT(askForGuid(), ElementsAre("a token", "b token"));
   on([&] { EXPECT_EQ(shared<GaskBrowserInfo>()->getQGuid(), first.toHex()); });
+}
+
+TEST_F(WebNetServices, TheWhiteListIsFetchedOnceADayByWhateverClock) {
+  startPhone();
+  const size_t usual = startPhone().size();
+  machine.setWallMs(machine.clock().wallMs() - base::Millis(365 * 24h).count());
+  EXPECT_EQ(startPhone().size(), usual + 1);
+  EXPECT_EQ(startPhone().size(), usual);
 }
 
 TEST_F(WebNetServices, ARejectedOrOldTokenLeadsToOneNewKeyExchange) {

@@ -31,6 +31,7 @@ class QelLoggerTest : public ::testing::Test {
  protected:
   QelLoggerTest() {
     ::setenv("TZ", "UTC", 1);
+    ::tzset();  // the test program has asked for the time before
     machine_.setWallMs(kMorning);
   }
 

@@ -253,7 +253,8 @@ void Life::happen() {
       {4, &Life::leaveApp},        {2, &Life::restartPhone},       {8, &Life::openLink},
       {2, &Life::interruptUpload}, {2, &Life::receivePush},        {4, &Life::takePhoto},
       {4, &Life::signIn},          {4, &Life::changeOnOtherPhone}, {1, &Life::signOut},
-      {1, &Life::guessPassword},   {6, &Life::runErrand},          {2, &Life::rest}};
+      {1, &Life::guessPassword},   {6, &Life::runErrand},          {2, &Life::rest},
+      {1, &Life::setClock}};
   int total = 0;
   for (const auto& each : kEvents) total += each.first;
   auto lot = static_cast<int>(draw(total));
@@ -431,6 +432,13 @@ std::string Life::takePhoto() {
     platform::photos::PhotoLibrary::shared()->rescan();
   });
   return "A PHOTO IS TAKEN";
+}
+
+/// That of phone and service: as the battery was empty, or the network has told the time.
+std::string Life::setClock() {
+  const int64_t hours = std::array{-24 * 365, -24, -1, 1, 24, 24 * 365}[draw(6)];
+  world_.machine.setWallMs(world_.machine.clock().wallMs() + hours * 3'600'000);
+  return "THE CLOCK IS SET BY HOURS: " + std::to_string(hours);
 }
 
 /// As often as makes the service ask for more than a password.

@@ -59,6 +59,7 @@ class Life {
   std::string takePhoto();
   std::string runErrand();
   std::string guessPassword();
+  std::string setClock();
   std::string signIn();
   std::string signOut();
   std::string rest();

@@ -57,6 +57,16 @@ TEST_F(Hooks, EveryAppearanceIsInTheTrailAndOnlyTheFirstIsTimed) {
   });
 }
 
+TEST_F(Hooks, TheTrailOfALongDayTellsItsEnd) {
+  phone.run([] {
+    const auto& trail = CrashReportHelper::shareInstance();
+    for (int i = 0; i < 5000; ++i) trail->setControllerName(QString("Page%1").arg(i));
+    EXPECT_LE(trail->attachLog().size(), CrashReportHelper::kMostLetters);
+    EXPECT_TRUE(trail->attachLog().startsWith("|Page")) << "begins with a whole name";
+    EXPECT_TRUE(trail->attachLog().endsWith("|Page4998|Page4999"));
+  });
+}
+
 TEST_F(Hooks, PoppingTheLastPageDoesNotBlockLaterPushes) {
   step([&] { EXPECT_EQ(stack->pop(true), nullptr); });
   step([&] { stack->push(std::make_shared<Player>(), true); });

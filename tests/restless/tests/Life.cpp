@@ -214,7 +214,10 @@ void Life::preparePhone() {
 void Life::note(const std::string& line) {
   trail_.add(line);
   if (!phone_.isRunning()) return;
-  const QString pages = phone_.get([] { return shownPages().join(' '); });
+  const QString pages = phone_.get([this] {
+    leftPages_.look();
+    return shownPages().join(' ');
+  });
   if (std::exchange(pages_, pages) != pages) trail_.add("  on: " + pages.toStdString());
 }
 
@@ -358,6 +361,7 @@ std::string Life::restartPhone() {
   const bool wasSigningIn = phone_.get(
       [] { return ZVLoginManager::sharedInstance()->loginState() != ZVLoginState::loggedOut; });
   phone_.kill();
+  leftPages_ = {};
   passTime();
   trail_.add("THE APP IS KILLED");
   phone_.start();
@@ -620,6 +624,7 @@ void Life::check() {
     if (!signInAgain(holder_ == &users_[0] ? users_[1] : users_[0])) break;
   }
   checkStorage();
+  checkLeftPages();
   promises_.checkConfirmed();
   promises_.countRequests();
   promises_.checkOnce();
@@ -635,6 +640,13 @@ void Life::checkWaiting() {
   if (!phone_.get(signsOfWaiting).isEmpty()) world_.machine.runFor(std::chrono::seconds(10));
   const QStringList found = phone_.get(signsOfWaiting);
   EXPECT_TRUE(found.isEmpty()) << "it waits for ever: " << found.join(", ").toStdString();
+}
+
+/// An app that is never restarted would keep each of them for ever.
+void Life::checkLeftPages() {
+  if (!phone_.isRunning()) return;
+  const QStringList found = phone_.get([this] { return leftPages_.alive(); });
+  EXPECT_TRUE(found.isEmpty()) << "left, and still in memory: " << found.join(", ").toStdString();
 }
 
 void Life::checkStorage() {

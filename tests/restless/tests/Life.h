@@ -3,6 +3,7 @@
 #include "app/shell/testing/RealAppTest.h"
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
+#include "tests/restless/tests/LeftPages.h"
 #include "tests/restless/tests/Person.h"
 #include "tests/restless/tests/PhoneMemory.h"
 #include "tests/restless/tests/Promises.h"
@@ -76,6 +77,7 @@ class Life {
   void checkChoices();
   void checkFolders();
   void checkWaiting();
+  void checkLeftPages();
   void checkWayOut();
   /// Both people look at all tabs. False when somebody can't sign in any more.
   void checkTabs();
@@ -110,6 +112,7 @@ class Life {
   app::testing::Phone& phone_;
   const ui::Driver& driver_ = phone_.driver();
   StoredData stored_{phone_.folder()};
+  LeftPages leftPages_;
   Person person_{driver_, [this](size_t limit) { return draw(limit); }};
 };
 

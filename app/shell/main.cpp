@@ -1,3 +1,4 @@
+#include <malloc.h>
 #include <sys/file.h>
 
 #include <QApplication>
@@ -113,6 +114,16 @@ int showMissingSettings(ui::Window& screen, const QString& path) {
   return 1;
 }
 
+/// Threads allocate from pools, and each pool keeps the most that was ever needed at once. With one
+/// for each of the dozens of threads, a day of pictures would take hundreds of megabytes.
+void limitFreeMemory() {
+  constexpr int kMostPools = 4;
+  constexpr int kMostFreeBytes = 16 << 20;  // of each; less would be fetched anew for each picture
+  ::mallopt(M_ARENA_MAX, kMostPools);
+  ::mallopt(M_TRIM_THRESHOLD, kMostFreeBytes);
+  ::mallopt(M_MMAP_THRESHOLD, kMostFreeBytes);
+}
+
 int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   desk::PhoneWindow window(options.value("title"));
   const auto screen = std::make_shared<ui::Window>();
@@ -157,6 +168,7 @@ int relaunch(QStringList arguments, const QCommandLineParser& options) {
 }  // namespace
 
 int main(int argc, char** argv) {
+  limitFreeMemory();
   ZVLaunchingManager::sharedInstance();
   platform::TerminationSignals::block();
 #ifdef ZELVAR_WEB

@@ -80,6 +80,7 @@ void ZVShareDocGroupsManager::deliverList(const ZelvarDirList& dirs, bool final,
       unreadRedGroupDict_.clear();
       notFirstFetchShareList_ = true;
       CloudSettingManager::sharedManager()->setNotFirstFetchShareList(true);
+      hasReadTopThumb();
     }
   }
   // Settled before anybody is called, so that a caller may ask again from its callback.

@@ -104,6 +104,14 @@ TEST_F(SharedFolderListTest, MarksNewsUntilTheFolderIsOpened) {
   EXPECT_EQ(finalList(), "final: a b");
 }
 
+TEST_F(SharedFolderListTest, WhatHappenedBeforeTheFirstListIsNoNews) {
+  friendPosts(joinAlbum("a"), "1.jpg");
+  phone.restart();
+  EXPECT_EQ(finalList(), "final: a");
+  deliveredAfter([] { manager().refreshShareAlbumRedhot(); });
+  EXPECT_FALSE(hasTopDot());
+}
+
 TEST_F(SharedFolderListTest, RequestsShareAQueryAndNoneIsLeftWaiting) {
   joinAlbum("a");
   const size_t before = faults().count("245205");

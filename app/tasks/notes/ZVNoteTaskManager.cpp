@@ -568,6 +568,7 @@ void ZVNoteTaskManager::changeText() {
   if (!earlier) return sendChange();
   base::shared<ZelvarSDK>()->fetchNoteDetail(
       note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
+        if (endIfDeleted()) return;
         if (isUnanswered(error)) return saveEnded(nullptr, error);
         if (whole && earlier->sent(*whole)) {
           saveHasChanged(whole->fid(), current_->note->mtime(), whole->mtime());
@@ -589,12 +590,18 @@ void ZVNoteTaskManager::sendChange() {
   base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
 }
 
-void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
+/// True when the user has deleted the note meanwhile. To store the save again would bring it back.
+bool ZVNoteTaskManager::endIfDeleted() {
   const ZVTaskInfoPtr task = current_->task;
-  if (findTask(*task) != task) {  // the user has deleted the note meanwhile
-    current_.reset();
-    return processNextTask();
-  }
+  if (findTask(*task) == task) return false;
+  current_.reset();
+  processNextTask();
+  return true;
+}
+
+void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
+  if (endIfDeleted()) return;
+  const ZVTaskInfoPtr task = current_->task;
   if (isDeleted(*task)) {
     return isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
   }

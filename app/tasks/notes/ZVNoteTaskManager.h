@@ -102,6 +102,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void sendText();
   void changeText();
   void sendChange();
+  bool endIfDeleted();
   void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
   void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
   void retryLater(const ZVTaskInfoPtr& task);

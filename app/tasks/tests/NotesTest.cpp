@@ -503,6 +503,23 @@ TEST_F(Notes, ASaveThatOutlivesAKillKnowsTheOneBefore) {
   EXPECT_EQ(cloudText(), "third");
 }
 
+TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsLookedFor) {
+  add("first");
+  auto& faults = world.home.access().faults();
+  faults.add({AccessFault::Kind::never, 0, 1, "14003"});
+  save("second");
+  runUntil([&] { return faults.count("14003") == 1; });
+  phone.restart();
+  const size_t before = faults.count("14005");
+  faults.add({AccessFault::Kind::late, 3000, 1, "14005"});
+  runUntil([&] { return faults.count("14005") > before; });
+  remove(wrapper->note()->fid());
+  world.machine.runFor(1min);
+  phone.restart();
+  world.machine.runFor(1min);
+  EXPECT_TRUE(cloudNotes().isEmpty());
+}
+
 TEST_F(Notes, AnEditorThatWasOpenedAfterASaveMaySaveMoreThanOnce) {
   add("first");
   for (const char* const text : {"second", "third", "fourth"}) {

@@ -113,8 +113,11 @@ void ZVTaskTableViewCell::updateTaskDetail() {
   if (backupAssetItem_) show(transfers::rowOf(*backupAssetItem_));
 }
 
+/// The texts tell the progress.
 size_t ZVTaskTableViewCell::itemHash() const {
-  return task_ ? task_->hash() : TableCell::itemHash();
+  if (task_) return task_->hash();
+  if (backupAssetItem_) return backupAssetItem_->hash();
+  return showsBackup_ ? 1 : TableCell::itemHash();
 }
 
 void ZVTaskTableViewCell::prepareForReuse() {

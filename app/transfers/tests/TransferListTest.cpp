@@ -271,6 +271,27 @@ TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {
   EXPECT_TRUE(driver.sees("自动备份已完成"));
 }
 
+TEST_F(TransferList, ATapPausesTheBackupWhileItsRowChanges) {
+  phone.run([&] {
+    for (int i = 0; i < 200; ++i) {
+      const QString name = QString("/IMG_%1.jpg").arg(i);
+      platform::photos::testing::writePhoto(platform::photosFolder() + name, i, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  driver.waitFor(containing("正在备份"));
+  const QPointF button(345, driver.frameOf(containing("自动备份")).center().y());
+  driver.drag(button, button, 0.02, true);
+  for (int i = 0; i < 20; ++i) {
+    upload(QString("%1.txt").arg(i));  // the list gets one row more
+    driver.wait(0.1);
+  }
+  driver.drop();
+  driver.waitFor("已暂停");
+}
+
 TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
   const auto restartWith = [&](platform::photos::Authorization access) {
     phone.restart();

@@ -98,6 +98,7 @@ void Presentation::leave(bool animated, std::function<void()> completion) {
     self->page_->endAppearance();
     if (self->below_) self->below_->endAppearance();
     self->page_->beingDismissed_ = false;
+    self->page_->beingPresented_ = false;  // it may have left before it was there
     self->page_->presenting_ = nullptr;
     const PagePtr presenter = self->presenter_.lock();
     if (presenter && presenter->presentation_ == self) presenter->presentation_ = nullptr;

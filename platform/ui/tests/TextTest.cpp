@@ -258,5 +258,33 @@ TEST(Search, HearsEveryTextAndGivesTheBarBack) {
   EXPECT_EQ(updater->log, "'' '照' '照片' ");
 }
 
+/// A link opens a page over a search that is just being left.
+TEST(Search, DoesNotBeginAgainWhenAPageOverItGoes) {
+  struct Delegate final : Object, SearchControllerDelegate {
+    int presented = 0;
+    void didPresentSearch(SearchController&) override { ++presented; }
+  };
+  Phone phone;
+  std::shared_ptr<ViewController> home;
+  std::shared_ptr<SearchController> search;
+  const auto delegate = std::make_shared<Delegate>();
+  phone.show([&] { return home = std::make_shared<ViewController>(); });
+  phone.run([&] {
+    search = std::make_shared<SearchController>(std::make_shared<ViewController>());
+    search->setDelegate(delegate.get());
+    home->present(search, true);
+  });
+  phone.driver.wait(0.1);
+  phone.run([&] {
+    search->setActive(false);
+    search->present(std::make_shared<ViewController>(), true);
+  });
+  phone.driver.settle();
+  phone.run([&] { search->dismiss(true); });
+  phone.driver.settle();
+  EXPECT_EQ(delegate->presented, 0);
+  phone.run([&] { search.reset(), home.reset(); });
+}
+
 }  // namespace
 }  // namespace ui

@@ -303,6 +303,8 @@ void CollectionView::moveCells(const std::unordered_map<Key, Shown>& before, Fin
   for (const auto& [key, shown] : before) {
     if (!shown_.contains(key)) leaving.push_back(shown);
   }
+  // A reload before they are gone doesn't tell them their new places.
+  for (const Shown& shown : leaving) Screen::main().touches().letGo(*shown.cell);
   const auto change = [&] {
     placeCells();
     for (const Shown& shown : leaving) {

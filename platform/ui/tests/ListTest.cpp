@@ -5,6 +5,7 @@
 #include "platform/ui/lists/TransitionLayout.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/touch/LongPressGesture.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Label.h"
 
@@ -286,6 +287,26 @@ TEST_F(Grid, ATapOutlivesAChangeUnlessAnotherItemComesUnderTheFinger) {
     EXPECT_EQ(tapMeanwhile({60, 60}), change.onCell) << change.what;
     EXPECT_EQ(tapMeanwhile({15, 15}), change.onButton) << change.what;
   }
+}
+
+/// Its place may be another item's by then.
+TEST_F(Grid, ACellThatIsLeavingIsNotPressedAnyMore) {
+  begin({400});
+  const QPointF at = phone.driver.frameOf("0/14").center();
+  phone.run([&] {
+    const auto press = std::make_shared<LongPressGesture>(0.2);
+    press->addTarget([&](Gesture&) { page->log += "held "; });
+    page->grid->cellAt({0, 14})->addGesture(press);
+    Screen::main().touches().down(0, at);
+    auto column = std::make_shared<FlowLayout>();
+    column->setItemSize({375, 93});
+    page->grid->setLayout(column, true);
+    page->grid->reload();
+  });
+  phone.driver.wait(0.25);
+  phone.run([&] { Screen::main().touches().up(0, at); });
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "");
 }
 
 TEST_F(Grid, DeletedItemsLeaveAndOthersMoveUp) {

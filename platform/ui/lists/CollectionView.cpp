@@ -1,6 +1,7 @@
 #include "platform/ui/lists/CollectionView.h"
 
 #include <algorithm>
+#include <cmath>
 #include <map>
 
 #include "base/Executor.h"
@@ -13,6 +14,7 @@ namespace ui {
 namespace {
 
 constexpr size_t kMostSpare = 60;  // hidden cells of one kind that wait for their next use
+constexpr double kForgiven = 40;   // how far a finger may stray and still tap
 
 }  // namespace
 
@@ -512,6 +514,7 @@ void CollectionView::touchesBegan(const Touch& touch) {
     }
   }
   pressed_ = pressed;
+  pressedAt_ = touch.onScreen;
   if (!pressed) return ScrollView::touchesBegan(touch);
   // A flick must not make the cells under it flash.
   base::mainExecutor()->postAfter(base::Millis(80), weakly([this, round = ++pressRound_] {
@@ -528,7 +531,10 @@ void CollectionView::touchesEnded(const Touch& touch) {
   const CellPtr cell = std::exchange(pressed_, {}).lock();
   if (!cell) return ScrollView::touchesEnded(touch);
   const auto self = strong(this);
-  if (cellAt(cell->path_) == cell) cellTapped(cell->path_);
+  // Sideways it scrolls nothing, so that no drag has taken the finger from the cell.
+  const QPointF strayed = touch.onScreen - pressedAt_;
+  const bool isTap = std::hypot(strayed.x(), strayed.y()) < kForgiven;
+  if (isTap && cellAt(cell->path_) == cell) cellTapped(cell->path_);
   cell->setHighlighted(false, true);
 }
 

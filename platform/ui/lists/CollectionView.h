@@ -163,6 +163,7 @@ class CollectionView : public ScrollView {
   std::vector<int> counts_;
   IndexPath selected_;
   std::weak_ptr<CollectionCell> pressed_;
+  QPointF pressedAt_;             // on the screen
   std::vector<Touched> touched_;  // until their places are filled again
   Finished transitionDone_;
   std::shared_ptr<void> transitionClock_;

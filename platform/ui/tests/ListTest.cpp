@@ -289,6 +289,13 @@ TEST_F(Grid, ATapOutlivesAChangeUnlessAnotherItemComesUnderTheFinger) {
   }
 }
 
+TEST_F(Grid, AFingerThatMovesSidewaysOpensNothing) {
+  begin({20});
+  phone.driver.drag({200, 300}, {100, 300});
+  phone.driver.settle();
+  EXPECT_EQ(page->log, "");
+}
+
 /// Its place may be another item's by then.
 TEST_F(Grid, ACellThatIsLeavingIsNotPressedAnyMore) {
   begin({400});

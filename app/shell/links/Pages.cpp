@@ -1,6 +1,5 @@
 #include "app/shell/links/Pages.h"
 
-#include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/shell/ShellLog.h"
@@ -74,10 +73,9 @@ bool openPage(const ui::PagePtr& page, ZVTransitionType transition) {
   ZVNotification::postNotificationName(kZVWillOpenUrlPage, nullptr);
   page->setHidesBottomBarWhenPushed(true);
   if (!topViewController()) return false;
-  const auto& login = ZVLoginManager::sharedInstance();
-  platform::Queue::main().async([page, transition, login, wasSignedIn = !login->uid().isNull()] {
+  platform::Queue::main().async([page, transition, scene = ui::strong(rootViewController())] {
     // The user's page must not come up over the login scene.
-    if (!wasSignedIn || !login->uid().isNull()) show(page, transition);
+    if (rootViewController() == scene.get()) show(page, transition);
   });
   return true;
 }

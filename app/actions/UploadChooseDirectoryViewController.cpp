@@ -102,11 +102,8 @@ void Chooser::viewDidLoad() {
 
 void Chooser::setupNavigationBar() {
   if (!options_.hideCancelButton) {
-    navigationItem()->setRightItem(ui::BarItem::text("取消", weakly([this](ui::BarItem&) {
-                                                       if (const auto delegate =
-                                                               options_.delegate.lock())
-                                                         delegate->didCancel(*this);
-                                                     })));
+    navigationItem()->setRightItem(
+        ui::BarItem::text("取消", weakly([this](ui::BarItem&) { cancelAction(); })));
   }
   ui::NavigationController* const navigation = navigationController();
   auto* const bar = navigation ? dynamic_cast<ZVCustomNavigationBar*>(&navigation->bar()) : nullptr;
@@ -229,6 +226,12 @@ void Chooser::open(const ZelvarDirPtr& dir) {
   if (navigation && navigation->topPage() == this) {
     navigation->push(std::make_shared<Chooser>(options_, dir), true);
   }
+}
+
+/// The page that asked may have been left while this one was opening.
+void Chooser::cancelAction() {
+  const auto delegate = options_.delegate.lock();
+  delegate ? delegate->didCancel(*this) : dismiss(true);
 }
 
 void Chooser::confirmAction() {

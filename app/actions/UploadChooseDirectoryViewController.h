@@ -71,6 +71,7 @@ class UploadChooseDirectoryViewController final : public ui::ViewController,
   void showList(const ZelvarDirList& dirs, const ZelvarFileList& files);
   void updateFooter();
   void open(const ZelvarDirPtr& dir);
+  void cancelAction();
   void confirmAction();
   void addFolderAction();
 

@@ -254,6 +254,18 @@ TEST_F(Actions, AFolderIsRenamedWholeAndItsDialogClosesInTheBackground) {
   EXPECT_EQ(cloudListing(world), "z/");
 }
 
+TEST_F(Actions, TheChooserCanBeLeftWhenThePageThatAskedHasGone) {
+  phone.run([&] {
+    const auto gone = std::make_shared<Caller>();
+    page.present(Chooser::inNavigation({gone.get(), "确定"}), true);
+  });
+  driver.waitFor("取消");
+  driver.settle();
+  driver.tap("取消");
+  driver.settle();
+  EXPECT_FALSE(driver.sees("取消"));
+}
+
 TEST_F(Actions, TheChooserHidesWhatMovesAndOpensANewFolder) {
   const std::string outer = world.addFolder("outer");
   world.addFolder("moved", outer);

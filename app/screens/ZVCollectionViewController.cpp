@@ -386,7 +386,14 @@ void ZVCollectionViewController::loadNextPageIfShort() {
   // A pull-down still holds the end out of sight, and springs back to it.
   const double top = std::max(collectionView_->offset().y(), -collectionView_->inset().top());
   const double shownEnd = top + collectionView_->height();
-  if (shownEnd > collectionView_->contentSize().height() - kLoadMoreAhead) beginLoadData(false);
+  if (isEndInSight(shownEnd)) beginLoadData(false);
+}
+
+/// From the first line of the footer on: its spinner must not turn while nothing loads.
+bool ZVCollectionViewController::isEndInSight(double shownEnd) const {
+  const auto* layout = currentLayout();
+  const double ahead = std::max(kLoadMoreAhead, layout ? layout->footerSize().height() : 0);
+  return shownEnd > collectionView_->contentSize().height() - ahead;
 }
 
 void ZVCollectionViewController::reloadThumbDataToViewDidAppear() {
@@ -445,7 +452,7 @@ void ZVCollectionViewController::willEndDragging(ui::ScrollView& list, QPointF v
     target.setY(goesDown ? shown : hidden);
   }
   const bool wantsMore = (refreshType & kRefreshBottom) && hasMore_;
-  if (wantsMore && target.y() + list.height() > content - kLoadMoreAhead) beginLoadData(false);
+  if (wantsMore && isEndInSight(target.y() + list.height())) beginLoadData(false);
 }
 
 // --- Bars ---

@@ -227,6 +227,7 @@ class ZVCollectionViewController : public ui::ViewController,
                                    bool isSelected) override;
   /// Also after entries have gone. Not while a load runs.
   void loadNextPageIfShort();
+  bool isEndInSight(double shownEnd) const;
 
  private:
   int sectionCount() const { return static_cast<int>(sectionArray_.size()); }

@@ -52,6 +52,9 @@ void PhoneWindow::changeEvent(QEvent* event) {
     if (isMinimized() && !before) Application::shared()->enterBackground();
     if (!isMinimized() && before) Application::shared()->enterForeground();
   }
+  if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+    Application::shared()->checkTimeZone();
+  }
   QMainWindow::changeEvent(event);
 }
 

@@ -1,5 +1,7 @@
 #include "platform/events/Application.h"
 
+#include <time.h>
+
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Process.h"
@@ -79,6 +81,7 @@ void Application::enterForeground(const Url& url) {
 }
 
 bool Application::comeBack(const Url& url, const QVariantMap& options) {
+  checkTimeZone();
   tell(&ApplicationDelegate::applicationWillEnterForeground, kApplicationWillEnterForeground);
   backgroundTasks_.setInBackground(false);
   state_ = State::inactive;
@@ -160,6 +163,16 @@ void Application::interruptAudio(bool begins) {
 void Application::changeDevice(const DeviceFacts& facts) {
   DeviceFacts::set(facts);
   NotificationCenter::shared()->post(kDeviceFactsChanged);
+}
+
+void Application::checkTimeZone() {
+  const QTimeZone zone = QTimeZone::systemTimeZone();
+  if (zone == systemZone_) return;
+  systemZone_ = zone;
+  ::tzset();  // localtime_r() stays with the old one
+  DeviceFacts facts = DeviceFacts::current();
+  facts.timeZone = zone;
+  changeDevice(facts);
 }
 
 }  // namespace platform

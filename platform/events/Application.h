@@ -73,6 +73,9 @@ class Application {
   void warnOfMemory();
   void interruptAudio(bool begins);
   void changeDevice(const DeviceFacts& facts);
+  /// Takes over the time zone that the system has got since the last look: it tells nobody. Done at
+  /// each return to the foreground.
+  void checkTimeZone();
 
  private:
   using Event = void (ApplicationDelegate::*)();
@@ -86,6 +89,7 @@ class Application {
   bool terminated_ = false;
   bool isBackgroundRefreshAvailable_ = false;
   std::optional<QByteArray> pushToken_;
+  QTimeZone systemZone_ = QTimeZone::systemTimeZone();
   BackgroundTasks backgroundTasks_;
   UrlOpener urlOpener_;
 };

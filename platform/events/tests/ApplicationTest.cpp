@@ -8,6 +8,7 @@
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/TerminationSignals.h"
+#include "platform/foundation/Dates.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
@@ -145,6 +146,29 @@ TEST_F(ApplicationTest, TakesFilesFromOthersAsCopies) {
     files::remove(inbox);
   });
   EXPECT_EQ(files::read(foreign), "theirs");
+}
+
+TEST_F(ApplicationTest, ComingBackTakesTheNewTimeZoneOfTheSystem) {
+  const QByteArray home = qgetenv("TZ");
+  qputenv("TZ", "Asia/Shanghai");
+  const auto hourAfterTrip = [&](const char* zone) {
+    onMain([&] { app_->enterBackground(); });
+    qputenv("TZ", zone);
+    QString hour;
+    onMain([&] {
+      Observer observer;
+      observer.observe(kApplicationWillEnterForeground, [&](const auto&) {
+        hour = now().toString("HH") + DateFormat::of(" HH")->text(QDateTime::fromSecsSinceEpoch(0));
+      });
+      app_->enterForeground();
+    });
+    return hour;
+  };
+  machine_.setWallMs(0);
+  onMain([&] { app_->launch(); });
+  EXPECT_EQ(hourAfterTrip("Asia/Shanghai"), "08 08");
+  EXPECT_EQ(hourAfterTrip("America/Caracas"), "20 20");
+  home.isNull() ? qunsetenv("TZ") : qputenv("TZ", home);
 }
 
 TEST_F(ApplicationTest, AnswersAPushRegistrationLater) {

@@ -252,7 +252,10 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
       break;
   }
   const QString text = event->text();
-  if (!text.isEmpty() && text.at(0).isPrint()) return input->type(text);
+  // An emoji is two units, neither of which is a printable character.
+  if (!text.isEmpty() && (text.at(0).isPrint() || text.at(0).isSurrogate())) {
+    return input->type(text);
+  }
   QWidget::keyPressEvent(event);
 }
 

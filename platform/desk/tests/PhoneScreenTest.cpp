@@ -73,6 +73,8 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   key(Qt::Key_V, Qt::ControlModifier);
   key(Qt::Key_Backspace);
   EXPECT_EQ(field->text(), "a");
+  key(Qt::Key_unknown, {}, "🎄");
+  EXPECT_EQ(field->text(), "a🎄") << "typed by a program that picks emoji";
 }
 
 TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {

@@ -15,6 +15,7 @@
 #include <climits>
 #include <filesystem>
 
+#include "base/CopyFile.h"
 #include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Text.h"
@@ -275,11 +276,11 @@ bool copy(const QString& from, const QString& to) {
   if (!isFile(from) || to.isEmpty() || isProtected({to})) return false;
   const fs::path fresh = base::unusedNameBeside(toPath(to));
   std::error_code failed;
-  fs::copy_file(toPath(from), fresh, fs::copy_options::overwrite_existing, failed);
-  if (!failed) fs::rename(fresh, toPath(to), failed);
-  if (!failed) return true;
-  std::error_code ignored;
-  fs::remove(fresh, ignored);
+  if (base::copyFile(toPath(from), fresh)) {
+    fs::rename(fresh, toPath(to), failed);
+    if (!failed) return true;
+  }
+  fs::remove(fresh, failed);
   return false;
 }
 

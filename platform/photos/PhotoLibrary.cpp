@@ -1,5 +1,6 @@
 #include "platform/photos/PhotoLibrary.h"
 
+#include "base/CopyFile.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
@@ -188,10 +189,7 @@ void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Crea
     if (own && library.authorization() == Authorization::authorized) {
       return done(identifierOf(*own), {});
     }
-    const auto copy = [&](const fs::path& to) {
-      std::error_code error;
-      return fs::copy_file(path.toStdString(), to, error);
-    };
+    const auto copy = [&](const fs::path& to) { return base::copyFile(path.toStdString(), to); };
     library.create(nameInLibrary(name.isEmpty() ? path : name, type), copy, done);
   });
 }

@@ -2,10 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
 #include <thread>
 
+#include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Folders.h"
+
+/// Takes the place of the system's, so that small files are copied as the end of a large one is.
+extern "C" [[gnu::visibility("default")]] ssize_t sendfile(int, int, off_t*, size_t) {
+  errno = EINVAL;
+  return -1;
+}
 
 namespace platform {
 namespace {
@@ -66,6 +74,19 @@ TEST_F(FilesTest, AMoveThatFailsLosesNothing) {
   EXPECT_TRUE(files::move(home_ + "/outer", home_ + "/other/"));
   EXPECT_EQ(files::list(home_), QStringList("other"));
   EXPECT_EQ(files::list(home_ + "/other"), QStringList("inner"));
+}
+
+TEST_F(FilesTest, ACopyThatTheDiskCutsOffIsNone) {
+  const QString film = put("film", QByteArray(100'000, 'x'));
+  const QString copy = put("copy", "before");
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 50'000);
+    EXPECT_FALSE(files::copy(film, copy));
+  }
+  EXPECT_EQ(files::read(copy), "before");
+  EXPECT_EQ(files::list(home_), QStringList({"copy", "film"}));
+  EXPECT_TRUE(files::copy(film, copy));
+  EXPECT_EQ(files::size(copy), 100'000);
 }
 
 TEST_F(FilesTest, AFolderIsReplacedInOneStep) {

@@ -46,13 +46,27 @@ QStringList unsentNotes() {
   return paths;
 }
 
+/// Nor may the files be anywhere else that other apps have handed over and that wait for their
+/// upload. The next start removes those that no upload needs.
+QStringList filesOfOtherApps() {
+  QStringList paths{ZVFileManager::openInCacheDir(), platform::documentsFolder() + "/Inbox"};
+  const auto isEmpty = [](const QString& folder) {
+    return platform::files::list(folder).isEmpty();
+  };
+  if (std::ranges::all_of(paths, isEmpty)) return {};
+  for (const QString& name : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
+    paths << platform::libraryFolder() + '/' + name;
+  }
+  return paths;
+}
+
 void wipe(const std::function<void()>& completion) {
   base::shared<ZelvarSDK>()->reset();
   const auto& login = ZVLoginManager::sharedInstance();
   for (const ZelvarUserPtr& user : login->loginHistory()) login->deleteLoginHistory(user);
   platform::UserDefaults::standard()->clear();
   Queue::global().async([completion] {
-    const QStringList kept = unsentNotes();
+    const QStringList kept = unsentNotes() + filesOfOtherApps();
     for (const QString& folder :
          {platform::documentsFolder(), platform::libraryFolder(), platform::temporaryFolder()}) {
       ZVFileUtils::deleteFileRecursive(folder, kept);

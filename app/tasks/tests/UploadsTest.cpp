@@ -1,18 +1,22 @@
 #include <QFile>
 #include <QThread>
 
+#include "app/account/CloudSettingManager.h"
 #include "app/account/ZVUserManager.h"
 #include "app/account/reports/ZVBackupSizeManager.h"
 #include "app/common/CloudItems.h"
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
 #include "app/local/ZVLocalFileManager.h"
 #include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "app/tasks/upload/ZVUploadUtil.h"
 #include "app/tasks/upload/ZelvarUploadContext.h"
 #include "base/testing/ResourceLimit.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
@@ -188,6 +192,29 @@ TEST_F(Uploads, WaitForTheirUserWhenTheServerEndsTheLogin) {
   phone.signIn(World::kUser);
   settle();
   EXPECT_EQ(finished<ZVUploadManager>().size(), 10);
+}
+
+TEST_F(Uploads, FilesOfOtherAppsOutliveAResetUntilTheCloudHasThem) {
+  world.setOnline(false);
+  const QString folder = phone.get(ZVFileManager::openInCacheDir);
+  const QString path = folder + "/1/plan.txt";
+  phone.run([&] { EXPECT_TRUE(platform::files::replace(path, "handed over")); });
+  uploadFile(path, "plan.txt");
+  const auto reset = [&] {
+    phone.await<>([](auto done) { CloudSettingManager::sharedManager()->resetApp(done); });
+    phone.restart();
+  };
+  reset();
+  EXPECT_EQ(read(path), "handed over");
+  world.setOnline(true);
+  phone.signIn(World::kUser);
+  settle();
+  const ZelvarFileList files = listing();
+  ASSERT_EQ(files.size(), 1);
+  EXPECT_EQ(files.first()->sha(), sha("handed over"));
+  reset();
+  EXPECT_FALSE(platform::files::exists(phone.get(platform::libraryFolder) + '/' +
+                                       QString("taskdb/%1/upload.db/CURRENT").arg(World::kUser)));
 }
 
 TEST_F(Uploads, StayPausedInWhicheverStepTheyWere) {

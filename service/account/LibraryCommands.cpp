@@ -70,7 +70,9 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
 void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& request,
                 zelvar::DiskFileBatchQueryMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    fill(account, account.tree.file(account.user, each.file_id()), *reply.add_files());
+    // Those that are gone are left out, or nobody would hear of the others.
+    const std::optional<Entry> file = account.tree.find(account.user, each.file_id());
+    if (file && !file->isFolder && !file->bin) fill(account, *file, *reply.add_files());
   }
 }
 

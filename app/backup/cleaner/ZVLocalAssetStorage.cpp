@@ -10,21 +10,36 @@ using platform::Queue;
 namespace {
 
 constexpr int kPicturesAndVideos = 24;
-
-/// Reads the photos anew: a digest from earlier may be of other content.
-ItemSet photosHeldIn(const ZelvarFileList& cloudFiles, const ZVAssetInfoList& photos,
-                     const std::weak_ptr<const void>& asker) {
-  QSet<QByteArray> digests;
-  for (const ZelvarFilePtr& file : cloudFiles) digests << file->sha();
-  ItemSet held;
-  for (const ZVAssetInfoPtr& photo : photos) {
-    if (asker.expired()) break;
-    if (photo->calculateSha() && digests.contains(photo->sha())) held.add(photo);
-  }
-  return held;
-}
+constexpr qsizetype kMostAskedAbout = 100;
 
 }  // namespace
+
+struct ZVLocalAssetStorage::Check {
+  Finish finish;
+  /// What the user has asked to delete, also if the list has dropped some of it since.
+  PhotoSelection selected;
+  /// Whose contents the cloud's list names.
+  ItemSet photos;
+  /// What the list names for them, until the service has been asked.
+  ZelvarFileList files;
+  /// The digests that the service has confirmed.
+  QSet<QByteArray> held;
+
+  /// Reads the photos anew: a digest from earlier may be of other content.
+  void compare(const ZelvarFileList& cloudFiles, const std::weak_ptr<const void>& asker) {
+    QSet<QByteArray> listed;
+    for (const ZelvarFilePtr& file : cloudFiles) listed << file->sha();
+    QSet<QByteArray> found;
+    for (const ZVAssetInfoPtr& photo : selected.photos()) {
+      if (asker.expired()) return;
+      if (!photo->calculateSha() || !listed.contains(photo->sha())) continue;
+      photos.add(photo);
+      found << photo->sha();
+    }
+    std::ranges::copy_if(cloudFiles, std::back_inserter(files),
+                         [&](const ZelvarFilePtr& file) { return found.contains(file->sha()); });
+  }
+};
 
 ZVLocalAssetStorage::ZVLocalAssetStorage() {
   ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum();
@@ -58,30 +73,54 @@ void ZVLocalAssetStorage::verifySelection(Finish finish) {
 
 void ZVLocalAssetStorage::fetchCloudFiles(const Finish& failed,
                                           std::function<void(const ZelvarFileList&)> fetched) {
-  const auto answered = weakly([failed, fetched](const ZelvarFileList& files, bool hasFailed) {
-    hasFailed ? failed(false, "无法核对云端照片，请检查网络后重试") : fetched(files);
-  });
+  const auto answered = answering(failed, std::move(fetched));
   base::shared<ZelvarSDK>()->fetchFileListRecursively(
       kPicturesAndVideos, [answered](const ZelvarFileList& files, bool, bool finished, auto,
                                      const platform::Error& error) {
-        if (finished) Queue::main().async(std::bind_front(answered, files, bool(error)));
+        if (finished) answered(files, error);
       });
+}
+
+std::function<void(const ZelvarFileList&, const platform::Error&)> ZVLocalAssetStorage::answering(
+    const Finish& failed, std::function<void(const ZelvarFileList&)> fetched) {
+  const auto answered = weakly([failed, fetched](const ZelvarFileList& files, bool hasFailed) {
+    hasFailed ? failed(false, "无法核对云端照片，请检查网络后重试") : fetched(files);
+  });
+  return [answered](const ZelvarFileList& files, const platform::Error& error) {
+    Queue::main().async(std::bind_front(answered, files, bool(error)));
+  };
 }
 
 void ZVLocalAssetStorage::compareSelection(const ZelvarFileList& cloudFiles, const Finish& finish) {
-  const auto compared =
-      weakly([this, finish](const ItemSet& held) { deselectAllBut(held, finish); });
-  Queue::global().async(
-      [cloudFiles, compared, photos = selectedItems_.photos(), asker = weak_from_this()] {
-        Queue::main().async(std::bind_front(compared, photosHeldIn(cloudFiles, photos, asker)));
-      });
+  const auto check = std::make_shared<Check>(Check{.finish = finish, .selected = selectedItems_});
+  const auto compared = weakly([this, check] { confirmFiles(check); });
+  Queue::global().async([cloudFiles, check, compared, asker = weak_from_this()] {
+    check->compare(cloudFiles, asker);
+    Queue::main().async(compared);
+  });
 }
 
-void ZVLocalAssetStorage::deselectAllBut(const ItemSet& held, const Finish& finish) {
-  ZVAssetInfoList missing = selectedItems_.photos();
-  std::erase_if(missing, [&](const ZVAssetInfoPtr& photo) { return held.contains(photo); });
-  if (missing.empty()) return finish(true, {});
+/// The list is what the phone remembers, brought up to date by what the service says has changed. A
+/// cloud that was restored from a backup says nothing of what it has lost by that.
+void ZVLocalAssetStorage::confirmFiles(const std::shared_ptr<Check>& check) {
+  if (check->files.isEmpty()) return deselectMissing(*check);
+  const ZelvarFileList batch = check->files.mid(0, kMostAskedAbout);
+  check->files.remove(0, batch.size());
+  base::shared<ZelvarSDK>()->fetchFileInfo(
+      batch, answering(check->finish, [this, check](const ZelvarFileList& files) {
+        for (const ZelvarFilePtr& file : files) check->held << file->sha();
+        confirmFiles(check);
+      }));
+}
+
+void ZVLocalAssetStorage::deselectMissing(Check& check) {
+  check.selected.add(selectedItems_.photos());
+  ZVAssetInfoList missing = check.selected.photos();
+  std::erase_if(missing, [&](const ZVAssetInfoPtr& photo) {
+    return check.photos.contains(photo) && check.held.contains(photo->sha());
+  });
+  if (missing.empty()) return check.finish(true, {});
   deselectItems(missing);
   ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum();
-  finish(false, QString("有%1张照片不在云端，已取消选择").arg(missing.size()));
+  check.finish(false, QString("有%1张照片不在云端，已取消选择").arg(missing.size()));
 }

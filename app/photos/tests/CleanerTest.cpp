@@ -6,6 +6,7 @@
 #include "app/photos/cleaner/ZVPhotoFilterViewController.h"
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
+#include "base/testing/TempFolder.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "samples/Photo.h"
@@ -154,6 +155,36 @@ TEST_F(Cleaner, DeletesOnlyWhatTheCloudHoldsAtThatMoment) {
   backup.settle();
   EXPECT_EQ(backup.inCloud(), Names{"edited.jpg"});
   EXPECT_EQ(backup.cloudFiles().size(), 3U);
+}
+
+TEST_F(Cleaner, KeepsWhatTheCloudHasLostSinceItWasRestoredFromABackup) {
+  constexpr auto kAll = std::filesystem::copy_options::recursive;
+  const std::filesystem::path& cloud = world.home.folder();
+  const base::testing::TempFolder safe;
+  backUpSamples(2);
+  world.home.kill();
+  std::filesystem::copy(cloud, safe.path() / "cloud", kAll);
+  world.home.start();
+  const std::string late = backup.add();
+  backUpSamples(0);
+  ASSERT_EQ(backup.cloudNames().size(), 3U);
+
+  world.home.kill();
+  for (const auto& each : std::filesystem::directory_iterator(cloud)) {
+    std::filesystem::remove_all(each);
+  }
+  std::filesystem::copy(safe.path() / "cloud", cloud, kAll);
+  world.home.start();
+  backup.settle();
+  phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({.consent = true}); });
+  open<ZVPhotoCleanerViewController>();
+  driver.waitFor("(3)");
+  driver.tap("清理");
+  driver.waitFor("有1张照片不在云端，已取消选择");
+  driver.waitFor("(2)");
+  driver.tap("清理");
+  driver.waitFor("清理完成");
+  EXPECT_EQ(onPhone(), Names{late});
 }
 
 TEST_F(Cleaner, SaysWhenPhotosCannotBeMoved) {

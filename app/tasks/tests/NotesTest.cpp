@@ -503,6 +503,40 @@ TEST_F(Notes, ASaveThatOutlivesAKillKnowsTheOneBefore) {
   EXPECT_EQ(cloudText(), "third");
 }
 
+/// The list that the phone keeps is from before the save.
+TEST_F(Notes, WhatWasSavedRightBeforeTheNetworkWentIsWhatTheNextStartShows) {
+  auto& faults = world.home.access().faults();
+  const auto listed = [&] {
+    const auto found = std::make_shared<ZelvarNoteList>();
+    phone.run([&] {
+      base::shared<ZelvarSDK>()->fetchNoteList([found](auto notes, auto error) {
+        if (!error) *found = notes;
+      });
+    });
+    world.machine.runFor(1s);
+    return *found;
+  };
+  QString text;
+  for (const char* const part : {"first", " second", " third"}) {
+    const size_t before = faults.count("14030");
+    faults.add({AccessFault::Kind::never, 0, 9, "14030"});
+    save(text += part);
+    runUntil([&] { return faults.count("14030") > before; });
+    setNetwork(Network::none);
+    phone.restart();
+    const ZelvarNoteList notes = listed();
+    ASSERT_EQ(notes.size(), 1) << part;
+    EXPECT_EQ(notes[0]->name(), getTitle(text).title);
+    wrapper = std::make_shared<ZelvarNoteWrapper>(notes[0]);
+    phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); });
+    EXPECT_EQ(wrapper->content(), text);
+    faults.clear();
+    setNetwork(Network::wifi);
+    world.machine.runFor(30s);
+  }
+  EXPECT_EQ(cloudText(), text);
+}
+
 TEST_F(Notes, ADeletedOneStaysDeletedWhileItsLastChangeIsLookedFor) {
   add("first");
   auto& faults = world.home.access().faults();

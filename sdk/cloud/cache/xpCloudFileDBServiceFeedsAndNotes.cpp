@@ -95,6 +95,12 @@ void readNotes(SQLite::Statement& rows, Notes& notes) {
   }
 }
 
+void writeNote(base::Database& database, const NoteItem& note) {
+  const std::string data = note.SerializeAsString();
+  run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)", note.basic_info().note_id(),
+      note.basic_info().title(), Bytes{data});
+}
+
 }  // namespace
 
 void xpCloudFileDBService::createFeedsAndNotes(base::Database& database) {
@@ -260,13 +266,14 @@ void xpCloudFileDBService::updateNoteList(const Login& login,
     for (const auto& note : *changes.removed) {
       run(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id());
     }
-    for (const auto& note : *changes.added) {
-      const std::string data = note->SerializeAsString();
-      run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
-          note->basic_info().note_id(), note->basic_info().title(), Bytes{data});
-    }
+    for (const auto& note : *changes.added) writeNote(database, *note);
     storeVersion(database, listNumber, step.to);
   });
+}
+
+void xpCloudFileDBService::updateNote(const Login& login, std::shared_ptr<const NoteItem> note) {
+  worker_.write(login, service + "updateNote",
+                [note = std::move(note)](auto& database) { writeNote(database, *note); });
 }
 
 void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,

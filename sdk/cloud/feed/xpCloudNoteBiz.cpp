@@ -52,27 +52,58 @@ NoteList withStar(const NoteList& notes, const std::string& noteId, bool star) {
   return cloud::makeList<NoteItem>(std::move(changed));
 }
 
+/// As a request to add or change it describes it.
+template <class Request>
+NoteItem noteIn(const Request& request) {
+  NoteItem note;
+  ItemBasicInfo& info = *note.mutable_basic_info();
+  info.set_note_type(request.note_type());
+  info.set_title(request.title());
+  info.set_summary(request.summary());
+  info.set_md5(request.md5());
+  info.set_thumb_url(request.thumb_url());
+  if (request.has_article()) *note.mutable_article() = request.article();
+  if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
+  return note;
+}
+
+/// Puts what a change leaves as it is into the changed note.
+void keepRest(const NoteItem& before, NoteItem& changed) {
+  const ItemBasicInfo& old = before.basic_info();
+  ItemBasicInfo& info = *changed.mutable_basic_info();
+  info.set_create_time(old.create_time());
+  info.set_star(old.star());
+  info.set_star_time(old.star_time());
+  if (!changed.has_article() && before.has_article()) *changed.mutable_article() = before.article();
+  if (!changed.has_html_text() && before.has_html_text()) {
+    *changed.mutable_html_text() = before.html_text();
+  }
+}
+
 }  // namespace
 
 void xpCloudNoteBiz::fetchNoteList(NoteListBlock block) {
   const Sync sync{.login = cloud::currentLogin(), .block = std::move(block)};
-  const Memory before = memory_.get(sync.login);
-  if (before.notes && !before.notes->empty()) {
-    sync.block(before.notes, false, xpZelvarDataFrom::memory, 0);
-    return fetchNoteListFromNetwork(sync);
-  }
-  cache().fetchNoteList(sync.login, [=, this](const NoteList& cached, int code) {
-    if (code == 0) {
-      const NoteList notes = memory_.with(sync.login, [&](Memory& memory) {
-        if (!memory.notes || memory.revision == before.revision) {
-          memory = {.notes = cached, .revision = memory.revision + 1};
-        }
-        return memory.notes;
-      });
-      Logger() << kLogName << "database_note_list_count:" << cached->size() << std::endl;
-      sync.block(notes, false, xpZelvarDataFrom::memory, 0);
-    }
+  loadNoteList(sync.login, [=, this](const NoteList& notes, int code) {
+    if (code == 0) sync.block(notes, false, xpZelvarDataFrom::memory, 0);
     fetchNoteListFromNetwork(sync);
+  });
+}
+
+void xpCloudNoteBiz::loadNoteList(const Login& login,
+                                  std::function<void(const NoteList&, int)> block) {
+  const Memory before = memory_.get(login);
+  if (before.notes && !before.notes->empty()) return block(before.notes, 0);
+  cache().fetchNoteList(login, [=, this](const NoteList& cached, int code) {
+    if (code != 0) return block(nullptr, code);
+    const NoteList notes = memory_.with(login, [&](Memory& memory) {
+      if (!memory.notes || memory.revision == before.revision) {
+        memory = {.notes = cached, .revision = memory.revision + 1};
+      }
+      return memory.notes;
+    });
+    Logger() << kLogName << "database_note_list_count:" << cached->size() << std::endl;
+    block(notes, 0);
   });
 }
 
@@ -141,7 +172,12 @@ void xpCloudNoteBiz::checkUploadNote(std::unique_ptr<NotePreUploadMsgReq> reques
 
 void xpCloudNoteBiz::addNote(std::unique_ptr<NoteAddMsgReq> request,
                              cloud::ResponseBlock<NoteAddMsgRsp> block) {
-  cloud::sendForResponse(kAdd, std::move(request), std::move(block));
+  save(kAdd, std::move(request), std::move(block),
+       [](const NoteAddMsgRsp& added, ItemBasicInfo& info) {
+         info.set_note_id(added.note_id());
+         info.set_create_time(added.create_time());
+         info.set_modify_time(added.modify_time());
+       });
 }
 
 void xpCloudNoteBiz::deleteNote(std::unique_ptr<NoteDeleteMsgReq> request,
@@ -151,7 +187,47 @@ void xpCloudNoteBiz::deleteNote(std::unique_ptr<NoteDeleteMsgReq> request,
 
 void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
                                 cloud::ResponseBlock<NoteModifyMsgRsp> block) {
-  cloud::sendForResponse(kModify, std::move(request), std::move(block));
+  save(kModify, std::move(request), std::move(block),
+       [id = request->note_id()](const NoteModifyMsgRsp& changed, ItemBasicInfo& info) {
+         info.set_note_id(id);
+         info.set_modify_time(changed.version());
+       });
+}
+
+/// The network may go before the next sync. The note would then be shown, and edited, as it was.
+template <class Request, class Response, class Complete>
+void xpCloudNoteBiz::save(const Command<Request, Response>& command,
+                          std::unique_ptr<Request> request, cloud::ResponseBlock<Response> block,
+                          Complete complete) {
+  const Login login = cloud::currentLogin();
+  const auto held = std::make_shared<std::unique_ptr<Request>>(std::move(request));
+  loadNoteList(login, [=, this](const NoteList&, int) {
+    const uint64_t revision = memory_.get(login).revision;
+    const auto onResponse = [=, this, note = noteIn(**held)](int code, const auto& response) {
+      if (code != 0) return block(Response::default_instance(), code);
+      NoteItem saved = note;
+      complete(*response, *saved.mutable_basic_info());
+      const bool isTold = saved.basic_info().modify_time() != 0;
+      if (isTold) showSaved(login, revision, std::move(saved));
+      block(*response, 0);
+    };
+    xpNetService::sendRecv(command, std::move(*held), onResponse, login);
+  });
+}
+
+void xpCloudNoteBiz::showSaved(const Login& login, uint64_t revision, NoteItem note) {
+  memory_.with(login, [&](Memory& memory) {
+    // A page merged meanwhile may show a later state; then the next sync brings the note.
+    if (!memory.notes || memory.revision != revision) return;
+    const auto before =
+        std::ranges::find(*memory.notes, idOf(note), [](const auto& each) { return idOf(*each); });
+    if (before != memory.notes->end()) keepRest(**before, note);
+    const auto saved = std::make_shared<const NoteItem>(std::move(note));
+    const cloud::ListChanges<NoteItem> changes{.added = cloud::makeList<NoteItem>({saved})};
+    cache().updateNote(login, saved);
+    memory.notes = changes.applyTo(memory.notes, true, idOf);
+    ++memory.revision;
+  });
 }
 
 void xpCloudNoteBiz::fetchNoteDetail(const std::string& noteId,

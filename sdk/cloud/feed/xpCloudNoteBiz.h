@@ -17,6 +17,7 @@ class NoteDeleteMsgReq;
 class NoteDeleteMsgRsp;
 class NoteDetailMsgRsp;
 class NoteInfoListGetMsgRsp;
+class NoteItem;
 class NoteModifyMsgReq;
 class NoteModifyMsgRsp;
 class NotePreUploadMsgReq;
@@ -39,7 +40,7 @@ class xpCloudNoteBiz {
   void searchNoteFromDB(const std::string& keyword, uint32_t limit,
                         xpCloudFileDBService::NotesBlock block);
 
-  // What these change shows in the list after its next sync; only a star shows at once.
+  // A note that was saved and a star show in the list at once; all else after its next sync.
 
   void checkUploadNote(std::unique_ptr<zelvar::NotePreUploadMsgReq> request,
                        cloud::ResponseBlock<zelvar::NotePreUploadMsgRsp> block);
@@ -76,9 +77,17 @@ class xpCloudNoteBiz {
     std::optional<std::string> version;
   };
 
+  /// From memory, else from the cache.
+  void loadNoteList(const cloud::Login& login,
+                    std::function<void(const cloud::NoteList& notes, int code)> block);
   void fetchNoteListFromNetwork(Sync sync);
   void requestPage(const Sync& sync);
   void usePage(Sync sync, const zelvar::NoteInfoListGetMsgRsp& page);
+  /// `complete` puts what the response tells into the note that the request describes.
+  template <class Request, class Response, class Complete>
+  void save(const cloud::Command<Request, Response>& command, std::unique_ptr<Request> request,
+            cloud::ResponseBlock<Response> block, Complete complete);
+  void showSaved(const cloud::Login& login, uint64_t revision, zelvar::NoteItem note);
 
   cloud::PerLogin<Memory> memory_;
 };

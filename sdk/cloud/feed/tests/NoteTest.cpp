@@ -151,6 +151,78 @@ TEST_F(Notes, AStarShowsInTheNextListAndNotInOldOnes) {
   EXPECT_THAT(titles(before), ElementsAre("note 0", "note 1"));
 }
 
+TEST_F(Notes, WhatWasSavedShowsWithoutAnotherSync) {
+  change("a", "first");
+  changes.back().mutable_basic_info()->set_star(1);
+  changes.back().mutable_article()->set_raw_url("http://h/story");
+  fetch();
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
+    reply.set_version(7);
+    return 0;
+  });
+  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& reply) {
+    reply.set_note_id("b");
+    reply.set_modify_time(8);
+    return 0;
+  });
+  code = 1013;
+  for (const bool isNew : {false, true}) {
+    restart();
+    run([isNew] {
+      const auto write = [](auto request) {
+        request->set_title("second");
+        request->mutable_html_text()->set_html_content("text");
+        return request;
+      };
+      if (isNew)
+        return notes().addNote(write(std::make_unique<NoteAddMsgReq>()), [](auto&, int) {});
+      auto request = write(std::make_unique<NoteModifyMsgReq>());
+      request->set_note_id("a");
+      notes().modifyNote(std::move(request), [](auto&, int) {});
+    });
+    for (const bool isAfterRestart : {false, true}) {
+      if (isAfterRestart) restart();
+      fetch();
+      const Lines expected = isNew ? Lines{"second", "second*"} : Lines{"second*"};
+      EXPECT_THAT(titles(early), ::testing::UnorderedElementsAreArray(expected));
+    }
+  }
+  for (const auto& note : *early) {
+    const bool isNew = note->basic_info().note_id() == "b";
+    EXPECT_EQ(note->basic_info().modify_time(), isNew ? 8 : 7);
+    EXPECT_EQ(note->article().raw_url(), isNew ? "" : "http://h/story");
+    EXPECT_EQ(note->html_text().html_content(), "text");
+  }
+
+  code = 0;
+  change("a", "third");
+  change("b", "");
+  fetch();
+  EXPECT_THAT(titles(synced), ElementsAre("third"));
+}
+
+TEST_F(Notes, ASaveThatIsAnsweredLateDoesNotHideWhatTheServiceHasToldSince) {
+  change("a", "first");
+  fetch();
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
+    reply.set_version(7);
+    return 0;
+  });
+  context->holding = true;
+  run([] {
+    auto request = std::make_unique<NoteModifyMsgReq>();
+    request->set_note_id("a");
+    notes().modifyNote(std::move(request), [](auto&, int) {});
+  });
+  change("a", "");
+  fetch();
+  context->holding = false;
+  release(1);
+  release(0);
+  fetch();
+  EXPECT_THAT(*synced, SizeIs(0));
+}
+
 TEST_F(Notes, SearchKnowsNoWildcards) {
   for (const char* title : {"50% off", "500 g", "a_b", "x^2"}) change(title, title);
   fetch();

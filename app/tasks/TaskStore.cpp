@@ -10,6 +10,15 @@
 using platform::Archive;
 using platform::KeyValueStore;
 
+namespace {
+
+/// Null for what is no record.
+ZVTaskInfoPtr taskIn(const QByteArray& bytes) {
+  return Archive::readRecord<ZVTaskInfo, ZVUploadTaskInfo, ZVDownloadTaskInfo, ZelvarNote>(bytes);
+}
+
+}  // namespace
+
 KeyValueStore* TaskStore::database() {
   if (!database_) database_ = KeyValueStore::open(name_);
   return database_.get();
@@ -20,11 +29,17 @@ std::optional<ZVTaskInfoList> TaskStore::load() {
   if (!unwritten_.isEmpty() || !database()) return std::nullopt;
   ZVTaskInfoList tasks;
   database_->walk([&](const QByteArray&, const QByteArray& bytes) {
-    auto task =
-        Archive::readRecord<ZVTaskInfo, ZVUploadTaskInfo, ZVDownloadTaskInfo, ZelvarNote>(bytes);
-    if (task) tasks.push_back(std::move(task));
+    if (auto task = taskIn(bytes)) tasks.push_back(std::move(task));
     return true;
   });
+  return tasks;
+}
+
+ZVTaskInfoList TaskStore::unwrittenTasks() const {
+  ZVTaskInfoList tasks;
+  for (const std::optional<QByteArray>& bytes : unwritten_) {
+    if (auto task = bytes ? taskIn(*bytes) : nullptr) tasks.push_back(std::move(task));
+  }
   return tasks;
 }
 

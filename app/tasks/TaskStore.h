@@ -10,6 +10,7 @@ class TaskStore {
   explicit TaskStore(QString name, base::Durable durable = base::Durable::process)
       : name_(std::move(name)), durable_(durable) {}
   ~TaskStore() { flush(); }
+  const QString& name() const { return name_; }
 
   /// Leaves out what is no record. Nullopt when the disk refuses, as a full one does.
   std::optional<ZVTaskInfoList> load();
@@ -19,6 +20,7 @@ class TaskStore {
   void remove(const ZVTaskInfoList& tasks) { save({}, tasks); }
   void destroy();
   bool hasUnwritten() const { return !unwritten_.isEmpty(); }
+  ZVTaskInfoList unwrittenTasks() const;
   void flush();
 
  private:

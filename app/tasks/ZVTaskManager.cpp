@@ -60,7 +60,7 @@ void ZVTaskManager::willLogout() {
   queue_.sync([this] {
     ++login_;
     isSuspend_ = true;
-    taskDB_.reset();
+    closeLists();
     processList_.clear();
     processById_.clear();
     finishList_.clear();
@@ -71,10 +71,37 @@ void ZVTaskManager::willLogout() {
   });
 }
 
+/// What nobody could write again waits in memory, for its own user alone.
+void ZVTaskManager::closeLists() {
+  const std::shared_ptr<TaskStore> store = std::exchange(taskDB_, nullptr);
+  if (!store || durable() != base::Durable::machine) return;
+  store->flush();
+  if (!store->hasUnwritten()) return;
+  refused_.insert(store->name(), store);
+  if (refused_.size() == 1) writeRefusedLater();
+}
+
+void ZVTaskManager::writeRefusedLater() {
+  const auto step = [this] {
+    refused_.removeIf([](const auto& each) {
+      each.value()->flush();
+      return !each.value()->hasUnwritten();
+    });
+    if (!refused_.isEmpty()) writeRefusedLater();
+  };
+  queue_.after(kLoadDelaySeconds, guarded([] { return true; }, step));
+}
+
 bool ZVTaskManager::openLists() {
   if (isSuspend_) return false;
   if (taskDB_) return true;
-  taskDB_.emplace(taskDBName(), durable());
+  const QString name = taskDBName();
+  taskDB_ = refused_.take(name);
+  if (taskDB_) {
+    addStored(taskDB_->unwrittenTasks());
+  } else {
+    taskDB_ = std::make_shared<TaskStore>(name, durable());
+  }
   initListData();
   return true;
 }
@@ -89,7 +116,11 @@ void ZVTaskManager::initListData() {
                  }));
     return;
   }
-  for (ZVTaskInfoPtr& task : *stored) {
+  addStored(std::move(*stored));
+}
+
+void ZVTaskManager::addStored(ZVTaskInfoList stored) {
+  for (ZVTaskInfoPtr& task : stored) {
     if (findTask(*task) || finishedById_.contains(task->taskId())) continue;
     if (task->isActive()) task->setStatus(ZVTaskStatus::waiting);
     const bool isFinished = task->status() == ZVTaskStatus::finished;
@@ -145,10 +176,6 @@ ZVTaskInfoList ZVTaskManager::tasksWhere(const Test& test) const {
   std::ranges::copy_if(processList_, std::back_inserter(found),
                        [&](const ZVTaskInfoPtr& task) { return test(*task); });
   return found;
-}
-
-ZVTaskInfoPtr ZVTaskManager::findTask(const ZVTaskInfo& task) const {
-  return processById_.value(task.taskId());
 }
 
 ZVTaskInfoPtr ZVTaskManager::internalTask(const ZVTaskInfoPtr& task) const {
@@ -294,6 +321,11 @@ void ZVTaskManager::saveDBTasks(const ZVTaskInfoList& tasks, const ZVTaskInfoLis
 void ZVTaskManager::deleteDBTasks(const ZVTaskInfoList& tasks) {
   if (taskDB_) taskDB_->remove(tasks);
   retryUnwritten();
+}
+
+bool ZVTaskManager::isRefusedByDisk() {
+  if (taskDB_) taskDB_->flush();
+  return hasUnwritten();
 }
 
 /// A task that waits for a network causes no further write that its record could go along with.

@@ -60,7 +60,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   // ---- Everything below belongs on the queue.
 
   virtual QString taskDBName() const = 0;
-  /// What the stored tasks have to survive.
+  /// What the stored tasks have to survive. Those that outlive the machine outlive a logout also
+  /// when the disk has refused them.
   virtual base::Durable durable() const { return base::Durable::process; }
   virtual void processNextTask() = 0;
   // These two stop transfers. The status is the caller's to set, and nothing more may come of them.
@@ -82,7 +83,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void loadListsLater();
 
   /// The unfinished record that the given one stands for; null when there is none.
-  ZVTaskInfoPtr findTask(const ZVTaskInfo& task) const;
+  ZVTaskInfoPtr findTask(const ZVTaskInfo& task) const { return findTask(task.taskId()); }
+  ZVTaskInfoPtr findTask(const QString& taskId) const { return processById_.value(taskId); }
   ZVTaskInfoPtr internalTask(const ZVTaskInfoPtr& task) const;
   bool isInFinishList(const ZVTaskInfoPtr& task) const {
     return finishedById_.value(task->taskId()) == task;
@@ -110,6 +112,8 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   void saveDBTasks(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});
   /// The disk has refused a record, which lives in memory until there is room.
   bool hasUnwritten() const { return taskDB_ && taskDB_->hasUnwritten(); }
+  /// Tries once more before it says so.
+  bool isRefusedByDisk();
   void taskListChanged();
   void setRunningStatus(bool running);
 
@@ -125,7 +129,10 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
  private:
   using Test = std::function<bool(const ZVTaskInfo&)>;
 
+  void closeLists();
+  void writeRefusedLater();
   void initListData();
+  void addStored(ZVTaskInfoList stored);
   void deleteDBTasks(const ZVTaskInfoList& tasks);
   void retryUnwritten();
   ZVTaskInfoList tasksWhere(const Test& test) const;
@@ -145,7 +152,9 @@ class ZVTaskManager : public ZVServiceProtocol, public std::enable_shared_from_t
   /// Changes with each login and logout.
   uint64_t login_ = 0;
   /// There while the lists are loaded.
-  std::optional<TaskStore> taskDB_;
+  std::shared_ptr<TaskStore> taskDB_;
+  /// By name: those of users who have signed out, until the disk takes their records.
+  QHash<QString, std::shared_ptr<TaskStore>> refused_;
   bool isRetryingWrite_ = false;
   ZVTaskInfoList processList_;
   QHash<QString, ZVTaskInfoPtr> processById_;

@@ -192,6 +192,10 @@ void ZVNoteTaskManager::gabbloTicketReady() {
 
 void ZVNoteTaskManager::willLogout() {
   taskQueue().sync([this] {
+    const bool hasUnsent = !processList().empty() || !drafts_.isEmpty();
+    if (hasUnsent && isRefusedByDisk()) {
+      ZVMessageTip::error("手机空间不足，笔记尚未保存，清理空间前请勿关闭应用");
+    }
     ZVTaskManager::willLogout();
     current_.reset();
     drafts_.clear();
@@ -320,12 +324,6 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
 
 // ---- Deleting.
 
-ZVTaskInfoPtr ZVNoteTaskManager::taskOf(const QString& noteId) const {
-  const ZVTaskInfoList tasks = processList();
-  const auto found = std::ranges::find(tasks, noteId, &ZVTaskInfo::taskId);
-  return found == tasks.end() ? nullptr : *found;
-}
-
 void ZVNoteTaskManager::deleteNotes(
     const QStringList& noteIds, std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
   onQueue([this, noteIds, block = std::move(block)] {
@@ -333,7 +331,7 @@ void ZVNoteTaskManager::deleteNotes(
     QStringList inCloud;
     for (const QString& listed : noteIds) {
       const QString id = currentId(listed);
-      const ZVTaskInfoPtr save = taskOf(id);
+      const ZVTaskInfoPtr save = findTask(id);
       const bool isNew = save && addsNote(*save);
       isNew ? dropUnsentNote(id) : inCloud.append(id);
     }
@@ -352,7 +350,7 @@ void ZVNoteTaskManager::deleteNotes(
 void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
   onQueue([this, noteId] {
     if (!openLists()) return;
-    if (const ZVTaskInfoPtr task = taskOf(noteId)) {
+    if (const ZVTaskInfoPtr task = findTask(noteId)) {
       const bool mayHaveArrived = addsNote(*task) && UnconfirmedSave::of(*task);
       mayHaveArrived ? deleteOnArrival(task) : removeTask(task);
     }

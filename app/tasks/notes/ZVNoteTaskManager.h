@@ -86,7 +86,6 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);
 
-  ZVTaskInfoPtr taskOf(const QString& noteId) const;
   void dropUnsentNote(const QString& noteId);
   void deleteOnArrival(const ZVTaskInfoPtr& task);
   void deleteArrived(const ZelvarNotePtr& arrived, const platform::Error& error);

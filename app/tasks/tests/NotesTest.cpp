@@ -610,6 +610,43 @@ TEST_F(Notes, ADraftIsGoneWithItsSaveAlsoWhenTheDiskWasFull) {
   EXPECT_EQ(cloudText(), "draft");
 }
 
+/// Neither does the next user get it.
+TEST_F(Notes, ASaveThatTheDiskRefusesOutlivesALogout) {
+  using app::testing::World;
+  const QString store =
+      phone.get(platform::libraryFolder) + "/taskdb/" + QString::number(World::kUser) + "/note.db";
+  phone.kill();
+  ASSERT_TRUE(QDir(store).removeRecursively());
+  QFile blocker(store);  // refuses this store alone, not the service's
+  ASSERT_TRUE(blocker.open(QIODevice::WriteOnly));
+  phone.start();
+  const auto saveAndLeave = [&](const QString& text) {
+    setNetwork(Network::none);
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    save(text);
+    phone.driver().waitFor("手机空间不足，笔记尚未保存，请联网或清理空间");
+    phone.signOut();
+    phone.driver().waitFor("手机空间不足，笔记尚未保存，清理空间前请勿关闭应用");
+    setNetwork(Network::wifi);
+  };
+  saveAndLeave("first");
+  phone.signIn(World::kOtherUser);
+  world.machine.runFor(30s);
+  EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty() && cloudNotes().isEmpty());
+  phone.signOut();
+  phone.signIn(World::kUser);
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "first") << "the cloud has room";
+
+  saveAndLeave("second");
+  ASSERT_TRUE(blocker.remove());
+  world.machine.runFor(5s);
+  phone.restart();
+  phone.signIn(World::kUser);
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudNotes().size(), 2);
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

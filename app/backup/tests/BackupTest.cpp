@@ -17,6 +17,7 @@
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
+#include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "samples/Video.h"
@@ -238,6 +239,27 @@ TEST_F(Backup, AKillDuringACompressedUploadLeavesNoCopyBehind) {
   backup.settle();
   EXPECT_EQ(backup.cloudFiles().size(), 1U);
   EXPECT_TRUE(QDir(folder).isEmpty());
+}
+
+/// With the digest of the new content, the old one would stand for it: never sent, but cleaned.
+TEST_F(Backup, AVideoThatIsEditedDuringItsCompressionArrivesAsItIs) {
+  backup.addFile("clip.mp4", samples::video(2), 1'600'000'000);
+  compressVideos(backup);
+  const QString folder = phone.get(ZVFileManager::compressCachePath);
+  backup.switchBackupOn();
+  ASSERT_TRUE(backup.waitUntil([&] { return !QDir(folder).isEmpty(); }));
+  std::filesystem::remove(backup.pathOf("clip.mp4"));  // editors put a new file in its place
+  backup.addFile("clip.mp4", samples::video(4), 1'600'000'000);
+  backup.settle();
+  std::set<int> seconds;
+  for (const auto& [name, content] : backup.cloudFiles()) {
+    const base::testing::TempFolder sent;
+    const std::filesystem::path copy = sent.path() / "sent.mp4";
+    ASSERT_TRUE(base::replaceFile(copy, content));
+    const auto facts = platform::media::probeVideo(QString::fromStdString(copy));
+    seconds.insert(static_cast<int>(std::lround(facts.value().durationSeconds)));
+  }
+  EXPECT_EQ(seconds, std::set{4});
 }
 
 TEST_F(Backup, AVideoThatWasOutOfReachForAMomentIsNotForgotten) {

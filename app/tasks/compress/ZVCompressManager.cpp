@@ -7,6 +7,7 @@
 #include "app/common/ZVFileManager.h"
 #include "app/common/ZVUtil.h"
 #include "app/local/AssetFile.h"
+#include "app/tasks/upload/ZVUploadUtil.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
@@ -52,6 +53,8 @@ struct ZVCompressManager::Job {
   QString parameters;
   ZVUploadTaskInfoPtr first;
   std::shared_ptr<CompressSession> session;
+  /// Of the source before it is read.
+  std::string sourceState = {};
 };
 
 struct ZVCompressManager::Waiter {
@@ -69,6 +72,9 @@ struct ZVCompressManager::Output {
   QString parameters;
   QByteArray sourceSha;
   uint64_t sourceSize = 0;
+  /// The export is of the content before, and the digest of the one after: the cloud would take the
+  /// edited video for backed up.
+  bool wasSourceEdited = false;
 
   ~Output() { files::remove(path); }
 
@@ -164,6 +170,7 @@ void ZVCompressManager::close(const JobPtr& job) {
 
 void ZVCompressManager::startCompress(const JobPtr& job) {
   const auto self = shared_from_this();
+  job->sourceState = ZVUploadUtil::stateOf(job->source);
   // Weakly, since the job owns the session that keeps these blocks.
   const std::weak_ptr<Job> weak = job;
   job->session->compress(
@@ -189,7 +196,9 @@ void ZVCompressManager::exportEnded(const JobPtr& job, const QString& path, cons
   output->parameters = job->parameters;
   // The source may be gigabytes long: no queue waits for its digest.
   Queue::global().async([self = shared_from_this(), job, output] {
-    self->postCallbackBlocks(job, output->readSource(job->source) ? output : nullptr, true);
+    const bool isRead = output->readSource(job->source);
+    output->wasSourceEdited = ZVUploadUtil::stateOf(job->source) != job->sourceState;
+    self->postCallbackBlocks(job, isRead ? output : nullptr, true);
   });
 }
 
@@ -204,8 +213,11 @@ void ZVCompressManager::postCallbackBlocks(const JobPtr& job,
     ZVUploadTaskInfo& task = *waiter->taskInfo;
     self->cancelCompressWithUploadInfo(waiter->taskInfo);
     Error error;
-    const bool isCompressed = output && output->handTo(task);
-    if (!isCompressed && hasFailed && wasCompressed(task)) {
+    const bool isOutdated = output && output->wasSourceEdited;
+    const bool isCompressed = output && !isOutdated && output->handTo(task);
+    if (isOutdated) {
+      error = {.domain = kVideoCompressErrorDomain, .code = kVideoCompressCancelled};
+    } else if (!isCompressed && hasFailed && wasCompressed(task)) {
       error = {.domain = kVideoCompressErrorDomain, .code = kVideoCompressNoSpace};
     } else if (!isCompressed) {
       useOriginal(task);

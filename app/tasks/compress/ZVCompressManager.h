@@ -24,6 +24,7 @@ class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager>
   /// The record is preparing meanwhile and waiting afterwards. Then it describes the compressed
   /// file, or the original when compressing was not worth it or has failed. The latter is an error
   /// only when an earlier run had a compressed file: the cloud may have it, and would get both.
+  /// The error is kVideoCompressCancelled when the video was edited meanwhile; the record stays.
   /// ZVUploadManager::removeHighVideoWith() drops the file.
   void starCompressWithUploadInfo(const ZVUploadTaskInfoPtr& task, const platform::Queue& infoQueue,
                                   ProgressBlock progressBlock, CompleteBlock completeBlock);

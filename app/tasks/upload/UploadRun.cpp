@@ -143,6 +143,7 @@ void UploadRun::compressionProgressed(const Error& error, double) {
 }
 
 void UploadRun::compressed(const ZVUploadTaskInfoPtr&, const Error& error) {
+  if (error.code == kVideoCompressCancelled) return end(interruption());
   if (error) {
     platform::log(LogLevel::error, kModuleNone, "Compress Error : " + error.text);
     return end(error);

@@ -24,17 +24,6 @@ ZVUploadUtil::ShaList calculate(const QString& fileId) {
   return list;
 }
 
-/// Differs once somebody has written to the file or replaced it, even if its date was put back;
-/// empty without a file.
-std::string stateOf(const QString& path) {
-  struct stat facts {};
-  if (::stat(path.toUtf8().constData(), &facts) != 0) return {};
-  return base::format("%llu %lld %lld.%09lld", static_cast<unsigned long long>(facts.st_ino),
-                      static_cast<long long>(facts.st_size),
-                      static_cast<long long>(facts.st_ctim.tv_sec),
-                      static_cast<long long>(facts.st_ctim.tv_nsec));
-}
-
 }  // namespace
 
 const std::shared_ptr<ZVUploadUtil>& ZVUploadUtil::sharedInstance() {
@@ -71,4 +60,13 @@ ZVUploadUtil::ShaList ZVUploadUtil::preparedSHA(const QString& fileId) {
   const bool isCurrent = prepared.fileId == fileId && !prepared.state.empty() &&
                          prepared.state == stateOf(prepared.path);
   return isCurrent ? prepared.list : ShaList();
+}
+
+std::string ZVUploadUtil::stateOf(const QString& path) {
+  struct stat facts {};
+  if (::stat(path.toUtf8().constData(), &facts) != 0) return {};
+  return base::format("%llu %lld %lld.%09lld", static_cast<unsigned long long>(facts.st_ino),
+                      static_cast<long long>(facts.st_size),
+                      static_cast<long long>(facts.st_ctim.tv_sec),
+                      static_cast<long long>(facts.st_ctim.tv_nsec));
 }

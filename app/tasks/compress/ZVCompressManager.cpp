@@ -32,6 +32,9 @@ void removeFilesStartingWith(const QString& prefix) {
 /// reached the cloud, so that a later run has to make the same file.
 const QString kParameters = QStringLiteral("compressParameters");
 
+/// Where the video lies that the record's compressed file was made from.
+const QString kSource = QStringLiteral("compressSource");
+
 bool wasCompressed(const ZVUploadTaskInfo& task) {
   return task.userInfo().contains(kParameters);
 }
@@ -97,6 +100,7 @@ struct ZVCompressManager::Output {
     file->setSize(files::size(path));
     QVariantMap info = task.userInfo();
     info[kParameters] = parameters;
+    info[kSource] = task.url().path();
     task.setUserInfo(info);
     task.setFile(file);
     task.setFileSize(file->size());
@@ -116,6 +120,12 @@ const std::shared_ptr<ZVCompressManager>& ZVCompressManager::sharedInstance() {
 ZVCompressManager::ZVCompressManager() {
   // What was being exported when the app was killed.
   compressQueue_.async([] { removeFilesStartingWith(kExportPrefix); });
+}
+
+QString ZVCompressManager::sourceOf(const ZVUploadTaskInfo& task) {
+  const QString source = task.userInfo().value(kSource).toString();
+  const bool isOfCopy = task.compressStatus() == ZVCompressStatus::ready && !source.isEmpty();
+  return isOfCopy ? source : task.url().path();
 }
 
 void ZVCompressManager::removeCopiesOfTasks(const QString& taskIdPrefix) {

@@ -31,6 +31,8 @@ class ZVCompressManager : public std::enable_shared_from_this<ZVCompressManager>
   /// When called on the record's queue, the record is not touched and no block is called
   /// afterwards. The export ends with its last waiter.
   void cancelCompressWithUploadInfo(const ZVUploadTaskInfoPtr& task);
+  /// The path of the user's own file, also while url() is that of its compressed copy.
+  static QString sourceOf(const ZVUploadTaskInfo& task);
   /// Removes the compressed copies of the tasks whose ids begin so, before any later compression.
   void removeCopiesOfTasks(const QString& taskIdPrefix);
 

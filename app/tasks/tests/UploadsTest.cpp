@@ -20,6 +20,7 @@
 #include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
+#include "samples/Video.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
@@ -44,6 +45,16 @@ class Uploads : public TaskTest {
     return queued([&] {
       uploads().uploadFile(path, name, ZVUserManager::sharedInstance()->user()->mainkey(), false);
     });
+  }
+  /// Of those in the cloud.
+  std::multiset<int> secondsOfVideos() {
+    std::multiset<int> seconds;
+    for (const ZelvarFilePtr& file : listing()) {
+      const auto bytes = world.home.content().read(file->sha().toStdString());
+      const auto facts = platform::media::probeVideo(localFile("video.mp4", bytes.value()));
+      seconds.insert(static_cast<int>(std::lround(facts.value().durationSeconds)));
+    }
+    return seconds;
   }
   ZVUploadTaskInfoPtr uploadAsset(const QString& path, ZVUploadQuality quality) {
     const auto record = asset(path);
@@ -461,6 +472,58 @@ TEST_F(Uploads, APhotoThatWasEditedWhileItWaitedArrivesAsItIs) {
     EXPECT_EQ((*file)->sha(), sha(read(path))) << each.name;
     EXPECT_EQ(finished<ZVUploadManager>().back()->file()->width(), 80) << each.name;
     EXPECT_EQ(phone.get([&] { return ZVLocalFileManager::localFilePath(**file); }), path);
+  }
+}
+
+/// Its record may describe the compressed copy, which goes with every interruption.
+TEST_F(Uploads, AVideoThatWasEditedWhileItWaitedArrivesAsItIs) {
+  const QString path = addVideo();
+  const struct {
+    const char* name;
+    bool isCompressedBefore;
+    std::function<void(const std::function<void()>& edit)> interrupt;
+  } cases[] = {
+      {"before its compression, and a restart", false,
+       [&](const auto& edit) {
+         edit();
+         phone.restart();
+       }},
+      {"after the network was lost", true,
+       [&](const auto& edit) {
+         setNetwork(Network::none);
+         edit();
+       }},
+      {"after the network was lost, and a restart", true,
+       [&](const auto& edit) {
+         setNetwork(Network::none);
+         edit();
+         phone.restart();
+       }},
+      {"after a kill", true,
+       [&](const auto& edit) {
+         phone.kill();
+         edit();
+         phone.start();
+       }},
+  };
+  std::multiset<int> expected;
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.name);
+    phone.run([] {  // each start asks the service for them
+      CloudUserDefaultsUtils::setUserObject("20000|160|90", kUserDefaultsVideoCompressParam);
+    });
+    if (!each.isCompressedBefore) setNetwork(Network::none);
+    const auto task = uploadAsset(path, kCompressed);
+    if (each.isCompressedBefore) {
+      runUntil([&] { return task->compressStatus() == ZVCompressStatus::ready; });
+    }
+    const std::string edited = samples::video(1 + ++number);
+    each.interrupt([&] { ASSERT_TRUE(base::replaceFile(path.toStdString(), edited)); });
+    setNetwork(Network::wifi);
+    settle();
+    expected.insert(1 + number);
+    EXPECT_EQ(secondsOfVideos(), expected);
+    EXPECT_EQ(compressedFiles(), QStringList());
   }
 }
 

@@ -13,6 +13,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/local/ZVAlbumsManager.h"
 #include "app/local/ZVLocalFileManager.h"
+#include "app/tasks/compress/ZVCompressManager.h"
 #include "app/tasks/upload/UploadRun.h"
 #include "base/Clock.h"
 #include "base/Process.h"
@@ -70,7 +71,7 @@ QString pathOfDir(const QByteArray& dirkey) {
 /// library has it. Nullopt when it is still the same, or gone.
 std::optional<AssetPtr> editedAsset(const ZVUploadTaskInfo& task) {
   if (task.assetId().isEmpty()) return std::nullopt;
-  const auto current = PhotoLibrary::shared()->assetAt(task.url().path());
+  const auto current = PhotoLibrary::shared()->assetAt(ZVCompressManager::sourceOf(task));
   const bool isSame = current && *current && (*current)->localIdentifier == task.assetId();
   return isSame ? std::nullopt : current;
 }
@@ -79,6 +80,8 @@ std::optional<AssetPtr> editedAsset(const ZVUploadTaskInfo& task) {
 bool followEdit(ZVUploadTaskInfo& task) {
   const AssetPtr edited = editedAsset(task).value_or(nullptr);
   if (!edited) return false;
+  ZVUploadManager::removeHighVideoWith(task);
+  task.setUserInfo({});  // how the earlier content was compressed
   task.setAssetInfo(ZVAssetInfo::assetInfoWithPHAsset(edited));
   task.setAssetId(edited->localIdentifier);
   task.setFile(nullptr);
@@ -345,11 +348,14 @@ void ZVUploadManager::discardFiles(const ZVTaskInfoList& tasks) {
 
 void ZVUploadManager::removeHighVideoWith(ZVUploadTaskInfo& task) {
   if (task.uploadQuality() != ZVUploadQuality::compressed) return;
-  task.setCompressStatus(ZVCompressStatus::needed);
+  const QString source = ZVCompressManager::sourceOf(task);
   const QString path = task.url().path();
+  task.setCompressStatus(ZVCompressStatus::needed);
   if (QFileInfo(path).dir() != QDir(ZVFileManager::compressCachePath())) return;
   platform::files::remove(path);
   task.setUrl({});
+  // The asset is gone once the video was edited, but the next run has to find what lies there now.
+  if (!task.url().isValid() && source != path) task.setUrl(platform::Url::fromFile(source));
   if (task.status() == ZVTaskStatus::succeeded || task.status() == ZVTaskStatus::finished) return;
   task.setFileSize(task.originalFileSize());
   task.setFileOffset(0);

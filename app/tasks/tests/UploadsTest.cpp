@@ -527,6 +527,31 @@ TEST_F(Uploads, AVideoThatWasEditedWhileItWaitedArrivesAsItIs) {
   }
 }
 
+TEST_F(Uploads, GoOnOnceTheAppMayReadThePhotosAgain) {
+  using platform::photos::Authorization;
+  const auto allow = [&](Authorization access) {
+    phone.run([&] { platform::photos::PhotoLibrary::shared()->setAuthorization(access); });
+    world.machine.runFor(5s);
+  };
+  const QString photo = addPhoto(1);
+  const QString video = addVideo();
+  const ZVAssetInfoList assets{asset(photo), asset(video)};
+  setNetwork(Network::none);
+  queued([&] { uploads().uploadAssets(assets, {}, false, kOriginal); });
+  allow(Authorization::denied);
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(unfinished<ZVUploadManager>().size(), 2);
+  allow(Authorization::authorized);
+  phone.run([] { uploads().restartAllFailedTask(); });
+  settle();
+  EXPECT_EQ(finished<ZVUploadManager>().size(), 2);
+  for (const ZelvarFilePtr& file : listing()) {
+    const auto sent = world.home.content().read(file->sha().toStdString());
+    EXPECT_EQ(file->size(), sent.value().size());
+  }
+}
+
 TEST_F(Uploads, APhotoThatWasDeletedWhileItWaitedFails) {
   const QString path = addPhoto(1);
   setNetwork(Network::none);

@@ -29,6 +29,8 @@ ZelvarFilePtr fileToAnnounce(const ZVUploadTaskInfo& task) {
   const ZVAssetInfoPtr asset = task.assetInfo();
   const ZelvarFilePtr held = task.file();
   ZelvarFilePtr file;
+  // A video's record keeps the answer that the app had no access to it.
+  if (asset && asset->size() == 0) asset->refreshAssetInfo();
   if (asset && (!held || held->size() == 0)) {
     file = fileWithZVAssetInfo(asset);
   } else {

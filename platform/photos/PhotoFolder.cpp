@@ -139,12 +139,16 @@ bool PhotoFolder::holds(const FileVersion& file) const {
 }
 
 std::optional<FileVersion> PhotoFolder::find(const fs::path& path) const {
-  std::error_code ignored;  // what is not there has an empty path
+  const std::string relative = relativePathOf(path);
+  return relative.empty() ? std::nullopt : versionOf(relative);
+}
+
+std::string PhotoFolder::relativePathOf(const fs::path& path) const {
+  std::error_code ignored;  // a folder that is not there has an empty path
   const fs::path relative =
-      fs::canonical(path, ignored).lexically_relative(fs::canonical(root_, ignored));
+      fs::weakly_canonical(path, ignored).lexically_relative(fs::canonical(root_, ignored));
   const auto isHidden = [](const fs::path& part) { return part.native().starts_with('.'); };
-  if (relative.empty() || std::ranges::any_of(relative, isHidden)) return std::nullopt;
-  return versionOf(relative);
+  return std::ranges::any_of(relative, isHidden) ? std::string() : relative.string();
 }
 
 std::optional<FileVersion> PhotoFolder::add(

@@ -38,6 +38,9 @@ class PhotoFolder {
   /// The library's own file to which the path leads; none when it leads elsewhere.
   std::optional<FileVersion> find(const std::filesystem::path& path) const;
 
+  /// The path below the folder, whether a file lies there or not; empty when it leads elsewhere.
+  std::string relativePathOf(const std::filesystem::path& path) const;
+
   /// Makes a new file whole and durable, or not at all. `write` fills the file at the given path.
   /// A file of that name and content stands for it, so that a save can be repeated. For one thread
   /// at a time.

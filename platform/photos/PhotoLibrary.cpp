@@ -155,6 +155,21 @@ std::optional<AssetPtr> PhotoLibrary::assetAt(const QString& path) {
   return asset;
 }
 
+AssetPtr PhotoLibrary::movedAsset(const QString& localIdentifier, const QString& path) {
+  const SnapshotPtr current = snapshot();
+  if (current->assetWithIdentifier(localIdentifier)) return nullptr;
+  const std::string before = folder_.relativePathOf(path.toStdString());
+  if (before.empty()) return nullptr;
+  AssetPtr found;
+  for (const AssetPtr& asset : current->cameraRoll()->assets) {
+    const FileVersion& file = asset->file;
+    if (identifierOf({before, file.size, file.modifiedNs}) != localIdentifier) continue;
+    if (found) return nullptr;
+    found = asset;
+  }
+  return found;
+}
+
 QImage PhotoLibrary::image(const Asset& asset, const media::Target& target) {
   const QString path = source(asset, true).path;
   if (path.isNull()) return {};

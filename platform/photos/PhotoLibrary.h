@@ -67,6 +67,9 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   /// What lies at this path now. A file that was saved anew is another asset than before, and null
   /// for the moment until the library has taken it. Nullopt when the library has no such file.
   std::optional<AssetPtr> assetAt(const QString& path);
+  /// What has become of an asset that lay at this path until its file was renamed or moved: the one
+  /// file of its size and date. Null when the asset is still there, or gone. Looks at all assets.
+  AssetPtr movedAsset(const QString& localIdentifier, const QString& path);
   /// Upright, a video's first frame; null when there is none. Decodes on the caller's thread.
   QImage image(const Asset& asset, const media::Target& target);
   /// Answers once, on any thread, unless it is cancelled before it begins. Never waits.

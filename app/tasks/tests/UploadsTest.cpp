@@ -527,6 +527,31 @@ TEST_F(Uploads, AVideoThatWasEditedWhileItWaitedArrivesAsItIs) {
   }
 }
 
+TEST_F(Uploads, WhatWasMovedWhileItWaitedArrives) {
+  const std::filesystem::path folder = phone.get(platform::photosFolder).toStdString();
+  std::filesystem::create_directory(folder / "Trip");
+  ZVAssetInfoList assets;
+  for (int i = 0; i < 3; ++i) assets.push_back(asset(addPhoto(i)));
+  const auto video = asset(addVideo());
+  setNetwork(Network::none);
+  queued([&] {
+    uploads().uploadAssets(assets, {}, false, kOriginal);
+    uploads().uploadAssets({video}, {}, false, kCompressed);
+  });
+  std::filesystem::rename(folder / "IMG_0.JPG", folder / "Beach.JPG");
+  std::filesystem::rename(folder / "IMG_1.JPG", folder / "Trip/IMG_1.JPG");
+  std::filesystem::rename(folder / "CLIP.MOV", folder / "Trip/CLIP.MOV");
+  std::filesystem::remove(folder / "IMG_2.JPG");
+  phone.run([] { platform::photos::PhotoLibrary::shared()->rescan(); });
+  world.machine.runFor(5s);
+  setNetwork(Network::wifi);
+  settle();
+  std::set<QString> names;
+  for (const ZelvarFilePtr& file : listing()) names.insert(file->name());
+  EXPECT_EQ(names, (std::set<QString>{"Beach.JPG", "IMG_1.JPG", "CLIP.MOV"}));
+  EXPECT_EQ(unfinished<ZVUploadManager>().size(), 1);
+}
+
 TEST_F(Uploads, GoOnOnceTheAppMayReadThePhotosAgain) {
   using platform::photos::Authorization;
   const auto allow = [&](Authorization access) {

@@ -77,13 +77,20 @@ std::optional<AssetPtr> editedAsset(const ZVUploadTaskInfo& task) {
 }
 
 /// False when there is nothing to change.
-bool followEdit(ZVUploadTaskInfo& task) {
+bool followAsset(ZVUploadTaskInfo& task) {
+  if (task.assetId().isEmpty()) return false;
   const AssetPtr edited = editedAsset(task).value_or(nullptr);
-  if (!edited) return false;
+  const AssetPtr current = edited ? edited
+                                  : PhotoLibrary::shared()->movedAsset(
+                                        task.assetId(), ZVCompressManager::sourceOf(task));
+  if (!current) return false;
   ZVUploadManager::removeHighVideoWith(task);
-  task.setUserInfo({});  // how the earlier content was compressed
-  task.setAssetInfo(ZVAssetInfo::assetInfoWithPHAsset(edited));
-  task.setAssetId(edited->localIdentifier);
+  if (edited) task.setUserInfo({});  // how the earlier content was compressed
+  const ZVAssetInfoPtr asset = ZVAssetInfo::assetInfoWithPHAsset(current);
+  task.setAssetInfo(asset);
+  task.setAssetId(current->localIdentifier);
+  task.setFileName(asset->filename());
+  task.setUrl(asset->url());
   task.setFile(nullptr);
   return true;
 }
@@ -223,7 +230,7 @@ void ZVUploadManager::processNextTask() {
   const ZVUploadTaskInfoPtr task = asUpload(firstAvaibleTask());
   setRunningStatus(task != nullptr);
   if (!task) return;
-  if (followEdit(*task)) saveDBTask(task);
+  if (followAsset(*task)) saveDBTask(task);
   // The record may have been stored before its compressed file was dropped.
   if (task->compressStatus() == ZVCompressStatus::ready &&
       !platform::files::isFile(task->url().path())) {

@@ -452,12 +452,18 @@ void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
   startSaves(saves, nullptr);
 }
 
+/// All are taken out before the first is saved: that starts the next task, which must not be a
+/// draft under its own id.
 void ZVNoteTaskManager::listsLoaded() {
-  for (const ZVTaskInfoPtr& task : processList()) {
-    if (!task->taskId().startsWith(kDraftPrefix)) continue;
-    takeOut(*task);
-    task->file()->setFid(task->taskId().mid(kDraftPrefix.size()));
-    if (!drafts_.contains(task->taskId())) saveUnattended(task);
+  ZVTaskInfoList drafts = processList();
+  std::erase_if(drafts,
+                [](const ZVTaskInfoPtr& task) { return !task->taskId().startsWith(kDraftPrefix); });
+  for (const ZVTaskInfoPtr& draft : drafts) {
+    takeOut(*draft);
+    draft->file()->setFid(draft->taskId().mid(kDraftPrefix.size()));
+  }
+  for (const ZVTaskInfoPtr& draft : drafts) {
+    if (!drafts_.contains(draft->taskId())) saveUnattended(draft);
   }
 }
 

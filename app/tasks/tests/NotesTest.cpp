@@ -586,6 +586,26 @@ TEST_F(Notes, WhatWasTypedAfterASaveIsTheNextVersionOfTheSameNote) {
   EXPECT_EQ(cloudText(), "draft");
 }
 
+TEST_F(Notes, TheDraftsOfTwoEditorsAreGoneOnceTheyAreSaved) {
+  for (const char* const text : {"one", "two"}) {
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    add(text);
+    type(text + QString(" draft"));
+  }
+  phone.signOut();
+  phone.signIn(phone.user());
+  world.machine.runFor(30s);
+  QStringList texts;
+  for (const ZelvarNotePtr& note : cloudNotes()) {
+    texts << note->htmlText()->noteHtmlContent();
+    remove(note->fid());
+  }
+  EXPECT_THAT(texts, testing::UnorderedElementsAre("one draft", "two draft"));
+  phone.restart();
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudNotes().isEmpty());
+}
+
 TEST_F(Notes, AnEditGoesOnFromTheDraftOfAnEditorThatIsGone) {
   add("first");
   type("first and much more");

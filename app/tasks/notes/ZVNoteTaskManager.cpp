@@ -62,9 +62,11 @@ bool isDeleted(const ZVTaskInfo& task) {
 
 /// The link's own errors, as opposed to a refusal by the service.
 bool isUnanswered(const Error& error) {
+  constexpr int kNetworkGone = 102;
   constexpr int kSendFailed = 104;
   constexpr int kTimedOut = 90'000'200;
-  return error.code < 0 || error.code == kSendFailed || error.code == kTimedOut;
+  return error.code < 0 || error.code == kNetworkGone || error.code == kSendFailed ||
+         error.code == kTimedOut;
 }
 
 ZelvarNotePicList picturesOf(const ZelvarNote& note) {

@@ -368,6 +368,12 @@ TEST_F(Notes, ANewOneThatTheUserHasDeletedStaysDeleted) {
   } cases[] = {
       {"has arrived", [&] { world.machine.runFor(10s); }},
       {"is on its way", [&] { isOnItsWay(AccessFault::Kind::late); }},
+      {"is on its way when the network goes", [&] { isOnItsWay(AccessFault::Kind::late); },
+       [&] {
+         setNetwork(Network::none);
+         world.machine.runFor(5s);
+         setNetwork(Network::wifi);
+       }},
       {"is on its way when the app is killed", [&] { isOnItsWay(AccessFault::Kind::never); },
        [&] { phone.restart(); }},
       {"is looked for after a kill",

@@ -160,12 +160,18 @@ AssetPtr PhotoLibrary::movedAsset(const QString& localIdentifier, const QString&
   if (current->assetWithIdentifier(localIdentifier)) return nullptr;
   const std::string before = folder_.relativePathOf(path.toStdString());
   if (before.empty()) return nullptr;
+  const std::string name = fs::path(before).filename();
   AssetPtr found;
-  for (const AssetPtr& asset : current->cameraRoll()->assets) {
-    const FileVersion& file = asset->file;
-    if (identifierOf({before, file.size, file.modifiedNs}) != localIdentifier) continue;
-    if (found) return nullptr;
-    found = asset;
+  // As a rule only the album is another, and the digests of 50,000 files would take their time.
+  for (const bool keepsName : {true, false}) {
+    for (const AssetPtr& asset : current->cameraRoll()->assets) {
+      const FileVersion& file = asset->file;
+      if (file.relativePath.ends_with(name) != keepsName) continue;
+      if (identifierOf({before, file.size, file.modifiedNs}) != localIdentifier) continue;
+      if (found) return nullptr;
+      found = asset;
+    }
+    if (found) break;
   }
   return found;
 }

@@ -128,9 +128,12 @@ void PhotoLibrary::scan() {
   const bool watchesMore = watcher_ && watcher_->watch(listing.folders);
   const FolderScanner::Result result = scanner_->scan(listing.files);
   if (watchesMore || result.hasUnsettledFiles) rescan();
-  if (!result.snapshot) return;
-  const bool isFirst = !snapshot_.set(result.snapshot);
-  if (!isFirst) NotificationCenter::shared()->post(kPhotoLibraryDidChange);
+  // Set before the snapshot that lacks these files, and cleared after the one that has them.
+  if (result.hasUnsettledFiles) hasUnsettledFiles_ = true;
+  const bool isFirst = result.snapshot && !snapshot_.set(result.snapshot);
+  const bool hadUnsettledFiles = hasUnsettledFiles_.exchange(result.hasUnsettledFiles);
+  const bool isNews = result.snapshot || (hadUnsettledFiles && !result.hasUnsettledFiles);
+  if (isNews && !isFirst) NotificationCenter::shared()->post(kPhotoLibraryDidChange);
 }
 
 Source PhotoLibrary::source(const Asset& asset, bool networkAllowed) {
@@ -153,6 +156,15 @@ std::optional<AssetPtr> PhotoLibrary::assetAt(const QString& path) {
   const AssetPtr asset = snapshot()->assetWithIdentifier(identifierOf(*file));
   if (!asset) rescan();
   return asset;
+}
+
+bool PhotoLibrary::isLookingFor(const QString& localIdentifier) {
+  if (authorization() != Authorization::authorized) return false;
+  const AssetPtr known = snapshot()->assetWithIdentifier(localIdentifier);
+  if (!known) return hasUnsettledFiles_;
+  if (folder_.holds(known->file)) return false;
+  rescan();
+  return true;
 }
 
 AssetPtr PhotoLibrary::movedAsset(const QString& localIdentifier, const QString& path) {

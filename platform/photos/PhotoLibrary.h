@@ -67,6 +67,9 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   /// What lies at this path now. A file that was saved anew is another asset than before, and null
   /// for the moment until the library has taken it. Nullopt when the library has no such file.
   std::optional<AssetPtr> assetAt(const QString& path);
+  /// Whether the asset's file has left its place so lately that the library may yet find it again.
+  /// It posts kPhotoLibraryDidChange once it does.
+  bool isLookingFor(const QString& localIdentifier);
   /// What has become of an asset that lay at this path until its file was renamed or moved: the one
   /// file of its size and date. Null when the asset is still there, or gone. Looks at all assets.
   AssetPtr movedAsset(const QString& localIdentifier, const QString& path);
@@ -111,6 +114,7 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
   OperationQueue decoders_{4};
   StoredAuthorization access_{"photo-access"};
   std::atomic<bool> isScanPlanned_ = false;
+  std::atomic<bool> hasUnsettledFiles_ = false;
   Settable<SnapshotPtr> snapshot_;
   // Owned by the queue:
   const std::unique_ptr<FolderScanner> scanner_;

@@ -75,8 +75,8 @@ struct ZVCompressManager::Output {
   QString parameters;
   QByteArray sourceSha;
   uint64_t sourceSize = 0;
-  /// The export is of the content before, and the digest of the one after: the cloud would take the
-  /// edited video for backed up.
+  /// Or moved. The export is of the content before, and the digest of the one after: the cloud
+  /// would take the edited video for backed up.
   bool wasSourceEdited = false;
 
   ~Output() { files::remove(path); }
@@ -208,7 +208,7 @@ void ZVCompressManager::exportEnded(const JobPtr& job, const QString& path, cons
   Queue::global().async([self = shared_from_this(), job, output] {
     const bool isRead = output->readSource(job->source);
     output->wasSourceEdited = ZVUploadUtil::stateOf(job->source) != job->sourceState;
-    self->postCallbackBlocks(job, isRead ? output : nullptr, true);
+    self->postCallbackBlocks(job, isRead || output->wasSourceEdited ? output : nullptr, true);
   });
 }
 

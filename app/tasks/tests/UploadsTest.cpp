@@ -552,6 +552,43 @@ TEST_F(Uploads, WhatWasMovedWhileItWaitedArrives) {
   EXPECT_EQ(unfinished<ZVUploadManager>().size(), 1);
 }
 
+/// The library drops what has left its place before it takes it at the new one.
+TEST_F(Uploads, WhatWasMovedAMomentAgoArrives) {
+  const std::filesystem::path folder = phone.get(platform::photosFolder).toStdString();
+  std::set<QString> expected;
+  for (const auto pause : {0ms, 300ms, 600ms, 900ms, 1200ms}) {
+    SCOPED_TRACE(pause.count());
+    const QString path = addPhoto(++number);
+    const auto photo = asset(path);
+    setNetwork(Network::none);
+    queued([&] { uploads().uploadAssets({photo}, {}, false, kOriginal); });
+    const QString name = QString("Beach%1.JPG").arg(number);
+    std::filesystem::rename(path.toStdString(), folder / name.toStdString());
+    phone.run([] { platform::photos::PhotoLibrary::shared()->rescan(); });
+    world.machine.runFor(pause);
+    setNetwork(Network::wifi);
+    settle();
+    expected.insert(name);
+    std::set<QString> names;
+    for (const ZelvarFilePtr& file : listing()) names.insert(file->name());
+    EXPECT_EQ(names, expected);
+  }
+}
+
+TEST_F(Uploads, AVideoThatIsMovedDuringItsCompressionArrivesCompressed) {
+  const QString path = addVideo();
+  const int64_t size = std::ssize(read(path));
+  const auto task = uploadAsset(path, kCompressed);
+  runUntil([&] { return task->compressProgress() > 0; });
+  const QString moved = phone.get(platform::photosFolder) + "/Beach.MOV";
+  std::filesystem::rename(path.toStdString(), moved.toStdString());
+  phone.run([] { platform::photos::PhotoLibrary::shared()->rescan(); });
+  settle();
+  const ZelvarFileList files = listing();
+  ASSERT_EQ(files.size(), 1);
+  EXPECT_LT(files.first()->size(), size);
+}
+
 TEST_F(Uploads, GoOnOnceTheAppMayReadThePhotosAgain) {
   using platform::photos::Authorization;
   const auto allow = [&](Authorization access) {

@@ -76,13 +76,16 @@ std::optional<AssetPtr> editedAsset(const ZVUploadTaskInfo& task) {
   return isSame ? std::nullopt : current;
 }
 
+/// Null when the photo or video lies where it was queued from, or nowhere.
+AssetPtr movedAsset(const ZVUploadTaskInfo& task) {
+  if (task.assetId().isEmpty()) return nullptr;
+  return PhotoLibrary::shared()->movedAsset(task.assetId(), ZVCompressManager::sourceOf(task));
+}
+
 /// False when there is nothing to change.
 bool followAsset(ZVUploadTaskInfo& task) {
-  if (task.assetId().isEmpty()) return false;
   const AssetPtr edited = editedAsset(task).value_or(nullptr);
-  const AssetPtr current = edited ? edited
-                                  : PhotoLibrary::shared()->movedAsset(
-                                        task.assetId(), ZVCompressManager::sourceOf(task));
+  const AssetPtr current = edited ? edited : movedAsset(task);
   if (!current) return false;
   ZVUploadManager::removeHighVideoWith(task);
   if (edited) task.setUserInfo({});  // how the earlier content was compressed
@@ -247,11 +250,12 @@ void ZVUploadManager::processNextTask() {
   }
 }
 
-/// An edited photo waits until the library has it.
+/// An edited or moved photo waits until the library has it.
 bool ZVUploadManager::isHeldBack(const ZVTaskInfo& task) const {
   const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task);
-  const auto edited = upload ? editedAsset(*upload) : std::nullopt;
-  return edited && !*edited;
+  if (!upload || upload->assetId().isEmpty()) return false;
+  const auto edited = editedAsset(*upload);
+  return edited ? !*edited : PhotoLibrary::shared()->isLookingFor(upload->assetId());
 }
 
 std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& task) {
@@ -288,8 +292,8 @@ void ZVUploadManager::runEnded(const ZVUploadTaskInfoPtr& task, const Error& err
   }
   removeHighVideoWith(*task);
   // The error of a lost network may come before the news of it.
-  const bool hasFailed =
-      error != UploadRun::interruption() && isTaskAvaible(task) && !editedAsset(*task);
+  const bool hasFailed = error != UploadRun::interruption() && isTaskAvaible(task) &&
+                         !editedAsset(*task) && !isHeldBack(*task) && !movedAsset(*task);
   if (hasFailed) task->setErrorCode(error.code);
   task->setStatus(hasFailed ? ZVTaskStatus::failed : ZVTaskStatus::waiting);
   processNextTask();

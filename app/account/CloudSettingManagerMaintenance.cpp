@@ -1,5 +1,6 @@
 // The file cache, the reset and the log upload.
 
+#include <QDirIterator>
 #include <QFileInfo>
 
 #include "app/account/CloudSettingManager.h"
@@ -50,10 +51,10 @@ QStringList unsentNotes() {
 /// upload. The next start removes those that no upload needs.
 QStringList filesOfOtherApps() {
   QStringList paths{ZVFileManager::openInCacheDir(), platform::documentsFolder() + "/Inbox"};
-  const auto isEmpty = [](const QString& folder) {
-    return platform::files::list(folder).isEmpty();
+  const auto hasFiles = [](const QString& folder) {  // a reset leaves the folders
+    return QDirIterator(folder, QDir::Files | QDir::Hidden, QDirIterator::Subdirectories).hasNext();
   };
-  if (std::ranges::all_of(paths, isEmpty)) return {};
+  if (std::ranges::none_of(paths, hasFiles)) return {};
   for (const QString& name : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
     paths << platform::libraryFolder() + '/' + name;
   }

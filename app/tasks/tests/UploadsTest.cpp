@@ -223,6 +223,7 @@ TEST_F(Uploads, FilesOfOtherAppsOutliveAResetUntilTheCloudHasThem) {
   const ZelvarFileList files = listing();
   ASSERT_EQ(files.size(), 1);
   EXPECT_EQ(files.first()->sha(), sha("handed over"));
+  phone.run([&] { EXPECT_TRUE(platform::files::createFolder(folder + "/2")); });  // as resets leave
   reset();
   EXPECT_FALSE(platform::files::exists(phone.get(platform::libraryFolder) + '/' +
                                        QString("taskdb/%1/upload.db/CURRENT").arg(World::kUser)));

@@ -157,6 +157,22 @@ bool syncFile(const fs::path& path) {
   return file && folder && file->sync() && folder->sync();
 }
 
+/// Whether each file of the folder has arrived in full length: the library's own copy may take one
+/// for whole that a full disk has cut off.
+bool isWhole(const fs::path& copy, const fs::path& folder) {
+  std::error_code failed;
+  fs::recursive_directory_iterator entry(folder, failed);
+  while (!failed && entry != fs::recursive_directory_iterator()) {
+    const fs::path twin = copy / entry->path().lexically_relative(folder);
+    const bool isFile = fs::is_regular_file(entry->symlink_status(failed));
+    if (failed || (isFile && fs::file_size(twin, failed) != fs::file_size(entry->path(), failed))) {
+      return false;
+    }
+    entry.increment(failed);
+  }
+  return !failed;
+}
+
 /// To where nothing lies, or a file that another file replaces.
 bool moveInto(const QString& from, const QString& to, const struct stat& source) {
   std::error_code failed;
@@ -166,7 +182,8 @@ bool moveInto(const QString& from, const QString& to, const struct stat& source)
   if (S_ISREG(source.st_mode)) return copy(from, to) && syncFile(toPath(to)) && remove(from);
   fs::copy(toPath(from), toPath(to), fs::copy_options::recursive | fs::copy_options::copy_symlinks,
            failed);
-  if (failed || !syncDiskOf(toPath(to))) {
+  const bool isCopied = !failed && (!S_ISDIR(source.st_mode) || isWhole(toPath(to), toPath(from)));
+  if (!isCopied || !syncDiskOf(toPath(to))) {
     remove(to);
     return false;
   }

@@ -1,5 +1,6 @@
 #include "platform/foundation/Files.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 
 #include <cerrno>
@@ -12,6 +13,15 @@
 /// Takes the place of the system's, so that small files are copied as the end of a large one is.
 extern "C" [[gnu::visibility("default")]] ssize_t sendfile(int, int, off_t*, size_t) {
   errno = EINVAL;
+  return -1;
+}
+
+static bool hasTwoDisks = false;
+
+/// The system's, which moves nothing from one disk to another.
+extern "C" [[gnu::visibility("default")]] int rename(const char* from, const char* to) noexcept {
+  if (!hasTwoDisks) return ::renameat(AT_FDCWD, from, AT_FDCWD, to);
+  errno = EXDEV;
   return -1;
 }
 
@@ -87,6 +97,22 @@ TEST_F(FilesTest, ACopyThatTheDiskCutsOffIsNone) {
   EXPECT_EQ(files::list(home_), QStringList({"copy", "film"}));
   EXPECT_TRUE(files::copy(film, copy));
   EXPECT_EQ(files::size(copy), 100'000);
+}
+
+TEST_F(FilesTest, AFolderStaysWhenAnotherDiskCutsItOff) {
+  const QString film = put("trip/day/film", QByteArray(100'000, 'x'));
+  const QString to = home_ + "/other";
+  hasTwoDisks = true;
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 50'000);
+    EXPECT_FALSE(files::move(home_ + "/trip", to));
+  }
+  EXPECT_EQ(files::size(film), 100'000);
+  EXPECT_FALSE(files::exists(to));
+  EXPECT_TRUE(files::move(home_ + "/trip", to));
+  hasTwoDisks = false;
+  EXPECT_EQ(files::size(to + "/day/film"), 100'000);
+  EXPECT_EQ(files::list(home_), QStringList("other"));
 }
 
 TEST_F(FilesTest, AFolderIsReplacedInOneStep) {

@@ -112,8 +112,12 @@ void tolm_signal_handler(int signal, siginfo_t* info, void* context) {
   const int savedErrno = errno;
   const bool isIgnored = signal == SIGPIPE && state.earlier[signal].sa_handler == SIG_IGN;
   if (isIgnored && state.isBusy) return;
-  // The report itself has crashed: what it has saved so far has to do.
-  if (tolm::isHandlingCrash) state.reported.post();
+  // The report itself has crashed: what it has saved so far has to do. The first signal is to end
+  // the process.
+  if (tolm::isHandlingCrash) {
+    state.reported.post();
+    tolm::Semaphore().wait(TolmSigHandler::kDeadlineMs);
+  }
 
   const bool hasTurn = state.isInstalled && state.process == ::getpid() && takeTurn();
   const bool wasReported = hasTurn && reportFault(*info, *static_cast<ucontext_t*>(context));

@@ -81,7 +81,7 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   load([today](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchNoteList([=](ZelvarNoteList notes, platform::Error error) {
       reply({.error = error}, [=] {
-        return sectionsByAge(notes + ZVNoteTaskManager::sharedInstance()->unsentNewNotes(), today);
+        return sectionsByAge(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
       });
     });
   });

@@ -90,6 +90,32 @@ TEST_F(FilesTabTest, ANoteThatWasWrittenWithoutNetworkIsListedOnceAlsoWhenItHasA
   EXPECT_TRUE(driver.sees("1条笔记"));
 }
 
+/// Who sees it twice deletes one, and with it the other. An equal note from before stays.
+TEST_F(FilesTabTest, ANewNoteIsListedOnceWhileItsSaveIsUnansweredAndStaysDeleted) {
+  const auto write = [&] {
+    phone.run([] {
+      std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle("Plan", "text", {});
+    });
+    rest();
+  };
+  open("笔记");
+  write();
+  world.home.access().faults().add({service::AccessFault::Kind::never, 0, 1, "14001"});
+  write();
+  pull();
+  EXPECT_TRUE(driver.sees("2条笔记"));
+  phone.screenshot("files-unanswered-note");
+  tap(kRowMenu);
+  tap("删除");
+  tap("删除1条笔记");
+  EXPECT_TRUE(driver.sees("1条笔记"));
+  pull();
+  EXPECT_TRUE(driver.sees("1条笔记"));
+  driver.wait(120);
+  pull();
+  EXPECT_TRUE(driver.sees("1条笔记"));
+}
+
 TEST_F(FilesTabTest, AJumpFromAnotherTabStacksTheFolderOnItsAncestors) {
   std::string folder;
   for (const char* name : {"Trip", "Week", "Day", "Hour"}) folder = world.addFolder(name, folder);

@@ -60,13 +60,23 @@ bool UnconfirmedSave::sent(const ZelvarNote& note) const {
   return digestOf(note) == digest_;
 }
 
+bool UnconfirmedSave::mayHaveMade(const ZelvarNote& note, const QStringList& otherIds) const {
+  const bool isOlder = static_cast<int64_t>(note.ctime()) < notBeforeMs_;
+  return !isOlder && !otherIds.contains(note.fid());
+}
+
+ZelvarNotePtr UnconfirmedSave::noteIn(const ZelvarNoteList& notes,
+                                      const QStringList& otherIds) const {
+  const auto found = std::ranges::find_if(notes, [&](const ZelvarNotePtr& note) {
+    return mayHaveMade(*note, otherIds) && sent(*note);
+  });
+  return found == notes.end() ? nullptr : *found;
+}
+
 void UnconfirmedSave::findNote(const QStringList& otherIds, Found found) const {
   fetchCurrentList([add = *this, otherIds, found](ZelvarNoteList notes, const Error& error) {
     if (error) return found(nullptr, error);
-    notes.removeIf([&](const ZelvarNotePtr& note) {
-      const bool isOlder = static_cast<int64_t>(note->ctime()) < add.notBeforeMs_;
-      return isOlder || otherIds.contains(note->fid());
-    });
+    notes.removeIf([&](const auto& note) { return !add.mayHaveMade(*note, otherIds); });
     add.compare(std::move(notes), found);
   });
 }

@@ -24,8 +24,11 @@ class UnconfirmedSave {
   /// Of a request to add. Answers once, on any thread. `otherIds` are known to come from other
   /// requests.
   void findNote(const QStringList& otherIds, Found found) const;
+  /// The one that findNote() would find, if the list has it with its text; else null.
+  ZelvarNotePtr noteIn(const ZelvarNoteList& notes, const QStringList& otherIds) const;
 
  private:
+  bool mayHaveMade(const ZelvarNote& note, const QStringList& otherIds) const;
   void compare(ZelvarNoteList candidates, const Found& found) const;
 
   QString digest_;

@@ -324,6 +324,20 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
   return unsent;
 }
 
+/// The unsent copy is the one to show: an edit or deletion of it reaches the other, whatever has
+/// become of the request. One of the service's copy would leave the save to add the note again.
+ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
+      if (request) notes.removeOne(request->noteIn(notes, addedIds_.values()));
+    }
+    notes << unsentNewNotes();
+  });
+  return notes;
+}
+
 // ---- Deleting.
 
 void ZVNoteTaskManager::deleteNotes(

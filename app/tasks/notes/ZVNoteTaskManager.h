@@ -50,6 +50,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
   /// Copies of the notes that the service does not have yet, with the time of their first save.
   ZelvarNoteList unsentNewNotes();
+  /// For a list: these notes of the service and the unsent new ones. Leaves out the service's copy
+  /// of a new one whose save is unanswered, also when the user has deleted that meanwhile.
+  ZelvarNoteList withUnsentNewNotes(ZelvarNoteList notes);
   /// As ZelvarSDK::deleteNote(), whatever has become of the notes since a list read them. The
   /// results are only of those that the service had.
   void deleteNotes(

@@ -106,22 +106,17 @@ class Notebook : public TaskPhone {
     return at == list_.end() ? nullptr : *at;
   }
 
-  /// One that has arrived without an answer also waits to be sent. Of the two, the user deletes
-  /// one.
-  bool isListedTwice(const ZelvarNote& record) {
-    const ZelvarNoteList unsent = phone.get([] { return TaskPhone::notes().unsentNewNotes(); });
-    return std::ranges::any_of(unsent, [&](const ZelvarNotePtr& note) {
-      return note->name() == record.name() && note->fid() != record.fid();
-    });
-  }
-
   void refresh() {
     const auto notes = std::make_shared<ZelvarNoteList>();
     phone.run([&] {
       base::shared<ZelvarSDK>()->fetchNoteList([notes](auto list, auto) { *notes = list; });
     });
     world.machine.runFor(base::Millis(draw(1000)));
-    list_ = *notes + phone.get([] { return TaskPhone::notes().unsentNewNotes(); });
+    list_ = phone.get([&] { return TaskPhone::notes().withUnsentNewNotes(*notes); });
+    for (const Note& note : notes_) {
+      const auto times = std::ranges::count(list_, note.name, &ZelvarNote::name);
+      EXPECT_LE(times, 1) << "listed " << note.name.toStdString();
+    }
   }
 
   void edit() {
@@ -174,7 +169,7 @@ class Notebook : public TaskPhone {
     Note* const note = any(draw(2) == 0);
     if (!note) return;
     const ZelvarNotePtr record = note->editor ? note->editor->note() : listed(*note);
-    if (!record || isListedTwice(*record)) return;
+    if (!record) return;
     const auto [results, error] = phone.await<ZelvarNoteRetList, platform::Error>(
         [&](auto done) { TaskPhone::notes().deleteNotes({record->fid()}, done); });
     bool hasFailed = static_cast<bool>(error);

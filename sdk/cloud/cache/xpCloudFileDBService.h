@@ -178,8 +178,8 @@ class xpCloudFileDBService {
   /// With the version of the list, under its number.
   void updateNoteList(const Login& login, const cloud::ListChanges<zelvar::NoteItem>& changes,
                       int listNumber, const cloud::VersionStep& step);
-  /// One note, whose next sync is still to come.
-  void updateNote(const Login& login, std::shared_ptr<const zelvar::NoteItem> note);
+  /// Without a version: the sync that tells of these changes is still to come.
+  void updateNotes(const Login& login, const cloud::ListChanges<zelvar::NoteItem>& changes);
   /// Those whose title contains the keyword.
   void searchNote(const Login& login, const std::string& keyword, uint32_t limit,
                   NotesBlock answer);

@@ -95,10 +95,15 @@ void readNotes(SQLite::Statement& rows, Notes& notes) {
   }
 }
 
-void writeNote(base::Database& database, const NoteItem& note) {
-  const std::string data = note.SerializeAsString();
-  run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)", note.basic_info().note_id(),
-      note.basic_info().title(), Bytes{data});
+void writeNotes(base::Database& database, const cloud::ListChanges<NoteItem>& changes) {
+  for (const auto& note : *changes.removed) {
+    run(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id());
+  }
+  for (const auto& note : *changes.added) {
+    const std::string data = note->SerializeAsString();
+    run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
+        note->basic_info().note_id(), note->basic_info().title(), Bytes{data});
+  }
 }
 
 }  // namespace
@@ -263,17 +268,15 @@ void xpCloudFileDBService::updateNoteList(const Login& login,
                     << ",addNoteListCount:" << changes.added->size() << std::endl;
     if (!step.follows(storedVersion(database, listNumber))) return;
     if (step.replaces()) database.execute("DELETE FROM table_note");
-    for (const auto& note : *changes.removed) {
-      run(database, "DELETE FROM table_note WHERE id = ?", note->basic_info().note_id());
-    }
-    for (const auto& note : *changes.added) writeNote(database, *note);
+    writeNotes(database, changes);
     storeVersion(database, listNumber, step.to);
   });
 }
 
-void xpCloudFileDBService::updateNote(const Login& login, std::shared_ptr<const NoteItem> note) {
-  worker_.write(login, service + "updateNote",
-                [note = std::move(note)](auto& database) { writeNote(database, *note); });
+void xpCloudFileDBService::updateNotes(const Login& login,
+                                       const cloud::ListChanges<NoteItem>& changes) {
+  worker_.write(login, service + "updateNotes",
+                [changes](auto& database) { writeNotes(database, changes); });
 }
 
 void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,

@@ -52,6 +52,13 @@ NoteList withStar(const NoteList& notes, const std::string& noteId, bool star) {
   return cloud::makeList<NoteItem>(std::move(changed));
 }
 
+/// Null when the list has none with this id.
+std::shared_ptr<const NoteItem> noteWith(const std::string& id, const NoteList& notes) {
+  if (!notes) return nullptr;
+  const auto found = std::ranges::find(*notes, id, [](const auto& each) { return idOf(*each); });
+  return found == notes->end() ? nullptr : *found;
+}
+
 /// As a request to add or change it describes it.
 template <class Request>
 NoteItem noteIn(const Request& request) {
@@ -97,7 +104,7 @@ void xpCloudNoteBiz::loadNoteList(const Login& login,
   cache().fetchNoteList(login, [=, this](const NoteList& cached, int code) {
     if (code != 0) return block(nullptr, code);
     const NoteList notes = memory_.with(login, [&](Memory& memory) {
-      if (!memory.notes || memory.revision == before.revision) {
+      if (!memory.notes || (memory.revision == before.revision && !cached->empty())) {
         memory = {.notes = cached, .revision = memory.revision + 1};
       }
       return memory.notes;
@@ -182,7 +189,31 @@ void xpCloudNoteBiz::addNote(std::unique_ptr<NoteAddMsgReq> request,
 
 void xpCloudNoteBiz::deleteNote(std::unique_ptr<NoteDeleteMsgReq> request,
                                 cloud::ResponseBlock<NoteDeleteMsgRsp> block) {
-  cloud::sendForResponse(kDelete, std::move(request), std::move(block));
+  const Login login = cloud::currentLogin();
+  const auto onResponse = [=, this](int code, const auto& response) {
+    if (code != 0) return block(NoteDeleteMsgRsp::default_instance(), code);
+    showDeleted(login, *response);
+    block(*response, 0);
+  };
+  xpNetService::sendRecv(kDelete, std::move(request), onResponse, login);
+}
+
+/// The network may go before the next sync. The note would then be back.
+void xpCloudNoteBiz::showDeleted(const Login& login, const NoteDeleteMsgRsp& response) {
+  std::vector<std::shared_ptr<const NoteItem>> gone;
+  for (const RetMsg& result : response.results()) {
+    if (result.ret_code() != 0) continue;
+    const auto note = std::make_shared<NoteItem>();
+    note->mutable_basic_info()->set_note_id(result.note_id());
+    gone.push_back(note);
+  }
+  if (gone.empty()) return;
+  const cloud::ListChanges<NoteItem> changes{.removed = cloud::makeList<NoteItem>(std::move(gone))};
+  memory_.with(login, [&](Memory& memory) {
+    cache().updateNotes(login, changes);
+    if (memory.notes) memory.notes = changes.applyTo(memory.notes, true, idOf);
+    ++memory.revision;
+  });
 }
 
 void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
@@ -202,29 +233,32 @@ void xpCloudNoteBiz::save(const Command<Request, Response>& command,
   const Login login = cloud::currentLogin();
   const auto held = std::make_shared<std::unique_ptr<Request>>(std::move(request));
   loadNoteList(login, [=, this](const NoteList&, int) {
-    const uint64_t revision = memory_.get(login).revision;
+    const Memory sent = memory_.get(login);
     const auto onResponse = [=, this, note = noteIn(**held)](int code, const auto& response) {
       if (code != 0) return block(Response::default_instance(), code);
       NoteItem saved = note;
       complete(*response, *saved.mutable_basic_info());
       const bool isTold = saved.basic_info().modify_time() != 0;
-      if (isTold) showSaved(login, revision, std::move(saved));
+      if (isTold) showSaved(login, sent, std::move(saved));
       block(*response, 0);
     };
     xpNetService::sendRecv(command, std::move(*held), onResponse, login);
   });
 }
 
-void xpCloudNoteBiz::showSaved(const Login& login, uint64_t revision, NoteItem note) {
+void xpCloudNoteBiz::showSaved(const Login& login, const Memory& sent, NoteItem note) {
   memory_.with(login, [&](Memory& memory) {
+    if (!memory.notes) return;
+    const auto before = noteWith(idOf(note), memory.notes);
+    const auto known = noteWith(idOf(note), sent.notes);
+    const bool isAsSent =
+        before && known && before->basic_info().modify_time() == known->basic_info().modify_time();
     // A page merged meanwhile may show a later state; then the next sync brings the note.
-    if (!memory.notes || memory.revision != revision) return;
-    const auto before =
-        std::ranges::find(*memory.notes, idOf(note), [](const auto& each) { return idOf(*each); });
-    if (before != memory.notes->end()) keepRest(**before, note);
-    const auto saved = std::make_shared<const NoteItem>(std::move(note));
-    const cloud::ListChanges<NoteItem> changes{.added = cloud::makeList<NoteItem>({saved})};
-    cache().updateNote(login, saved);
+    if (memory.revision != sent.revision && !isAsSent) return;
+    if (before) keepRest(*before, note);
+    const cloud::ListChanges<NoteItem> changes{
+        .added = cloud::makeList<NoteItem>({std::make_shared<const NoteItem>(std::move(note))})};
+    cache().updateNotes(login, changes);
     memory.notes = changes.applyTo(memory.notes, true, idOf);
     ++memory.revision;
   });

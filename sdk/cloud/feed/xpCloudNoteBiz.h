@@ -40,7 +40,7 @@ class xpCloudNoteBiz {
   void searchNoteFromDB(const std::string& keyword, uint32_t limit,
                         xpCloudFileDBService::NotesBlock block);
 
-  // A note that was saved and a star show in the list at once; all else after its next sync.
+  // What was saved, deleted or starred shows in the list at once.
 
   void checkUploadNote(std::unique_ptr<zelvar::NotePreUploadMsgReq> request,
                        cloud::ResponseBlock<zelvar::NotePreUploadMsgRsp> block);
@@ -87,7 +87,9 @@ class xpCloudNoteBiz {
   template <class Request, class Response, class Complete>
   void save(const cloud::Command<Request, Response>& command, std::unique_ptr<Request> request,
             cloud::ResponseBlock<Response> block, Complete complete);
-  void showSaved(const cloud::Login& login, uint64_t revision, zelvar::NoteItem note);
+  /// `sent` is the memory as it was when the request went out.
+  void showSaved(const cloud::Login& login, const Memory& sent, zelvar::NoteItem note);
+  void showDeleted(const cloud::Login& login, const zelvar::NoteDeleteMsgRsp& response);
 
   cloud::PerLogin<Memory> memory_;
 };

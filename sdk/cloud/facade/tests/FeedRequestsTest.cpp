@@ -89,7 +89,7 @@ TEST_F(FeedRequests, Notes) {
        "[] E190013"},
       {"deleteNote", [&] { return ask(&SDK::deleteNote, QStringList{note->fid()}); }, "[0] ok",
        "[] E190013"},
-      {"deleted", list, "[shopping] ok | [] ok", "[] ok | [] E190013"},
+      {"deleted", list, "[] ok | [] ok", "[] ok | [] E190013"},
       {"deleted detail", body, "E213004", "E190013"},
   });
 }

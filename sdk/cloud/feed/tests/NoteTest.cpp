@@ -223,6 +223,72 @@ TEST_F(Notes, ASaveThatIsAnsweredLateDoesNotHideWhatTheServiceHasToldSince) {
   EXPECT_THAT(*synced, SizeIs(0));
 }
 
+TEST_F(Notes, WhatWasSavedShowsAlsoWhenAListWithoutItCameMeanwhile) {
+  context->on<NoteAddMsgReq, NoteAddMsgRsp>(14001, [](auto&, auto& reply) {
+    reply.set_note_id("a");
+    reply.set_modify_time(1);
+    return 0;
+  });
+  context->on<NoteModifyMsgReq, NoteModifyMsgRsp>(14003, [](auto&, auto& reply) {
+    reply.set_version(2);
+    return 0;
+  });
+  const auto saveDuringSync = [this](base::Block save) {
+    context->holding = true;
+    run(std::move(save));
+    fetch();
+    context->holding = false;
+    release(1);
+    release(0);
+    restart();
+    code = 1013;
+    fetch();
+    code = 0;
+    return titles(early);
+  };
+  fetch();
+  const Lines added = saveDuringSync([] {
+    auto request = std::make_unique<NoteAddMsgReq>();
+    request->set_title("first");
+    notes().addNote(std::move(request), [](auto&, int) {});
+  });
+  EXPECT_THAT(added, ElementsAre("first"));
+
+  change("a", "first");
+  changes.back().mutable_basic_info()->set_modify_time(1);
+  const Lines changed = saveDuringSync([] {
+    auto request = std::make_unique<NoteModifyMsgReq>();
+    request->set_note_id("a");
+    request->set_title("second");
+    notes().modifyNote(std::move(request), [](auto&, int) {});
+  });
+  EXPECT_THAT(changed, ElementsAre("second"));
+}
+
+TEST_F(Notes, WhatWasDeletedIsGoneWithoutAnotherSync) {
+  for (const char* id : {"a", "b", "c"}) change(id, id);
+  fetch();
+  context->on<NoteDeleteMsgReq, NoteDeleteMsgRsp>(14002, [](const auto& request, auto& reply) {
+    for (const std::string& id : request.note_ids()) {
+      auto& result = *reply.add_results();
+      result.set_note_id(id);
+      result.set_ret_code(id == "b" ? 77 : 0);
+    }
+    return 0;
+  });
+  code = 1013;
+  run([] {
+    auto request = std::make_unique<NoteDeleteMsgReq>();
+    for (const char* id : {"a", "b"}) request->add_note_ids(id);
+    notes().deleteNote(std::move(request), [](auto&, int) {});
+  });
+  for (const bool isAfterRestart : {false, true}) {
+    if (isAfterRestart) restart();
+    fetch();
+    EXPECT_THAT(titles(early), UnorderedElementsAre("b", "c"));
+  }
+}
+
 TEST_F(Notes, SearchKnowsNoWildcards) {
   for (const char* title : {"50% off", "500 g", "a_b", "x^2"}) change(title, title);
   fetch();

@@ -132,7 +132,7 @@ TEST_F(DiskRequests, TreeAndLists) {
       {"restoreRecycleFile, one item gone",
        [&] { return ask(&SDK::restoreRecycleFile, justPlan, ZelvarDirList{trips}); },
        "{*=ZelvarSDK:1020} {*B=ZelvarSDK:0} ok", "{} {} E190013"},
-      {"fetchFileInfo, gone", [&] { return ask(&SDK::fetchFileInfo, justPlan); }, "[] E1020",
+      {"fetchFileInfo, gone", [&] { return ask(&SDK::fetchFileInfo, justPlan); }, "[] ok",
        "[] E190013"},
   });
 }

@@ -97,12 +97,10 @@ bool ZVTaskManager::openLists() {
   if (taskDB_) return true;
   const QString name = taskDBName();
   taskDB_ = refused_.take(name);
-  if (taskDB_) {
-    addStored(taskDB_->unwrittenTasks());
-  } else {
-    taskDB_ = std::make_shared<TaskStore>(name, durable());
-  }
+  if (!taskDB_) taskDB_ = std::make_shared<TaskStore>(name, durable());
   initListData();
+  // Not before the stored ones, which they may go on from, unless the disk still refuses.
+  if (taskDB_->hasUnwritten()) addStored(taskDB_->unwrittenTasks());
   return true;
 }
 

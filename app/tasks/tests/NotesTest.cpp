@@ -673,6 +673,24 @@ TEST_F(Notes, ASaveThatTheDiskRefusesOutlivesALogout) {
   EXPECT_EQ(cloudNotes().size(), 2);
 }
 
+TEST_F(Notes, ADraftThatAFullDiskRefusesGoesOnFromTheSaveBefore) {
+  auto& faults = world.home.access().faults();
+  faults.add({AccessFault::Kind::never, 0, 1, "14001"});
+  save("first");
+  runUntil([&] { return faults.count("14001") > 0; });
+  setNetwork(Network::none);
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    type("first and more");
+    phone.signOut();
+  }
+  setNetwork(Network::wifi);
+  phone.signIn(app::testing::World::kUser);
+  phone.run([] { notes().unsentNewNotes(); });  // as the list of notes asks at once
+  world.machine.runFor(3min);
+  EXPECT_EQ(cloudText(), "first and more");
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

@@ -252,8 +252,9 @@ void PhoneScreen::keyPressEvent(QKeyEvent* event) {
       break;
   }
   const QString text = event->text();
-  // An emoji is two units, neither of which is a printable character.
-  if (!text.isEmpty() && (text.at(0).isPrint() || text.at(0).isSurrogate())) {
+  // Neither half of an emoji counts as printable, nor does what joins several into one.
+  const QChar first = text.isEmpty() ? QChar() : text.at(0);
+  if (first.isPrint() || first.isSurrogate() || first.category() == QChar::Other_Format) {
     return input->type(text);
   }
   QWidget::keyPressEvent(event);

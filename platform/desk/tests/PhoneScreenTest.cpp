@@ -75,6 +75,8 @@ TEST_F(Desk, MouseKeysAndInputMethodReachTheField) {
   EXPECT_EQ(field->text(), "a");
   key(Qt::Key_unknown, {}, "🎄");
   EXPECT_EQ(field->text(), "a🎄") << "typed by a program that picks emoji";
+  for (const char* part : {"👩", "\u200d", "👧"}) key(Qt::Key_unknown, {}, part);
+  EXPECT_EQ(field->text(), "a🎄👩\u200d👧") << "one that is joined from two";
 }
 
 TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {

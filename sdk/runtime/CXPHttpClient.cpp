@@ -221,6 +221,9 @@ void CXPHttpClient::SetRequestTimeout(base::Millis connect, base::Millis receive
   impl_->settings.receiveTimeout = receive;
   impl_->settings.tries = tries;
 }
+void CXPHttpClient::SetMayRepeat(bool may) {
+  impl_->settings.mayRepeat = may;
+}
 void CXPHttpClient::SetUseProxy(bool use) {
   impl_->settings.useProxy = use;
 }

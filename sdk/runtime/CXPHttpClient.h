@@ -30,6 +30,8 @@ class CXPHttpClient {
   void SetSink(std::weak_ptr<IHttpClientSink> sink);
   /// For each address, for the longest silence, and how many connections are tried.
   void SetRequestTimeout(base::Millis connect, base::Millis receive, uint32_t tries);
+  /// Whether what was sent whole is sent again when the connection ends without an answer.
+  void SetMayRepeat(bool may);
   /// Through the program's proxy (XPSetGlobalProxyInfo), if one is set.
   void SetUseProxy(bool use);
   void SetIpAndPortToBind(const std::string& address, uint16_t port);

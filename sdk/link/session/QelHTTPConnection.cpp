@@ -85,6 +85,7 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
   auto client = std::make_unique<CXPHttpClient>(context_->task);
   client->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
   client->SetUseProxy(context_->useHttpProxy);
+  client->SetMayRepeat(false);  // the request knows whether that would do it twice
   client->SetEventMask(CXPHttpClient::kDownloadStart);
   return client;
 }

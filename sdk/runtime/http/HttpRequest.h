@@ -41,6 +41,8 @@ struct HttpRequest {
   base::Millis connectTimeout{5000};
   base::Millis receiveTimeout{60'000};
   uint32_t tries = 3;
+  /// Or only until all of it is sent: the server may have acted on it.
+  bool mayRepeat = true;
   bool useProxy = false;
   bool gbk = false;
   std::string bindAddress;

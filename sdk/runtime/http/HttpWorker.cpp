@@ -325,11 +325,15 @@ void HttpWorker::redirect(const std::string& url) {
   connect();
 }
 
+bool HttpWorker::mayRepeat() const {
+  return request_.mayRepeat || !sender_ || !sender_->isAllSent();
+}
+
 void HttpWorker::retry() {
   KillTimer(kSilence);
   closeConnection();
   ++failures_;
-  if (failures_ >= request_.tries) {
+  if (failures_ >= request_.tries || !mayRepeat()) {
     log(XPLogLevel::notice,
         base::format("m_oRequestInfo.m_nRetryTimes[%u] <= [%u],FAIL", failures_, request_.tries));
     return complete(HttpResult::noConnection);
@@ -351,7 +355,7 @@ void HttpWorker::OnClose(CXPTCPSocket&) {
   log(XPLogLevel::notice, base::format("OnClose dwTmpRecvCurPos[%llu]",
                                        static_cast<unsigned long long>(writer_->GetLength())));
   // A kept connection may have been closed while the request was on its way.
-  if (std::exchange(reused_, false) && answer_->isUntouched()) return connect();
+  if (std::exchange(reused_, false) && answer_->isUntouched() && mayRepeat()) return connect();
   act(answer_->ended());
 }
 

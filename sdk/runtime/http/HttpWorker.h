@@ -73,6 +73,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   void exchange();
   void send();
   void act(Outcome outcome);
+  bool mayRepeat() const;
   void retry();
   void startOver();
   void redirect(const std::string& url);

@@ -218,6 +218,26 @@ TEST_F(Connection, APostThatIsCancelledMeetsNoOtherFrame) {
   EXPECT_EQ(takeEvents(), (Events{"sent 2", "got 2"}));
 }
 
+/// The server may have added a note. Whether to ask again is the request's to say.
+TEST_F(Connection, AFrameThatWasPostedWholeIsNotPostedAgain) {
+  connectHttp();
+  send(*http, 1);
+  machine.pass(1s);
+  answer(0, post(frame(1)));
+  const auto unanswered = [this](uint32_t seqNo, const std::string& cutAnswer) {
+    takeEvents();
+    send(*http, seqNo);
+    machine.pass(1s);
+    answer(peers.size() - 1, cutAnswer);
+    machine.onCloud([this](AccessNetwork&) { peers.back()->close(); });
+    machine.pass(30s);
+    return takeEvents();
+  };
+  EXPECT_EQ(unanswered(2, ""), (Events{"sent 2", "unsent 2"})) << "over the kept connection";
+  EXPECT_EQ(unanswered(3, post(frame(3)).substr(0, 50)), (Events{"sent 3", "DisConnected 61"}));
+  EXPECT_EQ(peers.size(), 2);
+}
+
 TEST_F(Connection, ResolvesAHostName) {
   machine.network->addHost("test.home", {kServer});
   for (const auto& [host, end] :

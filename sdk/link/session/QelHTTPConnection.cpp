@@ -134,13 +134,16 @@ void QelHTTPConnection::OnDownloadComplete(IHttpClient& client, HttpResult resul
   const auto found = find(client);
   if (found == exchanges_.end()) return;
   qelDebug()("code:%d, httpcode:%u", static_cast<int>(result), client.GetStatusCode());
-  const std::string answer = client.GetDownloadedBuffer();
+  // A cut between two frames would pass for a whole answer.
+  const std::string answer = result == HttpResult::failed ? "" : client.GetDownloadedBuffer();
   if (result == HttpResult::noConnection) return disconnected();
 
   const auto peer = client.GetPeerName();
   if (!peer.ip.empty()) serverIp_ = peer.ip;
   Exchange exchange = std::move(*found);
   exchanges_.erase(found);
+  // The others may have lost their server as well, and a resend needs a new connection.
+  if (result != HttpResult::success) idleClients_.clear();
   idleClients_.push_back(std::move(exchange.client));
   exchange.packet->timer.stop();
   deliver(exchange, answer);

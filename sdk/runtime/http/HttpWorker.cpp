@@ -333,6 +333,8 @@ void HttpWorker::retry() {
   KillTimer(kSilence);
   closeConnection();
   ++failures_;
+  // The server is there; only this answer is lost.
+  if (!mayRepeat() && answer_ && answer_->hasHead()) return complete(HttpResult::failed);
   if (failures_ >= request_.tries || !mayRepeat()) {
     log(XPLogLevel::notice,
         base::format("m_oRequestInfo.m_nRetryTimes[%u] <= [%u],FAIL", failures_, request_.tries));

@@ -234,7 +234,7 @@ TEST_F(Connection, AFrameThatWasPostedWholeIsNotPostedAgain) {
     return takeEvents();
   };
   EXPECT_EQ(unanswered(2, ""), (Events{"sent 2", "unsent 2"})) << "over the kept connection";
-  EXPECT_EQ(unanswered(3, post(frame(3)).substr(0, 50)), (Events{"sent 3", "DisConnected 61"}));
+  EXPECT_EQ(unanswered(3, post(frame(3)).substr(0, 50)), (Events{"sent 3", "unsent 3"}));
   EXPECT_EQ(peers.size(), 2);
 }
 

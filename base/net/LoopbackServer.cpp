@@ -12,6 +12,7 @@
 #include <mutex>
 #include <set>
 #include <system_error>
+#include <tuple>
 #include <utility>
 
 #include "base/Log.h"
@@ -30,6 +31,26 @@ sockaddr_in endpoint(const std::string& address, uint16_t port) {
 void sendAtOnce(int descriptor) {
   const int on = 1;
   setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
+}
+
+[[noreturn]] void closeAndThrow(int descriptor, const std::string& address, uint16_t port) {
+  const int error = errno;
+  ::close(descriptor);
+  throw std::system_error(error, std::generic_category(),
+                          "cannot listen on " + address + ":" + std::to_string(port));
+}
+
+/// A socket there, and the port, which may have been left open. Throws when the port is taken.
+std::pair<int, uint16_t> bindTo(const std::string& address, uint16_t port) {
+  const int descriptor = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  const int on = 1;
+  setsockopt(descriptor, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
+  sockaddr_in at = endpoint(address, port);
+  socklen_t size = sizeof at;
+  auto* const raw = reinterpret_cast<sockaddr*>(&at);
+  if (::bind(descriptor, raw, size) != 0) closeAndThrow(descriptor, address, port);
+  ::getsockname(descriptor, raw, &size);
+  return {descriptor, ntohs(at.sin_port)};
 }
 
 }  // namespace
@@ -129,6 +150,14 @@ void Connection::reset() {
   // The destructor's close now sends the reset.
 }
 
+HeldPort::HeldPort(uint16_t port, const std::string& address) {
+  std::tie(descriptor_, port_) = bindTo(address, port);
+}
+
+HeldPort::~HeldPort() {
+  ::close(descriptor_);
+}
+
 struct LoopbackServer::Peers {
   std::mutex mutex;
   std::condition_variable changed;
@@ -138,20 +167,8 @@ struct LoopbackServer::Peers {
 
 LoopbackServer::LoopbackServer(Handler handler, uint16_t port, const std::string& address)
     : handler_(std::move(handler)), address_(address), peers_(std::make_shared<Peers>()) {
-  listener_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  const int on = 1;
-  setsockopt(listener_, SOL_SOCKET, SO_REUSEADDR, &on, sizeof on);
-  sockaddr_in at = endpoint(address, port);
-  socklen_t size = sizeof at;
-  auto* const raw = reinterpret_cast<sockaddr*>(&at);
-  if (::bind(listener_, raw, size) != 0 || ::listen(listener_, 128) != 0) {
-    const int error = errno;
-    ::close(listener_);
-    throw std::system_error(error, std::generic_category(),
-                            "cannot listen on " + address + ":" + std::to_string(port));
-  }
-  ::getsockname(listener_, raw, &size);
-  port_ = ntohs(at.sin_port);
+  std::tie(listener_, port_) = bindTo(address, port);
+  if (::listen(listener_, 128) != 0) closeAndThrow(listener_, address, port_);
   thread_ = std::thread([this] { accept(); });
 }
 

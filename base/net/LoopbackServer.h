@@ -45,6 +45,23 @@ class Connection {
   std::string buffered_;
 };
 
+/// Keeps a loopback port for a server that is still to listen there, or will do so again: nobody
+/// else is given it. Until then connections are refused.
+class HeldPort {
+ public:
+  /// Port 0 takes a free one. Throws std::system_error when a server listens there.
+  explicit HeldPort(uint16_t port = 0, const std::string& address = "127.0.0.1");
+  ~HeldPort();
+  HeldPort(const HeldPort&) = delete;
+  HeldPort& operator=(const HeldPort&) = delete;
+
+  uint16_t port() const { return port_; }
+
+ private:
+  int descriptor_;
+  uint16_t port_ = 0;
+};
+
 /// Listens on one loopback address and hands every connection to the handler, on a thread of its
 /// own.
 class LoopbackServer {

@@ -29,12 +29,11 @@ constexpr const char* kImage =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==";
 
 /// The wanted port when it is free, else any free one.
-uint16_t choosePort(uint16_t wanted) {
-  const auto nobody = [](base::Connection&) {};
+std::unique_ptr<base::HeldPort> choosePort(uint16_t wanted) {
   try {
-    return base::LoopbackServer(nobody, wanted, kAddress).port();
+    return std::make_unique<base::HeldPort>(wanted, kAddress);
   } catch (const std::system_error&) {
-    return base::LoopbackServer(nobody, 0, kAddress).port();
+    return std::make_unique<base::HeldPort>(0, kAddress);
   }
 }
 
@@ -97,7 +96,8 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       lock_(lockFolder(folder)),
       deployment_(loadOrMake(deploymentPath(folder))) {
   checkDatabase(folder);
-  const uint16_t port = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
+  const auto held = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
+  const uint16_t port = held->port();
   describe(port);
   cloud_ =
       std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port}, base::Durable::machine);

@@ -23,11 +23,11 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   cloud.addUser(AccessNetwork::kUser, "Ada");
   service::AccessServer server(cloud, {"sixteen byte key", "a secret of the service"});
   const auto notFound = [](auto&, auto&) { return base::HttpResponse{404, {}, ""}; };
-  auto port = std::make_unique<service::AccessPort>(server, notFound);
-  const uint16_t number = port->port();
+  const base::HeldPort held;
+  auto port = std::make_unique<service::AccessPort>(server, notFound, held.port());
 
   base::Deployment deployment = AccessNetwork::deployment("127.0.0.1", "");
-  deployment.setNumber("access.ports", number);
+  deployment.setNumber("access.ports", held.port());
   const auto phone = std::make_shared<TestPhone>();
   phone->facts = {{"networkstatus", "5"}, {"apn", "4"}, {"wifibssid", "home"}};
   WholeLink link(phone, folder / "phone", deployment);
@@ -49,7 +49,7 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
   port = nullptr;
   const auto waiting = ask("qeltest/echo", "held");
   base::pause(300ms);
-  port = std::make_unique<service::AccessPort>(server, notFound, number);
+  port = std::make_unique<service::AccessPort>(server, notFound, held.port());
   ASSERT_TRUE(waiting->ended.wait(20s));
   EXPECT_EQ(waiting->data, "held");
 }

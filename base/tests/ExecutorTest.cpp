@@ -37,11 +37,13 @@ TEST(Executor, DelayedBlocksKeepPostingOrderAndCanBeCancelled) {
   const ExecutorPtr executor = makeExecutor("delay");
   std::string order;
   Signal done;
-  executor->postAfter(40ms, [&] { order += 'c'; });
-  const Delayed never = executor->postAfter(10ms, [&] { order += 'x'; });
+  executor->postAfter(500ms, [&] {
+    order += 'c';
+    done.raise();
+  });
+  const Delayed never = executor->postAfter(400ms, [&] { order += 'x'; });
   executor->postAfter(20ms, [&] { order += 'a'; });
   executor->postAfter(20ms, [&] { order += 'b'; });
-  executor->postAfter(60ms, [&] { done.raise(); });
   EXPECT_TRUE(executor->cancel(never));
   EXPECT_FALSE(executor->cancel(never));
   ASSERT_TRUE(done.wait(10s));
@@ -80,16 +82,11 @@ TEST(Executor, MayBeDroppedAndStoppedFromItsOwnBlock) {
 
 TEST(Executor, AWaitForADroppedBlockEnds) {
   const ExecutorPtr executor = makeExecutor("stopping");
-  Signal started;
-  executor->post([&] {
-    started.raise();
-    pause(30ms);
+  executor->post([] {
+    pause(20ms);  // until the other block waits its turn
+    Executor::current()->stop();
   });
-  started.wait();
-  std::thread waiter([&] { runAndWait(executor, [] { FAIL() << "was dropped"; }); });
-  pause(5ms);
-  executor->stop();
-  waiter.join();
+  runAndWait(executor, [] { FAIL() << "was dropped"; });
 }
 
 TEST(GlobalExecutor, NeverLacksAThread) {

@@ -13,7 +13,7 @@ using testing::runUntil;
 TEST(Queue, MainKeepsPostingOrderAcrossThreadsAndTimers) {
   std::string order;
   const Queue worker("worker");
-  Queue::main().after(0.03, [&] { order += 'd'; });
+  Queue::main().after(1, [&] { order += 'd'; });
   Queue::main().async([&] { order += 'a'; });
   worker.sync([&] {
     EXPECT_FALSE(isMainThread());

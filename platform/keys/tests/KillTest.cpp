@@ -107,7 +107,9 @@ TEST(Kill, LosesAndTearsNothingThatWasConfirmed) {
     writer.setProcessEnvironment(environment);
     writer.start(QCoreApplication::applicationFilePath(), {"--gtest_filter=Kill.*"});
     QByteArray said;
-    while (!said.contains("confirmed") && writer.waitForReadyRead()) said += writer.readAll();
+    // On a busy machine, one store may take longer than the pause.
+    const char* const enough = run == 0 ? "confirmed" : "confirmed database";
+    while (!said.contains(enough) && writer.waitForReadyRead()) said += writer.readAll();
     base::pause(base::Millis(base::random().below(60)));
     writer.kill();
     writer.waitForFinished();

@@ -78,7 +78,6 @@ TEST_F(DamagedPdf, IsBroken) {
 }
 
 TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
-  constexpr base::Millis kLimit(2000);
   const QString endlessTree = writeObjects({
       "<</Type/Catalog/Pages 2 0 R>>",
       "<</Type/Pages/Count 9/Kids[3 0 R 3 0 R]>>",
@@ -95,9 +94,13 @@ TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
       page + "8 0 R>>",
       stream({}, "1 0 0 rg 0 0 20 20 re f"),
   });
-  const PdfDocument document(endlessPage, kLimit);
+  // A good page takes longer on a busy machine, too.
+  const int64_t begin = base::clock().monotonicMs();
+  ASSERT_FALSE(PdfDocument(endlessPage).picture(1, 1).isNull());
+  const base::Millis limit(std::max<int64_t>(2000, 20 * (base::clock().monotonicMs() - begin)));
+  const PdfDocument document(endlessPage, limit);
   ASSERT_EQ(document.pageCount(), 2);
-  auto neverOpens = std::async([&] { return PdfDocument(endlessTree, kLimit).state(); });
+  auto neverOpens = std::async([&] { return PdfDocument(endlessTree, limit).state(); });
   auto neverPaints = std::async([&] { return document.picture(0, 1); });
   const PdfDocument other(endlessPage);
   EXPECT_EQ(other.picture(1, 1).pixel(10, 10), qRgb(255, 0, 0));

@@ -149,8 +149,11 @@ class TransferJourney : public ::testing::Test {
 
   std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
                                            base::Connection& peer) {
-    if (request.query("method") == "upload") ++blocks_;
     // In the first run there must be time for the kill.
+    if (request.query("method") == "upload" && ++blocks_ > kBlocks / 2 && isFirstRun_) {
+      base::wait([this] { return !isFirstRun_; }, base::Millis(60'000));
+      return std::nullopt;
+    }
     if (isFirstRun_ && request.method == "GET") {
       content_.faults().add({.kind = ContentFault::Kind::slow, .value = 5});
     }
@@ -180,8 +183,6 @@ class TransferJourney : public ::testing::Test {
 };
 
 TEST_F(TransferJourney, AFilmGoesUpThoughTheProgramIsKilled) {
-  content_.faults().add(
-      {.kind = ContentFault::Kind::late, .value = 20, .times = 1000, .target = "method=upload"});
   runTwice("Uploads", [&] { return blocks_ >= kBlocks / 2; });
   EXPECT_TRUE(content_.read(base::sha1(film_)) == film_);
   EXPECT_LE(blocks_, kBlocks + 6) << "the second run goes on where the first was";

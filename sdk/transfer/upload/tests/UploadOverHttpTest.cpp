@@ -82,7 +82,7 @@ TEST_F(UploadOverHttpTest, FailuresKeepTheirCodes) {
 
 TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
   content_.faults().add(
-      {.kind = ContentFault::Kind::late, .value = 300, .times = 3, .target = "method=upload"});
+      {.kind = ContentFault::Kind::late, .value = 300, .times = 1000, .target = "method=upload"});
   const std::string id = xpRESTfulSDK::createXpUploadTask(
       {.uin = 7, .descriptor = "film", .checkKey = "01", .sha = sha_, .serverIP = "127.0.0.1"});
   xpRESTfulSDK::startTask(id);
@@ -93,6 +93,7 @@ TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
   base::pause(base::Millis(400));
   EXPECT_EQ(application_->end(id)->cancels, 1);
   EXPECT_EQ(application_->end(id)->finishes, 0);
+  content_.faults().clear();
   EXPECT_EQ(upload().code, 0) << "and later it goes on";
 }
 

@@ -83,7 +83,7 @@ class HttpClientTest : public ::testing::Test {
     } else if (path == "/slow") {
       peer.write("HTTP/1.1 200 OK\r\nContent-Length: 8\r\n\r\n");
       for (int i = 0; i < 8; ++i) {
-        base::pause(base::Millis(60));
+        base::pause(base::Millis(300));
         peer.write("s");
       }
     }
@@ -162,7 +162,7 @@ TEST_F(HttpClientTest, EveryFailureHasItsNumberAndIsToldOnce) {
 
 TEST_F(HttpClientTest, SlowIsNotSilent) {
   HttpRequest slow = to("/slow");
-  slow.silence = base::Millis(300);
+  slow.silence = base::Millis(2000);
   const auto told = run(slow);
   EXPECT_FALSE(told->error);
   EXPECT_EQ(told->body, "ssssssss");

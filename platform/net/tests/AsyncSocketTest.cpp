@@ -60,11 +60,8 @@ TEST_F(AsyncSocketTest, ReadsExactLengthsAskedForBeforeItStands) {
 }
 
 TEST_F(AsyncSocketTest, FailuresHaveThePhonesNumbers) {
-  uint16_t closedPort = 0;
-  {
-    closedPort = base::LoopbackServer([](base::Connection&) {}).port();
-  }
-  socket_.connectToHost(QStringLiteral("127.0.0.1"), closedPort, 10);
+  const base::HeldPort closed;
+  socket_.connectToHost(QStringLiteral("127.0.0.1"), closed.port(), 10);
   EXPECT_EQ(heard(), "end 61");
 
   const base::LoopbackServer silent([](base::Connection& peer) { peer.readSome(); });

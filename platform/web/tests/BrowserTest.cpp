@@ -3,9 +3,9 @@
 #include <signal.h>
 
 #include <QApplication>
-#include <QTcpServer>
 #include <QWebEngineView>
 
+#include "base/net/LoopbackServer.h"
 #include "platform/desk/WebView.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -83,11 +83,8 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
 
   view->evaluate("location.href = 'https://refused.invalid/'");
   EXPECT_TRUE(driver.waitUntil([&] { return delegate->asked.size() == 2; }));
-  QTcpServer closed;  // a port where nobody listens
-  ASSERT_TRUE(closed.listen(QHostAddress::LocalHost));
-  const auto port = closed.serverPort();
-  closed.close();
-  view->loadUrl(QString("http://127.0.0.1:%1/").arg(port));
+  const base::HeldPort closed;
+  view->loadUrl(QString("http://127.0.0.1:%1/").arg(closed.port()));
   EXPECT_TRUE(
       driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);

@@ -311,15 +311,9 @@ TEST_P(HttpClient, TellsEachEndByItsCode) {
             HttpResult::badRequest);
   EXPECT_EQ(run([&] { return client->Download(server.url("/500"), folder / "no/such/folder"); }),
             HttpResult::storage);
-  uint16_t unused = 0;
-  {
-    base::LoopbackServer gone([](Connection&) {});
-    unused = gone.port();
-  }
-  EXPECT_EQ(run([&] {
-              return client->DownloadToBuffer("http://127.0.0.1:" + std::to_string(unused) + "/");
-            }),
-            HttpResult::noConnection);
+  const base::HeldPort unused;
+  const std::string refused = "http://127.0.0.1:" + std::to_string(unused.port()) + "/";
+  EXPECT_EQ(run([&] { return client->DownloadToBuffer(refused); }), HttpResult::noConnection);
 }
 
 /// Serves one file with ranges and breaks the connection off where the script says.

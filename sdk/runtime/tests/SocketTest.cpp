@@ -159,17 +159,13 @@ TEST_F(RealSockets, TellsTheEndOnceWithThePhonesNumber) {
     if (order == "r") return connection.reset();
     connection.write(packetOf(10, 'x'));
   });
-  uint16_t unused = 0;
-  {
-    base::LoopbackServer gone([](base::Connection&) {});
-    unused = gone.port();
-  }
+  const base::HeldPort unused;
   const struct {
     const char* order;
     uint16_t port;
     size_t packets;
     int error;
-  } cases[] = {{"r", server.port(), 0, 54}, {"e", server.port(), 1, 0}, {"", unused, 0, 61}};
+  } cases[] = {{"r", server.port(), 0, 54}, {"e", server.port(), 1, 0}, {"", unused.port(), 0, 61}};
   for (const auto& each : cases) {
     on([&] {
       line = std::make_shared<Line>();

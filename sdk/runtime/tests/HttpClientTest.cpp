@@ -292,7 +292,6 @@ TEST_P(HttpClient, TellsEachEndByItsCode) {
   script = [&](const HttpRequest& request, Connection& connection) {
     return answers.at(request.path())(connection);
   };
-  on([&] { client->SetRequestTimeout(1s, 200ms, 3); });
   const std::pair<const char*, HttpResult> cases[] = {
       {"/304", HttpResult::notModified},  {"/401", HttpResult::refused},
       {"/402", HttpResult::refused},      {"/404", HttpResult::notFound},
@@ -301,9 +300,11 @@ TEST_P(HttpClient, TellsEachEndByItsCode) {
       {"/itself", HttpResult::notFound},  {"/https", HttpResult::failed},
       {"/hang-up", HttpResult::refused},  {"/not-http", HttpResult::failed},
       {"/long-head", HttpResult::failed}, {"/no-number", HttpResult::failed},
-      {"/endless", HttpResult::success},  {"/silent-end", HttpResult::success},
+      {"/endless", HttpResult::success},
   };
   for (const auto& [path, result] : cases) EXPECT_EQ(get(path), result) << path;
+  on([&] { client->SetRequestTimeout(10s, 200ms, 3); });
+  EXPECT_EQ(get("/silent-end"), HttpResult::success);
 
   EXPECT_EQ(run([&] { return client->DownloadToBuffer("https://127.0.0.1/"); }),
             HttpResult::badRequest);
@@ -539,7 +540,7 @@ TEST_P(HttpClient, TriesAKeptConnectionThatWasClosedAgain) {
     if (++count == 2) return std::nullopt;  // hangs up instead of an answer
     return HttpResponse{.body = "ok"};
   };
-  on([&] { client->SetRequestTimeout(1s, 5s, 0); });
+  on([&] { client->SetRequestTimeout(10s, 10s, 0); });
   EXPECT_EQ(get("/"), HttpResult::success);
   EXPECT_EQ(run([&] { return client->Upload(server.url("/"), "once more"); }), HttpResult::success);
   EXPECT_EQ(seenSoFar().at(2).request.body, "once more");

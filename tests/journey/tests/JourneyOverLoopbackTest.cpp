@@ -10,6 +10,7 @@
 #include "base/Files.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
+#include "base/net/LoopbackServer.h"
 #include "base/testing/TempFolder.h"
 #include "tests/journey/ControlClient.h"
 
@@ -58,6 +59,12 @@ class Program {
 /// The cloud and the phone as programs of their own, on folders that outlive them.
 class JourneyOverLoopback : public ::testing::Test {
  protected:
+  JourneyOverLoopback() {
+    base::Deployment wish;
+    wish.setNumber("upload.port", port.port());
+    EXPECT_TRUE(wish.save(folder / "cloud" / "deployment"));
+  }
+
   std::unique_ptr<Program> startCloud() {
     return std::make_unique<Program>(
         ZELVAR_CLOUD, std::vector<std::string>{(folder / "cloud").string(), "--empty"},
@@ -91,6 +98,8 @@ class JourneyOverLoopback : public ::testing::Test {
   std::string log(const char* name) { return base::readFile(folder / name).value_or(""); }
 
   base::testing::TempFolder folder;
+  /// While the cloud is down nobody else may take its port: the phone would look for it in vain.
+  const base::HeldPort port;
 };
 
 TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {

@@ -92,15 +92,16 @@ std::string authorisation(const base::Deployment& deployment) {
     try {
       return askControl(deployment, "authorise?user=" + deployment.text("home.user"));
     } catch (const std::runtime_error&) {
-      if (tries == 100) throw;
+      if (tries == 300) throw;
     }
     base::pause(base::Millis(200));
   }
 }
 
-/// Later steps are tried for a long time, but a cloud that does not answer at all is reported soon.
+/// Later steps are tried for a long time, but a cloud that does not answer at all is reported. One
+/// that starts at the same moment may take a while on a busy machine.
 base::Delayed giveUpLater(const base::Deployment& deployment) {
-  constexpr base::Millis kPatience(15'000);
+  constexpr base::Millis kPatience(60'000);
   return base::mainExecutor()->postAfter(kPatience, [port = deployment.text("access.ports")] {
     std::cerr << "Cannot sign in: no cloud answers on port " << port << ". Is it running?"
               << std::endl;

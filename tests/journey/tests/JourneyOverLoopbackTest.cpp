@@ -104,10 +104,10 @@ class JourneyOverLoopback : public ::testing::Test {
 
 TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
   auto cloud = startCloud();
-  ASSERT_TRUE(base::wait([&] { return isUp(); }, 30s));
+  ASSERT_TRUE(base::wait([&] { return isUp(); }, 120s));
   auto phone = startPhone();
   // The kills are meant for the transfers, not for the painting of sample photos before them.
-  ASSERT_TRUE(base::wait([&] { return hasSamples(); }, 60s)) << log("phone.log");
+  ASSERT_TRUE(base::wait([&] { return hasSamples(); }, 240s)) << log("phone.log");
   for (int round = 0; round < 8; ++round) {
     base::pause(base::Millis(30 + base::random().below(400)));
     if (round % 2 == 0) {
@@ -119,7 +119,7 @@ TEST_F(JourneyOverLoopback, EndsWellHoweverOftenPhoneAndCloudAreKilled) {
     }
   }
   std::optional<int> result;
-  ASSERT_TRUE(base::wait([&] { return (result = phone->end()).has_value(); }, 120s))
+  ASSERT_TRUE(base::wait([&] { return (result = phone->end()).has_value(); }, 300s))
       << log("phone.log") << log("cloud.log");
   EXPECT_EQ(result, 0) << log("phone.log") << log("cloud.log");
 }

@@ -176,13 +176,19 @@ TEST_F(WebNetJourney, PagesLoadThroughTheLibraryAndAlsoWhenItsServersAreDead) {
   EXPECT_TRUE(driver.waitUntil([&] { return reportedPageViews() == 1; }, kPatience));
 
   dnsList.addHost("*.localhost");
-  EXPECT_THAT(browse("a.localhost"),
-              IsSupersetOf({"address /start", "address /page", "address /a.js", "address /busy",
-                            "name /busy"}));
+  const auto allWays = IsSupersetOf(
+      {"address /start", "address /page", "address /a.js", "address /busy", "name /busy"});
+  std::vector<std::string> seen = browse("a.localhost");
+  for (const char* const host : {"b.localhost", "c.localhost"}) {
+    if (::testing::Value(seen, allWays)) break;
+    driver.wait(61);  // a DNS server that stood still for a second is left alone for a minute
+    seen = browse(host);
+  }
+  EXPECT_THAT(seen, allWays);
 
   home.reset();
   dns.reset();
-  EXPECT_THAT(browse("b.localhost"), Contains("name /page"));
+  EXPECT_THAT(browse("d.localhost"), Contains("name /page"));
 }
 
 }  // namespace

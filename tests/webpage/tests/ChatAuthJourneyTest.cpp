@@ -60,10 +60,13 @@ class ChatAuthJourney : public ::testing::Test {
       return *isShown;
     };
     ASSERT_TRUE(driver.waitUntil(ask, kPatience)) << prompt.toStdString();
-    webView().evaluate(QString("document.forms[0].entry.value = '%1'").arg(text.c_str()));
-    const auto isDrawn = [&] { return host.picture().pixelColor(60, 430) == QColor(0x2E9E6B); };
+    // The engine drops clicks until it has drawn the page, and the one before looked the same.
+    const QColor own(0x2E, 0x9E, 10 * ++pages);
+    webView().evaluate(QString("document.forms[0].entry.value = '%1';"
+                               "document.querySelector('button').style.background = '%2'")
+                           .arg(text.c_str(), own.name()));
+    const auto isDrawn = [&] { return host.picture().pixelColor(60, 430) == own; };
     ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
-    driver.wait(0.5);
     driver.tap(QPointF(187, 221));
   }
   void picture(const QString& name) const {
@@ -79,6 +82,7 @@ class ChatAuthJourney : public ::testing::Test {
   const ui::ImageHost host;
   const ui::Driver driver;
   const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  int pages = 0;
 };
 
 TEST_F(ChatAuthJourney, LeadsFromTheAccountOverTheSmsCodeBackToTheApp) {

@@ -41,11 +41,8 @@ void Display::moveMouse(QPointF to) {
   XTestFakeMotionEvent(connection_->x, -1, qRound(to.x()), qRound(to.y()), 0);
   XFlush(connection_->x);
 }
-void Display::pressButton() {
+void Display::click() {
   XTestFakeButtonEvent(connection_->x, Button1, True, 0);
-  XFlush(connection_->x);
-}
-void Display::releaseButton() {
   XTestFakeButtonEvent(connection_->x, Button1, False, 0);
   XFlush(connection_->x);
 }

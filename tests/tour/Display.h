@@ -18,8 +18,8 @@ class Display {
   QString name() const { return name_; }
 
   void moveMouse(QPointF to);
-  void pressButton();
-  void releaseButton();
+  /// Down and up in one go: if any program stood still in between, it would be a long press.
+  void click();
   /// Letters, digits and signs of the US keyboard. Gives the number of keys, Shift among them.
   int type(const QString& text);
   /// A key by its X name, such as "Return".

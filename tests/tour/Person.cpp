@@ -16,8 +16,6 @@ using namespace std::chrono_literals;
 
 constexpr auto kPatience = 90s;
 constexpr int kAnswerMs = 60'000;
-/// How long a finger stays on the glass.
-constexpr auto kTap = 50ms;
 constexpr auto kFrame = 50ms;
 
 QRectF frameIn(const QJsonObject& object) {
@@ -108,9 +106,7 @@ void Person::tap(const ui::Target& target,
   };
   const View view = lookUntil(canBeTapped, target.value + " could not be tapped");
   display_.moveMouse(at(view.find(target)->frame, view.frame));
-  display_.pressButton();
-  base::pause(kTap);
-  display_.releaseButton();
+  display_.click();
   waitForReleases(view.releases + 1);
 }
 

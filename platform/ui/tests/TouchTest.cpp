@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Wait.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
@@ -98,6 +99,14 @@ TEST_F(Touching, ALongPressBeginsWhileTheFingerIsDown) {
   EXPECT_EQ(log, "");
   phone.driver.press("按钮", 0.8);
   EXPECT_EQ(log, "cancel long-began long-ended ");
+  log.clear();
+  phone.run([] {
+    Screen::main().touches().down(0, {300, 300});
+    base::pause(base::Millis(700));
+  });
+  phone.run([] { Screen::main().touches().up(0, {300, 300}); });
+  phone.driver.settle();
+  EXPECT_EQ(log, "") << "the program stood still, not the finger";
 }
 
 TEST_F(Touching, HiddenCoveredAndOutsideViewsGetNothing) {

@@ -16,6 +16,8 @@ namespace {
 
 constexpr double kStray = 10;
 constexpr double kNextTapSeconds = 0.3;
+/// In this time the loop reads what the finger did while the program stood still.
+constexpr double kCatchUpSeconds = 0.05;
 
 double length(QPointF vector) {
   return std::hypot(vector.x(), vector.y());
@@ -76,9 +78,14 @@ void TapGesture::reset() {
 void LongPressGesture::down(const Touch& touch) {
   if (fingers() > 1) return;
   first_ = touch;
-  later(seconds_, weakly([this, round = ++round_] {
-          if (round == round_ && fingers() > 0) begin();
-        }));
+  const int round = ++round_;
+  const double last = std::min(seconds_, kCatchUpSeconds);
+  const std::function<void()> begins = weakly([this, round] {
+    if (round == round_ && fingers() > 0) begin();
+  });
+  // The last moment is counted by itself, so that a tap during which the program stood still ends
+  // as one.
+  later(seconds_ - last, [last, begins] { later(last, begins); });
 }
 
 void LongPressGesture::moved(const Touch& touch) {

@@ -26,13 +26,14 @@ KeyValueStore* TaskStore::database() {
 
 std::optional<ZVTaskInfoList> TaskStore::load() {
   flush();
-  if (!unwritten_.isEmpty() || !database()) return std::nullopt;
-  ZVTaskInfoList tasks;
-  database_->walk([&](const QByteArray&, const QByteArray& bytes) {
-    if (auto task = taskIn(bytes)) tasks.push_back(std::move(task));
+  if (!database()) return std::nullopt;
+  ZVTaskInfoList tasks = unwrittenTasks();
+  const bool isRead = database_->walk([&](const QByteArray& key, const QByteArray& bytes) {
+    auto task = unwritten_.contains(key) ? nullptr : taskIn(bytes);
+    if (task) tasks.push_back(std::move(task));
     return true;
   });
-  return tasks;
+  return isRead ? std::optional(std::move(tasks)) : std::nullopt;
 }
 
 ZVTaskInfoList TaskStore::unwrittenTasks() const {

@@ -12,7 +12,7 @@ class TaskStore {
   ~TaskStore() { flush(); }
   const QString& name() const { return name_; }
 
-  /// Leaves out what is no record. Nullopt when the disk refuses, as a full one does.
+  /// With what is yet to be written; leaves out what is no record. Nullopt when the disk refuses.
   std::optional<ZVTaskInfoList> load();
   // All or nothing.
   /// In place of those that are gone.

@@ -45,6 +45,16 @@ std::unique_ptr<leveldb::DB> openDatabase(const QString& folder) {
   return std::unique_ptr<leveldb::DB>(database);
 }
 
+/// Writes nothing, as a full disk demands: the journal stays as it is. It must not be written to,
+/// since half a record may end it.
+std::unique_ptr<leveldb::DB> openToRead(const QString& folder) {
+  leveldb::Options options;
+  options.reuse_logs = true;
+  leveldb::DB* database = nullptr;
+  succeeded(leveldb::DB::Open(options, QFile::encodeName(folder).toStdString(), &database));
+  return std::unique_ptr<leveldb::DB>(database);
+}
+
 /// Opening writes the journal's content, up to 4 MB, into a table.
 bool hasRoomToOpen(const QString& folder) {
   constexpr uintmax_t kRoom = 5 << 20;
@@ -66,8 +76,9 @@ struct KeyValueStore::Registry {
   std::map<QString, std::weak_ptr<KeyValueStore>> open;
 };
 
-KeyValueStore::KeyValueStore(QString path, std::unique_ptr<leveldb::DB> database)
-    : path_(std::move(path)), database_(std::move(database)) {}
+KeyValueStore::KeyValueStore(QString path) : path_(std::move(path)) {
+  openAgain();
+}
 
 KeyValueStore::~KeyValueStore() = default;
 
@@ -80,8 +91,6 @@ std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
     registry->closed.wait(lock);
   }
   files::createFolder(path);
-  auto database = openDatabase(path);
-  if (!database) return nullptr;
   const auto close = [weak = std::weak_ptr(registry)](KeyValueStore* last) {
     const std::shared_ptr<Registry> still = weak.lock();
     if (!still) return delete last;
@@ -90,7 +99,9 @@ std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
     delete last;
     still->closed.notify_all();
   };
-  const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path, std::move(database)), close);
+  std::unique_ptr<KeyValueStore> opened(new KeyValueStore(path));
+  if (!opened->database_) return nullptr;
+  const std::shared_ptr<KeyValueStore> store(opened.release(), close);
   registry->open[path] = store;
   return store;
 }
@@ -118,21 +129,26 @@ QStringList KeyValueStore::openNames() {
 
 std::shared_ptr<leveldb::DB> KeyValueStore::toRead() const {
   const std::lock_guard lock(mutex_);
-  if (!database_) database_ = openDatabase(path_);
+  if (!database_) openAgain();
   return database_;
+}
+
+void KeyValueStore::openAgain() const {
+  database_ = openDatabase(path_);
+  isReadOnly_ = !database_;
+  if (isReadOnly_) database_ = openToRead(path_);
 }
 
 /// A write that failed has left half a record in the journal, and whatever follows that is dropped
 /// at the next start. Opening the database anew begins another journal.
 bool KeyValueStore::readyToWrite() {
-  if (writeFailed_) {
+  if (isReadOnly_) {
     const bool isBeingRead = database_.use_count() > 1;
     if (isBeingRead || !hasRoomToOpen(path_)) return false;
     database_.reset();
-    writeFailed_ = false;
   }
-  if (!database_) database_ = openDatabase(path_);
-  return database_ != nullptr;
+  if (!database_) openAgain();
+  return !isReadOnly_;
 }
 
 std::optional<QByteArray> KeyValueStore::get(const QByteArray& key) const {
@@ -161,8 +177,8 @@ bool KeyValueStore::write(const Changes& changes, base::Durable durable) {
   if (!readyToWrite()) return false;
   leveldb::WriteOptions options;
   options.sync = durable == base::Durable::machine;
-  writeFailed_ = !succeeded(database_->Write(options, &batch));
-  return !writeFailed_;
+  isReadOnly_ = !succeeded(database_->Write(options, &batch));
+  return !isReadOnly_;
 }
 
 bool KeyValueStore::walk(const std::function<bool(const QByteArray&, const QByteArray&)>& next,

@@ -23,7 +23,8 @@ namespace platform {
 /// who opens the same name shares one store; it closes with the last reference.
 class KeyValueStore {
  public:
-  /// Made with its folders when missing, repaired when damaged; none when the disk refuses.
+  /// Made with its folders when missing, repaired when damaged; none when the disk refuses. A full
+  /// one still lets it be read.
   static std::shared_ptr<KeyValueStore> open(const QString& name);
   /// Deletes the whole store; false while somebody has it open.
   static bool destroy(const QString& name);
@@ -48,7 +49,8 @@ class KeyValueStore {
 
  private:
   struct Registry;
-  KeyValueStore(QString path, std::unique_ptr<leveldb::DB> database);
+  explicit KeyValueStore(QString path);
+  void openAgain() const;
   /// Null while it cannot be opened again.
   std::shared_ptr<leveldb::DB> toRead() const;
   bool readyToWrite();
@@ -56,7 +58,8 @@ class KeyValueStore {
   const QString path_;
   mutable std::mutex mutex_;
   mutable std::shared_ptr<leveldb::DB> database_;
-  bool writeFailed_ = false;
+  /// Since a write has failed, or as long as there is no room to open it.
+  mutable bool isReadOnly_ = false;
 };
 
 }  // namespace platform

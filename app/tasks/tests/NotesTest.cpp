@@ -691,6 +691,25 @@ TEST_F(Notes, ADraftThatAFullDiskRefusesGoesOnFromTheSaveBefore) {
   EXPECT_EQ(cloudText(), "first and more");
 }
 
+TEST_F(Notes, AnEditGoesOnFromTheLastSaveAlsoWhenTheDiskIsFullAtTheStart) {
+  add("first");
+  const ZelvarNotePtr listed = cloudNotes().at(0);
+  setNetwork(Network::none);
+  save("first and more");
+  unfinished<ZVNoteTaskManager>();
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+    phone.restart();
+    wrapper = std::make_shared<ZelvarNoteWrapper>(listed);
+    phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); });
+    EXPECT_EQ(wrapper->content(), "first and more");
+    save(wrapper->content() + " and the end");
+  }
+  setNetwork(Network::wifi);
+  settle();
+  EXPECT_EQ(cloudText(), "first and more and the end");
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

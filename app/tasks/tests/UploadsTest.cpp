@@ -255,7 +255,7 @@ TEST_F(Uploads, OutliveAFullDiskAtTheStartAndWhenQueued) {
     const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
     phone.run([&] { uploads().uploadFile(late, "late", first->dirKey(), false); });
     world.machine.runFor(5s);
-    EXPECT_EQ(unfinished<ZVUploadManager>().size(), 1);
+    EXPECT_EQ(unfinished<ZVUploadManager>().size(), 2);
   }
   world.machine.runFor(5s);
   EXPECT_EQ(unfinished<ZVUploadManager>().size(), 2);

@@ -75,6 +75,22 @@ TEST_F(KeyValueStoreTest, KeepsWhatIsWrittenAfterTheDiskWasFull) {
   EXPECT_EQ(walked(*KeyValueStore::open(name_)), "before=1 later=2 ");
 }
 
+TEST_F(KeyValueStoreTest, CanBeReadWhenItIsOpenedOnAFullDisk) {
+  KeyValueStore::open(name_)->put("before", "1");
+  std::shared_ptr<KeyValueStore> store;
+  {
+    const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+    store = KeyValueStore::open(name_);
+    ASSERT_TRUE(store);
+    EXPECT_EQ(walked(*store), "before=1 ");
+    EXPECT_FALSE(store->put("refused", "2"));
+    EXPECT_EQ(store->get("before"), "1");
+  }
+  EXPECT_TRUE(store->put("later", "3"));
+  store.reset();
+  EXPECT_EQ(walked(*KeyValueStore::open(name_)), "before=1 later=3 ");
+}
+
 TEST_F(KeyValueStoreTest, OpensWhileAnotherThreadClosesIt) {
   std::atomic<int> failed = 0;
   {

@@ -58,8 +58,21 @@ void TaskStore::flush() {
   if (unwritten_.isEmpty()) return;
   const KeyValueStore::Changes changes(unwritten_.keyValueBegin(), unwritten_.keyValueEnd());
   if (database() && database_->write(changes, durable_)) return unwritten_.clear();
+  if (isAllGone()) {
+    database_.reset();
+    if (KeyValueStore::destroy(name_)) return unwritten_.clear();
+  }
   platform::log(base::LogLevel::error, kModuleTask,
                 QString("%1 task records could not be written").arg(changes.size()));
+}
+
+/// A full disk takes no deletion, but it lets go of files. Tasks that are done would run again.
+bool TaskStore::isAllGone() const {
+  if (!database_ || !std::ranges::all_of(unwritten_, std::logical_not())) return false;
+  bool isGone = true;
+  const bool isRead = database_->walk(
+      [&](const QByteArray& key, const QByteArray&) { return isGone = unwritten_.contains(key); });
+  return isRead && isGone;
 }
 
 void TaskStore::destroy() {

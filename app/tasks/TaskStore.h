@@ -25,6 +25,7 @@ class TaskStore {
 
  private:
   platform::KeyValueStore* database();
+  bool isAllGone() const;
 
   const QString name_;
   const base::Durable durable_;

@@ -10,6 +10,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/tasks/notes/NoteLength.h"
 #include "app/tasks/notes/UnconfirmedSave.h"
+#include "app/tasks/tests/FullDisk.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/foundation/Files.h"
@@ -708,6 +709,22 @@ TEST_F(Notes, AnEditGoesOnFromTheLastSaveAlsoWhenTheDiskIsFullAtTheStart) {
   setNetwork(Network::wifi);
   settle();
   EXPECT_EQ(cloudText(), "first and more and the end");
+}
+
+TEST_F(Notes, OneThatHasArrivedIsNotSentAgainWhenTheDiskWasFull) {
+  setNetwork(Network::none);
+  save("first");
+  unfinished<ZVNoteTaskManager>();
+  {
+    const FullDisk full;
+    setNetwork(Network::wifi);
+    settle();
+    save("second");
+    settle();
+    phone.restart();
+  }
+  settle();
+  EXPECT_EQ(cloudText(), "second");
 }
 
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {

@@ -142,6 +142,24 @@ void dropPicturesWithoutAddress(ZelvarNote& note) {
   }
 }
 
+struct UnconfirmedAdd {
+  QString taskId;
+  UnconfirmedSave request;
+};
+
+/// Gives those that have arrived, by the service's ids.
+void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
+                 const std::function<void(const QHash<QString, UnconfirmedAdd>&)>& block,
+                 const QHash<QString, UnconfirmedAdd>& arrived = {}) {
+  if (adds.isEmpty()) return block(arrived);
+  const UnconfirmedAdd add = adds.takeFirst();
+  add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error&) {
+    QHash<QString, UnconfirmedAdd> found = arrived;
+    if (note) found.insert(note->fid(), add);
+    findArrived(adds, otherIds, block, found);
+  });
+}
+
 void removeCachedPicture(const QString& path) {
   if (!NotePictures::isLocalPicture(path) || !ZVFileUtils::checkFileExists(path)) return;
   if (ZVFileUtils::removeFileAtPath(path)) return;
@@ -352,13 +370,30 @@ void ZVNoteTaskManager::deleteNotes(
       isNew ? dropUnsentNote(id) : inCloud.append(id);
     }
     if (inCloud.isEmpty()) return block({}, {});
-    base::shared<ZelvarSDK>()->deleteNote(
-        inCloud, [block](const ZelvarNoteRetList& results, const Error& error) {
-          for (const ZelvarNoteRetPtr& result : results) {
-            if (result->retCode() == 0) sharedInstance()->dropUnsentNote(result->noteID());
-          }
-          block(results, error);
-        });
+    QList<UnconfirmedAdd> adds;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
+      if (request) adds.push_back({task->taskId(), *request});
+    }
+    const auto dropSave = ofThisLogin([this](const UnconfirmedAdd& add) {
+      const ZVTaskInfoPtr task = findTask(add.taskId);
+      const bool hasLaterText = task && !add.request.sent(*noteOf(*task));
+      if (!hasLaterText) dropUnsentNote(add.taskId);
+    });
+    // Recent and the search show the service's copy of a note whose save is unanswered.
+    findArrived(adds, addedIds_.values(), [inCloud, dropSave, block](const auto& arrived) {
+      base::shared<ZelvarSDK>()->deleteNote(
+          inCloud, [arrived, dropSave, block](const auto& results, const Error& error) {
+            for (const ZelvarNoteRetPtr& result : results) {
+              if (result->retCode() != 0) continue;
+              sharedInstance()->dropUnsentNote(result->noteID());
+              if (const auto add = arrived.find(result->noteID()); add != arrived.end()) {
+                dropSave(*add);
+              }
+            }
+            block(results, error);
+          });
+    });
   });
 }
 

@@ -414,6 +414,34 @@ TEST_F(Notes, ADeletedOneThatItsEditorSavesAgainIsThere) {
   EXPECT_EQ(cloudText(), "second");
 }
 
+/// Recent shows what the service has.
+TEST_F(Notes, ANewOneThatIsDeletedInTheCloudBeforeItsSaveIsAnsweredStaysDeleted) {
+  auto& faults = world.home.access().faults();
+  const struct {
+    const char* name;
+    std::function<void()> after;
+    const char* text;
+  } cases[] = {
+      {"unchanged", [] {}, "not one note"},
+      {"tried again", [&] { world.machine.runFor(2min); }, "not one note"},
+      {"written on", [&] { save("written on, and more"); }, "written on, and more"},
+  };
+  for (const auto& each : cases) {
+    const size_t sent = faults.count("14001");
+    faults.add({AccessFault::Kind::never, 0, 1, "14001"});
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    save(each.name);
+    runUntil([&] { return faults.count("14001") > sent; });
+    const ZelvarNoteList inCloud = cloudNotes();
+    ASSERT_EQ(inCloud.size(), 1) << each.name;
+    each.after();
+    remove(inCloud[0]->fid());
+    world.machine.runFor(3min);
+    EXPECT_EQ(cloudText(), each.text) << each.name;
+    EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty()) << each.name;
+  }
+}
+
 TEST_F(Notes, ANewOneIsNotAddedAgainByAPhoneWhoseClockWasAhead) {
   auto& faults = world.home.access().faults();
   faults.add({AccessFault::Kind::never, 0, 1, "14001"});

@@ -56,6 +56,11 @@ bool addsNote(const ZVTaskInfo& task) {
   return task.userInfo().value(kIsNewNoteMark, true).toBool();
 }
 
+/// When its note was first saved, by the phone's clock.
+uint64_t timeOf(const ZVTaskInfo& task) {
+  return static_cast<uint64_t>(task.task_ctime() * 1000) + kMsFrom1970To2001;
+}
+
 bool isDeleted(const ZVTaskInfo& task) {
   return task.userInfo().contains(kIsDeletedMark);
 }
@@ -336,7 +341,7 @@ ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
       const ZelvarNotePtr note = noteOf(*task);
       if (!note || !addsNote(*task) || isDeleted(*task)) continue;
       unsent << deepCopyOf(*note);
-      unsent.last()->setMtime(static_cast<uint64_t>(task->task_ctime() * 1000) + kMsFrom1970To2001);
+      unsent.last()->setMtime(timeOf(*task));
     }
   });
   return unsent;
@@ -590,7 +595,14 @@ void ZVNoteTaskManager::picturesEnded(const Error& error) {
 }
 
 void ZVNoteTaskManager::addUnlessArrived() {
-  const auto earlier = UnconfirmedSave::of(*current_->task);
+  const ZVTaskInfoPtr task = current_->task;
+  // On a full disk, an earlier run could not record that it had sent the note.
+  const bool isOfEarlierRun = !handedOver_.contains(task->taskId());
+  if (isOfEarlierRun && !UnconfirmedSave::of(*task)) {
+    UnconfirmedSave::record(*task, *current_->note,
+                            static_cast<int64_t>(timeOf(*task)) - kClockToleranceMs);
+  }
+  const auto earlier = UnconfirmedSave::of(*task);
   if (!earlier) return sendText();
   earlier->findNote(addedIds_.values(),
                     ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {

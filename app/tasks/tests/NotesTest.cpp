@@ -755,6 +755,22 @@ TEST_F(Notes, OneThatHasArrivedIsNotSentAgainWhenTheDiskWasFull) {
   EXPECT_EQ(cloudText(), "second");
 }
 
+TEST_F(Notes, OneThatWasSentWhenTheDiskWasFullIsNotAddedAgainAfterAKill) {
+  auto& faults = world.home.access().faults();
+  setNetwork(Network::none);
+  save("once", {notePicture(1)});
+  unfinished<ZVNoteTaskManager>();
+  {
+    const FullDisk full;
+    faults.add({AccessFault::Kind::never, 0, 1, "14001"});
+    setNetwork(Network::wifi);
+    runUntil([&] { return faults.count("14001") == 1; });
+    phone.restart();
+  }
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudText().startsWith("once<img")) << cloudText().toStdString();
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

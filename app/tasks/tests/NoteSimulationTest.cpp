@@ -4,6 +4,7 @@
 #include <array>
 #include <list>
 
+#include "app/tasks/tests/FullDisk.h"
 #include "app/tasks/tests/TaskPhone.h"
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"
@@ -19,11 +20,11 @@ class Notebook : public TaskPhone {
 
   void live() {
     const std::pair<int, void (Notebook::*)()> events[] = {
-        {3, &Notebook::write},         {4, &Notebook::edit},        {3, &Notebook::goOn},
-        {3, &Notebook::type},          {2, &Notebook::leave},       {3, &Notebook::remove},
-        {3, &Notebook::refresh},       {3, &Notebook::hearOfSaves}, {3, &Notebook::changeNetwork},
-        {2, &Notebook::restart},       {1, &Notebook::signInAgain}, {3, &Notebook::spoilAnswer},
-        {1, &Notebook::restartService}};
+        {3, &Notebook::write},          {4, &Notebook::edit},        {3, &Notebook::goOn},
+        {3, &Notebook::type},           {2, &Notebook::leave},       {3, &Notebook::remove},
+        {3, &Notebook::refresh},        {3, &Notebook::hearOfSaves}, {3, &Notebook::changeNetwork},
+        {2, &Notebook::restart},        {2, &Notebook::signInAgain}, {3, &Notebook::spoilAnswer},
+        {1, &Notebook::restartService}, {3, &Notebook::changeDisk}};
     std::vector<void (Notebook::*)()> lots;
     for (const auto& [weight, event] : events) lots.insert(lots.end(), weight, event);
     for (int i = 0; i < kEvents; ++i) {
@@ -33,6 +34,7 @@ class Notebook : public TaskPhone {
   }
 
   void check() {
+    fullDisk_.reset();
     world.home.access().faults().clear();
     setNetwork(Network::wifi);
     for (int i = 0; i < 2; ++i) {
@@ -185,19 +187,37 @@ class Notebook : public TaskPhone {
 
   void changeNetwork() { setNetwork(static_cast<Network>(std::min<size_t>(draw(4), 2))); }
 
+  void changeDisk() {
+    if (fullDisk_) return fullDisk_.reset();
+    fullDisk_.emplace();
+  }
+
   void restart() {
+    // The user is told not to close the app before there is room.
+    if (fullDisk_) {
+      fullDisk_.reset();
+      world.machine.runFor(5s);
+    }
     phone.restart();
     for (Note& note : notes_) shut(note, false);
     list_.clear();
   }
 
   void signInAgain() {
-    world.home.access().faults().clear();
-    setNetwork(Network::wifi);
     phone.signOut();
-    phone.signIn(app::testing::World::kUser);
     for (Note& note : notes_) shut(note, false);
     list_.clear();
+    world.home.access().faults().clear();
+    setNetwork(Network::wifi);
+    pass();
+    if (draw(3) == 0) {
+      phone.signIn(app::testing::World::kOtherUser);
+      pass();
+      EXPECT_TRUE(unfinished<ZVNoteTaskManager>().empty());
+      phone.signOut();
+      if (draw(2) == 0) changeDisk();
+    }
+    phone.signIn(app::testing::World::kUser);
   }
 
   void spoilAnswer() {
@@ -217,6 +237,7 @@ class Notebook : public TaskPhone {
   std::list<Note> notes_;
   ZelvarNoteList list_;
   int made_ = 0;
+  std::optional<FullDisk> fullDisk_;
 };
 
 TEST(NoteSimulation, EachNoteIsInTheCloudOnceAsItWasWrittenLast) {

@@ -50,6 +50,7 @@ std::unique_ptr<leveldb::DB> openDatabase(const QString& folder) {
 std::unique_ptr<leveldb::DB> openToRead(const QString& folder) {
   leveldb::Options options;
   options.reuse_logs = true;
+  options.write_buffer_size = 64 << 20;  // a journal that holds more goes into a table
   leveldb::DB* database = nullptr;
   succeeded(leveldb::DB::Open(options, QFile::encodeName(folder).toStdString(), &database));
   return std::unique_ptr<leveldb::DB>(database);

@@ -91,6 +91,15 @@ TEST_F(KeyValueStoreTest, CanBeReadWhenItIsOpenedOnAFullDisk) {
   EXPECT_EQ(walked(*KeyValueStore::open(name_)), "before=1 later=3 ");
 }
 
+TEST_F(KeyValueStoreTest, CanBeReadOnAFullDiskHoweverMuchItsJournalHolds) {
+  const QByteArray large(5 << 20, 'x');
+  KeyValueStore::open(name_)->put("large", large);
+  const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+  const auto store = KeyValueStore::open(name_);
+  ASSERT_TRUE(store);
+  EXPECT_TRUE(store->get("large") == large);
+}
+
 TEST_F(KeyValueStoreTest, OpensWhileAnotherThreadClosesIt) {
   std::atomic<int> failed = 0;
   {

@@ -56,11 +56,15 @@ std::unique_ptr<leveldb::DB> openToRead(const QString& folder) {
   return std::unique_ptr<leveldb::DB>(database);
 }
 
-/// Opening writes the journal's content, up to 4 MB, into a table.
+/// Opening writes the journal's content into a table.
 bool hasRoomToOpen(const QString& folder) {
-  constexpr uintmax_t kRoom = 5 << 20;
+  uintmax_t needed = 256 << 10;
+  for (const QString& name : files::list(folder)) {
+    if (name.endsWith(".log")) needed += static_cast<uintmax_t>(files::size(folder + '/' + name));
+  }
   std::error_code failed;
-  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >= kRoom;
+  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >=
+         needed;
 }
 
 QString pathOf(const QString& name) {

@@ -10,24 +10,29 @@
 #include <filesystem>
 #include <string>
 
-static std::atomic<bool> isFull = false;
+static constexpr uint64_t kPlenty = UINT64_MAX;
+static std::atomic<uint64_t> room = kPlenty;
 
 static bool isTaskStore(const std::string& path) {
   return path.find("/taskdb/") != std::string::npos;
 }
 
 FullDisk::FullDisk() {
-  isFull = true;
+  room = 0;
+}
+
+void FullDisk::makeRoom(uint64_t bytes) {
+  room = bytes;
 }
 
 FullDisk::~FullDisk() {
-  isFull = false;
+  room = kPlenty;
 }
 
 /// In place of the system's, for the database too.
 extern "C" {
 [[gnu::visibility("default")]] ssize_t write(int descriptor, const void* bytes, size_t size) {
-  if (isFull) {
+  if (room == 0) {
     std::error_code failed;
     const std::string link = "/proc/self/fd/" + std::to_string(descriptor);
     if (isTaskStore(std::filesystem::read_symlink(link, failed).string())) {
@@ -41,7 +46,7 @@ extern "C" {
   const int folder = ::open(path, O_PATH);
   const int result = ::fstatvfs(folder, facts);
   ::close(folder);
-  if (isFull && isTaskStore(path)) facts->f_bavail = 0;
+  if (room != kPlenty && isTaskStore(path)) facts->f_bavail = room / facts->f_frsize;
   return result;
 }
 }

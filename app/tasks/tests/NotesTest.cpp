@@ -771,6 +771,21 @@ TEST_F(Notes, OneThatWasSentWhenTheDiskWasFullIsNotAddedAgainAfterAKill) {
   EXPECT_TRUE(cloudText().startsWith("once<img")) << cloudText().toStdString();
 }
 
+TEST_F(Notes, OneThatTheDiskRefusedIsStoredAsSoonAsItFits) {
+  setNetwork(Network::none);
+  FullDisk disk;
+  phone.restart();
+  wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+  save("precious");
+  unfinished<ZVNoteTaskManager>();
+  disk.makeRoom(1 << 20);
+  world.machine.runFor(10s);
+  phone.restart();
+  setNetwork(Network::wifi);
+  world.machine.runFor(30s);
+  EXPECT_EQ(cloudText(), "precious");
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

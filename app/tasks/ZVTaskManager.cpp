@@ -101,6 +101,7 @@ bool ZVTaskManager::openLists() {
   initListData();
   // Not before the stored ones, which they may go on from, unless the disk still refuses.
   if (taskDB_->hasUnwritten()) addStored(taskDB_->unwrittenTasks());
+  retryUnwritten();
   return true;
 }
 

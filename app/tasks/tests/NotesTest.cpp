@@ -771,6 +771,24 @@ TEST_F(Notes, OneThatWasSentWhenTheDiskWasFullIsNotAddedAgainAfterAKill) {
   EXPECT_TRUE(cloudText().startsWith("once<img")) << cloudText().toStdString();
 }
 
+TEST_F(Notes, OneThatTheDiskRefusedIsStoredAlsoAfterAnotherSignIn) {
+  refuses = true;
+  {
+    FullDisk disk;
+    save("precious", {notePicture(1)});
+    phone.signOut();
+    phone.signIn(phone.user());
+    world.machine.runFor(5s);
+    disk.makeRoom(1 << 30);
+    world.machine.runFor(10s);
+    disk.makeRoom(0);
+    phone.restart();
+  }
+  refuses = false;
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudText().startsWith("precious"));
+}
+
 TEST_F(Notes, OneThatTheDiskRefusedIsStoredAsSoonAsItFits) {
   setNetwork(Network::none);
   FullDisk disk;

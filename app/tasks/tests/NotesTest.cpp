@@ -8,6 +8,7 @@
 #include "app/account/CloudSettingManager.h"
 #include "app/common/NoteText.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
 #include "app/tasks/notes/NoteLength.h"
 #include "app/tasks/notes/UnconfirmedSave.h"
 #include "app/tasks/tests/FullDisk.h"
@@ -802,6 +803,24 @@ TEST_F(Notes, OneThatTheDiskRefusedIsStoredAsSoonAsItFits) {
   setNetwork(Network::wifi);
   world.machine.runFor(30s);
   EXPECT_EQ(cloudText(), "precious");
+}
+
+TEST_F(Notes, ADeletionThatTheDiskRefusesIsKeptWhileSomebodyReadsTheStore) {
+  setNetwork(Network::none);
+  save("gone");
+  const QString id = phone.get([] { return notes().unsentNewNotes(); }).at(0)->fid();
+  {
+    const FullDisk full;
+    std::shared_ptr<platform::KeyValueStore> reader;
+    phone.run([&] { reader = platform::KeyValueStore::open(ZVFileManager::noteTaskDBName()); });
+    remove(id);
+    phone.run([&] { reader.reset(); });
+  }
+  world.machine.runFor(10s);
+  phone.restart();
+  setNetwork(Network::wifi);
+  world.machine.runFor(30s);
+  EXPECT_TRUE(cloudNotes().isEmpty());
 }
 
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {

@@ -152,13 +152,15 @@ struct UnconfirmedAdd {
   UnconfirmedSave request;
 };
 
-/// Gives those that have arrived, by the service's ids.
+/// Gives those that have arrived, by the service's ids. Looks no further when the service is
+/// silent: the user waits.
 void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
                  const std::function<void(const QHash<QString, UnconfirmedAdd>&)>& block,
                  const QHash<QString, UnconfirmedAdd>& arrived = {}) {
   if (adds.isEmpty()) return block(arrived);
   const UnconfirmedAdd add = adds.takeFirst();
-  add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error&) {
+  add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error& error) {
+    if (isUnanswered(error)) return block(arrived);
     QHash<QString, UnconfirmedAdd> found = arrived;
     if (note) found.insert(note->fid(), add);
     findArrived(adds, otherIds, block, found);

@@ -823,6 +823,22 @@ TEST_F(Notes, ADeletionThatTheDiskRefusesIsKeptWhileSomebodyReadsTheStore) {
   EXPECT_TRUE(cloudNotes().isEmpty());
 }
 
+TEST_F(Notes, ADeletionWaitsForASilentServiceOnceHoweverManySavesAreUnanswered) {
+  add("first");
+  const QString id = cloudNotes().at(0)->fid();
+  world.home.access().faults().add({AccessFault::Kind::never, 0, 1000, "140"});
+  for (int i = 0; i < 5; ++i) {
+    wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
+    save(QString("unanswered %1").arg(i));
+  }
+  world.machine.runFor(10min);
+  const auto hasEnded = std::make_shared<bool>(false);
+  phone.run([&] {
+    notes().deleteNotes({id}, [hasEnded](const auto&, const auto&) { *hasEnded = true; });
+  });
+  EXPECT_TRUE(world.machine.runUntil([&] { return *hasEnded; }, 90s));
+}
+
 TEST_F(Notes, NeverPublishOrDeleteOtherFiles) {
   const QString own = notePicture(1);
   const QString secret = localFile("secret.jpg", read(own));

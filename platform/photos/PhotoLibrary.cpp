@@ -163,6 +163,8 @@ bool PhotoLibrary::isLookingFor(const QString& localIdentifier) {
   const AssetPtr known = snapshot()->assetWithIdentifier(localIdentifier);
   if (!known) return hasUnsettledFiles_;
   if (folder_.holds(known->file)) return false;
+  // So that the scan posts also when it finds the file back in its place.
+  hasUnsettledFiles_ = true;
   rescan();
   return true;
 }

@@ -576,6 +576,28 @@ TEST_F(Uploads, WhatWasMovedAMomentAgoArrives) {
   }
 }
 
+TEST_F(Uploads, APhotoArrivesWhoseAlbumHadAnotherNameForAMoment) {
+  const std::filesystem::path folder = phone.get(platform::photosFolder).toStdString();
+  const auto rename = [&](const char* from, const char* to) {
+    std::filesystem::rename(folder / from, folder / to);
+    phone.run([] { platform::photos::PhotoLibrary::shared()->rescan(); });
+    world.machine.runFor(100ms);
+  };
+  const std::string path = addPhoto(1).toStdString();
+  std::filesystem::create_directory(folder / "Trip");
+  std::filesystem::rename(path, folder / "Trip/IMG_1.JPG");
+  const auto photo = asset(QString::fromStdString(folder / "Trip/IMG_1.JPG"));
+  setNetwork(Network::none);
+  queued([&] { uploads().uploadAssets({photo}, {}, false, kOriginal); });
+  world.machine.runFor(1min);
+  rename("Trip", "Journey");
+  setNetwork(Network::wifi);
+  world.machine.runFor(100ms);
+  rename("Journey", "Trip");
+  settle();
+  EXPECT_EQ(listing().size(), 1);
+}
+
 TEST_F(Uploads, AVideoThatIsMovedDuringItsCompressionArrivesCompressed) {
   const QString path = addVideo();
   const int64_t size = std::ssize(read(path));

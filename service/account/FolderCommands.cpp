@@ -26,7 +26,8 @@ void list(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
 
 void listChanged(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
                  zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
-  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  if (!account.tree.knowsChange(account.user, from)) from = 0;
   for (const std::string& key : account.tree.foldersSince(account.user, from)) {
     reply.add_dirs()->set_dirkey(key);
   }

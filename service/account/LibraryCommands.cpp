@@ -46,7 +46,8 @@ void list(Account& account, const zelvar::LibInfoListGetMsgReq& request,
 void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& request,
                zelvar::LibPicVideoInfoListGetMsgRsp& reply) {
   const int limit = pageSize(request.page_size());
-  const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
+  if (!account.tree.knowsChange(account.user, from)) from = 0;
   std::vector<Entry> files =
       account.tree.filesSince(account.user, FileKind::picture, from, limit + 1);
   std::ranges::move(account.tree.filesSince(account.user, FileKind::film, from, limit + 1),

@@ -37,6 +37,10 @@ constexpr const char* kTables = R"(
     user INTEGER NOT NULL, list INTEGER NOT NULL, key BLOB NOT NULL, folder INTEGER NOT NULL,
     change INTEGER NOT NULL, PRIMARY KEY (user, list, key)) WITHOUT ROWID;
   CREATE INDEX IF NOT EXISTS gone_change ON gone (user, list, change);
+  -- The numbers between these two were given to no change.
+  CREATE TABLE IF NOT EXISTS skipped (
+    user INTEGER NOT NULL, last INTEGER NOT NULL, next INTEGER NOT NULL,
+    PRIMARY KEY (user, last)) WITHOUT ROWID;
 )";
 
 Entry read(SQLite::Statement& row) {
@@ -121,6 +125,19 @@ std::string numberedName(const std::string& name, int number) {
 
 Tree::Tree(base::Database& database) : database_(database) {
   database_.execute(kTables);
+  database_.transaction([this] { skipChanges(); });
+}
+
+/// An older copy of the database may have been put back. So that new changes get higher numbers
+/// than the lost ones, each run begins with the time in microseconds, which is far ahead of any
+/// count.
+void Tree::skipChanges() {
+  const int64_t now = base::clock().wallMs() * 1000;
+  // The clock may have been set back.
+  const auto more = static_cast<int64_t>(1 + base::random().below(1'000'000));
+  run(database_, "INSERT INTO skipped SELECT user, change, max(change, ?) + ? FROM tree", now,
+      more);
+  run(database_, "UPDATE tree SET change = max(change, ?) + ?", now, more);
 }
 
 bool Tree::hasUser(uint64_t user) {
@@ -137,7 +154,7 @@ bool Tree::addUser(uint64_t user) {
 }
 
 void Tree::removeUser(uint64_t user) {
-  for (const std::string table : {"entry", "gone", "tree"}) {
+  for (const std::string table : {"entry", "gone", "skipped", "tree"}) {
     run(database_, "DELETE FROM " + table + " WHERE user = ?", user);
   }
 }
@@ -220,8 +237,10 @@ Page Tree::listFiles(uint64_t user, const std::vector<FileKind>& kinds, bool fir
 }
 
 Page Tree::page(const std::vector<List>& lists, bool first, std::string_view version, int limit) {
+  const uint64_t user = lists.front().user;
   const ListVersion from =
-      ListVersion::parse(version).value_or(ListVersion{.change = lastChange(lists.front().user)});
+      ListVersion::parse(version).value_or(ListVersion{.change = lastChange(user)});
+  if (!knowsChange(user, from.change)) return {.finished = true};
   const auto most = static_cast<size_t>(std::clamp(limit, 1, 1000));
   return first ? olderEntries(lists, from.change, from.place, most)
                : changes(lists, from.change, from.place, most);
@@ -327,6 +346,13 @@ std::vector<std::string> Tree::foldersSince(uint64_t user, int64_t change) {
 
 int64_t Tree::lastChange(uint64_t user) {
   return number(database_, "SELECT change FROM tree WHERE user = ?", user);
+}
+
+bool Tree::knowsChange(uint64_t user, int64_t change) {
+  const int64_t next = number(
+      database_, "SELECT next FROM skipped WHERE user = ? AND last < ? ORDER BY last DESC LIMIT 1",
+      user, change);
+  return next <= change && change <= lastChange(user);
 }
 
 // Working.

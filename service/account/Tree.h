@@ -61,6 +61,9 @@ struct Page {
 /// last change to the first; `place` is how far it came, 0 when it has ended. Whatever happens
 /// after `change` comes as a change, whether the first load has passed it or not.
 ///
+/// A client may know changes that the database has lost, because an older copy of it was put back.
+/// It is answered with an empty version: it has to load the list anew.
+///
 /// Belongs to one thread at a time. Every call that writes runs inside a transaction of the
 /// database. Refusals are thrown.
 class Tree {
@@ -103,6 +106,8 @@ class Tree {
   /// Folders in whose list something changed.
   std::vector<std::string> foldersSince(uint64_t user, int64_t change);
   int64_t lastChange(uint64_t user);
+  /// False for the number of a change that the database has lost.
+  bool knowsChange(uint64_t user, int64_t change);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);
@@ -147,6 +152,7 @@ class Tree {
 
   bool isIn(const std::vector<List>& lists, const std::string& key);
 
+  void skipChanges();
   Entry insert(Entry entry);
   std::vector<Entry> withAllBelow(const Entry& entry);
 

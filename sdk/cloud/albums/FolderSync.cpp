@@ -42,15 +42,19 @@ void FolderSync::fetchFileListFromNetwork() {
                                   return load_.finish(nullptr, nullptr, true, code);
                                 }
                                 // Changes are of no use without the list that they change.
-                                upward_ = files_ && !version.empty();
-                                if (upward_) {
-                                  version_ = std::move(version);
-                                } else {
-                                  files_ = makeList<FileItem>();
-                                  dirs_ = makeList<DirItem>();
-                                }
+                                if (!files_ || version.empty()) return loadAnew();
+                                upward_ = true;
+                                version_ = std::move(version);
                                 requestPage();
                               });
+}
+
+void FolderSync::loadAnew() {
+  files_ = makeList<FileItem>();
+  dirs_ = makeList<DirItem>();
+  upward_ = false;
+  version_.reset();
+  requestPage();
 }
 
 void FolderSync::requestPage() {
@@ -70,6 +74,10 @@ void FolderSync::requestPage() {
 }
 
 void FolderSync::usePage(const ShareDirFileListMsgRsp& page) {
+  // The service has lost what it knew at that version.
+  const bool isUnknown = page.finish_flag() && page.server_version().empty();
+  if (isUnknown && !version_.value_or("").empty()) return loadAnew();
+
   const auto files = ListChanges<FileItem>::split(page.files(), kIsRemoved);
   const auto dirs = ListChanges<DirItem>::split(page.dirs(), kIsRemoved);
   const VersionStep step{.from = version_, .to = page.server_version()};

@@ -27,6 +27,7 @@ class FolderSync : public std::enable_shared_from_this<FolderSync> {
 
  private:
   void fetchFileListFromNetwork();
+  void loadAnew();
   void requestPage();
   void usePage(const zelvar::ShareDirFileListMsgRsp& page);
   void logCount(std::string_view step) const;

@@ -266,7 +266,10 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
         readAll(tables_.files,
                 query(database, "SELECT * FROM table_file" + unnamed, dirkey, state.loadSince),
                 gone.files);
-        for (const auto& dir : gone.dirs) deleteDir(database, *dir);
+        for (const auto& dir : gone.dirs) {
+          deleteDir(database, *dir);
+          storeDirkey(database, cloud::keyOf(*dir));  // its files may be gone too
+        }
         for (const auto& file : gone.files) deleteFile(database, *file);
         state.loadSince = 0;
         store(database, dirkey, state);

@@ -48,7 +48,9 @@ struct xpCloudDirBiz::Sync {
   bool listed = false;  // for a caller, not only for the walk
   ResultBlock walkGoesOn = {};
 
-  int emptyPages = 0;  // in a row; the chain's own
+  // The chain's own.
+  int emptyPages = 0;  // in a row
+  bool hasBegunAnew = false;
 
   const std::string& logName() const { return startedByWalk ? walking : listing; }
 };
@@ -206,6 +208,11 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   // A load begins anew, so that it also answers for what was moved in meanwhile.
   if (!accepted && state.version.empty()) return readVersion(sync);
   if (!accepted) return requestPage(sync, upward, state);
+  if (page.finished && page.version.empty() && !state.version.empty()) {
+    // The service has lost what it knew at that version.
+    if (!std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
+    return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
+  }
   if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
 
   const bool nextUpward = upward && !page.finished;
@@ -226,7 +233,10 @@ void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) 
   const auto takeOut = [=, this](const Entries& gone, int) {
     {
       const Lock lock(mutex_);
-      if (runs(sync)) memory_.remove(gone);
+      if (runs(sync)) {
+        memory_.remove(gone);
+        for (const auto& dir : *gone.dirs) due_.insert(cloud::keyOf(*dir));
+      }
     }
     finish(sync, xpZelvarDataFrom::network, 0);
   };

@@ -1,5 +1,7 @@
 #include "sdk/cloud/files/xpCloudFileBiz.h"
 
+#include <utility>
+
 #include "base/Process.h"
 #include "sdk/cloud/net/Logger.h"
 #include "sdk/cloud/net/xpNetService.h"
@@ -34,8 +36,10 @@ struct Chain {
   cloud::Login login;
   int category;
   cloud::CategoryBlock block;
-  bool whole;           // goes on until the service has no more
-  bool completeBefore;  // the cache held all there was when the chain began
+  bool refresh;                 // asks for the news first
+  bool whole;                   // goes on until the service has no more
+  bool completeBefore = false;  // the cache held all there was when the chain began
+  bool hasBegunAnew = false;
   int emptyPages = 0;
 
   Logger& beginLine(Logger& line) const {
@@ -58,6 +62,7 @@ Next nextOf(const Chain& chain, bool upward, bool serverFinished) {
           .finished = serverFinished && chain.completeBefore};
 }
 
+void requestFirstPage(const ChainPtr& chain);
 void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state);
 
 void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
@@ -70,6 +75,8 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
     return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
   }
   chain->emptyPages = 0;
+  // The service has lost what it knew at that version.
+  const bool isLost = page.finished() && page.version.empty() && !state.version.empty();
   if (!leadsNowhere &&
       !cache().updateCloudFileList(chain->login, token, chain->category, page, state, upward)) {
     return requestPage(chain, upward, state);
@@ -81,6 +88,10 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   chain->beginLine(decision);
   if (chain->whole) decision << ",next_upward:" << next.upward;
   decision << ",next_finished:" << next.finished << std::endl;
+  if (isLost) {
+    if (!std::exchange(chain->hasBegunAnew, true)) return requestFirstPage(chain);
+    return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
+  }
 
   const bool more = chain->whole ? !next.finished : upward || !page.finished();
   const auto deliver = [=](const cloud::FileList& removed) {
@@ -116,19 +127,24 @@ void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& sta
       });
 }
 
+/// Follows the version that is stored now.
+void requestFirstPage(const ChainPtr& chain) {
+  cache().fetchCloudFileVersion(
+      chain->login, chain->category, [=](const cloud::ListState& state, int code) {
+        if (code != 0) return fail(chain->block, xpZelvarDataFrom::database, code);
+        chain->completeBefore = state.finished;
+        requestPage(chain, chain->refresh && !state.version.empty(), state);
+      });
+}
+
 /// Asks the service for what the cache lacks.
 void fetchFromNetwork(const cloud::Login& login, int category, bool refresh, bool whole,
                       cloud::CategoryBlock block) {
-  cache().fetchCloudFileVersion(
-      login, category, [=, block = std::move(block)](const cloud::ListState& state, int code) {
-        if (code != 0) return fail(block, xpZelvarDataFrom::database, code);
-        requestPage(std::make_shared<Chain>(Chain{.login = login,
-                                                  .category = category,
-                                                  .block = block,
-                                                  .whole = whole,
-                                                  .completeBefore = state.finished}),
-                    refresh && !state.version.empty(), state);
-      });
+  requestFirstPage(std::make_shared<Chain>(Chain{.login = login,
+                                                 .category = category,
+                                                 .block = std::move(block),
+                                                 .refresh = refresh,
+                                                 .whole = whole}));
 }
 
 using TimesBlock =

@@ -180,6 +180,15 @@ TEST_F(AlbumLoads, AFolderIsPagedDownAndLaterCaughtUp) {
   EXPECT_THAT(asked, ElementsAre("up 4", "down 4"));
 }
 
+TEST_F(AlbumLoads, AFolderIsLoadedAnewWhenTheServiceDoesNotKnowItsVersion) {
+  listFolder({{"abc", "9"}});
+  EXPECT_THAT(listFolder({{"", ""}, {"a", "4", false}, {"d", "5"}}),
+              ElementsAre("abc", "a", "ad", "ad."));
+  EXPECT_THAT(asked, ElementsAre("up 9", "down ", "down 4"));
+  restart();
+  EXPECT_THAT(listFolder({}), ElementsAre("ad", "ad."));
+}
+
 TEST_F(AlbumLoads, AFailingCacheLosesNoFiles) {
   listFolder({{"a", "1"}});
   tamperWithCache(

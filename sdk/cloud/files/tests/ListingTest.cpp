@@ -6,6 +6,7 @@
 #include "base/Process.h"
 #include "base/Simulation.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
+#include "sdk/cloud/files/xpCloudFileBiz.h"
 #include "sdk/cloud/net/testing/ScriptedContext.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 
@@ -291,6 +292,34 @@ TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
       });
   EXPECT_THAT(walked(), ElementsAre("root 0", "far 0 end"));
   EXPECT_THAT(walked(), ElementsAre("root 0 end"));
+}
+
+TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) {
+  context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
+    if (request.dirkey() == "root") {
+      answer.add_dirs()->set_dirkey("late");
+    } else {
+      add(answer, "a.txt", 0);
+    }
+    answer.set_server_version("9");
+    answer.set_finish_flag(true);
+    return 0;
+  });
+  walked();
+  context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
+    if (request.dirkey() != "root") return 1019;
+    if (request.local_version().empty()) answer.set_server_version("4");
+    answer.set_finish_flag(true);
+    return 0;
+  });
+  EXPECT_THAT(walked(), ElementsAre("root 0", "late 0 end"));
+  size_t found = 1;
+  machine.call(phone, [&] {
+    base::shared<xpCloudFileBiz>()->searchFileFromDB(
+        "a", 9, [&](const FileList& files, int) { found = files->size(); });
+  });
+  machine.run();
+  EXPECT_EQ(found, 0u);
 }
 
 TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <map>
+#include <optional>
 #include <set>
 
 #include "base/Database.h"
@@ -243,7 +244,7 @@ class Story {
  public:
   explicit Story(uint64_t seed) : machine_(seed) {
     machine_.call(service_, [this] {
-      cloud_ = std::make_unique<service::Cloud>(folder_ / "cloud");
+      cloud_.emplace(folder_ / "cloud");
       for (const uint64_t user : {1, 2}) devices_.emplace(user, OtherDevice(*cloud_, user));
       for (int i = 0; i < 20; ++i) {
         OtherDevice& device = other(1 + i % 2);
@@ -336,6 +337,21 @@ class Story {
     machine_.runFor(5s);
   }
 
+  /// The operator copies the data of the service, or puts the last copy back.
+  void copyCloud(bool back) {
+    const std::filesystem::path from = folder_ / (back ? "backup" : "cloud");
+    const std::filesystem::path to = folder_ / (back ? "cloud" : "backup");
+    if (!exists(from)) return;
+    // The service can't tell of a deletion that it has lost too, unless the phone knew its number.
+    if (back) settle();
+    machine_.call(service_, [&] {
+      cloud_.reset();
+      std::filesystem::remove_all(to);
+      std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+      cloud_.emplace(folder_ / "cloud");
+    });
+  }
+
   void step() {
     const uint64_t choice = machine_.random().below(100);
     if (choice < 45) {
@@ -352,6 +368,7 @@ class Story {
                                                         : base::toHex(machine_.random().bytes(3)));
     if (choice < 63) return loadPicturesOnAFailingDisk();
     if (choice < 64) return void(std::filesystem::remove_all(folder_ / "cache"));
+    if (choice < 68) return copyCloud(choice < 66);
     machine_.call(program_, [this] {
       for (uint64_t i = 0; i <= base::random().below(4); ++i) use();
     });
@@ -521,7 +538,7 @@ class Story {
   const base::testing::TempFolder folder_;
   base::Simulation machine_;
   const base::Simulation::Program service_ = machine_.start("service");
-  std::unique_ptr<service::Cloud> cloud_;
+  std::optional<service::Cloud> cloud_;
   std::map<uint64_t, OtherDevice> devices_;
   base::Simulation::Program program_;
   std::shared_ptr<CloudPhone> phone_;

@@ -1,6 +1,7 @@
 #include "app/backup/engine/BackupLists.h"
 
 #include <algorithm>
+#include <utility>
 
 ZVBackupAssetItemList BackupLists::queued() const {
   const std::lock_guard lock(mutex_);
@@ -35,6 +36,7 @@ ZVBackupAssetItemPtr BackupLists::firstQueued() const {
 void BackupLists::reset(ZVBackupAssetItemList history) {
   clearFailed();
   succeededSinceLogin_.clear();
+  losses_ = 0;
   succeededIds_.clear();
   history.removeIf([this](const ZVBackupAssetItemPtr& item) {
     const ZVAssetInfoPtr asset = item->assetInfo();
@@ -48,7 +50,9 @@ void BackupLists::reset(ZVBackupAssetItemList history) {
   rebuiltCount_ = 0;
 }
 
-void BackupLists::rebuild(const ZVAssetInfoList& assets, const ZVBackupAssetItemPtr& running) {
+void BackupLists::rebuild(const ZVAssetInfoList& assets, int losses,
+                          const ZVBackupAssetItemPtr& running) {
+  if (std::exchange(losses_, losses) != losses) succeededSinceLogin_.clear();
   QHash<const ZVAssetInfo*, ZVBackupAssetItemPtr> known;
   for (const ZVBackupAssetItemPtr& item : queued()) known.insert(item->assetInfo().get(), item);
   ZVBackupAssetItemList items;

@@ -22,8 +22,9 @@ class BackupLists {
   /// For a login, with the user's stored history. Of each asset the first item counts.
   void reset(ZVBackupAssetItemList history);
   /// Queues the assets, but for those backed up since the login, which a filter result may still
-  /// list. The running item, if any, stays first.
-  void rebuild(const ZVAssetInfoList& assets, const ZVBackupAssetItemPtr& running);
+  /// list. With another number of losses these count no more. The running item, if any, stays
+  /// first.
+  void rebuild(const ZVAssetInfoList& assets, int losses, const ZVBackupAssetItemPtr& running);
   /// Then empties the failed list. The running item stays first.
   void doMvFailItemToRear();
   void clearFailed();
@@ -46,6 +47,7 @@ class BackupLists {
   QSet<const ZVAssetInfo*> failedAssets_;
   /// With the contentID of what was sent.
   QHash<const ZVAssetInfo*, QString> succeededSinceLogin_;
+  int losses_ = 0;
   /// By identifier, since items from the archive have records of their own.
   QSet<QString> succeededIds_;
 };

@@ -246,7 +246,7 @@ void ZVAlbumBackupManager::doFilterAlbum() {
               .arg(running->localID(), running->filename()));
     if (!stays) doStopBackup();
   }
-  lists_.rebuild(assets, backupingAssetItem_);
+  lists_.rebuild(assets, found->losses, backupingAssetItem_);
   refused_ = {};
   cancelRetry();
 }

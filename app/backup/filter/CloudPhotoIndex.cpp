@@ -24,6 +24,8 @@ constexpr double kSaveDelaySeconds = 3;
 constexpr double kKeysPerSecond = 1000;
 /// A service that was down comes back without any event on the phone.
 constexpr double kSlowRetrySeconds = 300;
+/// The service has lost photos that were in the fast filter set.
+constexpr int kVersionLost = -6;
 
 struct IdListSource {
   const char* key;
@@ -233,11 +235,24 @@ void CloudPhotoIndex::requestFastFilter() {
   base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
 }
 
+/// What the cloud has lost shows only when its photo list is loaded.
+void CloudPhotoIndex::askForLoss() {
+  if (!requestCloudPhotosFinish_ || fastFilterFetch_ != Fetch::done) return;
+  if (!std::exchange(mayHaveLoss_, false)) return;
+  base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
+}
+
 void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finished,
                                          const Error& error) {
   const auto counts = [&] {
     return QString(", 拉取count:%1, 总数count:%2").arg(keys.size()).arg(fastFilterCount());
   };
+  if (error.code == kVersionLost) {
+    forgetBackedUp();
+  } else if (fastFilterFetch_ == Fetch::done && (error || keys.isEmpty())) {
+    mayHaveLoss_ = mayHaveLoss_ || error;  // asked again with the next list
+    return;
+  }
   if (error && ++fastFilterFailCount_ <= kFastFilterRetries) {
     logInfo(QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts(), kModuleTask);
     queue_.after(kFastFilterRetrySeconds, [weak = weak_from_this()] {
@@ -256,7 +271,24 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
   fastFilterFetch_ = error ? Fetch::missing : Fetch::done;
   if (error) return retryLater();
   logInfo("26114拉取完成", kModuleTask);
+  askForLoss();
   changed_();
+}
+
+/// The cloud was put back from a backup. It can't name the photos that it has lost, so from now on
+/// only those count that it still holds.
+void CloudPhotoIndex::forgetBackedUp() {
+  ++losses_;
+  cloudPhotosAndDownloadSet_.clear();
+  cloudPhotosSet_.clear();
+  cloudContents_.clear();
+  missing_.clear();
+  requestCloudPhotosFinish_ = false;
+  needsRefresh_ = true;
+  fastFilterFetch_ = Fetch::underWay;
+  changed_();  // no asset is matched before the answer
+  // Before the next request: after a kill until then, the loss is told again.
+  storageFastFilterSet();
 }
 
 void CloudPhotoIndex::addFastFilterString(const QString& key) {
@@ -303,7 +335,7 @@ void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t r
 }
 
 void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
-  cloudPhotosSet_.clear();
+  const QMultiHash<QString, CloudPhoto> before = std::exchange(cloudPhotosSet_, {});
   cloudPhotosSet_.reserve(files.size());
   cloudContents_.clear();
   cloudContents_.reserve(files.size());
@@ -317,6 +349,10 @@ void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
     if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());
   }
   requestCloudPhotosFinish_ = true;
+  mayHaveLoss_ = mayHaveLoss_ ||
+                 std::any_of(before.keyBegin(), before.keyEnd(),
+                             [this](const QString& key) { return !cloudPhotosSet_.contains(key); });
+  askForLoss();
   changed_();
 }
 

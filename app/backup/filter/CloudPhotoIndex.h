@@ -44,6 +44,8 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   /// Files have left the cloud: nothing matches as inCloud until a newer list has come.
   void invalidateCloudPhotos();
   bool requestCloudPhotosFinish() const { return requestCloudPhotosFinish_; }
+  /// How often the cloud has lost photos, so that none counts as backed up any more.
+  int losses() const { return losses_; }
 
  private:
   enum class Fetch { missing, underWay, done };
@@ -70,8 +72,10 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
                       const platform::Error& error);
   bool checkFilterIdWihtInfo(const ZVAssetInfo& asset) const;
   void requestFastFilter();
+  void askForLoss();
   void fastFilterAnswered(const QSet<QString>& keys, bool finished, const platform::Error& error);
   void storageFastFilterSet();
+  void forgetBackedUp();
   void cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
                           const platform::Error& error);
   void retryLater();
@@ -89,6 +93,9 @@ class CloudPhotoIndex : public std::enable_shared_from_this<CloudPhotoIndex> {
   QSet<QString> cloudPhotosAndDownloadSet_;
   Fetch fastFilterFetch_ = Fetch::missing;
   int fastFilterFailCount_ = 0;
+  /// Photos may have left the cloud's list because the cloud has lost them.
+  bool mayHaveLoss_ = true;
+  int losses_ = 0;
 
   QSet<const ZVAssetInfo*> twins_;
   /// Assets that the cloud's list lacked. Their contents are not read for what is uploaded later.

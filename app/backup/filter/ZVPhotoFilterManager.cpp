@@ -244,6 +244,7 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
                       .arg(cloud_->fastFilterCount())
                       .arg(mergedRequests));
   Pass pass;
+  pass.lists.losses = cloud_->losses();
   cloud_->findTwins(*assets);
   size_t number = 0;
   size_t nextPartial = kPartialResultEvery;

@@ -30,6 +30,8 @@ class ZVPhotoFilterManager final : public ZVServiceProtocol,
     ZVAssetInfoList inCloudAssetInfos;
     /// False while the lists cover only a part of the camera roll.
     bool isComplete = false;
+    /// How often since the login the cloud has lost photos that were backed up.
+    int losses = 0;
   };
   using ResultPtr = std::shared_ptr<const Result>;
 

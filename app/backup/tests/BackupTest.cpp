@@ -311,18 +311,22 @@ TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
     if (isSpoilt) std::ofstream(folder).close();
   };
   weak.switchBackupOn();
-  // A few are confirmed at once after all.
-  std::set<bool> unconfirmed;
   int number = 0;
-  while (unconfirmed.size() < 2 || number % 2) {
-    ASSERT_LT(number, 10);
-    const bool isFirstSpoilt = ++number % 2 == 0;
+  // A few are confirmed at once after all.
+  const auto isUnconfirmed = [&](bool isFirstSpoilt) {
+    ++number;
     spoilExports(isFirstSpoilt);
     weak.addFile(std::to_string(number) + ".mp4", samples::video(number), 1'600'000'000 + number);
-    ASSERT_TRUE(weak.waitUntil([&] {
-      if (!engine.failedAssetItems().isEmpty()) unconfirmed.insert(isFirstSpoilt);
+    EXPECT_TRUE(weak.waitUntil([&] {
       return !engine.failedAssetItems().isEmpty() || engine.successAssetItems().size() == number;
     }));
+    return !engine.failedAssetItems().isEmpty();
+  };
+  std::set<bool> unconfirmed;
+  while (unconfirmed.size() < 2 || number % 2) {
+    ASSERT_LT(number, 10);
+    const bool isFirstSpoilt = number % 2 == 1;
+    if (isUnconfirmed(isFirstSpoilt)) unconfirmed.insert(isFirstSpoilt);
     ASSERT_EQ(weak.cloudFiles().size(), number);
     spoilExports(!isFirstSpoilt);
     world.machine.runFor(5min);
@@ -331,10 +335,7 @@ TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
   }
 
   // A kill takes what the engine knew of the first attempt.
-  spoilExports(false);
-  ++number;
-  weak.addFile("last.mp4", samples::video(number), 1'600'000'000 + number);
-  ASSERT_TRUE(weak.waitUntil([&] { return !engine.failedAssetItems().isEmpty(); }));
+  while (!isUnconfirmed(false)) ASSERT_LT(number, 20);
   weak.phone.kill();
   spoilExports(true);
   weak.phone.start();
@@ -480,6 +481,43 @@ TEST_F(Backup, GoesOnAMinuteAfterALongOutageOfTheService) {
   world.home.start();
   world.machine.runFor(2min);
   EXPECT_EQ(backup.cloudNames(), names);
+}
+
+TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
+  const base::testing::TempFolder copies;
+  const auto replace = [&](const std::filesystem::path& to, const std::filesystem::path& from) {
+    world.home.kill();
+    std::filesystem::remove_all(to);
+    std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+    world.home.start();
+  };
+  backup.switchBackupOn();
+  backup.addPhotos(2);
+  for (const bool restartsPhone : {false, true}) {
+    SCOPED_TRACE(restartsPhone);
+    backup.settle();
+    replace(copies / "older", world.home.folder());
+    const Names lost = backup.addPhotos(3);
+    world.machine.runFor(2min);
+    ASSERT_EQ(backup.inCloud().size(), backup.originals().size());
+
+    replace(world.home.folder(), copies / "older");
+    ASSERT_FALSE(backup.cloudNames().contains(*lost.begin()));
+    if (restartsPhone) {
+      phone.restart();
+    } else {
+      backup.add();
+    }
+    world.machine.runFor(2min);
+    EXPECT_EQ(backup.inCloud().size(), backup.originals().size());
+    const auto files = backup.cloudFiles();
+    EXPECT_EQ(files.size(), backup.originals().size());
+    for (const auto& [name, content] : backup.originals()) {
+      EXPECT_TRUE(std::filesystem::exists(backup.pathOf(name)));
+      ASSERT_EQ(files.count(name), 1U) << name;
+      EXPECT_EQ(files.find(name)->second, content);
+    }
+  }
 }
 
 TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {

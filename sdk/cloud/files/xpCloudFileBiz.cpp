@@ -18,7 +18,10 @@ constexpr Command<zelvar::LibPicVideoInfoListGetMsgReq, zelvar::LibPicVideoInfoL
 constexpr Command<zelvar::DiskFileBatchQueryMsgReq, zelvar::DiskFileBatchQueryMsgRsp> kQueryFiles{
     "disk_get", 2206};
 constexpr int kStarredFiles = 101;
+constexpr int kPicturesAndVideos = 24;
 constexpr int kTimesInPage = 1000;
+/// Stored like the version of a list once that of the pictures and videos had to begin anew.
+constexpr int kLossNote = -26114;
 
 // Pages in a row that bring nothing and lead nowhere, before a list is given up.
 constexpr int kMaxEmptyPages = 3;
@@ -77,6 +80,9 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   chain->emptyPages = 0;
   // The service has lost what it knew at that version.
   const bool isLost = page.finished() && page.version.empty() && !state.version.empty();
+  if (isLost && chain->category == kPicturesAndVideos) {
+    cache().updateCloudFileVersion(chain->login, kLossNote, "lost");
+  }
   if (!leadsNowhere &&
       !cache().updateCloudFileList(chain->login, token, chain->category, page, state, upward)) {
     return requestPage(chain, upward, state);
@@ -225,11 +231,27 @@ void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit
 
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
+  const auto fetch = [=](bool anew, const TimesBlock& answered) {
+    cache().fetchCloudFileVersion(login, kListTimes.number,
+                                  [=](const cloud::ListState& state, int code) {
+                                    if (code != 0) return answered(nullptr, code);
+                                    requestTimes(login, anew ? "" : state.version, 0, answered);
+                                  });
+  };
   cache().fetchCloudFileVersion(
-      login, kListTimes.number,
-      [=, block = std::move(block)](const cloud::ListState& state, int code) {
-        if (code != 0) return block(nullptr, code);
-        requestTimes(login, state.version, 0, block);
+      login, kLossNote, [=, this, block = std::move(block)](const cloud::ListState& note, int) {
+        if (note.version.empty()) return fetch(false, block);
+        if (!beginsAnew_.get(login)) {
+          beginsAnew_.set(login, true);
+          return block(nullptr, kVersionLost);
+        }
+        fetch(true, [=, this](const auto& page, int code) {
+          if (code == 0 && beginsAnew_.get(login)) {
+            beginsAnew_.set(login, false);
+            cache().updateCloudFileVersion(login, kLossNote, "");
+          }
+          block(page, code);
+        });
       });
 }
 

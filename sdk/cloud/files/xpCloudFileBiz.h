@@ -5,6 +5,7 @@
 #include <string>
 
 #include "sdk/cloud/cache/xpCloudFileDBService.h"
+#include "sdk/cloud/net/PerLogin.h"
 
 namespace zelvar {
 class DiskFileBatchQueryMsgRsp;
@@ -12,8 +13,7 @@ class LibPicVideoInfoListGetMsgRsp;
 }  // namespace zelvar
 
 /// The user's files by category, wherever they lie: 1 documents, 2 pictures, 3 audio, 4 video,
-/// 5 others, 24 pictures and videos. From the cache first, then from the service. Holds no state;
-/// any thread.
+/// 5 others, 24 pictures and videos. From the cache first, then from the service. Any thread.
 class xpCloudFileBiz {
  public:
   using Dirkey = cloud::Dirkey;
@@ -41,14 +41,20 @@ class xpCloudFileBiz {
                         xpCloudFileDBService::FilesBlock block);
 
   /// Time and size of every picture and video that is new since the last call of this user, page by
-  /// page, so that the phone's photos are known again.
+  /// page, so that the phone's photos are known again. Fails with kVersionLost when the service has
+  /// lost some of what it told before; the next call then begins with the first page.
   void fetchPicVideoInfo(
       std::function<void(std::shared_ptr<const zelvar::LibPicVideoInfoListGetMsgRsp>, int code)>
           block);
+  static constexpr int kVersionLost = -6;
   /// What the service knows of the files now.
   void fetchFileInfo(
       const cloud::FileList& files,
       std::function<void(std::shared_ptr<const zelvar::DiskFileBatchQueryMsgRsp>, int code)> block);
 
-  void reset() {}
+  void reset() { beginsAnew_.reset(); }
+
+ private:
+  /// Of the times. Not stored: until the next call, the service has to tell of its loss again.
+  cloud::PerLogin<bool> beginsAnew_;
 };

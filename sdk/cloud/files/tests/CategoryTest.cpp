@@ -192,6 +192,45 @@ TEST_F(Category, TellsTheTimesOfAllPicturesOnce) {
   EXPECT_THAT(sizes, ElementsAre(1, 2, 2)) << "the second call goes on from the last version";
 }
 
+TEST_F(Category, TellsThatPicturesAreLostUntilTheirTimesAreAskedForAgain) {
+  using Times = zelvar::LibPicVideoInfoListGetMsgRsp;
+  std::vector<std::string> times;
+  context->on<zelvar::LibPicVideoInfoListGetMsgReq, Times>(
+      26114, [&](const auto& request, Times& answer) {
+        times.push_back(request.local_version());
+        answer.set_server_version("t");
+        answer.set_finish_flag(1);
+        return 0;
+      });
+  const auto fetch = [&] {
+    int result = 1;
+    machine.call(phone, [&] {
+      base::shared<xpCloudFileBiz>()->fetchPicVideoInfo(
+          [&](const auto&, int code) { result = code; });
+    });
+    machine.run();
+    return result;
+  };
+  serve({{3, "v9", true}});
+  whole();
+  EXPECT_EQ(fetch(), 0);
+  // The service was put back from a backup and does not know the version.
+  serve({{0, "", true}, {2, "v5", true}});
+  EXPECT_THAT(whole(), ElementsAre("cache +3 more", "service +2 -3 end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v9", "1 "));
+  EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
+  machine.kill(phone);
+  phone = machine.start("phone");
+  machine.call(phone, [this] {
+    context->serveThisProgram();
+    registerContext(context);
+  });
+  EXPECT_EQ(fetch(), xpCloudFileBiz::kVersionLost);
+  EXPECT_EQ(fetch(), 0);
+  EXPECT_EQ(fetch(), 0);
+  EXPECT_THAT(times, ElementsAre("", "", "t"));
+}
+
 TEST_F(Category, EndsAQuestionForAnAddressThatNobodyAnswers) {
   int code = 0;
   int calls = 0;

@@ -194,6 +194,9 @@ class Cloud::Model {
   static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
     auto database = std::make_unique<base::Database>(databasePath(folder));
     database->execute(kTables);
+    // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
+    run(*database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
+        base::clock().wallMs() * 1000);
     return database;
   }
 

@@ -55,8 +55,10 @@ zelvar::NoteItem findNote(Account& account, const std::string& id) {
 }
 
 void keepNote(Account& account, const zelvar::NoteItem& note) {
-  const int64_t change = number(
-      account.database, "SELECT ifnull(max(change), 0) + 1 FROM note WHERE user = ?", account.user);
+  // Above the tree's, so that none gets the number of a change that a backup has lost.
+  const int64_t change =
+      number(account.database, "SELECT max(ifnull(max(change), 0), ?) + 1 FROM note WHERE user = ?",
+             account.tree.lastChange(account.user), account.user);
   const zelvar::ItemBasicInfo& info = note.basic_info();
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
       info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),

@@ -731,6 +731,52 @@ TEST_F(CloudTest, ListsOfLongNotesFitIntoPackets) {
   });
 }
 
+TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack) {
+  const base::testing::TempFolder backup;
+  const auto copy = [&](const std::filesystem::path& from, const std::filesystem::path& to) {
+    machine.runFor(10s);
+    steps([&] {
+      cloud.reset();
+      std::filesystem::remove_all(to);
+      std::filesystem::copy(from, to, std::filesystem::copy_options::recursive);
+      start();
+    });
+  };
+  const auto write = [this](const std::string& text) {
+    zelvar::NoteAddMsgReq note;
+    note.set_title(text);
+    zelvar::ClipBoardUploadMsgReq clip;
+    clip.mutable_msg()->add_items()->set_content(text);
+    steps([&] {
+      ada->ask<zelvar::NoteAddMsgRsp>(14001, note);
+      ada->ask<zelvar::ClipBoardUploadMsgRsp>(13001, clip);
+    });
+  };
+  zelvar::NoteInfoListGetMsgReq notes;
+  notes.set_page_size(10);
+  zelvar::ClipBoardDownloadMsgReq clips;
+  const auto news = [&] {
+    Names texts;
+    steps([&] {
+      const auto newNotes = ada->ask<zelvar::NoteInfoListGetMsgRsp>(14030, notes);
+      const auto newClips = ada->ask<zelvar::ClipBoardDownloadMsgRsp>(13002, clips);
+      notes.set_local_version(newNotes.server_version());
+      clips.set_local_version(newClips.server_version());
+      for (const auto& each : newNotes.notes()) texts.push_back(each.basic_info().title());
+      for (const auto& each : newClips.msgs()) texts.push_back(each.items(0).content());
+    });
+    return texts;
+  };
+  write("early");
+  copy(folder.path(), backup / "copy");
+  write("lost");
+  write("lost too");
+  EXPECT_EQ(news().size(), 6u);
+  copy(backup / "copy", folder.path());
+  write("new");
+  EXPECT_EQ(news(), (Names{"new", "new"}));
+}
+
 TEST_F(CloudTest, StarredFilesComeAllAtOnce) {
   steps([this] {
     zelvar::DiskFileStarSetMsgReq star;

@@ -168,6 +168,9 @@ TEST_F(Cleaner, KeepsWhatTheCloudHasLostSinceItWasRestoredFromABackup) {
   const std::string late = backup.add();
   backUpSamples(0);
   ASSERT_EQ(backup.cloudNames().size(), 3U);
+  phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({.consent = true}); });
+  open<ZVPhotoCleanerViewController>();
+  driver.waitFor("(3)");
 
   world.home.kill();
   for (const auto& each : std::filesystem::directory_iterator(cloud)) {
@@ -176,9 +179,6 @@ TEST_F(Cleaner, KeepsWhatTheCloudHasLostSinceItWasRestoredFromABackup) {
   std::filesystem::copy(safe.path() / "cloud", cloud, kAll);
   world.home.start();
   backup.settle();
-  phone.run([] { platform::photos::PhotoLibrary::shared()->conditions.set({.consent = true}); });
-  open<ZVPhotoCleanerViewController>();
-  driver.waitFor("(3)");
   driver.tap("清理");
   driver.waitFor("有1张照片不在云端，已取消选择");
   driver.waitFor("(2)");

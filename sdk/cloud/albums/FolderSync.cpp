@@ -1,5 +1,7 @@
 #include "sdk/cloud/albums/FolderSync.h"
 
+#include <utility>
+
 #include "sdk/cloud/albums/AlbumRequests.h"
 #include "sdk/cloud/net/ListChanges.h"
 #include "sdk/cloud/protocol/albumfile.pb.h"
@@ -75,8 +77,9 @@ void FolderSync::requestPage() {
 
 void FolderSync::usePage(const ShareDirFileListMsgRsp& page) {
   // The service has lost what it knew at that version.
-  const bool isUnknown = page.finish_flag() && page.server_version().empty();
-  if (isUnknown && !version_.value_or("").empty()) return loadAnew();
+  const bool isLost = page.finish_flag() && page.server_version().empty() && page.files().empty() &&
+                      page.dirs().empty() && !version_.value_or("").empty();
+  if (isLost && !std::exchange(hasBegunAnew_, true)) return loadAnew();
 
   const auto files = ListChanges<FileItem>::split(page.files(), kIsRemoved);
   const auto dirs = ListChanges<DirItem>::split(page.dirs(), kIsRemoved);

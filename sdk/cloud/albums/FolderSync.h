@@ -40,6 +40,7 @@ class FolderSync : public std::enable_shared_from_this<FolderSync> {
   DirList dirs_;
   std::optional<std::string> version_;  // none loads the folder anew
   bool upward_ = false;
+  bool hasBegunAnew_ = false;
 };
 
 }  // namespace cloud::albums

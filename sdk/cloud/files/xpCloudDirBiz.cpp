@@ -208,11 +208,11 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   // A load begins anew, so that it also answers for what was moved in meanwhile.
   if (!accepted && state.version.empty()) return readVersion(sync);
   if (!accepted) return requestPage(sync, upward, state);
-  if (page.finished && page.version.empty() && !state.version.empty()) {
-    // The service has lost what it knew at that version.
-    if (!std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
-    return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
-  }
+  // The service has lost what it knew at that version.
+  const bool isLost =
+      page.finished && page.version.empty() && !page.hasEntries() && !state.version.empty();
+  if (isLost && !std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
+  if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
   if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
 
   const bool nextUpward = upward && !page.finished;

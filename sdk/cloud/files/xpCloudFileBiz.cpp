@@ -79,7 +79,8 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   }
   chain->emptyPages = 0;
   // The service has lost what it knew at that version.
-  const bool isLost = page.finished() && page.version.empty() && !state.version.empty();
+  const bool isLost = page.finished() && page.version.empty() && page.added->empty() &&
+                      page.removed->empty() && !state.version.empty();
   if (isLost && chain->category == kPicturesAndVideos) {
     cache().updateCloudFileVersion(chain->login, kLossNote, "lost");
   }
@@ -94,8 +95,8 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   chain->beginLine(decision);
   if (chain->whole) decision << ",next_upward:" << next.upward;
   decision << ",next_finished:" << next.finished << std::endl;
-  if (isLost) {
-    if (!std::exchange(chain->hasBegunAnew, true)) return requestFirstPage(chain);
+  if (isLost && !std::exchange(chain->hasBegunAnew, true)) return requestFirstPage(chain);
+  if (isLost && upward) {  // a disk that fails has kept the version
     return fail(chain->block, xpZelvarDataFrom::network, cloud::answerNotRead);
   }
 

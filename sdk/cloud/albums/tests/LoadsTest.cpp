@@ -189,6 +189,16 @@ TEST_F(AlbumLoads, AFolderIsLoadedAnewWhenTheServiceDoesNotKnowItsVersion) {
   EXPECT_THAT(listFolder({}), ElementsAre("ad", "ad."));
 }
 
+TEST_F(AlbumLoads, AFolderEndsWhoseLastPageHasNoVersion) {
+  for (const std::string last : {"b", ""}) {
+    SCOPED_TRACE(last);
+    restart();
+    const Lines lines =
+        listFolder({{"a", "1", false}, {last, ""}, {"a", "1", false}, {last, ""}, {"x", "2"}});
+    EXPECT_EQ(lines.back(), "a" + last + ".");
+  }
+}
+
 TEST_F(AlbumLoads, AFailingCacheLosesNoFiles) {
   listFolder({{"a", "1"}});
   tamperWithCache(

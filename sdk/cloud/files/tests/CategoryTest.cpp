@@ -158,6 +158,13 @@ TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
   EXPECT_THAT(whole(), ElementsAre("cache +5 more", "service +0 -0 end"));
 }
 
+TEST_F(Category, EndsAlsoWithAPageThatHasNoVersion) {
+  serve({{3, "v1"}, {2, "", true}});
+  EXPECT_THAT(whole(), ElementsAre("service +3 -0 more", "service +2 -0 end"));
+  serve({{3, "v1"}, {0, "", true}, {3, "v1"}, {0, "", true}});
+  EXPECT_EQ(whole(5).back(), "service +0 -8 end");
+}
+
 TEST_F(Category, EndsWhenTheServiceLeadsNowhere) {
   context->on(26113, [](const auto&, int&) { return std::string(); });
   EXPECT_THAT(whole(), ElementsAre("service error -5 end"));

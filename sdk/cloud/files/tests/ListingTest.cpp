@@ -120,6 +120,14 @@ TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
   EXPECT_THAT(listed(), ElementsAre("memory", "cache a c d", "service a c d end"));
 }
 
+TEST_F(Listing, EndsAlsoWithAPageThatHasNoVersion) {
+  serve({{{"a"}, "v1"}, {{"b"}, "", true}});
+  EXPECT_THAT(listed(),
+              ElementsAre("memory", "cache", "service a", "service a b", "service a b end"));
+  serve({{{"a"}, "v1"}, {{}, "", true}, {{"a"}, "v1"}, {{}, "", true}});
+  EXPECT_EQ(listed().back(), "service a end");
+}
+
 TEST_F(Listing, LeavesATraceThatSupportCanFollow) {
   context->logging = true;
   serve({{{"a"}, "v1", true}});

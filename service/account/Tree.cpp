@@ -146,7 +146,10 @@ bool Tree::hasUser(uint64_t user) {
 
 bool Tree::addUser(uint64_t user) {
   if (hasUser(user)) return false;
-  run(database_, "INSERT INTO tree VALUES (?, 0, 0, 0)", user);
+  // Phones may know changes of an account that had this number before.
+  const int64_t change = base::clock().wallMs() * 1000;
+  run(database_, "INSERT INTO skipped VALUES (?, 0, ?)", user, change);
+  run(database_, "INSERT INTO tree VALUES (?, 0, ?, 0)", user, change);
   // Nobody sees the name of a root; it only has to be its own.
   const Entry root = insert({.user = user, .isFolder = true, .name = std::to_string(user)});
   run(database_, "UPDATE tree SET root = ? WHERE user = ?", root.id, user);

@@ -777,6 +777,33 @@ TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack
   EXPECT_EQ(news(), (Names{"new", "new"}));
 }
 
+TEST_F(CloudTest, ListsOfAnAccountThatWasMadeAnewAreLoadedFromTheBeginning) {
+  zelvar::LibInfoListGetMsgReq request;
+  request.set_file_type(24);
+  const auto list = [&](int loadType) {
+    request.set_load_type(loadType);
+    return ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+  };
+  steps([&] {
+    ada->addFile(ada->root(), "old.jpg", "old");
+    request.set_local_version(list(1).server_version());
+    cloud.reset();
+  });
+  std::filesystem::remove_all(folder.path());
+  machine.runFor(1s);
+  steps([&] {
+    start();
+    for (const char* const name : {"1.jpg", "2.jpg", "3.jpg"}) {
+      ada->addFile(ada->root(), name, name);
+    }
+    const auto news = list(0);
+    EXPECT_TRUE(news.finish_flag());
+    EXPECT_EQ(news.server_version(), "");
+    request.set_local_version(news.server_version());
+    EXPECT_EQ(list(1).files_size(), 3);
+  });
+}
+
 TEST_F(CloudTest, StarredFilesComeAllAtOnce) {
   steps([this] {
     zelvar::DiskFileStarSetMsgReq star;

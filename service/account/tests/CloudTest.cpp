@@ -10,6 +10,7 @@
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/copy.pb.h"
+#include "sdk/cloud/protocol/feed.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
@@ -768,11 +769,22 @@ TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack
     return texts;
   };
   write("early");
+  machine.runFor(1min);
   copy(folder.path(), backup / "copy");
   write("lost");
   write("lost too");
   EXPECT_EQ(news().size(), 6u);
+  zelvar::CheckFeedListHasUpdateMsgReq feed;
+  steps([&] {
+    const auto list =
+        ada->ask<zelvar::PageGetRecentFeedListMsgRsp>(27001, zelvar::PageGetRecentFeedListMsgReq());
+    feed.set_local_version(list.server_version());
+  });
   copy(backup / "copy", folder.path());
+  steps([&] {
+    ada->addFile(ada->root(), "new.txt", "new");
+    EXPECT_FALSE(ada->ask<zelvar::CheckFeedListHasUpdateMsgRsp>(27010, feed).nothing_new());
+  });
   write("new");
   EXPECT_EQ(news(), (Names{"new", "new"}));
 }

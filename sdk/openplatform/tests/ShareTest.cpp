@@ -327,6 +327,15 @@ TEST_F(WebShare, ThePageUploadsThePictureAndItsResultComesBackOnce) {
   EXPECT_EQ(told(), "0");
 }
 
+TEST_F(WebShare, ThePageHearsWhyAnUploadFailed) {
+  const auto card = news();
+  card->previewImageData = picture();
+  send(card);
+  setOnline(false);
+  navigate("openjsbridge://uploadImage?openid=o");
+  EXPECT_THAT(page->calls.last().toStdString(), HasSubstr(R"("msg":"HttpErrorDomain -1009")"));
+}
+
 TEST_F(WebShare, ClosingReportsWhatThePageHasSaid) {
   for (const bool completed : {false, true}) {
     send(text());

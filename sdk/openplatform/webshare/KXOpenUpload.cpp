@@ -78,7 +78,11 @@ platform::HttpRequest KXOpenUpload::requestFor(const QByteArray& image) const {
 }
 
 void KXOpenUpload::loaded(const platform::HttpResponse& response, const platform::Error& error) {
-  if (error) return fail(error.code, error.text, response.status == 0 ? 200 : response.status);
+  if (error) {
+    const QString reason =
+        error.text.isEmpty() ? QString("%1 %2").arg(error.domain).arg(error.code) : error.text;
+    return fail(error.code, reason, response.status == 0 ? 200 : response.status);
+  }
   if (response.body.isEmpty()) return fail(-8002, "upload error response", response.status);
   const QVariant answer = QJsonDocument::fromJson(response.body).toVariant();
   if (!answer.isValid()) return fail(-8003, "upload error json", response.status);

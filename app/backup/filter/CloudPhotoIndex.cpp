@@ -24,8 +24,6 @@ constexpr double kSaveDelaySeconds = 3;
 constexpr double kKeysPerSecond = 1000;
 /// A service that was down comes back without any event on the phone.
 constexpr double kSlowRetrySeconds = 300;
-/// The service has lost photos that were in the fast filter set.
-constexpr int kVersionLost = -6;
 
 struct IdListSource {
   const char* key;
@@ -247,7 +245,7 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
   const auto counts = [&] {
     return QString(", 拉取count:%1, 总数count:%2").arg(keys.size()).arg(fastFilterCount());
   };
-  if (error.code == kVersionLost) {
+  if (error.code == ZelvarSDK::kVersionLost) {
     forgetBackedUp();
   } else if (fastFilterFetch_ == Fetch::done && (error || keys.isEmpty())) {
     mayHaveLoss_ = mayHaveLoss_ || error;  // asked again with the next list

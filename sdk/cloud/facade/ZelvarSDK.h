@@ -89,8 +89,10 @@ class ZelvarSDK {
   /// All of them. Callers that ask at the same time share one request.
   void fetchFileListRecursively(int fileType, PageBlock<ZelvarFileList> block);
   void fetchStarFileList(PageBlock<ZelvarFileList> block);
-  /// "seconds+size" of each picture and video that is new since the last run, page by page.
+  /// "seconds+size" of each picture and video that is new since the last run, page by page. Fails
+  /// with kVersionLost when the service has lost some of them; the next run begins anew.
   void fetchPicVideoInfo(std::function<void(QSet<QString> keys, bool finished, Error)> block);
+  static const int kVersionLost;
   void fetchFileInfo(const ZelvarFileList& files, Block<ZelvarFileList> block);
   void fetchStarInfo(const ZelvarFileList& files, Block<ZelvarFileList> block);
   void fetchEXIFInfo(const ZelvarFileList& files, Block<ZelvarEXIFList> block);

@@ -4,6 +4,7 @@
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/ZelvarSDKBiz.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
+#include "sdk/cloud/files/xpCloudFileBiz.h"
 #include "sdk/cloud/protocol/library.pb.h"
 
 using namespace facade;
@@ -43,6 +44,8 @@ void ZelvarSDK::fetchStarFileList(PageBlock<ZelvarFileList> block) {
   };
   core().fetchStarFileList(calling(std::move(block), deliver));
 }
+
+const int ZelvarSDK::kVersionLost = xpCloudFileBiz::kVersionLost;
 
 void ZelvarSDK::fetchPicVideoInfo(std::function<void(QSet<QString>, bool, Error)> block) {
   core().fetchPicVideoInfo(answer(std::move(block), [](const auto& page) {

@@ -6,7 +6,8 @@ set(CMAKE_CXX_VISIBILITY_PRESET hidden)
 
 # One code model for libraries and programs, because they share precompiled headers.
 add_compile_options(-fPIC -pipe)
-add_link_options(-fuse-ld=lld)
+# Debug information is more than half of a build folder; packed, it is half of that.
+add_link_options(-fuse-ld=lld -Wl,--compress-debug-sections=zlib)
 
 set(ZELVAR_SANITIZE "" CACHE STRING "Sanitizers, comma separated: address,undefined or thread")
 

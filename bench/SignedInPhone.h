@@ -3,9 +3,9 @@
 #include <fcntl.h>
 #include <sys/stat.h>
 
-#include "app/account/AccountStartup.h"
-#include "app/account/ZVLoginManager.h"
-#include "app/tasks/TaskStartup.h"
+#include "app/services/account/AccountStartup.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/tasks/TaskStartup.h"
 #include "base/Files.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"

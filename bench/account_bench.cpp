@@ -5,10 +5,10 @@
 #include <QCoreApplication>
 #include <cstdio>
 
-#include "app/account/AccountStartup.h"
-#include "app/account/ZVLoginManager.h"
-#include "app/account/ZelvarContext.h"
 #include "app/common/LogModules.h"
+#include "app/services/account/AccountStartup.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZelvarContext.h"
 #include "base/MainLoop.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"

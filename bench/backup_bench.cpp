@@ -8,12 +8,12 @@
 #include <QProcess>
 #include <span>
 
-#include "app/account/CloudSettingManager.h"
-#include "app/backup/engine/ZVAlbumBackupManager.h"
-#include "app/backup/filter/ZVPhotoFilterManager.h"
 #include "app/common/Coding.h"
-#include "app/local/AssetFile.h"
-#include "app/local/ZVAlbumsManager.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/backup/engine/ZVAlbumBackupManager.h"
+#include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/local/AssetFile.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "base/MainLoop.h"
 #include "base/Process.h"
 #include "base/Wait.h"

@@ -6,11 +6,11 @@
 
 #include <QGuiApplication>
 
-#include "app/files/categories/ZVDocumentViewController.h"
-#include "app/files/directory/ZVDirectoryViewController.h"
-#include "app/images/TZImageLoader.h"
-#include "app/local/ZVAlbumsManager.h"
-#include "app/picker/ZVImagePickerViewController.h"
+#include "app/features/files/categories/ZVDocumentViewController.h"
+#include "app/features/files/directory/ZVDirectoryViewController.h"
+#include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/picker/ZVImagePickerViewController.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "bench/SignedInPhone.h"

@@ -5,8 +5,8 @@
 #include <QGuiApplication>
 #include <cstdio>
 
-#include "app/feed/ZVFeedListViewController.h"
-#include "app/images/TZImageLoader.h"
+#include "app/features/feed/ZVFeedListViewController.h"
+#include "app/shared/images/TZImageLoader.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Frames.h"
 #include "platform/foundation/MainQueue.h"

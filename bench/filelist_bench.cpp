@@ -5,8 +5,8 @@
 #include <cstdio>
 #include <random>
 
-#include "app/filelist/ZVBaseTypeViewController.h"
-#include "app/images/TZImageLoader.h"
+#include "app/shared/filelist/ZVBaseTypeViewController.h"
+#include "app/shared/images/TZImageLoader.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Frames.h"
 #include "platform/foundation/Folders.h"

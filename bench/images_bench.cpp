@@ -6,10 +6,10 @@
 #include <QImageReader>
 #include <algorithm>
 
-#include "app/images/TZImageCache.h"
-#include "app/images/TZImageLoader.h"
-#include "app/images/TZImageView.h"
-#include "app/images/testing/PictureServer.h"
+#include "app/shared/images/TZImageCache.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/images/TZImageView.h"
+#include "app/shared/images/testing/PictureServer.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "platform/foundation/Folders.h"

@@ -12,9 +12,9 @@
 #include <QProcess>
 #include <QTimer>
 
-#include "app/account/CloudSettingManager.h"
-#include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/tabs/MainFrameViewController.h"
 #include "base/Files.h"

@@ -3,8 +3,8 @@
 #include <cstdio>
 #include <vector>
 
-#include "app/account/ZVLoginManager.h"
-#include "app/lock/screen/ScreenLock.h"
+#include "app/features/lock/screen/ScreenLock.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "base/testing/TempFolder.h"

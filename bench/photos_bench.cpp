@@ -4,10 +4,10 @@
 // decoding alone. Run it with `taskset -c 0` for the figures of one core.
 #include <QGuiApplication>
 
-#include "app/images/TZImageLoader.h"
-#include "app/local/ZVLocalFileManager.h"
-#include "app/pager/CloudPictureView.h"
-#include "app/photos/timeline/JXRBackupedCollectionViewController.h"
+#include "app/features/photos/timeline/JXRBackupedCollectionViewController.h"
+#include "app/services/local/ZVLocalFileManager.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/pager/CloudPictureView.h"
 #include "base/Files.h"
 #include "bench/Frames.h"
 #include "bench/Measure.h"

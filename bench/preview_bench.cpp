@@ -7,9 +7,9 @@
 #include <cstdio>
 #include <ctime>
 
-#include "app/pager/ZVContainerViewController.h"
-#include "app/preview/Viewers.h"
-#include "app/preview/pdf/PDFReader.h"
+#include "app/features/preview/Viewers.h"
+#include "app/features/preview/pdf/PDFReader.h"
+#include "app/shared/pager/ZVContainerViewController.h"
 #include "bench/Measure.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
@@ -152,7 +152,7 @@ int main(int argc, char** argv) {
   preview::start();
 
   const auto photo = QByteArray::fromStdString(samples::Photo{1, {4000, 3000}}.jpeg());
-  const QString pdf = QFileInfo(__FILE__).path() + "/../app/preview/tests/files/long.pdf";
+  const QString pdf = QFileInfo(__FILE__).path() + "/../app/features/preview/tests/files/long.pdf";
   const Sample files[] = {
       {"picture of 12 megapixels", "jpg", ZelvarFile::picture, photo,
        [](const QImage& frame) { return frame.pixelColor(4, 667) != Qt::white; }},

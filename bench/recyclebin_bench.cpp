@@ -5,7 +5,7 @@
 #include <QGuiApplication>
 #include <cstdio>
 
-#include "app/settings/bin/ZVRecyclebinViewController.h"
+#include "app/features/settings/bin/ZVRecyclebinViewController.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"

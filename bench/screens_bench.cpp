@@ -8,11 +8,11 @@
 #include <random>
 
 #include "app/common/CloudItems.h"
-#include "app/images/TZImageCache.h"
-#include "app/images/TZImageLoader.h"
-#include "app/pager/ZVContainerViewController.h"
-#include "app/pager/testing/PicturePage.h"
-#include "app/screens/ZVCollectionViewController.h"
+#include "app/shared/images/TZImageCache.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/pager/ZVContainerViewController.h"
+#include "app/shared/pager/testing/PicturePage.h"
+#include "app/shared/screens/ZVCollectionViewController.h"
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"

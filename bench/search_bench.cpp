@@ -5,7 +5,7 @@
 #include <QCoreApplication>
 #include <cstdio>
 
-#include "app/search/LocalSearch.h"
+#include "app/features/search/LocalSearch.h"
 #include "base/Database.h"
 #include "bench/Measure.h"
 #include "bench/ReadyService.h"

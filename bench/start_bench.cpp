@@ -6,8 +6,8 @@
 #include <QApplication>
 #include <QProcess>
 
-#include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/tabs/MainFrameViewController.h"
 #include "base/testing/TempFolder.h"

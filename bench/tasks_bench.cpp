@@ -9,12 +9,12 @@
 
 #include <QCoreApplication>
 
-#include "app/account/ZVUserManager.h"
 #include "app/common/ZVFileManager.h"
-#include "app/tasks/TaskStartup.h"
-#include "app/tasks/download/ZVDownloadManager.h"
-#include "app/tasks/download/ZVDownloadUtil.h"
-#include "app/tasks/upload/ZVUploadManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/tasks/TaskStartup.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
+#include "app/services/tasks/download/ZVDownloadUtil.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
 #include "base/MainLoop.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"

@@ -5,11 +5,11 @@
 #include <QGuiApplication>
 #include <QPainter>
 
-#include "app/account/ZVUserManager.h"
-#include "app/images/TZImageLoader.h"
-#include "app/tasks/download/ZVDownloadManager.h"
-#include "app/tasks/upload/ZVUploadManager.h"
-#include "app/transfers/ZVTaskTableViewController.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/transfers/ZVTaskTableViewController.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
 #include "bench/SignedInPhone.h"

@@ -1,8 +1,8 @@
 #include "app/gallery/Scenes.h"
 
 #include "app/gallery/Pages.h"
-#include "app/screens/settings/SettingsCells.h"
-#include "app/screens/settings/ZVSettingBaseViewController.h"
+#include "app/shared/screens/settings/SettingsCells.h"
+#include "app/shared/screens/settings/ZVSettingBaseViewController.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/controls/ProgressView.h"
 #include "platform/ui/controls/SegmentedControl.h"

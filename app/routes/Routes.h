@@ -12,7 +12,7 @@ class ViewController;
 /// On the main thread.
 ///
 ///   routes::open(*this, route::Folder{.dirkey = key});  // any screen
-///   routes::add<route::Folder>(openFolder);             // app/files/Routes.cpp
+///   routes::add<route::Folder>(openFolder);             // app/features/files/Routes.cpp
 namespace routes {
 
 template <class Route>

@@ -3,7 +3,7 @@
 #include <QHash>
 #include <map>
 
-#include "app/account/ZVServiceManager.h"
+#include "app/services/account/ZVServiceManager.h"
 #include "app/shell/links/LinkHost.h"
 #include "platform/ui/pages/ViewController.h"
 

@@ -1,9 +1,9 @@
 #include "app/testing/AccountSession.h"
 
-#include "app/account/CloudSettingManager.h"
-#include "app/account/ZVConfigManager.h"
-#include "app/account/ZVUserManager.h"
-#include "app/account/reports/ZVStatisticsReportManager.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVConfigManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/account/ZVLoginManager.h"
-#include "app/account/ZVServiceManager.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVServiceManager.h"
 
 namespace app::testing {
 

@@ -4,7 +4,7 @@
 
 #include <QDir>
 
-#include "app/account/AccountStartup.h"
+#include "app/services/account/AccountStartup.h"
 #include "app/testing/AccountSession.h"
 #include "app/testing/World.h"
 #include "platform/foundation/Deployment.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/account/ZVServiceManager.h"
+#include "app/services/account/ZVServiceManager.h"
 #include "base/testing/TempFolder.h"
 #include "platform/ui/testing/Phone.h"
 #include "service/simulated/SimulatedHome.h"

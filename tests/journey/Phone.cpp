@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "app/account/AccountStartup.h"
-#include "app/account/ZVLoginManager.h"
-#include "app/account/ZVUserManager.h"
+#include "app/services/account/AccountStartup.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVUserManager.h"
 #include "base/Digest.h"
 #include "base/Process.h"
 #include "base/Wait.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/account/ZVLoginManager.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "platform/ui/view/Window.h"
 
 namespace shell {

@@ -1,11 +1,11 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 
-#include "app/account/CloudSettingManager.h"
 #include "app/common/CloudUserDefaultsUtils.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
-#include "app/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/ui/pages/Alert.h"

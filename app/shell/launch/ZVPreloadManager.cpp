@@ -1,10 +1,10 @@
 #include "app/shell/launch/ZVPreloadManager.h"
 
-#include "app/account/AccountLog.h"
-#include "app/account/ZVUserManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/local/ZVAlbumsManager.h"
+#include "app/services/account/AccountLog.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"

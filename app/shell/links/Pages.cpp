@@ -2,8 +2,8 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
+#include "app/shared/views/ZVCustomNavigationBar.h"
 #include "app/shell/ShellLog.h"
-#include "app/views/ZVCustomNavigationBar.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"

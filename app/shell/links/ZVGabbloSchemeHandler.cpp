@@ -1,8 +1,8 @@
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 
-#include "app/account/ZVLoginManager.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
-#include "app/views/ZVMessageTip.h"
 #include "platform/foundation/Deployment.h"
 #include "sdk/chatapp/GXApi.h"
 

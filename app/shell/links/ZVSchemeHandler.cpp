@@ -1,11 +1,11 @@
 #include "app/shell/links/ZVSchemeHandler.h"
 
 #include "app/common/Links.h"
+#include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
-#include "app/views/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Queue.h"

@@ -1,9 +1,9 @@
 #include "app/shell/overlay/SplashCampaign.h"
 
-#include "app/account/ZVUserManager.h"
 #include "app/common/ZVFileManager.h"
-#include "app/notices/ZVAdvenoEngine.h"
-#include "app/notices/ZVSplashPolicy.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/notices/ZVAdvenoEngine.h"
+#include "app/services/notices/ZVSplashPolicy.h"
 #include "app/shell/ShellLog.h"
 #include "platform/foundation/Files.h"
 #include "sdk/transfer/download/DownloadSDK.h"

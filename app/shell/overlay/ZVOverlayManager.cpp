@@ -1,9 +1,9 @@
 #include "app/shell/overlay/ZVOverlayManager.h"
 
-#include "app/account/CloudSettingManager.h"
-#include "app/account/ZVLoginManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/Features.h"
 #include "base/Process.h"
 #include "platform/ui/motion/Animate.h"

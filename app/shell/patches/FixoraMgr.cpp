@@ -1,7 +1,7 @@
 #include "app/shell/patches/FixoraMgr.h"
 
-#include "app/account/ZVLoginManager.h"
-#include "app/account/ZVUserManager.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVUserManager.h"
 #include "app/shell/ShellLog.h"
 #include "base/Process.h"
 #include "base/Text.h"

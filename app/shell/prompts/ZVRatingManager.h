@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/account/ZVServiceManager.h"
+#include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/Timer.h"
 

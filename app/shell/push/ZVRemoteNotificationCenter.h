@@ -3,7 +3,7 @@
 #include <QVariantMap>
 #include <optional>
 
-#include "app/account/ZVServiceManager.h"
+#include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/Timer.h"
 #include "sdk/link/facade/QelDelegates.h"
 

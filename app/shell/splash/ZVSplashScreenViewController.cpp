@@ -1,9 +1,9 @@
 #include "app/shell/splash/ZVSplashScreenViewController.h"
 
-#include "app/account/TrustedLinks.h"
-#include "app/screens/WebViewController.h"
-#include "app/views/ImageResize.h"
-#include "app/views/ZVCustomNavigationBar.h"
+#include "app/services/account/TrustedLinks.h"
+#include "app/shared/screens/WebViewController.h"
+#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/ZVCustomNavigationBar.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

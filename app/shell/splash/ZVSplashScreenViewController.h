@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/notices/ZVSplashPolicy.h"
 #include "app/routes/ZVOverlayStageDelegate.h"
+#include "app/services/notices/ZVSplashPolicy.h"
 #include "platform/foundation/Timer.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/ViewController.h"

@@ -1,4 +1,4 @@
-#include "app/account/ZVLoginManager.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Deployment.h"

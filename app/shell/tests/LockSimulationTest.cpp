@@ -1,9 +1,9 @@
 // Somebody tries to get round the screen lock while the app is left, killed, linked to and alerted
 // at any moment. Every frame is painted and searched for the colour of the user's content.
 
-#include "app/account/ZVLoginManager.h"
-#include "app/lock/screen/ScreenLock.h"
-#include "app/lock/testing/PinTyping.h"
+#include "app/features/lock/screen/ScreenLock.h"
+#include "app/features/lock/testing/PinTyping.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/RandomSource.h"
 #include "base/testing/Seeds.h"

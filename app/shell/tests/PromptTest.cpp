@@ -1,4 +1,4 @@
-#include "app/account/CloudSettingManager.h"
+#include "app/services/account/CloudSettingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVRatingManager.h"
 #include "app/shell/tests/ShellTest.h"

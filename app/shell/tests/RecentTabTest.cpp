@@ -1,10 +1,10 @@
 // The Recent tab and the search among the other features.
 
 #include "app/common/CloudItems.h"
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/testing/RealAppTest.h"
-#include "app/tasks/notes/ZelvarNoteWrapper.h"
-#include "app/tasks/upload/ZVUploadManager.h"
 #include "base/Files.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/photos/PhotoLibrary.h"

@@ -1,6 +1,6 @@
 #include <QDirIterator>
 
-#include "app/filelist/ZVBaseTypeViewController.h"
+#include "app/shared/filelist/ZVBaseTypeViewController.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/Files.h"

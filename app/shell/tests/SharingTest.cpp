@@ -4,10 +4,10 @@
 
 #include "app/common/CloudItems.h"
 #include "app/common/ZVFileManager.h"
-#include "app/local/ZVLocalFileManager.h"
-#include "app/share/ZVShareDocGroupsManager.h"
+#include "app/services/local/ZVLocalFileManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shell/testing/RealAppTest.h"
-#include "app/tasks/upload/ZVUploadManager.h"
 #include "app/testing/CloudListing.h"
 #include "base/Log.h"
 #include "platform/events/Application.h"

@@ -3,8 +3,8 @@
 
 #include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/ConfigKeys.h"
-#include "app/preview/archive/ArchiveWebView.h"
-#include "app/preview/media/ZVPreviewAudioPlayerViewController.h"
+#include "app/features/preview/archive/ArchiveWebView.h"
+#include "app/features/preview/media/ZVPreviewAudioPlayerViewController.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "base/Text.h"
 #include "platform/desk/testing/WebRecorder.h"

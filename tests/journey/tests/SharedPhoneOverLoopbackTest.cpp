@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/account/AccountStartup.h"
-#include "app/account/ZVLoginManager.h"
+#include "app/services/account/AccountStartup.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"

@@ -2,7 +2,7 @@
 
 #include <QBuffer>
 
-#include "app/account/ZVLoginManager.h"
+#include "app/services/account/ZVLoginManager.h"
 #include "base/Files.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"

@@ -1,8 +1,8 @@
 #include "tests/restless/tests/PhoneMemory.h"
 
-#include "app/account/CloudSettingManager.h"
-#include "app/tasks/download/ZVDownloadManager.h"
-#include "app/tasks/upload/ZVUploadManager.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/notes/testing/EditorPageModel.h"
+#include "app/features/notes/testing/EditorPageModel.h"
 #include "platform/desk/WebPage.h"
 #include "platform/foundation/Queue.h"
 #include "platform/net/NetworkFacts.h"

@@ -3,7 +3,7 @@
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
-#include "app/tasks/records/ZVUploadTaskInfo.h"
+#include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Digest.h"
 #include "base/Files.h"
 #include "base/Process.h"

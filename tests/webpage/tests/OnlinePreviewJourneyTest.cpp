@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/preview/archive/ArchiveWebView.h"
-#include "app/preview/online/FileWebView.h"
+#include "app/features/preview/archive/ArchiveWebView.h"
+#include "app/features/preview/online/FileWebView.h"
 #include "base/testing/TempFolder.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
@@ -97,7 +97,7 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
   EXPECT_TRUE(waitForColor({187, 190}, Qt::red));
   picture("slides");
 
-  show<FileWebView>(add("pdf", sample("app/preview/tests/files/long.pdf")));
+  show<FileWebView>(add("pdf", sample("app/features/preview/tests/files/long.pdf")));
   ASSERT_TRUE(waitForColor({187, 335}, Qt::red));
   EXPECT_TRUE(waitForScript("document.querySelectorAll('.sheet').length == 10"));
   picture("pdf");
@@ -114,7 +114,7 @@ TEST_F(OnlinePreviewJourney, ShowsDocumentsAndAddsPagesAsTheUserScrolls) {
 }
 
 TEST_F(OnlinePreviewJourney, WalksThroughTheFoldersOfAnArchive) {
-  show<ArchiveWebView>(add("zip", sample("app/preview/tests/files/trip.zip")));
+  show<ArchiveWebView>(add("zip", sample("app/features/preview/tests/files/trip.zip")));
   // The engine drops clicks until it has drawn the page; a folder's icon shows when it has.
   const auto tapRow = [&](int row, int folderRow) {
     ASSERT_TRUE(waitForColor({29, 57 * folderRow + 30}, QColor(0xFFC247)));
@@ -140,8 +140,9 @@ TEST_F(OnlinePreviewJourney, SaysWhyAFileIsNotShown) {
       "3 0 obj\n<</Type/Page/Parent 2 0 R/MediaBox[0 0 20 20]>>\nendobj\n"
       "trailer<</Root 1 0 R>>\n%%EOF\n";
   const std::pair<OnlinePreview, QString> files[] = {
-      {add("pdf", sample("app/preview/tests/files/locked.pdf")), "文档已加密，请下载后查看"},
-      {add("pdf", sample("app/preview/tests/files/long.pdf").substr(0, 40'000)), damaged},
+      {add("pdf", sample("app/features/preview/tests/files/locked.pdf")),
+       "文档已加密，请下载后查看"},
+      {add("pdf", sample("app/features/preview/tests/files/long.pdf").substr(0, 40'000)), damaged},
       {add("pdf", firstPageIsMissing), damaged},
       {add("docx", "plain text"), damaged},
       {add("txt", ""), "空文本"},
@@ -151,7 +152,8 @@ TEST_F(OnlinePreviewJourney, SaysWhyAFileIsNotShown) {
     show<FileWebView>(preview);
     EXPECT_TRUE(waitForText(text)) << text.toStdString();
   }
-  show<ArchiveWebView>(add("zip", sample("app/preview/tests/files/trip.zip").substr(0, 200)));
+  show<ArchiveWebView>(
+      add("zip", sample("app/features/preview/tests/files/trip.zip").substr(0, 200)));
   EXPECT_TRUE(waitForText(damaged));
   picture("damaged");
 }

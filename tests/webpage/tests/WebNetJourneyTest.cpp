@@ -2,7 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "app/common/ConfigKeys.h"
-#include "app/preview/online/FileWebView.h"
+#include "app/features/preview/online/FileWebView.h"
 #include "base/Process.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"

@@ -2,8 +2,8 @@
 
 #include <atomic>
 
-#include "app/screens/ThemeConstant.h"
-#include "app/screens/WebViewController.h"
+#include "app/shared/screens/ThemeConstant.h"
+#include "app/shared/screens/WebViewController.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Folders.h"

@@ -1,0 +1,97 @@
+#include "app/features/clipboard/ClipBoardMessageDetailViewController.h"
+
+#include <QRegularExpression>
+
+#include "app/common/NotificationNames.h"
+#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/ZVClipboard.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Dates.h"
+#include "platform/foundation/HtmlText.h"
+#include "platform/ui/layout/Pin.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/text/TextView.h"
+#include "platform/ui/view/Fonts.h"
+
+using namespace clipboard;
+
+namespace {
+
+/// A note is HTML: unescaped, a text with angle brackets would lose its words or run as a script.
+QString noteContentOf(const QString& text) {
+  return platform::escapedForHtml(text).replace(QRegularExpression("\r\n|[\r\n]"), "<br/>");
+}
+
+}  // namespace
+
+ClipBoardMessageDetailViewController::ClipBoardMessageDetailViewController(
+    RecvMsgData message, std::function<void()> deleted)
+    : message_(std::move(message)), deleted_(std::move(deleted)) {
+  setTitle("消息详情");
+  setReachesUnderBars(false);
+}
+
+void ClipBoardMessageDetailViewController::viewDidLoad() {
+  view()->setBackgroundColor(kPageColor);
+  navigationItem()->setRightItem(
+      ui::BarItem::text("删除", weakly([this](ui::BarItem&) { deleteMessage(); })));
+
+  std::vector<ui::ViewPtr> buttons;
+  if (ZVLoginManager::sharedInstance()->loginType() != ZVLoginType::gabblo) {
+    buttons.push_back(whiteButton("保存为笔记", weakly([this] { saveMessage(); })));
+  }
+  buttons.push_back(blueButton("复制", weakly([this] { messageCopy(); })));
+  const ui::ViewPtr card = makeCard();
+  addCardOverButtons(*view(), card, buttons);
+  fill(*card);
+
+  observer_.observe(kNoteUploadSuccessNotification,
+                    [](const auto&) { ZVMessageTip::success("已经保存为笔记"); });
+}
+
+void ClipBoardMessageDetailViewController::fill(ui::View& card) const {
+  const auto addHint = [&](const QString& text) {
+    return card.add(std::make_shared<ui::Label>(text, ui::systemFont(13), kHintColor));
+  };
+  const auto dateLabel = addHint(platform::DateFormat::of("HH:mm y-M-d")
+                                     ->text(QDateTime::fromSecsSinceEpoch(message_.receiveTime)));
+  ui::Pin(dateLabel).left(12).top(12).width(130);
+  const auto fromLabel = addHint(message_.msgInfoFrom);
+  fromLabel->setAlignment(Qt::AlignRight);
+  ui::Pin(fromLabel).after(dateLabel.get()).right(12).top(12);
+
+  const auto messageView = card.add(std::make_shared<ui::TextView>());
+  messageView->setEditable(false);
+  messageView->setBackgroundColor(Qt::transparent);
+  messageView->setFont(ui::systemFont(16));
+  messageView->setText(message_.content);
+  ui::Pin(messageView).left(7).right(7).below(dateLabel.get(), 4).bottom(4);
+}
+
+void ClipBoardMessageDetailViewController::messageCopy() const {
+  if (!message_.content.isEmpty() && systemText() == message_.content) {
+    return ZVMessageTip::tip("已存在您的剪贴板,\n现在可以粘贴了。");
+  }
+  setSystemText(message_.content);
+  ZVMessageTip::tip("已成功复制到您的系统剪贴板,\n现在可以粘贴了。");
+}
+
+void ClipBoardMessageDetailViewController::saveMessage() {
+  if (message_.content.isEmpty() || std::exchange(isSaved_, true)) return;
+  std::make_shared<ZelvarNoteWrapper>(nullptr)->saveNoteWithTitle(
+      {}, noteContentOf(message_.content), {});
+}
+
+void ClipBoardMessageDetailViewController::deleteMessage() {
+  const auto alert = ui::Alert::make({}, "确定删除此条消息?");
+  alert->addCancel("取消");
+  alert->addButton("确定", ui::AlertButton::normal, weakly([this] {
+                     ZVClipboard::sharedInstance()->deleteMessage(message_.idMsg, deleted_);
+                     if (auto* const stack = navigationController()) stack->pop(true);
+                   }));
+  alert->show(this);
+}

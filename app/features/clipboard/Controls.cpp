@@ -1,0 +1,80 @@
+#include "app/features/clipboard/Controls.h"
+
+#include "platform/ui/layout/Pin.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Screen.h"
+
+namespace clipboard {
+namespace {
+
+constexpr double kButtonGap = 10;
+
+void addBorder(ui::View& view) {
+  view.setCornerRadius(5);
+  view.setBorder(ui::Screen::main().pixel(), ui::rgb(0xD5D9E0));
+}
+
+std::shared_ptr<ui::Button> makeButton(const QString& title, std::function<void()> action,
+                                       const char* normal, const char* pressed) {
+  auto button =
+      std::make_shared<ui::Button>(title, [action = std::move(action)](ui::Control&) { action(); });
+  button->setFont(ui::systemFont(16));
+  button->setBackgroundImage(ui::Image::named(normal));
+  button->setBackgroundImage(ui::Image::named(pressed), ui::ButtonState::highlighted);
+  return button;
+}
+
+}  // namespace
+
+ui::ViewPtr makeCard() {
+  const auto card = std::make_shared<ui::ImageView>(ui::Image::named("bg_clipboard"));
+  card->setTakesTouches(true);
+  addBorder(*card);
+  return card;
+}
+
+std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void()> action) {
+  auto button =
+      makeButton(title, std::move(action), "btn_blue.png", "clipboard_btn_blue_pressed.png");
+  button->setBackgroundImage(ui::Image::named("btn_blue_disable.png"), ui::ButtonState::disabled);
+  button->setTitleColor(Qt::white);
+  button->setTitleColor(Qt::white, ui::ButtonState::disabled);
+  return button;
+}
+
+std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void()> action) {
+  auto button = makeButton(title, std::move(action), "btn_white.png", "btn_white_pressed.png");
+  button->setTitleColor(ui::rgb(0x1985F3));
+  addBorder(*button);
+  return button;
+}
+
+void addCardOverButtons(ui::View& parent, const ui::ViewPtr& card,
+                        const std::vector<ui::ViewPtr>& buttons) {
+  ui::Pin(parent.add(card)).edges({kMargin, kMargin, kMargin, kButtonHeight + 2 * kMargin});
+  const ui::View* before = nullptr;
+  for (const ui::ViewPtr& button : buttons) {
+    ui::Pin pin(parent.add(button));
+    pin.bottom(kMargin).height(kButtonHeight);
+    if (before) {
+      pin.after(before, kButtonGap).to(ui::Attribute::width, before, ui::Attribute::width);
+    } else {
+      pin.left(kMargin);
+    }
+    if (button == buttons.back()) pin.right(kMargin);
+    before = button.get();
+  }
+}
+
+QString systemText() {
+  ui::Host* const host = ui::Screen::main().host();
+  return host ? host->clipboardText() : QString();
+}
+
+void setSystemText(const QString& text) {
+  if (ui::Host* const host = ui::Screen::main().host()) host->setClipboardText(text);
+}
+
+}  // namespace clipboard

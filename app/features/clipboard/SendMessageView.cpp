@@ -1,0 +1,116 @@
+#include "app/features/clipboard/SendMessageView.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/ZVClipboard.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Text.h"
+#include "platform/ui/layout/Pin.h"
+#include "platform/ui/view/Fonts.h"
+
+namespace clipboard {
+namespace {
+
+/// In UTF-16 units.
+constexpr qsizetype kLongestText = 3000;
+constexpr auto kLimitWarning = "最多允许输入";
+
+void warnOfLimit(const QString& lead) {
+  ZVMessageTip::warnning(lead + QString::number(kLongestText) + "个字");
+}
+
+std::shared_ptr<ui::Button> makeEmptyState() {
+  auto button = std::make_shared<ui::Button>("点击输入文字，发送到你的其它设备");
+  button->setImage(ui::Image::named("empty_clipboard"));
+  button->setStacked(true, 16);
+  button->setFont(ui::systemFont(15));
+  button->setTitleColor(kHintColor);
+  return button;
+}
+
+}  // namespace
+
+SendMessageView::SendMessageView()
+    : sendMessageTextView_(std::make_shared<ui::TextView>()),
+      noSendedMessageView_(makeEmptyState()),
+      btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {}
+
+std::shared_ptr<SendMessageView> SendMessageView::make() {
+  auto view = std::make_shared<SendMessageView>();
+  view->build();
+  return view;
+}
+
+void SendMessageView::build() {
+  const ui::ViewPtr card = makeCard();
+  addCardOverButtons(
+      *this, card,
+      {whiteButton("获取系统剪贴板", weakly([this] { getSystemClipboard(); })), btn_send_});
+  ui::Pin(card->add(sendMessageTextView_)).edges({7, 4, 7, 4});
+  ui::Pin(card->add(noSendedMessageView_)).edges();
+  noSendedMessageView_->onTap(weakly([this](ui::Control&) { beginTyping(); }));
+
+  const QString unsent = ZVClipboard::sharedInstance()->unsentText();
+  sendMessageTextView_->setBackgroundColor(Qt::transparent);
+  sendMessageTextView_->setFont(ui::systemFont(16));
+  sendMessageTextView_->setText(unsent);
+  sendMessageTextView_->setTextDelegate(this);
+  setComposing(!unsent.isEmpty());
+  if (unsent.size() >= kLongestText) warnOfLimit(kLimitWarning);
+}
+
+void SendMessageView::setComposing(bool composing) {
+  noSendedMessageView_->setHidden(composing);
+  sendMessageTextView_->setHidden(!composing);
+  btn_send_->setEnabled(composing);
+}
+
+void SendMessageView::beginTyping() {
+  setComposing(true);
+  sendMessageTextView_->becomeFocus();
+}
+
+bool SendMessageView::shouldChange(ui::TextView& view, ui::TextRange range,
+                                   const QString& replacement) {
+  if (view.text().size() - range.length + replacement.size() <= kLongestText) return true;
+  warnOfLimit(kLimitWarning);
+  // Deleting and replacing always work, so that a text that is too long can be shortened.
+  return range.length > 0;
+}
+
+void SendMessageView::didChange(ui::TextView& view) {
+  ZVClipboard::sharedInstance()->setUnsentText(view.text());
+}
+
+void SendMessageView::getSystemClipboard() {
+  beginTyping();
+  const QString text = systemText();
+  if (text.isEmpty()) return ZVMessageTip::warnning("您的系统剪贴板没有内容");
+  if (text == sendMessageTextView_->text()) {
+    return ZVMessageTip::success("当前已是系统剪贴板最新内容");
+  }
+  sendMessageTextView_->setText(platform::cut(text, kLongestText));
+  didChange(*sendMessageTextView_);
+  if (text.size() > kLongestText) warnOfLimit("已截取系统剪贴板中前");
+}
+
+void SendMessageView::sendClipBoardMessage() {
+  const QString text = sendMessageTextView_->text();
+  if (text.isEmpty()) return ZVMessageTip::warnning("不能发送空消息");
+  if (text.size() > kLongestText) return warnOfLimit("消息过长, 最多允许输入");
+  ZVMessageTip::tip("正在发送...");
+  // What was typed while the message travelled stays.
+  const auto clear = weakly([this, text] {
+    if (sendMessageTextView_->text() == text) sendMessageTextView_->setText("");
+  });
+  ZVClipboard::sharedInstance()->sendText(text, [clear](bool success) {
+    if (!success) {
+      return ZVMessageTip::tip(CloudNetworkUtils::isNetworkEnable() ? "网络繁忙，请稍后重试"
+                                                                    : kNoNetworkTip);
+    }
+    ZVMessageTip::success("发送成功!\n现在可以在其它Zelvar设备上粘贴了");
+    clear();
+  });
+}
+
+}  // namespace clipboard

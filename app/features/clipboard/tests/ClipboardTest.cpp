@@ -1,0 +1,222 @@
+#include <gmock/gmock.h>
+
+#include "app/features/clipboard/ClipboardViewController.h"
+#include "app/features/clipboard/Controls.h"
+#include "app/features/clipboard/tests/ClipboardPhone.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/testing/AppTest.h"
+#include "base/Database.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Folders.h"
+#include "platform/ui/text/TextInput.h"
+
+namespace clipboard::testing {
+namespace {
+
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using Fault = service::AccessFault;
+
+constexpr auto kEmptyState = "点击输入文字，发送到你的其它设备";
+constexpr auto kNothingReceived = "还没有收到其它设备的消息";
+constexpr auto kSent = "发送成功!\n现在可以在其它Zelvar设备上粘贴了";
+constexpr auto kFetch = "13002";
+
+class ClipboardTest : public app::testing::AppTest {
+ protected:
+  ClipboardTest() : AppTest(withClipboard()) {}
+
+  static void openPage(Phone& phone) {
+    phone.show<ClipboardViewController>();
+    phone.driver().settle();
+  }
+  void openReceived() {
+    openPage(phone);
+    driver.tap("收到的消息");
+    driver.wait(1);
+  }
+  void fetch() {
+    phone.run([] { ZVClipboard::sharedInstance()->checkToLoadClipboard(); });
+    driver.wait(1);
+  }
+  /// From a device that is not one of the phones.
+  void send(const std::vector<std::string>& texts, int64_t timeMs = 0) {
+    zelvar::ClipBoardUploadMsgReq request;
+    request.mutable_msg()->set_device_id("desktop");
+    request.mutable_msg()->set_create_time(timeMs);
+    for (const std::string& text : texts) request.mutable_msg()->add_items()->set_content(text);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      cloud.ask<zelvar::ClipBoardUploadMsgRsp>(13001, request);
+    });
+  }
+  QString unsentText() {
+    return phone.get([] { return ZVClipboard::sharedInstance()->unsentText(); });
+  }
+  void changeStore(const std::string& sql) {
+    const QString library = phone.get(platform::libraryFolder);
+    base::Database((library + "/Zelvar/Clipboard/mini_700100.db").toStdString()).execute(sql);
+  }
+  service::AccessFaults& faults() { return world.home.access().faults(); }
+};
+
+TEST_F(ClipboardTest, ATextTravelsToTheOtherPhoneAndIsCopiedAndDeletedThere) {
+  const QString text = "会议室 B-204，it's \"15:30\" 😀";
+  Phone& sender = world.addPhone(withClipboard());
+  openPage(sender);
+  EXPECT_FALSE(sender.driver().isEnabled("发送"));
+  sender.screenshot("send-empty");
+  sender.driver().tap(kEmptyState);
+  sender.driver().type(text);
+  sender.restart();
+  openPage(sender);
+  sender.screenshot("send");
+  sender.driver().tap("发送");
+  sender.driver().waitFor(kSent);
+  EXPECT_FALSE(sender.driver().sees(text));
+  sender.driver().tap("收到的消息");
+  sender.driver().wait(3);
+  EXPECT_TRUE(sender.driver().sees(kNothingReceived)) << "its own text";
+  sender.screenshot("received-empty");
+
+  phone.run([] { platform::Application::shared()->becomeActive(); });
+  driver.wait(1);
+  phone.restart();
+  EXPECT_TRUE(phone.get([] { return ZVClipboard::sharedInstance()->hasNewItem(); }));
+  EXPECT_FALSE(storedItems(phone).at(0).isread);
+  openReceived();
+  EXPECT_FALSE(phone.get([] { return ZVClipboard::sharedInstance()->hasNewItem(); }));
+  driver.tap(text);
+  driver.waitFor(ui::containing("-来自 "));
+  driver.settle();
+  EXPECT_TRUE(storedItems(phone).at(0).isread);
+  EXPECT_FALSE(driver.sees("保存为笔记")) << "a chat-app account has no notes";
+
+  driver.tap("复制");
+  driver.waitFor("已成功复制到您的系统剪贴板,\n现在可以粘贴了。");
+  EXPECT_EQ(phone.get(systemText), text);
+  driver.tap("复制");
+  driver.waitFor("已存在您的剪贴板,\n现在可以粘贴了。");
+  driver.tap("删除");
+  driver.waitFor("确定删除此条消息?");
+  driver.tap("确定");
+  driver.waitFor(kNothingReceived);
+  fetch();
+  EXPECT_THAT(storedTexts(phone), IsEmpty());
+}
+
+TEST_F(ClipboardTest, ListsTheFiveNewestAndSavesOneAsANote) {
+  phone.signOut();
+  phone.run(
+      [&] { ZVLoginManager::sharedInstance()->loginWithAccount("700100", world.home.password()); });
+  ASSERT_TRUE(driver.waitUntil([&] { return phone.isSignedIn(); }));
+  const int64_t first = QDateTime(QDate(2016, 6, 15), QTime(9, 5)).toMSecsSinceEpoch() + 999;
+  send({"if a<b\n<script>c</script>"}, first);
+  send({"oldest"}, first - 9000);
+  send({"取件码 8-2-3016", "http://127.0.0.1/s/abc", std::string(400, 'w'), "明早八点出发"},
+       first - 5000);
+  openReceived();
+  EXPECT_TRUE(driver.sees("明早八点出发"));
+  EXPECT_FALSE(driver.sees("oldest"));
+  phone.screenshot("received");
+
+  driver.tap(ui::containing("if a<b"));
+  driver.waitFor("09:05 2016-6-15");
+  phone.screenshot("message");
+  driver.tap(driver.frameOf("保存为笔记").center(), 2);
+  driver.waitFor("已经保存为笔记");
+  driver.wait(10);
+  EXPECT_EQ(std::ranges::count_if(faults().requests(),
+                                  [](const auto& request) {
+                                    return request.body.find("if a&lt;b<br/>&lt;script&gt;") !=
+                                           std::string::npos;
+                                  }),
+            1);
+}
+
+TEST_F(ClipboardTest, KeepsToTheLimitWithoutSplittingACharacter) {
+  openPage(phone);
+  const QString almostFull(2999, 'a');
+  const std::array<QString, 3> pasteboards[] = {
+      {"", "", "您的系统剪贴板没有内容"},
+      {almostFull + "😀", almostFull, "已截取系统剪贴板中前3000个字"},
+      {almostFull, almostFull, "当前已是系统剪贴板最新内容"},
+  };
+  for (const auto& [pasteboard, taken, tip] : pasteboards) {
+    phone.run([text = pasteboard] { setSystemText(text); });
+    driver.tap("获取系统剪贴板");
+    driver.waitFor(tip);
+    EXPECT_EQ(unsentText(), taken);
+  }
+  driver.type("bc");
+  driver.waitFor("最多允许输入3000个字");
+  EXPECT_EQ(unsentText().size(), 3000);
+
+  phone.run(
+      [] { ui::TextInput::current()->editor().press(ui::TextEditor::Key::selectAll, false); });
+  driver.paste(QString(3010, 'b'));
+  driver.tap("发送");
+  driver.waitFor("消息过长, 最多允许输入3000个字");
+  EXPECT_EQ(faults().count("13001"), 0);
+}
+
+TEST_F(ClipboardTest, KeepsWhatWasNotSent) {
+  openPage(phone);
+  driver.tap(kEmptyState);
+  driver.tap("发送");
+  driver.waitFor("不能发送空消息");
+
+  faults().add({.kind = Fault::Kind::late, .value = 5000, .command = "13001"});
+  driver.type("first");
+  driver.tap("发送");
+  driver.type(" and more");
+  driver.tap("发送");
+  driver.waitFor("网络繁忙，请稍后重试");
+  driver.waitFor(kSent);
+  EXPECT_TRUE(driver.sees("first and more"));
+  EXPECT_THAT(textsAtService(world, world.kUser), ElementsAre("first"));
+
+  world.setOnline(false);
+  driver.tap("发送");
+  driver.waitFor(kNoNetworkTip, 300);
+  EXPECT_EQ(unsentText(), "first and more");
+}
+
+TEST_F(ClipboardTest, RetriesThreeTimesForEachLogin) {
+  world.refuse(kFetch, 1000, 99);
+  for (const size_t expected : {4, 5}) {
+    fetch();
+    driver.wait(20);
+    EXPECT_EQ(faults().count(kFetch), expected);
+  }
+  phone.signOut();
+  phone.signIn(phone.user());
+  fetch();
+  driver.wait(20);
+  EXPECT_EQ(faults().count(kFetch), 9);
+}
+
+TEST_F(ClipboardTest, AnAnswerThatCannotBeStoredWholeIsFetchedAgain) {
+  changeStore("");  // a file without tables
+  fetch();
+  // "dHdv" is "two".
+  changeStore(
+      "CREATE TRIGGER refuse BEFORE INSERT ON RecvTable WHEN NEW.content = 'dHdv' "
+      "BEGIN SELECT RAISE(FAIL, 'full'); END");
+  send({"one", "two"});
+  fetch();
+  EXPECT_THAT(storedTexts(phone), IsEmpty());
+  changeStore("DROP TRIGGER refuse");
+  driver.wait(5);
+  EXPECT_THAT(storedTexts(phone), ElementsAre("one", "two"));
+}
+
+TEST_F(ClipboardTest, TheStoreTakesOnlyOneOfTwoAnswersToTheSameVersion) {
+  const RecvMsgHandler store(QString::fromStdString(phone.folder() / "other.db"));
+  EXPECT_EQ(store.addUnReadRecvMsgs({{}}, 7, 8), RecvMsgHandler::Added::all);
+  EXPECT_EQ(store.addUnReadRecvMsgs({{}, {}}, 7, 9), RecvMsgHandler::Added::stale);
+  EXPECT_EQ(store.version(), 8);
+  EXPECT_EQ(store.getRecvMsgList(5).size(), 1);
+}
+
+}  // namespace
+}  // namespace clipboard::testing

@@ -1,0 +1,84 @@
+#pragma once
+
+#include "app/features/feed/FeedLoader.h"
+#include "app/features/feed/FeedSectionViews.h"
+#include "app/routes/TabPage.h"
+#include "app/shared/filelist/FileActionsViewController.h"
+#include "app/shared/views/LoadingTip.h"
+
+class ZVFeedRefreshView;
+
+/// What the Recent tab needs to know of the app's start. Either may be empty.
+struct FeedLaunch {
+  /// The feed that was fetched at the sign-in; empty when none has come.
+  std::function<ZelvarFeedList()> takePreloaded = {};
+  std::function<bool()> isOverlayShowing = {};
+};
+
+/// The Recent tab: one section for each entry of the feed, as rows or as pictures, and one for the
+/// shared folders. The header item of a section is its ZVFeedModel. Main thread.
+class ZVFeedListViewController final : public FileActionsViewController,
+                                       public TabPage,
+                                       public FeedLoaderDelegate,
+                                       public ZVFeedListMoreItemDelegate,
+                                       public ZVFeedListHeaderViewDelegate,
+                                       public ZVCollectionViewControllerDelegate {
+ public:
+  explicit ZVFeedListViewController(FeedLaunch launch = {});
+
+  void beginLoadData(bool refresh) override;
+  void removeWithRemoveObjects(const ListSection& items) override;
+  void tabBarControllerDidAgainSelected() override;
+  void showNewest() override;
+
+  void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+  void viewDidLayoutSubviews() override;
+
+ private:
+  /// Null for the sections of the search field and of the load-more footer.
+  const ZVFeedModel* feedWrapperAtSection(int section) const;
+
+  // Loading
+  void observeChanges();
+  void feedDidChange(const std::vector<ZVFeedModel::Ptr>& sections) override;
+  void feedDidEndLoading(bool hasMore, const platform::Error& error) override;
+  void showOwnChange();
+  void refreshAction();
+  ZVEmptyView::Ptr makeEmptyView() override;
+
+  // The list
+  std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
+  ListViewClass headerClass() const override { return ListViewClass::of<ZVFeedListHeaderView>(); }
+  using FileActionsViewController::cellForItemAtIndexPath;
+  ui::CellPtr cellForItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
+  ui::CellPtr viewForElement(ui::CollectionView& list, ui::ElementKind kind,
+                             ui::IndexPath path) override;
+  ui::CellPtr entryFooter(const ZVFeedModel& model);
+  std::optional<QSizeF> sizeForItemAtIndexPath(ui::CollectionView& list,
+                                               ui::IndexPath path) override;
+  std::optional<double> itemSpacingForSection(ui::CollectionView& list, int section) override;
+  std::optional<QSizeF> footerSizeForSection(ui::CollectionView& list, int section) override;
+
+  // Taps and menus
+  void didSelectItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
+  void didTouchMoreItemAtIndexPath(ui::IndexPath path) override;
+  void didPressedHeaderView(ZVFeedListHeaderView& header) override;
+  void didPressedPulldownButtonAtHeaderView(ZVFeedListHeaderView& header) override;
+  void searchControllerDidShow() override;
+  DropDownBlocks actionBlocksForDropDownWithCell(ZVBaseListCollectionViewCell& cell) override;
+  DropDownBlocks actionBlocksAt(ui::IndexPath path);
+  std::function<void()> hideAction(const ZVFeedModel& model, const ListItem& item);
+  void gotoFeedDetailPage(int section);
+  void uploadAction(ui::BarItem& sender);
+
+  const FeedLaunch launch_;
+  const std::shared_ptr<FeedLoader> loader_ = std::make_shared<FeedLoader>(this);
+  std::shared_ptr<ZVFeedRefreshView> refreshButton_;
+  LoadingTip loadingTip_;
+  bool isViewFirstLoaded_ = true;
+  bool hasOwnChange_ = false;
+  platform::DelayedCalls calls_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,131 @@
+#include "app/features/files/BrowserListViewController.h"
+
+#include <algorithm>
+
+#include "app/common/NotificationNames.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/services/tasks/records/ZVUploadTaskInfo.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "base/Process.h"
+#include "platform/foundation/Bundle.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+namespace {
+
+constexpr double kFollowUploadsSeconds = 1;
+constexpr int kStripSection = 1;  // below that of the search field
+
+void report(int64_t code) {
+  if (code != 0) reportTouch(code);
+}
+
+}  // namespace
+
+BrowserListViewController::BrowserListViewController(BrowserListTraits traits, TypeListKeys keys)
+    : ZVBaseTypeViewController(std::move(keys)), traits_(std::move(traits)) {
+  shouldUseYellowBar = true;
+}
+
+// --- Following uploads ---
+
+void BrowserListViewController::viewDidLoad() {
+  ZVBaseTypeViewController::viewDidLoad();
+  observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
+    const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
+    if (task && listsUploadsInto(task->pdirKey().isEmpty() ? task->dirKey() : task->pdirKey())) {
+      followUploads();
+    }
+  });
+  // A backup runs for hours, so it never reloads a list under the user's eyes.
+  observer_.observe(
+      ZVAlbumBackupDidFinishedNotification,
+      actions::onMain(weakly([this](const auto&) { shouldRefreshAfterViewAppear = true; })));
+}
+
+/// One reload serves all uploads that finish within a moment.
+void BrowserListViewController::followUploads() {
+  if (calls_.isPlanned("uploads")) return;
+  calls_.later("uploads", kFollowUploadsSeconds, [this] {
+    shouldRefreshAfterViewAppear = true;
+    if (view()->window() && !isEditing()) refreshIfPostponed();
+  });
+}
+
+// --- Loading ---
+
+void BrowserListViewController::load(ListLoader::Request request) {
+  loader_.load(std::move(request),
+               weakly([this](ListLoader::Content& content, const ListLoader::Status& status) {
+                 didLoad(content, status);
+               }));
+}
+
+void BrowserListViewController::loadCategory(Category category, bool refresh, Arrange arrange) {
+  if (!arrange) arrange = ListLoader::sectionsOf<ZelvarFileList>;
+  load([=](const ListLoader::Reply& reply) {
+    base::shared<ZelvarSDK>()->fetchFileList(
+        refresh, static_cast<int>(category),
+        [=](ZelvarFileList files, bool more, bool finished, ZelvarDataFrom, platform::Error error) {
+          // After an error the next page can be asked for again.
+          reply({more || bool(error), finished, error}, [=] { return arrange(files); });
+        });
+  });
+}
+
+void BrowserListViewController::didLoad(ListLoader::Content& content,
+                                        const ListLoader::Status& status) {
+  if (status.error) return endLoadData(status.hasMore, status.error);
+  if (status.finished) {
+    return showSections(std::move(content.sections), std::move(content.headers), status.hasMore);
+  }
+  // What is not cached yet is not known to be empty.
+  if (content.sections.empty() && !hasData()) return;
+  showInterimSections(std::move(content.sections), std::move(content.headers));
+}
+
+ZVEmptyView::Ptr BrowserListViewController::makeEmptyView() {
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named(traits_.emptyImage),
+                                         platform::localized(traits_.emptyText),
+                                         platform::localized(traits_.emptyDetail));
+}
+
+// --- Taps ---
+
+void BrowserListViewController::reportTap() const {
+  report(traits_.tapCode);
+}
+
+void BrowserListViewController::didSelectItemAtIndexPath(ui::CollectionView& list,
+                                                         ui::IndexPath path) {
+  ZVBaseTypeViewController::didSelectItemAtIndexPath(list, path);
+  if (!isEditing()) reportTap();
+}
+
+void BrowserListViewController::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell,
+                                                         ui::Button& button) {
+  ZVBaseTypeViewController::didClickedDropDownButton(cell, button);
+  report(traits_.menuCode);
+}
+
+// --- What lies on top ---
+
+void BrowserListViewController::setTopStrip(ui::CellPtr strip) {
+  topEmptySectionCount = kStripSection + 1;
+  topStripHeight_ = strip->height();
+  topStrip_ = std::move(strip);
+}
+
+std::optional<QSizeF> BrowserListViewController::headerSizeForSection(ui::CollectionView& list,
+                                                                      int section) {
+  if (topStrip_ && section == kStripSection) return QSizeF(list.width(), topStripHeight_);
+  return ZVBaseTypeViewController::headerSizeForSection(list, section);
+}
+
+ui::CellPtr BrowserListViewController::viewForElement(ui::CollectionView& list,
+                                                      ui::ElementKind kind, ui::IndexPath path) {
+  if (topStrip_ && kind == ui::ElementKind::header && path.section == kStripSection) {
+    return topStrip_;
+  }
+  return ZVBaseTypeViewController::viewForElement(list, kind, path);
+}

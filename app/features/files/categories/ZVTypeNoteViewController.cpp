@@ -1,0 +1,125 @@
+#include "app/features/files/categories/ZVTypeNoteViewController.h"
+
+#include <limits>
+
+#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/routes/Note.h"
+#include "app/routes/Routes.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/actions/ZVUIDeleteFilesAction.h"
+#include "app/shared/share/ZVDropDownAction.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/foundation/Dates.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+namespace {
+
+constexpr int64_t kDay = 86'400;
+
+struct Age {
+  const char* title;
+  int64_t mostSecondsBeforeToday;
+};
+
+constexpr Age kAges[] = {
+    {"今天", 0},
+    {"昨天", kDay},
+    {"最近7天", 7 * kDay},
+    {"7天前", std::numeric_limits<int64_t>::max()},
+};
+
+}  // namespace
+
+ZVTypeNoteViewController::ZVTypeNoteViewController()
+    : BrowserListViewController({.emptyImage = "img_empty_note",
+                                 .emptyText = "笔记列表为空",
+                                 .emptyDetail = "随时记录图文，多平台可编辑",
+                                 .tapCode = 31026,
+                                 .menuCode = 31027}) {
+  setAToZSortDisabled(true);
+}
+
+void ZVTypeNoteViewController::viewDidLoad() {
+  BrowserListViewController::viewDidLoad();
+  for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
+    observer_.observe(name, actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
+  }
+  observer_.observe(kNoteWaitsNotification, actions::onMain(weakly([this](const auto&) {
+                      beginLoadData(true);
+                      hidesError_ = true;
+                    })));
+}
+
+// --- Loading ---
+
+ListLoader::Content ZVTypeNoteViewController::sectionsByAge(const ZelvarNoteList& notes,
+                                                            int64_t today) {
+  ListSections buckets(std::size(kAges));
+  for (const ZelvarNotePtr& note : notes) {
+    const int64_t before = today - static_cast<int64_t>(note->mtime() / 1000);
+    size_t age = 0;
+    while (before > kAges[age].mostSecondsBeforeToday) ++age;
+    buckets[age].push_back(note);
+  }
+  ListLoader::Content content;
+  for (size_t age = 0; age < buckets.size(); ++age) {
+    if (buckets[age].empty()) continue;
+    content.sections.push_back(std::move(buckets[age]));
+    content.headers.emplace_back(QString(kAges[age].title));
+  }
+  return content;
+}
+
+void ZVTypeNoteViewController::beginLoadData(bool refresh) {
+  BrowserListViewController::beginLoadData(refresh);
+  hidesError_ = false;
+  const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
+  load([today](const ListLoader::Reply& reply) {
+    base::shared<ZelvarSDK>()->fetchNoteList([=](ZelvarNoteList notes, platform::Error error) {
+      reply({.error = error}, [=] {
+        return sectionsByAge(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
+      });
+    });
+  });
+}
+
+void ZVTypeNoteViewController::didLoad(ListLoader::Content& content,
+                                       const ListLoader::Status& status) {
+  BrowserListViewController::didLoad(content, status);
+  if (status.error && !hidesError_) {
+    ZVMessageTip::error(cloudErrorDesc(status.error, "拉列表失败!"));
+  }
+}
+
+QString ZVTypeNoteViewController::footerViewText() const {
+  return QString("%1条笔记").arg(itemCount());
+}
+
+// --- Actions ---
+
+void ZVTypeNoteViewController::didSelectItemAtIndexPath(ui::CollectionView& list,
+                                                        ui::IndexPath path) {
+  if (isEditing()) return BrowserListViewController::didSelectItemAtIndexPath(list, path);
+  reportTap();
+  if (const auto note = itemAt(path).as<ZelvarNote>()) routes::open(*this, route::Note{note});
+}
+
+ZVTypeNoteViewController::DropDownBlocks ZVTypeNoteViewController::actionBlocksForDropDownWithCell(
+    ZVBaseListCollectionViewCell&) {
+  return {
+      {ZVDropDownAction::kDelete, weakly([this] { deleteItemAction(); })},
+      {ZVDropDownAction::kStar, weakly([this] { favoriteItemAction(); })},
+  };
+}
+
+void ZVTypeNoteViewController::deleteItemAction() {
+  ZVUIDeleteFilesAction::deleteItems(selectedItems(), *this,
+                                     weakly([this](const platform::Error& error) {
+                                       if (!error) quitParentViewControllerEditMode();
+                                       beginLoadData(true);  // some may be gone despite an error
+                                     }));
+}

@@ -1,0 +1,77 @@
+#include "app/features/files/groups/ZVGroupListViewController.h"
+
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/features/files/groups/GroupActions.h"
+#include "app/features/files/groups/GroupViews.h"
+#include "app/features/files/groups/ZVGroupImageViewController.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarGroup.h"
+
+namespace {
+
+const std::string kGroupCell = "t_groupCell";
+const std::string kAddCell = "l_groupAdd";
+
+}  // namespace
+
+ZVGroupListViewController::ZVGroupListViewController() {
+  refreshType = kRefreshTop;
+  shouldUseLoadingTitleView = true;
+  setTitle("分组照片");
+  navigationItem()->setBackTitle("");
+}
+
+void ZVGroupListViewController::viewDidLoad() {
+  ZVBaseViewController::viewDidLoad();
+  collectionView()->registerCell(kGroupCell, ListViewClass::of<ZVGroupCollectionViewCell>().make);
+  collectionView()->registerCell(kAddCell, ListViewClass::of<ZVGroupAddCollectionViewCell>().make);
+  observer_.observe(kZVPicGroupListChangedNotification,
+                    [this](const auto&) { beginLoadData(true); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) beginLoadData(true);
+  });
+  setGroups({});
+  beginLoadData(true);
+}
+
+void ZVGroupListViewController::beginLoadData(bool refresh) {
+  ZVBaseViewController::beginLoadData(refresh);
+  if (!refresh) return;
+  base::shared<ZelvarSDK>()->fetchGroupList(
+      actions::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
+        if (!error) setGroups(groups);
+        endLoadData(false, error);
+      })));
+}
+
+void ZVGroupListViewController::setGroups(const ZelvarGroupList& groups) {
+  ListSection items(groups.begin(), groups.end());
+  items.emplace_back(std::make_shared<platform::Model>());  // stands for the add cell
+  setSectionArray({items});
+}
+
+std::shared_ptr<ZVCollectionViewFlowLayout> ZVGroupListViewController::makeLayout() const {
+  return std::make_shared<ZVGroupLayout>();
+}
+
+ui::CellPtr ZVGroupListViewController::cellForItemAtIndexPath(ui::CollectionView&,
+                                                              ui::IndexPath path) {
+  return cellForItemAtIndexPath(path, itemAt(path).as<ZelvarGroup>() ? kGroupCell : kAddCell);
+}
+
+void ZVGroupListViewController::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
+  if (const auto group = itemAt(path).as<ZelvarGroup>()) return didSelectedObject(group);
+  ZVUIAlbumAddAction::executeInViewController(*this);
+  reportTouch(31020);
+}
+
+void ZVGroupListViewController::didSelectedObject(const ZelvarGroupPtr& group) {
+  navigationController()->push(std::make_shared<ZVGroupImageViewController>(group), true);
+  reportTouch(31021);
+}

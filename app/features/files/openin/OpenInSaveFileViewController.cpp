@@ -1,0 +1,294 @@
+#include "app/features/files/openin/OpenInSaveFileViewController.h"
+
+#include "app/common/CloudItems.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/ShortTexts.h"
+#include "app/common/ZVFileManager.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/routes/Folder.h"
+#include "app/routes/Routes.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/Text.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Screen.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+
+using Page = OpenInSaveFileViewController;
+using base::LogLevel;
+
+namespace {
+
+constexpr int kMostFolders = 4;
+constexpr int kIconPixels = 640;
+constexpr double kCloseSeconds = 1;
+
+constexpr double kIconSide = 96;
+constexpr double kNameHeight = 22;
+constexpr double kSizeHeight = 18;
+constexpr double kRowHeight = 40;
+constexpr double kBarHeight = 56;
+constexpr double kMargin = 10;
+/// The gaps above icon, name, size and folders are these shares of the free height.
+constexpr double kGaps[] = {130. / 422, 38. / 422, 24. / 422, 130. / 422};
+
+/// A key opens what it names, so the log gets only its beginning.
+QString shortened(const QString& key) {
+  return key.left(4) + "…";
+}
+
+void logSave(const ZelvarDir& dir, const QString& shareKey) {
+  const ZelvarDirPtr root = rootZelvarDir();
+  platform::log(LogLevel::debug, kModuleUI,
+                QString("账号root dirkey是：%1，保存的目录dirkey是:%2， 分享文件sharekey是:%3")
+                    .arg(shortened(root ? root->dirkey().toHex() : QByteArray()),
+                         shortened(dir.dirkey().toHex()), shortened(shareKey)));
+}
+
+}  // namespace
+
+ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
+  if (params.isEmpty()) return nullptr;
+  if (params.contains("filepath")) {
+    const auto url = params["filepath"].value<platform::Url>();
+    if (!url.isFile()) return nullptr;
+    return std::make_shared<Page>(ZVOpenInFile::buildOpenInFileWithFileURL(url));
+  }
+  const auto text = [&](const char* key) { return params.value(key).toString(); };
+  return std::make_shared<Page>(ZVOpenInFile{.name = text("title"),
+                                             .size = platform::integerValue(text("file_size")),
+                                             .thumbUrl = text("thumb_url"),
+                                             .shareKey = text("share_key")});
+}
+
+Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
+    : savedFile_(std::move(savedFile)),
+      historyPathArrary_(ZVFileManager::openInFileDirs<ZelvarDir>()) {
+  setTitle("Zelvar文件");
+  const ZelvarDirPtr root = rootZelvarDir();
+  if (!root) return;
+  // One that has been deleted since would show the path of the root, and take nothing.
+  historyPathArrary_.removeIf([&](const ZelvarDirPtr& dir) {
+    return !dir->isEqual(*root) && !base::shared<ZelvarSDK>()->getDir(dir->dirkey());
+  });
+  if (historyPathArrary_.isEmpty()) {
+    historyPathArrary_ << root;
+    platform::log(LogLevel::info, kModuleUI, "历史数据空，添加根目录");
+  }
+}
+
+Page::~OpenInSaveFileViewController() {
+  if (savedFile_.isLocalFile()) {
+    platform::NotificationCenter::shared()->postLater(kOpenInSavePageDidCloseNotification);
+  }
+  if (isUploading_) return;
+  platform::Queue::global().async(
+      [path = savedFile_.sourcePath] { ZVFileManager::removeOpenInCopy(path); });
+}
+
+// --- The view ---
+
+void Page::viewDidLoad() {
+  view()->setBackgroundColor(ui::rgb(0xF7F7F9));
+  navigationItem()->setBackTitle("");
+  navigationItem()->setRightItem(
+      ui::BarItem::text("取消", weakly([this](ui::BarItem&) { dismissAll(); })));
+  setAdjustsScrollInsets(false);
+  addFileInformation();
+  view()->add(tableView_);
+  tableView_->setRowHeight(kRowHeight);
+  tableView_->setScrollEnabled(false);
+  tableView_->setBorder(ui::Screen::main().pixel(), ui::rgb(0xC8C7CC));
+  tableView_->setDataSource(this);
+  tableView_->setDelegate(this);
+  addSaveBar();
+}
+
+void Page::addFileInformation() {
+  const auto addLine = [this](const QString& text, double size, const QColor& color) {
+    const auto line = view()->add(std::make_shared<ui::Label>(text, ui::systemFont(size), color));
+    line->setAlignment(Qt::AlignHCenter);
+    line->setTruncation(ui::Truncation::middle);
+    return line;
+  };
+  nameLabel_ = addLine(savedFile_.name, 17, Qt::black);
+  sizeLabel_ = addLine(formatFileSize(savedFile_.size), 14, ui::rgb(0x9B9B9B));
+  sizeLabel_->setHidden(savedFile_.size <= 0);
+
+  view()->add(icon_);
+  icon_->setContentMode(ui::ContentMode::fit);
+  const ui::Image kind = ZVFileUtils::getFileIcon(savedFile_.name, kIconPixels);
+  icon_->loadingImage = icon_->failureImage = kind;
+  if (!savedFile_.thumbUrl.isEmpty()) return icon_->setUrl(savedFile_.thumbUrl);
+  const ui::Image picture = savedFile_.thumbOfSizeMode(kIconPixels);
+  icon_->setImage(picture ? picture : kind);
+}
+
+void Page::addSaveBar() {
+  const auto bar = view()->add(std::make_shared<ui::View>(
+      QRectF(0, view()->height() - kBarHeight, view()->width(), kBarHeight)));
+  bar->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
+  bar->setBackgroundPattern(ui::Image::named("tab_bg.png"));
+  bar->add(saveButton_);
+  saveButton_->setFrame(bar->bounds().adjusted(kMargin, 8, -kMargin, -8));
+  saveButton_->setResizing(ui::kFlexibleWidth);
+  saveButton_->setTitleColor(Qt::white);
+  for (const auto& [state, name] : {std::pair(ui::ButtonState::normal, "btn_blue.png"),
+                                    std::pair(ui::ButtonState::disabled, "btn_blue_disable")}) {
+    saveButton_->setBackgroundImage(autoResizableImage(ui::Image::named(name)), state);
+  }
+  saveButton_->onTap(weakly([this](ui::Control&) { saveFileAction(); }));
+}
+
+void Page::viewDidLayoutSubviews() {
+  const double width = view()->width();
+  const double free = view()->height() - topGuideLength() - kIconSide - kNameHeight - kSizeHeight -
+                      (kMostFolders + 1) * kRowHeight - kBarHeight - kMargin;
+  double y = topGuideLength();
+  const double* gap = kGaps;
+  const auto place = [&](ui::View& part, double partWidth, double height) {
+    part.setFrame({(width - partWidth) / 2, std::round(y + free * *gap++), partWidth, height});
+    y = part.frame().bottom();
+  };
+  place(*icon_, kIconSide, kIconSide);
+  place(*nameLabel_, width - 2 * kMargin, kNameHeight);
+  place(*sizeLabel_, width - 2 * kMargin, kSizeHeight);
+  place(*tableView_, width, kRowHeight * numberOfRowsInSection(*tableView_, 0));
+}
+
+// --- The folders ---
+
+int Page::numberOfRowsInSection(ui::TableView&, int) {
+  return static_cast<int>(historyPathArrary_.size()) + 1;
+}
+
+ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+  const auto row = std::make_shared<ui::TableCell>(ui::TableCellStyle::value);
+  row->textLabel()->setFont(ui::systemFont(16));
+  const ZelvarDirPtr dir = historyPathArrary_.value(path.item);
+  if (!dir) {
+    row->textLabel()->setText("选择其它路径");
+    row->textLabel()->setTextColor({59, 151, 245});
+    row->setAccessory(ui::Accessory::arrow);
+    return row;
+  }
+  if (path.item == 0) row->textLabel()->setText("保存到：");
+  ui::Label& place = *row->detailLabel();
+  place.setText(fullPath(*dir));
+  place.setFont(ui::systemFont(16));
+  place.setTextColor(Qt::black);
+  place.setTruncation(ui::Truncation::middle);
+  // Rows without the mark keep its room, so that the paths stay in line.
+  row->setAccessory(ui::Accessory::check);
+  row->accessoryView()->setHidden(path.item != selectedIndex_);
+  return row;
+}
+
+void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  table.deselect(true);
+  if (path.item < historyPathArrary_.size()) {
+    selectedIndex_ = path.item;
+    return table.reload();
+  }
+  present(
+      UploadChooseDirectoryViewController::inNavigation({.delegate = this, .confirmTitle = "确定"}),
+      true);
+}
+
+void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {
+  if (!dir) return ZVMessageTip::warnning("选择目录无效,请重新选择");
+  updateOpenInHistoryPathWithDir(dir);
+  chooser.dismiss(true);
+}
+
+void Page::updateOpenInHistoryPathWithDir(ZelvarDirPtr dir) {
+  ZelvarDirList& history = historyPathArrary_;
+  const auto known = std::ranges::find(history, dir->dirkey(), &ZelvarDir::dirkey);
+  if (known != history.end()) {
+    std::iter_swap(history.begin(), known);
+  } else {
+    platform::log(LogLevel::info, kModuleUI, "插入目录 " + dir->name());
+    history.prepend(std::move(dir));
+  }
+  if (history.size() > kMostFolders) history.resize(kMostFolders);
+  selectedIndex_ = 0;
+  tableView_->reload();
+  view()->setNeedsLayout();
+}
+
+// --- Saving ---
+
+void Page::saveFileAction() {
+  const ZelvarDirPtr dir = historyPathArrary_.value(selectedIndex_);
+  if (!dir) return ZVMessageTip::tip("请选择保存路径");
+  if (!savedFile_.isLocalFile() && savedFile_.shareKey.isEmpty()) {
+    ZVMessageTip::error("不支持保持该文件");
+  } else {
+    updateOpenInHistoryPathWithDir(dir);
+    logSave(*dir, savedFile_.shareKey);
+    savedFile_.isLocalFile() ? saveLocalFile(dir) : saveShare(dir);
+  }
+  ZVFileManager::storageOpenInFileDirs(historyPathArrary_);
+  platform::log(LogLevel::info, kModuleUI, QString("路径落地 %1").arg(historyPathArrary_.size()));
+}
+
+void Page::saveLocalFile(const ZelvarDirPtr& dir) {
+  if (!CloudNetworkUtils::is3G()) return upload(dir, false, CloudNetworkUtils::isNetworkEnable());
+  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，是否立即上传？");
+  alert->addCancel("等待WiFi", weakly([=, this] { upload(dir, false, false); }));
+  alert->addButton("立即上传", ui::AlertButton::normal,
+                   weakly([=, this] { upload(dir, true, true); }));
+  alert->show(this);
+}
+
+void Page::upload(const ZelvarDirPtr& dir, bool force, bool jumps) {
+  saveButton_->setEnabled(false);
+  isUploading_ = true;
+  ZVUploadManager::sharedInstance()->uploadFile(savedFile_.sourcePath, savedFile_.name,
+                                                dir->dirkey(), force);
+  jumps ? delayDismissAll(dir) : dismissAll();
+}
+
+void Page::saveShare(const ZelvarDirPtr& dir) {
+  saveButton_->setEnabled(false);  // a second tap would make a second copy
+  ZVMessageTip::loading("分享中...");
+  const auto goOn = weakly([this, dir](bool isSaved) {
+    isSaved ? delayDismissAll(dir) : saveButton_->setEnabled(true);
+  });
+  const auto answered = [goOn](const platform::Error& error) {
+    goOn(!error);
+    if (!error) return ZVMessageTip::success("转存成功");
+    actions::logFailure("文件共享转存失败", error, kModuleUI);
+    ZVMessageTip::error(cloudErrorDesc(error, "转存失败!"));
+  };
+  base::shared<ZelvarSDK>()->saveShareData(savedFile_.shareKey, dir->dirkey(),
+                                           actions::onMain(answered));
+}
+
+void Page::delayDismissAll(const ZelvarDirPtr& dir) {
+  calls_.later("close", kCloseSeconds, [this, dir] { dismissAll(dir); });
+}
+
+void Page::dismissAll(const ZelvarDirPtr& jumpTo) {
+  calls_.cancelAll();
+  ui::NavigationController* const stack = navigationController();
+  ui::ViewController* const below = stack ? stack->presenting() : nullptr;
+  if (!below) {
+    // A link can ask for the page to be pushed.
+    if (stack && stack->topPage() == this) stack->pop(true);
+    return;
+  }
+  stack->leave(true, below->weakly([below, jumpTo] {
+    if (!jumpTo) return;
+    routes::open(*below, route::Folder{jumpTo->dirkey(), jumpTo->name(), /*inFilesTab=*/true});
+  }));
+}

@@ -1,0 +1,68 @@
+#pragma once
+
+#include "app/features/files/openin/ZVOpenInFile.h"
+#include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shared/actions/UploadChooseDirectoryViewController.h"
+#include "app/shared/images/TZImageView.h"
+#include "platform/foundation/DelayedCalls.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/view/Label.h"
+
+/// A page that showed another app's file has gone.
+inline const QString kOpenInSavePageDidCloseNotification =
+    QStringLiteral("OpenInSavePageDidCloseNotification");
+
+/// Saves one file from another app, or the content of a share link, into a folder of the user's
+/// cloud: one of the last four used, or any other. Main thread.
+class OpenInSaveFileViewController final : public ui::ViewController,
+                                           public ui::TableDataSource,
+                                           public ui::TableDelegate,
+                                           public UploadChooseDirectoryViewControllerDelegate,
+                                           public ZVSchemeHandlerDelegate {
+ public:
+  /// The file of "filepath" is moved, so that parameter counts only as the platform::Url that the
+  /// router makes of a file in the inbox.
+  static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
+
+  explicit OpenInSaveFileViewController(ZVOpenInFile savedFile);
+  ~OpenInSaveFileViewController() override;
+
+  ZVTransitionType transitionType() const override { return ZVTransitionType::modal; }
+  void viewDidLoad() override;
+  void viewDidLayoutSubviews() override;
+
+ private:
+  void addFileInformation();
+  void addSaveBar();
+
+  // The folders
+  int numberOfRowsInSection(ui::TableView&, int section) override;
+  ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didCancel(UploadChooseDirectoryViewController& chooser) override { chooser.dismiss(true); }
+  void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                        const ZelvarDirPtr& dir) override;
+  /// Puts the folder first, and selects it.
+  void updateOpenInHistoryPathWithDir(ZelvarDirPtr dir);
+
+  // Saving
+  void saveFileAction();
+  void saveLocalFile(const ZelvarDirPtr& dir);
+  void saveShare(const ZelvarDirPtr& dir);
+  void upload(const ZelvarDirPtr& dir, bool force, bool jumps);
+  /// Closes the page after a second, and opens the folder.
+  void delayDismissAll(const ZelvarDirPtr& dir);
+  void dismissAll(const ZelvarDirPtr& jumpTo = nullptr);
+
+  const ZVOpenInFile savedFile_;
+  /// The file is the upload's then.
+  bool isUploading_ = false;
+  ZelvarDirList historyPathArrary_;
+  int selectedIndex_ = 0;
+  const std::shared_ptr<TZImageView> icon_ = std::make_shared<TZImageView>();
+  std::shared_ptr<ui::Label> nameLabel_;
+  std::shared_ptr<ui::Label> sizeLabel_;
+  const std::shared_ptr<ui::TableView> tableView_ = std::make_shared<ui::TableView>();
+  const std::shared_ptr<ui::Button> saveButton_ = std::make_shared<ui::Button>(QString("保存"));
+  platform::DelayedCalls calls_;
+};

@@ -1,0 +1,70 @@
+#include "app/features/lock/password/CurrentPasswordPage.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/features/lock/Pages.h"
+#include "app/features/lock/SecuritySettingTableViewController.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/shared/views/ZVMessageTip.h"
+
+namespace lock {
+namespace {
+
+using Manager = ZVSeparatePasswordManager;
+
+constexpr auto kEmptyAlert = "请输入原独立密码";
+/// By the number of wrong passwords before.
+constexpr const char* kWarnings[] = {
+    "密码错误",
+    "已输入错误密码2次,您还可以尝试最后一次,若依然错误,将退出登录",
+};
+
+}  // namespace
+
+CurrentPasswordPage::CurrentPasswordPage(Form form, Manager::Counter counter)
+    : PasswordPage(std::move(form)), counter_(counter) {}
+
+void CurrentPasswordPage::returnPressed(ui::TextField& field) {
+  field.text().isEmpty() ? alertAndFocus(kEmptyAlert) : field.resignFocus();
+}
+
+void CurrentPasswordPage::confirmAction() {
+  if (field().text().isEmpty()) return alertAndFocus(kEmptyAlert);
+  if (!CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::warnning("网络无连接");
+  setBusy(true);
+  const QByteArray digest = Manager::digestOf(field().text());
+  Manager::sharedManager()->pwdVerify(digest, weakly([this, digest](const platform::Error& error) {
+                                        if (!error) return verified(digest);
+                                        setBusy(false);
+                                        Manager::isWrongPassword(error) ? countWrongPassword()
+                                                                        : showFailure(error);
+                                      }));
+}
+
+void CurrentPasswordPage::countWrongPassword() {
+  const int64_t count = std::max<int64_t>(Manager::wrongCount(counter_), 0);
+  if (count < std::ssize(kWarnings)) {
+    Manager::setWrongCount(counter_, count + 1);
+    return alertAndFocus(kWarnings[count]);
+  }
+  view()->endEditing();
+  showFinalAlert(*this, "已输入错误密码3次,将重新登录", [] {
+    Manager::resetWrongCounts();
+    ZVLoginManager::sharedInstance()->logoutWithTips();
+  });
+}
+
+void CurrentPasswordPage::forgetPwdAction() {
+  hasOpenedResetPage_ = true;
+  PasswordPage::forgetPwdAction();
+}
+
+void CurrentPasswordPage::viewDidAppear(bool animated) {
+  PasswordPage::viewDidAppear(animated);
+  if (!std::exchange(hasOpenedResetPage_, false)) return;
+  // After a reset there is no password to ask for, and every entry would count as wrong.
+  Manager::sharedManager()->pwdQuery(weakly([this](bool isOn, const platform::Error& error) {
+    if (!isOn && !error) popTo<SecuritySettingTableViewController>(*this);
+  }));
+}
+
+}  // namespace lock

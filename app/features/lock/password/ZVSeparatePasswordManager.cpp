@@ -1,0 +1,182 @@
+#include "app/features/lock/password/ZVSeparatePasswordManager.h"
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/Coding.h"
+#include "app/services/account/AccountLog.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "base/Process.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+
+namespace {
+
+using Counter = ZVSeparatePasswordManager::Counter;
+using platform::NotificationCenter;
+
+constexpr int kNothingToDelete = 101;
+constexpr int kWrongPassword = 1913;
+constexpr int kLockedAfterFailures = 1914;
+
+ZelvarSDK& cloud() {
+  return *base::shared<ZelvarSDK>();
+}
+
+ZVUserManager& users() {
+  return *ZVUserManager::sharedInstance();
+}
+
+/// The user's record outlives a logout, so the login's state belongs to it.
+std::pair<int64_t, ZVLoginState> currentUser() {
+  return {users().uin(), ZVLoginManager::sharedInstance()->loginState()};
+}
+
+QString keyOf(Counter counter) {
+  return counter == Counter::modify ? "USER_SEPARATE_PASSWORD_MODIFY_VERIFY_COUNT"
+                                    : "USER_SEPARATE_PASSWORD_CLOSE_VERIFY_COUNT";
+}
+
+void storeSignature(const QByteArray& signature) {
+  CloudUserDefaultsUtils::setUserObject(signature, "USER_DEFAULTS_CS_SIG");
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVSeparatePasswordManager>& ZVSeparatePasswordManager::sharedManager() {
+  return base::shared<ZVSeparatePasswordManager>();
+}
+
+QByteArray ZVSeparatePasswordManager::digestOf(const QString& password) {
+  return hexStringToBinary(MD5(password));
+}
+
+bool ZVSeparatePasswordManager::isWrongPassword(const Error& error) {
+  return error && (error.code == kWrongPassword || error.code == kLockedAfterFailures);
+}
+
+// ---- What this phone keeps.
+
+bool ZVSeparatePasswordManager::separatePwdOpened() const {
+  return users().separatePwdOpened();
+}
+
+void ZVSeparatePasswordManager::setSeparatePwdOpened(bool opened) {
+  users().setSeparatePwdOpened(opened);
+}
+
+int64_t ZVSeparatePasswordManager::wrongCount(Counter counter) {
+  return CloudUserDefaultsUtils::integerForUserKey(keyOf(counter));
+}
+
+void ZVSeparatePasswordManager::setWrongCount(Counter counter, int64_t count) {
+  if (count != wrongCount(counter)) CloudUserDefaultsUtils::setUserInteger(count, keyOf(counter));
+}
+
+void ZVSeparatePasswordManager::resetWrongCounts() {
+  setWrongCount(Counter::modify, 0);
+  setWrongCount(Counter::close, 0);
+}
+
+void ZVSeparatePasswordManager::resetSetting() {
+  account::logInfo("Reset separate password settings!");
+  resetWrongCounts();
+  setSeparatePwdOpened(true);
+}
+
+// ---- Requests.
+
+template <class Handler>
+auto ZVSeparatePasswordManager::answer(Handler handler) {
+  return [self = shared_from_this(), asker = currentUser(), handler](auto... results) {
+    platform::Queue::main().async([self, asker, handler, results...] {
+      if (asker == currentUser()) handler(results...);
+    });
+  };
+}
+
+void ZVSeparatePasswordManager::pwdQuery(std::function<void(bool, const Error&)> done) {
+  cloud().queryPassword(answer([this, done](bool isOn, const Error& error) {
+    if (!error) didGetPwdQuery(isOn);
+    if (done) done(isOn, error);
+  }));
+}
+
+void ZVSeparatePasswordManager::didGetPwdQuery(bool isOn) {
+  if (isOn != separatePwdOpened()) {
+    NotificationCenter::shared()->post(kSeparatePasswordSwitched, {},
+                                       QVariantMap{{"new_status", isOn}, {"old_status", !isOn}});
+  }
+  setSeparatePwdOpened(isOn);
+  if (!isOn) users().setUser(QString::number(users().uin()), true);
+}
+
+void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done) {
+  cloud().addPassword(digest, answer([this, done](const QByteArray& signature, const Error& error) {
+                        if (!error) storeSignature(signature);
+                        if (!error || error.code == kAlreadySet) setSeparatePwdOpened(true);
+                        if (done) done(error);
+                      }));
+}
+
+void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, Done done) {
+  const auto deleted = [this, done](const Error& error) {
+    const bool isGone = !error || error.code == kNothingToDelete;
+    if (isGone) setSeparatePwdOpened(false);
+    if (done) done(isGone ? Error() : error);
+  };
+  cloud().deletePassword(digest, force, answer(deleted));
+}
+
+void ZVSeparatePasswordManager::pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest,
+                                          Done done) {
+  const auto modified = [this, done](const QByteArray& signature, const Error& error) {
+    if (!error) {
+      storeSignature(signature);
+      setSeparatePwdOpened(true);
+    }
+    if (done) done(error);
+  };
+  cloud().modifyPassword(oldDigest, newDigest, answer(modified));
+}
+
+void ZVSeparatePasswordManager::pwdVerify(const QByteArray& digest, Done done) {
+  const auto verified = [this, done](const QByteArray& signature, const Error& error) {
+    if (!error) {
+      storeSignature(signature);
+      resetWrongCounts();
+    }
+    if (done) done(error);
+    if (!error) finishCheck(true);
+  };
+  cloud().verifyPassword(digest, {}, answer(verified));
+}
+
+void ZVSeparatePasswordManager::pwdVerifyLogin(const QByteArray& digest, Done done) {
+  const auto verified = [this, done](const QByteArray&, const Error& error) {
+    if (!error) resetSetting();
+    if (done) done(error);
+  };
+  cloud().verifyPassword(digest, {}, answer(verified));
+}
+
+// ---- The check.
+
+void ZVSeparatePasswordManager::checkSeparatePassword(std::function<void(bool)> completion) {
+  account::logInfo("Start to check separate password!");
+  checkCompletion_ = std::move(completion);
+  pwdQuery([this](bool isOn, const Error& error) {
+    if (isOn) return NotificationCenter::shared()->postLater(kUserOpenedSeparatePassword);
+    platform::log(
+        base::LogLevel::error, kModuleNone,
+        error ? "checkSeparatePassword fail" : "checkSeparatePassword ok, and isPwdOn is NO");
+    finishCheck(!error);
+  });
+}
+
+void ZVSeparatePasswordManager::cancelCheckSeparatePassword() {
+  platform::log(base::LogLevel::info, kModuleNone, "cancelCheckSeparatePassword");
+  checkCompletion_ = nullptr;
+}
+
+void ZVSeparatePasswordManager::finishCheck(bool passed) {
+  if (const auto completion = std::exchange(checkCompletion_, {})) completion(passed);
+}

@@ -1,0 +1,24 @@
+#include "app/features/lock/password/ZVSeparatePasswordSettingViewController.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/features/lock/Pages.h"
+#include "app/features/lock/password/ZVCloseSeparatePasswordViewController.h"
+#include "app/features/lock/password/ZVModifySeparatePasswordFirstViewController.h"
+#include "app/shared/views/ZVMessageTip.h"
+
+ZVSeparatePasswordSettingViewController::ZVSeparatePasswordSettingViewController()
+    : MenuPage("独立密码管理") {
+  observer_.observe(kSeparatePasswordModifySuccess,
+                    [](const auto&) { ZVMessageTip::success("独立密码修改成功"); });
+}
+
+std::vector<lock::MenuPage::Row> ZVSeparatePasswordSettingViewController::makeRows() {
+  return {
+      {"修改独立密码",
+       [this] {
+         lock::push(*this, std::make_shared<ZVModifySeparatePasswordFirstViewController>());
+       }},
+      {"关闭独立密码",
+       [this] { lock::push(*this, std::make_shared<ZVCloseSeparatePasswordViewController>()); }},
+  };
+}

@@ -1,0 +1,77 @@
+#include "app/features/lock/screen/PinCheck.h"
+
+#include "app/features/lock/Pages.h"
+#include "app/features/lock/screen/PinEntryView.h"
+#include "app/features/lock/screen/ScreenLock.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/ui/pages/Alert.h"
+
+namespace lock {
+namespace {
+
+constexpr int64_t kTries = 5;
+
+CloudSettingManager& settings() {
+  return *CloudSettingManager::sharedManager();
+}
+
+}  // namespace
+
+PinCheck::PinCheck(Door door, ui::ViewController& page, std::function<void()> signOut)
+    : door_(door), page_(page), signOut_(std::move(signOut)) {}
+
+int64_t PinCheck::storedCount() const {
+  return door_ == Door::entry ? settings().screenLockEnterAppVerifyCount()
+                              : settings().screenLockModifyVerifyCount();
+}
+
+void PinCheck::storeCount(int64_t count) const {
+  door_ == Door::entry ? settings().setScreenLockEnterAppVerifyCount(count)
+                       : settings().setScreenLockModifyVerifyCount(count);
+}
+
+bool PinCheck::accepts(const QString& pin, PinEntryView& entry) {
+  if (refuseIfExhausted(entry)) return false;
+  if (isRightPin(pin)) return true;
+  countFailure(entry);
+  return false;
+}
+
+void PinCheck::countFailure(PinEntryView& entry) {
+  entry.showFailure();
+  failures_ = std::max(failures_, storedCount()) + 1;
+  if (failures_ >= kTries) {
+    // Stored before the alert shows: else a kill at the alert would give one more try each time.
+    settings().setScreenLockLimitReached(true);
+    refuseIfExhausted(entry);
+    return;
+  }
+  storeCount(failures_);
+  entry.reopen();
+  if (const int64_t left = kTries - failures_; left > 1) {
+    ZVMessageTip::warnning(QString("密码错误,您还可以尝试%1次").arg(left));
+  } else {
+    ZVMessageTip::hide(false);
+    showAlert(page_, "您还可以尝试最后一次解锁,若依然错误，将退出登录");
+  }
+}
+
+bool PinCheck::refuseIfExhausted(PinEntryView& entry) {
+  if (failures_ < kTries && !settings().screenLockLimitReached()) return false;
+  entry.block();
+  if (const auto shown = finalAlert_.lock(); shown && shown->isOpen()) return true;
+  const auto alert =
+      ui::Alert::make(door_ == Door::entry ? "您已输入错误密码5次,将退出登录并废除原来的密码锁"
+                                           : "您已输入错误密码5次，将退出登录");
+  alert->addCancel("确定", signOut_);
+  alert->show(&page_);
+  finalAlert_ = alert;
+  return true;
+}
+
+void askToGiveUpPin(ui::ViewController& page, std::function<void()> confirmed) {
+  askToConfirm(page, "点击继续将退出登录并废除原来的密码锁,是否继续", "继续", std::move(confirmed));
+}
+
+}  // namespace lock

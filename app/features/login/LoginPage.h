@@ -1,0 +1,58 @@
+#pragma once
+
+#include <QColor>
+
+#include "app/shared/views/LoadingTip.h"
+#include "platform/foundation/Timer.h"
+#include "platform/ui/pages/ViewController.h"
+
+namespace ui {
+class BarItem;
+}
+namespace platform {
+struct Notification;
+}
+
+namespace login {
+
+/// The base of the login and registration pages: a plain background below the navigation bar, where
+/// a tap ends editing. Main thread.
+class LoginPage : public ui::ViewController {
+ public:
+  void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+  void touchesEnded(const ui::Touch& touch) override;
+
+ protected:
+  LoginPage(const QString& title, const QColor& background);
+
+  ui::ViewPtr makeView() override;
+
+  /// The bold button at the right of the bar, disabled at first.
+  std::shared_ptr<ui::BarItem> addDoneButton(const QString& title, std::function<void()> action);
+
+  /// Both do nothing unless this page is on top, so that a late response moves no other page.
+  void push(ui::PagePtr page);
+  void pop();
+
+  /// Shows a spinner when the response takes longer than a moment.
+  void beginWaiting();
+  /// Leaving the page ends it, too.
+  void endWaiting();
+
+  /// True while a login runs or stands.
+  static bool isLoginUnderWay();
+  /// Tells the user when there is no network.
+  static bool checkNetwork();
+  /// Shows the error of a kLoginFailedNotification.
+  static void showLoginFailure(const platform::Notification& failure);
+
+ private:
+  bool isOnTop() const;
+
+  const QColor background_;
+  platform::Timer waiting_;
+  LoadingTip loadingTip_;
+};
+
+}  // namespace login

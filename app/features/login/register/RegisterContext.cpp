@@ -1,0 +1,83 @@
+#include "app/features/login/register/RegisterContext.h"
+
+#include <QRegularExpression>
+
+#include "app/common/LogModules.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/Queue.h"
+
+NewQelRegisterSdk& RegisterContext::qelSdk() {
+  if (!qelSdk_) {
+    qelSdk_.emplace(static_cast<uint32_t>(platform::deployment()->number("login.appid")),
+                    weak_from_this());
+  }
+  return *qelSdk_;
+}
+
+QString RegisterContext::combinedNumber() const {
+  const qsizetype start = countryCode.indexOf(QRegularExpression("[1-9]"));
+  return start < 0 ? phoneNumber : countryCode.mid(start) + '-' + phoneNumber;
+}
+
+QString RegisterContext::formattedNumber() const {
+  QString groups = phoneNumber;
+  if (groups.size() == 8) {
+    groups.insert(4, ' ');
+  } else if (groups.size() > 8) {
+    groups.insert(7, ' ').insert(3, ' ');
+  }
+  return '+' + countryCode + ' ' + groups;
+}
+
+QString RegisterContext::errorMessageWithCode(int code) {
+  static const QHash<int, QString> texts{
+      {0, "成功"}, {6, "状态错误"}, {16, "server错误"}, {17, "SDK错误"}, {18, "参数错误"}};
+  return texts.value(code, "网络断开，请检查网络后重试");
+}
+
+void RegisterContext::log(base::LogLevel level, const QString& text, std::source_location place) {
+  platform::log(level, kModuleRegister, text, place);
+}
+
+void RegisterContext::regCheck_secc(bool) {
+  if (const auto page = delegate.lock()) page->regCheck_secc();
+}
+
+void RegisterContext::regReqSmsCode_secc(const QString&) {
+  if (const auto page = delegate.lock()) page->regReqSmsCode_secc();
+}
+
+void RegisterContext::regReqSmsCode_needUpSms(const QString&, const QString&) {
+  if (const auto page = delegate.lock()) page->regReqSmsCode_needUpSms();
+}
+
+void RegisterContext::regReqSmsCode_nextResentTime(uint16_t seconds, uint16_t) {
+  if (const auto page = delegate.lock()) page->regReqSmsCode_nextResentTime(seconds);
+}
+
+void RegisterContext::regCheckSmsCode_secc() {
+  if (const auto page = delegate.lock()) page->regCheckSmsCode_secc();
+}
+
+void RegisterContext::regGetAcctount_secc(const QString&, const QString& kxAccount,
+                                          const QString& password) {
+  if (const auto page = delegate.lock()) page->regGetAcctount_secc(kxAccount, password);
+}
+
+void RegisterContext::regFailed(int code, const QString& msg) {
+  if (const auto page = delegate.lock()) page->regFailed(code, msg);
+}
+
+void RegisterContext::regReqFailed_jumpUrl(const QString& url, const QString& msg) {
+  log(base::LogLevel::error, QStringLiteral("注册失败|url=%1, error=%2").arg(url, msg));
+  if (!url.isEmpty()) {
+    platform::Queue::main().after(0.1, [url] {
+      platform::UrlOpener& opener = platform::Application::shared()->urlOpener();
+      const bool isComplete = url.startsWith("http") || opener.canOpen(platform::Url(url));
+      opener.open(platform::Url(isComplete ? url : "http://" + url));
+    });
+  }
+  regFailed(kRefused, msg);
+}

@@ -1,0 +1,64 @@
+#include "app/features/login/register/RegisterErrorViewController.h"
+
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/login/LoginControls.h"
+#include "app/features/login/LoginViewController.h"
+#include "app/features/login/register/RegisterContext.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Screen.h"
+#include "sdk/login/store/AuthexConfig.h"
+#include "sdk/login/store/AuthexPlatformInfo.h"
+
+using namespace login;
+
+namespace {
+
+/// The gaps were designed for a screen of 568 points.
+double scaledGap(double designed) {
+  return designed * ui::Screen::main().size().height() / 568;
+}
+
+}  // namespace
+
+RegisterErrorViewController::RegisterErrorViewController(
+    std::shared_ptr<const RegisterContext> context, platform::Error error,
+    ui::Weak<RegisterErrorViewControllerDelegate> delegate)
+    : LoginPage("提示", kFormBackground),
+      context_(std::move(context)),
+      error_(std::move(error)),
+      delegate_(std::move(delegate)) {}
+
+void RegisterErrorViewController::viewDidLoad() {
+  const auto logo = view()->add(pictureView("logo_gray.png"));
+  ui::Pin(logo).top(scaledGap(50)).centerX().size({72, 72});
+  const auto number =
+      view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), kTitleColor));
+  acrossPage(number).below(logo.get(), scaledGap(14)).height(30);
+
+  const QString text = cloudErrorDesc(error_, QStringLiteral("未知错误:%1").arg(error_.code));
+  const auto reason =
+      view()->add(centeredLabel(text.trimmed(), ui::systemFont(15), QColor(255, 57, 26)));
+  acrossPage(reason).below(number.get(), scaledGap(2)).height(46);
+
+  const auto loginButton = view()->add(blueButton("直接登录", weakly([this] { loginAction(); })));
+  acrossPage(loginButton).below(reason.get(), scaledGap(22)).height(kControlHeight);
+  const auto registerButton =
+      view()->add(whiteButton("重新注册", weakly([this] { registerAction(); })));
+  acrossPage(registerButton).below(loginButton.get(), scaledGap(12)).height(kControlHeight);
+}
+
+void RegisterErrorViewController::loginAction() {
+  const auto delegate = delegate_.lock();
+  if (!delegate) return;
+  // Without its country, a foreign number would be taken for the number of another account.
+  AuthexPlatformInfo::shared()->loginUsers.setLastLoginUserAccount(
+      PhoneNoConvert(context_->combinedNumber()));
+  platform::NotificationCenter::shared()->post(kLastUserDidChangeNotification);
+  delegate->registerErrorViewControllerDidClickLogin();
+}
+
+void RegisterErrorViewController::registerAction() {
+  if (const auto delegate = delegate_.lock()) {
+    delegate->registerErrorViewControllerDidClickReregister();
+  }
+}

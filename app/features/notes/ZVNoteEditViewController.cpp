@@ -1,0 +1,409 @@
+#include "app/features/notes/ZVNoteEditViewController.h"
+
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/Strings.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/services/tasks/notes/NotePictures.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Log.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Screen.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using platform::Queue;
+
+namespace {
+
+constexpr double kTitleTop = 64;
+constexpr double kTitleHeight = 40;
+constexpr int kTitleWidth = 30;
+constexpr double kJpegQuality = 0.75;
+/// The body of a new note is read at most this often while the user types.
+constexpr double kFollowSeconds = 0.15;
+constexpr double kDraftSeconds = 1;
+/// Most notes are there before it shows.
+constexpr double kSecondsBeforeSpinner = 1;
+
+void logInfo(const QString& text) {
+  platform::log(base::LogLevel::info, kModuleNote, text);
+}
+
+/// Its path; null when it cannot be written.
+QString writePicture(const QImage& image) {
+  const double seconds = static_cast<double>(base::clock().wallMs()) / 1000;
+  const QString name =
+      QString::number(seconds, 'f', 3) + QString::number(base::random().below(1000));
+  const QString path = ZVFileUtils::noteImageCachePathWithName(name);
+  const QByteArray jpeg = ui::jpegFile(ui::Image(image), kJpegQuality);
+  // As the text that names it.
+  constexpr auto kDurable = base::Durable::machine;
+  return !jpeg.isEmpty() && platform::files::replace(path, jpeg, kDurable) ? path : QString();
+}
+
+}  // namespace
+
+std::shared_ptr<ZVNoteEditViewController> ZVNoteEditViewController::viewControllerWithUserInfos(
+    const QVariantMap& params) {
+  const auto editor = std::make_shared<ZVNoteEditViewController>(nullptr);
+  editor->presetContent = params.value("preset").toString();
+  return editor;
+}
+
+ZVNoteEditViewController::ZVNoteEditViewController(ZelvarNotePtr note)
+    : noteWrapper_(std::make_shared<ZelvarNoteWrapper>(note)),
+      titleField_(std::make_shared<ZVNoteTitleField>()),
+      maskView_(std::make_shared<ui::View>()),
+      bottomToolBar_(std::make_shared<NoteToolBar>(noteWrapper_, "笔记删除失败!")),
+      content_(note ? Content::missing : Content::inPage),
+      shouldAutoFixTitle_(!note) {
+  setHidesBottomBarWhenPushed(true);
+}
+
+ZVNoteEditViewController::~ZVNoteEditViewController() {
+  if (hasDraft_) {  // it names the pictures
+    if (const auto saves = saves_.lock()) saves->saveDraft(noteWrapper_->draftId());
+    return;
+  }
+  for (const QString& path : unsavedPictures_) platform::files::remove(path);
+}
+
+// --- The screen ---
+
+void ZVNoteEditViewController::viewDidLoad() {
+  ZVEditorViewController::viewDidLoad();
+  setupSubviews();
+  setTitle(noteWrapper_->isNewNote() ? "新建笔记" : "笔记");
+  titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+  navigationItem()->setRightItem(ui::BarItem::custom(ui::strong(&editButton())));
+  editStateChangeTo(noteWrapper_->isNewNote());
+
+  observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
+    noteUploadSuccess(notice.object.as<ZelvarNote>());
+  });
+  observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (content_ == Content::missing && CloudNetworkUtils::isNetworkEnable()) fetchContent();
+  });
+  observer_.observe(kNoteUploadFailureNotification, [this](const platform::Notification& notice) {
+    noteUploadFailure(notice.object.as<ZelvarNote>());
+  });
+}
+
+void ZVNoteEditViewController::setupSubviews() {
+  const QRectF body = view()->bounds().adjusted(0, kTitleTop + kTitleHeight, 0, 0);
+  editorView().setFrame(body);
+
+  view()->add(titleField_)->setFrame({0, kTitleTop, body.width(), kTitleHeight});
+  titleField_->setResizing(ui::kFlexibleWidth);
+  titleField_->setDelegate(this);
+  titleField_->on(ui::ControlEvent::editingChanged,
+                  weakly([this](ui::Control&) { textFieldDidChange(); }));
+
+  view()->add(maskView_)->setFrame(body);
+  maskView_->setResizing(ui::kFills);
+  maskView_->setBackgroundColor(Qt::white);
+  // Until it has its text, the page would invite to write one, as if the note were empty.
+  maskView_->setAlpha(canEdit() ? 0 : 1);
+  maskView_->setTakesTouches(false);
+
+  view()->add(bottomToolBar_);
+}
+
+void ZVNoteEditViewController::viewWillAppear(bool) {
+  if (content_ == Content::missing) fetchContent();
+}
+
+/// A link may be closing the editor.
+void ZVNoteEditViewController::viewWillDisappear(bool animated) {
+  ZVEditorViewController::viewWillDisappear(animated);
+  hideSpinner();
+  if (!calls_.isPlanned("draft")) return;
+  calls_.cancel("draft");
+  keepDraftNow();
+}
+
+void ZVNoteEditViewController::updateBars() {
+  const bool isNew = noteWrapper_->isNewNote();
+  const bool isBlank = isNew && !noteWrapper_->note() && !hasBody_ && titleField_->text().isEmpty();
+  editButton().setHidden(isBlank || (editLock_ && !isEditing()));
+  editButton().setEnabled(canEdit());
+  editButton().setAlpha(canEdit() ? 1 : 0.4);
+  bottomToolBar_->setHidden(isNew || showsFormattingBar_);
+}
+
+void ZVNoteEditViewController::closeNoteEditViewController() {
+  ui::NavigationController* const stack = navigationController();
+  if (!stack || stack->pages().size() < 2) return dismiss(true);
+  if (stack->topPage() == this) stack->pop(true);
+}
+
+// --- Loading ---
+
+void ZVNoteEditViewController::fetchContent() {
+  content_ = Content::fetching;
+  calls_.later("spinner", kSecondsBeforeSpinner, [this] { loadingTip_.show(); });
+  noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isFetched) {
+    if (!isFetched) return contentDidFail();
+    content_ = Content::fetched;
+    titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+    bottomToolBar_->updateStarState();
+    loadContent();
+  })));
+}
+
+void ZVNoteEditViewController::readyForWork() {
+  ZVEditorViewController::readyForWork();
+  loadContent();
+}
+
+void ZVNoteEditViewController::loadContent() {
+  if (content_ != Content::fetched || !didFinishLoadingEditor()) return;
+  content_ = Content::enteringPage;
+  QStringList paths;  // only a save that still waits has any
+  for (const auto& picture : NotePictures::localPicturesOf(*noteWrapper_->note()))
+    paths << picture->localPath();
+  setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) {
+    if (!isInPage) return contentDidFail();
+    content_ = Content::inPage;
+    hideSpinner();
+    maskView_->setAlpha(0);
+    updateBars();
+  });
+}
+
+void ZVNoteEditViewController::contentDidFail() {
+  content_ = Content::missing;
+  hideSpinner();
+  ZVMessageTip::error("获取笔记内容失败");
+}
+
+void ZVNoteEditViewController::hideSpinner() {
+  calls_.cancel("spinner");
+  loadingTip_.hide();
+}
+
+// --- Editing ---
+
+void ZVNoteEditViewController::editAction() {
+  isEditing() ? saveNoteAction() : startEditing();
+}
+
+void ZVNoteEditViewController::stopEditing() {
+  titleField_->resignFocus();
+  ZVEditorViewController::stopEditing();
+}
+
+void ZVNoteEditViewController::editStateChangeTo(bool editing) {
+  const bool isNews = editing != isEditing() || navigationItem()->leftItems().empty();
+  ZVEditorViewController::editStateChangeTo(editing);
+  if (!editing) setTitle("笔记");  // a new one has been saved
+  updateBars();
+  if (!isNews) return;
+  navigationItem()->setLeftItem(
+      editing ? ui::BarItem::text("取消", weakly([this](auto&) { cacelButtonAction(); }))
+              : ui::BarItem::image(ui::Image::named("navbar_ic_back"),
+                                   weakly([this](auto&) { closeNoteEditViewController(); })));
+}
+
+void ZVNoteEditViewController::editorViewDidStartEditing(ZVEditorView&) {
+  showsFormattingBar_ = true;
+  updateBars();
+}
+
+void ZVNoteEditViewController::editorViewWillStopEditing(ZVEditorView& editor) {
+  ZVEditorViewController::editorViewWillStopEditing(editor);
+  showsFormattingBar_ = false;
+  updateBars();
+}
+
+/// The lock has taken the keyboard, and left the formatting bar.
+void ZVNoteEditViewController::screenUnlocked() {
+  if (showsFormattingBar_ && isVisible() && !ui::Screen::main().focus()) editorView().takeKeys();
+}
+
+void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
+  ZVEditorViewController::editorTextDidChange(editor);
+  keepDraftLater();
+  if (!noteWrapper_->isNewNote() || calls_.isPlanned("follow")) return;
+  calls_.later("follow", kFollowSeconds, [this] {
+    readBody([this](const std::optional<EditorBody>& body) {
+      if (body && isEditing()) followNewBody(*body);
+    });
+  });
+}
+
+/// Answers come in order, so the newest title is the last.
+void ZVNoteEditViewController::followNewBody(const EditorBody& body) {
+  logInfo(QString("[editorTextDidChange] lengh: %1, AutoFix: %2")
+              .arg(body.html.size())
+              .arg(int{shouldAutoFixTitle_}));
+  hasBody_ = !body.html.isEmpty();
+  if (shouldAutoFixTitle_ && noteWrapper_->isNewNote()) {
+    titleField_->setText(ZelvarNoteWrapper::autoFixTitleWithHtmlContent(body.html));
+    logInfo("[editorTextDidChange] title: " + titleField_->text());
+  }
+  updateBars();
+}
+
+void ZVNoteEditViewController::addImage(const QImage& image) {
+  // The screen is held: a save may be waiting for this picture. It is let go on the main thread.
+  Queue::global().async([self = ui::strong(this), image]() mutable {
+    Queue::main().async([self = std::move(self), path = writePicture(image)] {
+      if (path.isNull()) {
+        ZVMessageTip::error("添加照片失败");
+      } else {
+        self->unsavedPictures_ << path;
+      }
+      self->endAddingImage(path);
+    });
+  });
+}
+
+// --- The title ---
+
+bool ZVNoteEditViewController::shouldBeginEditing(ui::TextField&) {
+  shouldAutoFixTitle_ = false;
+  return canEdit();
+}
+
+void ZVNoteEditViewController::didBeginEditing(ui::TextField&) {
+  maskView_->setAlpha(0.8);
+  editorView().resignFirstResponder();
+  editStateChangeTo(true);
+}
+
+void ZVNoteEditViewController::didEndEditing(ui::TextField&) {
+  maskView_->setAlpha(0);
+}
+
+void ZVNoteEditViewController::textFieldDidChange() {
+  const QString& text = titleField_->text();
+  if (!titleField_->editor().isComposing() && getCharLength(text) > kTitleWidth) {
+    titleField_->setText(subStringByCharLen(text, kTitleWidth));
+  }
+  updateBars();
+  keepDraftLater();
+}
+
+// --- Saving ---
+
+bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
+  return hasSaveFailed_ || titleField_->text() != savedTitle_ ||
+         ZVEditorViewController::isContentChanges(body);
+}
+
+void ZVNoteEditViewController::saveNoteAction() {
+  titleField_->resignFocus();  // ends a composition
+  readBody([this](const std::optional<EditorBody>& body) {
+    if ((body && !isContentChanges(*body)) || saveNote(body)) stopEditing();
+  });
+}
+
+void ZVNoteEditViewController::cacelButtonAction() {
+  titleField_->resignFocus();
+  editorView().resignFirstResponder();
+  if (!didFinishLoadingEditor()) return askBeforeLeaving(EditorBody());
+  readBody([this](const std::optional<EditorBody>& body) { askBeforeLeaving(body); });
+}
+
+void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
+  if (!isVisible()) return;
+  const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
+  if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
+  const auto question = ui::Alert::make("是否保存该笔记");
+  // Not the cancel button: the escape key, which leads here, must not also discard the text.
+  question->addButton("否", ui::AlertButton::normal, weakly([this] { leaveWithoutSaving(); }));
+  question->addButton("是", ui::AlertButton::normal, weakly([this, body] {
+                        if (saveNote(body)) closeNoteEditViewController();
+                      }));
+  question->show(this);
+}
+
+void ZVNoteEditViewController::leaveWithoutSaving() {
+  isGivenUp_ = true;
+  if (std::exchange(hasDraft_, false)) noteWrapper_->dropDraft();
+  closeNoteEditViewController();
+}
+
+void ZVNoteEditViewController::keepDraftLater() {
+  if (calls_.isPlanned("draft")) return;
+  calls_.later("draft", kDraftSeconds, [this] { keepDraftNow(); });
+}
+
+void ZVNoteEditViewController::keepDraftNow() {
+  readBody([this](const std::optional<EditorBody>& body) {
+    if (body && isEditing() && !isGivenUp_) keepDraft(*body);
+  });
+}
+
+/// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
+void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
+  const bool hadDraft = hasDraft_;
+  const bool isTitle =
+      noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
+  hasDraft_ = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
+  if (hasDraft_) {
+    noteWrapper_->keepDraftWithTitle(titleToSave(), body.html, body.imageUrls);
+  } else if (hadDraft) {
+    noteWrapper_->dropDraft();
+  }
+}
+
+/// The field holds only the beginning of a long title, which another device has given.
+QString ZVNoteEditViewController::titleToSave() const {
+  const ZelvarNotePtr note = noteWrapper_->note();
+  return note && titleField_->text() == savedTitle_ ? note->name() : titleField_->text();
+}
+
+/// A save during another one is queued too: the queue makes one note of both.
+bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
+  if (!body) {
+    ZVMessageTip::error("无法读取笔记内容，尚未保存");
+    return false;
+  }
+  if (noteWrapper_->isNewNote()) followNewBody(*body);
+  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body->html, body->imageUrls)) {
+    return false;
+  }
+  updateContentBak(*body);
+  titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
+  hasSaveFailed_ = hasDraft_ = false;
+  for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
+  if (noteWrapper_->isNewNote()) setEditLock(true);
+  return true;
+}
+
+void ZVNoteEditViewController::setEditLock(bool isLocked) {
+  editLock_ = isLocked;
+  updateBars();
+  logInfo(QString("[setEditLock] hidden: %1").arg(int{isLocked}));
+}
+
+/// The body is never replaced: the user may have gone on typing.
+void ZVNoteEditViewController::noteUploadSuccess(const ZelvarNotePtr& note) {
+  if (!note) return;
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(*note)) {
+    if (!picture->picUrl().isEmpty()) imageDidUpload(picture->localPath(), picture->picUrl());
+  }
+  const ZelvarNotePtr held = noteWrapper_->note();
+  if (!held || note->fid() != held->fid()) return;  // another editor may have saved it
+  ZVNoteTaskManager::sharedInstance()->updateNoteWrapper(*noteWrapper_);
+  bottomToolBar_->updateStarState();
+  setEditLock(false);
+}
+
+void ZVNoteEditViewController::noteUploadFailure(const ZelvarNotePtr& note) {
+  if (!note || note != noteWrapper_->note()) return;
+  hasSaveFailed_ = true;
+  setEditLock(false);
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "app/features/notes/NoteToolBar.h"
+#include "app/features/notes/ZVNoteTitleField.h"
+#include "app/features/notes/editor/ZVEditorViewController.h"
+#include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/views/LoadingTip.h"
+#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/NotificationCenter.h"
+
+/// Reads, writes and changes a rich-text note. An existing note can be edited only once its body is
+/// in the page, and nothing is saved that the page has not answered. Main thread.
+class ZVNoteEditViewController final : public ZVEditorViewController,
+                                       public ZVSchemeHandlerDelegate,
+                                       public ui::TextFieldDelegate {
+ public:
+  /// A new note that begins with the link's "preset".
+  static std::shared_ptr<ZVNoteEditViewController> viewControllerWithUserInfos(
+      const QVariantMap& params);
+
+  /// Null begins a new note.
+  explicit ZVNoteEditViewController(ZelvarNotePtr note);
+  ~ZVNoteEditViewController() override;
+
+  void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+  /// While editing, the cancel item asks what is to become of the text.
+  bool mayGoBack() override { return !isEditing(); }
+
+ private:
+  enum class Content { missing, fetching, fetched, enteringPage, inPage };
+
+  void setupSubviews();
+  void updateBars();
+  void closeNoteEditViewController();
+
+  // Loading
+  void fetchContent();
+  void readyForWork() override;
+  void loadContent();
+  void contentDidFail();
+  void hideSpinner();
+
+  // Editing
+  bool canEdit() const override { return content_ == Content::inPage; }
+  void editAction() override;
+  void stopEditing() override;
+  void editStateChangeTo(bool editing) override;
+  void editorViewDidStartEditing(ZVEditorView&) override;
+  void editorViewWillStopEditing(ZVEditorView& editor) override;
+  void screenUnlocked();
+  void editorTextDidChange(ZVEditorView& editor) override;
+  void followNewBody(const EditorBody& body);
+  void addImage(const QImage& image) override;
+
+  // The title
+  bool shouldBeginEditing(ui::TextField&) override;
+  void didBeginEditing(ui::TextField&) override;
+  void didEndEditing(ui::TextField&) override;
+  void returnPressed(ui::TextField&) override { startEditing(); }
+  void textFieldDidChange();
+
+  // Saving
+  bool isContentChanges(const EditorBody& body) const override;
+  void saveNoteAction();
+  void cacelButtonAction();
+  void askBeforeLeaving(const std::optional<EditorBody>& body);
+  QString titleToSave() const;
+  /// False when the user has been told why not.
+  bool saveNote(const std::optional<EditorBody>& body);
+  void keepDraftLater();
+  void keepDraftNow();
+  void keepDraft(const EditorBody& body);
+  void leaveWithoutSaving();
+  void setEditLock(bool isLocked);
+  void noteUploadSuccess(const ZelvarNotePtr& note);
+  void noteUploadFailure(const ZelvarNotePtr& note);
+
+  const std::shared_ptr<ZelvarNoteWrapper> noteWrapper_;
+  /// May go before the page.
+  const std::weak_ptr<ZVNoteTaskManager> saves_ = ZVNoteTaskManager::sharedInstance();
+  const std::shared_ptr<ZVNoteTitleField> titleField_;
+  const ui::ViewPtr maskView_;
+  const std::shared_ptr<NoteToolBar> bottomToolBar_;
+  Content content_;
+  /// As it was last loaded or saved.
+  QString savedTitle_;
+  /// Files of added pictures that no save has handed to the queue.
+  QStringList unsavedPictures_;
+  bool shouldAutoFixTitle_;
+  bool hasBody_ = false;
+  bool showsFormattingBar_ = false;
+  /// A new note's save is under way.
+  bool editLock_ = false;
+  bool hasSaveFailed_ = false;
+  /// What is in the page was kept, in case that nobody comes to save it.
+  bool hasDraft_ = false;
+  bool isGivenUp_ = false;
+  platform::DelayedCalls calls_;
+  LoadingTip loadingTip_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,19 @@
+#include "app/features/notes/ZVNoteTitleField.h"
+
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+
+ZVNoteTitleField::ZVNoteTitleField() {
+  setFont(ui::systemFont(18));
+  setTextColor({59, 151, 245});
+  setPlaceholder("标题");
+  setInsets({16, 0, 16, 0});
+}
+
+void ZVNoteTitleField::paint(QPainter& painter, const QRectF& rect) {
+  ui::Image::named(isFocused() ? "note_title_bar_bg_selected" : "note_title_bar_bg")
+      .draw(painter, rect);
+  const QPointF lineStart = rect.bottomLeft() - QPointF(0, 0.5);
+  ui::drawHairline(painter, lineStart, lineStart + QPointF(rect.width(), 0), ui::rgb(0xDDE1E7));
+  TextField::paint(painter, rect);
+}

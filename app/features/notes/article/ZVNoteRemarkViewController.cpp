@@ -1,0 +1,69 @@
+#include "app/features/notes/article/ZVNoteRemarkViewController.h"
+
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Screen.h"
+
+namespace {
+
+constexpr double kDraftSeconds = 1;
+
+QString trimmed(QStringView text) {
+  const auto isBlank = [](QChar each) {
+    return each.isSpace() || each.category() == QChar::Other_Control;
+  };
+  while (!text.isEmpty() && isBlank(text.front())) text = text.sliced(1);
+  while (!text.isEmpty() && isBlank(text.back())) text.chop(1);
+  return text.toString();
+}
+
+}  // namespace
+
+ZVNoteRemarkViewController::ZVNoteRemarkViewController(QString markString, RemarkBlock typedBlock,
+                                                       RemarkBlock finishBlock)
+    : markString_(std::move(markString)),
+      typedBlock_(std::move(typedBlock)),
+      finishBlock_(std::move(finishBlock)),
+      content_(std::make_shared<ui::TextView>()) {
+  setAdjustsScrollInsets(false);
+}
+
+ui::ViewPtr ZVNoteRemarkViewController::addRemarkBox(ui::View& page, double height) {
+  const auto box = page.add(std::make_shared<ui::View>(QRectF(15, 79, page.width() - 30, height)));
+  box->setBackgroundColor(Qt::white);
+  box->setBorder(ui::Screen::main().pixel(), {180, 194, 201});
+  return box;
+}
+
+void ZVNoteRemarkViewController::viewDidLoad() {
+  view()->setBackgroundColor(Qt::white);
+  setTitle(markString_.isEmpty() ? "添加备注" : "修改备注");
+  navigationItem()->setRightItem(
+      ui::BarItem::text("完成", weakly([this](auto&) { dismiss(true); })));
+  navigationItem()->setLeftItem(ui::BarItem::text("取消", weakly([this](auto&) {
+                                                    isCancelled_ = true;
+                                                    dismiss(true);
+                                                  })));
+
+  const ui::ViewPtr box = addRemarkBox(*view(), 150);
+  box->add(content_)->setFrame(box->bounds().adjusted(5, 0, -5, 0));
+  content_->setBackgroundColor(Qt::transparent);
+  content_->setFont(ui::systemFont(16));
+  content_->setPlaceholder("填写备注");
+  content_->setText(markString_);
+  content_->setTextDelegate(this);
+  content_->becomeFocus();
+}
+
+/// The window may be closed at any moment.
+void ZVNoteRemarkViewController::didChange(ui::TextView&) {
+  if (calls_.isPlanned("draft")) return;
+  calls_.later("draft", kDraftSeconds, [this] { typedBlock_(trimmed(content_->text())); });
+}
+
+/// A link may be closing the page.
+void ZVNoteRemarkViewController::viewWillDisappear(bool) {
+  content_->resignFocus();  // ends a composition
+  calls_.cancelAll();
+  isCancelled_ ? typedBlock_(markString_) : finishBlock_(trimmed(content_->text()));
+}

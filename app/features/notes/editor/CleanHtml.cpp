@@ -1,0 +1,159 @@
+#include "app/features/notes/editor/CleanHtml.h"
+
+#include <gumbo.h>
+
+#include <QRegularExpression>
+#include <memory_resource>
+
+namespace {
+
+QSet<QString> words(const char* text) {
+  const QStringList list = QString(text).split(' ');
+  return {list.begin(), list.end()};
+}
+
+const QSet<QString> kElements = words(
+    "a abbr address article aside audio b big blockquote br caption center cite code col colgroup "
+    "dd del div dl dt em figcaption figure font footer h1 h2 h3 h4 h5 h6 header hgroup hr i img "
+    "input ins kbd li main mark menu nav ol p pre q s section small source span strike strong sub "
+    "sup table tbody td tfoot th thead tr tt u ul video");
+const QSet<QString> kVoidElements = words("br col hr img input source");
+/// Their content is no text for a reader.
+const QSet<QString> kDroppedWhole = words("iframe noembed noframes script style title");
+const QSet<QString> kPlainAttributes = words(
+    "align alt bgcolor border cellpadding cellspacing checked class color colspan controls dir "
+    "face height lang rowspan size start title type valign width");
+
+bool matches(const QString& text, const char* pattern) {
+  return text.contains(QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption));
+}
+
+QString textOf(const GumboStringPiece& piece) {
+  return QString::fromUtf8(piece.data, static_cast<qsizetype>(piece.length));
+}
+
+template <class T>
+std::span<T* const> itemsOf(const GumboVector& vector) {
+  return {reinterpret_cast<T* const*>(vector.data), vector.length};
+}
+
+QString valueOf(const GumboElement& element, const char* name) {
+  const GumboAttribute* const attribute = gumbo_get_attribute(&element.attributes, name);
+  return attribute ? QString::fromUtf8(attribute->value) : QString();
+}
+
+/// Without declarations that load something or leave the flow of the text. An escape could spell
+/// either.
+QString cleanStyle(const QString& style) {
+  static const QRegularExpression unsafe(R"(\\|/\*|url|image|expression|position|behavior|@)",
+                                         QRegularExpression::CaseInsensitiveOption);
+  QStringList declarations = style.split(';');
+  declarations.removeIf([](const QString& each) { return each.contains(unsafe); });
+  return declarations.join(';');
+}
+
+/// Writes out what is allowed of a parsed tree. Without recursion: the depth is untrusted.
+class Writer {
+ public:
+  explicit Writer(const QStringList& localPictures) : localPictures_(localPictures) {}
+
+  QString write(const GumboNode& root) {
+    pending_.emplace_back(&root);
+    while (!pending_.empty()) {
+      const auto next = std::move(pending_.back());
+      pending_.pop_back();
+      if (const auto* const endTag = std::get_if<QString>(&next)) {
+        html_ += *endTag;
+      } else {
+        writeNode(*std::get<const GumboNode*>(next));
+      }
+    }
+    return html_;
+  }
+
+ private:
+  void writeNode(const GumboNode& node) {
+    if (node.type == GUMBO_NODE_ELEMENT) return writeElement(node.v.element);
+    if (node.type != GUMBO_NODE_TEXT && node.type != GUMBO_NODE_WHITESPACE) return;
+    // The source of a text also spans tags that the parser has ignored.
+    const QString source = textOf(node.v.text.original_text);
+    html_ += source.contains('<') ? QString::fromUtf8(node.v.text.text).toHtmlEscaped() : source;
+  }
+
+  void writeElement(const GumboElement& element) {
+    const QString name = gumbo_normalized_tagname(element.tag);
+    if (kDroppedWhole.contains(name)) return;
+    if (isAllowed(name, element)) {
+      html_ += startTag(name, element);
+      if (!kVoidElements.contains(name)) pending_.emplace_back("</" + name + '>');
+    }
+    const auto children = itemsOf<GumboNode>(element.children);
+    pending_.insert(pending_.end(), children.rbegin(), children.rend());
+  }
+
+  bool isAllowed(const QString& name, const GumboElement& element) const {
+    if (name == "img") return isPictureSource(valueOf(element, "src"));
+    if (name == "input") return valueOf(element, "type").toLower() == "checkbox";
+    return kElements.contains(name);
+  }
+
+  bool isPictureSource(const QString& source) const {
+    return matches(source, "^(https?://|data:image/(png|jpeg|gif|webp);)") ||
+           localPictures_.contains(source);
+  }
+
+  /// None when the attribute has to go.
+  std::optional<QString> allowedValue(const QString& name, const QString& value) const {
+    if (name == "style") return cleanStyle(value);
+    const bool isAllowed = kPlainAttributes.contains(name) ||
+                           (name == "href" && matches(value, "^(https?://|mailto:|tel:)")) ||
+                           ((name == "src" || name == "poster") && isPictureSource(value));
+    return isAllowed ? std::optional(value) : std::nullopt;
+  }
+
+  QString startTag(const QString& name, const GumboElement& element) const {
+    const QString source = textOf(element.original_tag);
+    bool isUnchanged = source.startsWith('<' + name) && source.lastIndexOf('<') == 0 &&
+                       source.indexOf('>') == source.size() - 1;
+    QString tag = '<' + name;
+    for (const GumboAttribute* attribute : itemsOf<GumboAttribute>(element.attributes)) {
+      const QString key = QString::fromUtf8(attribute->name);
+      const QString value = QString::fromUtf8(attribute->value);
+      const auto allowed = allowedValue(key, value);
+      if (allowed) tag += ' ' + key + "=\"" + allowed->toHtmlEscaped() + '"';
+      isUnchanged = isUnchanged && allowed == value;
+    }
+    return isUnchanged ? source : tag + '>';
+  }
+
+  const QStringList& localPictures_;
+  /// Nodes to write and the end tags between them, the next one last.
+  std::vector<std::variant<const GumboNode*, QString>> pending_;
+  QString html_ = "";
+};
+
+/// The parser aborts on some mixtures of these with tables. Under another name they are unknown
+/// elements, which go like the originals.
+QString withoutForeignElements(QString html) {
+  static const QRegularExpression foreign("<(/?)(svg|math|select|template|isindex|frameset)",
+                                          QRegularExpression::CaseInsensitiveOption);
+  return html.replace(foreign, "<\\1x-\\2");
+}
+
+}  // namespace
+
+QString cleanHtml(const QString& html, const QStringList& localPictures) {
+  const QByteArray document = "<!DOCTYPE html><body>" + withoutForeignElements(html).toUtf8();
+  // The tree is freed with the arena; the parser's own way to free it recurses.
+  std::pmr::monotonic_buffer_resource arena;
+  GumboOptions options = kGumboDefaultOptions;
+  options.userdata = &arena;
+  options.allocator = [](void* memory, size_t size) {
+    return static_cast<std::pmr::monotonic_buffer_resource*>(memory)->allocate(size);
+  };
+  options.deallocator = [](void*, void*) {};
+  options.max_errors = 0;
+  const GumboOutput* const output =
+      gumbo_parse_with_options(&options, document.constData(), document.size());
+  return Writer(localPictures).write(*output->root);
+}

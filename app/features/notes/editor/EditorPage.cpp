@@ -1,0 +1,49 @@
+#include "app/features/notes/editor/EditorPage.h"
+
+#include <QCryptographicHash>
+#include <QFile>
+
+#include "platform/foundation/Queue.h"
+
+using platform::Queue;
+
+namespace {
+
+constexpr double kAnswerTimeoutSeconds = 15;
+
+QByteArray resource(const QString& name) {
+  QFile file(":/editor/page/" + name);
+  return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
+}
+
+}  // namespace
+
+QString addSlashes(QString text) {
+  static const std::pair<QChar, const char*> kEscapes[] = {
+      {'\\', "\\\\"}, {'"', "\\\""},          {'\r', "\\r"},
+      {'\n', "\\n"},  {u'\u2028', "\\u2028"}, {u'\u2029', "\\u2029"},
+  };
+  for (const auto& [letter, escape] : kEscapes) text.replace(letter, QLatin1String(escape));
+  return text;
+}
+
+void EditorPage::load() const {
+  const QByteArray script = resource("editor.js");
+  const QByteArray hash = QCryptographicHash::hash(script, QCryptographicHash::Sha256).toBase64();
+  const QString page = QString(resource("editor.html"))
+                           .arg(QString(hash), QString(resource("editor.css")), QString(script));
+  webView_->addHandler("editor");
+  webView_->loadHtml(page.toUtf8());
+}
+
+void EditorPage::ask(const QString& expression, Answer answer) const {
+  const auto once = [waiting = std::make_shared<Answer>(std::move(answer))](const QVariant& value) {
+    if (const Answer answer = std::exchange(*waiting, nullptr)) answer(value);
+  };
+  const base::Delayed timeout = Queue::main().after(kAnswerTimeoutSeconds, [once] { once({}); });
+  // Not inside the engine's call: the answer may close the screen, and the page with it.
+  webView_->evaluate(expression, [once, timeout, main = Queue::main()](const QVariant& value) {
+    main.cancel(timeout);
+    main.async([once, value] { once(value); });
+  });
+}

@@ -1,0 +1,144 @@
+#pragma once
+
+#include "app/features/notes/editor/ZVEditorField.h"
+#include "app/features/notes/editor/ZVEditorViewDelegate.h"
+#include "platform/ui/touch/Gesture.h"
+
+// clang-format off
+enum class ZVEditCommand {
+  justifyLeft, justifyCenter, justifyRight, justifyFull, bold, blockquote, italic, subscript,
+  underline, superscript, strikeThrough, unorderedList, orderedList, horizontalRule, indent,
+  outdent, removeFormatting, h1, h2, h3, h4, h5, h6,
+};
+// clang-format on
+
+/// The rich-text editing surface: a web view with the editor's page. Commands are sent to the page
+/// in order and not waited for; what is read comes later. All HTML is cleaned on its way in. Main
+/// thread.
+class ZVEditorView final : public ui::View,
+                           public desk::WebViewDelegate,
+                           public ui::GestureDelegate {
+ public:
+  ZVEditorView();
+
+  void setDelegate(ui::Weak<ZVEditorViewDelegate> delegate) { delegate_ = delegate; }
+  desk::WebView& webView() const { return *webView_; }
+  /// Null until the page has announced it.
+  ZVEditorField* contentField() const { return contentField_.get(); }
+  /// Shown along the bottom edge while the body has the keyboard.
+  void setAccessoryView(ui::ViewPtr view);
+  /// False when the scheme is no callback.
+  bool handleWebViewCallbackURL(const QString& url);
+
+  // Content and focus
+  /// Needs the page's document. Of the files that the HTML names, only `localPictures` stay.
+  void setContents(const QString& html, const QStringList& localPictures = {});
+  void readBody(ZVEditorField::BodyAnswer answer) const;
+  bool isEditable() const { return editable_; }
+  void setEditable(bool editable);
+  void becomeFirstResponder();
+  /// Also before the page has loaded, which then gets them late.
+  void takeKeys();
+  void resignFirstResponder();
+  void setTitleFieldHidden(bool hidden) const;
+
+  // The selection
+  void saveSelection() const { page_.send("ZVEditor.backupRange();"); }
+  void restoreSelection() const { page_.send("ZVEditor.restoreRange();"); }
+  void selectedText(EditorPage::Answer answer) const;
+  /// Null where the selection has none.
+  struct Selected {
+    QString linkURL;
+    QString linkTitle;
+    QString imageURL;
+    QString imageAlt;
+  };
+  const Selected& selected() const { return selected_; }
+  bool isSelectionALink() const { return !selected_.linkURL.isNull(); }
+
+  // Editing
+  void undo() { change("ZVEditor.undo();"); }
+  void redo() { change("ZVEditor.redo();"); }
+  void execEditCommand(ZVEditCommand command);
+  /// Tag 1 is the text's colour, 2 the background's.
+  void setSelectedColor(const QColor& color, int tag);
+  void insertHTML(const QString& html) const;
+  void insertCheckbox(bool checked);
+  void insertLink(const QString& url, const QString& title);
+  void updateLink(const QString& url, const QString& title);
+  void removeLink() const { page_.send("ZVEditor.unlink();"); }
+  void quickLink() const { page_.send("ZVEditor.quickLink();"); }
+  static QString normalizeURL(const QString& url);
+
+  // Pictures and videos
+  static QString uniqueIdOf(const QString& path);
+  /// It is never part of the body that is read.
+  void insertImagePlaceholder() const;
+  void removeImagePlaceholder() const;
+  void replaceImagePlaceholderWithLocalImage(const QString& path) const;
+  void insertLocalImage(const QString& path) const;
+  void insertImage(const QString& url, const QString& alt) const;
+  void replaceLocalImageWithRemoteImage(const QString& url, const QString& uniqueId) const;
+  void updateImage(const QString& url, const QString& alt) const;
+  void markImage(const QString& uniqueId, const QString& failedUploadMessage) const;
+  void unmarkImageFailedUpload(const QString& uniqueId) const;
+  void removeImage(const QString& uniqueId) const;
+  void refreshImages() const { page_.send("ZVEditor.refreshImages()"); }
+  void insertVideo(const QString& url, const QString& posterImage, const QString& alt) const;
+  void removeVideo(const QString& videoId) const;
+  void pauseAllVideos() const { page_.send("ZVEditor.pauseAllVideos();"); }
+
+  void layout() override;
+
+ private:
+  class Callback;
+
+  bool shouldStartLoad(desk::WebView&, const QString& url, desk::WebNavigation kind) override;
+  void didFinishLoad(desk::WebView&) override;
+  void didFailLoad(desk::WebView&, const platform::Error& error) override;
+  void didReceiveMessage(desk::WebView&, const QString& handler, const QVariant& url) override;
+  bool worksWith(ui::Gesture&, ui::Gesture&) override { return true; }
+
+  void handleDOMLoadedCallback(const Callback&);
+  void handleInputCallback(const Callback& callback);
+  void handleSelectionChangedCallback(const Callback& callback);
+  void handleSelectionStyleCallback(const Callback& callback);
+  void handleNewFieldCallback(const Callback& callback);
+  void handleLinkTappedCallback(const Callback& callback);
+  void handleImageTappedCallback(const Callback& callback);
+  void handleVideoTappedCallback(const Callback& callback);
+  void handleVideoFullScreenStartedCallback(const Callback&);
+  void handleVideoFullScreenEndedCallback(const Callback&) { restoreSelection(); }
+  void handleImageReplacedCallback(const Callback& callback);
+  void handleMediaRemovedCallback(const Callback& callback);
+
+  void setupCheckBox() const;
+  void addPictureFile(const QString& path) const;
+  void addPictureFile(const QString& id, const QString& path, const QByteArray& bytes) const;
+  void setAccessoryShown(bool shown);
+  void refreshVisibleViewportAndContentSize();
+  void scrollToCaret();
+
+  /// Sends an expression that changes the text, and says so.
+  template <class... Texts>
+  void change(const QString& expression, const Texts&... arguments) {
+    page_.send(expression, arguments...);
+    tell(&ZVEditorViewDelegate::editorTextDidChange);
+  }
+  template <class Event, class... Arguments>
+  void tell(Event event, Arguments&&... arguments) {
+    if (const auto delegate = delegate_.lock()) std::invoke(event, *delegate, *this, arguments...);
+  }
+
+  const std::shared_ptr<desk::WebView> webView_;
+  const EditorPage page_;
+  ui::Weak<ZVEditorViewDelegate> delegate_;
+  std::unique_ptr<ZVEditorField> contentField_;
+  ui::ViewPtr accessoryView_;
+  Selected selected_;
+  /// The caret's line, in the page's coordinates.
+  std::optional<QRectF> caret_;
+  bool editable_ = false;
+  bool isPageRequested_ = false;
+  bool hasLostPage_ = false;
+};

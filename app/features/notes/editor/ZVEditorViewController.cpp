@@ -1,0 +1,244 @@
+#include "app/features/notes/editor/ZVEditorViewController.h"
+
+#include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/photos/ImagePicker.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Screen.h"
+
+namespace photos = platform::photos;
+
+namespace {
+
+constexpr int kMostPictures = 5;
+
+bool checkPhotoAccess() {
+  if (ZVAlbumsManager::albumLibraryAccessible()) return true;
+  ZVMessageTip::error("请开启照片访问权限");
+  return false;
+}
+
+}  // namespace
+
+ZVEditorViewController::ZVEditorViewController()
+    : toolbar_(std::make_shared<ZVRichTextViewToolbar>()),
+      editButton_(std::make_shared<ui::Button>("编辑")) {
+  setAdjustsScrollInsets(false);
+  toolbar_->setDelegate(this);
+  editButton_->setFont(ui::systemFont(17));
+  editButton_->setContentInsets({8, 8, 8, 8});
+  editButton_->sizeToFit();
+  editButton_->onTap(weakly([this](ui::Control&) { editAction(); }));
+}
+
+// --- Appearance ---
+
+void ZVEditorViewController::viewDidLoad() {
+  view()->setBackgroundColor(Qt::white);
+  editorView_ = view()->add(std::make_shared<ZVEditorView>());
+  editorView_->setFrame(view()->bounds().adjusted(0, 64, 0, 0));
+  editorView_->setResizing(ui::kFills);
+  editorView_->setAccessoryView(toolbar_);
+  editorView_->setDelegate(this);
+}
+
+void ZVEditorViewController::viewDidAppear(bool) {
+  const bool isFirst = !std::exchange(isFirstSetupComplete_, true);
+  // What is typed before the page has loaded belongs to the body, too.
+  if (editing_ && !didFinishLoadingEditor_ && !view()->hasFocus()) editorView_->takeKeys();
+  if (!didFinishLoadingEditor_) return;
+  if (isFirst) editorView_->refreshImages();
+  if (!editing_) return;
+  if (!isFirst) editorView_->restoreSelection();
+  startEditing();
+}
+
+void ZVEditorViewController::viewWillDisappear(bool) {
+  if (editing_ && didFinishLoadingEditor_) editorView_->saveSelection();
+  toolbar_->resignEditingstatus();
+}
+
+// --- The page ---
+
+void ZVEditorViewController::fieldCreated(ZVEditorView&, ZVEditorField& field) {
+  field.setMultiline(true);
+  field.setPlaceholderText("笔记内容");
+  field.setPlaceholderColor(QColor(0x7f, 0x7f, 0x7f));
+}
+
+void ZVEditorViewController::editorViewDidFinishLoadingDOM(ZVEditorView&) {
+  didFinishLoadingEditor_ = true;
+  readyForWork();
+  if (!editing_) return;
+  editorView_->setEditable(true);
+  if (!view()->hasFocus() || editorView_->hasFocus()) startEditing();
+}
+
+void ZVEditorViewController::readyForWork() {
+  if (lastBody_) {
+    QStringList files = lastBody_->imageUrls;
+    files.removeIf([](const QString& source) { return source.startsWith("http"); });
+    return editorView_->setContents(withAddresses(lastBody_->html), files);
+  }
+  if (presetContent.isEmpty()) return;
+  editorView_->setContents(std::exchange(presetContent, {}));
+  editorTextDidChange(*editorView_);
+}
+
+/// Also while reading: a tick, or a key that was still on its way at the save, needs saving too.
+void ZVEditorViewController::editorTextDidChange(ZVEditorView&) {
+  editorTextDidChange_ = true;
+  if (!editing_) startEditing();
+}
+
+void ZVEditorViewController::stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) {
+  toolbar_->updateStateWithStyles(styles);
+}
+
+// --- The body ---
+
+void ZVEditorViewController::setBodyText(const QString& html, const QStringList& localPictures,
+                                         std::function<void(bool)> completion) {
+  editorView_->setContents(html, localPictures);
+  for (const auto& [path, url] : addresses_.asKeyValueRange()) {
+    editorView_->replaceLocalImageWithRemoteImage(url, ZVEditorView::uniqueIdOf(path));
+  }
+  readBody([this, completion](const std::optional<EditorBody>& body) {
+    if (body) updateContentBak(*body);
+    completion(body.has_value());
+  });
+}
+
+/// The screen is held until the answer is there, so that leaving it cannot cancel a save.
+void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
+  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
+  editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
+    if (body) self->lastBody_ = body;
+    answer(body);
+  });
+}
+
+bool ZVEditorViewController::isContentChanges(const EditorBody& body) const {
+  if (!htmlContentBak_) return body.hasContent && editorTextDidChange_;
+  return withAddresses(*htmlContentBak_) != withAddresses(body.html);
+}
+
+bool ZVEditorViewController::isBodyTextEmpty(const EditorBody& body) {
+  return QStringList{"", "<br>", "<br />"}.contains(body.html.trimmed());
+}
+
+// --- Editing ---
+
+void ZVEditorViewController::startEditing() {
+  if (!canEdit()) return;
+  editStateChangeTo(true);
+  if (didFinishLoadingEditor_) editorView_->becomeFirstResponder();
+}
+
+void ZVEditorViewController::stopEditing() {
+  editorView_->resignFirstResponder();
+  editStateChangeTo(false);
+}
+
+void ZVEditorViewController::editStateChangeTo(bool editing) {
+  editing_ = editing;
+  editButton_->setTitle(editing ? "保存" : "编辑");
+  if (didFinishLoadingEditor_) editorView_->setEditable(editing);
+}
+
+void ZVEditorViewController::didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) {
+  using enum ZVEditorItemType;
+  switch (type) {
+    case bold:
+      return editorView_->execEditCommand(ZVEditCommand::bold);
+    case italic:
+      return editorView_->execEditCommand(ZVEditCommand::italic);
+    case underline:
+      return editorView_->execEditCommand(ZVEditCommand::underline);
+    case bulletedList:
+      return editorView_->execEditCommand(ZVEditCommand::unorderedList);
+    case numberedList:
+      return editorView_->execEditCommand(ZVEditCommand::orderedList);
+    case checkedBox:
+    case uncheckedBox:
+      return editorView_->insertCheckbox(type == checkedBox);
+    case hideKeyboard:
+      return editorView_->resignFirstResponder();
+    case album:
+      if (!checkPhotoAccess()) return;
+      toolbar_->resignEditingstatus();
+      return ifAllowsAddImage([this] { showPhotoPicker(); });
+    case camera:
+      return ifAllowsAddImage([this] { showCamera(); });
+  }
+}
+
+// --- Pictures ---
+
+void ZVEditorViewController::ifAllowsAddImage(std::function<void()> next) {
+  if (readsAfterImage_) return;
+  readBody([this, next](const std::optional<EditorBody>& body) {
+    if (!body || readsAfterImage_ || !isVisible()) return;
+    if (body->imageUrls.size() < kMostPictures) return next();
+    ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
+  });
+}
+
+void ZVEditorViewController::beginAddingImage() {
+  readsAfterImage_.emplace();
+  editorView_->insertImagePlaceholder();
+}
+
+void ZVEditorViewController::showPhotoPicker() {
+  beginAddingImage();
+  const auto loaded = actions::onMain(weakly([this](const QImage& image) {
+    if (!image.isNull()) return addImage(image);
+    ZVMessageTip::error("选图出错");
+    endAddingImage({});
+  }));
+  photos::pickFromLibrary(*this, weakly([this, loaded](const photos::AssetPtr& asset) {
+    if (!asset) return endAddingImage({});
+    const ui::Screen& screen = ui::Screen::main();
+    photos::PhotoLibrary::shared()->requestImage(
+        asset->localIdentifier, {.pixels = (screen.size() * screen.scale()).toSize(), .fill = true},
+        loaded);
+  }));
+}
+
+void ZVEditorViewController::showCamera() {
+  using enum photos::Authorization;
+  if (!checkPhotoAccess()) return;
+  const photos::Authorization access = photos::Camera::shared()->authorization();
+  if (access != notDetermined && access != authorized) return ZVMessageTip::error("请开启拍照权限");
+  beginAddingImage();
+  photos::Camera::shared()->takePicture(*this, weakly([this](const QImage& image) {
+    if (image.isNull()) return endAddingImage({});
+    ZVAlbumsManager::saveImageToPhotoAlbum(ui::Image(image), {});
+    addImage(image);
+  }));
+}
+
+void ZVEditorViewController::endAddingImage(const QString& path) {
+  if (path.isNull()) {
+    editorView_->removeImagePlaceholder();
+  } else {
+    editorView_->replaceImagePlaceholderWithLocalImage(path);
+  }
+  const auto reads = std::exchange(readsAfterImage_, std::nullopt);
+  if (!reads) return;
+  for (const ZVEditorField::BodyAnswer& answer : *reads) readBody(answer);
+}
+
+void ZVEditorViewController::imageDidUpload(const QString& path, const QString& url) {
+  addresses_.insert(path, url);
+  if (!didFinishLoadingEditor_) return;
+  editorView_->replaceLocalImageWithRemoteImage(url, ZVEditorView::uniqueIdOf(path));
+}
+
+QString ZVEditorViewController::withAddresses(QString html) const {
+  for (const auto& [path, url] : addresses_.asKeyValueRange()) {
+    html.replace(path.toHtmlEscaped(), url.toHtmlEscaped());
+  }
+  return html;
+}

@@ -1,0 +1,91 @@
+#pragma once
+
+#include "app/features/notes/editor/ZVEditorView.h"
+#include "app/features/notes/toolbar/ZVRichTextViewToolbar.h"
+#include "platform/ui/pages/ViewController.h"
+
+/// The base of screens that edit a rich-text body: switches between reading and editing, applies
+/// the formatting toolbar, picks pictures, and knows whether the body has changed. It saves
+/// nothing. Main thread.
+class ZVEditorViewController : public ui::ViewController,
+                               public ZVEditorViewDelegate,
+                               public ZVRichTextViewToolbarDelegate {
+ public:
+  ZVEditorViewController();
+
+  /// Untrusted HTML that becomes the body as soon as the page is ready.
+  QString presetContent;
+
+  /// Once the view has loaded.
+  ZVEditorView& editorView() const { return *editorView_; }
+  bool isEditing() const { return editing_; }
+
+  void viewDidLoad() override;
+  void viewDidAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+
+ protected:
+  // The body
+  bool didFinishLoadingEditor() const { return didFinishLoadingEditor_; }
+  /// Replaces it, and makes it the one that changes are measured by. Needs the page.
+  void setBodyText(const QString& html, const QStringList& localPictures,
+                   std::function<void(bool isInPage)> completion);
+  /// With a picture that is just being added.
+  void readBody(ZVEditorField::BodyAnswer answer);
+  void updateContentBak(const EditorBody& body) { htmlContentBak_ = body.html; }
+  virtual bool isContentChanges(const EditorBody& body) const;
+  static bool isBodyTextEmpty(const EditorBody& body);
+  /// The page's document is ready.
+  virtual void readyForWork();
+
+  // Editing
+  /// For a subclass to place.
+  ui::Button& editButton() const { return *editButton_; }
+  virtual bool canEdit() const { return true; }
+  virtual void editAction() { editing_ ? stopEditing() : startEditing(); }
+  /// Gives the body the keyboard.
+  void startEditing();
+  virtual void stopEditing();
+  /// Changes the mode alone.
+  virtual void editStateChangeTo(bool editing);
+
+  // Pictures
+  /// Has to end with endAddingImage().
+  virtual void addImage(const QImage& image) = 0;
+  /// Puts the file in the placeholder's place; a null path only removes the placeholder.
+  void endAddingImage(const QString& path);
+  /// From now on the body names the picture by its address. That is no change.
+  void imageDidUpload(const QString& path, const QString& url);
+
+  void editorTextDidChange(ZVEditorView&) override;
+  void editorViewWillStopEditing(ZVEditorView&) override { toolbar_->resignEditingstatus(); }
+
+ private:
+  void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
+  void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
+  void editorViewDidLosePage(ZVEditorView&) override { didFinishLoadingEditor_ = false; }
+  void fieldCreated(ZVEditorView&, ZVEditorField& field) override;
+  void stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) override;
+  void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
+
+  void ifAllowsAddImage(std::function<void()> next);
+  void beginAddingImage();
+  void showPhotoPicker();
+  void showCamera();
+  QString withAddresses(QString html) const;
+
+  std::shared_ptr<ZVEditorView> editorView_;
+  const std::shared_ptr<ZVRichTextViewToolbar> toolbar_;
+  const std::shared_ptr<ui::Button> editButton_;
+  std::optional<QString> htmlContentBak_;
+  /// What the page has answered last, for one that takes its place.
+  std::optional<EditorBody> lastBody_;
+  /// Of uploaded pictures, by path.
+  QMap<QString, QString> addresses_;
+  /// There while a picture is on its way into the page: the reads that wait for it.
+  std::optional<std::vector<ZVEditorField::BodyAnswer>> readsAfterImage_;
+  bool editorTextDidChange_ = false;
+  bool didFinishLoadingEditor_ = false;
+  bool isFirstSetupComplete_ = false;
+  bool editing_ = false;
+};

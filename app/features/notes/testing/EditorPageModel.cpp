@@ -1,0 +1,29 @@
+#include "app/features/notes/testing/EditorPageModel.h"
+
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <QRegularExpression>
+
+namespace app::testing {
+
+QVariant EditorPageModel::evaluate(const QString& script) {
+  const auto argument = [&](int index) {
+    const qsizetype start = script.indexOf("(\"", script.contains("getField") ? 20 : 0) + 1;
+    const QString list = '[' + script.mid(start).chopped(2) + ']';
+    return QJsonDocument::fromJson(list.toUtf8())[index].toString();
+  };
+  if (script.contains(".setHTML(")) html = argument(0);
+  if (script.contains(".addPictureFile(")) paths[argument(0)] = argument(1);
+  if (script.contains(".replaceLocalImage(")) html += "<img src=\"" + argument(2) + "\">";
+  if (script.contains("WithRemoteImage(") && paths.contains(argument(0))) {
+    html.replace(paths[argument(0)], argument(1));
+  }
+  if (!answers || !script.contains("getHTML")) return {};
+  QStringList sources;
+  for (const auto& found : QRegularExpression("<img src=\"([^\"]*)").globalMatch(html)) {
+    sources << found.captured(1);
+  }
+  return QVariantList{html, html.isEmpty(), sources.join("||")};
+}
+
+}  // namespace app::testing

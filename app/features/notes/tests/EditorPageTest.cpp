@@ -1,0 +1,239 @@
+// The editor's page in the real web engine.
+
+#include <gtest/gtest.h>
+
+#include <QClipboard>
+#include <QGuiApplication>
+
+#include "app/features/notes/editor/ZVEditorViewController.h"
+#include "app/features/notes/tests/HostileNotes.h"
+#include "base/testing/TempFolder.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/view/Window.h"
+
+namespace {
+
+constexpr double kPatience = 60;
+
+struct Screen final : ZVEditorViewController {
+  using ZVEditorViewController::didFinishLoadingEditor;
+  using ZVEditorViewController::startEditing;
+  void addImage(const QImage&) override {}
+};
+
+class EditorPageTest : public testing::Test {
+ protected:
+  EditorPageTest() {
+    window->setRootController(screen);
+    window->makeKeyAndVisible();
+  }
+  ~EditorPageTest() override { window->setHidden(true); }
+  void SetUp() override {
+    ASSERT_TRUE(driver.waitUntil([&] { return screen->didFinishLoadingEditor(); }, kPatience));
+  }
+
+  ZVEditorView& editor() { return screen->editorView(); }
+  QVariant evaluate(const QString& script) {
+    const auto answer = std::make_shared<std::optional<QVariant>>();
+    editor().webView().evaluate(script, [answer](const QVariant& value) { *answer = value; });
+    driver.waitUntil([&] { return answer->has_value(); }, kPatience);
+    return answer->value();
+  }
+  bool becomesTrue(const QString& condition) {
+    return driver.waitUntil([&] { return evaluate(condition).toBool(); }, kPatience);
+  }
+  EditorBody body() {
+    const auto answer = std::make_shared<std::optional<std::optional<EditorBody>>>();
+    editor().readBody([answer](const auto& body) { *answer = body; });
+    driver.waitUntil([&] { return answer->has_value(); }, kPatience);
+    return answer->value().value();
+  }
+  std::string html() { return body().html.toStdString(); }
+
+  /// Keys and scripts reach the page by different roads, so each waits for the other.
+  void type(const QString& text) {
+    evaluate("0");
+    QInputMethodEvent commit;
+    commit.setCommitString(text);
+    ui::KeyTarget::current()->inputMethodEvent(commit);
+    ASSERT_TRUE(driver.waitUntil([&] { return body().html.contains(text); }, kPatience));
+  }
+  void choose(const char* menu, const char* item) {
+    const QPointF button = driver.frameOf(ui::picture(menu)).center();
+    driver.tap(button);
+    driver.waitFor(ui::picture(item), kPatience);
+    driver.tap(ui::picture(item));
+    driver.tap(button);
+  }
+
+  const base::testing::TempFolder folder;
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  const std::shared_ptr<Screen> screen = std::make_shared<Screen>();
+};
+
+TEST_F(EditorPageTest, GivesBackWhatWasWrittenAndTheSameAfterLoadingIt) {
+  const QString picture = QString::fromStdString(folder.path() / "it's a \"photo\".jpg");
+  platform::photos::testing::writePhoto(picture, 1);
+  EXPECT_FALSE(body().hasContent);
+  screen->startEditing();
+  EXPECT_TRUE(becomesTrue("document.hasFocus()")) << "else it shows no caret";
+  type("你好");
+  choose("note_font_normal", "note_font_strong");
+  type("bold");
+  choose("note_group_normal", "note_group_like_dot");
+  choose("note_checkbox_normal", "note_checkbox_unselected");
+  const std::string text = "<ul><li>你好<b>bold</b><input type=\"checkbox\">";
+  EXPECT_TRUE(html().find(text) != std::string::npos) << html();
+
+  const std::string withoutPicture = html();
+  editor().insertImagePlaceholder();
+  EXPECT_EQ(html(), withoutPicture);
+  EXPECT_TRUE(body().imageUrls.isEmpty());
+  editor().replaceImagePlaceholderWithLocalImage(picture);
+  const EditorBody written = body();
+  EXPECT_EQ(written.imageUrls, QStringList{picture});
+
+  editor().setContents(written.html, {picture});
+  EXPECT_EQ(html(), written.html.toStdString());
+  EXPECT_TRUE(becomesTrue("document.images[1].naturalWidth === 320"));
+
+  const QString address = "http://127.0.0.1:1/p/0";
+  editor().replaceLocalImageWithRemoteImage(address, ZVEditorView::uniqueIdOf(picture));
+  EXPECT_EQ(body().imageUrls, QStringList{address});
+  EXPECT_FALSE(body().html.contains("photo"));
+}
+
+TEST_F(EditorPageTest, APictureThatNeverComesLeavesTheSelectedText) {
+  editor().setContents("keep me");
+  screen->startEditing();
+  evaluate("document.execCommand('selectAll')");
+  editor().insertImagePlaceholder();
+  editor().removeImagePlaceholder();
+  EXPECT_EQ(html(), "keep me");
+}
+
+TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
+  editor().setContents("<input type=\"checkbox\">milk");
+  evaluate("document.images[0].click()");
+  EXPECT_TRUE(driver.waitUntil([&] { return screen->isEditing(); }, kPatience));
+  EXPECT_EQ(html(), "<input type=\"checkbox\" checked=\"checked\">milk");
+}
+
+TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
+  editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
+  screen->startEditing();
+  const auto isMarked = [&](const char* picture) {
+    ui::View* const touched =
+        ui::Screen::main().viewAt(driver.frameOf(ui::picture(picture)).center());
+    const auto* const item = dynamic_cast<ZVEditorItem*>(touched);
+    return item && item->isSelected();
+  };
+  ASSERT_TRUE(driver.waitUntil([&] { return editor().isSelectionALink(); }, kPatience));
+  EXPECT_EQ(editor().selected().linkURL, "http://h/~a?b=c");
+  EXPECT_EQ(editor().selected().linkTitle, "A b");
+
+  evaluate("getSelection().selectAllChildren(document.querySelector('b'))");
+  driver.tap(ui::picture("note_font_normal"));
+  EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_font_strong"); }, kPatience));
+  EXPECT_FALSE(isMarked("note_font_italic"));
+  EXPECT_FALSE(editor().isSelectionALink());
+  driver.tap(ui::picture("note_group_normal"));
+  EXPECT_TRUE(driver.waitUntil([&] { return isMarked("note_group_like_num"); }, kPatience));
+  EXPECT_FALSE(driver.sees(ui::picture("note_font_strong")));
+}
+
+TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
+  using View = ZVEditorView;
+  using enum ZVEditCommand;
+  const auto command = [](ZVEditCommand code) {
+    return [code](View& view) { view.execEditCommand(code); };
+  };
+  const struct {
+    std::function<void(View&)> run;
+    const char* expected;
+  } kCases[] = {
+      {command(justifyFull), R"(<div style="text-align: justify;">word</div>)"},
+      {command(blockquote), "<blockquote>word</blockquote>"},
+      {command(superscript), "<sup>word</sup>"},
+      {command(orderedList), "<ol><li>word</li></ol>"},
+      {command(h6), "<h6>word</h6>"},
+      {[](View& view) { view.setSelectedColor(Qt::red, 1); },
+       R"(<font color="#ff0000">word</font>)"},
+      {[](View& view) { view.setSelectedColor(Qt::red, 2); },
+       R"(<span style="background-color: rgb(255, 0, 0);">word</span>)"},
+      {[](View& view) { view.insertLink("h/a", "A \"b\""); }, R"(<a href="http://h/a">A "b"</a>)"},
+      {[](View& view) {
+         view.quickLink();
+         view.updateLink("h/b", "B");
+       },
+       R"(<a href="http://h/b">B</a>)"},
+      {[](View& view) {
+         view.quickLink();
+         view.removeLink();
+       },
+       "word"},
+      {[](View& view) {
+         view.insertVideo("http://h/v", "http://h/p", "V");
+         view.removeVideo("http://h/v");
+         view.insertVideo("http://h/w", "http://h/p", "W");
+       },
+       R"(word<video src="http://h/w" poster="http://h/p" title="W" controls=""></video>)"},
+      {[](View& view) {
+         view.execEditCommand(bold);
+         view.execEditCommand(italic);
+         view.undo();
+         view.undo();
+         view.redo();
+       },
+       "<b>word</b>"},
+  };
+  screen->startEditing();
+  for (const auto& [run, expected] : kCases) {
+    editor().setContents("word");
+    evaluate("document.execCommand('selectAll')");
+    run(editor());
+    EXPECT_EQ(html(), expected);
+  }
+}
+
+/// A source that only this page knows would not outlive it.
+TEST_F(EditorPageTest, APastedPictureLiesInTheTextItself) {
+  QImage picture(8, 8, QImage::Format_RGB32);
+  picture.fill(Qt::red);
+  QGuiApplication::clipboard()->setImage(picture);
+  screen->startEditing();
+  type("red");
+  QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
+  ui::KeyTarget::current()->keyEvent(paste);
+  const std::string expected = "red<img src=\"data:image/png;base64,";
+  EXPECT_TRUE(driver.waitUntil([&] { return html().starts_with(expected); }, kPatience)) << html();
+}
+
+/// Once as the app loads them, and once past the cleaning: the page holds by itself, too.
+TEST_F(EditorPageTest, HostileNotesRunNothingAndNameNoFile) {
+  evaluate("window.hits = 0; window.hit = () => ++window.hits; 0");
+  for (const bool isCleaned : {true, false}) {
+    for (const auto& [note, cleaned] : kHostileNotes) {
+      isCleaned ? editor().setContents(note) : editor().contentField()->setHtml(note);
+      ASSERT_TRUE(becomesTrue("[...document.images].every(image => image.complete)")) << note;
+      evaluate("document.querySelectorAll('a, button').forEach(each => each.click())");
+      EXPECT_EQ(evaluate("window.hits"), QVariant(0)) << note;
+      EXPECT_TRUE(body().imageUrls.filter("passwd").isEmpty()) << note;
+    }
+  }
+  // The sign that separates the sources in the page's answer.
+  editor().setContents("<img src=\"http://127.0.0.1:1/a||/NotePictures/1.jpg\">");
+  EXPECT_EQ(body().imageUrls.size(), 1);
+
+  editor().setContents("still here");
+  evaluate("location.href = 'http://127.0.0.1:1/'");
+  driver.wait(0.3);
+  EXPECT_EQ(html(), "still here");
+  EXPECT_EQ(evaluate("window.hits"), QVariant(0));
+}
+
+}  // namespace

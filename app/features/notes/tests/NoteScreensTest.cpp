@@ -1,0 +1,690 @@
+#include <QDir>
+#include <QRegularExpression>
+
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZVNotification.h"
+#include "app/features/notes/Routes.h"
+#include "app/features/notes/ZVNoteEditViewController.h"
+#include "app/features/notes/testing/EditorPageModel.h"
+#include "app/routes/Note.h"
+#include "app/routes/Routes.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/views/ZVNavigationItem.h"
+#include "app/testing/AppTest.h"
+#include "base/Process.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/foundation/Folders.h"
+#include "platform/photos/ImagePicker.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TopPage.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/CloudCaller.h"
+
+namespace {
+
+using Fault = service::AccessFault::Kind;
+using desk::testing::WebRecorder;
+
+constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
+
+class NoteScreens : public app::testing::AppTest {
+ protected:
+  NoteScreens()
+      : AppTest({.services = []() -> ZVServiceManager::Services {
+                   return {ZVNoteTaskManager::sharedInstance()};
+                 },
+                 .launched =
+                     [] {
+                       ZVNavigationItem::install();
+                       notes::addRoutes();
+                     }}) {
+    showList();
+  }
+
+  void showList() {
+    list = &phone.show<ui::ViewController>();
+    phone.run([&] {
+      list->setTitle("列表");
+      WebRecorder::install(web);
+    });
+  }
+
+  /// As a list has it: without its body.
+  ZelvarNotePtr addNote(const std::string& html, const std::string& articleUrl = {}) {
+    zelvar::NoteAddMsgReq request;
+    request.set_title(title);
+    request.set_note_type(articleUrl.empty() ? zelvar::NOTE_TYPE_2 : zelvar::NOTE_TYPE_ARTICLE);
+    if (articleUrl.empty()) request.mutable_html_text()->set_html_content(html);
+    if (!articleUrl.empty()) request.mutable_article()->set_raw_url(articleUrl);
+    const auto note = std::make_shared<ZelvarNote>();
+    world.inCloud([&](service::CloudCaller& cloud) {
+      note->setFid(cloud.ask<zelvar::NoteAddMsgRsp>(14001, request).note_id().c_str());
+    });
+    note->setName(title.c_str());
+    note->setNoteType(request.note_type());
+    return note;
+  }
+
+  void open(const ZelvarNotePtr& note) {
+    phone.run([&] { routes::open(*list, route::Note{note ? copyOf(*note) : nullptr}); });
+    startPage();
+  }
+  void startPage() {
+    driver.settle();
+    page = {};
+    web->answer = [this](const QString& script) { return page.evaluate(script); };
+    say("callback-new-field:id=zvrichTextField");
+    say("callback-dom-loaded:");
+    driver.wait(1);
+  }
+  void closeByLink() {
+    phone.run([&] {
+      if (auto* const above = ui::presentedOver(*list)) above->presenting()->dismiss(false);
+      list->navigationController()->popToRoot(false);
+    });
+  }
+  void say(const QString& url) {
+    phone.run([&] { web->events.said("editor", url); });
+  }
+  void type(const QString& html) {
+    page.html += html;
+    say("callback-input:id=zvrichTextField");
+    driver.wait(0.5);
+  }
+  void tap(const auto& target) {
+    driver.tap(target);
+    driver.wait(0.6);
+  }
+  void addPhotoToLibrary() {
+    phone.run([] {
+      platform::photos::testing::writePhoto(platform::photosFolder() + "/1.jpg", 1);
+      const auto& library = platform::photos::PhotoLibrary::shared();
+      library->setAuthorization(platform::photos::Authorization::authorized);
+      library->rescan();
+    });
+    driver.wait(2);
+  }
+  void openAlbum() {
+    tap(ui::picture("note_image_normal"));
+    tap(ui::picture("note_image_choose"));
+  }
+  void addPicture() {
+    openAlbum();
+    tap(QPointF(40, 110));
+    tap("完成");
+  }
+
+  /// Of the notes that are not deleted, after the queue has had its time.
+  std::vector<zelvar::NoteItem> cloudNotes() {
+    driver.wait(10);
+    std::vector<zelvar::NoteItem> notes;
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(100);
+    world.inCloud([&](service::CloudCaller& cloud) {
+      const auto reply = cloud.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      std::ranges::copy_if(reply.notes(), std::back_inserter(notes),
+                           [](const auto& note) { return !note.basic_info().deleted(); });
+    });
+    return notes;
+  }
+  /// "title: body" of each, with every stored picture as <picture>.
+  std::string inCloud() {
+    QStringList texts;
+    for (const zelvar::NoteItem& note : cloudNotes()) {
+      texts << (note.basic_info().title() + ": " + note.html_text().html_content()).c_str();
+    }
+    const QRegularExpression picture("<img src=\"http[^\"]*/note_pic/[^\"]*\">");
+    return texts.join(" | ").replace(picture, "<picture>").toStdString();
+  }
+  QStringList pictureFiles() {
+    const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
+    return QFileInfo(path).dir().entryList(QDir::Files);
+  }
+  void fail(const char* command, Fault kind = Fault::businessCode, int64_t value = 77) {
+    world.home.access().faults().add({kind, value, 1, command});
+  }
+
+  /// Of the notes that are added.
+  std::string title = "title";
+  ui::ViewController* list = nullptr;
+  WebRecorder* web = nullptr;
+  app::testing::EditorPageModel page;
+};
+
+TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
+  addPhotoToLibrary();
+  open(nullptr);
+  EXPECT_FALSE(driver.sees("保存"));
+  phone.screenshot("note-new");
+  type("Plan today");
+  EXPECT_TRUE(driver.sees("Plan"));
+  addPicture();
+  tap("保存");
+  EXPECT_EQ(inCloud(), "Plan: Plan today<picture>");
+  EXPECT_TRUE(driver.sees(ui::picture("navbar_ic_back")));
+
+  for (const char* more : {" two", " three"}) {
+    tap("编辑");
+    type(more);
+    addPicture();
+    tap("保存");
+    driver.wait(10);
+  }
+  EXPECT_EQ(inCloud(), "Plan: Plan today<picture> two<picture> three<picture>");
+  EXPECT_TRUE(pictureFiles().isEmpty());
+  tap("编辑");
+  tap("取消");  // the swapped sources are no change
+  EXPECT_TRUE(driver.sees("列表"));
+}
+
+TEST_F(NoteScreens, TheSixthPictureIsRefused) {
+  addPhotoToLibrary();
+  open(nullptr);
+  type(QString("<img src=\"http://h/1\">").repeated(4));
+  addPicture();
+  openAlbum();
+  EXPECT_TRUE(driver.sees("暂时只支持在每篇笔记中插入5张照片"));
+  EXPECT_EQ(pictureFiles().size(), 1);
+  driver.wait(3);
+  tap("取消");
+  tap("否");
+  EXPECT_EQ(inCloud(), "");
+  EXPECT_TRUE(pictureFiles().isEmpty());
+}
+
+TEST_F(NoteScreens, WhatIsTypedWhileANewNoteIsOnItsWayStaysAndMakesNoSecondNote) {
+  open(nullptr);
+  type("one");
+  fail("14001", Fault::late, 5000);
+  tap("保存");
+  EXPECT_FALSE(driver.sees("编辑"));
+  driver.tap(QPointF(100, 300));
+  type(" two");
+  EXPECT_EQ(inCloud(), "one: one");
+  EXPECT_EQ(page.html, "one two");
+  tap("取消");
+  phone.screenshot("note-question");
+  tap("是");
+  EXPECT_EQ(inCloud(), "one: one two");
+}
+
+TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
+  open(nullptr);
+  type("text");
+  fail("14001");
+  tap("保存");
+  driver.waitFor("操作失败!");
+  EXPECT_EQ(inCloud(), "");
+  tap("编辑");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
+}
+
+TEST_F(NoteScreens, ATextSurvivesTheProcessOfItsPage) {
+  open(nullptr);
+  type("Plan today");
+  driver.wait(2);
+  phone.run([&] {
+    web->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
+  });
+  startPage();
+  EXPECT_EQ(page.html, "Plan today");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "Plan: Plan today two");
+}
+
+TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
+  phone.run([&] { routes::open(*list, route::Note{}); });
+  driver.settle();
+  phone.run([] {
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_A, Qt::NoModifier, "a");
+    ASSERT_TRUE(ui::KeyTarget::current());
+    ui::KeyTarget::current()->keyEvent(key);
+  });
+  EXPECT_FALSE(web->calls.contains("key a"));
+  startPage();
+  const qsizetype focus = web->calls.indexOf(QRegularExpression(".*focus\\(\\);"));
+  EXPECT_GE(focus, 0);
+  EXPECT_GT(web->calls.indexOf("key a"), focus);
+}
+
+TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
+  const ZelvarNotePtr note = addNote("body");
+  fail("14005");
+  open(note);
+  EXPECT_TRUE(driver.sees("获取笔记内容失败"));
+  EXPECT_FALSE(driver.isEnabled("编辑"));
+  driver.wait(3);
+  tap("title");
+  driver.tap(QPointF(100, 300));
+  EXPECT_FALSE(driver.sees("保存"));
+
+  phone.run(
+      [&] { list->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
+  phone.run([&] { list->navigationController()->pop(false); });
+  driver.wait(1);
+  EXPECT_EQ(page.html, "body");
+  phone.screenshot("note-reading");
+
+  tap("title");
+  driver.type("很长的标题很长的标题很长的标题很长的标题");
+  page.answers = false;
+  tap("保存");
+  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
+  EXPECT_EQ(inCloud(), "title: body");
+  page.answers = true;
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
+}
+
+TEST_F(NoteScreens, ANoteThatStillArrivesDoesNotLookEmpty) {
+  const auto showsSpinner = [&] {  // in a window of its own
+    return phone.get([] { return ui::Screen::main().windows().size() > 1; });
+  };
+  const ZelvarNotePtr note = addNote("body");
+  fail("14005", Fault::late, 5'000);
+  open(note);
+  driver.wait(2);
+  EXPECT_EQ(page.html, "");
+  EXPECT_TRUE(showsSpinner());
+  driver.wait(6);
+  EXPECT_EQ(page.html, "body");
+  EXPECT_FALSE(showsSpinner());
+}
+
+TEST_F(NoteScreens, ANoteThatWasOpenedWithoutNetworkArrivesOnceThereIsOne) {
+  const ZelvarNotePtr note = addNote("body");
+  world.setOnline(false);
+  open(note);
+  driver.waitFor("获取笔记内容失败", 60);
+  world.setOnline(true);
+  driver.wait(5);
+  EXPECT_EQ(page.html, "body");
+  EXPECT_TRUE(driver.isEnabled("编辑"));
+}
+
+TEST_F(NoteScreens, EditsWithoutNetworkBuildOnOneAnotherAndOutliveAKill) {
+  addPhotoToLibrary();
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  world.setOnline(false);
+  tap("编辑");
+  type(" two");
+  addPicture();
+  tap("保存");
+  phone.restart();
+  showList();
+  open(note);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  phone.kill();
+  EXPECT_EQ(inCloud(), "title: one");
+  world.setOnline(true);
+  phone.start();
+  EXPECT_EQ(inCloud(), "title: one two<picture> three");
+}
+
+TEST_F(NoteScreens, ANewNoteThatWaitsForTheNetworkCanBeOpenedAndGoesOn) {
+  world.setOnline(false);
+  open(nullptr);
+  type("one");
+  tap("保存");
+  phone.restart();
+  showList();
+  const auto unsent =
+      phone.get([] { return ZVNoteTaskManager::sharedInstance()->unsentNewNotes(); });
+  ASSERT_EQ(unsent.size(), 1);
+  open(unsent[0]);
+  EXPECT_EQ(page.html, "one");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "one: one two");
+  driver.tap(kStar);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "one: one two three");
+}
+
+/// A list that loads slowly still shows it as unsent.
+TEST_F(NoteScreens, ANewNoteThatHasArrivedMeanwhileCanBeOpenedFromAnOldList) {
+  world.setOnline(false);
+  open(nullptr);
+  type("one");
+  tap("保存");
+  const auto unsent =
+      phone.get([] { return ZVNoteTaskManager::sharedInstance()->unsentNewNotes(); });
+  ASSERT_EQ(unsent.size(), 1);
+  showList();
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "one: one");
+  open(unsent[0]);
+  EXPECT_EQ(page.html, "one");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "one: one two");
+}
+
+/// The window may be closed at any moment.
+TEST_F(NoteScreens, WhatIsBeingTypedOutlivesAKill) {
+  const ZelvarNotePtr old = addNote("old");
+  for (const ZelvarNotePtr& note : {ZelvarNotePtr(), old}) {
+    open(note);
+    if (note) tap("编辑");
+    type(" text");
+    driver.wait(2);
+    phone.restart();
+    showList();
+  }
+  EXPECT_EQ(inCloud(), "text:  text | title: old text");
+
+  open(old);
+  tap("编辑");
+  type(" given up");
+  driver.wait(2);
+  tap("取消");
+  tap("否");
+  phone.restart();
+  EXPECT_EQ(inCloud(), "text:  text | title: old text");
+
+  showList();
+  open(nullptr);
+  tap("标题");
+  driver.type("only a title");
+  driver.wait(2);
+  phone.restart();
+  EXPECT_EQ(inCloud(), "text:  text | title: old text | only a title: ");
+}
+
+TEST_F(NoteScreens, ARemarkThatIsBeingTypedOutlivesAKillUnlessItWasGivenUp) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  for (const bool isGivenUp : {true, false}) {
+    open(note);
+    tap("备注");
+    driver.type("remark");
+    driver.wait(2);
+    if (isGivenUp) tap("取消");
+    phone.restart();
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), isGivenUp ? "" : "remark");
+    showList();
+  }
+}
+
+TEST_F(NoteScreens, TheBodyHasTheKeyboardAgainAfterTheScreenLock) {
+  open(nullptr);
+  type("text");
+  phone.run([] {
+    ui::Screen::main().endEditing();
+    EXPECT_FALSE(ui::KeyTarget::current());
+    ZVNotification::postNotificationName(kZVOverlayWindowWillHidden, nullptr);
+  });
+  driver.settle();
+  EXPECT_TRUE(phone.get([] { return ui::KeyTarget::current() != nullptr; }));
+}
+
+TEST_F(NoteScreens, ADragFromTheEdgeDoesNotLeaveAnEditAndALinkThatDoesSavesIt) {
+  const ZelvarNotePtr old = addNote("old");
+  for (const double seconds : {0, 2}) {
+    for (const ZelvarNotePtr& note : {ZelvarNotePtr(), old}) {
+      open(note);
+      if (note) tap("编辑");
+      type(" text");
+      driver.wait(seconds);
+      driver.drag({2, 300}, {300, 300});
+      driver.settle();
+      EXPECT_TRUE(driver.sees("取消"));
+      closeByLink();
+    }
+  }
+  EXPECT_EQ(inCloud(), "text:  text | text:  text | title: old text text");
+}
+
+TEST_F(NoteScreens, ACachedBodyServesOnlyWhileTheCurrentOneIsNotToBeHad) {
+  const ZelvarNotePtr note = addNote("changed elsewhere");
+  note->setHtmlText(std::make_shared<ZelvarHtml>());
+  note->htmlText()->setNoteHtmlContent("cached");
+  open(note);
+  EXPECT_EQ(page.html, "changed elsewhere");
+  tap(ui::picture("navbar_ic_back"));
+
+  fail("14005", Fault::late, 8000);
+  open(note);
+  driver.wait(3);
+  tap("编辑");
+  type(" and typed");
+  driver.wait(10);
+  EXPECT_EQ(page.html, "cached and typed");
+}
+
+TEST_F(NoteScreens, WithoutNetworkAnEditStartsFromTheLastSaveNotFromTheListsOlderBody) {
+  const ZelvarNotePtr listed = addNote("one");
+  listed->setHtmlText(std::make_shared<ZelvarHtml>());
+  listed->htmlText()->setNoteHtmlContent("one");
+  open(listed);
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: one two");
+
+  world.setOnline(false);
+  phone.restart();
+  showList();
+  open(listed);
+  tap("编辑");
+  type(" three");
+  tap("保存");
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "title: one two three");
+}
+
+TEST_F(NoteScreens, TheEditorGoesOnWithTheNewNoteWhenItsOwnWasDeletedElsewhere) {
+  const ZelvarNotePtr listed = addNote("one");
+  listed->setHtmlText(std::make_shared<ZelvarHtml>());
+  listed->htmlText()->setNoteHtmlContent("one");
+  open(listed);
+  zelvar::NoteDeleteMsgReq request;
+  request.add_note_ids(listed->fid().toStdString());
+  world.inCloud(
+      [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteDeleteMsgRsp>(14002, request); });
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  ASSERT_EQ(inCloud(), "title: one two");
+  driver.tap(kStar);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+
+  tap(ui::picture("navbar_ic_back"));
+  open(listed);  // a save of its old body would replace the new note's
+  EXPECT_EQ(page.html, "one two");
+}
+
+TEST_F(NoteScreens, ThePlaceholderGoesWhenNoPictureComes) {
+  addPhotoToLibrary();
+  open(nullptr);
+  type("text");
+  openAlbum();
+  tap("取消");
+  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").last().contains("removeImageByID"));
+
+  const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
+  QFile blocker(QFileInfo(path).path());
+  ASSERT_TRUE(QDir().rmdir(blocker.fileName()) && blocker.open(QIODevice::WriteOnly));
+  addPicture();
+  driver.waitFor("添加照片失败");
+  EXPECT_TRUE(web->calls.filter("ZVEDitor_placeholderID").last().contains("removeImageByID"));
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
+}
+
+TEST_F(NoteScreens, ALinksPresetIsCleanedAndCanBeSavedAtOnce) {
+  const QString secret = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("other"); });
+  platform::photos::testing::writePhoto(secret, 1);
+  phone.run([&] {
+    const QString preset = "text<script>hit()</script><img src=\"" + secret + "\">";
+    list->navigationController()->push(
+        ZVNoteEditViewController::viewControllerWithUserInfos({{"preset", preset}}), false);
+  });
+  startPage();
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text");
+  EXPECT_TRUE(QFile::exists(secret));
+}
+
+TEST_F(NoteScreens, ATypedTitleIsNeitherReplacedNorDroppedUnasked) {
+  open(nullptr);
+  tap("标题");
+  driver.type("mine");
+  tap("取消");
+  tap("是");
+  open(nullptr);
+  page.html = "body";
+  say("callback-input:id=zvrichTextField");
+  driver.tap("标题");  // before the suggestion has come
+  driver.type("also mine");
+  driver.wait(1);
+  tap("保存");
+  EXPECT_EQ(inCloud(), "mine:  | also mine: body");
+}
+
+TEST_F(NoteScreens, ALongTitleFromElsewhereOutlivesAnEditOfTheRest) {
+  title = "a title that is longer than its field";
+  open(addNote("one"));
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  EXPECT_EQ(inCloud(), title + ": one two");
+  tap(ui::picture("navbar_ic_back"));
+
+  open(addNote({}, "http://example.org/story"));
+  tap("备注");
+  driver.type("remark");
+  tap("完成");
+  tap(ui::picture("navbar_ic_back"));
+  for (const zelvar::NoteItem& note : cloudNotes()) EXPECT_EQ(note.basic_info().title(), title);
+}
+
+TEST_F(NoteScreens, StarsAndDeletes) {
+  const ZelvarNotePtr note = addNote("body");
+  open(note);
+  driver.tap(kStar);
+  EXPECT_EQ(cloudNotes().at(0).basic_info().star(), 1);
+
+  zelvar::NoteDeleteMsgRsp refusal;
+  refusal.add_results()->set_note_id(note->fid().toStdString());
+  refusal.mutable_results(0)->set_ret_code(5);
+  world.home.access().faults().add(
+      {.kind = Fault::replaced, .command = "14002", .body = zelvar::packAnswer(14002, refusal)});
+  driver.tap(kTrash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_TRUE(driver.sees("笔记删除失败!"));
+  driver.wait(3);
+  driver.tap(kTrash);
+  driver.settle();
+  tap("删除笔记");
+  EXPECT_EQ(inCloud(), "");
+  EXPECT_FALSE(driver.sees("编辑"));
+}
+
+TEST_F(NoteScreens, ANoteIsSharedRightAfterItsFirstSave) {
+  open(nullptr);
+  type("text");
+  tap("保存");
+  driver.wait(3);
+  tap(kShare);
+  phone.screenshot("note-share");
+  tap("复制链接");
+  driver.waitFor("外链地址已复制");
+}
+
+TEST_F(NoteScreens, AnArticleThatDoesNotLoadIsGivenUpAfterAMinute) {
+  const char* const kReload = "请检查网络后重新加载";
+  const auto reload = [&] {
+    driver.tap(driver.frameOf(kReload).center() + QPointF(50, 0));
+    driver.settle();
+  };
+  open(addNote({}, "http://example.org/story"));
+  phone.run([&] { web->events.started(); });
+  driver.wait(58);
+  EXPECT_FALSE(driver.sees("加载失败"));
+  driver.wait(3);
+  EXPECT_TRUE(driver.sees("加载失败"));
+  EXPECT_TRUE(web->calls.contains("stop"));
+  phone.screenshot("article-failed");
+
+  web->calls.clear();
+  reload();
+  EXPECT_TRUE(web->calls.contains("load http://example.org/story"));
+  EXPECT_FALSE(driver.sees(kReload));
+  phone.run([&] { web->events.failed({platform::kHttpErrorDomain, platform::httpOffline}); });
+  EXPECT_TRUE(driver.sees(kReload)) << "not the web engine's page";
+  reload();
+  phone.run([&] { web->events.failed({platform::kHttpErrorDomain, 404}); });
+  EXPECT_FALSE(driver.sees(kReload)) << "the server's own page";
+  tap(ui::picture("navbar_ic_back"));
+  EXPECT_TRUE(driver.sees("列表"));
+}
+
+TEST_F(NoteScreens, ARemarkIsGivenUpOnlyByACancel) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  for (const bool isCancelled : {false, true}) {
+    open(note);
+    tap("备注");
+    driver.type(isCancelled ? " not this" : "typed");
+    if (isCancelled) tap("取消");
+    closeByLink();
+    EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "typed");
+  }
+}
+
+TEST_F(NoteScreens, AnArticleKeepsItsRemarkAndItsPlace) {
+  const ZelvarNotePtr note = addNote({}, "http://example.org/story");
+  open(note);
+  EXPECT_TRUE(web->calls.contains("load http://example.org/story"));
+  EXPECT_TRUE(driver.sees(note->name())) << "as the title, before the page has one";
+  EXPECT_FALSE(driver.sees("备注："));
+  tap("备注");
+  phone.screenshot("remark-empty");
+  driver.type(" 值得再读\n");
+  tap("完成");
+  EXPECT_EQ(cloudNotes().at(0).article().comment().html_content(), "值得再读");
+  tap(ui::picture("navbar_ic_back"));
+
+  open(note);
+  EXPECT_TRUE(driver.sees("值得再读"));
+  WebRecorder& article = *web;
+  article.answer = [](const QString&) { return "故事"; };
+  phone.run([&] {
+    article.events.finished();
+    EXPECT_FALSE(article.events.mayStart("file:///etc/passwd", desk::WebNavigation::other));
+    EXPECT_FALSE(article.events.mayStart("http://example.org/b", desk::WebNavigation::linkClicked));
+    article.events.failed({"WebKitErrorDomain", 102});
+  });
+  driver.settle();
+  EXPECT_TRUE(web->calls.contains("load http://example.org/b"));
+  phone.run([&] { list->navigationController()->pop(false); });
+  driver.waitFor("故事");
+  phone.screenshot("article");
+
+  tap(ui::picture("navbar_ic_back"));
+  fail("14005");
+  open(note);
+  EXPECT_FALSE(driver.isEnabled("备注"));
+  driver.wait(3);
+  tap(ui::picture("navbar_ic_back"));
+  open(addNote({}, "file:///etc/passwd"));
+  EXPECT_TRUE(driver.sees("加载失败"));
+  EXPECT_TRUE(web->calls.filter("load").isEmpty());
+  EXPECT_EQ(world.home.access().faults().count("14003"), 1);
+}
+
+}  // namespace

@@ -1,0 +1,189 @@
+#include "app/features/photos/timeline/JXRBackupedCollectionViewController.h"
+
+#include <algorithm>
+
+#include "app/common/NotificationNames.h"
+#include "app/common/PlaceCache.h"
+#include "app/features/photos/timeline/PhotoDays.h"
+#include "app/features/photos/timeline/ZVPoiEditViewController.h"
+#include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/picker/ZVImagePickerViewController.h"
+#include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
+#include "base/Process.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using Timeline = JXRBackupedCollectionViewController;
+
+namespace {
+
+constexpr int kPicturesAndVideos = 24;
+/// A backup finishes several photos a second.
+constexpr double kUploadReloadSeconds = 2;
+constexpr double kBackupBarHeight = 44;
+/// By then the filter knows of the last upload.
+constexpr double kAfterUploadsSeconds = 5;
+
+struct DefaultTimeline {
+  std::weak_ptr<Timeline> page;
+};
+
+}  // namespace
+
+std::shared_ptr<Timeline> Timeline::make() {
+  const auto page = std::make_shared<Timeline>();
+  base::shared<DefaultTimeline>()->page = page;
+  page->observeChanges();
+  page->beginLoadData(true);
+  return page;
+}
+
+std::shared_ptr<Timeline> Timeline::defaultViewController() {
+  return base::shared<DefaultTimeline>()->page.lock();
+}
+
+Timeline::JXRBackupedCollectionViewController() {
+  shouldUseYellowBar = true;
+}
+
+void Timeline::viewDidLoad() {
+  setTitle("照片");
+  PhotoGridViewController::viewDidLoad();
+  taskItem_ = ZVTaskBarButtonItemManager::instance()->taskBarButtonItem();
+  setupNormalNavigationItem();
+  addBackupBar();
+}
+
+void Timeline::setupNormalNavigationItem() {
+  navigationItem()->setLeftItem(taskItem_);
+}
+
+ZVEmptyView::Ptr Timeline::makeEmptyView() {
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "还没有照片",
+                                         "开启相册备份，节约手机空间");
+}
+
+// --- Loading ---
+
+/// There are no pages: one request brings all.
+void Timeline::beginLoadData(bool refresh) {
+  if (!refresh) return;
+  PhotoGridViewController::beginLoadData(true);
+  load([](const ListLoader::Reply& reply) {
+    base::shared<ZelvarSDK>()->fetchFileListRecursively(
+        kPicturesAndVideos,
+        [reply](ZelvarFileList files, bool, bool finished, ZelvarDataFrom, platform::Error error) {
+          reply({.finished = finished, .error = error},
+                [files] { return photos::groupByDayAndPlace(files); });
+        });
+  });
+}
+
+void Timeline::observeChanges() {
+  const auto observe = [this](const QString& name, std::function<void()> handler) {
+    observer_.observe(name, [call = weakly(std::move(handler))](const platform::Notification&) {
+      base::postToMain(call);
+    });
+  };
+  observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
+  observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
+  observe(kPhotoPlaceEditedNotification, [this] { beginLoadData(true); });
+  observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
+  observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
+  observe(kCloudTaskListRunningStateNotification, [this] {
+    if (ZVUploadManager::sharedInstance()->runningStatus()) return updateBackupBar();
+    afterUploads_.once(kAfterUploadsSeconds, [this] { updateBackupBar(); });
+  });
+  // The first request may have come before the sign-in had ended.
+  observe(kCloudAlbumFetchFinishedNotification, [this] {
+    if (!hasData()) beginLoadData(true);
+  });
+}
+
+/// Nothing moves under a selection in the making, and nothing is sorted for a tab that nobody sees.
+void Timeline::uploadFinished() {
+  if (uploadReload_.isActive()) return;
+  uploadReload_.once(kUploadReloadSeconds, [this] {
+    shouldRefreshAfterViewAppear = true;
+    if (isViewLoaded() && view()->window() && !isEditing()) refreshIfPostponed();
+  });
+}
+
+// --- Photos that only the phone has ---
+
+void Timeline::addBackupBar() {
+  const auto choose = [this](ui::Control&) {
+    navigationController()->present(ZVImagePickerViewController::inNavigation(
+                                        {.title = "选择未上传照片", .passBackedupFile = true}),
+                                    true);
+  };
+  backupBar_ = view()->add(std::make_shared<ui::Button>(QString(), weakly(choose)));
+  backupBar_->setBackgroundColor(ui::rgb(0xE8F3FE));
+  backupBar_->setTitleColor(ui::rgb(0x1985F3));
+  backupBar_->setFont(ui::systemFont(14));
+  backupBar_->setHidden(true);
+  updateBackupBar();
+}
+
+/// Shows only while photos wait for the user: the automatic backup needs no help.
+void Timeline::updateBackupBar() {
+  if (!backupBar_) return;
+  const auto& filter = ZVPhotoFilterManager::sharedInstance();
+  // While uploads run, the filter is always a few photos behind them.
+  const bool mayShow = !isEditing() && filter->cloudAssetFilterComplete() &&
+                       !ZVImagePickerViewController::isBackupOn() &&
+                       !ZVUploadManager::sharedInstance()->runningStatus();
+  const qsizetype count = mayShow ? std::ssize(*ZVImagePickerViewController::notBackedUp()) : 0;
+  if (count > 0) backupBar_->setTitle(QString("手机里有%1项未备份，去备份").arg(count));
+  if (backupBar_->isHidden() == (count == 0)) return;
+  backupBar_->setHidden(count == 0);
+  collectionView()->addToInset({0, 0, 0, count == 0 ? -kBackupBarHeight : kBackupBarHeight});
+}
+
+void Timeline::viewWillAppear(bool animated) {
+  PhotoGridViewController::viewWillAppear(animated);
+  updateBackupBar();  // uploads may have been taken out of their list
+}
+
+void Timeline::viewDidLayoutSubviews() {
+  PhotoGridViewController::viewDidLayoutSubviews();
+  const double bottom = view()->height() - bottomGuideLength();
+  backupBar_->setFrame({0, bottom - kBackupBarHeight, view()->width(), kBackupBarHeight});
+}
+
+void Timeline::setEditing(bool editing, bool animated, ui::Finished completion) {
+  PhotoGridViewController::setEditing(editing, animated, std::move(completion));
+  updateBackupBar();
+}
+
+// --- For other screens ---
+
+ListSections Timeline::sectionObjectsForPoi(const QString& text) const {
+  ListSections found;
+  if (text.isEmpty()) return found;
+  std::ranges::copy_if(sectionArray(), std::back_inserter(found), [&](const ListSection& section) {
+    return !section.empty() &&
+           PlaceCache::shared()->poiStringWithFile(*section[0].as<ZelvarFile>()).contains(text);
+  });
+  return found;
+}
+
+void Timeline::contentDidChange() {
+  platform::NotificationCenter::shared()->post(kPhotoTimelineChangedNotification);
+}
+
+void Timeline::tabBarControllerDidAgainSelected() {
+  scrollToTop();
+}
+
+void Timeline::showNewest() {
+  beginLoadData(true);
+  tabBarControllerDidAgainSelected();
+}

@@ -1,0 +1,91 @@
+#include "app/features/photos/timeline/PhotoDays.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "app/common/CloudDateFormatUtils.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+namespace photos {
+namespace {
+
+constexpr int64_t kHourMs = 3'600'000;
+constexpr int64_t kZoneHours = 8;      // of CloudDateFormatUtils, which writes the titles
+constexpr double kNearDegrees = 0.05;  // about five kilometres
+
+/// Where a photo was taken; all empty when it does not tell.
+struct Spot {
+  QString placeId;
+  double longitude = 0;
+  double latitude = 0;
+
+  bool hasPosition() const { return longitude != 0 || latitude != 0; }
+  bool isNear(const Spot& other) const {
+    if (!placeId.isEmpty() || !other.placeId.isEmpty()) return placeId == other.placeId;
+    return hasPosition() == other.hasPosition() &&
+           std::abs(longitude - other.longitude) < kNearDegrees &&
+           std::abs(latitude - other.latitude) < kNearDegrees;
+  }
+};
+
+Spot spotOf(const ZelvarFile& file) {
+  const ZelvarGPSPtr gps = file.gps();
+  return gps ? Spot{gps->poi_id(), gps->longitude(), gps->latitude()} : Spot{};
+}
+
+struct Dated {
+  int64_t time;
+  const ZelvarFilePtr* file;
+
+  int64_t day() const { return (time / kHourMs + kZoneHours) / 24; }
+};
+
+/// Equal times go by id: the SDK's lists have no order, and photos must not change places.
+std::vector<Dated> newestFirst(const ZelvarFileList& files) {
+  std::vector<Dated> dated;
+  dated.reserve(files.size());
+  for (const ZelvarFilePtr& file : files) dated.push_back({takenAt(*file), &file});
+  std::ranges::sort(dated, [](const Dated& a, const Dated& b) {
+    return a.time != b.time ? a.time > b.time : (*a.file)->fid() < (*b.file)->fid();
+  });
+  return dated;
+}
+
+}  // namespace
+
+int64_t takenAt(const ZelvarFile& file) {
+  const uint64_t taken = file.ttime();
+  return static_cast<int64_t>(taken != 0 ? taken : file.mtime());
+}
+
+bool isLocated(const ZelvarFile& file) {
+  const Spot spot = spotOf(file);
+  return spot.hasPosition() || !spot.placeId.isEmpty();
+}
+
+ListLoader::Content groupByDayAndPlace(const ZelvarFileList& files) {
+  ListLoader::Content content;
+  ListSections& sections = content.sections;
+  std::optional<int64_t> day;
+  std::vector<Spot> spotsOfDay;  // those of the last sections
+  for (const Dated& photo : newestFirst(files)) {
+    if (std::exchange(day, photo.day()) != photo.day()) spotsOfDay.clear();
+    const Spot spot = spotOf(**photo.file);
+    const auto near =
+        std::ranges::find_if(spotsOfDay, [&](const Spot& known) { return known.isNear(spot); });
+    if (near != spotsOfDay.end()) {
+      (sections.end() - (spotsOfDay.end() - near))->emplace_back(*photo.file);
+    } else {
+      spotsOfDay.push_back(spot);
+      content.headers.emplace_back(titleOf(sections.emplace_back(1, *photo.file)));
+    }
+  }
+  return content;
+}
+
+QString titleOf(const ListSection& section) {
+  const int64_t time = takenAt(*section.front().as<ZelvarFile>());
+  return CloudDateFormatUtils::formatedChineseSortedDate(static_cast<double>(time) / 1000);
+}
+
+}  // namespace photos

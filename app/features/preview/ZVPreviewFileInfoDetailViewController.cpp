@@ -1,0 +1,208 @@
+#include "app/features/preview/ZVPreviewFileInfoDetailViewController.h"
+
+#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/CloudDeviceManager.h"
+#include "app/common/CloudItems.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/PlaceCache.h"
+#include "app/common/ShortTexts.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/preview/FileChanges.h"
+#include "app/routes/Folder.h"
+#include "app/routes/PlaceEditor.h"
+#include "app/routes/Routes.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/ui/lists/TableCell.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Label.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarEXIF.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using Page = ZVPreviewFileInfoDetailViewController;
+
+namespace {
+
+const std::string kCell = "detail";
+
+/// A grey title, and beside it a value of as many lines as it takes.
+class DetailCell final : public ui::TableCell {
+ public:
+  static double heightFor(const QString& value, double width) {
+    const double text = ui::measure(value, font(), width - kValueLeft - kValueRight).height();
+    return std::max(44.0, std::ceil(text) + 24);
+  }
+
+  DetailCell() {
+    textLabel()->setFont(font());
+    textLabel()->setTextColor({155, 155, 155});
+    value->setLines(0);
+  }
+
+  void layout() override {
+    TableCell::layout();
+    value->setFrame(bounds().adjusted(kValueLeft, 0, -kValueRight, 0));
+  }
+
+  const std::shared_ptr<ui::Label> value =
+      contentView()->add(std::make_shared<ui::Label>(QString(), font(), Qt::black));
+
+ private:
+  static constexpr double kValueLeft = 100;
+  static constexpr double kValueRight = 36;
+  static QFont font() { return ui::systemFont(15); }
+};
+
+QString titleFor(const ZelvarFile& file) {
+  if (file.type() == ZelvarFile::picture) return "图片信息";
+  return file.type() == ZelvarFile::video ? "视频信息" : "文件信息";
+}
+
+QString modifiedAt(const ZelvarFile& file) {
+  return CloudDateFormatUtils::getDateStringFromTimestamp(static_cast<double>(file.mtime() / 1000),
+                                                          "yyyy-MM-dd HH:mm");
+}
+
+}  // namespace
+
+Page::ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile)
+    : currentFile_(std::move(currentFile)) {
+  setHidesBottomBarWhenPushed(true);
+  navigationItem()->setBackTitle("");
+}
+
+void Page::viewDidLoad() {
+  tableView_->setFrame(view()->bounds());
+  tableView_->setResizing(ui::kFills);
+  tableView_->registerCell<DetailCell>(kCell);
+  tableView_->setFooterView(std::make_shared<ui::View>());
+  tableView_->setDataSource(this);
+  tableView_->setDelegate(this);
+  view()->add(tableView_);
+  if (!currentFile_) return ZVMessageTip::warnning("文件信息异常");
+  setTitle(titleFor(*currentFile_));
+  observer_.observe(kFileStatusChangedNotification, [this](const auto&) { setFileInfo(); });
+  if (!hasPhotoDetails()) return;
+  observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
+    if (hasLoadFailed_ && CloudNetworkUtils::isNetworkEnable()) fetchDetails();
+  });
+  beginLoadData();
+}
+
+void Page::viewWillAppear(bool) {
+  barLook_.setNavigationBarTheme(navigationController());
+  if (currentFile_) setFileInfo();  // the place may have been edited
+}
+
+void Page::viewWillDisappear(bool) {
+  barLook_.restorePreviousNavigationBarTheme();
+  loadingTip_.hide(false);
+}
+
+// --- The rows ---
+
+bool Page::hasPhotoDetails() const {
+  return currentFile_->type() == ZelvarFile::picture || currentFile_->type() == ZelvarFile::video;
+}
+
+void Page::beginLoadData() {
+  loadingTip_.show("加载中...");
+  fetchDetails();
+}
+
+void Page::fetchDetails() {
+  const auto arrived = actions::onMain(weakly(std::bind_front(&Page::detailsArrived, this)));
+  const ZelvarFile& file = *currentFile_;
+  if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
+  base::shared<ZelvarSDK>()->fetchShareAlbumEXIFInfo(
+      file.fid(), file.pdirkey(), file.shareCreaterUin(), file.shareRootDirKey(), arrived);
+}
+
+void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {
+  hasLoadFailed_ = static_cast<bool>(error);
+  if (!error) currentFile_->setExif(details.value(0));
+  setFileInfo();
+  if (error && loadingTip_.isShown()) {
+    ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "加载失败"));
+  }
+  loadingTip_.hide();
+}
+
+void Page::setFileInfo() {
+  const ZelvarFile& file = *currentFile_;
+  const ZelvarEXIFPtr known = hasPhotoDetails() ? file.exif() : nullptr;
+  const ZelvarEXIFPtr exif = known ? known : std::make_shared<ZelvarEXIF>();
+  const QString place = known ? PlaceCache::shared()->poiStringWithFile(file) : QString();
+  if (!place.isEmpty()) exif->setTake_poi(place);
+  rows_ = {
+      {"名称", file.name(), &Page::renameAction},
+      hasPhotoDetails() ? Row{"拍摄时间", exif->take_time()} : Row{"修改时间", modifiedAt(file)},
+      {"拍摄地点", exif->take_poi(), &Page::placeAction},
+      {"大小", formatFileSize(static_cast<int64_t>(file.size()))},
+      {"尺寸", exif->dimension()},
+      {"设备", exif->take_device()},
+      {"ISO", exif->picture_iso()},
+      {"光圈", exif->fnumber()},
+      {"焦距", exif->focus_length()},
+      {"曝光时间", exif->exposure_time()},
+      {"位置", file.isShare() ? shareAlbumFullPath(file) : fullPath(file), &Page::pathAction},
+  };
+  std::erase_if(rows_, [](const Row& row) { return row.value.isEmpty(); });
+  tableView_->reload();
+}
+
+int Page::numberOfRowsInSection(ui::TableView&, int) {
+  return static_cast<int>(rows_.size());
+}
+
+ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  const Row& row = rows_[path.item];
+  const auto cell = table.dequeue<DetailCell>(kCell);
+  cell->textLabel()->setText(row.title);
+  cell->value->setText(row.value);
+  cell->setAccessory(row.action ? ui::Accessory::arrow : ui::Accessory::none);
+  cell->setShowsSelection(row.action != nullptr);
+  return cell;
+}
+
+std::optional<double> Page::heightForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  return DetailCell::heightFor(rows_[path.item].value, table.width());
+}
+
+// --- Taps ---
+
+void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  table.deselect(true);
+  if (const Action action = rows_[path.item].action) (this->*action)();
+}
+
+void Page::renameAction() {
+  preview::renameFile(*this, currentFile_);
+}
+
+void Page::placeAction() {
+  if (currentFile_->isShare()) return ZVMessageTip::warnning("共享文件不允许修改拍摄地点哟");
+  routes::open(*this, route::PlaceEditor{{currentFile_}});
+}
+
+void Page::pathAction() {
+  const ZelvarFile& file = *currentFile_;
+  if (!file.isShare()) {
+    if (file.pdirkey().isEmpty()) return;
+    return routes::open(*this, route::Folder{.dirkey = file.pdirkey(), .name = file.pdirName()});
+  }
+  // By name: that list belongs to another feature.
+  const auto& pages = navigationController()->pages();
+  const auto folder = std::find_if(pages.rbegin(), pages.rend(), [](const ui::PagePtr& page) {
+    return page->className() == "ZVShareDocGroupDetailViewController";
+  });
+  if (folder == pages.rend()) {
+    navigationController()->pop(true);
+  } else {
+    navigationController()->popTo(folder->get(), true);
+  }
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "app/shared/pager/PreviewBarLook.h"
+#include "app/shared/views/LoadingTip.h"
+#include "platform/foundation/Error.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/lists/TableView.h"
+#include "platform/ui/pages/ViewController.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+/// The details of one cloud file, and those that the camera wrote into a picture or video. A tap
+/// on the name renames it, on the place edits that, on the path opens its folder. Main thread.
+class ZVPreviewFileInfoDetailViewController final : public ui::ViewController,
+                                                    public ui::TableDataSource,
+                                                    public ui::TableDelegate {
+ public:
+  explicit ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile);
+
+  void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
+  void viewWillDisappear(bool animated) override;
+
+ private:
+  using Action = void (ZVPreviewFileInfoDetailViewController::*)();
+  struct Row {
+    QString title;
+    QString value;
+    Action action = nullptr;
+  };
+
+  bool hasPhotoDetails() const;
+  void beginLoadData();
+  void fetchDetails();
+  void detailsArrived(const ZelvarEXIFList& details, const platform::Error& error);
+  /// Rows without a value are left out.
+  void setFileInfo();
+  void renameAction();
+  void placeAction();
+  void pathAction();
+
+  int numberOfRowsInSection(ui::TableView&, int section) override;
+  ui::CellPtr cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  std::optional<double> heightForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+  void didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) override;
+
+  const ZelvarFilePtr currentFile_;
+  const std::shared_ptr<ui::TableView> tableView_ = std::make_shared<ui::TableView>();
+  std::vector<Row> rows_;
+  bool hasLoadFailed_ = false;
+  LoadingTip loadingTip_;
+  PreviewBarLook barLook_;
+  platform::Observer observer_{this};
+};

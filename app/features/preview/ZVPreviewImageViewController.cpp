@@ -1,0 +1,57 @@
+#include "app/features/preview/ZVPreviewImageViewController.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/services/local/ZVLocalFileManager.h"
+#include "app/shared/actions/ZVUIDownloadAction.h"
+#include "app/shared/pager/ZVContainerViewController.h"
+
+bool ZVPreviewImageViewController::canPreviewItem(const ListItem& item) {
+  const auto file = item.as<ZelvarFile>();
+  if (!file) return false;
+  // The service counts HEIC among the other files.
+  return file->type() == ZelvarFile::picture || file->name().endsWith(".heic", Qt::CaseInsensitive);
+}
+
+/// The service's large picture is a still, and some files have none.
+bool ZVPreviewImageViewController::shouldAutoDownload() const {
+  return ZVFileUtils::isAnimatedImageFile(currentFile()->name()) ||
+         currentFile()->thumbUrl().isEmpty();
+}
+
+void ZVPreviewImageViewController::viewDidLoad() {
+  ZVPreviewBaseFileViewController::viewDidLoad();
+  contentView_->setFrame(view()->bounds());
+  contentView_->setResizing(ui::kFills);
+  view()->add(contentView_);
+}
+
+void ZVPreviewImageViewController::willShowInContainerViewController(
+    ZVContainerViewController& container, ui::TapGesture& tap) {
+  tap.waitFor(contentView_->doubleTap());
+  contentView_->setVerticalPopPan(container.transitionAnimationDownGesture());
+}
+
+void ZVPreviewImageViewController::reloadContentView() {
+  contentView_->setFile(currentFile(), weakly([this] {
+                          contentView_->setImage({});
+                          if (ZVLocalFileManager::hasLocalFile(*currentFile()))
+                            return showUnreadable();
+                          showUnreadable(CloudNetworkUtils::isNetworkEnable()
+                                             ? QStringLiteral("图片加载失败")
+                                             : CloudNetworkUtils::noNetworkErrorDescription());
+                        }));
+  if (!ZVFileUtils::isAnimatedImageFile(currentFile()->name())) return;
+  gifPlayer_ = GifPlayer::play(ZVLocalFileManager::localFilePath(*currentFile()),
+                               [this](const ui::Image& frame) { contentView_->setImage(frame); });
+}
+
+void ZVPreviewImageViewController::clean() {
+  ZVPreviewBaseFileViewController::clean();
+  gifPlayer_ = nullptr;
+  contentView_->setFile(nullptr);
+}
+
+void ZVPreviewImageViewController::containerDownloadAction() {
+  if (currentFile()) ZVUIDownloadAction::downloadFiles({currentFile()}, *this);
+}

@@ -1,0 +1,133 @@
+#include "app/features/preview/archive/ArchiveExtraction.h"
+
+#include "app/common/CloudItems.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/routes/Folder.h"
+#include "app/routes/Routes.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using platform::Error;
+
+namespace {
+
+constexpr double kQuerySeconds = 3;
+constexpr double kBarHeight = 44;
+/// A tool bar leaves it before its first item.
+constexpr double kToolBarMargin = 16;
+/// The server may have started all the same; the queries will tell.
+constexpr int kTimedOutCode = 101;
+constexpr uint32_t kFinished = 2;
+
+bool isRunning(uint32_t state) {
+  return state == 1 || state == 3;
+}
+
+/// The cache's record, else one with the key alone.
+ZelvarDirPtr dirWithKey(const QByteArray& dirkey) {
+  if (const ZelvarDirPtr known = base::shared<ZelvarSDK>()->getDir(dirkey)) return known;
+  const auto dir = std::make_shared<ZelvarDir>();
+  dir->setDirkey(dirkey);
+  return dir;
+}
+
+}  // namespace
+
+ArchiveExtraction::ArchiveExtraction(ui::ViewController& page, ZelvarFilePtr archive, Notice notice)
+    : page_(page),
+      archive_(std::move(archive)),
+      notice_(std::move(notice)),
+      toolBarView_(std::make_shared<ZVDecompressOnlineToolBar>(
+          QRectF(0, 0, page.view()->width(), kBarHeight))) {
+  toolBarView_->setBounds(toolBarView_->bounds().translated(kToolBarMargin, 0));
+  toolBarView_->leftButton()->onTap(weakly([this](ui::Control&) { decompressPathAction(); }));
+  toolBarView_->beginDecompressButton()->onTap(
+      weakly([this](ui::Control&) { beginDecompressAction(); }));
+  toolBarView_->showResultButton()->onTap(
+      weakly([this](ui::Control&) { showDecompressResultAction(); }));
+  const ZelvarDirPtr parent = base::shared<ZelvarSDK>()->getDir(archive_->pdirkey());
+  setDestination(parent ? parent : rootZelvarDir());
+}
+
+// --- The destination ---
+
+void ArchiveExtraction::setDestination(ZelvarDirPtr dir, const QString& title) {
+  toolBarView_->leftButton()->setTitle(title + (dir ? fullPath(*dir) : QString()));
+  decompressDestDir_ = std::move(dir);
+}
+
+void ArchiveExtraction::decompressPathAction() {
+  page_.present(UploadChooseDirectoryViewController::inNavigation(
+                    {.delegate = this, .confirmTitle = "确定"}, decompressDestDir_),
+                true);
+}
+
+void ArchiveExtraction::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                                         const ZelvarDirPtr& dir) {
+  setDestination(dir, "解压目录: ");
+  chooser.dismiss(true);
+}
+
+void ArchiveExtraction::showDecompressResultAction() {
+  if (!decompressDestDir_ || decompressDestDir_->dirkey().isEmpty()) {
+    return ZVMessageTip::error("打开解压目录失败");
+  }
+  routes::open(page_, route::Folder{.dirkey = decompressDestDir_->dirkey(),
+                                    .name = decompressDestDir_->name(),
+                                    .inFilesTab = true});
+}
+
+// --- Extracting ---
+
+/// A second tap before the answer would extract everything twice.
+void ArchiveExtraction::beginDecompressAction() {
+  if (!decompressDestDir_) return ZVMessageTip::error("文件信息不正确，无法解压");
+  if (std::exchange(isStarting_, true)) return;
+  const auto started = [this](const Error& error) {
+    isStarting_ = false;
+    if (error && error.code != kTimedOutCode) return showError(error);
+    startQueryTimer();
+  };
+  base::shared<ZelvarSDK>()->decompressFile(archive_, decompressDestDir_,
+                                            actions::onMain(weakly(started)));
+}
+
+void ArchiveExtraction::updateDecompressBarStatusWhenFirstEntered() {
+  query([this](const QByteArray& dirkey, uint32_t state) {
+    if (!isRunning(state)) return;
+    setDestination(dirWithKey(dirkey));
+    startQueryTimer();
+  });
+}
+
+void ArchiveExtraction::startQueryTimer() {
+  toolBarView_->showProgressView();
+  if (decompressProcessQueryTimer_.isActive()) return;
+  notice_({});
+  decompressProcessQueryTimer_.repeat(kQuerySeconds, [this] {
+    query([this](const QByteArray&, uint32_t state) {
+      if (state != kFinished) return;
+      decompressProcessQueryTimer_.cancel();
+      toolBarView_->showResultView();
+    });
+  });
+}
+
+void ArchiveExtraction::query(std::function<void(const QByteArray&, uint32_t)> answer) {
+  const auto arrived = [this, answer](const QByteArray& dirkey, uint32_t, uint32_t, uint32_t,
+                                      uint32_t state, const Error& error) {
+    if (!error) return answer(dirkey, state);
+    decompressProcessQueryTimer_.cancel();
+    toolBarView_->showDecompreesView();
+    showError(error);
+  };
+  base::shared<ZelvarSDK>()->queryDecompress(archive_, actions::onMain(weakly(arrived)));
+}
+
+void ArchiveExtraction::showError(const Error& error) {
+  notice_(cloudErrorDesc(cloudErrorWithCodeDesc(error.code), "解压失败"));
+}

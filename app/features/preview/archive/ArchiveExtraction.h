@@ -1,0 +1,43 @@
+#pragma once
+
+#include "app/shared/actions/UploadChooseDirectoryViewController.h"
+#include "app/shared/views/ZVDecompressOnlineToolBar.h"
+#include "platform/foundation/Error.h"
+#include "platform/foundation/Timer.h"
+
+/// Has the server extract one archive, and runs the tool bar for it: the choice of a folder, the
+/// progress, the way to the result. The server goes on when this object has gone. Main thread.
+class ArchiveExtraction final : public ui::Object,
+                                public UploadChooseDirectoryViewControllerDelegate {
+ public:
+  /// Gets the text of an error to show; null takes it away.
+  using Notice = std::function<void(const QString& text)>;
+
+  /// The page owns this object.
+  ArchiveExtraction(ui::ViewController& page, ZelvarFilePtr archive, Notice notice);
+
+  const std::shared_ptr<ZVDecompressOnlineToolBar>& toolBarView() const { return toolBarView_; }
+  /// Takes up an extraction that is running already.
+  void updateDecompressBarStatusWhenFirstEntered();
+
+ private:
+  void setDestination(ZelvarDirPtr dir, const QString& title = "解压目录:");
+  void decompressPathAction();
+  void didCancel(UploadChooseDirectoryViewController& chooser) override { chooser.dismiss(true); }
+  void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                        const ZelvarDirPtr& dir) override;
+  void beginDecompressAction();
+  void startQueryTimer();
+  /// An error ends the polling, and is shown instead of an answer.
+  void query(std::function<void(const QByteArray& dirkey, uint32_t state)> answer);
+  void showError(const platform::Error& error);
+  void showDecompressResultAction();
+
+  ui::ViewController& page_;
+  const ZelvarFilePtr archive_;
+  const Notice notice_;
+  const std::shared_ptr<ZVDecompressOnlineToolBar> toolBarView_;
+  ZelvarDirPtr decompressDestDir_;
+  bool isStarting_ = false;
+  platform::Timer decompressProcessQueryTimer_;
+};

@@ -1,0 +1,18 @@
+#include "app/features/preview/online/FileWebView.h"
+
+#include "app/services/account/ZVConfigManager.h"
+#include "sdk/webnet/facade/RXWebView.h"
+#include "sdk/webnet/facade/RXWebViewHelper.h"
+
+namespace {
+
+std::shared_ptr<desk::WebView> makeWebView() {
+  if (!ZVConfigManager::sharedInstance()->isUseHUV()) return std::make_shared<desk::WebView>();
+  webnet::RXWebViewHelper::startProxyWithWorker();
+  return std::make_shared<webnet::RXWebView>();
+}
+
+}  // namespace
+
+FileWebView::FileWebView(OnlinePreview preview, std::function<void()> failed)
+    : PreviewWebView(std::move(preview), std::move(failed), makeWebView()) {}

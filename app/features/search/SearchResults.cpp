@@ -1,0 +1,86 @@
+#include "app/features/search/SearchResults.h"
+
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/Queue.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using base::LogLevel;
+using platform::Error;
+
+SearchResults::SearchResults(PlaceSearch placeSearch, Changed changed)
+    : placeSearch_(std::move(placeSearch)),
+      changed_(std::move(changed)),
+      localSearch_(std::make_shared<LocalSearch>(
+          weakly(std::bind_front(&SearchResults::setDiskFileSections, this)))) {
+  localSearch_->refresh();
+}
+
+void SearchResults::setSearchText(const QString& text) {
+  if (!text.isEmpty() && text == searchText_) return;
+  platform::log(LogLevel::info, kModuleNone, "searchText: " + text);
+  searchText_ = text;
+  ++searchNumber_;
+  // Freeing 100,000 models would hold up the key.
+  platform::Queue::global().async(
+      [old = std::exchange(sectionObjects_, ListSections(kSectionCount))]() mutable {
+        old.clear();
+      });
+
+  searchingFile_ = searchingTag_ = !text.isEmpty();
+  localSearch_->search(text);
+  if (!text.isEmpty()) {
+    searchPoiPictures();
+    searchTagPictures(0);
+  }
+  changed_(Change::any);
+}
+
+bool SearchResults::isEmptyResult() const {
+  return !searchText_.isEmpty() && !searchingFile_ && !searchingTag_ &&
+         std::ranges::all_of(sectionObjects_, &ListSection::empty);
+}
+
+void SearchResults::removeItems(const ItemSet& gone) {
+  for (ListSection& section : sectionObjects_) {
+    std::erase_if(section, std::bind_front(&ItemSet::contains, &gone));
+  }
+  changed_(Change::any);
+}
+
+void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
+  if (error) {
+    ZVMessageTip::error(cloudErrorDesc(error));
+  } else {
+    platform::log(LogLevel::info, kModuleNone, QString("searchFromDB %1").arg(items.size()));
+  }
+  searchingFile_ = false;
+  sectionObjects_[kByName] = std::move(items);
+  changed_(Change::any);
+}
+
+void SearchResults::searchPoiPictures() {
+  const std::optional<ListSections> groups = placeSearch_(searchText_);
+  if (!groups) return platform::log(LogLevel::error, kModuleUI, "error! 无法获取到云相册窗口");
+  ListSection& photos = sectionObjects_[kByPlace];
+  for (const ListSection& group : *groups) photos.insert(photos.end(), group.begin(), group.end());
+}
+
+void SearchResults::searchTagPictures(int pageNum) {
+  const auto answered = [this, pageNum, number = searchNumber_](const ZelvarFileList& files,
+                                                                bool isLast, uint32_t count,
+                                                                const Error& error) {
+    if (number != searchNumber_) return;
+    ListSection& photos = sectionObjects_[kByContent];
+    photos.insert(photos.end(), files.begin(), files.end());
+    searchingTag_ = !error && !isLast && count != 0 && !files.isEmpty();
+    if (searchingTag_) searchTagPictures(pageNum + 1);
+    changed_(Change::photosAdded);
+  };
+  base::shared<ZelvarSDK>()->searchImageByFeature(searchText_, pageNum,
+                                                  actions::onMain(weakly(answered)));
+}

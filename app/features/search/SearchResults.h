@@ -1,0 +1,49 @@
+#pragma once
+
+#include <optional>
+
+#include "app/common/ItemSet.h"
+#include "app/features/search/LocalSearch.h"
+
+/// The photo timeline's groups whose place contains the text; nullopt while there is no timeline.
+using PlaceSearch = std::function<std::optional<ListSections>(const QString& text)>;
+
+/// The three searches of one text and what they have found so far. Answers for an earlier text are
+/// dropped. Main thread.
+class SearchResults final : public ui::Object {
+ public:
+  enum Section {
+    kByName = 0,     // folders, files and notes of the cache
+    kByPlace = 1,    // photos of the timeline
+    kByContent = 2,  // photos that the service finds
+    kSectionCount = 3,
+  };
+
+  enum class Change { any, photosAdded };
+  using Changed = std::function<void(Change change)>;
+
+  /// `changed` is called after each change of the text or the results.
+  SearchResults(PlaceSearch placeSearch, Changed changed);
+
+  const QString& searchText() const { return searchText_; }
+  void setSearchText(const QString& text);
+
+  const ListSections& sectionObjects() const { return sectionObjects_; }
+  /// All searches for a text have ended and found nothing.
+  bool isEmptyResult() const;
+  void removeItems(const ItemSet& gone);
+
+ private:
+  void setDiskFileSections(ListSection items, const platform::Error& error);
+  void searchPoiPictures();
+  void searchTagPictures(int pageNum);
+
+  const PlaceSearch placeSearch_;
+  const Changed changed_;
+  const std::shared_ptr<LocalSearch> localSearch_;
+  QString searchText_;
+  uint64_t searchNumber_ = 0;  // the same text may come back while its old pages are on their way
+  ListSections sectionObjects_ = ListSections(kSectionCount);
+  bool searchingFile_ = false;
+  bool searchingTag_ = false;
+};

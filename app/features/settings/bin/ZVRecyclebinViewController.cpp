@@ -1,0 +1,314 @@
+#include "app/features/settings/bin/ZVRecyclebinViewController.h"
+
+#include <QSet>
+
+#include "app/common/NotificationNames.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/screens/LoadingTitleView.h"
+#include "app/shared/share/ZVDropDownAction.h"
+#include "app/shared/views/XKActivityIndicatorView.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/ZVToolBarItems.h"
+#include "platform/foundation/Log.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/Drawing.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using platform::Error;
+using BatchResult = ZVRecycleBinManager::BatchResult;
+
+namespace {
+
+constexpr int64_t kPageSize = 100;
+constexpr double kReloadSeconds = 0.5;
+
+/// "3个文件和文件夹"
+QString countText(size_t dirs, size_t all) {
+  const char* const kind = dirs == 0 ? "文件" : dirs == all ? "文件夹" : "文件和文件夹";
+  return QString("%1个%2").arg(all).arg(kind);
+}
+
+BinOrder storedOrder() {
+  return CloudSettingManager::sharedManager()->lastRecyclebinViewOrder() == 0
+             ? BinOrder::deletionTime
+             : BinOrder::expiryTime;
+}
+
+}  // namespace
+
+ZVRecyclebinViewController::ZVRecyclebinViewController()
+    : ZVBaseTypeViewController({.viewTypeKey = "RecyclebinLastTypeViewType", .viewOrderKey = {}}),
+      viewOrder_(storedOrder()) {
+  shouldUseSearchHeader = false;
+  shouldUseLoadingTitleView = true;
+  setHidesBottomBarWhenPushed(true);
+  setTitle("回收站");
+}
+
+void ZVRecyclebinViewController::viewDidLoad() {
+  ZVBaseTypeViewController::viewDidLoad();
+  const auto toggleChooser = weakly([this](ui::Control&) { segmentedAction(); });
+  loadingTitleView()->titleButton()->onTap(toggleChooser);
+  loadingTitleView()->titleImageButton()->onTap(toggleChooser);
+  const auto edit = defaultEditButtonItem();
+  static_cast<ui::Control&>(*edit->customView()).onTap([](ui::Control&) { reportTouch(33014); });
+  navigationItem()->setRightItem(edit);
+  setChooser(nullptr);
+}
+
+// --- Loading ---
+
+void ZVRecyclebinViewController::beginLoadData(bool refresh) {
+  ZVBaseTypeViewController::beginLoadData(refresh);
+  if (refresh) {
+    dropRequest();
+    offset_ = 0;
+  }
+  loadFrom(offset_);
+}
+
+void ZVRecyclebinViewController::loadFrom(int64_t position) {
+  if (std::exchange(isRequestingList_, true)) return;
+  reloadTimer_.cancel();
+  if (!titleLoadingView()->isAnimating()) titleLoadingView()->startAnimating();
+  const auto answered = [=, this, request = ++request_](const ZelvarItemList& items, bool isLast,
+                                                        const Error& error) {
+    if (request != request_) return;
+    isRequestingList_ = false;
+    error ? didFailToLoad(error) : didReceivePage(position, items, isLast);
+  };
+  ZVRecycleBinManager::requestRecycleListByOffSet(
+      position, kPageSize, viewOrder_ == BinOrder::expiryTime, weakly(answered));
+}
+
+void ZVRecyclebinViewController::dropRequest() {
+  ++request_;
+  isRequestingList_ = false;
+}
+
+void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarItemList& items,
+                                                bool isLast) {
+  platform::log(base::LogLevel::debug, kModuleView,
+                QString("list did finish: count = %1").arg(items.size()));
+  // Pages overlap once the bin has changed at the service.
+  ItemSet listed;
+  if (position != 0) listed.addAll(itemArray());
+  const size_t before = listed.size();
+  listed.addAll({items.begin(), items.end()});
+  setSectionArray(listed.isEmpty() ? ListSections() : ListSections{listed.items()});
+  // What is no longer to be seen must not be deleted with the rest.
+  for (const ListItem& item : selectedSet().items()) {
+    if (!listed.contains(item)) selectedSet().remove(item);
+  }
+
+  ++pagesReceived_;
+  offset_ = isLast ? position : position + kPageSize;
+  if (isLast || listed.size() > before) return endLoadData(!isLast, {});
+  loadFrom(offset_);
+  reloadThumbData();
+}
+
+/// The rows stay.
+void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
+  endLoadData(hasMore(), error);
+  hideRefreshView();
+  ZVMessageTip::tip(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
+}
+
+// --- The order ---
+
+void ZVRecyclebinViewController::segmentedAction() {
+  if (isEditing()) return;
+  if (chooser_) {
+    chooser_->clouseWithAnimted(true);
+    return setChooser(nullptr);
+  }
+  const auto entry = [this](const char* text, BinOrder order) {
+    return std::make_shared<ZVTCbject>(ZVTCbject{
+        .text = text, .type = static_cast<int64_t>(order), .selected = order == viewOrder_});
+  };
+  setChooser(ZVTitleChouseView::showInViewController(
+      *this, {{entry("按删除时间排序", BinOrder::deletionTime),
+               entry("按过期时间排序", BinOrder::expiryTime)}}));
+}
+
+void ZVRecyclebinViewController::setChooser(std::shared_ptr<ZVTitleChouseView> chooser) {
+  chooser_ = std::move(chooser);
+  loadingTitleView()->titleImageButton()->setImage(
+      ui::Image::named(chooser_ ? "dr_ic_index_up.png" : "dr_ic_index_down.png"));
+  defaultEditButtonItem()->setEnabled(!chooser_ && (hasData() || isEditing()));
+}
+
+void ZVRecyclebinViewController::willDismissWithSelectedObject(ZVTitleChouseView&,
+                                                               const ZVTCbjectPtr& entry) {
+  setChooser(nullptr);
+  if (!entry) return;
+  const BinOrder order{entry->type};
+  setViewOrder(order);
+  reportTouch(order == BinOrder::deletionTime ? 33011 : 33012);
+}
+
+void ZVRecyclebinViewController::setViewOrder(BinOrder order) {
+  if (std::exchange(viewOrder_, order) == order) return;
+  CloudSettingManager::sharedManager()->setLastRecyclebinViewOrder(static_cast<int64_t>(order));
+  beginLoadData(true);
+}
+
+// --- Restoring and deleting ---
+
+void ZVRecyclebinViewController::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell,
+                                                          ui::Button&) {
+  reportTouch(33013);
+  const ZelvarItemPtr item = cell.currentCellItem().as<ZelvarItem>();
+  const auto ask = [&](Action action) { return weakly([=, this] { confirm(action, {item}); }); };
+  ZVDropDownAction::actionWithBlockDict({{ZVDropDownAction::kDelete, ask(Action::erase)},
+                                         {ZVDropDownAction::kRestore, ask(Action::restore)}})
+      .setDisableShare(true)
+      .showActionFromController(this, item);
+}
+
+/// The sheet acts on the items that it names, whatever happens to the selection meanwhile.
+void ZVRecyclebinViewController::confirm(Action action, const ZelvarItemList& items) {
+  if (items.isEmpty()) return;
+  const bool erases = action == Action::erase;
+  const QString words = countText(actions::itemsOf<ZelvarDir>(items).size(), items.size());
+  const auto sheet =
+      ui::Alert::make(erases ? "删除后无法再找回文件" : QString(), {}, ui::AlertStyle::sheet);
+  sheet->addButton(QString(erases ? "永久删除%1" : "还原%1到根目录").arg(words),
+                   erases ? ui::AlertButton::destructive : ui::AlertButton::normal,
+                   weakly([=, this] { perform(action, items); }));
+  sheet->addCancel("取消");
+  sheet->show(this);
+}
+
+void ZVRecyclebinViewController::perform(Action action, const ZelvarItemList& items) {
+  const auto finish = weakly([this, action, pages = pagesReceived_](const BatchResult& result) {
+    didFinish(action, result, pages);
+  });
+  const auto dirs = actions::itemsOf<ZelvarDir>(items);
+  const auto files = actions::itemsOf<ZelvarFile>(items);
+  if (action == Action::erase) {
+    ZVRecycleBinManager::deleteDirFileWithDirs(dirs, files, finish);
+  } else {
+    ZVRecycleBinManager::dirFileBatchRestoreWithDirs(dirs, files, [finish](const auto& result) {
+      // Other lists load anew when they appear next, also when this page has gone.
+      platform::NotificationCenter::shared()->post(kFileStatusChangedNotification);
+      finish(result);
+    });
+  }
+  if (isEditing()) setEditing(false, true);
+}
+
+void ZVRecyclebinViewController::didFinish(Action action, const BatchResult& result,
+                                           uint64_t pagesAtStart) {
+  if (const Error& error = result.error) {
+    const QString fallback = action == Action::erase ? "删除失败(%1)%2" : "还原失败(%1)%2";
+    return ZVMessageTip::tip(cloudErrorDesc(error, fallback.arg(error.code).arg(error.text)));
+  }
+  if (action == Action::restore) {
+    ZVMessageTip::tip(result.goneCount == 0
+                          ? "已经还原到根目录下"
+                          : QString("%1个项目已不在回收站中").arg(result.goneCount));
+  }
+
+  // Records have moved up at the service. A page that came meanwhile may have left some out, and
+  // the list then begins anew.
+  const int64_t done = result.dirkeys.size() + result.fileIds.size();
+  offset_ = pagesReceived_ == pagesAtStart ? std::max<int64_t>(offset_ - done, 0) : 0;
+  dropRequest();
+  const ItemSet gone = listedItems(result);
+  selectedSet().removeAll(gone.items());
+  if (offset_ > 0) {
+    loadFrom(offset_);
+  } else {
+    reloadTimer_.once(kReloadSeconds, [this] { loadFrom(0); });
+  }
+  deleteItemInSet(gone, true);
+}
+
+ItemSet ZVRecyclebinViewController::listedItems(const BatchResult& result) const {
+  const QSet<QByteArray> dirkeys(result.dirkeys.begin(), result.dirkeys.end());
+  const QSet<QString> fileIds(result.fileIds.begin(), result.fileIds.end());
+  ItemSet found;
+  for (const ListItem& item : itemArray()) {
+    const auto dir = item.as<ZelvarDir>();
+    if (dir ? dirkeys.contains(dir->dirkey()) : fileIds.contains(item.as<ZelvarFile>()->fid())) {
+      found.add(item);
+    }
+  }
+  return found;
+}
+
+// --- Edit mode ---
+
+void ZVRecyclebinViewController::makeToolBarItems() {
+  if (!bottomToolBarItems().empty()) return;
+  const auto item = [this](const char* title, Action action, int64_t statCode) {
+    return ui::BarItem::text(title, weakly([=, this](ui::BarItem&) {
+                               reportTouch(statCode);
+                               confirm(action, selectedItems());
+                             }));
+  };
+  deleteItem = item("永久删除", Action::erase, 33015);
+  deleteItem->setTintColor(ui::rgb(0xFF3B30));
+  restoreItem_ = item("还原", Action::restore, 33016);
+  setBottomToolBarItems({deleteItem, flexibleSpaceBarButtonItem(), restoreItem_});
+}
+
+void ZVRecyclebinViewController::checkToolBarEnabled() {
+  for (const auto& item : {deleteItem, restoreItem_}) {
+    if (item) item->setEnabled(!selectedSet().isEmpty());
+  }
+}
+
+void ZVRecyclebinViewController::setupEditNavigationItem() {
+  if (const auto chooser = chooser_) chooser->clouseWithAnimted(false);
+  setChooser(nullptr);
+  navigationItem()->setLeftItem(defalutCheckAllItem());
+  loadingTitleView()->titleImageButton()->setHidden(true);
+}
+
+void ZVRecyclebinViewController::setupNormalNavigationItem() {
+  navigationItem()->setLeftItem(usualLeftItem());
+  loadingTitleView()->titleImageButton()->setHidden(false);
+}
+
+// --- The list ---
+
+ListViewClass ZVRecyclebinViewController::listCellClass() const {
+  return ListViewClass::of<ZVRecycleBinCollectionViewCell>();
+}
+
+ui::CellPtr ZVRecyclebinViewController::cellForItemAtIndexPath(ui::CollectionView& list,
+                                                               ui::IndexPath path) {
+  const ui::CellPtr cell = ZVBaseTypeViewController::cellForItemAtIndexPath(list, path);
+  if (auto* row = dynamic_cast<ZVRecycleBinCollectionViewCell*>(cell.get())) {
+    row->showTime(viewOrder_);
+  }
+  return cell;
+}
+
+/// What lies in the bin has no preview.
+void ZVRecyclebinViewController::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
+  thumbSelectItemWithIndexPath(path);
+}
+
+QString ZVRecyclebinViewController::footerViewText() const {
+  if (!hasData()) return {};
+  const ListSection& items = sectionArray().front();
+  const auto isDir = [](const ListItem& item) {
+    return dynamic_cast<const ZelvarDir*>(item.model());
+  };
+  return countText(std::ranges::count_if(items, isDir), items.size());
+}
+
+ZVEmptyView::Ptr ZVRecyclebinViewController::makeEmptyView() {
+  if (isRequestingList_ || reloadTimer_.isActive()) return nullptr;
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_trash"), "回收站为空",
+                                         "删除的文件会在这里保留一段时间");
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "app/features/settings/bin/ZVRecycleBinCollectionViewCell.h"
+#include "app/features/settings/bin/ZVRecycleBinManager.h"
+#include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shared/filelist/ZVBaseTypeViewController.h"
+#include "app/shared/views/ZVTitleChouseView.h"
+
+/// The recycle bin, page by page in the service's order. Restores items or deletes them for good,
+/// each after a confirmation. Main thread.
+class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
+                                         public ZVTitleChouseViewDelegate,
+                                         public ZVSchemeHandlerDelegate {
+ public:
+  static ui::PagePtr viewControllerWithUserInfos(const QVariantMap&) {
+    return std::make_shared<ZVRecyclebinViewController>();
+  }
+  ZVRecyclebinViewController();
+
+  void viewDidLoad() override;
+  void beginLoadData(bool refresh) override;
+  void checkToolBarEnabled() override;
+
+ private:
+  // Loading
+  void loadFrom(int64_t position);
+  void dropRequest();
+  void didReceivePage(int64_t position, const ZelvarItemList& items, bool isLast);
+  void didFailToLoad(const platform::Error& error);
+
+  // The order
+  void segmentedAction();
+  void setChooser(std::shared_ptr<ZVTitleChouseView> chooser);
+  void willDismissWithSelectedObject(ZVTitleChouseView&, const ZVTCbjectPtr& entry) override;
+  void setViewOrder(BinOrder order);
+
+  // Restoring and deleting
+  enum class Action { restore, erase };
+  void confirm(Action action, const ZelvarItemList& items);
+  void perform(Action action, const ZelvarItemList& items);
+  void didFinish(Action action, const ZVRecycleBinManager::BatchResult& result,
+                 uint64_t pagesAtStart);
+  ItemSet listedItems(const ZVRecycleBinManager::BatchResult& result) const;
+
+  ListViewClass listCellClass() const override;
+  int64_t listCellActionMenus() const override { return kListActionNone; }
+  QString footerViewText() const override;
+  ZVEmptyView::Ptr makeEmptyView() override;
+  void makeToolBarItems() override;
+  void setupNormalNavigationItem() override;
+  void setupEditNavigationItem() override;
+  void fileStatusChange(const platform::Notification&) override {}
+  ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
+  void didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) override;
+  void didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) override;
+
+  BinOrder viewOrder_;
+  /// Where the next page begins at the service. After the last page it stays at that page's start.
+  int64_t offset_ = 0;
+  uint64_t pagesReceived_ = 0;
+  bool isRequestingList_ = false;
+  uint64_t request_ = 0;  // answers to earlier requests are dropped
+  std::shared_ptr<ZVTitleChouseView> chooser_;
+  std::shared_ptr<ui::BarItem> restoreItem_;
+  platform::Timer reloadTimer_;
+};

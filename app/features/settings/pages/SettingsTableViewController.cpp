@@ -1,0 +1,150 @@
+#include "app/features/settings/pages/SettingsTableViewController.h"
+
+#include "app/common/DeviceEx.h"
+#include "app/common/NotificationNames.h"
+#include "app/features/settings/PageSupport.h"
+#include "app/features/settings/debug/TZDebugViewController.h"
+#include "app/features/settings/pages/AboutTableViewController.h"
+#include "app/features/settings/pages/HelpWebViewController.h"
+#include "app/features/settings/pages/InviteFriendsTableViewController.h"
+#include "app/features/settings/pages/ZVBackupSettingViewController.h"
+#include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
+#include "app/routes/Routes.h"
+#include "app/routes/Security.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/screens/settings/SettingsCells.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/events/Relaunch.h"
+#include "platform/foundation/Bundle.h"
+#include "platform/foundation/Log.h"
+#include "platform/ui/pages/Alert.h"
+
+using Name = ZVSettingName;
+
+namespace {
+
+constexpr double kRowHeight = 48;
+constexpr double kResetDelaySeconds = 0.1;
+
+std::shared_ptr<ZVSettingItem> row(Name name) {
+  return std::make_shared<ZVSettingItem>(name);
+}
+
+template <class Page>
+std::shared_ptr<ZVSettingItem> rowTo(Name name) {
+  const auto item = row(name);
+  item->setTarget([] { return std::make_shared<Page>(); });
+  return item;
+}
+
+std::vector<ZVSettingSectionItem> makeSections() {
+  const auto help = device::isIPad() ? rowTo<ZVSettingFeedbackViewController>(Name::help)
+                                     : rowTo<HelpWebViewController>(Name::help);
+  std::vector<ZVSettingSectionItem> sections;
+  const auto add = [&](ZVSettingSectionItem::Items rows) {
+    sections.emplace_back(QString(), rows);
+  };
+  add({rowTo<ZVBackupSettingViewController>(Name::backup), row(Name::security)});
+  add({rowTo<InviteFriendsTableViewController>(Name::invite),
+       rowTo<AboutTableViewController>(Name::about), help});
+  add({row(Name::clearCache), row(Name::restore)});
+  add({row(Name::logOut)});
+  if (platform::Bundle::main()->text("Market version") == "BLX") {
+    add({rowTo<TZDebugViewController>(Name::debug)});
+  }
+  return sections;
+}
+
+/// The indicator ends with the work, whether or not the page is still there.
+void clearCache() {
+  ZVMessageTip::loading();
+  platform::Queue::global().async([] {
+    CloudSettingManager::sharedManager()->clearFileCache();
+    ZVMessageTip::hide(true);
+  });
+}
+
+void resetAndRelaunch() {
+  ZVMessageTip::loading({}, false);
+  platform::Queue::main().after(kResetDelaySeconds, [] {
+    CloudSettingManager::sharedManager()->resetApp(platform::requestRelaunch);
+  });
+}
+
+void logOut() {
+  ZVLoginManager::sharedInstance()->logoutWithTips();
+}
+
+}  // namespace
+
+SettingsTableViewController::SettingsTableViewController()
+    : TablePage("设置", ui::TableStyle::grouped), sectionItems_(makeSections()) {}
+
+void SettingsTableViewController::viewDidLoad() {
+  TablePage::viewDidLoad();
+  tableView().setRowHeight(kRowHeight);
+  observer_.observe(kCloudSettingOfflineFileSizeChanged,
+                    actions::onMain(weakly([this](const auto&) { tableView().reload(); })));
+}
+
+const ZVSettingItem& SettingsTableViewController::itemAt(ui::IndexPath path) const {
+  return *sectionItems_[path.section].settingItems()[path.item];
+}
+
+int SettingsTableViewController::numberOfSections(ui::TableView&) {
+  return static_cast<int>(sectionItems_.size());
+}
+
+int SettingsTableViewController::numberOfRowsInSection(ui::TableView&, int section) {
+  return static_cast<int>(sectionItems_[section].settingItems().size());
+}
+
+ui::CellPtr SettingsTableViewController::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+  const ZVSettingItem& item = itemAt(path);
+  if (item.type() == ZVSettingType::action) {
+    const auto cell = dequeue<SettingLogOutTableViewCell>();
+    cell->nameLabel()->setText(item.title());
+    return cell;
+  }
+  const auto cell = dequeue<SettingsTableViewCell>();
+  cell->nameLabel()->setText(item.title());
+  if (item.type() == ZVSettingType::value) {
+    cell->valueLabel()->setText(item.subTitle());
+  } else {
+    cell->showArrow();
+  }
+  return cell;
+}
+
+void SettingsTableViewController::didTapRow(ui::IndexPath path) {
+  const ZVSettingItem& item = itemAt(path);
+  platform::log(base::LogLevel::debug, kModuleUI, "点击" + item.title());
+  if (item.statCode()) reportTouch(*item.statCode());
+  if (item.disabled()) return;
+  if (const ui::PagePtr page = item.targetViewController()) return settings::push(*this, page);
+  switch (item.name()) {
+    case Name::security:
+      return routes::open(*this, route::Security{});
+    case Name::clearCache:
+      return confirm("清空Zelvar本地缓存数据(包括图片缓存和已下载文件)", {}, !device::isIPad(),
+                     clearCache);
+    case Name::restore:
+      return confirm({}, "是否要重置Zelvar本地数据库并重启应用", false, resetAndRelaunch);
+    case Name::logOut:
+      return confirm({}, "确定注销当前帐号？", false, logOut);
+    default:
+      return;
+  }
+}
+
+void SettingsTableViewController::confirm(const QString& title, const QString& message,
+                                          bool asSheet, void (*action)()) {
+  const auto alert =
+      ui::Alert::make(title, message, asSheet ? ui::AlertStyle::sheet : ui::AlertStyle::alert);
+  alert->addCancel("取消");
+  alert->addButton("确定", ui::AlertButton::normal, action);
+  alert->show(this);
+}

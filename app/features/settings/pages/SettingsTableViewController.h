@@ -1,0 +1,26 @@
+#pragma once
+
+#include "app/features/settings/TablePage.h"
+#include "app/shared/screens/settings/ZVSettingSectionItem.h"
+#include "platform/foundation/NotificationCenter.h"
+
+/// The list of settings: rows that open a page, and those that clear the cache, reset the app or
+/// sign out after a confirmation. Main thread.
+class SettingsTableViewController final : public settings::TablePage {
+ public:
+  SettingsTableViewController();
+
+  void viewDidLoad() override;
+
+ private:
+  int numberOfSections(ui::TableView&) override;
+  int numberOfRowsInSection(ui::TableView&, int section) override;
+  ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  void didTapRow(ui::IndexPath path) override;
+
+  const ZVSettingItem& itemAt(ui::IndexPath path) const;
+  void confirm(const QString& title, const QString& message, bool asSheet, void (*action)());
+
+  const std::vector<ZVSettingSectionItem> sectionItems_;
+  platform::Observer observer_;
+};

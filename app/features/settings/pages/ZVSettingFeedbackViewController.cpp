@@ -1,0 +1,106 @@
+#include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
+
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/settings/PageSupport.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/lists/TableCell.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+
+namespace {
+
+/// A row that one view fills, but for a margin at both sides.
+class FilledCell final : public ui::TableCell {
+ public:
+  FilledCell(const ui::ViewPtr& content, double margin, const QColor& background)
+      : content_(contentView()->add(content)), margin_(margin) {
+    setBackgroundColor(background);
+    setShowsSelection(false);
+    setSeparatorInset(-1);
+  }
+  void layout() override {
+    TableCell::layout();
+    content_->setFrame(contentView()->bounds().adjusted(margin_, 0, -margin_, 0));
+  }
+
+ private:
+  const ui::ViewPtr content_;
+  const double margin_;
+};
+
+void showOutcome(const platform::Error& error) {
+  ZVMessageTip::hide(false);
+  if (error) {
+    const QString text = ZelvarErrorMessage::errorMessgeForCode(error.code);
+    return ZVMessageTip::error(text.isEmpty() ? "发送失败" : text);
+  }
+  const auto alert = ui::Alert::make("发送成功，感谢您的反馈");
+  alert->addCancel("确定");
+  alert->show();
+}
+
+}  // namespace
+
+ZVSettingFeedbackViewController::ZVSettingFeedbackViewController()
+    : TablePage("反馈", ui::TableStyle::grouped),
+      contentTextView_(makeTextView("请填写您的意见和建议")),
+      contactTextView_(makeTextView("请填写联系方式方便我们快速联系您")),
+      rows_{
+          {std::make_shared<FilledCell>(contentTextView_, 0, Qt::white), 150, 0},
+          {std::make_shared<FilledCell>(contactTextView_, 0, Qt::white), 53, 28,
+           "我们会在必要时与您取得联系，帮助我们更快的定位问题。"
+           "您的联系方式将被严格保密，不会用于任何其他用途。"},
+          {std::make_shared<FilledCell>(makeSendButton(), 15, Qt::transparent), 44, 10},
+      } {
+  setHidesBottomBarWhenPushed(true);
+}
+
+std::shared_ptr<ui::TextView> ZVSettingFeedbackViewController::makeTextView(
+    const QString& placeholder) {
+  const auto view = std::make_shared<ui::TextView>();
+  view->setFont(ui::systemFont(16));
+  view->setTextInsets({15, 14, 15, 8});
+  view->setPlaceholder(placeholder);
+  view->setTextDelegate(this);
+  return view;
+}
+
+ui::ViewPtr ZVSettingFeedbackViewController::makeSendButton() {
+  const auto button =
+      std::make_shared<ui::Button>("发送", weakly([this](ui::Control&) { send(); }));
+  button->setFont(ui::boldFont(18));
+  button->setTitleColor(Qt::white);
+  button->setBackgroundImage(ui::Image::named("btn_blue.png"));
+  return button;
+}
+
+bool ZVSettingFeedbackViewController::shouldChange(ui::TextView& view, ui::TextRange,
+                                                   const QString& replacement) {
+  if (replacement != "\n") return true;
+  view.resignFocus();
+  return false;
+}
+
+void ZVSettingFeedbackViewController::send() {
+  const QString report = contentTextView_->text();
+  if (QString(report).remove(' ').compare("sharelog", Qt::CaseInsensitive) == 0) {
+    return settings::shareLog(*this);
+  }
+  if (std::exchange(isSending_, true)) return;  // the indicator does not block taps
+  const QString message =
+      (report.isEmpty() ? "无内容" : report) + "\n联系方式:" + contactTextView_->text();
+  ZVMessageTip::loading();
+  const auto allowNext = weakly([this] { isSending_ = false; });
+  base::shared<ZelvarSDK>()->userFeedBack(
+      message, actions::onMain([allowNext](const QString&, const platform::Error& error) {
+        allowNext();
+        showOutcome(error);
+      }));
+  CloudSettingManager::uploadLogRequest("意见反馈", message, {});
+  view()->endEditing();
+}

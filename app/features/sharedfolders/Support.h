@@ -1,0 +1,32 @@
+#pragma once
+
+#include "app/shared/actions/ActionSupport.h"
+#include "platform/ui/pages/ViewController.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+
+/// What the pages of shared folders have in common. Main thread.
+namespace sharedfolders {
+
+/// Items of the user's own cloud that are to be copied into a shared folder.
+struct OwnItems {
+  ZelvarDirList dirs = {};
+  ZelvarFileList files = {};
+  /// The folder in which they lie.
+  QByteArray srcDirkey = {};
+
+  bool isEmpty() const { return dirs.isEmpty() && files.isEmpty(); }
+};
+
+/// With the key of its top folder, this names a shared folder in every request.
+uint64_t ownerUinOf(const ZelvarDir& rootDir);
+
+ZelvarSDK& sdk();
+
+/// Does nothing when another page has come on top meanwhile, as after a double tap.
+void push(ui::ViewController& from, const ui::PagePtr& page);
+/// A sheet with a destructive button and "取消".
+void confirm(ui::ViewController& page, const QString& title, const QString& message,
+             const QString& button, std::function<void()> confirmed);
+
+}  // namespace sharedfolders

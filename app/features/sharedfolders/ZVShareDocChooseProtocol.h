@@ -1,0 +1,14 @@
+#pragma once
+
+#include "app/features/sharedfolders/Support.h"
+#include "app/services/local/ZVAssetInfo.h"
+#include "app/services/tasks/records/ZVUploadTaskInfo.h"
+
+/// Gets what the user has chosen for a shared folder, and dismisses the chooser. Main thread.
+class ZVShareDocChooseProtocol {
+ public:
+  virtual ~ZVShareDocChooseProtocol() = default;
+  /// Both may be empty. The quality is that of videos among the local files.
+  virtual void shareWithFiles(const sharedfolders::OwnItems& items,
+                              const ZVAssetInfoList& localFiles, ZVUploadQuality quality) = 0;
+};

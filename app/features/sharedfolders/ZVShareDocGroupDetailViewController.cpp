@@ -1,0 +1,302 @@
+#include "app/features/sharedfolders/ZVShareDocGroupDetailViewController.h"
+
+#include "app/common/CloudItems.h"
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVUtil.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/sharedfolders/ZVShareDocChooseViewController.h"
+#include "app/features/sharedfolders/ZVShareDocGroupMemberViewController.h"
+#include "app/routes/FileInfo.h"
+#include "app/routes/Routes.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/services/local/ZVLocalFileManager.h"
+#include "app/services/tasks/download/ZVDownloadUtil.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/actions/ZVUIDeleteFilesAction.h"
+#include "app/shared/actions/ZVUIDownloadAction.h"
+#include "app/shared/actions/ZVUIRenameFileAction.h"
+#include "app/shared/pager/ZVContainerViewController.h"
+#include "app/shared/share/ZVDropDownAction.h"
+#include "app/shared/share/ZVShareDocGroupsManager.h"
+#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/ZVToolBarItems.h"
+#include "platform/ui/pages/Alert.h"
+
+using namespace sharedfolders;
+using actions::itemsOf;
+using platform::Error;
+using Page = ZVShareDocGroupDetailViewController;
+
+namespace {
+
+constexpr int64_t kTouchAdd = 38003;
+constexpr int64_t kTouchMembers = 38004;
+constexpr int64_t kTouchPreview = 38008;
+constexpr int64_t kTouchDownload = 38010;
+constexpr int64_t kTouchRename = 38011;
+constexpr int64_t kTouchDelete = 38012;
+
+constexpr double kAfterDeleteSeconds = 0.4;
+constexpr double kAfterRenameSeconds = 0.5;
+constexpr double kAfterAddingSeconds = 3;
+constexpr const char* kSavedItemKey = "SelectedZelvarFile";
+
+}  // namespace
+
+Page::ZVShareDocGroupDetailViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir,
+                                          OwnItems toShare)
+    : SharedListViewController({.action = "添加文件",
+                                .empty = "暂时没有共享文件",
+                                .emptyDetail = "您可以在这里添加共享文件"}),
+      currentDir_(std::move(currentDir)),
+      rootDir_(std::move(rootDir)),
+      toShare_(std::move(toShare)) {
+  setTitle(currentDir_->name());
+}
+
+void Page::viewDidLoad() {
+  SharedListViewController::viewDidLoad();
+  const auto showMembers = weakly([this](ui::BarItem&) {
+    reportTouch(kTouchMembers);
+    push(*this, std::make_shared<ZVShareDocGroupMemberViewController>(currentDir_, rootDir_));
+  });
+  navigationItem()->setRightItem(ui::BarItem::image(ui::Image::named("ic_share"), showMembers));
+  observer_.observe(kCloudTaskFinishedNotification, [this](const platform::Notification& note) {
+    const auto task = note.value(kTask).value<ZVUploadTaskInfoPtr>();
+    if (task && task->uploadChannel() == ZVUploadChannel::shareAlbum) delayBeginLoadData();
+  });
+  observer_.observe(kZVShareDocGroupsRefreshNotification,
+                    actions::onMain(weakly([this](const platform::Notification& note) {
+                      if (const auto news = note.object.as<ZelvarDirList>()) showNewsOf(*news);
+                    })));
+  if (!toShare_.isEmpty()) shareWithFiles(std::exchange(toShare_, {}), {}, {});
+}
+
+// --- The list ---
+
+void Page::beginLoadData(bool refresh) {
+  SharedListViewController::beginLoadData(refresh);
+  setTitle(currentDir_->name());
+  const auto& manager = ZVShareDocGroupsManager::sharedInstance();
+  if (manager->needShowRedPoint(*rootDir_)) manager->hasReadShareDocDir(rootDir_);
+  const auto answered = [this, load = ++newestLoad_](const ZelvarFileList& files,
+                                                     const ZelvarDirList& dirs, bool finished,
+                                                     const Error& error) {
+    if (load != newestLoad_) return;
+    if (!error) return showListing(files, dirs, finished);
+    ZVMessageTip::error(cloudErrorDesc(error, "拉取列表失败!"));
+    endLoadData(false, error);
+  };
+  sdk().fetchShareAlbumFileList(currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
+                                actions::onMain(weakly(answered)));
+}
+
+void Page::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished) {
+  // The preview, the information page and the download queue name the shared folder by these.
+  for (const ZelvarFilePtr& file : files) {
+    file->setShareCreaterUin(ownerUin());
+    file->setShareRootDirKey(rootDir_->dirkey());
+    file->setShareRootDirName(rootDir_->name());
+  }
+  ListSections sections;
+  if (currentDir_->isEqual(*rootDir_)) sections.push_back(actionSection());
+  sections.emplace_back(dirs.begin(), dirs.end());
+  sections.emplace_back(files.begin(), files.end());
+  show(std::move(sections), finished);
+}
+
+void Page::showNewsOf(const ZelvarDirList& changed) {
+  const auto isOurs = [this](const ZelvarDirPtr& dir) { return dir->isEqual(*rootDir_); };
+  const auto news = std::ranges::find_if(changed, isOurs);
+  if (news == changed.end()) return;
+  rootDir_->setName((*news)->name());
+  isVisible() ? beginLoadData(true) : void(shouldRefreshAfterViewAppear = true);
+}
+
+void Page::didSelectItem(ui::IndexPath path) {
+  if (const auto dir = itemAt(path).as<ZelvarDir>()) {
+    return push(*this, std::make_shared<Page>(dir, rootDir_));
+  }
+  reportTouch(kTouchPreview);
+  ZVBaseTypeViewController::didSelectItemAtIndexPath(*collectionView(), path);
+}
+
+// --- Actions on one item ---
+
+std::shared_ptr<ZVContainerViewController> Page::makeContainer(ui::IndexPath path) {
+  const auto container = SharedListViewController::makeContainer(path);
+  containerViewController_ = container;
+  const auto run = [this](ItemAction action) {
+    return weakly([this, action](ui::BarItem&) {
+      const auto preview = containerViewController_.lock();
+      const auto item = preview ? preview->currentPreviewItem().as<ZelvarItem>() : nullptr;
+      if (item) (this->*action)(item);
+    });
+  };
+  container->setComeFromShare(true);
+  container->setDefaultStyle(kTransitionNone);
+  container->setBottomToolBarItems(
+      {shareToZelvarBarButtonItemWithTaget(run(&Page::saveToZelvarAction)),
+       flexibleSpaceBarButtonItem(), downloadBarButtonItemWithTaget(run(&Page::downloadAction)),
+       flexibleSpaceBarButtonItem(), renameBarButtonItemWithTaget(run(&Page::renameAction)),
+       flexibleSpaceBarButtonItem(), deleteBarButtonItemWithTaget(run(&Page::deleteAction))});
+  return container;
+}
+
+void Page::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) {
+  const auto item = cell.currentCellItem().as<ZelvarItem>();
+  if (!item) return;
+  const auto run = [&](ItemAction action) { return weakly([=, this] { (this->*action)(item); }); };
+  const ZVDropDownAction::Blocks blocks{
+      {ZVDropDownAction::kSaveToCloud, run(&Page::saveToZelvarAction)},
+      {ZVDropDownAction::kDownload, run(&Page::downloadAction)},
+      {ZVDropDownAction::kFileInfo, run(&Page::showFileInfo)},
+      {ZVDropDownAction::kDelete, run(&Page::deleteAction)},
+      {ZVDropDownAction::kRename, run(&Page::renameAction)},
+  };
+  ZVDropDownAction::actionWithBlockDict(blocks).setDisableShare(true).showActionFromController(
+      this, item);
+}
+
+void Page::saveToZelvarAction(const ZelvarItemPtr& item) {
+  using Chooser = UploadChooseDirectoryViewController;
+  const auto stack = Chooser::inNavigation({
+      .delegate = this,
+      .confirmTitle = "确定",
+      .userInfo = {{kSavedItemKey, QVariant::fromValue(item)}},
+  });
+  static_cast<Chooser*>(stack->topPage())->setShouldShowFiles(false);
+  navigationController()->present(stack, true);  // also over the preview
+}
+
+void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {
+  const ZelvarItemList items{chooser.userInfo().value(kSavedItemKey).value<ZelvarItemPtr>()};
+  chooser.setConfirmButtonUserEnabled(false);  // a second tap would make a second copy
+  const auto answered = [&chooser](const Error& error) {
+    chooser.setConfirmButtonUserEnabled(true);
+    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "转存失败!"));
+    ZVMessageTip::success("转存成功");
+    chooser.dismiss(true);
+  };
+  sdk().copyShareAlbumDirFileToZelvar(
+      itemsOf<ZelvarDir>(items), itemsOf<ZelvarFile>(items), currentDir_->dirkey(), dir->dirkey(),
+      ownerUin(), rootDir_->dirkey(), actions::onMain(chooser.weakly(answered)));
+}
+
+void Page::downloadAction(const ZelvarItemPtr& item) {
+  reportTouch(kTouchDownload);
+  const auto file = std::dynamic_pointer_cast<ZelvarFile>(item);
+  if (!file) return;
+  if (ZVLocalFileManager::hasLocalFile(*file)) return ZVMessageTip::success("文件本地已存在");
+  if (!ZVUtil::isFreeDiskSpaceEnough(ZVDownloadUtil::missingSize(*file))) {
+    return ZVMessageTip::warnning("设备存储空间不足，无法进行下载");
+  }
+  ZVUIDownloadAction::downloadFiles({file}, *this);
+  const auto preview = containerViewController_.lock();
+  if (preview && !isVideoFile(*file)) preview->reloadData();
+}
+
+void Page::showFileInfo(const ZelvarItemPtr& item) {
+  routes::open(*this, route::FileInfo{.file = std::dynamic_pointer_cast<ZelvarFile>(item)});
+}
+
+void Page::renameAction(const ZelvarItemPtr& item) {
+  reportTouch(kTouchRename);
+  const auto ended = weakly([this, item](bool success, const QString& name) {
+    if (!success) return;
+    item->setName(name);
+    if (const auto preview = containerViewController_.lock()) preview->reloadData();
+    delayed_.later("renamed", kAfterRenameSeconds, [this] { beginLoadData(true); });
+  });
+  ZVUIRenameFileAction::executeInViewController(*this, item, rootDir_, ended);
+}
+
+void Page::deleteAction(const ZelvarItemPtr& item) {
+  reportTouch(kTouchDelete);
+  confirm(*this, {}, {}, ZVUIDeleteFilesAction::deleteTitle({item}),
+          weakly([this, item] { sendDelete(item); }));
+}
+
+void Page::sendDelete(const ZelvarItemPtr& item) {
+  ZVMessageTip::loading();
+  const auto showRest = weakly([this] {
+    delayed_.later("deleted", kAfterDeleteSeconds, [this] {
+      beginLoadData(true);
+      ui::NavigationController* const stack = navigationController();
+      if (stack && !containerViewController_.expired()) stack->popTo(this, true);
+    });
+  });
+  const auto answered = [showRest](const Error& error) {
+    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
+    ZVMessageTip::success("删除成功");
+    showRest();
+  };
+  sdk().deleteShareAlbumDir(itemsOf<ZelvarDir>({item}), itemsOf<ZelvarFile>({item}),
+                            currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
+                            actions::onMain(answered));
+}
+
+// --- Adding files ---
+
+void Page::didSelectAction() {
+  reportTouch(kTouchAdd);
+  if (presented()) return;
+  const auto stack = std::make_shared<ui::NavigationController>(
+      std::make_shared<ZVShareDocChooseViewController>(this),
+      std::make_shared<ZVCustomNavigationBar>());
+  chooser_ = stack;
+  present(stack, true);
+}
+
+void Page::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& localFiles,
+                          ZVUploadQuality quality) {
+  if (!CloudNetworkUtils::isNetworkEnable()) {
+    closeChooser();
+    return ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
+  }
+  if (!localFiles.empty()) {
+    upload(localFiles, quality);
+  } else if (items.isEmpty()) {
+    return ZVMessageTip::error("请选择需要共享的文件");
+  } else {
+    closeChooser();
+    ZVMessageTip::tip("正在添加到共享目录");
+  }
+  if (!items.isEmpty()) copyIn(items);
+}
+
+void Page::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
+  const auto queue = weakly([=, this](bool force) {
+    ZVUploadManager::sharedInstance()->uploadShareAlbumList(assets, currentDir_, rootDir_, force,
+                                                            quality);
+    closeChooser();
+    ZVMessageTip::tip("文件已添加到上传列表");
+  });
+  if (!CloudNetworkUtils::is3G()) return queue(false);
+  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
+  alert->addCancel("取消");
+  alert->addButton("继续", ui::AlertButton::normal, [queue] { queue(true); });
+  alert->show();
+}
+
+void Page::copyIn(const OwnItems& items) {
+  const auto answered = [refresh = weakly([this] { delayBeginLoadData(); })](const Error& error) {
+    error ? ZVMessageTip::error(cloudErrorDesc(error, "转存失败!")) : refresh();
+  };
+  sdk().copyShareAlbumDirFileFromZelvar(items.dirs, items.files, items.srcDirkey,
+                                        currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
+                                        actions::onMain(answered));
+}
+
+void Page::closeChooser() {
+  const auto stack = std::exchange(chooser_, {}).lock();
+  if (stack && stack->presenting()) stack->leave(true);
+}
+
+/// A burst of additions causes one refresh.
+void Page::delayBeginLoadData() {
+  delayed_.cancel("added");
+  delayed_.later("added", kAfterAddingSeconds, [this] { tabBarControllerDidAgainSelected(); });
+}

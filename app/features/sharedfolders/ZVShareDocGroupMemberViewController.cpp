@@ -1,0 +1,246 @@
+#include "app/features/sharedfolders/ZVShareDocGroupMemberViewController.h"
+
+#include <algorithm>
+
+#include "app/common/NotificationNames.h"
+#include "app/common/PartnerApps.h"
+#include "app/common/ZVNotification.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/sharedfolders/MemberCells.h"
+#include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
+#include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/actions/GoneItems.h"
+#include "app/shared/share/ZVShareManager.h"
+#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/view/Fonts.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+using namespace sharedfolders;
+using Page = ZVShareDocGroupMemberViewController;
+
+namespace {
+
+struct Invitation {
+  const char* title;
+  const char* picture;
+  ShareEntrance target;
+};
+
+constexpr Invitation kByGabblo{"Gabblo邀请好友", "ic_album_gabblo", ShareEntrance::gabblo};
+constexpr Invitation kByKX{"KX邀请好友", "ic_album_kx", ShareEntrance::kx};
+
+constexpr int64_t kTouchName = 38007;
+constexpr double kRowHeight = 57;
+constexpr double kHeaderHeight = 72;
+constexpr double kLeaveAreaHeight = 75;
+constexpr double kReturnSeconds = 1.5;
+
+/// By number: each load of the members makes new records.
+auto isUser(const ZelvarUser& user) {
+  return [uin = user.uin()](const ZelvarUserPtr& other) { return other->uin() == uin; };
+}
+
+}  // namespace
+
+Page::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
+    : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {
+  setTitle("成员");
+}
+
+bool Page::isOwnerDir() const {
+  return ownerUinOf(*rootDir_) == static_cast<uint64_t>(ZVUserManager::sharedInstance()->uin());
+}
+
+// --- The view ---
+
+void Page::viewDidLoad() {
+  FormViewController::viewDidLoad();
+  tableView->setBackgroundColor({249, 249, 249});
+  tableView->setRowHeight(kRowHeight);
+  tableView->setShowsSeparators(false);
+  tableView->registerCell<GroupNameCell>("GroupName");
+  tableView->registerCell<ZVUserCell>("cell");
+  tableView->setHeaderView(makeHeaderView());
+  showMembers();
+  loadMembers();
+  observer_.observe(kZVShareDocGroupsRefreshNotification,
+                    actions::onMain(weakly([this](const platform::Notification& note) {
+                      if (note.object.as<ZelvarDirList>()) loadMembers();
+                    })));
+}
+
+void Page::viewWillAppear(bool) {
+  tableView->reload();  // the folder may have a new name
+}
+
+void Page::loadMembers() {
+  const auto answered = [this](const ZelvarDirPtr& dir, bool finished,
+                               const platform::Error& error) {
+    if (!finished || error || tableView->isEditing()) return;
+    rootDir_->setName(dir->name());
+    rootDir_->setUserList(dir->userList());
+    rootDir_->setUser_count(dir->user_count());
+    showMembers();
+  };
+  sdk().fetchShareAlbum(rootDir_->dirkey(), ownerUinOf(*rootDir_), rootDir_->dirkey(),
+                        actions::onMain(weakly(answered)));
+}
+
+void Page::showMembers() {
+  userList_ = rootDir_->userList();
+  std::ranges::stable_sort(userList_, [](const ZelvarUserPtr& a, const ZelvarUserPtr& b) {
+    return a->join_time() < b->join_time();
+  });
+  tableView->setFooterView(makeFooterView());
+  tableView->reload();
+}
+
+ui::ViewPtr Page::makeHeaderView() {
+  const auto header = std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kHeaderHeight));
+  const auto offered = partners::supportsApi(partners::App::gabblo) ? std::vector{kByGabblo, kByKX}
+                                                                    : std::vector{kByKX};
+  QRectF place(0, 0, header->width() / static_cast<double>(offered.size()), kRowHeight);
+  for (const Invitation& way : offered) {
+    const auto button = header->add(std::make_shared<ui::Button>(QString(way.title)));
+    button->setFrame(place);
+    button->setImage(ui::Image::named(way.picture));
+    button->setStacked(true, 2);
+    button->setFont(ui::systemFont(12));
+    button->setTitleColor(Qt::black);
+    button->setBackgroundColor(Qt::white);
+    button->onTap(weakly([this, target = way.target](ui::Control&) {
+      ZVShareManager::sharedInstance()->inviteShareDir(rootDir_, ownerUinOf(*rootDir_), target,
+                                                       this);
+    }));
+    addBottomLineWithColor(*button);
+    if (&way != &offered.back()) addRightLineWithColor(*button);
+    place.moveLeft(place.right());
+  }
+  return header;
+}
+
+ui::ViewPtr Page::makeFooterView() {
+  const double top = isOwnerDir() && userList_.size() > 1 ? kRowHeight : 0;
+  const auto footer =
+      std::make_shared<ui::View>(QRectF(0, 0, view()->width(), top + kLeaveAreaHeight));
+  if (top > 0) footer->add(makeRemoveButton());
+  const auto leave = footer->add(std::make_shared<ui::Button>(
+      leaveTitle(), weakly([this](ui::Control&) { deleteAlbumOrLogoutAlbum(); })));
+  leave->setFrame(footer->bounds().adjusted(10, top + 15, -10, -15));
+  leave->setBackgroundImage(autoResizableImage(ui::Image::named("bg_btn")));
+  leave->setTitleColor(Qt::white);
+  return footer;
+}
+
+std::shared_ptr<ui::Button> Page::makeRemoveButton() {
+  const auto button = std::make_shared<ui::Button>(QString("删除成员"));
+  button->setFrame({0, 0, view()->width(), kRowHeight});
+  button->setImage(ui::Image::named("ic_dele"));
+  button->setTitleColor(Qt::black);
+  button->setTitleInsets({10, 0, 0, 0});
+  button->setBackgroundColor(Qt::white);
+  button->onTap(weakly([this, &self = *button](ui::Control&) {
+    tableView->setEditing(!tableView->isEditing(), true);
+    self.setTitle(tableView->isEditing() ? "取消" : "删除成员");
+  }));
+  addBottomLineWithColor(*button);
+  return button;
+}
+
+// --- Rows ---
+
+int Page::numberOfRowsInSection(ui::TableView&, int) {
+  return static_cast<int>(userList_.size()) + 1;
+}
+
+ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  if (path.item == 0) {
+    const auto row = table.dequeue<GroupNameCell>("GroupName");
+    row->detailLabel()->setText(currentDir_->name());
+    return row;
+  }
+  const auto row = table.dequeue<ZVUserCell>("cell");
+  row->setUser(*userList_[path.item - 1], *rootDir_);
+  return row;
+}
+
+void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  table.deselect(true);
+  if (path.item != 0) return;
+  reportTouch(kTouchName);
+  push(*this, std::make_shared<ZVShareDocRenameViewController>(currentDir_, rootDir_));
+}
+
+// --- Removing a member ---
+
+std::optional<QString> Page::actionTitleForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+  return isOwnerDir() && path.item > 1 ? std::optional<QString>("移除") : std::nullopt;
+}
+
+void Page::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+  const ZelvarUserPtr user = userList_.value(path.item - 1);
+  if (!user) return;
+  const QString name = ZVUserCell::nameOf(*user);
+  confirm(*this, "是否确定踢出成员: " + name,
+          QString("踢出成员 %1 后对方将失去目录的访问权限").arg(name), "确定踢出",
+          weakly([this, user] { kickOff(user); }));
+}
+
+void Page::kickOff(const ZelvarUserPtr& user) {
+  ZVMessageTip::loading("踢出中...");
+  const auto answered = [root = rootDir_, user, removeRow = weakly([=, this] {
+                                                  removeRowOf(user);
+                                                })](const platform::Error& error) {
+    if (error) return ZVMessageTip::error(QString("踢出失败: %1").arg(error.code));
+    ZVMessageTip::success("踢出成功");
+    ZelvarUserList members = root->userList();
+    root->setUser_count(root->user_count() - members.removeIf(isUser(*user)));
+    root->setUserList(members);
+    removeRow();
+  };
+  sdk().kickoffShareAlbum(rootDir_->dirkey(), user->uin(), actions::onMain(answered));
+}
+
+void Page::removeRowOf(const ZelvarUserPtr& user) {
+  const auto row = std::ranges::find_if(userList_, isUser(*user));
+  if (row == userList_.end()) return;
+  const int index = static_cast<int>(row - userList_.begin());
+  userList_.removeAt(index);
+  tableView->deleteRow({0, index + 1});
+}
+
+// --- Leaving and dissolving ---
+
+void Page::deleteAlbumOrLogoutAlbum() {
+  const char* const outcome =
+      isOwnerDir() ? "后，目录中的所有文件将丢失" : "后，你将失去目录的访问权限!";
+  confirm(*this, {}, leaveTitle() + outcome, leaveTitle(), weakly([this] { leaveForGood(); }));
+}
+
+void Page::leaveForGood() {
+  const auto answered = actions::onMain(weakly([this](const platform::Error& error) {
+    // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
+    if (error && !actions::isGone(error))
+      return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));
+    ZVMessageTip::success(leaveTitle() + "成功");
+    platform::Queue::main().after(kReturnSeconds, [self = ui::strong(this)] {
+      self->returnToList();
+      ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+    });
+  }));
+  if (!isOwnerDir()) return sdk().leaveShareAlbum(rootDir_->dirkey(), answered);
+  sdk().deleteShareAlbum(rootDir_, ownerUinOf(*rootDir_), rootDir_->dirkey(), answered);
+}
+
+void Page::returnToList() {
+  ui::NavigationController* const stack = navigationController();
+  if (!stack) return;
+  const ui::ViewController* const list = ZVShareDocGroupsViewController::findIn(*stack);
+  stack->popTo(list ? list : stack->pages().front().get(), true);
+}

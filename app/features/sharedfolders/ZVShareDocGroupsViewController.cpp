@@ -1,0 +1,194 @@
+#include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
+
+#include "app/common/Coding.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/sharedfolders/SharedFolderCells.h"
+#include "app/features/sharedfolders/ZVCreateDirectoryViewController.h"
+#include "app/features/sharedfolders/ZVShareDocGroupDetailViewController.h"
+#include "app/routes/Routes.h"
+#include "app/routes/SharedFolders.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/share/ZVShareDocGroupsManager.h"
+#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/Text.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+
+using namespace sharedfolders;
+using Page = ZVShareDocGroupsViewController;
+
+namespace {
+
+constexpr int64_t kTouchCreate = 38001;
+constexpr int64_t kTouchFolder = 38002;
+
+ZVShareDocGroupsManager& manager() {
+  return *ZVShareDocGroupsManager::sharedInstance();
+}
+
+/// Whoever has the keys can join, so the log gets only their beginnings.
+void logInvitation(const QVariantMap& params) {
+  const auto text = [&](const char* key) { return params.value(key).toString(); };
+  const auto start = [&](const char* key) { return text(key).left(4) + "…"; };
+  platform::log(
+      base::LogLevel::info, kModuleShareDir,
+      QString("收邀请加入共享目录 group_owner_uin:%1, invite_nickname:%2, dir_key:%3, "
+              "dir_name:%4, group_key:%5")
+          .arg(QString::number(platform::integerValue(text("group_owner_uin"))),
+               text("invite_nickname"), start("dir_key"), text("dir_name"), start("group_key")));
+}
+
+bool isSignedIn(int64_t user) {
+  return ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggedIn &&
+         ZVUserManager::sharedInstance()->uin() == user;
+}
+
+void bringListToFront(ui::ViewController& top) {
+  ui::NavigationController* const stack = top.navigationController();
+  if (!stack) {
+    const auto list = std::make_shared<Page>();
+    const auto own =
+        std::make_shared<ui::NavigationController>(list, std::make_shared<ZVCustomNavigationBar>());
+    list->navigationItem()->setLeftItem(ui::BarItem::text(
+        "关闭", own->weakly([&shown = *own](ui::BarItem&) { shown.leave(true); })));
+    return top.present(own, true);
+  }
+  Page* const list = Page::findIn(*stack);
+  if (!list) return stack->push(std::make_shared<Page>(), false);
+  list->beginLoadData(true);
+  stack->popTo(list, true);
+}
+
+QString proposedName(const OwnItems& items) {
+  if (!items.dirs.isEmpty()) return items.dirs.first()->name();
+  return items.isEmpty() ? QString() : platform::withoutPathExtension(items.files.first()->name());
+}
+
+}  // namespace
+
+// --- The ways here ---
+
+void Page::addRoutes() {
+  routes::add<route::SharedFolders>([](ui::ViewController& from, const route::SharedFolders& to) {
+    const OwnItems items{
+        {to.dirs.begin(), to.dirs.end()}, {to.files.begin(), to.files.end()}, to.srcDirkey};
+    if (auto* const stack = from.navigationController()) {
+      stack->push(std::make_shared<Page>(items), true);
+    }
+  });
+}
+
+ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap&) {
+  return std::make_shared<Page>();
+}
+
+void Page::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {
+  ZVMessageTip::loading();
+  const int64_t user = ZVUserManager::sharedInstance()->uin();
+  const auto joined = [topPage, user](const platform::Error& error) {
+    if (!isSignedIn(user)) return ZVMessageTip::hide(false);
+    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "加入共享失败!"));
+    ZVMessageTip::hide(true);
+    if (ui::ViewController* const top = topPage()) bringListToFront(*top);
+  };
+  sdk().joinShareAlbum(hexStringToBinary(params.value("dir_key").toString()),
+                       actions::onMain(joined));
+  logInvitation(params);
+}
+
+Page* Page::findIn(const ui::NavigationController& stack) {
+  for (const ui::PagePtr& page : stack.pages()) {
+    if (auto* const list = dynamic_cast<Page*>(page.get())) return list;
+  }
+  return nullptr;
+}
+
+// --- The list ---
+
+Page::ZVShareDocGroupsViewController(OwnItems toShare)
+    : SharedListViewController({.action = "新建共享目录",
+                                .empty = "暂时没有共享目录",
+                                .emptyDetail = "您可以在这里创建您的共享目录"}),
+      toShare_(std::move(toShare)) {
+  setTitle("共享目录");
+}
+
+void Page::viewDidLoad() {
+  SharedListViewController::viewDidLoad();
+  observer_.observe(kZVShareDocGroupsRefreshNotification,
+                    actions::onMain(weakly([this](const platform::Notification& note) {
+                      if (const auto fresh = note.object.as<ZelvarDirList>())
+                        replaceFolders(*fresh);
+                      reloadThumbData();
+                    })));
+}
+
+void Page::viewWillDisappear(bool animated) {
+  SharedListViewController::viewWillDisappear(animated);
+  manager().hasReadTopThumb();
+}
+
+void Page::viewDidDisappear(bool animated) {
+  SharedListViewController::viewDidDisappear(animated);
+  shouldRefreshAfterViewAppear = true;
+}
+
+void Page::beginLoadData(bool refresh) {
+  SharedListViewController::beginLoadData(refresh);
+  manager().fetchShareAlbumList(actions::onMain(
+      weakly([this](const ZelvarDirList& dirs, bool finished, const platform::Error& error) {
+        if (error) return endLoadData(true, error);
+        show({actionSection(), ListSection(dirs.begin(), dirs.end())}, finished);
+      })));
+}
+
+void Page::replaceFolders(const ZelvarDirList& fresh) {
+  if (!hasData()) return;
+  editSections([&](ListSections& sections) {
+    for (const ListItem dir : fresh) std::ranges::replace(sections.back(), dir, dir);
+  });
+}
+
+ui::CellPtr Page::cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) {
+  const ui::CellPtr cell = SharedListViewController::cellForItemAtIndexPath(list, path);
+  if (auto* const row = dynamic_cast<ZVShareDocGroupCell*>(cell.get())) {
+    row->showUserLogos();
+    row->setShowRedDot(manager().needShowRedPoint(*itemAt(path).as<ZelvarDir>()));
+  }
+  return cell;
+}
+
+// --- Taps ---
+
+void Page::didSelectAction() {
+  push(*this, std::make_shared<ZVCreateDirectoryViewController>(proposedName(toShare_)));
+  reportTouch(kTouchCreate);
+}
+
+void Page::didSelectItem(ui::IndexPath path) {
+  const auto dir = itemAt(path).as<ZelvarDir>();
+  if (!dir) return;
+  toShare_.isEmpty() ? open(dir) : askToShareInto(dir);
+  reportTouch(kTouchFolder);
+}
+
+void Page::askToShareInto(const ZelvarDirPtr& dir) {
+  const auto alert = ui::Alert::make("", "是否共享到该目录下？");
+  alert->addCancel("取消", [] {
+    platform::log(base::LogLevel::info, kModuleShareDir, "用户取消和好友共享的选择目录");
+  });
+  alert->addButton("确定", ui::AlertButton::normal, weakly([this, dir] { open(dir); }));
+  alert->show(this);
+}
+
+void Page::open(const ZelvarDirPtr& dir) {
+  // Queued first, so that the redraw which the page's leaving causes finds the mark gone.
+  manager().hasReadShareDocDir(dir);
+  push(*this, std::make_shared<ZVShareDocGroupDetailViewController>(dir, dir,
+                                                                    std::exchange(toShare_, {})));
+}

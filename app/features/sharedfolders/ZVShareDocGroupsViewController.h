@@ -1,0 +1,39 @@
+#pragma once
+
+#include "app/features/sharedfolders/SharedListViewController.h"
+#include "app/routes/ZVSchemeHandlerDelegate.h"
+
+/// The list of the user's shared folders. Given items of the user's own cloud, it asks for the
+/// shared folder that gets their copies. Main thread.
+class ZVShareDocGroupsViewController final : public SharedListViewController,
+                                             public ZVSchemeHandlerDelegate {
+ public:
+  /// Makes route::SharedFolders lead here.
+  static void addRoutes();
+  static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
+  /// Joins the shared folder of an invitation link, then shows the list over the page that is on
+  /// top by then.
+  static void join(const QVariantMap& params, ui::ViewController* (*topPage)());
+  /// The lowest one of the stack; null when there is none.
+  static ZVShareDocGroupsViewController* findIn(const ui::NavigationController& stack);
+
+  explicit ZVShareDocGroupsViewController(sharedfolders::OwnItems toShare = {});
+
+  void beginLoadData(bool refresh) override;
+  void viewDidLoad() override;
+  void viewWillDisappear(bool animated) override;
+  void viewDidDisappear(bool animated) override;
+
+ private:
+  void didSelectAction() override;
+  void didSelectItem(ui::IndexPath path) override;
+  ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
+
+  void replaceFolders(const ZelvarDirList& fresh);
+  void askToShareInto(const ZelvarDirPtr& dir);
+  void open(const ZelvarDirPtr& dir);
+
+  /// Empty once a folder has been opened.
+  sharedfolders::OwnItems toShare_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,55 @@
+#include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/features/sharedfolders/Support.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Queue.h"
+#include "platform/ui/pages/NavigationController.h"
+
+using namespace sharedfolders;
+
+namespace {
+
+constexpr double kHeaderHeight = 30;
+constexpr double kCloseSeconds = 1.2;
+
+}  // namespace
+
+void ZVShareDocRenameViewController::viewDidLoad() {
+  textField->setText(currentDir_->name());
+  textField->setPlaceholder("请输入名称");
+  NameFormViewController::viewDidLoad();
+  setTitle("重命名");
+  setBarButton("保存", [this] { save(); });
+  navigationItem()->setLeftItem(
+      ui::BarItem::text("取消", weakly([this](ui::BarItem&) { close(); })));
+  tableView->setHeaderView(
+      std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kHeaderHeight)));
+}
+
+void ZVShareDocRenameViewController::save() {
+  view()->endEditing();
+  if (textField->text().isEmpty()) return ZVMessageTip::error("请输入名称");
+  ZVMessageTip::loading("");
+  const ZelvarDirPtr renamed = copyOf(*currentDir_);
+  renamed->setName(textField->text());
+  const auto answered = [dir = currentDir_, renamed,
+                         leave = weakly([this] { close(); })](const platform::Error& error) {
+    if (error) return ZVMessageTip::error(cloudErrorDesc(error, "重命名失败!"));
+    ZVMessageTip::success("修改成功");
+    dir->setName(renamed->name());
+    platform::Queue::main().after(kCloseSeconds, [leave] {
+      ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
+      leave();
+    });
+  };
+  sdk().renameShareDirDir(currentDir_, renamed, ownerUinOf(*rootDir_), rootDir_->dirkey(),
+                          actions::onMain(answered));
+}
+
+void ZVShareDocRenameViewController::close() {
+  ui::NavigationController* const stack = navigationController();
+  if (stack && stack->topPage() == this) stack->pop(true);
+}

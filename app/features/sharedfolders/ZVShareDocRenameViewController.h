@@ -1,0 +1,21 @@
+#pragma once
+
+#include "app/features/sharedfolders/FormViewController.h"
+#include "sdk/cloud/model/ModelTypes.h"
+
+/// Renames a shared folder, or a folder in one. The opener's `currentDir` takes the new name. Main
+/// thread.
+class ZVShareDocRenameViewController final : public NameFormViewController {
+ public:
+  ZVShareDocRenameViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
+      : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {}
+
+  void viewDidLoad() override;
+
+ private:
+  void save();
+  void close();
+
+  const ZelvarDirPtr currentDir_;
+  const ZelvarDirPtr rootDir_;
+};

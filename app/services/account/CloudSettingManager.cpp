@@ -1,0 +1,256 @@
+#include "app/services/account/CloudSettingManager.h"
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "platform/keys/Keychain.h"
+#include "sdk/link/facade/QelSDK.h"
+#include "sdk/patch/runtime/Stubs.h"
+
+namespace {
+
+using Defaults = CloudUserDefaultsUtils;
+using platform::Keychain;
+
+constexpr const char* kScreenLock = "USER_DEFAULTS_SCREEN_LOCK";
+constexpr const char* kModifyCount = "USER_SCREEN_LOCK_MODIFY_VERIFY_COUNT";
+constexpr const char* kCloseCount = "USER_SCREEN_LOCK_CLOSE_VERIFY_COUNT";
+constexpr const char* kEnterAppCount = "USER_SCREEN_LOCK_ENTER_APP_VERIFY_COUNT";
+constexpr const char* kLimitReached = "USER_SCREEN_LOCK_LIMIT_REACHED";
+constexpr const char* kAssetType = "_BackupAT_";
+constexpr const char* kAllNetworks = "_AutoBackupAllNet_";
+constexpr const char* kCompressVideo = "_BackupCompressVideo_";
+constexpr const char* kIntelligentFilter = "_IntelligentFilter_";
+constexpr const char* kLowBattery = "_BackupLBE_";
+constexpr const char* kNoIdFilter = "ZV_IOS_FILE_UPLOAD_ID_AND_SIZE_KESTO";
+constexpr const char* kHasAssetIds = "__kRequestCloudAssetIdSuccess__KESTO";
+constexpr const char* kHasAssetSizes = "__kRequestCloudAssetIdAndSizeSuccess__KESTO";
+constexpr const char* kBinOrder = "LastRecyclebinViewOrder_v3";
+constexpr const char* kAddressBookDate = "LastAddressBookBackupDate_v3";
+constexpr const char* kDailyLimit = "__MaxUploadFlowSizePreDay";
+constexpr const char* kUploadedToday = "__UploadedFlowSizeToday";
+constexpr const char* kHasFetchedShares = "notFirstFetchShareList";
+constexpr const char* kAllowedNetwork = "allowedTransferNetwork";
+
+void setBackupSetting(const QVariant& value, const QString& key) {
+  Defaults::setUserObject(value, key);
+  platform::NotificationCenter::shared()->postLater(ZVAlbumBackupSettingDidChangedNotification);
+}
+
+std::optional<int64_t> storedNumber(const QString& key) {
+  const QVariant value = Defaults::objectForUserKey(key);
+  return value.isValid() ? std::optional<int64_t>(value.toLongLong()) : std::nullopt;
+}
+
+}  // namespace
+
+const std::shared_ptr<CloudSettingManager>& CloudSettingManager::sharedManager() {
+  return base::shared<CloudSettingManager>();
+}
+
+CloudSettingManager::CloudSettingManager() {
+  observer_.observe(kQelLoguploadResultNotify, [](const platform::Notification& note) {
+    const auto result = note.object.as<QVariant>();
+    const bool hasArrived = result && result->toInt() == 0;
+    platform::log(base::LogLevel::info, kModuleNone, hasArrived ? "上传日志成功" : "上传日志失败");
+  });
+}
+
+void CloudSettingManager::willLogin() {
+  const auto& login = ZVLoginManager::sharedInstance();
+  // Only the login scene leads to a login by hand.
+  if (screenLockLimitReached() && login->inLoginScene()) removeScreenLock();
+}
+
+void CloudSettingManager::willLogout() {
+  removeScreenLock();
+  allowNetworkType_ = 0;
+}
+
+void CloudSettingManager::removeScreenLock() {
+  for (const char* const key : {kModifyCount, kCloseCount, kEnterAppCount}) {
+    Defaults::setUserInteger(0, key);
+  }
+  setScreenLockStr({});
+  setScreenLockLimitReached(false);
+}
+
+// ---- The screen lock. The defaults only say that there is one, so a reset of the app ends it.
+
+QString CloudSettingManager::screenLockStr() const {
+  if (!Defaults::objectForUserKey(kScreenLock).isValid()) return {};
+  const Keychain::Item item = Keychain::shared()->load(Defaults::getUserCfgKey(kScreenLock));
+  return item.state == Keychain::State::found ? QString::fromUtf8(item.bytes) : "unreadable";
+}
+
+bool CloudSettingManager::setScreenLockStr(const QString& code) {
+  const QString key = Defaults::getUserCfgKey(kScreenLock);
+  if (code.isEmpty()) {
+    Defaults::removeObjectForKey(key);
+    Keychain::shared()->remove(key);
+    return true;
+  }
+  if (!Keychain::shared()->replace(key, code.toUtf8())) return false;
+  Defaults::setBool(true, key);
+  return Defaults::boolForKey(key);
+}
+
+int64_t CloudSettingManager::screenLockModifyVerifyCount() const {
+  return Defaults::integerForUserKey(kModifyCount);
+}
+
+void CloudSettingManager::setScreenLockModifyVerifyCount(int64_t count) {
+  Defaults::setUserInteger(count, kModifyCount);
+}
+
+int64_t CloudSettingManager::screenLockCloseVerifyCount() const {
+  return Defaults::integerForUserKey(kCloseCount);
+}
+
+void CloudSettingManager::setScreenLockCloseVerifyCount(int64_t count) {
+  Defaults::setUserInteger(count, kCloseCount);
+}
+
+int64_t CloudSettingManager::screenLockEnterAppVerifyCount() const {
+  return Defaults::integerForUserKey(kEnterAppCount);
+}
+
+void CloudSettingManager::setScreenLockEnterAppVerifyCount(int64_t count) {
+  Defaults::setUserInteger(count, kEnterAppCount);
+}
+
+bool CloudSettingManager::screenLockLimitReached() const {
+  return Defaults::boolForUserKey(kLimitReached);
+}
+
+void CloudSettingManager::setScreenLockLimitReached(bool reached) {
+  Defaults::setUserBool(reached, kLimitReached);
+}
+
+// ---- Photo backup.
+
+int64_t CloudSettingManager::backupAssetType() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::backupAssetType>(*this))
+    return patched->toLongLong();
+  return Defaults::integerForUserKey(kAssetType);
+}
+
+void CloudSettingManager::setBackupAssetType(int64_t type) {
+  setBackupSetting(qlonglong{type}, kAssetType);
+}
+
+bool CloudSettingManager::autoBackupAllNet() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::autoBackupAllNet>(*this))
+    return patched->toBool();
+  return Defaults::boolForUserKey(kAllNetworks);
+}
+
+void CloudSettingManager::setAutoBackupAllNet(bool on) {
+  setBackupSetting(on, kAllNetworks);
+}
+
+bool CloudSettingManager::compressVideoBackup() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::compressVideoBackup>(*this))
+    return patched->toBool();
+  return Defaults::boolForUserKey(kCompressVideo);
+}
+
+void CloudSettingManager::setCompressVideoBackup(bool on) {
+  setBackupSetting(on, kCompressVideo);
+}
+
+bool CloudSettingManager::intelligentFilter() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::intelligentFilter>(*this))
+    return patched->toBool();
+  return Defaults::boolForUserKey(kIntelligentFilter);
+}
+
+void CloudSettingManager::setIntelligentFilter(bool on) {
+  setBackupSetting(on, kIntelligentFilter);
+}
+
+bool CloudSettingManager::backupEnableWhenLowBattery() const {
+  if (const auto patched = patch::divert<&CloudSettingManager::backupEnableWhenLowBattery>(*this))
+    return patched->toBool();
+  return Defaults::boolForUserKey(kLowBattery);
+}
+
+void CloudSettingManager::setBackupEnableWhenLowBattery(bool on) {
+  setBackupSetting(on, kLowBattery);
+}
+
+bool CloudSettingManager::NotUseIdFilter() const {
+  return Defaults::boolForUserKey(kNoIdFilter);
+}
+
+void CloudSettingManager::setNotUseIdFilter(bool on) {
+  Defaults::setUserBool(on, kNoIdFilter);
+}
+
+bool CloudSettingManager::requestCloudAssetIdSuccess() const {
+  return Defaults::boolForUserKey(kHasAssetIds);
+}
+
+void CloudSettingManager::setRequestCloudAssetIdSuccess(bool success) {
+  Defaults::setUserBool(success, kHasAssetIds);
+}
+
+bool CloudSettingManager::requestCloudAssetIdAndSizeSuccess() const {
+  return Defaults::boolForUserKey(kHasAssetSizes);
+}
+
+void CloudSettingManager::setRequestCloudAssetIdAndSizeSuccess(bool success) {
+  Defaults::setUserBool(success, kHasAssetSizes);
+}
+
+// ---- Others.
+
+int64_t CloudSettingManager::lastRecyclebinViewOrder() const {
+  return Defaults::integerForUserKey(kBinOrder);
+}
+
+void CloudSettingManager::setLastRecyclebinViewOrder(int64_t order) {
+  Defaults::setUserInteger(order, kBinOrder);
+}
+
+QVariant CloudSettingManager::addressBookLastBackupDate() const {
+  return Defaults::objectForKey(kAddressBookDate);
+}
+
+void CloudSettingManager::setAddressBookLastBackupDate(const QVariant& date) {
+  Defaults::setObject(date, kAddressBookDate);
+}
+
+std::optional<int64_t> CloudSettingManager::maxUploadFlowSizePreDay() const {
+  return storedNumber(kDailyLimit);
+}
+
+void CloudSettingManager::setMaxUploadFlowSizePreDay(int64_t bytes) {
+  Defaults::setUserInteger(bytes, kDailyLimit);
+}
+
+std::optional<int64_t> CloudSettingManager::uploadedFlowSizeToday() const {
+  return storedNumber(kUploadedToday);
+}
+
+void CloudSettingManager::setUploadedFlowSizeToday(int64_t bytes) {
+  Defaults::setUserInteger(bytes, kUploadedToday);
+}
+
+bool CloudSettingManager::notFirstFetchShareList() const {
+  return Defaults::objectForUserKey(kHasFetchedShares).isValid();
+}
+
+void CloudSettingManager::setNotFirstFetchShareList(bool value) {
+  Defaults::setUserBool(value, kHasFetchedShares);
+}
+
+uint64_t CloudSettingManager::userAllowedUploadNetwork() {
+  if (reloadAllowNetworkType_.exchange(false)) {
+    allowNetworkType_ = storedNumber(kAllowedNetwork).value_or(1) == 1 ? 1 : 0;
+  }
+  return allowNetworkType_;
+}

@@ -1,0 +1,300 @@
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZelvarContext.h"
+#include "app/services/account/tests/AccountTest.h"
+#include "base/Wait.h"
+#include "platform/foundation/Files.h"
+#include "sdk/link/facade/NewQelSdkHelper.h"
+
+namespace app::testing {
+namespace {
+
+bool hasStoredLogin() {
+  return NewQelSdkHelper::sharedInstance()->isUserLogin("700100");
+}
+
+class ChatLogin : public AccountTest {
+ protected:
+  ChatLogin() : AccountTest(false) {}
+
+  /// With a good authorisation, unless one is given. The callback's outcomes arrive in `results`.
+  void begin(std::string code = {}) {
+    if (code.empty()) world.home.run([&] { code = world.home.authorise(); });
+    phone.run([&] {
+      login().loginWithGabbloCode(QString::fromStdString(code),
+                                  [this](bool success, auto&&...) { results.push_back(success); });
+    });
+  }
+
+  std::vector<bool> results;
+};
+
+TEST_F(ChatLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
+  world.addFile("ada.txt", "a");
+  phone.signIn(World::kUser);
+  EXPECT_EQ(root(), QStringList{"ada.txt"});
+
+  world.setOnline(false);
+  phone.restart();
+  pass(1min);
+  EXPECT_EQ(state(), ZVLoginState::loggedIn);
+  EXPECT_EQ(phone.get([] { return users().uin(); }), 700100);
+  EXPECT_FALSE(phone.get([] { return users().userInfoHasBeenUpdated(); }));
+  world.setOnline(true);
+  EXPECT_EQ(root(), QStringList{"ada.txt"});
+
+  phone.signOut();
+  EXPECT_TRUE(phone.get([] { return login().refreshToken().isNull(); }));
+  EXPECT_FALSE(phone.get(hasStoredLogin));
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut);
+
+  phone.signIn(World::kOtherUser);
+  world.addFile("other.txt", "b", {}, World::kOtherUser);
+  EXPECT_EQ(root(), QStringList{"other.txt"});
+  EXPECT_EQ(events, (Events{"in 700100", "in 700100", "out 700100", "in 700101"}));
+  EXPECT_EQ(phone.get([] { return login().loginHistory().first()->uin(); }), 700101);
+}
+
+TEST_F(ChatLogin, EachFailureEndsTheAttemptOnceAndLeavesTheWayFree) {
+  begin("forged");
+  pass();
+  world.setOnline(false);
+  begin();
+  pass();
+  world.setOnline(true);
+  faults().add({.kind = Fault::businessCode, .value = 1013, .command = "2201"});
+  begin();
+  pass(1min);
+  EXPECT_EQ(results, (std::vector{false, false, false}));
+  ASSERT_EQ(events.size(), 3u);
+  EXPECT_EQ(events[1], "failed -602");
+  EXPECT_EQ(events[2], "failed 1013");
+
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut);
+  phone.signIn(World::kUser);
+}
+
+TEST_F(ChatLogin, ARecordThatComesAfterACancelSignsNobodyIn) {
+  faults().add({.kind = Fault::late, .value = 3000, .command = "2201"});
+  begin();
+  ASSERT_TRUE(world.machine.runUntil([&] { return faults().count("2201") == 1; }, 1min));
+  phone.run([] { login().cancelLogin(); });
+  pass(1min);
+  EXPECT_EQ(results, std::vector{false});
+  EXPECT_EQ(events, Events());
+  phone.restart();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut);
+}
+
+TEST_F(ChatLogin, TheSeparatePasswordStandsBetweenTheLinkAndTheUser) {
+  const auto shell = std::make_shared<Shell>();
+  addSeparatePassword();
+  begin();
+  pass();
+  EXPECT_EQ(events, Events{"failed -1"}) << "nobody can ask for it";
+
+  phone.run([&] { login().setDelegate(shell); });
+  begin();
+  pass();
+  ASSERT_EQ(state(), ZVLoginState::loggingIn);
+  phone.run([] { login().cancelLogin(); });
+  phone.run(std::exchange(shell->pass, {}));
+  pass();
+  EXPECT_EQ(state(), ZVLoginState::loggedOut) << "the page of a cancelled login";
+
+  begin();
+  pass();
+  phone.run(std::exchange(shell->pass, {}));
+  pass();
+  phone.restart();
+  pass();
+  EXPECT_EQ(events, (Events{"failed -1", "in 700100", "in 700100"}));
+}
+
+TEST_F(ChatLogin, APasswordSetElsewhereEndsTheResumedLoginAfterAnAlert) {
+  phone.signIn(World::kUser);
+  addSeparatePassword();
+  faults().add({.kind = Fault::late, .value = 3000, .command = "2201"});
+  phone.restart();
+  phone.show<ui::ViewController>();
+  phone.driver().waitFor("需要验证独立密码");
+  phone.run([] { login().logoutWithTips(); });
+  pass();
+  EXPECT_TRUE(phone.isSignedIn()) << "a second logout is dropped";
+
+  phone.driver().tap("确定");
+  pass();
+  EXPECT_EQ(events.back(), "out 700100");
+  EXPECT_FALSE(phone.get(hasStoredLogin));
+}
+
+TEST_F(ChatLogin, ALoginResumedOfflineIsFinishedWhenTheNetworkReturns) {
+  const auto startOffline = [&] {
+    world.setOnline(false);
+    phone.restart();
+    phone.run([] { login().setInLoginScene(true); });
+    pass(1h);
+    world.setOnline(true);
+    pass(1min);
+  };
+  phone.signIn(World::kUser);
+  startOffline();
+  EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
+
+  addSeparatePassword();
+  startOffline();
+  EXPECT_EQ(events, (Events{"in 700100", "in 700100", "in 700100", "out 700100"}));
+}
+
+TEST_F(ChatLogin, ALoginResumedWhileTheServiceWasDownIsFinishedWhenItIsBack) {
+  using Answer = runtime::SimulatedNetwork::Answer;
+  phone.signIn(World::kUser);
+  world.network->setWeather({Answer::refuse, 20ms});
+  world.network->cut();
+  phone.restart();
+  pass(1h);
+  world.network->setWeather({Answer::accept, 20ms});
+  pass(10min);
+  EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
+}
+
+TEST_F(AccountTest, TheServersTimeGoesOnInAWindowThatStaysOpen) {
+  const auto serverTime = [this] { return phone.get([] { return users().serverTime(); }); };
+  const int64_t before = serverTime();
+  pass(48h);
+  EXPECT_EQ(serverTime() - before, base::Millis(48h).count());
+}
+
+TEST_F(AccountTest, AnExpiredTokenOrTicketIsRenewedWhileRequestsWait) {
+  world.addFile("ada.txt", "a");
+  for (const auto& [age, renewal] : {std::pair{3h, "qel.gettoken"}, {8 * 24h, "qel.getuid"}}) {
+    pass();
+    faults().clear();
+    skip(age);
+    EXPECT_EQ(root(), QStringList{"ada.txt"});
+    EXPECT_GE(faults().count(renewal), 1u);
+  }
+  EXPECT_EQ(events, Events{"in 700100"});
+}
+
+TEST_F(AccountTest, TheServerCanEndTheLogin) {
+  phone.run([] { login().setInLoginScene(true); });
+  skip(91 * 24h);
+  phone.run([] { users().refreshUserInfoWithCompletion(); });
+  pass(2min);
+  EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
+}
+
+TEST_F(AccountTest, AFailedFetchKeepsTheChatTicket) {
+  pass();
+  const QByteArray held = phone.get([] { return login().gabbloTicket(); });
+  ASSERT_FALSE(held.isEmpty());
+  faults().add({.kind = Fault::businessCode, .value = 1013, .command = "243102"});
+  const auto [ticket, error] = phone.await<QByteArray, Error>(
+      [](auto done) { login().refreshLoginTicketWithCompletionHandler(done); });
+  EXPECT_EQ(error.code, 1013);
+  EXPECT_EQ(phone.get([] { return login().gabbloTicket(); }), held);
+}
+
+TEST_F(ChatLogin, TheChatPlatformsProfileNamesTheUser) {
+  world.home.web().add("/sns/userinfo", [&](const base::HttpRequest& request) {
+    EXPECT_EQ(world.home.access().holderOf(request.query("access_token"), request.query("openid")),
+              World::kUser);
+    return base::HttpResponse{200, {}, R"({"nickname":"Lovelace","headimgurl":"http://ada"})"};
+  });
+  phone.signIn(World::kUser);
+  pass();
+  EXPECT_EQ(phone.get([] { return users().user()->name(); }), "Lovelace");
+
+  phone.run([] { users().refreshUserInfoWithCompletion(); });
+  pass();
+  EXPECT_EQ(phone.get([] { return users().user()->logo(); }), "http://ada");
+}
+
+// ---- The cloud SDK's context.
+
+TEST_F(AccountTest, EveryRequestIsAnsweredOnceOnTheContextsQueue) {
+  faults().add({.kind = Fault::businessCode, .value = 1029, .command = "refused"});
+  faults().add({.kind = Fault::never, .times = 2, .command = "silent"});
+  const std::tuple<const char*, qsizetype, int> cases[] = {
+      {"refused", 0, 1029}, {"silent", 0, 90'000'200}, {"too large", 524'289, -101}};
+  for (const auto& [command, size, code] : cases) {
+    std::vector<int> codes;
+    phone.run([&] {
+      ZelvarContext::sharedInstance()->sendRequest(
+          QByteArray(size, 'x'), command, [&](auto, const Error& error) {
+            EXPECT_EQ(base::Executor::current()->name(), "com.zelvar.network");
+            EXPECT_EQ(error.domain, QelErrorDomain);
+            codes.push_back(error.code);
+          });
+    });
+    pass(3min);
+    EXPECT_EQ(codes, std::vector{code});
+  }
+}
+
+TEST_F(ChatLogin, WhatTheLastUserLeftIsNotSentAsTheNext) {
+  std::vector<int> codes;
+  const auto sendLeftover = [&] {
+    phone.run([&] {
+      ZelvarContext::sharedInstance()->sendRequest(
+          {}, "leftover", [&](auto, const Error& error) { codes.push_back(error.code); });
+    });
+  };
+  phone.signIn(World::kOtherUser);
+  phone.signOut();
+  sendLeftover();
+  faults().add({.kind = Fault::late, .value = 3000, .command = "qel.getuid"});
+  begin();
+  pass(1s);
+  sendLeftover();
+  pass(1min);
+  EXPECT_EQ(events.back(), "in 700100");
+  EXPECT_EQ(codes, (std::vector{ZelvarContext::kCancelled, ZelvarContext::kCancelled}));
+  EXPECT_EQ(faults().count("leftover"), 0u);
+}
+
+TEST_F(ChatLogin, AnAnswerThatAsksForTheUserDoesNotLockUpALogin) {
+  phone.run([] {
+    ZelvarContext::sharedInstance()->sendRequest(QByteArray(524'289, 'x'), "refused",
+                                                 [](auto&&...) {
+                                                   base::pause(1s);
+                                                   EXPECT_TRUE(login().uid() != "700101");
+                                                 });
+  });
+  pass(100ms);
+  phone.signIn(World::kUser);
+}
+
+// ---- The log.
+
+TEST_F(AccountTest, OneLogHoldsAllLayersAndNoSecretAndReachesTheService) {
+  pass();
+  const QByteArrayList secrets = phone.get([] {
+    const auto key = [](QelLoginInfoType type) {
+      return NewQelSdkHelper::sharedInstance()->getLoginResInfoKey(type).toByteArray();
+    };
+    return QByteArrayList{key(QelLoginInfoType::RefreshToken), key(QelLoginInfoType::AccessToken),
+                          key(QelLoginInfoType::B2), key(QelLoginInfoType::B2Key).toHex()};
+  });
+  const auto [result] = phone.await<int>([&](auto done) {
+    base::shared<platform::Observer>()->observe(
+        kQelLoguploadResultNotify,
+        [done](const platform::Notification& note) { done(note.object.as<QVariant>()->toInt()); });
+    NewQelSdkHelper::sharedInstance()->log(2, "UI", {{"k", "v"}}, "100%");
+    CloudSettingManager::uploadLogRequest({}, {}, {});
+  });
+  EXPECT_EQ(result, 0);
+  EXPECT_FALSE(std::filesystem::is_empty(world.home.folder() / "logs"));
+
+  const QByteArray log = phone.get(
+      [] { return *platform::files::read(NewQelSdkHelper::sharedInstance()->showLogFile()); });
+  for (const char* const line : {"[M:UI][k:v]100%\n", "[M:Account]loginWithGabblo", "登陆成功"}) {
+    EXPECT_TRUE(log.contains(line)) << line;
+  }
+  for (const QByteArray& secret : secrets) EXPECT_FALSE(log.contains(secret));
+}
+
+}  // namespace
+}  // namespace app::testing

@@ -1,0 +1,230 @@
+#include <QJsonArray>
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVConfigManager.h"
+#include "app/services/account/reports/TZCommDataReportManager.h"
+#include "app/services/account/reports/UMLogger.h"
+#include "app/services/account/reports/ZVBackupSizeManager.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/services/account/tests/AccountTest.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Json.h"
+#include "sdk/analytics/TallyoBaseInterface.h"
+
+namespace app::testing {
+namespace {
+
+using Defaults = CloudUserDefaultsUtils;
+
+ZVConfigManager& config() {
+  return *ZVConfigManager::sharedInstance();
+}
+
+CloudSettingManager& settings() {
+  return *CloudSettingManager::sharedManager();
+}
+
+TEST(ServiceManager, ClosesTheDoorAndThenTheServicesInReverse) {
+  struct Service : ZVServiceProtocol {
+    Service(std::string& into, char letter) : calls(into), name(letter) {}
+    void willLogin() override { calls += name; }
+    void willLogout() override { calls += ZVServiceManager::doorClosed() ? name : '?'; }
+    std::string& calls;
+    const char name;
+  };
+  std::string calls;
+  platform::Observer observer;
+  observer.observe(kZVNotificationDoorClosed, [&](const auto&) { calls += '|'; });
+  ZVServiceManager& manager = *ZVServiceManager::sharedInstance();
+  manager.setServices(
+      {std::make_shared<Service>(calls, 'a'), std::make_shared<Service>(calls, 'b')});
+  manager.willLogin();
+  manager.willLogout();
+  manager.setServices({});
+  EXPECT_EQ(calls, "ab|ba");
+}
+
+TEST_F(AccountTest, TheConfigurationIsStoredByItsRules) {
+  pass();
+  phone.run([] {
+    Defaults::setUserObject("old", kUserDefaultsVideoCompressParam);
+    Defaults::setUserObject("old", kUserDefaultsUnbackupPushAwakeTime);
+    Defaults::setUserObject("50", kUserDefaultsRarCloudDecompressMaxSize);
+    config().requestServerConfig();
+  });
+  pass();
+  world.setOnline(false);
+  phone.restart();
+  phone.run([] {
+    EXPECT_TRUE(config().videoCompressParam().isNull()) << "what the server leaves out goes";
+    EXPECT_EQ(config().unbackupPushAwakeTime(), "old") << "or stays";
+    EXPECT_EQ(config().zipCloudDecompressMaxSize(), "100");
+    EXPECT_EQ(config().rarCloudDecompressMaxSize(), "50");
+    EXPECT_EQ(config().cloudSectionDistance(), 1000);
+    EXPECT_TRUE(config().filePreviewConfigDict().contains("FilePreview_support_ext"));
+    EXPECT_FALSE(config().filePreviewConfigDict().contains("VideoPreview_support_ext"));
+    EXPECT_EQ(config().cookieDomain(), QStringList{".cloud.test"});
+    EXPECT_TRUE(config().cloudConfig()->zvShareToKXFlag());
+  });
+}
+
+TEST_F(AccountTest, CookiesAndSettingsGoWithTheirUser) {
+  pass();
+  phone.run([] {
+    EXPECT_EQ(cookies().keys(), (QByteArrayList{"access_token", "gx_login_ticket", "key_type",
+                                                "openid", "refresh_token", "zv_uf"}));
+    EXPECT_EQ(
+        ZVUserManager::webURLByAppendingUserState("https://a/%20?u=${clientuin}\n&n=é").text(),
+        "https://a/%20?u=700100&n=%C3%A9");
+    settings().setBackupAssetType(1);
+    settings().setScreenLockStr("4711");
+    EXPECT_EQ(settings().screenLockStr(), "4711");
+    EXPECT_NE(Defaults::objectForUserKey("USER_DEFAULTS_SCREEN_LOCK").toString(), "4711");
+    ZVBackupSizeManager::addUploadImageSize(5);
+    ZVConfigManager::setCookieDomain("page.test", "session", "of a page");
+  });
+  phone.signOut();
+  EXPECT_EQ(phone.get(cookies).keys(), (QByteArrayList{"session", "zv_uf"}));
+
+  phone.signIn(World::kOtherUser);
+  phone.run([] {
+    EXPECT_FALSE(cookies().contains("session"));
+    EXPECT_FALSE(settings().isAutoBackup());
+    EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 0);
+  });
+  phone.signOut();
+  phone.signIn(World::kUser);
+  phone.run([] {
+    EXPECT_TRUE(settings().isAutoBackup());
+    EXPECT_TRUE(settings().screenLockStr().isNull());
+    EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 5);
+  });
+}
+
+TEST_F(AccountTest, AResetWipesOnlyAfterTheLogout) {
+  struct Writer : ZVServiceProtocol {
+    void willLogout() override {
+      Defaults::setBool(true, "written at logout");
+      platform::files::replace(platform::documentsFolder() + "/closed.db", "x");
+    }
+  };
+  pass();
+  phone.await<>([](auto done) {
+    ZVServiceManager::sharedInstance()->setServices({std::make_shared<Writer>()});
+    settings().resetApp(done);
+  });
+  phone.restart();
+  phone.run([] {
+    EXPECT_FALSE(Defaults::boolForKey("written at logout"));
+    EXPECT_FALSE(platform::files::exists(platform::documentsFolder() + "/closed.db"));
+    EXPECT_TRUE(login().loginHistory().isEmpty());
+  });
+  EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
+}
+
+TEST_F(AccountTest, TheCacheIsCountedInTheBackgroundAndCleared) {
+  const auto size = [&] { return phone.get([] { return settings().fileCacheSize(); }); };
+  phone.run([] {
+    platform::files::replace(platform::temporaryFolder() + "a", QByteArray(3 << 20, 'x'));
+  });
+  EXPECT_EQ(size(), "正在计算...");
+  pass(1s);
+  EXPECT_EQ(size(), "3MB");
+  phone.run([] {
+    settings().clearFileCache();
+    EXPECT_FALSE(platform::files::exists(platform::temporaryFolder() + "a"));
+    platform::files::replace(platform::temporaryFolder() + "b", QByteArray(5 << 20, 'x'));
+  });
+  skip(-365 * 24h);
+  size();
+  pass(1s);
+  EXPECT_EQ(size(), "5MB");
+}
+
+TEST_F(AccountTest, StatisticsLeaveInBatchesAndFailedOnesGoAgainUntilTheLogout) {
+  const auto tap = [&](int times) {
+    phone.run([&] {
+      while (times--) ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31007);
+    });
+  };
+  const auto sentWithin = [&](base::Millis time) {
+    const size_t before = faults().count("15012");
+    pass(time);
+    return faults().count("15012") - before;
+  };
+  EXPECT_EQ(sentWithin(70s), 1u) << "the day's login and settings";
+  tap(250);
+  faults().add({.kind = Fault::businessCode, .value = 1013, .command = "15012"});
+  EXPECT_EQ(sentWithin(1min), 3u);
+  EXPECT_EQ(sentWithin(1min), 1u);
+  EXPECT_EQ(sentWithin(1min), 0u);
+
+  tap(1);
+  phone.signOut();
+  phone.signIn(World::kUser);
+  EXPECT_EQ(sentWithin(2min), 0u);
+  skip(24h);
+  EXPECT_GE(sentWithin(1min), 1u);
+}
+
+TEST_F(AccountTest, ATapIsOneEventOfTheAnalytics) {
+  phone.run([] {
+    TallyoBaseInterface::enableAnalytics("700100");
+    ZVStatisticsReportManager::sharedInstance()->reportTouchLevel1(31007);
+  });
+  pass(2min);
+  const QString kept =
+      QString::fromStdString(world.home.web().context().folder / "reports/events/");
+  QByteArray events;
+  for (const QString& name : platform::files::list(kept)) {
+    events += platform::files::read(kept + name).value_or(QByteArray());
+  }
+  EXPECT_EQ(events.count(" 31007 "), 1) << events.constData();
+}
+
+TEST_F(AccountTest, ADownloadIsReportedToTheCollector) {
+  phone.run([] {
+    UMLogger::reportlogV2({.uin = 0, .size = 7, .name = "IMG.JPG"});
+    UMLogger::reportlogV2({.uin = 12345,
+                           .errCode = 4'294'967'297,
+                           .size = 5'000'000'000,
+                           .name = "a,b.jpg",
+                           .thumbSize = {200, 100}});
+    EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 7);
+  });
+  pass();
+  const auto reports = world.home.content().reports();
+  ASSERT_EQ(reports.size(), 1u);
+  const QJsonObject batch = platform::jsonObject(QByteArray::fromStdString(reports[0]));
+  const QVariantMap record = batch["data"].toArray().first().toObject().toVariantMap();
+  EXPECT_EQ(batch["count"], 1);
+  const QVariantMap expected{{"t_err_code", 1},          {"t_file_size", 5'000'000'000LL},
+                             {"t_file_name", "a;b.jpg"}, {"t_file_type", 2},
+                             {"t_extend1", "100x200"},   {"t_url", QVariant()}};
+  for (const QString& key : expected.keys())
+    EXPECT_EQ(record[key], expected[key]) << qPrintable(key);
+}
+
+TEST_F(AccountTest, ARefusedBatchGoesToItsBackupAddressOnce) {
+  std::vector<std::string> paths;
+  world.home.web().add("/refusing/", [&](const base::HttpRequest& request) {
+    paths.push_back(request.path());
+    return base::HttpResponse{.status = 404};
+  });
+  phone.run([] {
+    for (int record = 0; record < 3; ++record) {
+      TZCommDataReportManager::sharedInstance()->startReportData(
+          {.reportName = "pairs",
+           .reportUrl = "https://cloud.test/refusing/first",
+           .reportBackUrl = "https://cloud.test/refusing/backup",
+           .reportBatchCnt = 2});
+    }
+  });
+  pass();
+  EXPECT_EQ(paths, (std::vector<std::string>{"/refusing/first", "/refusing/backup"}));
+}
+
+}  // namespace
+}  // namespace app::testing

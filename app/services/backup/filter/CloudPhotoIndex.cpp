@@ -1,0 +1,361 @@
+#include "app/services/backup/filter/CloudPhotoIndex.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
+#include "app/common/ZVNotification.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/backup/BackupLog.h"
+#include "base/Process.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+using backup::logError;
+using backup::logInfo;
+using platform::Error;
+
+namespace {
+
+constexpr int kPicturesAndVideos = 24;
+constexpr int kLastIdRetry = 4;
+constexpr int kFastFilterRetries = 3;
+constexpr double kFastFilterRetrySeconds = 2;
+constexpr double kSaveDelaySeconds = 3;
+constexpr double kKeysPerSecond = 1000;
+/// A service that was down comes back without any event on the phone.
+constexpr double kSlowRetrySeconds = 300;
+
+struct IdListSource {
+  const char* key;
+  ZVFileManager::TextSet (*load)(int64_t uin);
+  bool (*store)(const ZVFileManager::TextSet&, int64_t uin);
+};
+
+constexpr IdListSource kIdLists[] = {
+    {"ZV_IOS_FILE_UPLOAD_URLS", ZVFileManager::assetsIdsLocalStorage,
+     ZVFileManager::storageAssetsIds},
+    {"ZV_IOS_FILE_UPLOAD_ID_AND_SIZE", ZVFileManager::assetIdsAndSizeLocalStorage,
+     ZVFileManager::storageAssetIdsAndSize},
+};
+
+/// Stands in the fast filter set for one content among several of that second and size.
+QString contentKey(const ZVAssetInfo& asset, const QByteArray& sha) {
+  return asset.fastFilterString() + '+' + sha.toHex();
+}
+
+}  // namespace
+
+template <class... Arguments>
+auto CloudPhotoIndex::onQueue(void (CloudPhotoIndex::*step)(Arguments...)) {
+  return [weak = weak_from_this(), queue = queue_, step](Arguments... arguments) {
+    queue.async([weak, step, arguments...] {
+      if (const auto self = weak.lock()) (*self.*step)(arguments...);
+    });
+  };
+}
+
+CloudPhotoIndex::CloudPhotoIndex(platform::Queue queue, int64_t uin, platform::Block changed)
+    : queue_(std::move(queue)),
+      uin_(uin),
+      changed_(std::move(changed)),
+      cloudPhotosAndDownloadSet_(
+          ZVFileManager::fastFiltersLocalStorage(uin).value_or(QSet<QString>())) {
+  const auto& settings = CloudSettingManager::sharedManager();
+  NotUseIdFilter_ = settings->NotUseIdFilter();
+  if (settings->requestCloudAssetIdSuccess()) idFetches_[kIds] = Fetch::done;
+  if (settings->requestCloudAssetIdAndSizeSuccess()) idFetches_[kIdsAndSize] = Fetch::done;
+}
+
+bool CloudPhotoIndex::checkNetDataStatus() {
+  const bool hasIds = checkRequestCloudConfigGet();
+  if (fastFilterFetch_ == Fetch::missing) requestFastFilter();
+  if (needsRefresh_) doRefreshCloudAlbum();
+  const bool hasFastFilter = fastFilterFetch_ == Fetch::done;
+  backup::trace(QString("checkNetDataStatus : %1  , %2").arg(int{hasIds}).arg(int{hasFastFilter}));
+  return hasIds && hasFastFilter;
+}
+
+void CloudPhotoIndex::retryLater() {
+  retry_.plan(kSlowRetrySeconds, [this] {
+    if (CloudNetworkUtils::isNetworkEnable()) checkNetDataStatus();
+  });
+}
+
+// ---- Matching.
+
+void CloudPhotoIndex::findTwins(const ZVAssetInfoList& cameraRoll) {
+  QHash<std::pair<int64_t, int64_t>, const ZVAssetInfo*> bySecondAndSize;
+  bySecondAndSize.reserve(std::ssize(cameraRoll));
+  twins_.clear();
+  for (const ZVAssetInfoPtr& record : cameraRoll) {
+    const auto asset = record->phasset();  // its size needs no look at the disk
+    const int64_t second = asset->creationDate.toMSecsSinceEpoch() / 1000;
+    const auto other = std::exchange(bySecondAndSize[{second, asset->file.size}], record.get());
+    if (other) twins_ << other << record.get();
+  }
+}
+
+CloudPhotoIndex::Match CloudPhotoIndex::match(const ZVAssetInfoPtr& asset) {
+  const QString key = asset->fastFilterString();
+  const bool isListed = cloudPhotosSet_.contains(key);
+  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
+  if (isListed || isKnown) {
+    if (isDoubtful(*asset)) return matchByContent(asset);
+    // The service tells of it once, and a kill or a full disk may have taken that away.
+    if (!isKnown) addFastFilterString(key);
+    return isListed ? listed() : Match::backedUp;
+  }
+  if (NotUseIdFilter_ || !checkFilterIdWihtInfo(*asset)) return matchWithOtherDate(asset);
+  addFastFilterString(key);
+  return Match::backedUp;
+}
+
+/// A photo that was saved from the cloud has another date on the phone, and often another name.
+CloudPhotoIndex::Match CloudPhotoIndex::matchWithOtherDate(const ZVAssetInfoPtr& asset) {
+  if (!requestCloudPhotosFinish_ || missing_.contains(asset.get())) return Match::none;
+  const int64_t size = asset->size();
+  if (cloudContents_.contains(size)) {
+    const std::optional<QByteArray> sha = digests_->request(asset);
+    if (!sha) return Match::backedUp;
+    if (!sha->isNull() && cloudContents_.contains(size, *sha)) {
+      addFastFilterString(contentKey(*asset, *sha));
+      addFastFilterString(asset->fastFilterString());
+      return Match::backedUp;
+    }
+  }
+  missing_.insert(asset.get());
+  return Match::none;
+}
+
+/// Second and size may stand for another photo: the phone or the cloud has several of them, the
+/// cloud's has another name or content, or the phone's was edited.
+bool CloudPhotoIndex::isDoubtful(const ZVAssetInfo& asset) const {
+  if (twins_.contains(&asset)) return true;
+  const auto [first, last] = cloudPhotosSet_.equal_range(asset.fastFilterString());
+  if (first == last) return false;
+  if (const auto file = asset.phasset(); file && file->isRewritten) return true;
+  const QByteArray& sha = first->sha;
+  if (std::any_of(first, last, [&](const auto& photo) { return photo.sha != sha; })) return true;
+  if (const QByteArray own = digests_->known(asset); !own.isNull()) return own != sha;
+  const QString name = asset.filename();
+  return std::none_of(first, last, [&](const auto& photo) { return photo.name == name; });
+}
+
+CloudPhotoIndex::Match CloudPhotoIndex::matchByContent(const ZVAssetInfoPtr& asset) {
+  const std::optional<QByteArray> sha = digests_->request(asset);
+  if (!sha || !requestCloudPhotosFinish_) return Match::backedUp;
+  if (sha->isNull()) return Match::none;  // its upload will fail where the user sees it
+  const QString key = contentKey(*asset, *sha);
+  const bool isKnown = cloudPhotosAndDownloadSet_.contains(key);
+  const auto [first, last] = std::as_const(cloudPhotosSet_).equal_range(asset->fastFilterString());
+  if (std::none_of(first, last, [&](const auto& photo) { return photo.sha == *sha; })) {
+    return isKnown ? Match::backedUp : Match::none;
+  }
+  if (!isKnown) {
+    addFastFilterString(key);
+    addFastFilterString(asset->fastFilterString());
+  }
+  return listed();
+}
+
+void CloudPhotoIndex::noteBackedUp(const ZVAssetInfo& asset) {
+  // All of the set is written each time, for hours while a first backup runs. What a kill takes of
+  // it, the service tells again at the next login.
+  save_.plan(kSaveDelaySeconds + static_cast<double>(fastFilterCount()) / kKeysPerSecond,
+             [this] { storageFastFilterSet(); });
+  addFastFilterString(asset.fastFilterString());
+  const QByteArray sha = digests_->known(asset);
+  if (!sha.isNull() && isDoubtful(asset)) addFastFilterString(contentKey(asset, sha));
+}
+
+// ---- The id lists that older clients have written.
+
+bool CloudPhotoIndex::checkRequestCloudConfigGet() {
+  for (const IdList list : {kIds, kIdsAndSize}) {
+    if (idFetches_[list] == Fetch::missing) requestCloudConfigGet(list);
+  }
+  const bool areFetched = idFetches_[kIds] == Fetch::done && idFetches_[kIdsAndSize] == Fetch::done;
+  if (!areFetched && !failRequestIdsMoreTime_) return false;
+  for (const IdList list : {kIds, kIdsAndSize}) {
+    if (!idLists_[list]) idLists_[list] = kIdLists[list].load(uin_).value_or(QSet<QString>());
+  }
+  return true;
+}
+
+void CloudPhotoIndex::requestCloudConfigGet(IdList list) {
+  idFetches_[list] = Fetch::underWay;
+  logError(QString("开始拉取ID ： %1").arg(kIdLists[list].key), kModuleFileManager);
+  base::shared<ZelvarSDK>()->fetchCloudStorage(
+      {kIdLists[list].key}, std::bind_front(onQueue(&CloudPhotoIndex::idListAnswered), list));
+}
+
+void CloudPhotoIndex::idListAnswered(IdList list, const QMap<QString, QString>& values,
+                                     const Error& error) {
+  const QString key = kIdLists[list].key;
+  logError(QString("结束拉取ID ： %1，config : %2, error :　%3")
+               .arg(key, QString::number(values.size()), QString::number(error.code)),
+           kModuleFileManager);
+  if (!error) {
+    const QStringList entries = values.value(key).split(',', Qt::SkipEmptyParts);
+    idLists_[list].emplace(entries.begin(), entries.end());
+    kIdLists[list].store(idLists_[list], uin_);
+    idFetches_[list] = Fetch::done;
+    return changed_();
+  }
+  const int failures = requestAssetIdFailCount_;
+  if (failures > kLastIdRetry) {
+    logError("连续失败五次拉取ID ： " + key, kModuleFileManager);
+    failRequestIdsMoreTime_ = true;
+    return changed_();
+  }
+  queue_.after(2.0 * failures * failures, [weak = weak_from_this(), list, key] {
+    const auto self = weak.lock();
+    if (!self) return;
+    logError(QString("重试失败的拉取ID ： %1，requestAssetIdFailCount : %2")
+                 .arg(key, QString::number(self->requestAssetIdFailCount_++)),
+             kModuleFileManager);
+    self->requestCloudConfigGet(list);
+  });
+}
+
+bool CloudPhotoIndex::checkFilterIdWihtInfo(const ZVAssetInfo& asset) const {
+  const QString id = asset.localID().left(asset.localID().indexOf('/'));
+  const auto& withSizes = idLists_[kIdsAndSize];
+  return (idLists_[kIds] && idLists_[kIds]->contains(id)) ||
+         (withSizes && withSizes->contains(id + "+&+" + QString::number(asset.size())));
+}
+
+// ---- The fast filter set.
+
+void CloudPhotoIndex::requestFastFilter() {
+  if (fastFilterFetch_ == Fetch::underWay) return logInfo("26114正在拉取.return", kModuleTask);
+  fastFilterFetch_ = Fetch::underWay;
+  base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
+}
+
+/// What the cloud has lost shows only when its photo list is loaded.
+void CloudPhotoIndex::askForLoss() {
+  if (!requestCloudPhotosFinish_ || fastFilterFetch_ != Fetch::done) return;
+  if (!std::exchange(mayHaveLoss_, false)) return;
+  base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
+}
+
+void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finished,
+                                         const Error& error) {
+  const auto counts = [&] {
+    return QString(", 拉取count:%1, 总数count:%2").arg(keys.size()).arg(fastFilterCount());
+  };
+  if (error.code == ZelvarSDK::kVersionLost) {
+    forgetBackedUp();
+  } else if (fastFilterFetch_ == Fetch::done && (error || keys.isEmpty())) {
+    mayHaveLoss_ = mayHaveLoss_ || error;  // asked again with the next list
+    return;
+  }
+  if (error && ++fastFilterFailCount_ <= kFastFilterRetries) {
+    logInfo(QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts(), kModuleTask);
+    queue_.after(kFastFilterRetrySeconds, [weak = weak_from_this()] {
+      const auto self = weak.lock();
+      if (!self) return;
+      self->fastFilterFetch_ = Fetch::missing;
+      self->requestFastFilter();
+    });
+    return;
+  }
+  for (const QString& key : keys) addFastFilterString(key);
+  logInfo("26114拉取数据" + counts(), kModuleTask);
+  if (!error && !finished) return;
+  flush();  // the position in the service's list is stored already: these pages won't come again
+  fastFilterFailCount_ = 0;
+  fastFilterFetch_ = error ? Fetch::missing : Fetch::done;
+  if (error) return retryLater();
+  logInfo("26114拉取完成", kModuleTask);
+  askForLoss();
+  changed_();
+}
+
+/// The cloud was put back from a backup. It can't name the photos that it has lost, so from now on
+/// only those count that it still holds.
+void CloudPhotoIndex::forgetBackedUp() {
+  ++losses_;
+  cloudPhotosAndDownloadSet_.clear();
+  cloudPhotosSet_.clear();
+  cloudContents_.clear();
+  missing_.clear();
+  requestCloudPhotosFinish_ = false;
+  needsRefresh_ = true;
+  fastFilterFetch_ = Fetch::underWay;
+  changed_();  // no asset is matched before the answer
+  // Before the next request: after a kill until then, the loss is told again.
+  storageFastFilterSet();
+}
+
+void CloudPhotoIndex::addFastFilterString(const QString& key) {
+  cloudPhotosAndDownloadSet_.insert(key);
+  save_.plan(kSaveDelaySeconds, [this] { storageFastFilterSet(); });
+}
+
+void CloudPhotoIndex::storageFastFilterSet() {
+  if (ZVFileManager::storagefastFilters(cloudPhotosAndDownloadSet_, uin_)) return;
+  logError("cannot store the fast filter set", kModuleFileManager);
+}
+
+// ---- The cloud's photo list.
+
+/// The answer is the whole list, so one request runs and at most one waits.
+void CloudPhotoIndex::doRefreshCloudAlbum() {
+  needsRefresh_ = isRefreshing_;
+  if (std::exchange(isRefreshing_, true)) return;
+  base::shared<ZelvarSDK>()->fetchFileListRecursively(
+      kPicturesAndVideos,
+      [answered = onQueue(&CloudPhotoIndex::cloudAlbumAnswered), removals = removals_](
+          const ZelvarFileList& files, bool, bool finished, auto, const Error& error) {
+        if (finished) answered(files, removals, error);
+      });
+}
+
+void CloudPhotoIndex::cloudAlbumAnswered(const ZelvarFileList& files, uint64_t removals,
+                                         const Error& error) {
+  isRefreshing_ = false;
+  if (error) {
+    needsRefresh_ = true;
+    return retryLater();
+  }
+  removalsListed_ = removals;
+  setCloudPhotos(files);
+  // A logout destroys the index while main waits, so this never reaches the next user.
+  platform::Queue::main().async([weak = weak_from_this(), files, sender = this] {
+    if (weak.expired()) return;
+    ZVNotification::postNotificationName(
+        kCloudAlbumFetchFinishedNotification, sender,
+        QVariantMap{{kCloudAlbumFileListKey, QVariant::fromValue(files)}});
+  });
+  if (needsRefresh_) doRefreshCloudAlbum();
+}
+
+void CloudPhotoIndex::setCloudPhotos(const ZelvarFileList& files) {
+  const QMultiHash<QString, CloudPhoto> before = std::exchange(cloudPhotosSet_, {});
+  cloudPhotosSet_.reserve(files.size());
+  cloudContents_.clear();
+  cloudContents_.reserve(files.size());
+  for (const ZelvarFilePtr& file : files) {
+    const QByteArray original = file->origSHA().isEmpty() ? file->sha() : file->origSHA();
+    cloudPhotosSet_.insert(
+        QString::number(file->ttime() / 1000) + '+' + QString::number(file->origSize()),
+        {file->name(), original});
+    cloudContents_.insert(file->origSize(), original);
+    // What comes back to the phone is the compressed video.
+    if (original != file->sha()) cloudContents_.insert(file->size(), file->sha());
+  }
+  requestCloudPhotosFinish_ = true;
+  mayHaveLoss_ = mayHaveLoss_ ||
+                 std::any_of(before.keyBegin(), before.keyEnd(),
+                             [this](const QString& key) { return !cloudPhotosSet_.contains(key); });
+  askForLoss();
+  changed_();
+}
+
+void CloudPhotoIndex::invalidateCloudPhotos() {
+  ++removals_;
+  doRefreshCloudAlbum();
+  changed_();
+}

@@ -1,0 +1,33 @@
+#include <gtest/gtest.h>
+
+#include "app/services/local/ZVAlbumFileListHandleForIPhone.h"
+#include "platform/foundation/Dates.h"
+
+namespace {
+
+ZVAssetInfoPtr asset(const QString& modified, ZVAssetInfo::Type type = ZVAssetInfo::Type::image) {
+  auto facts = std::make_shared<platform::photos::Asset>();
+  facts->mediaType = type;
+  facts->modificationDate = QDateTime::fromString(modified, Qt::ISODate);
+  return ZVAssetInfo::assetInfoWithPHAsset(facts);
+}
+
+TEST(Days, BeginAtMidnightInHongKongAndNameOnlyOtherYears) {
+  const QString year = QString::number(platform::now().toOffsetFromUtc(8 * 3600).date().year());
+  const ZVAssetInfoPtr before = asset("2015-03-07T15:59:59Z");
+  const ZVAssetInfoPtr midnight = asset("2015-03-07T16:00:00Z");
+  const ZVAssetInfoPtr noon = asset("2015-03-08T04:00:00Z");
+  const ZVAssetInfoPtr video = asset("2016-01-01T00:00:00Z", ZVAssetInfo::Type::video);
+  const ZVAssetInfoPtr recent = asset(year + "-01-02T00:00:00Z");
+  const ZVAssetInfoPtr undated = asset({});
+  const ZVAssetInfoList all{midnight, undated, video, before, recent, noon};
+
+  const auto days = ZVAlbumFileListHandleForIPhone(all, ZVAssetFilterType::images).fileList();
+  EXPECT_EQ(days.titles, (QStringList{"01月02日", "2015年03月08日", "2015年03月07日", " "}));
+  EXPECT_EQ(days.sections,
+            (std::vector<ZVAssetInfoList>{{recent}, {noon, midnight}, {before}, {undated}}));
+  EXPECT_EQ(ZVAlbumFileListHandleForIPhone(all, ZVAssetFilterType::videos).fileList().sections,
+            std::vector<ZVAssetInfoList>{{video}});
+}
+
+}  // namespace

@@ -1,0 +1,156 @@
+#include "app/services/notices/ZVActivityManager.h"
+
+#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/Coding.h"
+#include "app/services/account/AccountLog.h"
+#include "base/Process.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Archive.h"
+#include "platform/foundation/Queue.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarActivity.h"
+#include "sdk/transfer/download/DownloadCache.h"
+#include "sdk/transfer/download/DownloadSDK.h"
+
+namespace {
+
+constexpr char kTopActivityKey[] = "_TopActivity_";
+constexpr char kYellowBarActivityKey[] = "_YellowBarActivity_";
+
+/// What cannot be read is removed.
+template <class Activity>
+std::shared_ptr<Activity> load(const char* key) {
+  const QVariant stored = CloudUserDefaultsUtils::objectForUserKey(key);
+  if (!stored.isValid()) return nullptr;
+  auto activity = platform::Archive::readRecord<Activity>(stored.toByteArray());
+  if (!activity) CloudUserDefaultsUtils::removeObjectForUserKey(key);
+  return activity;
+}
+
+void store(const ZelvarActivity& activity, const char* key) {
+  CloudUserDefaultsUtils::setUserObject(platform::Archive::write(activity), key);
+}
+
+void markIfNew(ZelvarActivity& fetched, const ZelvarActivity* known) {
+  if (fetched.actId() != (known ? known->actId() : 0)) fetched.setIsNew(true);
+}
+
+void postLater(const QString& name) {
+  platform::NotificationCenter::shared()->postLater(name);
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVActivityManager>& ZVActivityManager::sharedManager() {
+  return base::shared<ZVActivityManager>();
+}
+
+ZVActivityManager::ZVActivityManager() {
+  observer_.observe(platform::kApplicationWillEnterForeground,
+                    [this](const auto&) { refreshActivitys(); });
+}
+
+template <class Step>
+auto ZVActivityManager::ofThisSession(Step step) {
+  return [weak = weak_from_this(), session = session_, step](const auto&... results) {
+    platform::Queue::main().async([weak, session, step, results...] {
+      const auto self = weak.lock();
+      if (self && self->session_ == session) step(results...);
+    });
+  };
+}
+
+void ZVActivityManager::willLogin() {
+  ++session_;
+  isSignedIn_ = true;
+  topActivity_ = load<ZelvarActivity>(kTopActivityKey);
+  yellowBarActivity_ = load<ZelvarYellowBarActivity>(kYellowBarActivityKey);
+  if (yellowBarActivity_ && yellowBarActivity_->isNew()) announceYellowBarActivity();
+  loadActRedDot();
+  refreshActivitys();
+}
+
+void ZVActivityManager::willLogout() {
+  ++session_;
+  isSignedIn_ = false;
+  topActivity_ = nullptr;
+  yellowBarActivity_ = nullptr;
+}
+
+void ZVActivityManager::refreshActivitys() {
+  if (!isSignedIn_) return;
+  base::shared<ZelvarSDK>()->fetchActivity(ofThisSession(
+      [this](const auto& top, const auto& bar, const auto&) { activitiesFetched(top, bar); }));
+}
+
+void ZVActivityManager::activitiesFetched(const ZelvarActivityPtr& top,
+                                          const ZelvarYellowBarActivityPtr& bar) {
+  if (top) {
+    markIfNew(*top, topActivity_.get());
+    topActivity_ = top;
+    saveTopActivity();
+  }
+  platform::log(base::LogLevel::info, kModuleNone,
+                QStringLiteral("yellowBarId=%1, title=%2")
+                    .arg(bar ? bar->actId() : 0)
+                    .arg(bar ? bar->barTitle() : QString()));
+  if (bar) {
+    markIfNew(*bar, yellowBarActivity_.get());
+    yellowBarActivity_ = bar;
+    saveYellowBarActivity();
+    announceYellowBarActivity();
+  }
+}
+
+void ZVActivityManager::saveTopActivity() {
+  store(*topActivity_, kTopActivityKey);
+  postLater(kTopActivityDidRefreshNotification);
+}
+
+void ZVActivityManager::saveYellowBarActivity() {
+  store(*yellowBarActivity_, kYellowBarActivityKey);
+}
+
+void ZVActivityManager::viewedTopActivity() {
+  if (!topActivity_ || !topActivity_->isNew()) return;
+  topActivity_->setIsNew(false);
+  saveTopActivity();
+}
+
+void ZVActivityManager::viewedYellowBarActivity() {
+  if (!yellowBarActivity_) return;
+  yellowBarActivity_->setIsNew(false);
+  saveYellowBarActivity();
+}
+
+QString ZVActivityManager::yellowBarLocalPath() const {
+  if (!yellowBarActivity_ || yellowBarActivity_->imageUrl().isEmpty()) return {};
+  return DownloadKeyCache::sharedInstance().fileForURL(MD5(yellowBarActivity_->imageUrl()));
+}
+
+void ZVActivityManager::announceYellowBarActivity() {
+  const QString imageUrl = yellowBarActivity_->imageUrl();
+  if (imageUrl.isEmpty() || !yellowBarLocalPath().isNull()) {
+    return postLater(kYellowBarActivityDidRefreshNotification);
+  }
+  DownloadSDK::sharedInstance()->requestWithURL(
+      imageUrl, MD5(imageUrl), {}, {},
+      ofThisSession([](const auto&, const QString& url, const platform::Error& error, const auto&) {
+        if (!error) return postLater(kYellowBarActivityDidRefreshNotification);
+        platform::log(base::LogLevel::error, kModuleNone,
+                      QStringLiteral("下载YellowImage出错，error:%1 url:%2")
+                          .arg(account::describe(error), url));
+      }));
+}
+
+void ZVActivityManager::loadActRedDot() {
+  base::shared<ZelvarSDK>()->fetchActivityRedDot(
+      ofThisSession([](bool isOn, const platform::Error& error) {
+        CloudUserDefaultsUtils::setUserBool(isOn && !error, kUserDefaultsActivityRedDotKey);
+        platform::NotificationCenter::shared()->post(kUserDefaultsActivityRedDotKey);
+      }));
+}
+
+void ZVActivityManager::actRedDothadRead() {
+  base::shared<ZelvarSDK>()->setActivityRedDot([](const platform::Error&) {});
+}

@@ -1,0 +1,81 @@
+#include "app/services/notices/ZVYellowBarViewHeader.h"
+
+#include "app/services/notices/PictureFile.h"
+#include "app/services/notices/ZVActivityManager.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/touch/TapGesture.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Label.h"
+#include "sdk/cloud/model/ZelvarActivity.h"
+
+namespace {
+
+constexpr double kEdge = 15;
+constexpr double kTextGap = 10;
+
+}  // namespace
+
+ZVYellowBarViewHeader::ZVYellowBarViewHeader(const QRectF& frame)
+    : View(frame),
+      ybImageView_(add(std::make_shared<ui::ImageView>())),
+      contentLabel_(
+          add(std::make_shared<ui::Label>(QString(), ui::systemFont(14), QColor(122, 70, 33)))),
+      iconImageView_(add(std::make_shared<ui::ImageView>(ui::Image::named("ico_uploadwarning")))),
+      deleteButton_(
+          add(std::make_shared<ui::Button>(ui::Image::named("ico_login_delete"),
+                                           weakly([this](ui::Control&) { removeNotice(); })))) {
+  setBackgroundColor(QColor(255, 245, 202));
+  contentLabel_->setLines(2);
+  const auto tap = std::make_shared<ui::TapGesture>();
+  tap->addTarget(weakly([this](ui::Gesture&) { tapGestureAction(); }));
+  addGesture(tap);
+  setYellowBarObj(nullptr);
+}
+
+void ZVYellowBarViewHeader::setYellowBarObj(ZVYellowBarObjPtr notice) {
+  yellowBarObj_ = std::move(notice);
+  const bool isPlain = yellowBarObj_ && yellowBarObj_->type == ZVYellowBarType::notice;
+  const bool isBanner = yellowBarObj_ && !isPlain;
+  contentLabel_->setText(yellowBarObj_ ? yellowBarObj_->showText : QString());
+  iconImageView_->setHidden(!isPlain);
+  deleteButton_->setHidden(!isPlain);
+  ybImageView_->setImage(
+      isBanner ? notices::pictureAt(ZVActivityManager::sharedManager()->yellowBarLocalPath())
+               : ui::Image());
+  setNeedsLayout();
+}
+
+void ZVYellowBarViewHeader::layout() {
+  const double iconWidth = iconImageView_->image().size().width();
+  const double closeWidth = deleteButton_->currentImage().size().width();
+  ybImageView_->setFrame(bounds());
+  iconImageView_->setCenter({kEdge + iconWidth / 2, height() / 2});
+  deleteButton_->setFrame({0, 0, height() + 30, height()});
+  deleteButton_->setCenter({width() - kEdge - closeWidth / 2, height() / 2});
+
+  const bool isPlain = !iconImageView_->isHidden();
+  const double left = kTextGap + (isPlain ? kEdge + iconWidth : 0);
+  const double right = kTextGap + (isPlain ? kEdge + closeWidth : 0);
+  contentLabel_->setFrame(bounds().adjusted(left, 0, -right, 0));
+}
+
+void ZVYellowBarViewHeader::tapGestureAction() {
+  const ZVYellowBarObjPtr notice = yellowBarObj_;
+  if (!notice) return;
+  if (notice->didSelectedBlock) notice->didSelectedBlock(*this, *notice);
+
+  const auto host = host_.lock();
+  const auto activity = std::dynamic_pointer_cast<ZelvarYellowBarActivity>(notice->userInfo);
+  if (!host || !activity) return;
+  if (notice->type == ZVYellowBarType::activity && !activity->urlStr().isEmpty()) {
+    host->showActivityPage(activity->barTitle(), platform::Url(activity->urlStr()));
+  }
+  ZVActivityManager::sharedManager()->viewedYellowBarActivity();
+  removeNotice();
+}
+
+void ZVYellowBarViewHeader::removeNotice() {
+  if (yellowBarObj_) ZVYellowBarManager::share()->removeObject(*yellowBarObj_);
+  if (const auto host = host_.lock()) host->unSetupYellowBar();
+}

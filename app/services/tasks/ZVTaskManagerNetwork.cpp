@@ -1,0 +1,124 @@
+// Which task may use which network, and the user's consent to a cellular one.
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/tasks/ZVTaskManager.h"
+#include "base/Process.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/ui/pages/Alert.h"
+
+using platform::NetworkFacts;
+using platform::Queue;
+
+namespace {
+
+/// Without a login every task would fail, one after the other, until the user has signed in again.
+bool mayUse(NetworkFacts::Status network, const ZVTaskInfo& task) {
+  if (!ZVLoginManager::sharedInstance()->hasSession()) return false;
+  return network == NetworkFacts::wifi ||
+         (network == NetworkFacts::cellular && task.forceTransfer());
+}
+
+bool needsConsent(const ZVTaskInfo& task) {
+  return (task.status() == ZVTaskStatus::waiting || task.isActive()) && !task.forceTransfer();
+}
+
+/// On main. Whoever asks while the question is open gets the same answer.
+struct CellularQuestion {
+  std::weak_ptr<ui::Alert> alert;
+  std::vector<std::function<void()>> agreed;
+};
+
+void askForCellular(const std::function<void()>& agreed) {
+  const auto& question = base::shared<CellularQuestion>();
+  const auto open = question->alert.lock();
+  if (open && open->isOpen()) return question->agreed.push_back(agreed);
+  question->agreed = {agreed};
+  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
+  alert->addCancel("取消");
+  alert->addButton("继续", ui::AlertButton::normal, [question] {
+    for (const auto& each : std::exchange(question->agreed, {})) each();
+  });
+  alert->show();
+  question->alert = alert;
+}
+
+}  // namespace
+
+ZVTaskInfoPtr ZVTaskManager::firstAvaibleTask() const {
+  const ZVTaskInfoList found = firstAvaibleTasks(1);
+  return found.empty() ? nullptr : found.front();
+}
+
+ZVTaskInfoList ZVTaskManager::firstAvaibleTasks(size_t most) const {
+  ZVTaskInfoList found;
+  if (isSuspend_) return found;
+  const NetworkFacts::Status network = NetworkFacts::current().status;
+  for (const ZVTaskInfoPtr& task : processList_) {
+    if (found.size() == most) break;
+    const bool isWaiting = task->status() == ZVTaskStatus::waiting;
+    if (isWaiting && mayUse(network, *task) && !isHeldBack(*task)) found.push_back(task);
+  }
+  return found;
+}
+
+bool ZVTaskManager::isTaskAvaible(const ZVTaskInfoPtr& task) const {
+  return task && !isSuspend_ && task->status() != ZVTaskStatus::paused &&
+         task->status() != ZVTaskStatus::failed && mayUse(NetworkFacts::current().status, *task);
+}
+
+void ZVTaskManager::networkStatusChanged() {
+  const NetworkFacts::Status status = NetworkFacts::current().status;
+  const bool isNew = std::exchange(currentStatus_, status) != status;
+  onQueue([this, status, isNew] {
+    if (isNew && status == NetworkFacts::none) networkNotReachable();
+    if (isNew && status == NetworkFacts::cellular) networkTo3G();
+    // Also after the same status: the queue may have stopped in a gap too short to be seen here.
+    releaseHeldBack();
+    processNextIfIdle();
+  });
+}
+
+void ZVTaskManager::networkNotReachable() {
+  cancelProcessTask();
+  for (const ZVTaskInfoPtr& task : tasksWhere(&ZVTaskInfo::isActive)) {
+    task->setStatus(ZVTaskStatus::waiting);
+  }
+}
+
+void ZVTaskManager::networkTo3G() {
+  for (const ZVTaskInfoPtr& task : tasksWhere(&ZVTaskInfo::isActive)) {
+    if (task->forceTransfer()) continue;
+    cancelTask(task);
+    task->setStatus(ZVTaskStatus::waiting);
+  }
+}
+
+void ZVTaskManager::processNextIfIdle() {
+  if (!hasRunningTask()) processNextTask();
+}
+
+void ZVTaskManager::startTaskConfirm(const ZVTaskInfoPtr& given) {
+  if (!given) return;
+  onQueue([this, given] {
+    if (internalTask(given)->forceTransfer() || !CloudNetworkUtils::is3G()) return startTask(given);
+    const auto agreed = ofThisLogin([this, given] {
+      internalTask(given)->setForceTransfer(true);
+      startTask(given);
+    });
+    Queue::main().async([agreed] { askForCellular(agreed); });
+  });
+}
+
+void ZVTaskManager::confirmForceTranfer() {
+  onQueue([this] {
+    if (tasksWhere(needsConsent).empty()) return;
+    const auto agreed = ofThisLogin([this] { processForceTransfer(); });
+    Queue::main().async([agreed] { askForCellular(agreed); });
+  });
+}
+
+void ZVTaskManager::processForceTransfer() {
+  for (const ZVTaskInfoPtr& task : tasksWhere(needsConsent)) task->setForceTransfer(true);
+  processNextIfIdle();
+}

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/services/tasks/ZVTaskManager.h"
+#include "app/services/tasks/records/ZVDownloadTaskInfo.h"
+#include "platform/foundation/Error.h"
+
+/// The queue of downloads: one at a time, and those with priority beside it. Removing a task
+/// deletes what it has downloaded. Threads as for ZVTaskManager.
+class ZVDownloadManager final : public ZVTaskManager {
+ public:
+  static const std::shared_ptr<ZVDownloadManager>& sharedInstance();
+  ZVDownloadManager();
+
+  /// Takes a ZVDownloadTaskInfo. A file that is queued already keeps its record, which takes on the
+  /// new one's flags.
+  void startTask(const ZVTaskInfoPtr& task) override;
+
+ private:
+  /// After a broken connection a task waits, longer each time.
+  struct Retry {
+    double delay = 0;
+    uint64_t heldByRun = 0;
+  };
+
+  QString taskDBName() const override;
+  void processNextTask() override;
+  void cancelProcessTask() override;
+  void cancelTask(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoList& tasks) override;
+  bool isHeldBack(const ZVTaskInfo& task) const override;
+  void releaseHeldBack() override { retries_.clear(); }
+  void listsLoaded() override;
+
+  void run(const ZVDownloadTaskInfoPtr& task);
+  void runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run, const platform::Error& error);
+  void processTaskSuccess(const ZVDownloadTaskInfoPtr& task);
+  void trySaveToAlbum(const ZVTaskInfoPtr& task);
+  void albumIsFull(const ZVTaskInfoPtr& task);
+  void fetchForAlbum(const ZVTaskInfoPtr& task);
+  void retryLater(const ZVTaskInfoPtr& task, uint64_t run);
+
+  uint64_t lastRun_ = 0;
+  // By task id.
+  QHash<QString, uint64_t> runs_;
+  QHash<QString, Retry> retries_;
+};

@@ -1,0 +1,783 @@
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+
+#include <QRegularExpression>
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/LogModules.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileManager.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZVNotification.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/services/account/ZVLoginManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/tasks/notes/NoteLength.h"
+#include "app/services/tasks/notes/NotePictures.h"
+#include "app/services/tasks/notes/UnconfirmedSave.h"
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+
+using platform::Error;
+
+/// One attempt at one version of a note.
+struct ZVNoteTaskManager::Save {
+  ZVTaskInfoPtr task;
+  /// The task's file when the attempt began; a newer save replaces that.
+  ZelvarFilePtr version;
+  /// The copy that is sent, and the editor's record of it, which a restart has lost.
+  ZelvarNotePtr note;
+  ZelvarNotePtr handedOver;
+  /// There until the pictures have arrived.
+  std::shared_ptr<NotePictures> pictures;
+  bool hasRetriedAdd = false;
+};
+
+namespace {
+
+constexpr uint64_t kMsFrom1970To2001 = 978'307'200'000;
+constexpr double kTicketRetrySeconds = 20;
+constexpr double kRetrySeconds = 60;
+/// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
+/// are set back.
+constexpr int64_t kClockToleranceMs = 60'000;
+/// Before the id of a note, the one under which its draft is stored.
+const QString kDraftPrefix = QStringLiteral("draft:");
+/// In the user info: the user has deleted the note while it was being added.
+const QString kIsDeletedMark = QStringLiteral("isDeletedMark");
+
+ZelvarNotePtr noteOf(const ZVTaskInfo& task) {
+  return std::dynamic_pointer_cast<ZelvarNote>(task.file());
+}
+
+bool addsNote(const ZVTaskInfo& task) {
+  return task.userInfo().value(kIsNewNoteMark, true).toBool();
+}
+
+/// When its note was first saved, by the phone's clock.
+uint64_t timeOf(const ZVTaskInfo& task) {
+  return static_cast<uint64_t>(task.task_ctime() * 1000) + kMsFrom1970To2001;
+}
+
+bool isDeleted(const ZVTaskInfo& task) {
+  return task.userInfo().contains(kIsDeletedMark);
+}
+
+/// The link's own errors, as opposed to a refusal by the service.
+bool isUnanswered(const Error& error) {
+  constexpr int kNetworkGone = 102;
+  constexpr int kSendFailed = 104;
+  constexpr int kTimedOut = 90'000'200;
+  return error.code < 0 || error.code == kNetworkGone || error.code == kSendFailed ||
+         error.code == kTimedOut;
+}
+
+ZelvarNotePicList picturesOf(const ZelvarNote& note) {
+  const ZelvarHtmlPtr html = note.htmlText();
+  return html ? html->notePics() : ZelvarNotePicList();
+}
+
+ZelvarNotePtr deepCopyOf(const ZelvarNote& note) {
+  const ZelvarNotePtr copy = copyOf(note);
+  if (const auto remark = note.noteArtcileComment()) copy->setNoteArtcileComment(copyOf(*remark));
+  if (const ZelvarHtmlPtr html = note.htmlText()) {
+    ZelvarNotePicList pictures = html->notePics();
+    for (ZelvarNotePicPtr& picture : pictures) picture = copyOf(*picture);
+    copy->setHtmlText(copyOf(*html));
+    copy->htmlText()->setNotePics(pictures);
+  }
+  return copy;
+}
+
+/// False when the text does not name the source.
+bool replaceSource(ZelvarHtml& html, const QString& source, const QString& replacement) {
+  QString text = html.noteHtmlContent();
+  const QString named = text.contains(source) ? source : source.toHtmlEscaped();
+  if (!text.contains(named)) return false;
+  html.setNoteHtmlContent(text.replace(named, replacement));
+  return true;
+}
+
+/// The app's folder may have moved since the note was written.
+void refreshPicturePaths(ZelvarNote& note) {
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
+    const QString path = ZVFileUtils::refreshNoteImagePath(picture->localPath());
+    if (!ZVFileUtils::checkFileExists(path)) continue;
+    replaceSource(*note.htmlText(), picture->localPath(), path);
+    picture->setLocalPath(path);
+  }
+}
+
+/// Makes the note refer to the service's copies of those pictures that it names by their files.
+void useAddresses(ZelvarNote& note, const ZelvarNotePicList& uploaded) {
+  const ZelvarHtmlPtr html = note.htmlText();
+  if (!html) return;
+  ZelvarNotePicList pictures = html->notePics();
+  for (const ZelvarNotePicPtr& each : uploaded) {
+    const bool isShown = replaceSource(*html, each->localPath(), each->picUrl());
+    const auto listed = std::ranges::find(pictures, each->localPath(), &ZelvarNotePic::localPath);
+    if (listed != pictures.end()) {
+      *listed = copyOf(*each);
+    } else if (isShown) {
+      pictures << copyOf(*each);
+    }
+  }
+  html->setNotePics(pictures);
+}
+
+ZelvarNotePicList uploadedPicturesOf(const ZelvarNote& note) {
+  ZelvarNotePicList pictures = NotePictures::localPicturesOf(note);
+  pictures.removeIf([](const ZelvarNotePicPtr& each) { return each->picUrl().isEmpty(); });
+  return pictures;
+}
+
+/// A path of this phone means nothing to the service or to another phone.
+void dropPicturesWithoutAddress(ZelvarNote& note) {
+  const ZelvarHtmlPtr html = note.htmlText();
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(note)) {
+    if (!picture->picUrl().isEmpty()) continue;
+    const QString source = QRegularExpression::escape(picture->localPath().toHtmlEscaped());
+    const QRegularExpression element("<img[^<>]*\"" + source + "\"[^<>]*>");
+    html->setNoteHtmlContent(html->noteHtmlContent().remove(element));
+    ZelvarNotePicList pictures = html->notePics();
+    pictures.removeOne(picture);
+    html->setNotePics(pictures);
+  }
+}
+
+struct UnconfirmedAdd {
+  QString taskId;
+  UnconfirmedSave request;
+};
+
+/// Gives those that have arrived, by the service's ids. Looks no further when the service is
+/// silent: the user waits.
+void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
+                 const std::function<void(const QHash<QString, UnconfirmedAdd>&)>& block,
+                 const QHash<QString, UnconfirmedAdd>& arrived = {}) {
+  if (adds.isEmpty()) return block(arrived);
+  const UnconfirmedAdd add = adds.takeFirst();
+  add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error& error) {
+    if (isUnanswered(error)) return block(arrived);
+    QHash<QString, UnconfirmedAdd> found = arrived;
+    if (note) found.insert(note->fid(), add);
+    findArrived(adds, otherIds, block, found);
+  });
+}
+
+void removeCachedPicture(const QString& path) {
+  if (!NotePictures::isLocalPicture(path) || !ZVFileUtils::checkFileExists(path)) return;
+  if (ZVFileUtils::removeFileAtPath(path)) return;
+  platform::log(base::LogLevel::error, kModuleTask, "删除笔记缓存图片失败! path:" + path);
+}
+
+}  // namespace
+
+const std::shared_ptr<ZVNoteTaskManager>& ZVNoteTaskManager::sharedInstance() {
+  return base::shared<ZVNoteTaskManager>();
+}
+
+ZVNoteTaskManager::ZVNoteTaskManager()
+    : ZVTaskManager(platform::Queue("com.zelvar.noteImageUploadManager_processUp")) {
+  ticketObserver_.observe(kZVGabbloTicketReadyNotification,
+                          [this](const auto&) { gabbloTicketReady(); });
+}
+
+QString ZVNoteTaskManager::taskDBName() const {
+  return ZVFileManager::noteTaskDBName();
+}
+
+void ZVNoteTaskManager::willLogin() {
+  const auto& login = ZVLoginManager::sharedInstance();
+  const bool awaits = login->loginType() == ZVLoginType::gabblo && login->gabbloTicket().isNull();
+  onQueue([this, awaits] {
+    beginLogin();
+    awaitsTicket_ = awaits;
+    awaits ? askForTicketLater() : loadListsLater();
+  });
+}
+
+/// The login asks once. After a start without network, the saves would wait for the next start.
+void ZVNoteTaskManager::askForTicketLater() {
+  taskQueue().after(
+      kTicketRetrySeconds, ofThisLogin([this] {
+        if (!awaitsTicket_) return;
+        if (CloudNetworkUtils::isNetworkEnable()) {
+          ZVLoginManager::sharedInstance()->refreshGabbloTicketWithCompletionHandler({});
+        }
+        askForTicketLater();
+      }));
+}
+
+void ZVNoteTaskManager::gabbloTicketReady() {
+  onQueue([this] {
+    if (std::exchange(awaitsTicket_, false)) loadListsLater();
+  });
+}
+
+void ZVNoteTaskManager::willLogout() {
+  taskQueue().sync([this] {
+    const bool hasUnsent = !processList().empty() || !drafts_.isEmpty();
+    if (hasUnsent && isRefusedByDisk()) {
+      ZVMessageTip::error("手机空间不足，笔记尚未保存，清理空间前请勿关闭应用");
+    }
+    ZVTaskManager::willLogout();
+    current_.reset();
+    drafts_.clear();
+    awaitsTicket_ = false;
+    handedOver_.clear();
+    retries_.clear();
+    uploadedPictures_.clear();
+    notesUpdateMap_.clear();
+    addedIds_.clear();
+    changeTimes_.clear();
+    lastAddMs_ = 0;
+  });
+}
+
+void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
+  const ZelvarNotePtr original = given ? noteOf(*given) : nullptr;
+  if (!original) return platform::log(base::LogLevel::error, kModuleNone, "传入任务类型错误");
+  onQueue([this, original, note = deepCopyOf(*original), fresh = given->copy()] {
+    if (!openLists()) return;
+    fresh->setFile(note);
+    startSaves({fresh}, original);
+  });
+}
+
+/// A kill leaves all of them, or what was there before.
+void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original) {
+  ZVTaskInfoList tasks;
+  ZVTaskInfoList drafts;
+  for (const ZVTaskInfoPtr& fresh : saves) {
+    useAddresses(*noteOf(*fresh), uploadedPictures_);
+    const ZVTaskInfoPtr task = enqueue(fresh, original);
+    followTime(*noteOf(*task));  // the next login knows nothing of the earlier saves
+    drafts_.remove(task->taskId());
+    tasks.push_back(task);
+    drafts.push_back(recordOfDraft(*task));
+  }
+  saveDBTasks(tasks, drafts);
+  if (!CloudNetworkUtils::isNetworkEnable()) {
+    if (hasUnwritten()) ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+    ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
+  }
+  processNextTask();
+}
+
+ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
+                                         const ZelvarNotePtr& original) {
+  followId(*fresh);
+  if (!findTask(*fresh)) appendTask(fresh);
+  const ZVTaskInfoPtr task = internalTask(fresh);
+  task->setFile(fresh->file());
+  task->setForceTransfer(true);
+  if (QVariantMap info = task->userInfo(); info.remove(kIsDeletedMark)) task->setUserInfo(info);
+  if (!current_ || current_->task != task) task->setStatus(ZVTaskStatus::waiting);
+  handedOver_.insert(task->taskId(), original);
+  retries_.remove(task->taskId());
+  return task;
+}
+
+QString ZVNoteTaskManager::currentId(QString noteId) const {
+  while (addedIds_.contains(noteId)) noteId = addedIds_.value(noteId);
+  return noteId;
+}
+
+/// The service may have given the note an id since its editor read it.
+void ZVNoteTaskManager::followId(ZVTaskInfo& task) const {
+  const QString id = currentId(task.taskId());
+  if (id == task.taskId()) return;
+  task.setFile(deepCopyOf(*noteOf(task)));
+  task.file()->setFid(id);
+  task.file()->setMtime(changeTimes_.value(id).value(0));
+  task.setUserInfo({{kIsNewNoteMark, false}});
+}
+
+/// Our own earlier saves must not look like those of another device.
+void ZVNoteTaskManager::followTime(ZelvarNote& note) const {
+  const QList<uint64_t> times = changeTimes_.value(note.fid());
+  if (times.contains(note.mtime())) note.setMtime(times.last());
+}
+
+void ZVNoteTaskManager::saveHasChanged(const QString& noteId, uint64_t before, uint64_t now) {
+  QList<uint64_t>& times = changeTimes_[noteId];
+  if (times.isEmpty() || times.last() != before) times = {before};
+  times << now;
+}
+
+ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
+  ZelvarNotePtr unsent;
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const ZelvarNotePtr note = noteOf(*task);
+      if (note && note->fid() == noteId && !isDeleted(*task)) unsent = deepCopyOf(*note);
+    }
+    // Of an editor that a link has closed.
+    if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) unsent = deepCopyOf(*noteOf(*draft));
+  });
+  return unsent;
+}
+
+ZelvarNotePtr ZVNoteTaskManager::withCurrentId(const ZelvarNotePtr& note) {
+  ZelvarNotePtr current = note;
+  taskQueue().sync([&] {
+    const QString id = currentId(note->fid());
+    if (id == note->fid()) return;
+    current = copyOf(*note);
+    current->setFid(id);
+    current->setHtmlText(nullptr);
+    current->setNoteTextContent({});
+  });
+  return current;
+}
+
+ZelvarNoteList ZVNoteTaskManager::unsentNewNotes() {
+  ZelvarNoteList unsent;
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const ZelvarNotePtr note = noteOf(*task);
+      if (!note || !addsNote(*task) || isDeleted(*task)) continue;
+      unsent << deepCopyOf(*note);
+      unsent.last()->setMtime(timeOf(*task));
+    }
+  });
+  return unsent;
+}
+
+/// The unsent copy is the one to show: an edit or deletion of it reaches the other, whatever has
+/// become of the request. One of the service's copy would leave the save to add the note again.
+ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
+  taskQueue().sync([&] {
+    if (!openLists()) return;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
+      if (request) notes.removeOne(request->noteIn(notes, addedIds_.values()));
+    }
+    notes << unsentNewNotes();
+  });
+  return notes;
+}
+
+// ---- Deleting.
+
+void ZVNoteTaskManager::deleteNotes(
+    const QStringList& noteIds, std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
+  onQueue([this, noteIds, block = std::move(block)] {
+    openLists();
+    QStringList inCloud;
+    for (const QString& listed : noteIds) {
+      const QString id = currentId(listed);
+      const ZVTaskInfoPtr save = findTask(id);
+      const bool isNew = save && addsNote(*save);
+      isNew ? dropUnsentNote(id) : inCloud.append(id);
+    }
+    if (inCloud.isEmpty()) return block({}, {});
+    QList<UnconfirmedAdd> adds;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
+      if (request) adds.push_back({task->taskId(), *request});
+    }
+    const auto dropSave = ofThisLogin([this](const UnconfirmedAdd& add) {
+      const ZVTaskInfoPtr task = findTask(add.taskId);
+      const bool hasLaterText = task && !add.request.sent(*noteOf(*task));
+      if (!hasLaterText) dropUnsentNote(add.taskId);
+    });
+    // Recent and the search show the service's copy of a note whose save is unanswered.
+    findArrived(adds, addedIds_.values(), [inCloud, dropSave, block](const auto& arrived) {
+      base::shared<ZelvarSDK>()->deleteNote(
+          inCloud, [arrived, dropSave, block](const auto& results, const Error& error) {
+            for (const ZelvarNoteRetPtr& result : results) {
+              if (result->retCode() != 0) continue;
+              sharedInstance()->dropUnsentNote(result->noteID());
+              if (const auto add = arrived.find(result->noteID()); add != arrived.end()) {
+                dropSave(*add);
+              }
+            }
+            block(results, error);
+          });
+    });
+  });
+}
+
+/// The save of a note that the user has deleted would bring it back.
+void ZVNoteTaskManager::dropUnsentNote(const QString& noteId) {
+  onQueue([this, noteId] {
+    if (!openLists()) return;
+    if (const ZVTaskInfoPtr task = findTask(noteId)) {
+      const bool mayHaveArrived = addsNote(*task) && UnconfirmedSave::of(*task);
+      mayHaveArrived ? deleteOnArrival(task) : removeTask(task);
+    }
+    dropDraft(noteId);
+  });
+}
+
+/// The task stays until it is known what has become of the request, also over a kill.
+void ZVNoteTaskManager::deleteOnArrival(const ZVTaskInfoPtr& task) {
+  discardFiles({task});
+  const auto empty = std::make_shared<ZelvarNote>();
+  empty->setFid(task->taskId());
+  task->setFile(empty);
+  QVariantMap info = task->userInfo();
+  info[kIsDeletedMark] = true;
+  task->setUserInfo(info);
+  saveDBTask(task);
+  handedOver_.remove(task->taskId());
+  retries_.remove(task->taskId());
+  if (current_ && current_->task == task) return;
+  task->setStatus(ZVTaskStatus::waiting);
+  processNextTask();
+}
+
+void ZVNoteTaskManager::deleteArrived(const ZelvarNotePtr& arrived, const Error& error) {
+  if (!arrived) return deletionEnded(error);
+  base::shared<ZelvarSDK>()->deleteNote(
+      {arrived->fid()},
+      ofThisSave([this](const auto&, const Error& failed) { deletionEnded(failed); }));
+}
+
+void ZVNoteTaskManager::deletionEnded(const Error& error) {
+  const ZVTaskInfoPtr task = std::exchange(current_, nullptr)->task;
+  const bool isSavedAgain = !isDeleted(*task);  // by an editor that was still open
+  if (!error && !isSavedAgain) {
+    forgetTask(task);
+    ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
+  } else if (isSavedAgain || !isTaskAvaible(task)) {
+    task->setStatus(ZVTaskStatus::waiting);
+  } else {
+    retryLater(task);
+  }
+  processNextTask();
+}
+
+// ---- Drafts.
+
+/// Drafts lie among the stored saves, so that each step from the one to the other is a single
+/// write: a draft that outlived its save would replace it at the next login.
+ZVTaskInfoPtr ZVNoteTaskManager::recordOfDraft(const ZVTaskInfo& draft) const {
+  const ZelvarNotePtr note = deepCopyOf(*noteOf(draft));
+  followTime(*note);
+  note->setFid(kDraftPrefix + note->fid());
+  const ZVTaskInfoPtr record = draft.copy();
+  record->setFile(note);
+  return record;
+}
+
+void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& given) {
+  onQueue([this, draft = given->copy(), note = deepCopyOf(*noteOf(*given))] {
+    if (!openLists()) return;
+    useAddresses(*note, uploadedPictures_);
+    draft->setFile(note);
+    followId(*draft);
+    drafts_.insert(draft->taskId(), draft);
+    saveDBTask(recordOfDraft(*draft));
+  });
+}
+
+void ZVNoteTaskManager::dropDraft(const QString& noteId) {
+  onQueue([this, noteId] {
+    const ZVTaskInfoPtr draft = drafts_.take(currentId(noteId));
+    if (draft) saveDBTasks({}, {recordOfDraft(*draft)});
+  });
+}
+
+void ZVNoteTaskManager::saveDraft(const QString& noteId) {
+  onQueue([this, noteId] {
+    if (const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId))) saveUnattended(draft);
+  });
+}
+
+/// Nobody has the text in an editor, to shorten it: what one note cannot hold goes into others.
+void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
+  const ZelvarNotePtr note = deepCopyOf(*noteOf(*task));
+  const bool isRichText = note->htmlText() && note->noteRawUrl().isNull();
+  if (!isRichText || !notelength::isTooLong(*note)) return startTask(task);
+  notelength::movePicturesToFiles(*note);
+  const ZelvarNoteList parts = notelength::partsOf(*note);
+  if (parts.size() > 1) ZVMessageTip::tip("笔记内容过长，已分成几篇笔记");
+  ZVTaskInfoList saves;
+  for (const ZelvarNotePtr& part : parts) {
+    const ZVTaskInfoPtr save = task->copy();
+    save->setFile(deepCopyOf(*part));
+    if (!saves.empty()) save->setUserInfo({{kIsNewNoteMark, true}});
+    saves.push_back(save);
+  }
+  std::ranges::reverse(saves);  // lists show the latest first
+  startSaves(saves, nullptr);
+}
+
+/// All are taken out before the first is saved: that starts the next task, which must not be a
+/// draft under its own id.
+void ZVNoteTaskManager::listsLoaded() {
+  ZVTaskInfoList drafts = processList();
+  std::erase_if(drafts,
+                [](const ZVTaskInfoPtr& task) { return !task->taskId().startsWith(kDraftPrefix); });
+  for (const ZVTaskInfoPtr& draft : drafts) {
+    takeOut(*draft);
+    draft->file()->setFid(draft->taskId().mid(kDraftPrefix.size()));
+  }
+  for (const ZVTaskInfoPtr& draft : drafts) {
+    if (!drafts_.contains(draft->taskId())) saveUnattended(draft);
+  }
+}
+
+/// What was typed since the save goes on from what that has made of the note.
+void ZVNoteTaskManager::forgetSaved(const ZVTaskInfoPtr& task) {
+  ZVTaskInfoList gone{task};
+  ZVTaskInfoList kept;
+  if (const ZVTaskInfoPtr draft = drafts_.take(task->taskId())) {
+    gone.push_back(recordOfDraft(*draft));
+    followId(*draft);
+    drafts_.insert(draft->taskId(), draft);
+    kept.push_back(recordOfDraft(*draft));
+  }
+  takeOut(*task);
+  saveDBTasks(kept, gone);
+}
+
+// ---- Saving.
+
+void ZVNoteTaskManager::discardFiles(const ZVTaskInfoList& tasks) {
+  for (const ZVTaskInfoPtr& task : tasks) {
+    const ZelvarNotePtr note = noteOf(*task);
+    if (!note) continue;
+    for (const auto& picture : NotePictures::localPicturesOf(*note))
+      removeCachedPicture(picture->localPath());
+  }
+}
+
+bool ZVNoteTaskManager::isHeldBack(const ZVTaskInfo& task) const {
+  const ZelvarNotePtr note = noteOf(task);
+  return !note || (awaitsTicket_ && !NotePictures::localPicturesOf(*note).isEmpty());
+}
+
+void ZVNoteTaskManager::processNextTask() {
+  const ZVTaskInfoPtr task = current_ ? nullptr : firstAvaibleTask();
+  if (!task) return;
+  task->setStatus(ZVTaskStatus::running);
+  const ZelvarNotePtr note = deepCopyOf(*noteOf(*task));
+  refreshPicturePaths(*note);
+  if (notelength::isTooLong(*note) && notelength::movePicturesToFiles(*note)) {
+    task->setFile(deepCopyOf(*note));
+    saveDBTask(task);
+  }
+  current_ = std::make_shared<Save>(task, task->file(), note, handedOver_.value(task->taskId()),
+                                    std::make_shared<NotePictures>(taskQueue()));
+  if (notelength::isTooLong(*note)) return refuseLongNote();
+  current_->pictures->uploadPhotos(
+      picturesOf(*note), ofThisSave([this](const Error& error) { picturesEnded(error); }));
+}
+
+/// The link would refuse the request. Told once: each return of the network leads here.
+void ZVNoteTaskManager::refuseLongNote() {
+  const ZVTaskInfoPtr task = current_->task;
+  current_->pictures.reset();
+  saveEnded(nullptr, {.domain = ZelvarErrorDomain, .code = 1, .text = notelength::tooLongText()});
+  if (findTask(*task) == task) retries_[task->taskId()] = ++lastRetry_;
+}
+
+void ZVNoteTaskManager::picturesEnded(const Error& error) {
+  if (error) return saveEnded(nullptr, error);
+  current_->pictures.reset();
+  const ZelvarNotePtr note = current_->note;
+  useAddresses(*note, uploadedPicturesOf(*note));
+  dropPicturesWithoutAddress(*note);
+  const ZelvarNotePicList pictures = picturesOf(*note);
+  note->setThumbUrl(pictures.isEmpty() ? "" : pictures.first()->picUrl());
+  const ZVTaskInfoPtr task = current_->task;
+  if (task->file() == current_->version) {
+    task->setFile(current_->version = note);
+    saveDBTask(task);
+  }
+  addsNote(*task) ? addUnlessArrived() : sendText();
+}
+
+void ZVNoteTaskManager::addUnlessArrived() {
+  const ZVTaskInfoPtr task = current_->task;
+  // On a full disk, an earlier run could not record that it had sent the note.
+  const bool isOfEarlierRun = !handedOver_.contains(task->taskId());
+  if (isOfEarlierRun && !UnconfirmedSave::of(*task)) {
+    UnconfirmedSave::record(*task, *current_->note,
+                            static_cast<int64_t>(timeOf(*task)) - kClockToleranceMs);
+  }
+  const auto earlier = UnconfirmedSave::of(*task);
+  if (!earlier) return sendText();
+  earlier->findNote(addedIds_.values(),
+                    ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
+                      if (isDeleted(*current_->task)) return deleteArrived(found, error);
+                      if (!found && !error) return sendText();
+                      if (found && !earlier->sent(*current_->note))
+                        current_->version = nullptr;  // an older one
+                      saveEnded(found, error);
+                    }));
+}
+
+void ZVNoteTaskManager::sendText() {
+  if (!addsNote(*current_->task)) return changeText();
+  const int64_t reached =
+      std::max(ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, lastAddMs_ + 1);
+  UnconfirmedSave::record(*current_->task, *current_->note, reached);
+  saveDBTask(current_->task);
+  base::shared<ZelvarSDK>()->addNote(
+      current_->note, ofThisSave([this](const ZelvarNotePtr& added, const Error& error) {
+        textAnswered(added, error);
+      }));
+}
+
+/// The request names the change time of the text that was edited. When the service has a later one,
+/// it keeps what somebody else has written.
+void ZVNoteTaskManager::changeText() {
+  const ZelvarNotePtr& note = current_->note;
+  followTime(*note);
+  const auto earlier = UnconfirmedSave::of(*current_->task);
+  if (!earlier) return sendChange();
+  base::shared<ZelvarSDK>()->fetchNoteDetail(
+      note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
+        if (endIfDeleted()) return;
+        if (isUnanswered(error)) return saveEnded(nullptr, error);
+        if (whole && earlier->sent(*whole)) {
+          saveHasChanged(whole->fid(), current_->note->mtime(), whole->mtime());
+          current_->note->setMtime(whole->mtime());
+        }
+        sendChange();
+      }));
+}
+
+void ZVNoteTaskManager::sendChange() {
+  const ZelvarNotePtr& note = current_->note;
+  UnconfirmedSave::record(*current_->task, *note);
+  saveDBTask(current_->task);
+  const auto answered = [this, id = note->fid(), before = note->mtime()](
+                            uint64_t time, const QByteArray&, const Error& error) {
+    if (!error) saveHasChanged(id, before, time);
+    textAnswered(nullptr, error);
+  };
+  base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
+}
+
+/// True when the user has deleted the note meanwhile. To store the save again would bring it back.
+bool ZVNoteTaskManager::endIfDeleted() {
+  const ZVTaskInfoPtr task = current_->task;
+  if (findTask(*task) == task) return false;
+  current_.reset();
+  processNextTask();
+  return true;
+}
+
+void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& error) {
+  if (endIfDeleted()) return;
+  const ZVTaskInfoPtr task = current_->task;
+  if (isDeleted(*task)) {
+    return isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
+  }
+  if (!addsNote(*task) && error.code == kNoSuchNoteCode) {
+    task->setUserInfo({{kIsNewNoteMark, true}});
+    return sendText();
+  }
+  // In place of the link's one resend, which an add does not get.
+  const bool mayHaveArrived = addsNote(*task) && isUnanswered(error);
+  if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
+  saveEnded(added, error);
+}
+
+void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error) {
+  const SavePtr save = std::exchange(current_, nullptr);
+  const ZVTaskInfoPtr task = save->task;
+  const bool isToldAlready = retries_.contains(task->taskId());
+  if (error && !save->pictures && !isToldAlready) {
+    ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+  }
+  const bool hasNewerVersion = task->file() != save->version;
+  if (added) {
+    notesUpdateMap_.insert(task->taskId(), added);
+    if (!addedIds_.contains(added->fid()) && added->fid() != task->taskId()) {
+      addedIds_.insert(task->taskId(), added->fid());  // never a cycle, whatever the service says
+    }
+    changeTimes_.insert(added->fid(), {added->mtime()});
+    lastAddMs_ = static_cast<int64_t>(added->ctime());
+    if (hasNewerVersion) saveDBTask(enqueue(task->copy(), handedOver_.value(task->taskId())));
+  }
+  if (added || (!error && !hasNewerVersion)) {
+    task->setStatus(ZVTaskStatus::finished);
+    forgetSaved(task);
+    handedOver_.remove(task->taskId());
+    retries_.remove(task->taskId());
+  } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
+    task->setStatus(ZVTaskStatus::waiting);
+  } else if (isUnanswered(error)) {
+    retryLater(task);
+  }
+  if (!error) {
+    sendSuccess(*save);
+  } else if (!hasNewerVersion) {
+    ZVNotification::postNotificationName(kNoteUploadFailureNotification, save->handedOver);
+  }
+  processNextTask();
+}
+
+/// No list shows the note, so nobody would start it again.
+void ZVNoteTaskManager::retryLater(const ZVTaskInfoPtr& task) {
+  const uint64_t number = retries_[task->taskId()] = ++lastRetry_;
+  const auto stands = [this, id = task->taskId(), number] { return retries_.value(id) == number; };
+  taskQueue().after(kRetrySeconds, guarded(stands, [this, task] {
+                      if (current_ && current_->task == task) return;
+                      task->setStatus(ZVTaskStatus::waiting);
+                      processNextTask();
+                    }));
+}
+
+void ZVNoteTaskManager::sendSuccess(const Save& save) {
+  const ZelvarNotePicList uploaded = uploadedPicturesOf(*save.note);
+  if (!uploaded.isEmpty()) {
+    // Saves that wait must not need the files any more, not even after a restart.
+    uploadedPictures_ << uploaded;
+    for (const ZVTaskInfoPtr& task : processList()) {
+      if (const ZelvarNotePtr note = noteOf(*task)) useAddresses(*note, uploaded);
+    }
+    ZVTaskInfoList stored = processList();
+    for (const ZVTaskInfoPtr& draft : drafts_) {
+      useAddresses(*noteOf(*draft), uploaded);
+      stored.push_back(recordOfDraft(*draft));
+    }
+    saveDBTasks(stored);
+  }
+  // Without network, the next edit starts from the cached list.
+  base::shared<ZelvarSDK>()->fetchNoteList({});
+  // On main, where the editor changes its record.
+  platform::Queue::main().async([note = save.handedOver ? save.handedOver : save.note, uploaded,
+                                 thumbUrl = save.note->thumbUrl(), queue = taskQueue()] {
+    useAddresses(*note, uploaded);
+    note->setThumbUrl(thumbUrl);
+    ZVNotification::postNotificationName(kNoteUploadSuccessNotification, note);
+    queue.async([uploaded] {
+      for (const ZelvarNotePicPtr& picture : uploaded) removeCachedPicture(picture->localPath());
+    });
+  });
+}
+
+bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
+  const ZelvarNotePtr sent = wrapper.note();
+  ZelvarNotePtr added;
+  taskQueue().sync([&] {
+    added = sent ? notesUpdateMap_.value(sent->fid()) : nullptr;
+    if (added) notesUpdateMap_.clear();
+  });
+  if (!added) return false;
+  if (!added->htmlText()) added->setHtmlText(sent->htmlText());
+  wrapper.setNote(added);
+  return true;
+}
+
+/// A text that is on its way is left to end.
+void ZVNoteTaskManager::cancelProcessTask() {
+  if (current_ && current_->pictures) current_.reset();
+}
+
+void ZVNoteTaskManager::cancelTask(const ZVTaskInfoPtr& task) {
+  retries_.remove(task->taskId());
+  if (current_ && current_->task == task) cancelProcessTask();
+}

@@ -1,0 +1,140 @@
+#pragma once
+
+#include "app/services/tasks/ZVTaskManager.h"
+#include "platform/foundation/Error.h"
+
+class NotePictures;
+class ZelvarNoteWrapper;
+
+/// In a note task's user info: true or absent to add the note, false to modify it.
+inline const QString kIsNewNoteMark = QStringLiteral("isNewNoteMark");
+
+/// The service's code for a note that has been deleted.
+constexpr int kNoSuchNoteCode = 213004;
+
+/// A save has failed and stays in the queue. Carries the note that was handed over.
+inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
+/// A save waits for the network.
+inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
+
+/// The queue of note saves, one at a time and on any network: pictures first, then the text with
+/// their addresses. It works on copies, and keeps for each note the newest one. A save without an
+/// answer is tried again each minute. One that is refused stays running until the note is saved
+/// again, the network returns or the user logs in again.
+/// A new note is added once: later versions change it, and so does a retry after a lost response.
+/// One that the user deletes meanwhile is deleted as soon as it is known to have arrived.
+/// A save of a note that was deleted elsewhere adds it anew. One of a note that another device has
+/// changed meanwhile leaves that text beside it, as a note of its own. A draft that is too long for
+/// one note becomes several when its editor is gone.
+///
+/// kNoteUploadSuccessNotification carries the note that was handed over
+/// (`object.as<ZelvarNote>()`). By then its pictures have a picUrl beside their localPath, for an
+/// editor to swap in its page; the files go afterwards. Threads as for ZVTaskManager.
+class ZVNoteTaskManager final : public ZVTaskManager {
+ public:
+  static const std::shared_ptr<ZVNoteTaskManager>& sharedInstance();
+  ZVNoteTaskManager();
+
+  /// With a chat-app login, the stored saves wait for its ticket.
+  void willLogin() override;
+  void willLogout() override;
+
+  /// The task's file is a ZelvarNote.
+  void startTask(const ZVTaskInfoPtr& task) override;
+  /// Gives the wrapper of an added note the service's note, once. False while there is none.
+  bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
+  /// A copy of the newest version that has yet to arrive; null when there is none.
+  ZelvarNotePtr unsentNote(const QString& noteId);
+  /// The note; or, when the service has given it another id since a list read it, a copy with that
+  /// and without the text, which may have changed too.
+  ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
+  /// Copies of the notes that the service does not have yet, with the time of their first save.
+  ZelvarNoteList unsentNewNotes();
+  /// For a list: these notes of the service and the unsent new ones. Leaves out the service's copy
+  /// of a new one whose save is unanswered, also when the user has deleted that meanwhile.
+  ZelvarNoteList withUnsentNewNotes(ZelvarNoteList notes);
+  /// As ZelvarSDK::deleteNote(), whatever has become of the notes since a list read them. The
+  /// results are only of those that the service had.
+  void deleteNotes(
+      const QStringList& noteIds,
+      std::function<void(const ZelvarNoteRetList& results, const platform::Error&)> block);
+
+  /// What is being typed. Unless it is saved or dropped, the next login saves it: the window may be
+  /// closed, or the app killed, at any moment. Takes a task as startTask() does.
+  void keepDraft(const ZVTaskInfoPtr& task);
+  void dropDraft(const QString& noteId);
+  /// Its editor has gone without asking: a link has closed it.
+  void saveDraft(const QString& noteId);
+
+ private:
+  struct Save;
+  using SavePtr = std::shared_ptr<Save>;
+
+  QString taskDBName() const override;
+  /// Nobody could write a note again.
+  base::Durable durable() const override { return base::Durable::machine; }
+  void processNextTask() override;
+  void cancelProcessTask() override;
+  void cancelTask(const ZVTaskInfoPtr& task) override;
+  void discardFiles(const ZVTaskInfoList& tasks) override;
+  bool isHeldBack(const ZVTaskInfo& task) const override;
+  void listsLoaded() override;
+
+  QString currentId(QString noteId) const;
+  void followId(ZVTaskInfo& task) const;
+  void followTime(ZelvarNote& note) const;
+  void saveUnattended(const ZVTaskInfoPtr& task);
+  void startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original);
+  void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
+  ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
+  void forgetSaved(const ZVTaskInfoPtr& task);
+
+  void dropUnsentNote(const QString& noteId);
+  void deleteOnArrival(const ZVTaskInfoPtr& task);
+  void deleteArrived(const ZelvarNotePtr& arrived, const platform::Error& error);
+  void deletionEnded(const platform::Error& error);
+
+  void askForTicketLater();
+  void gabbloTicketReady();
+  /// The task that holds it now, which is yet to be stored.
+  ZVTaskInfoPtr enqueue(const ZVTaskInfoPtr& fresh, const ZelvarNotePtr& original);
+  void refuseLongNote();
+  void picturesEnded(const platform::Error& error);
+  void addUnlessArrived();
+  void sendText();
+  void changeText();
+  void sendChange();
+  bool endIfDeleted();
+  void textAnswered(const ZelvarNotePtr& added, const platform::Error& error);
+  void saveEnded(const ZelvarNotePtr& added, const platform::Error& error);
+  void retryLater(const ZVTaskInfoPtr& task);
+  void sendSuccess(const Save& save);
+  /// A callback that is dropped once the current save has been stopped.
+  template <class Step>
+  auto ofThisSave(Step step) {
+    const std::weak_ptr<Save> save = current_;
+    return guarded([save] { return !save.expired(); }, std::move(step));
+  }
+
+  SavePtr current_;
+  /// Of this login, by the id of the note: their editors are still there.
+  QHash<QString, ZVTaskInfoPtr> drafts_;
+  bool awaitsTicket_ = false;
+  /// By task id: the editor's own record of the newest save.
+  QHash<QString, ZelvarNotePtr> handedOver_;
+  /// By task id: the latest retry of a save whose failure the user knows of.
+  QHash<QString, uint64_t> retries_;
+  uint64_t lastRetry_ = 0;
+  /// Of this login: a later save may still name their files, which are gone.
+  ZelvarNotePicList uploadedPictures_;
+  /// By local id: what the service has made of new notes.
+  QHash<QString, ZelvarNotePtr> notesUpdateMap_;
+  /// Of this login: the service's ids by local id, or by that of a deleted note.
+  QHash<QString, QString> addedIds_;
+  /// Of this login, by the service's id: the change times that our own saves have led to, one from
+  /// the other. The record of an open editor may name any of them.
+  QHash<QString, QList<uint64_t>> changeTimes_;
+  /// By the service's clock.
+  int64_t lastAddMs_ = 0;
+  platform::Observer ticketObserver_{this};
+};

@@ -1,0 +1,267 @@
+#include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/LogModules.h"
+#include "app/common/NoteText.h"
+#include "app/common/Strings.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/services/tasks/notes/NoteLength.h"
+#include "app/services/tasks/notes/NotePictures.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using platform::Error;
+
+namespace {
+
+constexpr int64_t kArticle = 1;
+constexpr int64_t kRichText = 2;
+constexpr int64_t kLocalPicture = 1;
+constexpr int64_t kWebPicture = 2;
+constexpr int64_t kTitleWidth = 30;
+/// How long a cached body waits for the current one.
+constexpr double kRefreshSeconds = 3;
+
+bool isLocalFile(const QString& source) {
+  return NotePictures::isLocalPicture(source) && ZVFileUtils::checkFileExists(source);
+}
+
+/// The queue reads the file's size and digest, off the main thread.
+ZelvarNotePicPtr localPicture(const QString& path) {
+  const auto picture = std::make_shared<ZelvarNotePic>();
+  picture->setPicId(ZVFileUtils::nameOfImagePath(path));
+  picture->setPicType(kLocalPicture);
+  picture->setLocalPath(path);
+  return picture;
+}
+
+ZelvarNotePicPtr webPicture(const QString& address) {
+  const auto picture = std::make_shared<ZelvarNotePic>();
+  picture->setPicId(QString::number(qHash(address, 0)));
+  picture->setPicType(kWebPicture);
+  picture->setPicUrl(address);
+  return picture;
+}
+
+void logMissingPicture(const QString& what) {
+  platform::log(base::LogLevel::error, kModuleNote, "新建笔记取不到图片！ " + what);
+}
+
+ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {
+  ZelvarNotePicList pictures;
+  for (const QString& source : sources) {
+    if (isLocalFile(source)) {
+      pictures << localPicture(source);
+    } else if (source.startsWith("http")) {
+      pictures << webPicture(source);
+    } else {
+      logMissingPicture(source);
+    }
+  }
+  return pictures;
+}
+
+/// Of web addresses, only those that the note has had before count.
+ZelvarNotePicList picturesOfEditedNote(const ZelvarNote& note, const QStringList& sources) {
+  ZelvarNotePicList pictures;
+  for (const QString& source : sources) {
+    if (source.startsWith("http")) {
+      for (const ZelvarNotePicPtr& old : note.htmlText()->notePics()) {
+        const bool isShown = !old->picUrl().isEmpty() && source.contains(old->picUrl());
+        if (isShown && !pictures.contains(old)) pictures << old;
+      }
+    } else if (isLocalFile(source)) {
+      pictures << localPicture(source);
+    } else {
+      logMissingPicture(note.fid());
+    }
+  }
+  return pictures;
+}
+
+/// The time in seconds. Its last digits are random, so that two saves at once stay two notes.
+QString newLocalId() {
+  const int64_t now = base::clock().wallMs();
+  return QString("%1.%2%3")
+      .arg(now / 1000)
+      .arg(now % 1000, 3, 10, QChar('0'))
+      .arg(base::random().below(1'000'000), 6, 10, QChar('0'));
+}
+
+ZelvarNotePtr newNote(const QString& id) {
+  const auto note = std::make_shared<ZelvarNote>();
+  note->setNoteType(kRichText);
+  note->setFid(id);
+  return note;
+}
+
+ZVTaskInfoPtr saveOf(const ZelvarNotePtr& note, bool isNew) {
+  const auto task = std::make_shared<ZVTaskInfo>();
+  task->setFile(note);
+  task->setUserInfo({{kIsNewNoteMark, isNew}});
+  return task;
+}
+
+}  // namespace
+
+ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) : localId_(newLocalId()) {
+  setNote(std::move(note));
+}
+
+void ZelvarNoteWrapper::setNote(ZelvarNotePtr note) {
+  isNewNote_ = !note;
+  note_.set(std::move(note));
+}
+
+QString ZelvarNoteWrapper::content() const {
+  const ZelvarNotePtr held = note();
+  if (held && held->noteType() == kArticle) return held->noteTextContent();
+  const ZelvarHtmlPtr html = held ? held->htmlText() : nullptr;
+  return html ? html->noteHtmlContent() : QString();
+}
+
+QString ZelvarNoteWrapper::noteTitle() const {
+  const ZelvarNotePtr held = note();
+  return held ? subStringByCharLen(held->name(), kTitleWidth) : QString();
+}
+
+QString ZelvarNoteWrapper::noteRemarks() const {
+  const ZelvarNotePtr held = note();
+  const ZelvarHtmlPtr remark = held ? held->noteArtcileComment() : nullptr;
+  return remark ? remark->noteHtmlContent() : QString();
+}
+
+QString ZelvarNoteWrapper::autoFixTitleWithHtmlContent(const QString& html) {
+  if (html.isEmpty()) return {};
+  const QString title = getTitle(html).title;
+  return title.isEmpty() ? "新建笔记" : title;
+}
+
+void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
+  if (!completion) return;
+  if (isNewNote()) return completion(false);
+  note_.set(ZVNoteTaskManager::sharedInstance()->withCurrentId(note()));
+  // An edit that starts from the service's older text would replace the one that still waits.
+  if (const auto unsent = ZVNoteTaskManager::sharedInstance()->unsentNote(note()->fid())) {
+    unsent->setIsStared(note()->isStared());
+    note_.set(unsent);
+    return completion(contentLoaded());
+  }
+  // So would one that starts from a cached body, after another phone has changed the note.
+  const auto end = [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(),
+                    completion](const ZelvarNotePtr& whole, const Error& error) {
+    if (hasEnded->exchange(true)) return;
+    if (error.code == kNoSuchNoteCode) return completion(false);
+    if (!whole || error) return self->useCachedContent(completion);
+    self->note_.set(whole);
+    completion(self->contentLoaded());
+  };
+  if (contentLoaded()) {
+    if (!CloudNetworkUtils::isNetworkEnable()) return useCachedContent(completion);
+    platform::Queue::global().after(kRefreshSeconds, [end] { end(nullptr, {}); });
+  }
+  base::shared<ZelvarSDK>()->fetchNoteDetail(note()->fid(), end);
+}
+
+/// The record that a screen has handed over may be from before the last save.
+void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
+  if (!contentLoaded()) return completion(false);
+  base::shared<ZelvarSDK>()->fetchNoteList(
+      [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(), completion](
+          const ZelvarNoteList& cached, const Error&) {
+        if (hasEnded->exchange(true)) return;
+        const ZelvarNotePtr held = self->note();
+        const auto listed = std::ranges::find(cached, held->fid(), &ZelvarNote::fid);
+        if (listed != cached.end() && (*listed)->mtime() > held->mtime()) self->note_.set(*listed);
+        completion(self->contentLoaded());
+      });
+}
+
+void ZelvarNoteWrapper::startNote(Completion completion) {
+  if (!completion) completion = [](bool) {};
+  if (isNewNote()) return completion(false);
+  const bool star = !note()->isStared();
+  base::shared<ZelvarSDK>()->starNote(
+      note()->fid(), star, [self = shared_from_this(), star, completion](const Error& error) {
+        if (error) {
+          ZVMessageTip::error(star ? "收藏失败" : "取消收藏失败");
+          ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+        } else {
+          if (const ZelvarNotePtr held = self->note()) held->setIsStared(star);
+          ZVMessageTip::success(star ? "收藏成功" : "取消收藏成功");
+        }
+        completion(!error);
+      });
+}
+
+bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
+                                          const QStringList& imgSrcs) {
+  if (title.isEmpty() && content.isEmpty()) {
+    ZVMessageTip::error("笔记内容不能为空");
+    return false;
+  }
+  if (notelength::isTooLong(content)) {
+    ZVMessageTip::error(notelength::tooLongText());
+    return false;
+  }
+  if (!note()) note_.set(newNote(localId_));
+  write(*note(), title, content, imgSrcs);
+  startUploadNote();
+  return true;
+}
+
+void ZelvarNoteWrapper::write(ZelvarNote& note, const QString& title, const QString& content,
+                              const QStringList& imgSrcs) const {
+  const NoteText derived = getTitle(content);
+  if (!note.htmlText()) note.setHtmlText(std::make_shared<ZelvarHtml>());
+  note.htmlText()->setNotePics(isNewNote() ? picturesOfNewNote(imgSrcs)
+                                           : picturesOfEditedNote(note, imgSrcs));
+  note.htmlText()->setNoteHtmlContent(content.isNull() ? "" : content);
+  note.setName(title.isEmpty() ? derived.title : title);
+  note.setNoteSummary(derived.summary);
+}
+
+void ZelvarNoteWrapper::keepDraftWithTitle(const QString& title, const QString& content,
+                                           const QStringList& imgSrcs) const {
+  const ZelvarNotePtr held = note();
+  const ZelvarNotePtr draft = held ? copyOf(*held) : newNote(localId_);
+  if (const ZelvarHtmlPtr html = draft->htmlText()) draft->setHtmlText(copyOf(*html));
+  write(*draft, title, content, imgSrcs);
+  ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
+}
+
+void ZelvarNoteWrapper::keepDraftWithMark(const QString& mark) const {
+  const ZelvarNotePtr draft = copyOf(*note());
+  const ZelvarHtmlPtr remark = draft->noteArtcileComment();
+  draft->setNoteArtcileComment(remark ? copyOf(*remark) : std::make_shared<ZelvarHtml>());
+  draft->noteArtcileComment()->setNoteHtmlContent(mark);
+  ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
+}
+
+void ZelvarNoteWrapper::dropDraft() const {
+  ZVNoteTaskManager::sharedInstance()->dropDraft(draftId());
+}
+
+QString ZelvarNoteWrapper::draftId() const {
+  const ZelvarNotePtr held = note();
+  return held ? held->fid() : localId_;
+}
+
+void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {
+  const ZelvarNotePtr held = note();
+  if (!held) return;
+  if (!held->noteArtcileComment()) held->setNoteArtcileComment(std::make_shared<ZelvarHtml>());
+  held->noteArtcileComment()->setNoteHtmlContent(mark);
+  held->setName(title);
+  startUploadNote();
+}
+
+void ZelvarNoteWrapper::startUploadNote() {
+  ZVNoteTaskManager::sharedInstance()->startTask(saveOf(note(), isNewNote()));
+}

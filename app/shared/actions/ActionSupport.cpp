@@ -1,0 +1,14 @@
+#include "app/shared/actions/ActionSupport.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
+#include "platform/foundation/Log.h"
+
+void actions::postFileStatusChanged() {
+  ZVNotification::postNotificationName(kFileStatusChangedNotification, {});
+}
+
+void actions::logFailure(const QString& text, const platform::Error& error, const QString& module) {
+  platform::log(base::LogLevel::error, module,
+                text + error.domain + " " + QString::number(error.code) + " " + error.text);
+}

@@ -1,0 +1,39 @@
+#include "app/shared/actions/ZVUIAddFolderAction.h"
+
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/shared/actions/NamePrompt.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/foundation/Queue.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+
+namespace {
+
+void announceFolderIn(const QByteArray& pdirkey) {
+  // The cache learns of a folder, and so of its path, only from its parent's listing. That answers
+  // from memory before it returns, which takes long in a large folder.
+  platform::Queue::global().async(
+      [pdirkey] { base::shared<ZelvarSDK>()->fetchDirFileList(pdirkey, {}); });
+  actions::postFileStatusChanged();
+}
+
+}  // namespace
+
+void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewController& page,
+                                    Completion completion) {
+  const QString hint = "请输入一个文件夹名称";
+  const auto created = [=](const ZelvarDirPtr& dir, const platform::Error& error) {
+    ZVMessageTip::hide(true);
+    if (error) ZVMessageTip::error(cloudErrorDesc(error, "文件夹创建失败"));
+    if (dir) dir->setPdirkey(pdirkey);
+    if (!error) announceFolderIn(pdirkey);
+    if (completion) completion(dir, error);
+  };
+  const auto create = [=](const QString& name) {
+    if (name.isEmpty()) return ZVMessageTip::tip(hint);
+    ZVMessageTip::loading("正在新建文件夹");
+    base::shared<ZelvarSDK>()->createDir(pdirkey, name, actions::onMain(created));
+  };
+  NamePrompt{.title = "新建文件夹", .placeholder = hint, .confirmed = create}.show(page);
+}

@@ -1,0 +1,128 @@
+#include "app/shared/actions/ZVUIDeleteFilesAction.h"
+
+#include <algorithm>
+
+#include "app/common/CloudItems.h"
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVFileUtils.h"
+#include "app/common/ZVNotification.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/actions/BatchedRun.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "platform/ui/pages/Alert.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+namespace {
+
+constexpr int kRecycleBinDays = 30;
+
+struct Kind {
+  const char* title;
+  bool (*holds)(const ZelvarItem& item);
+};
+
+bool hasType(const ZelvarItem& item, ZelvarFile::Category type) {
+  const auto* file = dynamic_cast<const ZelvarFile*>(&item);
+  return file && file->type() == type;
+}
+
+constexpr Kind kKinds[] = {
+    {"删除%1张照片",
+     [](const ZelvarItem& item) {
+       return hasType(item, ZelvarFile::picture) ||
+              (!item.isDir() && ZVFileUtils::isImageFile(item.name()));
+     }},
+    {"删除%1个视频",
+     [](const ZelvarItem& item) {
+       return hasType(item, ZelvarFile::video) ||
+              (!item.isDir() && ZVFileUtils::isVideoFile(item.name()));
+     }},
+    {"删除%1条笔记", [](const ZelvarItem& item) { return hasType(item, ZelvarFile::note); }},
+    {"删除%1首音乐", [](const ZelvarItem& item) { return hasType(item, ZelvarFile::audio); }},
+    {"删除%1个文件夹", [](const ZelvarItem& item) { return item.isDir(); }},
+};
+
+bool isNoteRecord(const ZelvarItemPtr& item) {
+  return dynamic_cast<const ZelvarNote*>(item.get()) != nullptr;
+}
+
+/// The request can succeed while single notes stay.
+void deleteNotes(const QStringList& ids, const BatchedRun::Done& done) {
+  ZVNoteTaskManager::sharedInstance()->deleteNotes(
+      ids, [done](const ZelvarNoteRetList& results, platform::Error error) {
+        for (const ZelvarNoteRetPtr& result : results) {
+          if (result->retCode() != 0 && !error) {
+            error = cloudErrorWithCodeDesc(static_cast<int>(result->retCode()));
+          }
+        }
+        done(error);
+      });
+}
+
+std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items) {
+  const ZelvarUserPtr user = currentLoginUser();
+  std::vector<BatchedRun::Request> requests;
+  for (auto batch : BatchedRun::split(items, user ? user->maxBatchFileDeleteNumber() : 0)) {
+    QStringList noteIDs;
+    for (const ZelvarNotePtr& note : actions::itemsOf<ZelvarNote>(batch)) noteIDs << note->fid();
+    if (!noteIDs.isEmpty()) requests.push_back(std::bind_front(deleteNotes, noteIDs));
+    batch.removeIf(isNoteRecord);
+    if (batch.isEmpty()) continue;
+    requests.push_back([batch](BatchedRun::Done done) {
+      base::shared<ZelvarSDK>()->deleteDir(actions::itemsOf<ZelvarDir>(batch),
+                                           actions::itemsOf<ZelvarFile>(batch), std::move(done));
+    });
+  }
+  return requests;
+}
+
+void batchDeleteItems(const ZelvarItemList& items, const actions::Completion& completion) {
+  BatchedRun::start(requestsFor(items), "删除文件失败：", [=](const BatchedRun::Result& result) {
+    if (result.firstError) {
+      ZVMessageTip::error(result.failureText("删除失败", "部分文件删除失败"));
+    } else {
+      ZVMessageTip::success("删除成功");
+      ZVNotification::postNotificationName(kFileRemovedNotification,
+                                           std::make_shared<ZelvarItemList>(items));
+    }
+    // No list knows which files a folder held, or which ones went before an error.
+    if (result.firstError || std::ranges::any_of(items, &ZelvarItem::isDir)) {
+      actions::postFileStatusChanged();
+    }
+    if (completion) completion(result.firstError);
+  });
+}
+
+}  // namespace
+
+QString ZVUIDeleteFilesAction::deleteTitle(const ZelvarItemList& items) {
+  if (items.isEmpty()) return {};
+  bool hasKnownKind = false;
+  for (const Kind& kind : kKinds) {
+    const auto count = std::ranges::count_if(items, [&](auto& item) { return kind.holds(*item); });
+    if (count == items.size()) return QString(kind.title).arg(count);
+    hasKnownKind = hasKnownKind || count > 0;
+  }
+  return QString(hasKnownKind ? "删除%1项" : "删除%1个文件").arg(items.size());
+}
+
+void ZVUIDeleteFilesAction::deleteItems(const ZelvarItemList& items, ui::ViewController& page,
+                                        actions::Completion completion,
+                                        std::function<void()> willDelete) {
+  if (items.isEmpty()) return ZVMessageTip::error("请选择要删除的文件！");
+  const QString title = std::ranges::any_of(items, isNoteRecord)  // notes do not come back
+                            ? QString()
+                            : QString("删除文件%1天内可在回收站找回").arg(kRecycleBinDays);
+  const auto sheet = ui::Alert::make(title, {}, ui::AlertStyle::sheet);
+  sheet->addButton(deleteTitle(items), ui::AlertButton::destructive, [=] {
+    ZVMessageTip::loading({}, false);
+    if (willDelete) willDelete();
+    batchDeleteItems(items, completion);
+  });
+  sheet->addCancel("取消");
+  sheet->show(&page);
+}

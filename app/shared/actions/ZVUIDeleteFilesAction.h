@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/shared/actions/ActionSupport.h"
+#include "platform/ui/pages/ViewController.h"
+
+/// Deletes files, folders and notes after asking. Main thread.
+class ZVUIDeleteFilesAction {
+ public:
+  /// Such as "删除3张照片"; null without items.
+  static QString deleteTitle(const ZelvarItemList& items);
+  /// `willDelete` is called once the user has agreed, `completion` at the end with the first error;
+  /// neither after a cancel. A success posts kFileRemovedNotification with the items.
+  static void deleteItems(const ZelvarItemList& items, ui::ViewController& page,
+                          actions::Completion completion = {},
+                          std::function<void()> willDelete = {});
+};

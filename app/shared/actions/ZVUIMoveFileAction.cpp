@@ -1,0 +1,55 @@
+#include "app/shared/actions/ZVUIMoveFileAction.h"
+
+#include <map>
+
+#include "app/common/CloudItems.h"
+#include "app/shared/actions/BatchedRun.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "base/Process.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+namespace {
+
+/// The service looks for an item only in the folder that the request names.
+std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items, const QByteArray& fromDir,
+                                             const QByteArray& toDir) {
+  std::map<QByteArray, ZelvarItemList> bySource;
+  for (const ZelvarItemPtr& item : items) {
+    const QByteArray parent = item->pdirkey();
+    bySource[parent.isEmpty() ? fromDir : parent] << item;
+  }
+  bySource.erase(toDir);
+
+  const ZelvarUserPtr user = currentLoginUser();
+  std::vector<BatchedRun::Request> requests;
+  for (const auto& [source, group] : bySource) {
+    for (const auto& batch : BatchedRun::split(group, user ? user->maxBatchFileMoveNumber() : 0)) {
+      requests.push_back([batch, source = source, toDir](BatchedRun::Done done) {
+        base::shared<ZelvarSDK>()->moveDir(actions::itemsOf<ZelvarDir>(batch),
+                                           actions::itemsOf<ZelvarFile>(batch), source, toDir,
+                                           std::move(done));
+      });
+    }
+  }
+  return requests;
+}
+
+}  // namespace
+
+void ZVUIMoveFileAction::moveItems(const ZelvarItemList& items, const QByteArray& fromDir,
+                                   const QByteArray& toDir, actions::Completion completion) {
+  if (items.isEmpty()) return ZVMessageTip::error("文件移动失败");
+  ZVMessageTip::loading();
+  const auto finished = [completion](const BatchedRun::Result& result) {
+    if (result.firstError) {
+      ZVMessageTip::error(result.failureText("文件移动失败", "部分文件移动失败"));
+    } else {
+      ZVMessageTip::success("移动成功");
+    }
+    actions::postFileStatusChanged();  // also after an error: earlier batches may have moved
+    if (completion) completion(result.firstError);
+  };
+  BatchedRun::start(requestsFor(items, fromDir, toDir), "移动文件失败：", finished);
+}

@@ -1,0 +1,165 @@
+#include "app/shared/filelist/FileActionsViewController.h"
+
+#include <algorithm>
+
+#include "app/routes/FileInfo.h"
+#include "app/routes/Folder.h"
+#include "app/routes/Routes.h"
+#include "app/shared/actions/ZVUIAddStarFileAction.h"
+#include "app/shared/actions/ZVUIDeleteFilesAction.h"
+#include "app/shared/actions/ZVUIMoveFileAction.h"
+#include "app/shared/actions/ZVUIRenameFileAction.h"
+#include "platform/ui/pages/Alert.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "sdk/cloud/model/ZelvarDir.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+
+using actions::itemsOf;
+
+ZelvarItemList FileActionsViewController::selectedItems() {
+  ZelvarItemList items;
+  for (const ListItem& entry : selectedSet().items()) {
+    if (auto item = entry.as<ZelvarItem>()) items << std::move(item);
+  }
+  return items;
+}
+
+void FileActionsViewController::quitParentViewControllerEditMode() {
+  if (TabHost* const host = tabHost()) return host->setEditing(false);
+  setEditing(false);
+}
+
+void FileActionsViewController::checkToolBarEnabled() {
+  if (bottomToolBarItems().empty()) return;
+  const size_t count = selectedSet().size();
+  const bool hasNote = std::ranges::any_of(selectedSet().items(), [](const ListItem& item) {
+    return typeid(*item.model()) != typeid(ZelvarFile) && item.as<ZelvarNote>();
+  });
+  const auto enable = [&](const auto& item, bool enabled) {
+    if (item) item->setEnabled(count > 0 && enabled);
+  };
+  enable(deleteItem, true);
+  enable(shareItem, true);
+  enable(downloadItem, !hasNote);
+  enable(moreItem, offersMore(count, hasNote));
+}
+
+// --- Changing items ---
+
+void FileActionsViewController::deleteItemAction() {
+  const ZelvarItemList items = selectedItems();
+  const auto finished = weakly([this](const platform::Error& error) {
+    if (!error) return;
+    actions::logFailure("删除文件出错！error:", error, kModuleFileManager);
+    beginLoadData(true);  // brings back the rows of what is still there
+  });
+  const auto willDelete = weakly([this, gone = selectedSet()] {
+    shouldRefreshAfterViewAppear = false;
+    quitParentViewControllerEditMode();
+    deleteItemInSet(gone, true);
+  });
+  ZVUIDeleteFilesAction::deleteItems(items, *this, finished, willDelete);
+}
+
+void FileActionsViewController::moreItemAction() {
+  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
+  const int rename =
+      sheet->addButton("重命名", ui::AlertButton::normal, weakly([this] { renameItemAction(); }));
+  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
+  sheet->addCancel("取消");
+  sheet->show(this);
+}
+
+void FileActionsViewController::showOrganizeSheet() {
+  using ui::AlertButton;
+  const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
+  sheet->addButton("移动", AlertButton::normal, weakly([this] { moveItemAction(); }));
+  const int rename =
+      sheet->addButton("重命名", AlertButton::normal, weakly([this] { renameItemAction(); }));
+  sheet->setButtonEnabled(rename, selectedSet().size() == 1);
+  sheet->addButton("共享给好友", AlertButton::normal, weakly([this] {
+                     shareDirAction();
+                     quitParentViewControllerEditMode();
+                   }));
+  sheet->addCancel("取消");
+  sheet->show(this);
+}
+
+void FileActionsViewController::renameItemAction() {
+  const ZelvarItemList items = selectedItems();
+  ZVUIRenameFileAction::executeInViewController(*this, items.value(items.size() - 1),
+                                                weakly([this](bool success, const QString&) {
+                                                  if (success) quitParentViewControllerEditMode();
+                                                  refreshIfPostponed();
+                                                }));
+}
+
+void FileActionsViewController::favoriteItemAction() {
+  const ZelvarFileList files = itemsOf<ZelvarFile>(selectedItems());
+  if (!files.isEmpty() && !ZVUIAddStarFileAction::checkNetwork()) return;
+  const bool stars = !std::ranges::all_of(files, &ZelvarFile::isStared);
+  ZelvarFileList marked = files;
+  marked.removeIf([stars](const ZelvarFilePtr& file) { return file->isStared() == stars; });
+  for (const ZelvarFilePtr& file : marked) file->setIsStared(stars);
+  quitParentViewControllerEditMode();
+  reloadThumbData();
+
+  const auto reload = weakly([this] { beginLoadData(true); });
+  ZVUIAddStarFileAction::starFile(files, stars, [=](const platform::Error& error) {
+    if (!error) return;
+    for (const ZelvarFilePtr& file : marked) file->setIsStared(!stars);
+    reload();
+  });
+}
+
+// --- Moving ---
+
+void FileActionsViewController::moveItemAction() {
+  const ZelvarItemList items = selectedItems();
+  const ZelvarDirList dirs = itemsOf<ZelvarDir>(items);
+  present(UploadChooseDirectoryViewController::inNavigation({
+              .delegate = this,
+              .confirmTitle = "移动",
+              .confirmButtonBadge = static_cast<uint64_t>(items.size()),
+              .filterDirsOrFiles = ZelvarItemList(dirs.begin(), dirs.end()),
+          }),
+          true);
+}
+
+void FileActionsViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                                                 const ZelvarDirPtr& dir) {
+  const ZelvarItemList items = selectedItems();
+  if (items.isEmpty()) return didCancel(chooser);
+  quitParentViewControllerEditMode();
+  selectedSet().clear();
+  chooser.setConfirmButtonUserEnabled(false);
+  const auto choosers = ui::strong(chooser.navigationController());
+  const auto reload = weakly([this] { beginLoadData(true); });
+  const auto moved = [=](const platform::Error&) {
+    reload();  // also after an error: earlier batches may have moved
+    if (choosers->presenting()) choosers->leave(true);
+  };
+  ZVUIMoveFileAction::moveItems(items, items.first()->pdirkey(), dir->dirkey(), moved);
+}
+
+void FileActionsViewController::didCancel(UploadChooseDirectoryViewController& chooser) {
+  quitParentViewControllerEditMode();
+  selectedSet().clear();
+  chooser.dismiss(true);
+}
+
+// --- Other screens ---
+
+void FileActionsViewController::fileInfoAction() {
+  const auto file = selectedSet().first().as<ZelvarFile>();
+  if (!file) return;
+  navigationItem()->setBackTitle("");
+  routes::open(*this, route::FileInfo{.file = file});
+}
+
+void FileActionsViewController::jumpToDirAction() {
+  const auto item = selectedSet().first().as<ZelvarItem>();
+  if (!item || item->pdirkey().isEmpty()) return;
+  routes::open(*this, route::Folder{
+                          .dirkey = item->pdirkey(), .name = item->pdirName(), .inFilesTab = true});
+}

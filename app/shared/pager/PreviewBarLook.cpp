@@ -1,0 +1,22 @@
+#include "app/shared/pager/PreviewBarLook.h"
+
+#include "platform/ui/view/Fonts.h"
+
+void PreviewBarLook::setNavigationBarTheme(ui::NavigationController* navigation) {
+  if (!navigation || currentNav_) return;
+  currentNav_ = navigation;
+  previousLook_ = navigation->bar().look();
+  navigation->bar().setLook({.titleFont = ui::systemFont(17),
+                             .titleColor = Qt::black,
+                             .background = Qt::white,
+                             .backgroundImage = {},
+                             .tint = QColor(79, 178, 252),
+                             .shadow = true,
+                             .translucent = previousLook_.translucent,
+                             .lightStatusText = false});
+}
+
+void PreviewBarLook::restorePreviousNavigationBarTheme() {
+  const auto navigation = std::exchange(currentNav_, nullptr).lock();
+  if (navigation) navigation->bar().setLook(previousLook_);
+}

@@ -1,0 +1,36 @@
+#include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
+
+#include "platform/foundation/Bundle.h"
+#include "platform/ui/view/Fonts.h"
+
+ui::PagePtr UploadAlbumAuthorizationViewController::showOver(ui::ViewController& page) {
+  const auto cover = std::make_shared<UploadAlbumAuthorizationViewController>();
+  page.addChild(cover);
+  cover->view()->setFrame(page.view()->bounds());
+  cover->view()->setResizing(ui::kFills);
+  page.view()->add(cover->view());
+  return cover;
+}
+
+void UploadAlbumAuthorizationViewController::viewDidLoad() {
+  view()->setBackgroundColor({241, 243, 246});
+  guideImageView_ =
+      view()->add(std::make_shared<ui::ImageView>(ui::Image::named("album_auth_error_ios7.png")));
+  warningIconImageView_ =
+      view()->add(std::make_shared<ui::ImageView>(ui::Image::named("ico_warnning_blue.png")));
+  titleLabel_ = view()->add(std::make_shared<ui::Label>(
+      platform::localized("需要您开启照片访问权限"), ui::systemFont(17), QColor(72, 157, 223)));
+  subtitleLabel_ = view()->add(std::make_shared<ui::Label>(
+      platform::localized("开启后才能读取手机相册"), ui::systemFont(14), QColor(155, 155, 155)));
+  for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
+}
+
+void UploadAlbumAuthorizationViewController::viewDidLayoutSubviews() {
+  const QPointF middle = view()->bounds().center();
+  const double iconRoom = warningIconImageView_->width() + 6;
+  guideImageView_->setCenter(middle - QPointF(0, 90));
+  titleLabel_->setCenter(middle + QPointF(iconRoom / 2, 20));
+  warningIconImageView_->setCenter(titleLabel_->center() -
+                                   QPointF((titleLabel_->width() + iconRoom + 6) / 2, 0));
+  subtitleLabel_->setCenter(middle + QPointF(0, 50));
+}

@@ -1,0 +1,97 @@
+#include "app/shared/picker/ZVAlbumsPickerViewController.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/actions/ActionSupport.h"
+#include "app/shared/picker/ZVImagePickerViewController.h"
+#include "platform/ui/lists/TableCell.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Label.h"
+
+namespace {
+
+constexpr char kCell[] = "_ZVAlbumsPickerViewCell";
+constexpr double kRowHeight = 100;
+constexpr double kCoverSide = 80;
+constexpr double kMargin = 20;
+
+class ZVAlbumsPickerViewCell final : public ui::TableCell {
+ public:
+  ZVAlbumsPickerViewCell() : TableCell(ui::TableCellStyle::subtitle) {
+    detailLabel()->setTextColor({170, 170, 170});
+    imageView()->setContentMode(ui::ContentMode::fill);
+    imageView()->setClips(true);
+    setAccessory(ui::Accessory::arrow);
+    setSeparatorInset(0);
+  }
+
+  void setAlbum(const ZVAssetsGroupInfoPtr& album) {
+    album_ = album;
+    textLabel()->setText(album->name());
+    detailLabel()->setText(QString::number(album->collection()->assets.size()));
+    imageView()->setImage({});
+    const auto show = actions::onMain(weakly([this, album](const ui::Image& cover) {
+      if (album == album_) imageView()->setImage(cover);
+    }));
+    platform::Queue::global().async([album, show] { show(album->thumbImage()); });
+  }
+
+  void layout() override {
+    TableCell::layout();
+    imageView()->setFrame({kMargin, (height() - kCoverSide) / 2, kCoverSide, kCoverSide});
+    for (const auto& label : {textLabel(), detailLabel()}) {
+      const double left = kCoverSide + 2 * kMargin;
+      label->setFrame({left, label->frame().y(), width() - left - 2 * kMargin, label->height()});
+    }
+  }
+
+ private:
+  ZVAssetsGroupInfoPtr album_;
+};
+
+}  // namespace
+
+void ZVAlbumsPickerViewController::viewDidLoad() {
+  navigationItem()->setRightItem(
+      ui::BarItem::text("取消", weakly([this](ui::BarItem&) { dismiss(true); })));
+  tableView_ =
+      view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
+  tableView_->setResizing(ui::kFills);
+  tableView_->setRowHeight(kRowHeight);
+  tableView_->setFooterView(std::make_shared<ui::View>());
+  tableView_->registerCell(kCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
+  tableView_->setDataSource(this);
+  tableView_->setDelegate(this);
+  observer_.observe(kZVLoadPhotoAssetsFinishNotification,
+                    actions::onMain(weakly([this](const auto&) { loadData(); })));
+  loadData();
+}
+
+void ZVAlbumsPickerViewController::loadData() {
+  albumsArray_ = ZVAlbumsManager::sharedInstance()->groups();
+  std::erase_if(albumsArray_,
+                [](const auto& album) { return album->collection()->assets.empty(); });
+  tableView_->reload();
+}
+
+int ZVAlbumsPickerViewController::numberOfRowsInSection(ui::TableView&, int) {
+  return static_cast<int>(albumsArray_.size());
+}
+
+ui::CellPtr ZVAlbumsPickerViewController::cellForRowAtIndexPath(ui::TableView& table,
+                                                                ui::IndexPath path) {
+  const auto cell = table.dequeue<ZVAlbumsPickerViewCell>(kCell);
+  cell->setAlbum(albumsArray_.at(path.item));
+  return cell;
+}
+
+void ZVAlbumsPickerViewController::didSelectRowAtIndexPath(ui::TableView& table,
+                                                           ui::IndexPath path) {
+  table.deselect(true);
+  navigationController()->push(
+      std::make_shared<ZVImagePickerViewController>(ZVImagePickerViewController::Options{
+          .selectedDir = selectedDir_, .selectedGroup = albumsArray_.at(path.item)}),
+      true);
+}

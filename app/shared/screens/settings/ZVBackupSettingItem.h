@@ -1,0 +1,16 @@
+#pragma once
+
+#include "app/shared/screens/settings/ZVSettingItem.h"
+
+/// A row of the backup settings: reads its setting when it is made, and writes it at once. Main
+/// thread.
+class ZVBackupSettingItem final : public ZVSettingItem {
+ public:
+  explicit ZVBackupSettingItem(ZVSettingName name);
+
+  bool isSelected() const { return selected_; }
+  void setSelected(bool selected);
+
+ private:
+  bool selected_ = false;
+};

@@ -1,0 +1,58 @@
+#include "app/shared/share/ViewControllerMessage.h"
+#include "app/testing/AppTest.h"
+#include "platform/foundation/Files.h"
+
+namespace {
+
+using Result = desk::MessageComposer::Result;
+
+class Messages : public app::testing::AppTest {
+ protected:
+  QByteArray sent(const QString& name) {
+    return phone.get([&] {
+      return platform::files::read(desk::Outbox::folder() + '/' + name).value_or(QByteArray());
+    });
+  }
+
+  ui::ViewController& page = phone.show<ui::ViewController>();
+  std::optional<Result> result;
+  const MessageCompletion record = [this](Result given) { result = given; };
+};
+
+TEST_F(Messages, AMailGoesToTheOutboxWithItsAttachment) {
+  phone.run([&] {
+    EXPECT_TRUE(sendEmailWithSubject(page, "照片\r\nBcc: spy@b.test", {}, "<b>看看这张</b>",
+                                     "bytes", "a.JPG", record));
+  });
+  driver.settle();
+  EXPECT_FALSE(driver.isEnabled("发送"));
+  driver.tap(driver.frameOf("收件人：").center() + QPointF(150, 0));
+  driver.type("ada@a.test");
+  phone.screenshot("small-mail");
+  driver.tap("发送");
+  driver.settle();
+  EXPECT_EQ(result, Result::sent);
+  const QByteArray mail = sent("1.eml");
+  EXPECT_TRUE(mail.startsWith("To: ada@a.test\r\n"));
+  EXPECT_FALSE(mail.contains("\nBcc:"));
+  EXPECT_TRUE(mail.contains("Content-Type: image/JPG\r\n"));
+  EXPECT_TRUE(mail.contains("\r\n\r\nYnl0ZXM=\r\n"));
+}
+
+TEST_F(Messages, NothingIsSentWhenTheUserCancelsOrThePhoneCannot) {
+  phone.run([&] { sendSMSWithMessage(page, "链接", record); });
+  driver.settle();
+  driver.tap("取消");
+  driver.settle();
+  EXPECT_EQ(result, Result::cancelled);
+  EXPECT_FALSE(driver.sees("新信息"));
+  EXPECT_TRUE(sent("1.txt").isNull());
+
+  phone.run([&] {
+    desk::Outbox::shared().setCanSend(desk::Message::Kind::text, false);
+    EXPECT_FALSE(sendSMSWithMessage(page, "链接"));
+  });
+  driver.waitFor("当前设备不支持通过短信分享");
+}
+
+}  // namespace

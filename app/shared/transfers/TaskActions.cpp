@@ -1,0 +1,111 @@
+#include "app/shared/transfers/TaskActions.h"
+
+#include "app/common/CloudNetworkUtils.h"
+#include "app/common/LogModules.h"
+#include "app/common/ZVUtil.h"
+#include "app/common/ZelvarErrorMessage.h"
+#include "app/services/backup/engine/ZVAlbumBackupManager.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
+#include "app/services/tasks/download/ZVDownloadUtil.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/views/ZVMessageTip.h"
+#include "platform/foundation/Log.h"
+#include "sdk/cloud/model/ZelvarFile.h"
+
+namespace transfers {
+namespace {
+
+using Status = ZVAlbumBackupManager::Status;
+
+constexpr int kNoNetworkCode = 102;
+
+ZVAlbumBackupManager& backup() {
+  return *ZVAlbumBackupManager::sharedInstance();
+}
+
+Status backupStatus() {
+  return ZVAlbumBackupManager::enableAutoBackup() ? backup().getStatus() : Status::off;
+}
+
+void tellBoth(void (ZVTaskManager::*operation)()) {
+  (*ZVUploadManager::sharedInstance().*operation)();
+  (*ZVDownloadManager::sharedInstance().*operation)();
+}
+
+void restart(void (ZVTaskManager::*operation)()) {
+  tellBoth(operation);
+  if (CloudNetworkUtils::is3G()) tellBoth(&ZVTaskManager::confirmForceTranfer);
+}
+
+bool isUpload(const ZVTaskInfoPtr& task) {
+  return dynamic_cast<const ZVUploadTaskInfo*>(task.get()) != nullptr;
+}
+
+ZVTaskManager& managerOf(const ZVTaskInfoPtr& task) {
+  if (isUpload(task)) return *ZVUploadManager::sharedInstance();
+  return *ZVDownloadManager::sharedInstance();
+}
+
+void startTask(const ZVTaskInfoPtr& task) {
+  if (!isUpload(task) &&
+      !ZVUtil::isFreeDiskSpaceEnough(ZVDownloadUtil::missingSize(*task->file()))) {
+    return ZVMessageTip::warnning("设备存储空间不足，无法进行下载");
+  }
+  managerOf(task).startTaskConfirm(task);
+}
+
+void continueBackup() {
+  if (backupStatus() == Status::paused) return backup().resumeBackup();
+  if (backupStatus() == Status::finished && !backup().failedAssetItems().isEmpty())
+    backup().restartBackup();
+}
+
+}  // namespace
+
+void startAll() {
+  restart(&ZVTaskManager::restartAll);
+  continueBackup();
+}
+
+void pauseAll() {
+  tellBoth(&ZVTaskManager::pauseAll);
+  if (backupStatus() == Status::waiting || backupStatus() == Status::backingUp)
+    backup().pauseBackup();
+}
+
+void clearFinished() {
+  tellBoth(&ZVTaskManager::cleanFinishTask);
+}
+
+void clearFailed() {
+  tellBoth(&ZVTaskManager::cleanAllFailedTask);
+  backup().cleanFailedAssetItems();
+}
+
+void retryFailed() {
+  restart(&ZVTaskManager::restartAllFailedTask);
+  backup().restartBackup();
+}
+
+void toggle(const ZVTaskInfoPtr& task) {
+  const ZVTaskStatus status = task->status();
+  if (status == ZVTaskStatus::finished || status == ZVTaskStatus::succeeded) return;
+  if (task->isActive()) return managerOf(task).pauseTask(task);
+  if (status == ZVTaskStatus::failed || CloudNetworkUtils::isNetworkEnable())
+    return startTask(task);
+  ZVMessageTip::tip(ZelvarErrorMessage::errorMessgeForCode(kNoNetworkCode));
+  managerOf(task).pauseTask(task);
+}
+
+void remove(const ZVTaskInfoPtr& task) {
+  managerOf(task).removeTask(task);
+}
+
+void toggleBackup() {
+  platform::log(base::LogLevel::debug, kModuleGalleryBackup, "didClickedAutoBackupStateButton");
+  if (backupStatus() == Status::backingUp) return backup().pauseBackup();
+  if (backupStatus() != Status::waiting) return continueBackup();
+  if (const platform::Error error = backup().backupError()) ZVMessageTip::error(error.text);
+}
+
+}  // namespace transfers

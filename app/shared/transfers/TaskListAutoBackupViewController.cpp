@@ -1,0 +1,127 @@
+#include "app/shared/transfers/TaskListAutoBackupViewController.h"
+
+#include "app/common/NotificationNames.h"
+#include "app/routes/BackupSettings.h"
+#include "app/routes/Link.h"
+#include "app/routes/Routes.h"
+#include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/services/backup/engine/ZVAlbumBackupManager.h"
+#include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/pager/ZVContainerViewController.h"
+#include "app/shared/transfers/SectionHeader.h"
+#include "app/shared/transfers/ZVTaskTableViewCell.h"
+#include "app/shared/views/ZVEmptyView.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/NavigationItem.h"
+
+namespace {
+
+using Page = TaskListAutoBackupViewController;
+
+const std::string kCell = "cell";
+
+}  // namespace
+
+void Page::viewDidLoad() {
+  setTitle("自动备份");
+  navigationItem()->setBackTitle("");
+  navigationItem()->setRightItem(ui::BarItem::text("设置", weakly([this](ui::BarItem&) {
+                                                     reportTouch(34015);
+                                                     routes::open(*this, route::BackupSettings{});
+                                                   })));
+  table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
+  table_->setResizing(ui::kFills);
+  table_->setRowHeight(52);
+  table_->registerCell<ZVTaskTableViewCell>(kCell);
+  table_->setDataSource(this);
+  table_->setDelegate(this);
+
+  for (const QString& name :
+       {ZVAlbumBackupStatusDidChangedNotification, ZVAlbumBackupDidStartedNotification,
+        ZVAlbumBackupDidFinishedNotification, ZVAlbumBackupDidFailedNotification}) {
+    observer_.observe(name, [this](const auto&) { plan("reload", 0, &Page::processLoadTask); });
+  }
+  observer_.observe(ZVAlbumBackupDidChangedNotification,
+                    [this](const auto&) { plan("progress", 0.1, &Page::refreshRunningRow); });
+}
+
+void Page::plan(const std::string& name, double seconds, void (Page::*step)()) {
+  if (!calls_.isPlanned(name)) calls_.later(name, seconds, [this, step] { (this->*step)(); });
+}
+
+void Page::processLoadTask() {
+  const auto& backup = ZVAlbumBackupManager::sharedInstance();
+  const auto add = [this](const char* title, size_t count, const ZVBackupAssetItemList& items) {
+    if (count > 0) sections_.push_back({QString("%1(%2)").arg(title).arg(count), items});
+  };
+  filtered_ = ZVAlbumBackupManager::enableAutoBackup() ? transfers::FilteredCounts::current()
+                                                       : transfers::FilteredCounts();
+  const ZVBackupAssetItemList open = backup->backupAssetItems() + backup->failedAssetItems();
+  const ZVBackupAssetItemList done = backup->successAssetItems();
+  sections_.clear();
+  add("过滤照片", filtered_.total(), {ZVBackupAssetItemPtr()});
+  add("进行中", open.size(), open);
+  add("已完成", done.size(), done);
+  table_->reload();
+  updateEmptyView();
+}
+
+void Page::updateEmptyView() {
+  if (emptyView_) std::exchange(emptyView_, nullptr)->removeFromParent();
+  if (!sections_.empty()) return;
+  using Status = ZVAlbumBackupManager::Status;
+  const Status status = ZVAlbumBackupManager::sharedInstance()->getStatus();
+  const bool isDone = status == Status::backingUp || transfers::isBackupComplete();
+  emptyView_ = table_->add(ZVEmptyView::initWithEmptyText(isDone ? "自动备份完成" : "等待备份中...",
+                                                          ui::Image::named("img_logo.png")));
+  const QRectF free = view()->bounds().marginsRemoved(table_->inset());
+  emptyView_->setFrame(QRectF(QPointF(), free.size()));
+  emptyView_->setResizing(ui::kFills);
+}
+
+void Page::refreshRunningRow() {
+  const int section = filtered_.total() > 0 ? 1 : 0;
+  const auto cell = std::dynamic_pointer_cast<ZVTaskTableViewCell>(table_->cellAt({section, 0}));
+  if (cell) cell->updateTaskDetail();
+}
+
+int Page::numberOfRowsInSection(ui::TableView&, int section) {
+  return static_cast<int>(sections_[section].items.size());
+}
+
+ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  const auto cell = table.dequeue<ZVTaskTableViewCell>(kCell);
+  const ZVBackupAssetItemPtr item = sections_[path.section].items.at(path.item);
+  item ? cell->setBackupAssetItem(item) : cell->showFilteredPhotos(filtered_);
+  // Only a failed item shows the button.
+  cell->accessoryButtonAction = [] { ZVAlbumBackupManager::sharedInstance()->restartBackup(); };
+  return cell;
+}
+
+ui::ViewPtr Page::viewForHeaderInSection(ui::TableView&, int section) {
+  return std::make_shared<transfers::SectionHeader>(sections_[section].header);
+}
+
+void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+  table.deselect(true);
+  if (path.section >= std::ssize(sections_)) return;
+  currentPreviewItems_ = sections_[path.section].items;
+  if (!currentPreviewItems_.first())
+    return routes::open(*this, route::Link{"zelvar://backupfilter"});
+  const auto container = std::make_shared<ZVContainerViewController>();
+  container->setDataSource(this);
+  container->setCurrentPreviewItemIndex(path.item);
+  container->setDefaultStyle(0);
+  navigationController()->push(container, true);
+}
+
+int Page::numberOfItemsInContainerViewController(ZVContainerViewController&) {
+  return static_cast<int>(currentPreviewItems_.size());
+}
+
+ListItem Page::previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) {
+  const ZVBackupAssetItemPtr item = currentPreviewItems_.value(path.item);
+  if (!item) return {};
+  if (const ZVAssetInfoPtr asset = item->assetInfo()) return asset;
+  return ZVAlbumsManager::assetInfoForMatchKey(item->fileId(), ZVAssetMatchKey::localID);
+}

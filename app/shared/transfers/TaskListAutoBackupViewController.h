@@ -1,0 +1,51 @@
+#pragma once
+
+#include "app/services/backup/engine/ZVBackupAssetItem.h"
+#include "app/shared/pager/ZVContainerDataSource.h"
+#include "app/shared/transfers/TaskRows.h"
+#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/lists/TableView.h"
+#include "platform/ui/pages/ViewController.h"
+
+/// The automatic backup item by item: what the smart filter left out, what waits or has failed, and
+/// what is done. Main thread.
+class TaskListAutoBackupViewController final : public ui::ViewController,
+                                               public ui::TableDataSource,
+                                               public ui::TableDelegate,
+                                               public ZVContainerDataSource {
+ public:
+  void viewDidLoad() override;
+  void viewWillAppear(bool) override { processLoadTask(); }
+
+ private:
+  struct Section {
+    QString header;
+    /// A null item is the row of the filtered photos.
+    ZVBackupAssetItemList items;
+  };
+
+  int numberOfSections(ui::TableView&) override { return static_cast<int>(sections_.size()); }
+  int numberOfRowsInSection(ui::TableView&, int section) override;
+  ui::CellPtr cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  std::optional<double> heightForHeaderInSection(ui::TableView&, int) override { return 25; }
+  ui::ViewPtr viewForHeaderInSection(ui::TableView&, int section) override;
+  void didSelectRowAtIndexPath(ui::TableView&, ui::IndexPath path) override;
+  int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
+  ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
+
+  /// Joins requests that come before the step has run.
+  void plan(const std::string& name, double seconds,
+            void (TaskListAutoBackupViewController::*step)());
+  void processLoadTask();
+  void refreshRunningRow();
+  void updateEmptyView();
+
+  std::vector<Section> sections_;
+  transfers::FilteredCounts filtered_;
+  ZVBackupAssetItemList currentPreviewItems_;
+  std::shared_ptr<ui::TableView> table_;
+  ui::ViewPtr emptyView_;
+  platform::DelayedCalls calls_;
+  platform::Observer observer_{this};
+};

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "app/services/backup/engine/ZVBackupAssetItem.h"
+#include "app/services/tasks/records/ZVTaskInfo.h"
+#include "app/shared/transfers/TaskRows.h"
+#include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/lists/TableCell.h"
+
+class CircleProgressView;
+class TZImageView;
+
+/// A row of the transfer list or of the backup page: picture, name, detail and a button for its
+/// state. While it shows a task it follows that task's status and progress. Main thread.
+class ZVTaskTableViewCell final : public ui::TableCell {
+ public:
+  ZVTaskTableViewCell();
+
+  void setCurrentCellItem(const ZVTaskInfoPtr& task);
+  void setBackupAssetItem(const ZVBackupAssetItemPtr& item);
+  void showBackupSummary();
+  void showFilteredPhotos(const transfers::FilteredCounts& counts);
+  /// For a backup item, whose progress nobody announces.
+  void updateTaskDetail();
+
+  /// The state button was tapped.
+  std::function<void()> accessoryButtonAction;
+
+  size_t itemHash() const override;
+  void prepareForReuse() override;
+  void layout() override;
+
+ private:
+  void show(const transfers::RowContent& row);
+  void updateIconImage(const ZVTaskInfo& task);
+  void taskChanged(const platform::Notification& notification);
+
+  const std::shared_ptr<TZImageView> headImageView_;
+  const std::shared_ptr<ui::ImageView> prefixIcon_;
+  const std::shared_ptr<ui::Label> exSpeedLabel_;
+  const std::shared_ptr<ui::Button> stateButton_;
+  const std::shared_ptr<CircleProgressView> ring_;
+  ZVTaskInfoPtr task_;
+  ZVBackupAssetItemPtr backupAssetItem_;
+  bool showsBackup_ = false;
+  platform::Observer observer_{this};
+};

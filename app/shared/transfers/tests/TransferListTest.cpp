@@ -1,0 +1,326 @@
+#include "app/routes/Link.h"
+#include "app/routes/Routes.h"
+#include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVUserManager.h"
+#include "app/services/backup/engine/ZVAlbumBackupManager.h"
+#include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/tasks/TaskStartup.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/images/TZImageLoader.h"
+#include "app/shared/transfers/ZVClientParamERRCodeTip.h"
+#include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
+#include "app/testing/AppTest.h"
+#include "base/testing/QuietLog.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/model/ZelvarUser.h"
+
+namespace {
+
+using platform::photos::PhotoLibrary;
+using ui::containing;
+using ui::picture;
+
+ZVServiceManager::Services services() {
+  auto all = tasks::services();
+  all.insert(all.end(),
+             {ZVPhotoFilterManager::sharedInstance(), ZVAlbumBackupManager::sharedInstance(),
+              ZVClientParamERRCodeTip::sharedInstance()});
+  return all;
+}
+
+void launch() {
+  TZImageConfig::config();
+  tasks::startTransfers();
+  PhotoLibrary::shared()->setAuthorization(platform::photos::Authorization::authorized);
+}
+
+struct Home final : ui::ViewController {
+  void viewDidLoad() override {
+    navigationItem()->setRightItem(ZVTaskBarButtonItemManager::instance()->taskBarButtonItem());
+  }
+};
+
+class TransferList : public app::testing::AppTest {
+ protected:
+  TransferList() : AppTest({.services = services, .launched = launch}) {
+    phone.show<Home>();
+    driver.wait(3);
+  }
+
+  void upload(const QString& name, int bytes = 100, bool force = true) {
+    phone.run([&] {
+      const QString path = platform::documentsFolder() + '/' + name;
+      ASSERT_TRUE(platform::files::replace(path, name.toUtf8() + QByteArray(bytes, 'x')));
+      ZVUploadManager::sharedInstance()->uploadFile(
+          path, name, ZVUserManager::sharedInstance()->user()->mainkey(), force);
+    });
+    driver.wait(0.01);
+  }
+
+  void openList() {
+    driver.wait(1);
+    const auto running = picture("navbar_ic_upload_uploading");
+    driver.tap(driver.sees(running) ? running : picture("navbar_ic_upload_default"));
+    driver.waitFor("任务列表");
+  }
+
+  void swipe(const QString& text) {
+    const QPointF row(300, driver.frameOf(text).center().y());
+    driver.drag(row, row - QPointF(200, 0));
+    driver.settle();
+  }
+
+  const base::testing::QuietLog quiet;
+};
+
+TEST_F(TransferList, PausesContinuesRemovesAndClears) {
+  world.setOnline(false);
+  for (const char* name : {"预算.xlsx", "合同.pdf", "一个名字非常非常非常非常非常非常长的文件.txt"})
+    upload(name);
+  driver.waitFor("3");
+  phone.screenshot("button");
+  openList();
+  driver.waitFor("进行中(3)");
+  driver.tap("暂停");
+  driver.waitFor("继续");
+  driver.wait(3);
+  swipe("合同.pdf");
+  phone.screenshot("paused");
+  driver.tap("删除任务");
+  driver.waitFor("进行中(2)");
+  EXPECT_FALSE(driver.sees("合同.pdf"));
+
+  world.setOnline(true);
+  driver.wait(1);
+  driver.tap("预算.xlsx");
+  driver.waitFor("已完成(1)", 60);
+  EXPECT_TRUE(driver.sees("进行中(1)"));
+  phone.screenshot("mixed");
+  driver.tap("继续");
+  driver.waitFor("已完成(2)");
+  driver.tap("清空");
+  driver.tap("取消");
+  driver.tap("清空");
+  driver.tap("确定");
+  driver.wait(3);
+  phone.screenshot("empty");
+  EXPECT_EQ(driver.texts(), (QStringList{"任务列表", "没有传输任务"}));
+}
+
+TEST_F(TransferList, ARunningTaskShowsItsRingAndATapPausesIt) {
+  world.home.access().faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
+  openList();
+  upload("电影.mp4", 100'000);
+  driver.waitFor(picture("ic_pause"));
+  driver.wait(2);
+  phone.screenshot("running");
+  driver.tap(picture("ic_pause"));
+  driver.waitFor("继续");
+}
+
+TEST_F(TransferList, ATaskThatWaitsForItsTurnDoesNotBlameTheNetwork) {
+  world.setOnline(false);
+  upload("a.txt");
+  upload("b.txt");
+  openList();
+  driver.waitFor("等待网络中");
+  world.home.access().faults().add({service::AccessFault::Kind::late, 8000, 1, "2301"});
+  world.setOnline(true);
+  driver.waitFor(picture("ic_pause"));
+  EXPECT_TRUE(driver.sees("等待中..."));
+  EXPECT_FALSE(driver.sees("等待网络中"));
+}
+
+TEST_F(TransferList, ContinuingAllAsksForTheCellularNetworkOnce) {
+  phone.run([] {
+    auto facts = platform::NetworkFacts::current();
+    facts.status = platform::NetworkFacts::cellular;
+    platform::NetworkFacts::set(facts);
+  });
+  upload("a.txt", 100, false);
+  phone.run([] {
+    const auto file = std::make_shared<ZelvarFile>();
+    file->setFid("gone");
+    file->setName("b.txt");
+    ZVDownloadManager::sharedInstance()->startTask(std::make_shared<ZVDownloadTaskInfo>(file));
+  });
+  openList();
+  driver.waitFor("非WiFi网络下暂停传输");
+  driver.tap("暂停");
+  driver.wait(3);
+  driver.tap("继续");
+  driver.waitFor(containing("会产生流量费用"));
+  phone.screenshot("cellular");
+  driver.tap("继续");
+  driver.waitFor("已完成(1)");
+  EXPECT_FALSE(driver.sees(containing("会产生流量费用")));
+  EXPECT_FALSE(driver.sees("非WiFi网络下暂停传输"));
+}
+
+TEST_F(TransferList, ARowStaysSwipedOpenWhileOtherTasksFinish) {
+  world.home.access().faults().add({service::AccessFault::Kind::late, 1500, 100, "2301"});
+  for (const char* name : {"a.txt", "b.txt", "c.txt", "d.txt", "e.txt"}) upload(name);
+  openList();
+  driver.waitFor("已完成(1)");
+  swipe("e.txt");
+  driver.wait(2);
+  driver.tap("删除任务");
+  driver.waitFor("已完成(4)");
+  EXPECT_FALSE(driver.sees("e.txt"));
+}
+
+TEST_F(TransferList, AFailureShowsTheServersTipWhosePageRestartsAll) {
+  desk::testing::WebRecorder* page = nullptr;
+  phone.run([&] {
+    desk::testing::WebRecorder::install(page);
+    ZVClientParamERRCodeTip::sharedInstance()->loadErrorInfo();
+  });
+  world.refuse("2301", 1053);
+  upload("合同.pdf");
+  driver.waitFor(picture("navbar_ic_upload_fail"));
+  openList();
+  driver.waitFor("您的Zelvar网盘空间不足");
+  phone.screenshot("failed");
+
+  driver.tap(containing("查看解决办法"));
+  driver.settle();
+  ASSERT_TRUE(page->calls.join(' ').contains("/tips/space"));
+  for (const char* link : {"zelvar://uploadmanager/restartall", "zelvar://activity/finish"}) {
+    phone.run([&] { EXPECT_FALSE(page->events.mayStart(link, desk::WebNavigation::linkClicked)); });
+  }
+  driver.waitFor("已完成(1)");
+  EXPECT_FALSE(driver.sees(containing("查看解决办法")));
+}
+
+TEST_F(TransferList, TheMenuRetriesOrClearsFailedTasksOnly) {
+  openList();
+  const auto choose = [&](const QString& action) {
+    driver.tap(picture("navbar_ic_more_cd"));
+    driver.tap(action);
+    driver.waitFor("确定");
+    driver.settle();
+    driver.tap("确定");
+    driver.wait(3);
+  };
+  driver.tap(picture("navbar_ic_more_cd"));
+  EXPECT_FALSE(driver.isEnabled("重试失败项"));
+  driver.tap("取消");
+
+  world.refuse("2301", 1013);
+  upload("a.txt");
+  driver.wait(3);
+  choose("重试失败项");
+  EXPECT_TRUE(driver.sees("已完成(1)"));
+  world.refuse("2301", 1013);
+  upload("b.txt");
+  driver.wait(3);
+  choose("清除失败项");
+  EXPECT_FALSE(driver.sees("b.txt"));
+  EXPECT_TRUE(driver.sees("a.txt"));
+}
+
+TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {
+  QString link;
+  phone.run([&] {
+    routes::add<route::Link>([&](auto&, const route::Link& route) { link = route.url; });
+    for (int i = 0; i < 4; ++i) {
+      const QString name = QString(i == 0 ? "/Screenshot %1.jpg" : "/IMG_%1.jpg").arg(i);
+      platform::photos::testing::writePhoto(platform::photosFolder() + name, i, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setIntelligentFilter(true);
+  });
+  openList();
+  phone.run([] { CloudSettingManager::sharedManager()->setBackupAssetType(3); });
+  driver.waitFor("自动备份已完成", 120);
+  driver.waitFor("自动备份(过滤了1张照片)");
+  phone.screenshot("summary");
+
+  driver.tap(containing("成功时间"));
+  driver.waitFor("已完成(3)");
+  driver.settle();
+  phone.screenshot("backup");
+  driver.tap("共过滤截图1张,低质量图0张");
+  EXPECT_EQ(link, "zelvar://backupfilter");
+}
+
+TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {
+  phone.run([&] {
+    for (int i = 0; i < 8; ++i) {
+      const QString name = QString("/IMG_%1.jpg").arg(i);
+      platform::photos::testing::writePhoto(platform::photosFolder() + name, i, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  const auto isBlank = [] {
+    const QImage screen = ui::Screen::main().picture();
+    const double scale = ui::Screen::main().scale();
+    return screen.pixelColor(QPoint(20, 119) * scale) == Qt::white &&
+           screen.pixelColor(QPoint(50, 144) * scale) == Qt::white;
+  };
+  EXPECT_FALSE(driver.waitUntil(isBlank, 20));
+  EXPECT_TRUE(driver.sees("自动备份已完成"));
+}
+
+TEST_F(TransferList, ATapPausesTheBackupWhileItsRowChanges) {
+  phone.run([&] {
+    for (int i = 0; i < 200; ++i) {
+      const QString name = QString("/IMG_%1.jpg").arg(i);
+      platform::photos::testing::writePhoto(platform::photosFolder() + name, i, {400, 300});
+    }
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  driver.waitFor(containing("正在备份"));
+  const QPointF button(345, driver.frameOf(containing("自动备份")).center().y());
+  driver.drag(button, button, 0.02, true);
+  for (int i = 0; i < 20; ++i) {
+    upload(QString("%1.txt").arg(i));  // the list gets one row more
+    driver.wait(0.1);
+  }
+  driver.drop();
+  driver.waitFor("已暂停");
+}
+
+TEST_F(TransferList, ABackupThatCannotBeginIsNotCalledComplete) {
+  const auto restartWith = [&](platform::photos::Authorization access) {
+    phone.restart();
+    phone.run([&] {
+      PhotoLibrary::shared()->setAuthorization(access);
+      CloudSettingManager::sharedManager()->setBackupAssetType(3);
+    });
+    phone.show<Home>();
+    driver.wait(3);
+    openList();
+    driver.wait(20);
+    EXPECT_FALSE(driver.sees("自动备份已完成"));
+  };
+  world.refuse("26114", 1000, 100);
+  restartWith(platform::photos::Authorization::authorized);
+  EXPECT_TRUE(driver.sees("正在等待扫描"));
+
+  world.home.access().faults().clear();
+  restartWith(platform::photos::Authorization::denied);
+  EXPECT_TRUE(driver.sees("没有访问照片的权限"));
+}
+
+TEST(ErrorTips, AreReadFromWellFormedRecordsOnly) {
+  const auto tips = ZVClientParamERRCodeTip::parse(
+      "{1|too|few}{100,200-299|a|b|https://x.test/?u=${clientuin}&k=1|}junk{|c|d||icon}");
+  ASSERT_EQ(tips.size(), 2u);
+  EXPECT_EQ(tips[0].codeRanges, (decltype(tips[0].codeRanges){{100, 100}, {200, 299}}));
+  EXPECT_EQ(tips[0].jumpURL, "https://x.test/?u=${clientuin}&k=1");
+  EXPECT_TRUE(tips[1].codeRanges.empty());
+}
+
+}  // namespace

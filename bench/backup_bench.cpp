@@ -8,7 +8,7 @@
 #include <QProcess>
 #include <span>
 
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"

@@ -7,7 +7,7 @@
 #include <cstdio>
 #include <random>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/images/TZImageCache.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/ZVContainerViewController.h"

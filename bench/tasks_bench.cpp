@@ -9,7 +9,7 @@
 
 #include <QCoreApplication>
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"

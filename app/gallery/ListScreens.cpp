@@ -2,7 +2,7 @@
 #include <QDate>
 #include <QTemporaryDir>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/gallery/Pages.h"
 #include "app/gallery/Scenes.h"
 #include "app/routes/Routes.h"

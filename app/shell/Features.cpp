@@ -1,7 +1,7 @@
 #include "app/shell/Features.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/features/clipboard/Routes.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/features/feed/ZVFeedListViewController.h"

@@ -7,7 +7,7 @@
 #include <QTcpSocket>
 #include <cstdio>
 
-#include "app/common/KXSharing.h"
+#include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/AppDelegate.h"
 #include "app/shell/launch/LaunchPage.h"
 #include "app/shell/launch/ZVLaunchingManager.h"

@@ -3,9 +3,9 @@
 #include <QRegularExpression>
 #include <QTimeZone>
 
-#include "app/common/DeviceEx.h"
-#include "app/common/PhotoTool.h"
-#include "app/common/UWCategory.h"
+#include "app/common/device/DeviceEx.h"
+#include "app/common/files/PhotoTool.h"
+#include "app/common/text/UWCategory.h"
 #include "base/Files.h"
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"

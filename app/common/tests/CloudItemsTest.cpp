@@ -1,4 +1,4 @@
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 
 #include <gtest/gtest.h>
 

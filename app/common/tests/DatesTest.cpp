@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 #include "base/Simulation.h"
 #include "platform/foundation/DeviceFacts.h"
 

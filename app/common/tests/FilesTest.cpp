@@ -3,12 +3,12 @@
 #include <QImageReader>
 #include <QImageWriter>
 
-#include "app/common/CloudDiskFileHandle.h"
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/CommonSources.h"
-#include "app/common/ConfigKeys.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/CloudDiskFileHandle.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CommonSources.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"

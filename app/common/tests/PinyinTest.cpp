@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/common/ChineseToPinyin.h"
+#include "app/common/text/ChineseToPinyin.h"
 
 TEST(Pinyin, SpellsGroupsAndSortsNames) {
   const struct {

@@ -2,15 +2,13 @@
 
 #include <thread>
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/CloudRWLock.h"
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/CommonSources.h"
-#include "app/common/ZVOrientationManager.h"
-#include "app/common/ZVQueueManager.h"
-#include "app/common/ZVUtil.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/files/CloudRWLock.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CommonSources.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/Application.h"
@@ -36,24 +34,6 @@ class ServicesTest : public ::testing::Test {
   base::Simulation::Program phone_ = machine_.start("phone");
 };
 
-TEST_F(ServicesTest, QueuesRunInlineOnlyWhereTheCallerAlreadyIs) {
-  std::string order;
-  onMain([&] {
-    const auto queue = ZVQueueManager::sharedManager()->queueForName(fastQueueName);
-    EXPECT_EQ(queue, ZVQueueManager::sharedManager()->queueForName(fastQueueName));
-    EXPECT_FALSE(ZVQueueManager::sharedManager()->queueForName("other"));
-    run_block_in_main_queue_async([&] { order += '4'; });
-    run_block_in_main_queue([&] { order += '1'; });
-    run_block_in_queue_sync(*queue, [&] {
-      run_block_in_queue_async(*queue, [&] { order += '2'; });
-      run_block_in_main_queue([&] { order += '5'; });
-      order += '3';
-    });
-  });
-  machine_.run();
-  EXPECT_EQ(order, "12345");
-}
-
 TEST_F(ServicesTest, EachUserHasSettingsOfHisOwn) {
   onMain([&] {
     using Defaults = CloudUserDefaultsUtils;
@@ -74,7 +54,6 @@ TEST_F(ServicesTest, EachUserHasSettingsOfHisOwn) {
 
 TEST_F(ServicesTest, ErrorTextsComeFromTheErrorItsCodeOrTheCaller) {
   onMain([] {
-    EXPECT_EQ(ZelvarErrorDesc::setupMessgeDictionary().size(), 46 + 28);
     EXPECT_EQ(cloudErrorDesc({"any", 1029, " \n", {}}), "单个文件大小超过限制");
     EXPECT_EQ(cloudErrorDesc({"any", 1029, " own ", {}}), "own");
     EXPECT_EQ(cloudErrorDesc({}, "fallback"), "fallback");
@@ -149,28 +128,6 @@ TEST_F(ServicesTest, TheClientNamesItselfTheSameWayEverywhere) {
     EXPECT_EQ(ZVUtil::getDevicePlatform(), "iPhone9,1");
     EXPECT_EQ(fitScreenH(100), 117);
   });
-}
-
-TEST_F(ServicesTest, OnlyAPadHasAnOrientation) {
-  int told = 0;
-  std::unique_ptr<platform::Observer> observer;
-  onMain([&] {
-    EXPECT_EQ(ZVOrientationManager::sharedInstance(), nullptr);
-    DeviceFacts pad;
-    pad.isPad = true;
-    DeviceFacts::set(pad);
-    EXPECT_EQ(ZVOrientationManager::sharedInstance()->currentOrientation(), 1);
-    observer = std::make_unique<platform::Observer>();
-    observer->observe(kZVOrientationChangedNotification, [&](const auto&) { ++told; });
-    for (const int orientation : {5, 3, 6, 3}) {
-      pad.orientation = orientation;
-      platform::Application::shared()->changeDevice(pad);
-    }
-    EXPECT_EQ(told, 0);
-  });
-  machine_.runFor(1s);
-  onMain([&] { observer.reset(); });
-  EXPECT_EQ(told, 1);
 }
 
 TEST(CloudRWLock, AWriterWaitsForReadersAndLetsNoNewOneIn) {

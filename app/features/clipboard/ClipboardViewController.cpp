@@ -1,6 +1,6 @@
 #include "app/features/clipboard/ClipboardViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/ClipBoardMessageDetailViewController.h"
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/SendMessageView.h"

@@ -1,6 +1,6 @@
 #include "app/features/clipboard/SendMessageView.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/views/ZVMessageTip.h"

@@ -1,9 +1,9 @@
 #include "app/features/clipboard/ZVClipboard.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Clock.h"
 #include "base/Process.h"

@@ -1,6 +1,6 @@
 #include "app/features/feed/FeedCells.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/ZVShareAvatarView.h"
 #include "platform/ui/view/Fonts.h"

@@ -1,6 +1,6 @@
 #include "app/features/feed/FeedLoader.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/ZVMessageTip.h"

@@ -2,7 +2,7 @@
 
 #include <QTimeZone>
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "platform/foundation/Dates.h"
 #include "sdk/cloud/model/ShareAlbumFeed.h"
 #include "sdk/cloud/model/ShareAlbumRecentOp.h"

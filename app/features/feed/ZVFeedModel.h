@@ -3,7 +3,7 @@
 #include <QDateTime>
 #include <QStringList>
 
-#include "app/common/ItemSet.h"
+#include "app/common/items/ItemSet.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// One section of the Recent tab: an entry of the feed with the items that it shows, or the summary

@@ -1,7 +1,7 @@
 #include "app/features/feed/ZVFeedRefreshView.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/ImageResize.h"
 #include "base/Process.h"

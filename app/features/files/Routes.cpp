@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/features/files/ZVTypeFrameViewController.h"
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 #include "app/routes/Folder.h"

@@ -1,8 +1,8 @@
 #include "app/features/login/LoginPage.h"
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/ZVMessageTip.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ActionSupport.h"

@@ -1,7 +1,7 @@
 #include "app/features/preview/FileSummaryView.h"
 
-#include "app/common/ShortTexts.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/shared/views/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarFile.h"

@@ -1,9 +1,9 @@
 #include "app/features/preview/ZVPreviewBaseFileViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/features/preview/FileChanges.h"
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"

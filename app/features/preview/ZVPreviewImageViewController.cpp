@@ -1,7 +1,7 @@
 #include "app/features/preview/ZVPreviewImageViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"
 #include "app/shared/pager/ZVContainerViewController.h"

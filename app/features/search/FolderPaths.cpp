@@ -1,6 +1,6 @@
 #include "app/features/search/FolderPaths.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

@@ -1,6 +1,6 @@
 #include "app/features/search/LocalSearch.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarItem.h"

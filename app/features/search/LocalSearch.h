@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/Error.h"
 #include "platform/ui/Object.h"

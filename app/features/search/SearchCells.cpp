@@ -1,6 +1,6 @@
 #include "app/features/search/SearchCells.h"
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/features/search/FolderPaths.h"
 #include "app/shared/images/ItemPictures.h"
 #include "platform/ui/view/Fonts.h"

@@ -1,6 +1,6 @@
 #include "app/features/search/SearchResults.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "base/Process.h"

@@ -2,7 +2,7 @@
 
 #include <optional>
 
-#include "app/common/ItemSet.h"
+#include "app/common/items/ItemSet.h"
 #include "app/features/search/LocalSearch.h"
 
 /// The photo timeline's groups whose place contains the text; nullopt while there is no timeline.

@@ -1,6 +1,6 @@
 #include "app/features/search/ZVSearchHistoryViewController.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/shared/views/ZVEmptyView.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/controls/Button.h"

@@ -1,6 +1,6 @@
 #include "app/features/settings/PageSupport.h"
 
-#include "app/common/Links.h"
+#include "app/common/text/Links.h"
 #include "app/services/account/ShareableLog.h"
 #include "app/shared/screens/WebViewController.h"
 #include "app/shared/views/ZVMessageTip.h"

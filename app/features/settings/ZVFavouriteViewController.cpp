@@ -1,7 +1,7 @@
 #include "app/features/settings/ZVFavouriteViewController.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ShortTexts.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"

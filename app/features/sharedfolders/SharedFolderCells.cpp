@@ -1,7 +1,7 @@
 #include "app/features/sharedfolders/SharedFolderCells.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ShortTexts.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ShortTexts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace {

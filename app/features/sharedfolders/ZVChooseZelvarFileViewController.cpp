@@ -1,6 +1,6 @@
 #include "app/features/sharedfolders/ZVChooseZelvarFileViewController.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"

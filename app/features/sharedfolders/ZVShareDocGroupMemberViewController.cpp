@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
-#include "app/common/PartnerApps.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/MemberCells.h"
 #include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
 #include "app/features/sharedfolders/ZVShareDocRenameViewController.h"
@@ -13,6 +12,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/actions/GoneItems.h"
 #include "app/shared/share/ZVShareManager.h"
+#include "app/shared/share/partners/PartnerApps.h"
 #include "app/shared/views/ImageResize.h"
 #include "app/shared/views/ViewLines.h"
 #include "app/shared/views/ZVMessageTip.h"

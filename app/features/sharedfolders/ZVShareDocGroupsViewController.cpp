@@ -1,8 +1,8 @@
 #include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
 
-#include "app/common/Coding.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/files/Coding.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/SharedFolderCells.h"
 #include "app/features/sharedfolders/ZVCreateDirectoryViewController.h"
 #include "app/features/sharedfolders/ZVShareDocGroupDetailViewController.h"

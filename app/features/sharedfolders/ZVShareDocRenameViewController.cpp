@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "platform/foundation/Queue.h"

@@ -1,7 +1,7 @@
 #include "app/services/account/AccountStartup.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZelvarContext.h"
 #include "base/Process.h"

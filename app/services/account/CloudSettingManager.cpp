@@ -1,8 +1,8 @@
 #include "app/services/account/CloudSettingManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"

@@ -3,11 +3,11 @@
 #include <QDirIterator>
 #include <QFileInfo>
 
-#include "app/common/CloudStorageNum.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/CloudStorageNum.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"

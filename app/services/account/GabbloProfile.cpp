@@ -1,6 +1,6 @@
 #include "app/services/account/GabbloProfile.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Json.h"
 #include "platform/foundation/Url.h"

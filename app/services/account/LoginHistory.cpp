@@ -1,6 +1,6 @@
 #include "app/services/account/LoginHistory.h"
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 ZelvarUserList& LoginHistory::loaded() {

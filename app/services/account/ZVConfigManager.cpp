@@ -1,10 +1,10 @@
 #include "app/services/account/ZVConfigManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/CommonSources.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileManager.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CommonSources.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Queue.h"

@@ -4,7 +4,7 @@
 #include <QVariantMap>
 #include <atomic>
 
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/Settable.h"
 #include "sdk/cloud/model/ModelTypes.h"

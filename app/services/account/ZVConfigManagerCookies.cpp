@@ -1,6 +1,6 @@
 // The cookies that sign web pages in.
 
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "platform/foundation/Deployment.h"

@@ -1,7 +1,7 @@
 #include "app/services/account/ZVLoginManager.h"
 
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/LastLogin.h"
 #include "app/services/account/ZVUserManager.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/GabbloProfile.h"
 #include "app/services/account/ZVConfigManager.h"

@@ -2,7 +2,7 @@
 
 #include <QJsonDocument>
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "base/Process.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/PhotoLibrary.h"

@@ -1,6 +1,6 @@
 #include "app/services/local/LocalMedia.h"
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "base/Process.h"
 #include "platform/media/Videos.h"

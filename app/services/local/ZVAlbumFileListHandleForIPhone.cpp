@@ -2,7 +2,7 @@
 
 #include <limits>
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "app/services/local/ZVAssetInfo.h"
 
-#include "app/common/CloudDiskFileHandle.h"
 #include "app/common/LogModules.h"
+#include "app/common/files/CloudDiskFileHandle.h"
 #include "base/Wait.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Files.h"

@@ -5,10 +5,10 @@
 #include <QRegularExpression>
 #include <filesystem>
 
-#include "app/common/CloudItems.h"
-#include "app/common/Coding.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/Coding.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/items/CloudItems.h"
 #include "base/Process.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"

@@ -1,7 +1,7 @@
 #include "app/services/notices/ZVActivityManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/AccountLog.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"

@@ -2,7 +2,7 @@
 
 #include <QJsonDocument>
 
-#include "app/common/DeviceEx.h"
+#include "app/common/device/DeviceEx.h"
 #include "app/services/account/ZVUserManager.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Deployment.h"

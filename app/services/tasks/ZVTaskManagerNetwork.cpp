@@ -1,6 +1,6 @@
 // Which task may use which network, and the user's consent to a cellular one.
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/tasks/ZVTaskManager.h"
 #include "base/Process.h"

@@ -1,7 +1,7 @@
 #include "app/shared/actions/BatchedRun.h"
 
-#include "app/common/CommonSources.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/settings/CommonSources.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Executor.h"
 

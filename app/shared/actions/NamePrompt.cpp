@@ -1,6 +1,6 @@
 #include "app/shared/actions/NamePrompt.h"
 
-#include "app/common/Strings.h"
+#include "app/common/text/Strings.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/Text.h"

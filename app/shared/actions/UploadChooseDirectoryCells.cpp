@@ -1,6 +1,6 @@
 #include "app/shared/actions/UploadChooseDirectoryCells.h"
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/shared/images/ItemPictures.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"

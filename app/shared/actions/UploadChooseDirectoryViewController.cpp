@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudItems.h"
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/UploadChooseDirectoryCells.h"
 #include "app/shared/actions/ZVUIAddFolderAction.h"

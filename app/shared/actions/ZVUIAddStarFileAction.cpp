@@ -1,7 +1,7 @@
 #include "app/shared/actions/ZVUIAddStarFileAction.h"
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/ZVMessageTip.h"

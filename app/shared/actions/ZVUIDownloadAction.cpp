@@ -1,6 +1,6 @@
 #include "app/shared/actions/ZVUIDownloadAction.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "base/Process.h"

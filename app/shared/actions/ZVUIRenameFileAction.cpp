@@ -1,6 +1,6 @@
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/ZVMessageTip.h"

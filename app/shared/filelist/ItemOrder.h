@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 
 /// How a typed list is sorted. The numbers are stored; an unknown one sorts by name.
 enum class ItemOrder : int64_t {

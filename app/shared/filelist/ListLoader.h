@@ -2,7 +2,7 @@
 
 #include <atomic>
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/Queue.h"
 

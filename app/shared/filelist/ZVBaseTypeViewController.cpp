@@ -1,9 +1,9 @@
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 #include "app/shared/views/ScrollViewRefresh.h"

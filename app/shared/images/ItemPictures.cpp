@@ -1,7 +1,7 @@
 #include "app/shared/images/ItemPictures.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/shared/images/TZImageDataSource.h"
 #include "sdk/transfer/download/DownloadCache.h"

@@ -3,7 +3,7 @@
 #include <QBuffer>
 #include <QImageReader>
 
-#include "app/common/CommonSources.h"
+#include "app/common/settings/CommonSources.h"
 #include "app/services/account/reports/UMLogger.h"
 #include "app/shared/images/TZImageUtil.h"
 #include "base/Clock.h"

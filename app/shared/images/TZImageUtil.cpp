@@ -1,6 +1,6 @@
 #include "app/shared/images/TZImageUtil.h"
 
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
 #include "app/shared/images/TZImageRequest.h"
 
 TZImageRequest TZImageRequest::requestWithUrl(const QString& url, const QString& key) {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/images/TZImageCache.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/net/NetworkFacts.h"

@@ -1,6 +1,6 @@
 #include "app/shared/pager/CloudPictureView.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "platform/foundation/Queue.h"

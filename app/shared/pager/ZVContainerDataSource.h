@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "platform/ui/lists/IndexPath.h"
 
 class ZVContainerViewController;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ItemSet.h"
+#include "app/common/items/ItemSet.h"
 #include "app/shared/pager/PreviewBarLook.h"
 #include "app/shared/pager/PreviewViewers.h"
 #include "app/shared/pager/ZVContainerDataSource.h"

@@ -1,6 +1,6 @@
 #include "app/shared/pager/ZVPreviewBaseViewController.h"
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/ZVEmptyView.h"
 #include "platform/ui/view/Fonts.h"

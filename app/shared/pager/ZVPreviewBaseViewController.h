@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "app/shared/views/ZVTransitionViewController.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/touch/TapGesture.h"

@@ -1,8 +1,8 @@
 // The picker's bars, its destination, the start of the upload, and the same in the preview.
 
-#include "app/common/CloudItems.h"
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"

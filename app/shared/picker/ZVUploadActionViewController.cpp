@@ -2,9 +2,9 @@
 
 #include <numbers>
 
-#include "app/common/CloudItems.h"
-#include "app/common/CloudStorageNum.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/CloudStorageNum.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/CloudSettingManager.h"

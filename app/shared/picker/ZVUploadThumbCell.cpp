@@ -1,6 +1,6 @@
 #include "app/shared/picker/ZVUploadThumbCell.h"
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 #include "app/shared/images/ItemPictures.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/view/Screen.h"

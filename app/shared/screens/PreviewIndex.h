@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "platform/ui/lists/IndexPath.h"
 
 /// Maps between a list's index paths and the flat indexes of its previewable items. Built once for

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ItemSet.h"
+#include "app/common/items/ItemSet.h"
 #include "platform/ui/lists/CollectionView.h"
 
 /// A drag that knows where the finger went down: it has left that cell when the drag begins.

@@ -2,9 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/Links.h"
 #include "app/common/LogModules.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/text/Links.h"
 #include "app/shared/screens/WebToolBar.h"
 #include "app/shared/views/ZVCustomNavigationBar.h"
 #include "app/shared/views/ZVEmptyView.h"

@@ -1,7 +1,7 @@
 #include "app/shared/screens/ZVBaseFileGridCollectionCell.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/ImageResize.h"
 #include "platform/ui/view/Fonts.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/common/CloudItems.h"
-#include "app/common/ShortTexts.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/shared/images/ItemPictures.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"

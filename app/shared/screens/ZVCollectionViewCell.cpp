@@ -1,8 +1,8 @@
 #include "app/shared/screens/ZVCollectionViewCell.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ShortTexts.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/ViewAnimation.h"

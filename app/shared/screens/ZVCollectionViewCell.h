@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "app/shared/screens/ZVThumbImageView.h"
 #include "app/shared/views/ZVVideoTimeView.h"
 #include "platform/foundation/DelayedCalls.h"

@@ -7,10 +7,10 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVOrientationManager.h"
 #include "app/shared/screens/FastScroller.h"
 #include "app/shared/screens/GridZoom.h"
 #include "app/shared/screens/LoadingTitleView.h"
+#include "app/shared/screens/ZVOrientationManager.h"
 #include "app/shared/views/ScrollViewRefresh.h"
 #include "app/shared/views/ZVToolBarItems.h"
 #include "base/Executor.h"

@@ -1,4 +1,4 @@
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/LocalMedia.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/pager/ZVContainerViewController.h"

@@ -1,7 +1,7 @@
 #include "app/shared/share/ViewControllerMessage.h"
 
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Text.h"

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

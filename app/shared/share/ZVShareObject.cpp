@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "app/common/CloudItems.h"
 #include "app/common/LogModules.h"
-#include "app/common/ShortTexts.h"
-#include "app/common/ZVFileUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ShortTexts.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/ImageResize.h"

@@ -1,7 +1,7 @@
 #include "app/shared/share/ZVUIShareAction.h"
 
 #include "app/common/LogModules.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/view/Drawing.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "app/common/PartnerApps.h"
 #include "app/shared/share/ZVShareObject.h"
+#include "app/shared/share/partners/PartnerApps.h"
 
 /// Sends cloud items to a partner's app, as a link card or, where the app takes it, as the single
 /// photo itself. Tells the user of failures. Main thread.

@@ -1,9 +1,9 @@
 #include "app/shared/transfers/TaskActions.h"
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVUtil.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"

@@ -1,8 +1,8 @@
 #include "app/shared/transfers/TaskRows.h"
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ShortTexts.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ShortTexts.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"

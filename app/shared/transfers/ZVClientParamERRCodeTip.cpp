@@ -2,8 +2,8 @@
 
 #include <QRegularExpression>
 
-#include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "base/Process.h"
 #include "platform/foundation/Text.h"

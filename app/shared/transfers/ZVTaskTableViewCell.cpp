@@ -1,8 +1,8 @@
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 
-#include "app/common/CloudDeviceManager.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/images/TZImageView.h"

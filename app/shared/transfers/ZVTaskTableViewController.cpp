@@ -1,9 +1,9 @@
 #include "app/shared/transfers/ZVTaskTableViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/TrustedLinks.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"

@@ -1,6 +1,6 @@
 #include "app/shared/views/Autorotate.h"
 
-#include "app/common/DeviceEx.h"
+#include "app/common/device/DeviceEx.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace views {

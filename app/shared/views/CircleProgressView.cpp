@@ -1,6 +1,6 @@
 #include "app/shared/views/CircleProgressView.h"
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "platform/ui/view/Fonts.h"
 
 CircleProgressView::CircleProgressView(const QRectF& frame)

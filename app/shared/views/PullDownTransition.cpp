@@ -1,7 +1,7 @@
 #include "app/shared/views/PullDownTransition.h"
 
 #include "app/common/LogModules.h"
-#include "app/common/UWCategory.h"
+#include "app/common/text/UWCategory.h"
 #include "app/shared/views/ZVTransitionAnimation.h"
 #include "app/shared/views/ZVZoomTransitionAnimating.h"
 #include "app/shared/views/ZoomTransition.h"

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/lists/ScrollView.h"

@@ -2,7 +2,7 @@
 
 #include <numbers>
 
-#include "app/common/UWCategory.h"
+#include "app/common/text/UWCategory.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/motion/KeyAnimations.h"
 #include "platform/ui/view/Screen.h"

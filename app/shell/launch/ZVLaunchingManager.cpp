@@ -1,6 +1,6 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"

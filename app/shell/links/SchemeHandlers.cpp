@@ -2,12 +2,12 @@
 
 #include <QFileInfo>
 
-#include "app/common/KXSharing.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ShareableLog.h"
 #include "app/services/account/TrustedLinks.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/CrashReportHelper.h"
+#include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "platform/events/Application.h"

@@ -1,6 +1,6 @@
 #include "app/shell/links/ZVSchemeHandler.h"
 
-#include "app/common/Links.h"
+#include "app/common/text/Links.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"

@@ -1,11 +1,11 @@
 #include "app/shell/links/ZVSchemeManager.h"
 
-#include "app/common/KXSharing.h"
 #include "app/features/files/openin/OpenInSaveFileViewController.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
+#include "app/shared/share/partners/KXSharing.h"
 #include "app/shared/views/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"

@@ -1,6 +1,6 @@
 #include "app/shell/overlay/SplashCampaign.h"
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVSplashPolicy.h"

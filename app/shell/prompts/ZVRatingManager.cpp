@@ -1,7 +1,7 @@
 #include "app/shell/prompts/ZVRatingManager.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVRatingPolicyModel.h"

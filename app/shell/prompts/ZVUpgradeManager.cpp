@@ -1,7 +1,7 @@
 #include "app/shell/prompts/ZVUpgradeManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Dates.h"

@@ -1,6 +1,6 @@
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "base/Process.h"

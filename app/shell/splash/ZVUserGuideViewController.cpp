@@ -1,6 +1,6 @@
 #include "app/shell/splash/ZVUserGuideViewController.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/shared/views/ImageResize.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"

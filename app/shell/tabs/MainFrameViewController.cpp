@@ -1,6 +1,6 @@
 #include "app/shell/tabs/MainFrameViewController.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/routes/BackupSettings.h"
 #include "app/routes/Routes.h"
 #include "app/routes/TabPage.h"

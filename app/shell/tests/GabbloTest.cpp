@@ -1,7 +1,7 @@
 // Signing in and sharing through the chat app, from the app's own screens.
 #include <QUrlQuery>
 
-#include "app/common/PartnerApps.h"
+#include "app/shared/share/partners/PartnerApps.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "base/testing/ResourceLimit.h"
 #include "companions/GabbloApp.h"

@@ -1,5 +1,5 @@
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/routes/BackupSettings.h"
 #include "app/routes/Clipboard.h"
 #include "app/routes/FileInfo.h"

@@ -1,6 +1,6 @@
 // The Recent tab and the search among the other features.
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shell/links/ZVSchemeManager.h"

@@ -1,5 +1,5 @@
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"
 #include "app/shell/tests/ShellTest.h"

@@ -2,8 +2,8 @@
 // files that are handed over.
 #include <QRegularExpression>
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"

@@ -1,8 +1,8 @@
 // The viewers in the whole app: reached by links, from shared folders and from each other.
 #include <QRegularExpression>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/features/preview/archive/ArchiveWebView.h"
 #include "app/features/preview/media/ZVPreviewAudioPlayerViewController.h"
 #include "app/shell/testing/RealAppTest.h"

@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/features/preview/online/FileWebView.h"
 #include "base/Process.h"
 #include "base/testing/TempFolder.h"

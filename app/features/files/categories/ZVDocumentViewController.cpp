@@ -1,6 +1,6 @@
 #include "app/features/files/categories/ZVDocumentViewController.h"
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/features/files/categories/FilterStrip.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "sdk/cloud/model/ZelvarFile.h"

@@ -2,9 +2,9 @@
 
 #include <limits>
 
-#include "app/common/CloudDateFormatUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/CloudDateFormatUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"

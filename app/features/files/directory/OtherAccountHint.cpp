@@ -1,6 +1,6 @@
 #include "app/features/files/directory/OtherAccountHint.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/ActionSupport.h"

@@ -1,7 +1,7 @@
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/directory/OtherAccountHint.h"
 #include "app/features/files/directory/ZVDirListCell.h"
 #include "app/services/account/ZVUserManager.h"

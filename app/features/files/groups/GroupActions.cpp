@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/groups/ZVAlbumGroupPolicy.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/NamePrompt.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "app/common/ZVFileUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

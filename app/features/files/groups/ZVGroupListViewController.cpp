@@ -1,8 +1,8 @@
 #include "app/features/files/groups/ZVGroupListViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/files/groups/GroupActions.h"
 #include "app/features/files/groups/GroupViews.h"
 #include "app/features/files/groups/ZVGroupImageViewController.h"

@@ -1,6 +1,6 @@
 #include "app/features/files/music/MusicCells.h"
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/features/files/music/MusicGroup.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/views/ImageResize.h"

@@ -2,7 +2,7 @@
 
 #include <QSet>
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/tasks/TaskStore.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Files.h"

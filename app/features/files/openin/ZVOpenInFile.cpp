@@ -1,7 +1,7 @@
 #include "app/features/files/openin/ZVOpenInFile.h"
 
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "base/Clock.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Text.h"

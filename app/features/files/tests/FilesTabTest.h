@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/features/files/Routes.h"
 #include "app/features/files/ZVTypeFrameViewController.h"
 #include "app/features/files/directory/ZVDirectoryViewController.h"

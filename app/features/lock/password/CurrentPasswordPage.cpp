@@ -1,6 +1,6 @@
 #include "app/features/lock/password/CurrentPasswordPage.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
 #include "app/services/account/ZVLoginManager.h"

@@ -1,7 +1,7 @@
 #include "app/features/lock/password/LoginSeparatePasswordViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"

@@ -1,6 +1,6 @@
 #include "app/features/lock/password/PasswordPage.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/shared/views/CloudTransition.h"

@@ -1,6 +1,6 @@
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 
-#include "app/common/Links.h"
+#include "app/common/text/Links.h"
 #include "app/services/account/ZVUserManager.h"
 #include "platform/foundation/Deployment.h"
 #include "sdk/cloud/model/ZelvarUser.h"

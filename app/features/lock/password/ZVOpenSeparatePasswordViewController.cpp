@@ -1,7 +1,7 @@
 #include "app/features/lock/password/ZVOpenSeparatePasswordViewController.h"
 
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/shared/views/ZVMessageTip.h"

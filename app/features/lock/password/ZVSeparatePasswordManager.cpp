@@ -1,7 +1,7 @@
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"

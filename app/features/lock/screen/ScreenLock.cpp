@@ -1,6 +1,6 @@
 #include "app/features/lock/screen/ScreenLock.h"
 
-#include "app/common/Coding.h"
+#include "app/common/files/Coding.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"

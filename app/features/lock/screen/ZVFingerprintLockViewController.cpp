@@ -1,6 +1,6 @@
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "platform/desk/FingerprintPrompt.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "app/features/login/register/RegisterErrorViewController.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginViewController.h"
 #include "app/features/login/register/RegisterContext.h"

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterSuccessViewController.h"
 #include "app/shared/views/PaddingTextField.h"

@@ -1,7 +1,7 @@
 #include "app/features/login/register/RegisterSuccessViewController.h"
 
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginVerifyViewController.h"
 #include "app/services/account/AccountLog.h"

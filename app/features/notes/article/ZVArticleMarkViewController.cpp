@@ -1,6 +1,6 @@
 #include "app/features/notes/article/ZVArticleMarkViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/WebViewController.h"

@@ -2,8 +2,8 @@
 #include <QRegularExpression>
 
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/features/notes/Routes.h"
 #include "app/features/notes/ZVNoteEditViewController.h"
 #include "app/features/notes/testing/EditorPageModel.h"

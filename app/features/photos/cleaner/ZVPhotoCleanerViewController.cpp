@@ -1,6 +1,6 @@
 #include "app/features/photos/cleaner/ZVPhotoCleanerViewController.h"
 
-#include "app/common/ZVUtil.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/features/photos/cleaner/CleanerLook.h"
 #include "app/features/photos/cleaner/ZVPhotoPickerHeaderView.h"
 #include "app/features/photos/cleaner/ZVPhotosCleaningViewController.h"

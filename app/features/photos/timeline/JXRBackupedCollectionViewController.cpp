@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/common/NotificationNames.h"
-#include "app/common/PlaceCache.h"
+#include "app/common/items/PlaceCache.h"
 #include "app/features/photos/timeline/PhotoDays.h"
 #include "app/features/photos/timeline/ZVPoiEditViewController.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "app/common/CloudDateFormatUtils.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace photos {

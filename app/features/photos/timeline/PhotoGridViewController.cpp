@@ -1,7 +1,7 @@
 #include "app/features/photos/timeline/PhotoGridViewController.h"
 
-#include "app/common/CloudDateFormatUtils.h"
-#include "app/common/PlaceCache.h"
+#include "app/common/items/PlaceCache.h"
+#include "app/common/text/CloudDateFormatUtils.h"
 #include "app/features/photos/timeline/PhotoDays.h"
 #include "app/features/photos/timeline/PlaceLookup.h"
 #include "app/routes/PlaceEditor.h"

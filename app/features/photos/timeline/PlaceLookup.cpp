@@ -1,6 +1,6 @@
 #include "app/features/photos/timeline/PlaceLookup.h"
 
-#include "app/common/PlaceCache.h"
+#include "app/common/items/PlaceCache.h"
 #include "app/features/photos/timeline/PhotoDays.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"

@@ -2,7 +2,7 @@
 
 #include <functional>
 
-#include "app/common/ListItem.h"
+#include "app/common/items/ListItem.h"
 #include "platform/foundation/Error.h"
 #include "platform/ui/Object.h"
 #include "sdk/cloud/model/ModelTypes.h"

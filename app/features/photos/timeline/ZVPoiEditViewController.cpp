@@ -1,7 +1,7 @@
 #include "app/features/photos/timeline/ZVPoiEditViewController.h"
 
-#include "app/common/PlaceCache.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/items/PlaceCache.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/ZVMessageTip.h"

@@ -1,7 +1,7 @@
 #include "app/features/preview/archive/ArchiveExtraction.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"

@@ -1,8 +1,8 @@
 #include "app/features/preview/archive/ZVPreviewCompressFileViewController.h"
 
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/archive/ArchiveExtraction.h"
 #include "app/features/preview/archive/ArchiveWebView.h"
 #include "app/shared/views/ZVMessageTip.h"

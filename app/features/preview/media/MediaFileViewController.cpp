@@ -1,7 +1,7 @@
 #include "app/features/preview/media/MediaFileViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "platform/ui/touch/LongPressGesture.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"

@@ -1,7 +1,7 @@
 #include "app/features/preview/media/PlayerView.h"
 
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/media/PlayerBar.h"
 #include "app/features/preview/media/UWProgressView.h"
 #include "app/shared/actions/ActionSupport.h"

@@ -1,6 +1,6 @@
 #include "app/features/preview/media/ZVCloudVideoViewController.h"
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/shared/images/ItemPictures.h"
 
 namespace {

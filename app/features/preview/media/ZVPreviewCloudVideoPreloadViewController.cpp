@@ -1,6 +1,6 @@
 #include "app/features/preview/media/ZVPreviewCloudVideoPreloadViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/preview/media/PlayerView.h"
 #include "app/shared/views/ZVEmptyView.h"
 #include "base/Process.h"

@@ -1,9 +1,9 @@
 #include "app/features/preview/office/OfficeApp.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/CommonSources.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CommonSources.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/local/ZVLocalFileManager.h"

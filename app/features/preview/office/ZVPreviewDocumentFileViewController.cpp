@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/features/preview/ZVPreviewUnsupportedFileViewController.h"
 #include "app/features/preview/office/OfficeApp.h"
 #include "app/features/preview/online/FileWebView.h"

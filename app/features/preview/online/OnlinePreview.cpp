@@ -2,7 +2,7 @@
 
 #include <QUrl>
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "app/common/SaveContentOffsetUtils.h"
+#include "app/features/preview/SaveContentOffsetUtils.h"
 #include "app/features/preview/pdf/PDFContentView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"

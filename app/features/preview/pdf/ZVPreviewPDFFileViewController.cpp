@@ -1,6 +1,6 @@
 #include "app/features/preview/pdf/ZVPreviewPDFFileViewController.h"
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 
 bool ZVPreviewPDFFileViewController::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();

@@ -1,5 +1,5 @@
-#include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/items/CloudItems.h"
 #include "app/features/preview/downloadButtonCustomView.h"
 #include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"

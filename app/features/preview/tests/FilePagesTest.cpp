@@ -1,5 +1,5 @@
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/tests/PreviewTest.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"

@@ -1,9 +1,9 @@
 #include <QRegularExpression>
 #include <QUrl>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/office/ZVPreviewDocumentFileViewController.h"
 #include "app/features/preview/tests/PreviewTest.h"
 #include "app/routes/Folder.h"

@@ -2,8 +2,8 @@
 
 #include <fstream>
 
-#include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/items/CloudItems.h"
 #include "app/features/preview/Viewers.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/TaskStartup.h"

@@ -1,6 +1,6 @@
 #include "app/features/preview/text/ZVPreviewTextFileViewController.h"
 
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/features/preview/text/ZVTextPageController.h"
 
 using ui::Image;

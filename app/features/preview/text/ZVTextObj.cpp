@@ -5,8 +5,8 @@
 #include <QFileInfo>
 #include <algorithm>
 
-#include "app/common/Coding.h"
 #include "app/common/LogModules.h"
+#include "app/common/files/Coding.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"

@@ -1,7 +1,7 @@
 #include "app/features/settings/bin/ZVRecycleBinCollectionViewCell.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "platform/foundation/Dates.h"
 #include "platform/ui/view/Label.h"

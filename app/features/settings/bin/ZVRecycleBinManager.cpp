@@ -1,6 +1,6 @@
 #include "app/features/settings/bin/ZVRecycleBinManager.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

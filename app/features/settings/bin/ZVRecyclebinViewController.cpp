@@ -3,7 +3,7 @@
 #include <QSet>
 
 #include "app/common/NotificationNames.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/actions/ActionSupport.h"

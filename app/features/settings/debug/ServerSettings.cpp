@@ -1,6 +1,6 @@
 #include "app/features/settings/debug/ServerSettings.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/features/settings/PageSupport.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -1,6 +1,6 @@
 #include "app/features/settings/debug/TZDebugViewController.h"
 
-#include "app/common/ZVUtil.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/features/settings/debug/ServerSettings.h"
 #include "app/features/settings/debug/TZLogViewController.h"

@@ -1,7 +1,7 @@
 #include "app/features/settings/me/ToolBoxTableAccountCellView.h"
 
-#include "app/common/CloudStorageNum.h"
 #include "app/common/LogModules.h"
+#include "app/common/text/CloudStorageNum.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/images/TZImageView.h"

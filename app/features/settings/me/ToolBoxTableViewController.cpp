@@ -1,9 +1,9 @@
 #include "app/features/settings/me/ToolBoxTableViewController.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
-#include "app/common/DeviceEx.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/DeviceEx.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/features/settings/ZVFavouriteViewController.h"
 #include "app/features/settings/bin/ZVRecycleBinManager.h"

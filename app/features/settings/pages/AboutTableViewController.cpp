@@ -1,6 +1,6 @@
 #include "app/features/settings/pages/AboutTableViewController.h"
 
-#include "app/common/CloudDeviceManager.h"
+#include "app/common/device/CloudDeviceManager.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

@@ -1,8 +1,8 @@
 #include "app/features/settings/pages/HelpWebViewController.h"
 
-#include "app/common/CloudItems.h"
-#include "app/common/Links.h"
 #include "app/common/LogModules.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/text/Links.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 #include "app/shared/views/ZVMessageTip.h"

@@ -1,7 +1,7 @@
 #include "app/features/settings/pages/SettingsTableViewController.h"
 
-#include "app/common/DeviceEx.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/DeviceEx.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/features/settings/debug/TZDebugViewController.h"
 #include "app/features/settings/pages/AboutTableViewController.h"

@@ -1,6 +1,6 @@
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/actions/ActionSupport.h"

@@ -1,7 +1,7 @@
 #include "app/features/settings/tests/MeTabTest.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/features/settings/ZVFavouriteViewController.h"
 #include "app/features/settings/me/AdvertiseInfo.h"
 #include "app/features/settings/me/ToolBoxTableAccountCellView.h"

@@ -1,4 +1,4 @@
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/features/settings/bin/ZVRecyclebinViewController.h"
 #include "app/features/settings/tests/MeTabTest.h"
 #include "app/testing/CloudListing.h"

@@ -1,7 +1,7 @@
 #include <QDir>
 #include <QDirIterator>
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/features/settings/debug/TZDebugViewController.h"
 #include "app/features/settings/debug/TZLogViewController.h"
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"

@@ -1,8 +1,8 @@
 #include "app/services/account/reports/UMLogger.h"
 
-#include "app/common/CloudDeviceManager.h"
-#include "app/common/CloudNetworkUtils.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/device/ZVUtil.h"
 #include "app/services/account/reports/TZCommDataReportManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "base/Clock.h"

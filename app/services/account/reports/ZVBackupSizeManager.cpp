@@ -2,8 +2,8 @@
 
 #include <mutex>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/CommonSources.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CommonSources.h"
 #include "base/Process.h"
 
 namespace {

@@ -1,4 +1,4 @@
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/testing/AppTest.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

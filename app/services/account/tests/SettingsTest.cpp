@@ -1,6 +1,6 @@
 #include <QJsonArray>
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/reports/TZCommDataReportManager.h"

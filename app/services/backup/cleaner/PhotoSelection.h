@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/common/ItemSet.h"
+#include "app/common/items/ItemSet.h"
 #include "app/services/local/ZVAssetInfo.h"
 
 /// Selected photos in the order of selecting, with the running sum of their sizes. Main thread.

@@ -1,6 +1,6 @@
 #include "app/services/backup/cleaner/ZVPreFilterStorage.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "platform/ui/pages/Alert.h"

@@ -1,6 +1,6 @@
 #include "app/services/backup/engine/BackupHistory.h"
 
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/backup/BackupLog.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "app/services/backup/engine/BackupRules.h"
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/BackupLog.h"
 #include "platform/foundation/Bundle.h"

@@ -1,6 +1,6 @@
 #include "app/services/backup/engine/ZVAlbumBackupStore.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 
 ZVAlbumBackupStore::ZVAlbumBackupStore(int64_t uin)
     : statusKey_(CloudUserDefaultsUtils::getUserCfgKey("__kBackupStatus__", uin)),

@@ -1,9 +1,9 @@
 #include "app/services/backup/filter/CloudPhotoIndex.h"
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/BackupLog.h"
 #include "base/Process.h"

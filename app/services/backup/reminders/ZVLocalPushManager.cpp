@@ -1,7 +1,7 @@
 #include "app/services/backup/reminders/ZVLocalPushManager.h"
 
-#include "app/common/CloudUserDefaultsUtils.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/backup/BackupLog.h"

@@ -4,10 +4,10 @@
 #include <QFileInfo>
 #include <fstream>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/testing/BackupPhone.h"
 #include "app/services/local/LocalMedia.h"

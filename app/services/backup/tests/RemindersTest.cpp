@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/backup/reminders/ReminderRules.h"
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"

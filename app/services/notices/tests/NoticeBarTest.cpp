@@ -1,4 +1,4 @@
-#include "app/common/CloudUserDefaultsUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/notices/ZVActivityManager.h"
 #include "app/services/notices/ZVYellowBarViewHeader.h"
 #include "app/testing/AppTest.h"

@@ -3,9 +3,9 @@
 #include <QStringList>
 #include <cmath>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
 #include "app/common/LogModules.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
 #include "platform/media/Videos.h"

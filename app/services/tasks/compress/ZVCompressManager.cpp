@@ -2,10 +2,10 @@
 
 #include <QFileInfo>
 
-#include "app/common/CloudDiskFileHandle.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/files/CloudDiskFileHandle.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/local/AssetFile.h"
 #include "app/services/tasks/upload/ZVUploadUtil.h"
 #include "base/Process.h"

@@ -1,7 +1,7 @@
 #include "app/services/tasks/download/ZVDownloadManager.h"
 
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/local/LocalMedia.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"

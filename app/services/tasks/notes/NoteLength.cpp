@@ -3,8 +3,8 @@
 #include <QPainter>
 #include <QRegularExpression>
 
-#include "app/common/NoteText.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/services/tasks/notes/NoteText.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Files.h"
 #include "platform/ui/view/Drawing.h"

@@ -2,10 +2,10 @@
 
 #include <QJsonDocument>
 
-#include "app/common/Coding.h"
-#include "app/common/Links.h"
 #include "app/common/LogModules.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/Coding.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/Links.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"

@@ -2,13 +2,13 @@
 
 #include <QRegularExpression>
 
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/tasks/notes/NoteLength.h"

@@ -1,6 +1,6 @@
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"
 
-#include "app/common/ShortTexts.h"
+#include "app/common/text/ShortTexts.h"
 #include "sdk/cloud/model/ModelTable.h"
 
 const platform::RecordTable& ZVDownloadTaskInfo::fields() {

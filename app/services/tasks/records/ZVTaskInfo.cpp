@@ -2,10 +2,10 @@
 
 #include <numeric>
 
-#include "app/common/CloudDeviceManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/device/CloudDeviceManager.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "base/Clock.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/cloud/model/ModelTable.h"

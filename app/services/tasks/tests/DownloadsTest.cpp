@@ -1,9 +1,9 @@
 #include <QFileInfo>
 #include <ctime>
 
-#include "app/common/CloudItems.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVUtil.h"
+#include "app/common/device/ZVUtil.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/services/tasks/tests/TaskPhone.h"

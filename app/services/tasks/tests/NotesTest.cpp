@@ -5,11 +5,11 @@
 #include <QRegularExpression>
 #include <random>
 
-#include "app/common/NoteText.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/tasks/notes/NoteLength.h"
+#include "app/services/tasks/notes/NoteText.h"
 #include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/tests/FullDisk.h"
 #include "app/services/tasks/tests/TaskPhone.h"

@@ -3,10 +3,10 @@
 #include <QFileInfo>
 #include <random>
 
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
-#include "app/common/ZVFileManager.h"
-#include "app/common/ZVFileUtils.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/TaskStartup.h"

@@ -1,11 +1,11 @@
 #include <QFile>
 #include <QThread>
 
-#include "app/common/CloudItems.h"
-#include "app/common/CloudUserDefaultsUtils.h"
-#include "app/common/ConfigKeys.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"

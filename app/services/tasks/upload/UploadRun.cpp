@@ -1,7 +1,7 @@
 #include "app/services/tasks/upload/UploadRun.h"
 
-#include "app/common/Coding.h"
 #include "app/common/LogModules.h"
+#include "app/common/files/Coding.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/local/AssetFile.h"
 #include "app/services/local/ZVLocalFileManager.h"

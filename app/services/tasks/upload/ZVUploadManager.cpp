@@ -3,12 +3,12 @@
 #include <QDir>
 #include <QFileInfo>
 
-#include "app/common/CloudItems.h"
-#include "app/common/Coding.h"
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
-#include "app/common/ZVFileManager.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/files/Coding.h"
+#include "app/common/files/ZVFileManager.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/local/ZVAlbumsManager.h"

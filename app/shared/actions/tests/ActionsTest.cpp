@@ -1,5 +1,5 @@
-#include "app/common/CloudItems.h"
-#include "app/common/CommonSources.h"
+#include "app/common/items/CloudItems.h"
+#include "app/common/settings/CommonSources.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/TaskStartup.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"

@@ -1,9 +1,9 @@
 #include <QRegularExpression>
 
-#include "app/common/CloudItems.h"
-#include "app/common/CloudNetworkUtils.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/device/CloudNetworkUtils.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/notices/ZVYellowBarManager.h"
 #include "app/services/tasks/TaskStartup.h"

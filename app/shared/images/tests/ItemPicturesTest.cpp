@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/testing/PictureServer.h"
 #include "base/testing/TempFolder.h"

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "app/common/CloudDeviceManager.h"
+#include "app/common/device/CloudDeviceManager.h"
 #include "app/shared/images/TZImageCache.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/TZImageView.h"

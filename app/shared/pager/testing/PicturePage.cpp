@@ -1,6 +1,6 @@
 #include "app/shared/pager/testing/PicturePage.h"
 
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
 

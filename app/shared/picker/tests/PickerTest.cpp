@@ -2,8 +2,8 @@
 
 #include <QBuffer>
 
-#include "app/common/CloudItems.h"
 #include "app/common/NotificationNames.h"
+#include "app/common/items/CloudItems.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/services/backup/testing/BackupPhone.h"

@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "app/common/CloudDeviceManager.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
+#include "app/common/device/CloudDeviceManager.h"
 #include "app/shared/screens/LoadingTitleView.h"
 #include "app/shared/screens/tests/TestScreen.h"
 #include "app/shared/views/LoadingTip.h"

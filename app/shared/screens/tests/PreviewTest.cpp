@@ -1,4 +1,4 @@
-#include "app/common/CloudItems.h"
+#include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/ZVContainerViewController.h"

@@ -2,8 +2,8 @@
 
 #include <random>
 
-#include "app/common/ItemSet.h"
-#include "app/common/ShortTexts.h"
+#include "app/common/items/ItemSet.h"
+#include "app/common/text/ShortTexts.h"
 #include "app/shared/screens/HexColor.h"
 #include "app/shared/screens/ZVCollectionViewFlowLayout.h"
 #include "platform/ui/driver/ImageHost.h"

@@ -1,6 +1,6 @@
 #include "app/shared/share/menus/ZVShareBaseViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/ZVUIShareAction.h"

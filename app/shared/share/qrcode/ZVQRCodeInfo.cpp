@@ -1,6 +1,6 @@
 #include "app/shared/share/qrcode/ZVQRCodeInfo.h"
 
-#include "app/common/ZelvarErrorMessage.h"
+#include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/share/qrcode/ZVQRCodeHandler.h"
 
 namespace {

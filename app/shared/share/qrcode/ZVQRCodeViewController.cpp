@@ -1,6 +1,6 @@
 #include "app/shared/share/qrcode/ZVQRCodeViewController.h"
 
-#include "app/common/CloudNetworkUtils.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/share/qrcode/ZVQRCodeInfo.h"
 #include "app/shared/share/qrcode/ZVQRCodeInfoView.h"
 #include "app/shared/views/ZVMessageTip.h"

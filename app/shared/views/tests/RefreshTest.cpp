@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/common/CloudDeviceManager.h"
+#include "app/common/device/CloudDeviceManager.h"
 #include "app/shared/views/ScrollViewRefresh.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/lists/ScrollView.h"

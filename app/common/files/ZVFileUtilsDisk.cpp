@@ -1,0 +1,145 @@
+#include <QBuffer>
+#include <QFileInfo>
+#include <QImageReader>
+
+#include "app/common/LogModules.h"
+#include "app/common/files/Coding.h"
+#include "app/common/files/ZVFileUtils.h"
+#include "base/Digest.h"
+#include "base/Text.h"
+#include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Files.h"
+#include "platform/foundation/Folders.h"
+#include "platform/foundation/Log.h"
+#include "platform/foundation/Text.h"
+
+namespace files = platform::files;
+
+namespace {
+
+void logFailure(const QString& text) {
+  platform::log(base::LogLevel::error, kModuleNone, text);
+}
+
+/// Two pictures of one name have thumbnails of their own, and so has an edited one.
+QString thumbnailPath(const QString& path, int size) {
+  const QFileInfo file(path);
+  const QString content =
+      QString("%1|%2|%3")
+          .arg(file.absoluteFilePath(), QString::number(file.lastModified().toMSecsSinceEpoch()),
+               QString::number(file.size()));
+  const QStringList parts{md5Hash(content), QString::number(size),
+                          platform::lastPathComponent(path)};
+  return platform::temporaryFolder() + files::safeName(parts.join('_'));
+}
+
+}  // namespace
+
+bool ZVFileUtils::createDirAtPath(const QString& path) {
+  if (files::isFolder(path)) return true;
+  if (files::exists(path)) files::remove(path);
+  if (files::createFolder(path)) return true;
+  logFailure(QString("createDirPath for path:%1 fail, cause:%2 ").arg(path, "not made"));
+  return false;
+}
+
+bool ZVFileUtils::checkFileExists(const QString& path) {
+  return files::exists(path);
+}
+bool ZVFileUtils::checkDirExists(const QString& path) {
+  return files::isFolder(path);
+}
+bool ZVFileUtils::removeFileAtPath(const QString& path) {
+  return files::remove(path);
+}
+
+const QStringList& ZVFileUtils::directoryWhiteList() {
+  static const QStringList names{"AuthexConf"};
+  return names;
+}
+
+void ZVFileUtils::deleteFileRecursive(const QString& path, const QStringList& kept) {
+  const QFileInfo entry(path);
+  if (path.isEmpty() || kept.contains(path) || (!entry.exists() && !entry.isSymLink())) return;
+  if (entry.isDir() && !entry.isSymLink()) {
+    for (const QString& name : files::list(path)) {
+      if (!directoryWhiteList().contains(name)) deleteFileRecursive(path + '/' + name, kept);
+    }
+  } else if (!files::remove(path)) {
+    logFailure(QString("Delete file error:%1 path:%2").arg("not removed", path));
+  }
+}
+
+bool ZVFileUtils::moveFileFrom(const QString& from, const QString& to) {
+  if (from.isEmpty() || to.isEmpty()) return false;
+  if (files::move(from, to)) return true;
+  logFailure(QString("移动文件(%1)到(%2)失败 : %3").arg(from, to, "not moved"));
+  return false;
+}
+
+int64_t ZVFileUtils::folderSizeAtPath(const QString& path) {
+  return files::folderSize(path);
+}
+int64_t ZVFileUtils::fileSize(const QString& path) {
+  return files::size(path);
+}
+
+ZVFileUtils::Md5 ZVFileUtils::getMd5(const QString& path) {
+  const auto file = files::open(path, base::FileMode::read);
+  if (!file) return {};
+  base::Md5 sum;
+  int64_t size = 0;
+  std::string piece(base::kDigestPiece, '\0');
+  for (;;) {
+    const auto count = file->read(piece.data(), piece.size());
+    if (!count) return {};
+    if (*count == 0) break;
+    sum.add({piece.data(), *count});
+    size += static_cast<int64_t>(*count);
+  }
+  return {QString::fromStdString(base::toHex(sum.finish())), size};
+}
+
+QSizeF ZVFileUtils::sizeOfImagePath(const QString& path) {
+  const QImageReader picture(path);
+  const QSize size = picture.size();
+  if (!size.isValid()) return {0, 0};
+  // The last four of the eight orientations lie on their side.
+  return picture.transformation() & QImageIOHandler::TransformationRotate90 ? size.transposed()
+                                                                            : size;
+}
+
+ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
+  if (path.isNull()) return {};
+  const QString kept = thumbnailPath(path, size);
+  if (const auto png = files::read(kept)) return ui::Image::decoded(*png);
+  // Decoded from the file, so that a video is not read whole only to learn that it is no picture.
+  QImageReader reader(path);
+  reader.setDecideFormatFromContent(true);
+  reader.setAutoTransform(true);
+  if (const QSize full = reader.size(); size > 0 && std::max(full.width(), full.height()) > size) {
+    reader.setScaledSize(full.scaled(size, size, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
+  }
+  const ui::Image thumbnail(reader.read(), 1);
+  QBuffer png;
+  if (thumbnail && thumbnail.pixels().save(&png, "PNG")) files::replace(kept, png.data());
+  return thumbnail;
+}
+
+/// Not in the temporary folder: clearing the cache would take the pictures of unsent notes.
+QString ZVFileUtils::noteImageCachePathWithName(const QString& name) {
+  const QString folder = platform::libraryFolder() + "/NotePictures/";
+  files::createFolder(folder);
+  return folder + files::safeName(name + ".jpg");
+}
+QString ZVFileUtils::nameOfImagePath(const QString& path) {
+  return platform::withoutPathExtension(platform::lastPathComponent(path));
+}
+QString ZVFileUtils::refreshNoteImagePath(const QString& path) {
+  return files::exists(path) ? path : noteImageCachePathWithName(nameOfImagePath(path));
+}
+
+int64_t ZVFileUtils::getMemoryWarningThreshold() {
+  return static_cast<int64_t>(0.3 *
+                              static_cast<double>(platform::DeviceFacts::current().memoryBytes));
+}

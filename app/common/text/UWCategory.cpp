@@ -1,0 +1,69 @@
+#include "app/common/text/UWCategory.h"
+
+#include "app/common/files/CloudDiskFileHandle.h"
+#include "app/common/files/Coding.h"
+#include "base/Process.h"
+
+QByteArray SHADataFromFilePath(const QString& path) {
+  QByteArray sha;
+  const auto file = CloudDiskFileHandle::fileHandleForReadingAtPath(path);
+  return file && file->calculateMD5(nullptr, &sha) ? sha : QByteArray();
+}
+
+QByteArray SHAData(const QByteArray& bytes) {
+  return CloudDiskFileHandle::calulateShaWithData(bytes);
+}
+
+QString MD5String(const QString& text) {
+  return md5Hash(text);
+}
+
+QString hashString(const QString& text) {
+  constexpr int kDigitsOf64Bits = 16;
+  return QString::number(md5Hash(text).left(kDigitsOf64Bits).toULongLong(nullptr, 16));
+}
+
+QString stringByArebic(int64_t number) {
+  static const QString kDigits = QStringLiteral("零一二三四五六七八九");
+  static const QString kUnits = QStringLiteral("个十百千万十百千亿十百千兆");
+  const QString decimal = QString::number(number);
+  if (number < 0 || decimal.size() > kUnits.size()) return {};
+
+  const QChar zero = kDigits.front();
+  QString words;
+  bool groupHasDigits = false;  // a group of four zeros has no unit
+  for (qsizetype place = decimal.size() - 1; place >= 0; --place) {
+    const int digit = decimal[decimal.size() - 1 - place].digitValue();
+    const bool endsGroup = place > 0 && place % 4 == 0;
+    if (digit != 0) {
+      words += QString(kDigits[digit]) + kUnits[place];
+    } else if (endsGroup && groupHasDigits) {
+      if (words.endsWith(zero)) words.chop(1);
+      words += kUnits[place];
+    } else if (!words.endsWith(zero)) {
+      words += zero;
+    }
+    groupHasDigits = !endsGroup && (groupHasDigits || digit != 0);
+  }
+  return words.size() > 1 ? words.chopped(1) : words;  // the final 个 or 零
+}
+
+QColor changeAlpha(QColor color, double alpha) {
+  color.setAlphaF(static_cast<float>(alpha));
+  return color;
+}
+
+UWCache& UWCache::shareCache() {
+  return *base::shared<UWCache>();
+}
+
+QVariant UWCache::objectForKey(const QString& key) {
+  const std::lock_guard lock(mutex_);
+  const QVariant* const value = values_.object(key);
+  return value ? *value : QVariant();
+}
+
+void UWCache::setObject(const QVariant& value, const QString& key) {
+  const std::lock_guard lock(mutex_);
+  values_.insert(key, std::make_unique<QVariant>(value).release());
+}

@@ -1,0 +1,32 @@
+#include <gtest/gtest.h>
+
+#include "app/services/tasks/notes/NoteText.h"
+
+namespace {
+
+TEST(NoteText, TitleIsTheFirstLineThatHasText) {
+  const struct {
+    QString html, title, summary;
+  } cases[] = {
+      {"<div></div><div>Title rest of line</div><div>Second</div>", "Title", "rest of lineSecond"},
+      {"one two", "one", "two"},
+      {"word", "word", "word"},
+      {"<img src=\"a\">", "图片笔记", "图片笔记"},
+      {"<input type=\"checkbox\">", "", ""},
+      {"&nbsp;<br /><p>字</p>", "字", "字"},
+      {QString(40, QChar(0x5b57)) + "</p>", QString(15, QChar(0x5b57)), QString(15, QChar(0x5b57))},
+      {"t " + QString(60, QChar(0x5b57)), "t", QString(60, QChar(0x5b57))},
+      {"t " + QString(150, 'x'), "t", QString(100, 'x')},
+  };
+  for (const auto& [html, title, summary] : cases) {
+    const NoteText text = getTitle(html);
+    EXPECT_EQ(text.title, title) << html.toStdString();
+    EXPECT_EQ(text.summary, summary) << html.toStdString();
+  }
+  EXPECT_EQ(flattenHTML("a &amp; <b>b</b>"), "a & b");
+  EXPECT_EQ(flattenHTML("a &amp; <b>b</b>", 3), "a &");
+  EXPECT_EQ(flattenHTML("&lt;b&gt; &#20013;&#x4E2d; &eacute;&apos;&rho; &unknown; 1 < 2"),
+            "<b> 中中 é'ρ &unknown; 1 < 2");
+}
+
+}  // namespace

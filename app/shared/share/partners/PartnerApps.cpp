@@ -1,0 +1,60 @@
+#include "app/shared/share/partners/PartnerApps.h"
+
+#include <QPainter>
+
+#include "app/shared/share/partners/KXSharing.h"
+#include "platform/events/Application.h"
+#include "platform/ui/view/Drawing.h"
+#include "sdk/chatapp/GXApi.h"
+#include "sdk/openplatform/share/KXApiInterface.h"
+
+namespace partners {
+namespace {
+
+/// JPEG has no transparency, and would show an icon on black.
+ui::Image onWhite(const ui::Image& image) {
+  if (!image) return image;
+  return ui::drawImage(image.size(), image.scale(), true,
+                       [&](QPainter& painter, const QRectF& whole) {
+                         painter.fillRect(whole, Qt::white);
+                         image.draw(painter, whole);
+                       });
+}
+
+int sendToGabblo(GXScene scene, const Message& message) {
+  SendMessageToGXReq request{.scene = scene};
+  request.message.title = message.title;
+  request.message.description = message.description;
+  request.message.setThumbImage(onWhite(ui::Image::decoded(message.thumbData)));
+  if (message.imageData.isEmpty()) {
+    request.message.mediaObject = GXWebpageObject{message.url};
+  } else {
+    request.message.mediaObject = GXImageObject{.imageData = message.imageData};
+  }
+  return GXApi::sendReq(request) ? kSent : kRefused;
+}
+
+}  // namespace
+
+bool isInstalled(App app) {
+  return app == App::kx ? KXApiInterface::isKXInstalled() : GXApi::isGXAppInstalled();
+}
+
+bool supportsApi(App app) {
+  return isInstalled(app) &&
+         (app == App::kx ? KXApiInterface::isKXSupportApi() : GXApi::isGXAppSupportApi());
+}
+
+void openStorePage(App app) {
+  const platform::Url page(app == App::gabblo ? GXApi::getGXAppInstallUrl()
+                                              : KXApiInterface::getKXInstallUrl());
+  platform::Application::shared()->urlOpener().open(page);
+}
+
+int send(Destination destination, const Message& message) {
+  if (destination == Destination::gabbloChat) return sendToGabblo(GXSceneSession, message);
+  if (destination == Destination::gabbloTimeline) return sendToGabblo(GXSceneTimeline, message);
+  return kx::send(destination, message);
+}
+
+}  // namespace partners

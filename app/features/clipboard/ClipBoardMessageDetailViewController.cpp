@@ -7,7 +7,7 @@
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/HtmlText.h"
 #include "platform/ui/layout/Pin.h"

@@ -3,7 +3,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/ZVClipboard.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Text.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"

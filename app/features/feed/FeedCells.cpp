@@ -2,7 +2,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ZVShareAvatarView.h"
+#include "app/shared/views/controls/ZVShareAvatarView.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 

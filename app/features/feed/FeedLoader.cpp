@@ -3,7 +3,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"

@@ -4,7 +4,7 @@
 #include "app/features/feed/FeedSectionViews.h"
 #include "app/routes/TabPage.h"
 #include "app/shared/filelist/FileActionsViewController.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 
 class ZVFeedRefreshView;
 

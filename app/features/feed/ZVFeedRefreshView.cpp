@@ -3,7 +3,7 @@
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "base/Process.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

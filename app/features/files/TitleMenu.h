@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/screens/LoadingTitleView.h"
-#include "app/shared/views/ZVTitleChouseView.h"
+#include "app/shared/views/controls/ZVTitleChouseView.h"
 
 class ZVBaseTypeViewController;
 

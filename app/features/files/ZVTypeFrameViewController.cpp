@@ -8,7 +8,7 @@
 #include "app/features/files/music/ZVTypeMusicViewController.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "platform/ui/pages/NavigationItem.h"
 
 namespace {

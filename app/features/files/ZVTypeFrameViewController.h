@@ -5,7 +5,7 @@
 #include "app/features/files/BrowserListViewController.h"
 #include "app/features/files/TitleMenu.h"
 #include "app/routes/TabPage.h"
-#include "app/shared/views/SegmentedView.h"
+#include "app/shared/views/controls/SegmentedView.h"
 
 /// The root of the Files tab: a strip of six categories over the list of the chosen one. It owns
 /// the navigation bar for all of them; each list is made when it is first shown. Main thread.

@@ -1,6 +1,6 @@
 #include "app/features/lock/Pages.h"
 
-#include "app/shared/views/CloudTransition.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/view/Fonts.h"
 

@@ -12,7 +12,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/screens/settings/SettingsCells.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"

@@ -2,7 +2,7 @@
 
 #include "app/features/login/LoginControls.h"
 #include "app/shared/images/TZImageView.h"
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {

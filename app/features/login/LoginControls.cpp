@@ -1,7 +1,7 @@
 #include "app/features/login/LoginControls.h"
 
-#include "app/shared/views/ImageResize.h"
-#include "app/shared/views/PaddingTextField.h"
+#include "app/shared/views/controls/PaddingTextField.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 

@@ -3,7 +3,7 @@
 #include "app/features/login/LoginAccountHistoryTableViewCell.h"
 #include "app/features/login/LoginControls.h"
 #include "app/shared/images/TZImageView.h"
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"

@@ -5,7 +5,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 

@@ -2,7 +2,7 @@
 
 #include <QColor>
 
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/Timer.h"
 #include "platform/ui/pages/ViewController.h"
 

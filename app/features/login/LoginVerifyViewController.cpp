@@ -2,9 +2,9 @@
 
 #include "app/features/login/LoginControls.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/CloudTransition.h"
-#include "app/shared/views/PaddingTextField.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/controls/PaddingTextField.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
 

@@ -9,7 +9,7 @@
 #include "app/features/login/register/RegisterAgreementViewController.h"
 #include "app/features/login/register/RegisterPhoneNumberViewController.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ViewRotate360.h"
+#include "app/shared/views/drawing/ViewRotate360.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/login/store/AuthexPlatformInfo.h"

@@ -6,7 +6,7 @@
 #include "app/features/login/LoginControls.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"

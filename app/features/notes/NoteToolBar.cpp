@@ -7,9 +7,9 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareManager.h"
-#include "app/shared/views/CloudTransition.h"
-#include "app/shared/views/ZVMessageTip.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 

@@ -4,7 +4,7 @@
 #include "app/features/notes/article/ZVArticleMarkViewController.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
-#include "app/shared/views/CloudTransition.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 namespace notes {

@@ -5,7 +5,7 @@
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/ShortTexts.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

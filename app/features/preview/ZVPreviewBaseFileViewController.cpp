@@ -9,8 +9,8 @@
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/shared/pager/ZVContainerViewController.h"
-#include "app/shared/views/ZVEmptyView.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 bool ZVPreviewBaseFileViewController::isFileNeedDownload(const ZelvarFile& file) {
   return !ZVLocalFileManager::hasLocalFile(file) && !ZVLocalFileManager::hasTempFile(file) &&

@@ -14,7 +14,7 @@
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/ZVUIOpenTypeAction.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

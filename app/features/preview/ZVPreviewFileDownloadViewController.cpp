@@ -8,8 +8,8 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
-#include "app/shared/views/ImageResize.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/drawing/ImageResize.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

@@ -13,7 +13,7 @@
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationItem.h"

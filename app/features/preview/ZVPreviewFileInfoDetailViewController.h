@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/pager/PreviewBarLook.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/TableView.h"

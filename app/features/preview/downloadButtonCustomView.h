@@ -2,7 +2,7 @@
 
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/pager/ZVPreviewBaseViewController.h"
-#include "app/shared/views/CircleProgressView.h"
+#include "app/shared/views/messages/CircleProgressView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/controls/Button.h"

@@ -1,7 +1,7 @@
 #include "app/features/search/ZVSearchHistoryViewController.h"
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"

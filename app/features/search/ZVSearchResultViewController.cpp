@@ -8,7 +8,7 @@
 #include "app/routes/Photos.h"
 #include "app/routes/Routes.h"
 #include "app/shared/pager/ZVContainerViewController.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"

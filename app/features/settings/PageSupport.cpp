@@ -3,7 +3,7 @@
 #include "app/common/text/Links.h"
 #include "app/services/account/ShareableLog.h"
 #include "app/shared/screens/WebViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/OpenWithMenu.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -1,6 +1,6 @@
 #include "app/features/sharedfolders/FormViewController.h"
 
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"

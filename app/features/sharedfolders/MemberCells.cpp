@@ -1,7 +1,7 @@
 #include "app/features/sharedfolders/MemberCells.h"
 
 #include "app/features/sharedfolders/Support.h"
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
-#include "app/shared/views/ZVShareAvatarView.h"
+#include "app/shared/views/controls/ZVShareAvatarView.h"
 
 /// A shared folder with its members and latest operation, or an item inside one with its time and
 /// who shared it. Main thread.

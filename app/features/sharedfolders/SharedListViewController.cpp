@@ -1,7 +1,7 @@
 #include "app/features/sharedfolders/SharedListViewController.h"
 
 #include "app/features/sharedfolders/SharedFolderCells.h"
-#include "app/shared/views/ScrollViewRefresh.h"
+#include "app/shared/views/controls/ScrollViewRefresh.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
-#include "app/shared/views/ZVUploadToolBar.h"
+#include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 

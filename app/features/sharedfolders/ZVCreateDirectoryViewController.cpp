@@ -6,7 +6,7 @@
 #include "app/features/sharedfolders/Support.h"
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 using namespace sharedfolders;

@@ -19,9 +19,9 @@
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
-#include "app/shared/views/ZVMessageTip.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
 
 using namespace sharedfolders;

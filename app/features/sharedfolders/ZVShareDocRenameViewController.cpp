@@ -4,7 +4,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 

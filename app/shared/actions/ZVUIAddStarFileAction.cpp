@@ -2,7 +2,7 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"

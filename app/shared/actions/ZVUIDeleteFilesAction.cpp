@@ -9,7 +9,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/BatchedRun.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

@@ -4,7 +4,7 @@
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

@@ -4,7 +4,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "app/shared/actions/BatchedRun.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"

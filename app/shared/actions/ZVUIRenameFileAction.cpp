@@ -3,7 +3,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/NamePrompt.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Queue.h"

@@ -4,7 +4,7 @@
 #include "app/shared/pager/PreviewBarLook.h"
 #include "app/shared/pager/PreviewViewers.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
-#include "app/shared/views/ZVZoomTransitionAnimating.h"
+#include "app/shared/views/transitions/ZVZoomTransitionAnimating.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "app/shared/pager/ZVContainerViewController.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
 

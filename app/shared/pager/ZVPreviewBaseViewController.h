@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/common/items/ListItem.h"
-#include "app/shared/views/ZVTransitionViewController.h"
+#include "app/shared/views/transitions/ZVTransitionViewController.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/ImageView.h"

@@ -13,10 +13,10 @@
 #include "app/shared/picker/UnusableAssets.h"
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 #include "app/shared/picker/ZVUploadThumbCell.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
-#include "app/shared/views/ZVEmptyView.h"
-#include "app/shared/views/ZVMessageTip.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using Picker = ZVImagePickerViewController;

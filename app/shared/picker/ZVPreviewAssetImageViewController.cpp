@@ -2,7 +2,7 @@
 
 #include "app/services/local/LocalMedia.h"
 #include "app/shared/pager/ZVContainerViewController.h"
-#include "app/shared/views/ZVTransitionAnimation.h"
+#include "app/shared/views/transitions/ZVTransitionAnimation.h"
 #include "platform/foundation/Dates.h"
 #include "platform/foundation/Queue.h"
 

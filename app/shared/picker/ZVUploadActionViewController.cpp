@@ -16,7 +16,7 @@
 #include "app/shared/picker/ZVAlbumsPickerViewController.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionCell.h"
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/FlowLayout.h"

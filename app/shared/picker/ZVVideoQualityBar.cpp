@@ -1,6 +1,6 @@
 #include "app/shared/picker/ZVVideoQualityBar.h"
 
-#include "app/shared/views/ViewLines.h"
+#include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {

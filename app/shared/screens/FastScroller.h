@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/ZVSlider.h"
+#include "app/shared/views/controls/ZVSlider.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/lists/CollectionView.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/XKActivityIndicatorView.h"
+#include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "platform/ui/controls/Button.h"
 
 /// A page's title with a spinner in front of it while the page loads, and a small picture behind

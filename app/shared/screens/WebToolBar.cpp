@@ -1,6 +1,6 @@
 #include "app/shared/screens/WebToolBar.h"
 
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include "app/shared/screens/ZVBaseDirGridCollectionCell.h"
 
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
 namespace {

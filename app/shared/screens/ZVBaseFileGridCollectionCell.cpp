@@ -3,7 +3,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 

@@ -3,8 +3,8 @@
 #include <cmath>
 
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
-#include "app/shared/views/ImageColor.h"
-#include "app/shared/views/ViewSugar.h"
+#include "app/shared/views/drawing/ImageColor.h"
+#include "app/shared/views/drawing/ViewSugar.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"

@@ -4,7 +4,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/shared/screens/NoticeBar.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/cloud/model/ZelvarItem.h"
 

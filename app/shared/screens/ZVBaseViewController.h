@@ -2,7 +2,7 @@
 
 #include "app/shared/screens/TabHost.h"
 #include "app/shared/screens/ZVCollectionViewController.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 
 class NoticeBar;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/XKActivityIndicatorView.h"
+#include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "platform/ui/lists/CollectionCell.h"
 #include "platform/ui/view/Label.h"
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/shared/views/ViewAnimation.h"
+#include "app/shared/views/drawing/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

@@ -5,7 +5,7 @@
 #include "app/common/text/ShortTexts.h"
 #include "app/services/local/ZVAssetInfo.h"
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ViewAnimation.h"
+#include "app/shared/views/drawing/ViewAnimation.h"
 #include "platform/ui/view/Drawing.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "app/common/items/ListItem.h"
 #include "app/shared/screens/ZVThumbImageView.h"
-#include "app/shared/views/ZVVideoTimeView.h"
+#include "app/shared/screens/ZVVideoTimeView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/CollectionCell.h"

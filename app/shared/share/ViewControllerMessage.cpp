@@ -2,7 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/files/ZVFileUtils.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/Text.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/services/local/ZVLocalFileManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/desk/OpenWithMenu.h"
 #include "platform/foundation/Files.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/view/Drawing.h"
 

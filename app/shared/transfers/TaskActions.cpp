@@ -8,7 +8,7 @@
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

@@ -10,7 +10,7 @@
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/transfers/SectionHeader.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 

@@ -6,7 +6,7 @@
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/images/TZImageView.h"
-#include "app/shared/views/CircleProgressView.h"
+#include "app/shared/views/messages/CircleProgressView.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

@@ -2,7 +2,7 @@
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"

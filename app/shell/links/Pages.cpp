@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shell/ShellLog.h"
 #include "platform/foundation/Queue.h"
 #include "platform/ui/pages/Alert.h"

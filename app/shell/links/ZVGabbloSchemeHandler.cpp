@@ -1,7 +1,7 @@
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
 #include "platform/foundation/Deployment.h"
 #include "sdk/chatapp/GXApi.h"

@@ -1,7 +1,7 @@
 #include "app/shell/links/ZVSchemeHandler.h"
 
 #include "app/common/text/Links.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"

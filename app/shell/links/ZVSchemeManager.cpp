@@ -6,7 +6,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/share/partners/KXSharing.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/SchemeHandlers.h"

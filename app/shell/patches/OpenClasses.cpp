@@ -1,7 +1,7 @@
 #include "app/shell/patches/OpenClasses.h"
 
 #include "app/services/account/CloudSettingManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/PageLifeCycle.h"

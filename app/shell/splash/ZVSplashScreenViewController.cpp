@@ -2,8 +2,8 @@
 
 #include "app/services/account/TrustedLinks.h"
 #include "app/shared/screens/WebViewController.h"
-#include "app/shared/views/ImageResize.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

@@ -1,7 +1,7 @@
 #include "app/shell/splash/ZVUserGuideViewController.h"
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"

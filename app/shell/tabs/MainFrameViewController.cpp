@@ -6,7 +6,7 @@
 #include "app/routes/TabPage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/Pages.h"

@@ -3,7 +3,7 @@
 #include "app/features/lock/testing/PinTyping.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/events/FingerprintSensor.h"
 #include "platform/ui/pages/Keys.h"

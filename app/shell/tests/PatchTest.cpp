@@ -1,5 +1,5 @@
 #include "app/services/account/CloudSettingManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/tests/ShellTest.h"
 #include "base/Files.h"

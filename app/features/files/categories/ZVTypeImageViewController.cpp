@@ -1,8 +1,8 @@
 #include "app/features/files/categories/ZVTypeImageViewController.h"
 
 #include "app/features/files/groups/ZVGroupListViewController.h"
-#include "app/shared/views/ImageColor.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageColor.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace {

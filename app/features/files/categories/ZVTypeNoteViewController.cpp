@@ -10,7 +10,7 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/share/ZVDropDownAction.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

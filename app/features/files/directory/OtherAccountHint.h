@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 
 namespace files {
 

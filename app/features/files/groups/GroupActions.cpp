@@ -6,7 +6,7 @@
 #include "app/features/files/groups/ZVAlbumGroupPolicy.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/NamePrompt.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

@@ -1,7 +1,7 @@
 #include "app/features/files/groups/GroupViews.h"
 
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarGroup.h"
 

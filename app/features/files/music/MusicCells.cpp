@@ -3,7 +3,7 @@
 #include "app/common/text/ShortTexts.h"
 #include "app/features/files/music/MusicGroup.h"
 #include "app/shared/images/ItemPictures.h"
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {

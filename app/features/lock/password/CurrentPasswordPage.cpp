@@ -4,7 +4,7 @@
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 namespace lock {
 namespace {

@@ -6,7 +6,7 @@
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/ui/layout/Pin.h"
 

@@ -3,7 +3,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 ZVCloseSeparatePasswordViewController::ZVCloseSeparatePasswordViewController()
     : CurrentPasswordPage(

@@ -5,7 +5,7 @@
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 #include "app/features/lock/password/ZVSeparatePasswordSettingViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 ZVModifySeparatePasswordSecondViewController::ZVModifySeparatePasswordSecondViewController(
     QByteArray pwdMd5Old)

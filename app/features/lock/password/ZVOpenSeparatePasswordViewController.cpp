@@ -4,7 +4,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 using Manager = ZVSeparatePasswordManager;
 

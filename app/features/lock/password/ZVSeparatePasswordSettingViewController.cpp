@@ -4,7 +4,7 @@
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVCloseSeparatePasswordViewController.h"
 #include "app/features/lock/password/ZVModifySeparatePasswordFirstViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 ZVSeparatePasswordSettingViewController::ZVSeparatePasswordSettingViewController()
     : MenuPage("独立密码管理") {

@@ -4,7 +4,7 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 QString ZVScreenLockEncryptUtils::screenLockPwdEncrypt(const QString& pin) {
   return sha1Hash(QString(QString::number(ZVUserManager::sharedInstance()->uin()) + '_' + pin));

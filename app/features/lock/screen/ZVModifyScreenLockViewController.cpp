@@ -5,7 +5,7 @@
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/screen/PinCheck.h"
 #include "app/features/lock/screen/ScreenLock.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 namespace {
 

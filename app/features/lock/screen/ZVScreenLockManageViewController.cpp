@@ -6,7 +6,7 @@
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 #include "app/features/lock/screen/ZVModifyScreenLockViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/controls/Switch.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "app/features/lock/screen/PinEntryView.h"
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/FingerprintPrompt.h"
 #include "platform/events/Application.h"
 #include "platform/ui/view/ImageView.h"

@@ -5,7 +5,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterSuccessViewController.h"
-#include "app/shared/views/PaddingTextField.h"
+#include "app/shared/views/controls/PaddingTextField.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/view/Fonts.h"

@@ -7,7 +7,7 @@
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"

@@ -2,8 +2,8 @@
 
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterPasswordViewController.h"
-#include "app/shared/views/PaddingTextField.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/controls/PaddingTextField.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/view/Fonts.h"
 

@@ -2,8 +2,8 @@
 
 #include "app/features/login/register/RegisterPasswordViewController.h"
 #include "app/features/login/tests/LoginPagesTest.h"
-#include "app/shared/views/ViewSugar.h"
-#include "app/shared/views/XKActivityIndicatorView.h"
+#include "app/shared/views/drawing/ViewSugar.h"
+#include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "base/Files.h"
 #include "platform/photos/PhotoLibrary.h"
 

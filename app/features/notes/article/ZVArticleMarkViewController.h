@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/features/notes/NoteToolBar.h"
-#include "app/shared/views/CloudTransition.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"

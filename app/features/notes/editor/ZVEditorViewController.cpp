@@ -2,7 +2,7 @@
 
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"

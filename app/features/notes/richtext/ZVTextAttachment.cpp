@@ -1,6 +1,6 @@
 #include "app/features/notes/richtext/ZVTextAttachment.h"
 
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Screen.h"
 
 ZVTextAttachment ZVTextAttachment::attachmentWithImage(const ui::Image& image, QSizeF size,

@@ -10,7 +10,7 @@
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/views/ZVNavigationItem.h"
+#include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/testing/AppTest.h"
 #include "base/Process.h"
 #include "platform/desk/testing/WebRecorder.h"

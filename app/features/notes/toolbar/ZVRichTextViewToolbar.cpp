@@ -1,6 +1,6 @@
 #include "app/features/notes/toolbar/ZVRichTextViewToolbar.h"
 
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 

@@ -1,6 +1,6 @@
 #include "app/features/notes/toolbar/ZVTextViewToolbarOverlap.h"
 
-#include "app/shared/views/ImageResize.h"
+#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/ImageView.h"
 

@@ -1,6 +1,6 @@
 #include "app/features/photos/cleaner/CleanerLook.h"
 
-#include "app/shared/views/ViewAnimation.h"
+#include "app/shared/views/drawing/ViewAnimation.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace cleaner {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/ZVUploadCountButton.h"
+#include "app/shared/views/bars/ZVUploadCountButton.h"
 
 /// The colours and controls that the cleaner's screens share. Main thread.
 namespace cleaner {

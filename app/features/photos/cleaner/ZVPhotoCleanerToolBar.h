@@ -1,6 +1,6 @@
 #pragma once
 
-#include "app/shared/views/ZVUploadCountButton.h"
+#include "app/shared/views/bars/ZVUploadCountButton.h"
 #include "platform/ui/view/ImageView.h"
 
 /// The filter screen's two buttons, on a bar that slides in and out at the bottom. Main thread.

@@ -7,8 +7,8 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
-#include "app/shared/views/ImageColor.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/drawing/ImageColor.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/features/photos/cleaner/StoredPhotosViewController.h"
 #include "app/services/backup/cleaner/ZVLocalAssetStorage.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/ui/pages/NavigationBar.h"
 
 class ZVPhotoPickerHeaderView;

@@ -3,7 +3,7 @@
 #include "app/features/photos/cleaner/CleanerLook.h"
 #include "app/features/photos/cleaner/ZVPhotoCleanerToolBar.h"
 #include "app/features/photos/cleaner/ZVPhotoPickerSectionBar.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 

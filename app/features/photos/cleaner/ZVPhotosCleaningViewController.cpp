@@ -1,7 +1,7 @@
 #include "app/features/photos/cleaner/ZVPhotosCleaningViewController.h"
 
 #include "app/features/photos/cleaner/CleanerLook.h"
-#include "app/shared/views/ZVCleaningProgressView.h"
+#include "app/features/photos/cleaner/ZVCleaningProgressView.h"
 #include "base/Clock.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"

@@ -11,7 +11,7 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/screens/ThemeConstant.h"
-#include "app/shared/views/ZVSlider.h"
+#include "app/shared/views/controls/ZVSlider.h"
 #include "app/testing/AppTest.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"

@@ -8,7 +8,7 @@
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/GridZoom.h"
-#include "app/shared/views/ZVSlider.h"
+#include "app/shared/views/controls/ZVSlider.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Drawing.h"

@@ -4,7 +4,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/BatchedRun.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationController.h"

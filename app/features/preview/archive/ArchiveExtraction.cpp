@@ -5,7 +5,7 @@
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

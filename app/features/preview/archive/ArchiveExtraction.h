@@ -1,7 +1,7 @@
 #pragma once
 
+#include "app/features/preview/archive/ZVDecompressOnlineToolBar.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
-#include "app/shared/views/ZVDecompressOnlineToolBar.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/Timer.h"
 

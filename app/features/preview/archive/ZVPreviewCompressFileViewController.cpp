@@ -5,7 +5,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/archive/ArchiveExtraction.h"
 #include "app/features/preview/archive/ArchiveWebView.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 
 using Viewer = ZVPreviewCompressFileViewController;

@@ -2,7 +2,7 @@
 
 #include "app/features/preview/ZVPreviewBaseFileViewController.h"
 #include "app/services/notices/ZVYellowBarViewHeader.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 
 class ArchiveExtraction;
 class ArchiveWebView;

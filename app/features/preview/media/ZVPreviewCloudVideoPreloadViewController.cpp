@@ -2,7 +2,7 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/preview/media/PlayerView.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "base/Process.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

@@ -7,7 +7,7 @@
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/local/ZVLocalFileManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/DeviceFacts.h"

@@ -12,7 +12,7 @@
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/pager/ZVContainerViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/documents/OfficeConverter.h"
 #include "platform/foundation/DeviceFacts.h"

@@ -2,7 +2,7 @@
 
 #include "app/features/preview/pdf/PDFHostViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 
 class FileWebView;
 struct OnlinePreview;

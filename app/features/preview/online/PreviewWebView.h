@@ -3,7 +3,7 @@
 #include <QJsonObject>
 
 #include "app/features/preview/online/OnlinePreview.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "platform/desk/WebView.h"
 #include "platform/foundation/Timer.h"
 

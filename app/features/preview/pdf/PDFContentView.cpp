@@ -1,6 +1,6 @@
 #include "app/features/preview/pdf/PDFContentView.h"
 
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {

@@ -1,6 +1,6 @@
 #include "app/features/preview/pdf/PreviewPDFReaderViewController.h"
 
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -3,7 +3,7 @@
 #include "app/features/preview/ZVPreviewBaseFileViewController.h"
 #include "app/features/preview/text/ZVScrollIndicator.h"
 #include "app/features/preview/text/ZVTextObj.h"
-#include "app/shared/views/ZVEmptyView.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/pages/PageController.h"
 
 /// The reader of text and source files: pages that turn upright, from the one last read. Main

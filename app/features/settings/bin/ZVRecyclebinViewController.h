@@ -4,7 +4,7 @@
 #include "app/features/settings/bin/ZVRecycleBinManager.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
-#include "app/shared/views/ZVTitleChouseView.h"
+#include "app/shared/views/controls/ZVTitleChouseView.h"
 
 /// The recycle bin, page by page in the service's order. Restores items or deletes them for good,
 /// each after a confirmation. Main thread.

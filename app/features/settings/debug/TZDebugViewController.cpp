@@ -7,7 +7,7 @@
 #include "app/features/settings/debug/ZVPhotoGenMgr.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/CrashReportHelper.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextField.h"
 

@@ -4,7 +4,7 @@
 
 #include "app/features/settings/PageSupport.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/MessageComposer.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Files.h"

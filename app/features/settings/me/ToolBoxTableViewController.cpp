@@ -25,7 +25,7 @@
 #include "app/services/notices/ZVActivityManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"

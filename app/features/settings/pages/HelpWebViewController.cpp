@@ -5,7 +5,7 @@
 #include "app/common/text/Links.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/features/settings/pages/ZVSettingFeedbackViewController.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpClient.h"

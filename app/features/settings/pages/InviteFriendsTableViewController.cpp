@@ -4,7 +4,7 @@
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/share/ViewControllerMessage.h"
 #include "app/shared/share/qrcode/ZVQRCodeHandler.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/ui/view/ImageView.h"
 

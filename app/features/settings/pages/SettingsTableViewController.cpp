@@ -16,7 +16,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/settings/SettingsCells.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Relaunch.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"

@@ -4,7 +4,7 @@
 #include "app/features/settings/PageSupport.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/actions/ActionSupport.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/TableCell.h"

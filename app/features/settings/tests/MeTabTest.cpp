@@ -9,7 +9,7 @@
 #include "app/routes/Routes.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/notices/ZVActivityManager.h"
-#include "app/shared/views/ScrollViewRefresh.h"
+#include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "platform/events/Application.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 #include "sdk/cloud/protocol/note.pb.h"

@@ -5,7 +5,7 @@
 #include "app/features/settings/me/ToolBoxTableViewController.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/screens/ThemeConstant.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/testing/AppTest.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -15,7 +15,7 @@
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"

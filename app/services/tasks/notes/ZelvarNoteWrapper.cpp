@@ -9,7 +9,7 @@
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/NoteText.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Log.h"

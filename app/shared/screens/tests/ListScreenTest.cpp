@@ -7,9 +7,9 @@
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/shared/screens/LoadingTitleView.h"
 #include "app/shared/screens/tests/TestScreen.h"
-#include "app/shared/views/LoadingTip.h"
-#include "app/shared/views/ScrollViewRefresh.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/controls/ScrollViewRefresh.h"
+#include "app/shared/views/messages/LoadingTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace {

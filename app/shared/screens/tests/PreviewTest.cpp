@@ -5,7 +5,7 @@
 #include "app/shared/pager/testing/PicturePage.h"
 #include "app/shared/screens/ThemeConstant.h"
 #include "app/shared/screens/tests/TestScreen.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/testing/AppTest.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "samples/Photo.h"

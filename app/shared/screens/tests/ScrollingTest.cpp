@@ -4,7 +4,7 @@
 #include "app/routes/Search.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/screens/tests/TestScreen.h"
-#include "app/shared/views/ZVSlider.h"
+#include "app/shared/views/controls/ZVSlider.h"
 #include "base/testing/TempFolder.h"
 #include "samples/Photo.h"
 

@@ -2,7 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/services/account/ZVServiceManager.h"
-#include "app/shared/views/ImageBlurGlass.h"
+#include "app/shared/views/drawing/ImageBlurGlass.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Drawing.h"

@@ -1,6 +1,6 @@
 #include "app/shared/share/menus/ZVShareActionViewController.h"
 
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Theme.h"

@@ -4,7 +4,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/share/ZVUIShareAction.h"
-#include "app/shared/views/ZVMessageTip.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -5,7 +5,7 @@
 #include "app/shared/share/menus/BottomMenuViewController.h"
 #include "app/shared/share/menus/IconStrip.h"
 #include "app/shared/share/qrcode/ZVQRCodeViewController.h"
-#include "app/shared/views/LoadingTip.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 struct ZVShareObject;

@@ -1,7 +1,7 @@
 #include "app/shared/share/qrcode/ZVQRCodeInfoView.h"
 
 #include "app/shared/share/qrcode/ZVQRCodeInfo.h"
-#include "app/shared/views/ImageColor.h"
+#include "app/shared/views/drawing/ImageColor.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 

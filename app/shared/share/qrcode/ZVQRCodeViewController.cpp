@@ -3,8 +3,8 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/share/qrcode/ZVQRCodeInfo.h"
 #include "app/shared/share/qrcode/ZVQRCodeInfoView.h"
-#include "app/shared/views/ZVMessageTip.h"
-#include "app/shared/views/ZVNavigationItem.h"
+#include "app/shared/views/bars/ZVNavigationItem.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
-#include "app/shared/views/ZVNavigationItem.h"
+#include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/testing/AppTest.h"
 #include "base/Process.h"
 #include "platform/foundation/NotificationCenter.h"

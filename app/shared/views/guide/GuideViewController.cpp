@@ -1,6 +1,6 @@
 #include "app/shared/views/guide/GuideViewController.h"
 
-#include "app/shared/views/ViewFrame.h"
+#include "app/shared/views/drawing/ViewFrame.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"

@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/shared/views/ViewConstraint.h"
+#include "app/shared/views/layout/ViewConstraint.h"
 #include "platform/ui/testing/Phone.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/common/device/CloudDeviceManager.h"
-#include "app/shared/views/ScrollViewRefresh.h"
+#include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/testing/Phone.h"

@@ -1,8 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "app/shared/views/CloudTransition.h"
-#include "app/shared/views/ZVMaskButton.h"
-#include "platform/ui/motion/KeyAnimations.h"
+#include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/testing/Phone.h"
@@ -83,27 +81,6 @@ TEST_F(Transitions, AFlippedInStackStays) {
   hide("other");
   EXPECT_EQ(shown(), "other");
   EXPECT_EQ(completions, 0);
-}
-
-TEST_F(Transitions, ACountFliesToItsTargetAndFreesTheWindow) {
-  ui::View* receiver = nullptr;
-  phone.run([&] {
-    ui::ViewController& page = *pages["home"].lock();
-    const auto label = std::static_pointer_cast<ui::Label>(page.view()->children().front());
-    receiver = page.view()->add(std::make_shared<ui::View>(QRectF(300, 70, 40, 40))).get();
-    animationFromeLabel(label, *receiver->add(std::make_shared<ui::View>(receiver->bounds())),
-                        page);
-  });
-  const auto isCovered = [] {
-    return dynamic_cast<ZVMaskButton*>(ui::Screen::main().viewAt({50, 400}));
-  };
-  phone.driver.wait(0.7);
-  phone.run([&] { EXPECT_TRUE(isCovered()); });
-  phone.driver.wait(0.3);
-  phone.run([&] {
-    EXPECT_FALSE(isCovered());
-    EXPECT_TRUE(ui::isPlaying(*receiver, "ZVAnimation"));
-  });
 }
 
 }  // namespace

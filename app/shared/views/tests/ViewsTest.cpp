@@ -1,18 +1,17 @@
 #include <gtest/gtest.h>
 
-#include "app/shared/views/ImageBlurGlass.h"
-#include "app/shared/views/ImageColor.h"
-#include "app/shared/views/ImageResize.h"
-#include "app/shared/views/SegmentedView.h"
-#include "app/shared/views/ViewFrame.h"
-#include "app/shared/views/ViewSugar.h"
-#include "app/shared/views/ZVCustomNavigationBar.h"
-#include "app/shared/views/ZVEmptyView.h"
-#include "app/shared/views/ZVNavigationItem.h"
-#include "app/shared/views/ZVReusableSearchHeader.h"
-#include "app/shared/views/ZVSlider.h"
-#include "app/shared/views/ZVTitleChouseView.h"
-#include "app/shared/views/ZVToolBarItems.h"
+#include "app/shared/views/bars/ZVCustomNavigationBar.h"
+#include "app/shared/views/bars/ZVNavigationItem.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
+#include "app/shared/views/controls/SegmentedView.h"
+#include "app/shared/views/controls/ZVSlider.h"
+#include "app/shared/views/controls/ZVTitleChouseView.h"
+#include "app/shared/views/drawing/ImageBlurGlass.h"
+#include "app/shared/views/drawing/ImageColor.h"
+#include "app/shared/views/drawing/ImageResize.h"
+#include "app/shared/views/drawing/ViewFrame.h"
+#include "app/shared/views/drawing/ViewSugar.h"
+#include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -158,26 +157,6 @@ TEST_F(Views, APromptMakesTheBarHigher) {
     bar->setPromptLabel(label);
     EXPECT_EQ(bar->sizeThatFits({375, 0}).height(), 44 + 9 + label->sizeThatFits({}).height());
   });
-}
-
-struct Opened final : ui::Object, ZVReusableSearchHeaderDelegate {
-  void searchReusableHeaderDidClicked(ZVReusableSearchHeader&) override { ++count; }
-  int count = 0;
-};
-
-TEST_F(Views, TheSearchHeaderOpensTheSearchAndTakesNoKeyboard) {
-  const auto header = add<ZVReusableSearchHeader>();
-  const auto opened = std::make_shared<Opened>();
-  phone.run([&] {
-    header->setFrame(QRectF(0, 0, 375, 44));
-    header->setDelegate(opened);
-  });
-  phone.driver.tap(QPointF(200, 22));
-  EXPECT_EQ(opened->count, 0) << "the veil takes it";
-  phone.run([&] { header->setEditing(false); });
-  phone.driver.tap(QPointF(200, 22));
-  EXPECT_EQ(opened->count, 1);
-  phone.run([] { EXPECT_EQ(ui::Screen::main().focus(), nullptr); });
 }
 
 TEST_F(Views, OnlyTheUsualEmptyViewLetsTouchesThrough) {

@@ -1,0 +1,52 @@
+#include "app/shared/views/bars/PathRow.h"
+
+#include "app/shared/views/drawing/ImageResize.h"
+#include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Label.h"
+#include "platform/ui/view/Screen.h"
+
+namespace {
+
+const QColor kGrey(183, 191, 203);
+constexpr int kStaysCentered = ui::kFlexibleTop | ui::kFlexibleBottom;
+
+}  // namespace
+
+std::shared_ptr<ui::Button> PathRow::makeTextButton(const QString& title, double fontSize) {
+  const auto button = std::make_shared<ui::Button>(title);
+  button->setFont(ui::systemFont(fontSize));
+  button->setTitleColor({25, 133, 243});
+  button->setTitleColor(kGrey, ui::ButtonState::disabled);
+  button->setResizing(ui::kFills);
+  return button;
+}
+
+PathRow::PathRow(ui::View& bar, const QString& actionTitle, double gap)
+    : pathBgView(bar.add(std::make_shared<ui::View>(bar.bounds().adjusted(10, 7, -115, -7)))),
+      arrowView(
+          pathBgView->add(std::make_shared<ui::ImageView>(ui::Image::named("listview_ic_index")))),
+      leftButton(pathBgView->add(makeTextButton({}, 16))),
+      actionButton(bar.add(std::make_shared<ZVUploadCountButton>())) {
+  const QRectF field = pathBgView->frame();
+  pathBgView->setBorder(ui::Screen::main().pixel(), kGrey);
+  pathBgView->setCornerRadius(5);
+  pathBgView->setResizing(ui::kFlexibleWidth | kStaysCentered);
+
+  arrowView->setCenter({field.width() - arrowView->width() / 2 - 10, field.height() / 2});
+  arrowView->setResizing(ui::kFlexibleLeft | kStaysCentered);
+
+  leftButton->setFrame({10, 0, field.width() - 10 - 2 * arrowView->width(), field.height()});
+  leftButton->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+  leftButton->titleLabel()->setTruncation(ui::Truncation::middle);
+
+  actionButton->setFrame({field.right() + gap, field.top(), 100, field.height()});
+  actionButton->setResizing(ui::kFlexibleLeft);
+  actionButton->setTitle(actionTitle);
+  actionButton->setTitleColor(Qt::white);
+  actionButton->setFont(ui::systemFont(16));
+  for (const auto& [state, name] : {std::pair(ui::ButtonState::normal, "btn_blue"),
+                                    std::pair(ui::ButtonState::disabled, "btn_blue_disable"),
+                                    std::pair(ui::ButtonState::highlighted, "btn_blue_pressed")}) {
+    actionButton->setBackgroundImage(autoResizableImage(ui::Image::named(name)), state);
+  }
+}

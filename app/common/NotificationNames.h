@@ -120,3 +120,10 @@ inline const QString kZVErrorKey = QStringLiteral("__ZVErrorKey");
 inline const QString kZVUserIDKey = QStringLiteral("__ZVUserIDKey__");
 /// The verification code data of a login that needs one.
 inline const QString kZVVerificationCodeKey = QStringLiteral("__ZVVerificationCodeKey");
+
+// What a service without a screen has to tell the user; a short message over the screen shows it.
+inline const QString kUserSuccessNotification = QStringLiteral("__kUserSuccessNotification__");
+inline const QString kUserErrorNotification = QStringLiteral("__kUserErrorNotification__");
+inline const QString kUserHintNotification = QStringLiteral("__kUserHintNotification__");
+/// Their user info: the text.
+inline const QString kUserTextKey = QStringLiteral("text");

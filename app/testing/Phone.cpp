@@ -5,6 +5,7 @@
 #include <QDir>
 
 #include "app/services/account/AccountStartup.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/testing/AccountSession.h"
 #include "app/testing/World.h"
 #include "platform/foundation/Deployment.h"
@@ -44,6 +45,7 @@ void Phone::updateNetworkFacts() {
 void Phone::launch() {
   if (options_.app) return launchApp();
   const auto [resumed] = await<bool>([this](auto done) {
+    ZVMessageTip::showNotified();
     account::startCloudAccess();
     const auto& session = base::shared<AccountSession>();
     session->start(options_.services ? options_.services() : ZVServiceManager::Services());

@@ -8,6 +8,7 @@
 #include "app/shared/screens/ThemeConstant.h"
 #include "app/shared/screens/ZVOrientationManager.h"
 #include "app/shared/views/bars/ZVNavigationItem.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "app/shell/launch/ScreenHooks.h"
@@ -62,6 +63,7 @@ void initPages() {
   applyAppearance();
   UWProgressView::setLineColor(ui::rgb(0xFFFFFF, 0.9));
   ZVNavigationItem::install();
+  ZVMessageTip::showNotified();
   ScreenHooks::install([](const QString& name, int64_t elapseMs, const QVariantMap& params) {
     TallyoBaseInterface::onUserAction(name, true, elapseMs, 0, params);
   });

@@ -13,9 +13,9 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NotePictures.h"
+#include "app/services/tasks/notes/TellUser.h"
 #include "app/services/tasks/notes/UnconfirmedSave.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -221,7 +221,7 @@ void ZVNoteTaskManager::willLogout() {
   taskQueue().sync([this] {
     const bool hasUnsent = !processList().empty() || !drafts_.isEmpty();
     if (hasUnsent && isRefusedByDisk()) {
-      ZVMessageTip::error("手机空间不足，笔记尚未保存，清理空间前请勿关闭应用");
+      telluser::error("手机空间不足，笔记尚未保存，清理空间前请勿关闭应用");
     }
     ZVTaskManager::willLogout();
     current_.reset();
@@ -261,7 +261,7 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   }
   saveDBTasks(tasks, drafts);
   if (!CloudNetworkUtils::isNetworkEnable()) {
-    if (hasUnwritten()) ZVMessageTip::error("手机空间不足，笔记尚未保存，请联网或清理空间");
+    if (hasUnwritten()) telluser::error("手机空间不足，笔记尚未保存，请联网或清理空间");
     ZVNotification::postNotificationName(kNoteWaitsNotification, nullptr);
   }
   processNextTask();
@@ -498,7 +498,7 @@ void ZVNoteTaskManager::saveUnattended(const ZVTaskInfoPtr& task) {
   if (!isRichText || !notelength::isTooLong(*note)) return startTask(task);
   notelength::movePicturesToFiles(*note);
   const ZelvarNoteList parts = notelength::partsOf(*note);
-  if (parts.size() > 1) ZVMessageTip::tip("笔记内容过长，已分成几篇笔记");
+  if (parts.size() > 1) telluser::hint("笔记内容过长，已分成几篇笔记");
   ZVTaskInfoList saves;
   for (const ZelvarNotePtr& part : parts) {
     const ZVTaskInfoPtr save = task->copy();
@@ -689,7 +689,7 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
   const ZVTaskInfoPtr task = save->task;
   const bool isToldAlready = retries_.contains(task->taskId());
   if (error && !save->pictures && !isToldAlready) {
-    ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+    telluser::error(cloudErrorDesc(error, "操作失败!"));
   }
   const bool hasNewerVersion = task->file() != save->version;
   if (added) {

@@ -8,8 +8,8 @@
 #include "app/services/tasks/notes/NoteLength.h"
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/NoteText.h"
+#include "app/services/tasks/notes/TellUser.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Log.h"
@@ -190,11 +190,11 @@ void ZelvarNoteWrapper::startNote(Completion completion) {
   base::shared<ZelvarSDK>()->starNote(
       note()->fid(), star, [self = shared_from_this(), star, completion](const Error& error) {
         if (error) {
-          ZVMessageTip::error(star ? "收藏失败" : "取消收藏失败");
-          ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
+          telluser::error(star ? "收藏失败" : "取消收藏失败");
+          telluser::error(cloudErrorDesc(error, "操作失败!"));
         } else {
           if (const ZelvarNotePtr held = self->note()) held->setIsStared(star);
-          ZVMessageTip::success(star ? "收藏成功" : "取消收藏成功");
+          telluser::success(star ? "收藏成功" : "取消收藏成功");
         }
         completion(!error);
       });
@@ -203,11 +203,11 @@ void ZelvarNoteWrapper::startNote(Completion completion) {
 bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
                                           const QStringList& imgSrcs) {
   if (title.isEmpty() && content.isEmpty()) {
-    ZVMessageTip::error("笔记内容不能为空");
+    telluser::error("笔记内容不能为空");
     return false;
   }
   if (notelength::isTooLong(content)) {
-    ZVMessageTip::error(notelength::tooLongText());
+    telluser::error(notelength::tooLongText());
     return false;
   }
   if (!note()) note_.set(newNote(localId_));

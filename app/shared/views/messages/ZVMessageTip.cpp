@@ -1,5 +1,6 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 
+#include "app/common/NotificationNames.h"
 #include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "base/Executor.h"
 #include "base/Process.h"
@@ -48,6 +49,10 @@ void ZVMessageTip::rotate(int quarters) {
   onMain([=](ZVMessageTip& tip) { tip.hud_->setTransform(QTransform().rotate(90 * quarters)); });
 }
 
+void ZVMessageTip::showNotified() {
+  base::shared<ZVMessageTip>();
+}
+
 ZVMessageTip::ZVMessageTip()
     : hudWindow_(std::make_shared<ui::Window>(ui::Screen::main().bounds())),
       hud_(hudWindow_->add(std::make_shared<ui::ProgressOverlay>(hudWindow_->bounds()))) {
@@ -57,6 +62,14 @@ ZVMessageTip::ZVMessageTip()
   });
   observer_.observe(platform::kApplicationWillEnterForeground,
                     [this](const platform::Notification&) { appDidBecomeActive(); });
+  const std::pair<QString, void (*)(const QString&)> told[] = {{kUserSuccessNotification, success},
+                                                               {kUserErrorNotification, error},
+                                                               {kUserHintNotification, tip}};
+  for (const auto& [name, show] : told) {
+    observer_.observe(name, [show = show](const platform::Notification& note) {
+      show(note.value(kUserTextKey).toString());
+    });
+  }
 }
 
 void ZVMessageTip::showForAWhile(const QString& text, const char* imageName) {

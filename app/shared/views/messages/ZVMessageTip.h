@@ -22,6 +22,8 @@ class ZVMessageTip {
   static void hide(bool animated);
   /// Quarter turns, for all messages from now on.
   static void rotate(int quarters);
+  /// From now on, shows also what services tell the user by notification.
+  static void showNotified();
 
   ZVMessageTip();
 

@@ -5,7 +5,7 @@
 
 #include "base/Wait.h"
 #include "bench/Measure.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"

@@ -10,7 +10,7 @@
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 #include "service/home/HomeCloud.h"

@@ -6,8 +6,8 @@
 #include "bench/Measure.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "sdk/chatapp/GXApi.h"
 #include "sdk/openplatform/auth/MarvaneOAuth.h"
 

@@ -13,8 +13,8 @@
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 #include "service/content/Content.h"
 

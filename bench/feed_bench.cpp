@@ -9,7 +9,7 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Frames.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "sdk/cloud/model/ZelvarFeed.h"
 

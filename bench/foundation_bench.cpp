@@ -15,9 +15,9 @@
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "bench/Measure.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Queue.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/Archive.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "base/Wait.h"
 #include "base/net/HttpServer.h"
 #include "bench/Measure.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/net/HttpClient.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <ctime>
 
 #include "bench/Measure.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "sdk/patch/engine/Fixora.h"
 #include "sdk/patch/runtime/ClassBuilder.h"
 

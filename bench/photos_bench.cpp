@@ -12,7 +12,7 @@
 #include "bench/Frames.h"
 #include "bench/Measure.h"
 #include "bench/ReadyService.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "samples/Photo.h"

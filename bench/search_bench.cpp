@@ -9,7 +9,7 @@
 #include "base/Database.h"
 #include "bench/Measure.h"
 #include "bench/ReadyService.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "sdk/cloud/facade/testing/SdkPhone.h"
 
 namespace {

@@ -14,7 +14,7 @@
 #include "bench/Measure.h"
 #include "bench/SignedInPhone.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Screen.h"

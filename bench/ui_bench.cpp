@@ -6,7 +6,7 @@
 #include <cstdio>
 
 #include "bench/Measure.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/lists/CollectionView.h"
 #include "platform/ui/view/Drawing.h"

@@ -3,7 +3,7 @@
 #include <QList>
 #include <functional>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/Object.h"
 
 /// A desk has no partner apps, so these play their side of the links and pasteboards. What they

@@ -1,9 +1,9 @@
 #include "companions/KXApp.h"
 
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Json.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/records/Archive.h"
+#include "platform/foundation/records/Json.h"
 #include "platform/net/HttpClient.h"
 
 namespace companions {

@@ -18,7 +18,7 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Executor.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Drawing.h"

@@ -6,7 +6,7 @@
 
 #include "app/gallery/Scenes.h"
 #include "platform/desk/PhoneWindow.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Window.h"

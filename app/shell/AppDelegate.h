@@ -3,7 +3,7 @@
 #include "app/shell/launch/Scenes.h"
 #include "app/shell/launch/TransferServers.h"
 #include "platform/events/ApplicationDelegate.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// The spine of the app: starts everything in its order, and hands each event of the phone to
 /// whoever owns it. On the main thread.

@@ -4,7 +4,7 @@
 
 #include "app/common/LogModules.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// The shell's log lines. Logs are uploaded and shared, so links and payloads, which carry sign-in
 /// codes, go through masked(). Any thread.

@@ -9,7 +9,7 @@
 #include "app/testing/AccountSession.h"
 #include "app/testing/World.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"

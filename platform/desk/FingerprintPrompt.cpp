@@ -2,7 +2,7 @@
 
 #include "platform/events/Application.h"
 #include "platform/events/FingerprintSensor.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace desk {

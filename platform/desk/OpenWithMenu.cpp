@@ -6,9 +6,9 @@
 #include "base/Digest.h"
 #include "base/Text.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace desk {

@@ -1,8 +1,8 @@
 #include "platform/desk/Outbox.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace desk {
 namespace {

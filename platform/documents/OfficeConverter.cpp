@@ -6,7 +6,7 @@
 
 #include "base/Log.h"
 #include "platform/documents/Sandbox.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {

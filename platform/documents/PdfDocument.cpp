@@ -10,7 +10,7 @@
 #include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfRequest.h"
 #include "platform/documents/Sandbox.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {

@@ -7,11 +7,11 @@
 #include "base/Process.h"
 #include "platform/events/HandedFiles.h"
 #include "platform/events/LocalNotifications.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Text.h"
 
 namespace platform {
 namespace {

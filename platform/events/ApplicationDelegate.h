@@ -5,7 +5,7 @@
 #include <functional>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace platform {
 

@@ -1,7 +1,7 @@
 #include "platform/events/BackgroundTasks.h"
 
 #include "platform/events/Application.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace platform {
 

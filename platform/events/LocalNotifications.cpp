@@ -3,11 +3,11 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/PropertyList.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace platform {
 namespace {

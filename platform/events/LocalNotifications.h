@@ -4,7 +4,7 @@
 #include <QVariantMap>
 #include <vector>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 namespace platform {
 

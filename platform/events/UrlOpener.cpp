@@ -4,7 +4,7 @@
 
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace platform {
 

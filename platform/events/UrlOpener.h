@@ -4,7 +4,7 @@
 #include <QMap>
 #include <functional>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace platform {
 

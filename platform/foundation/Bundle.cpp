@@ -5,8 +5,8 @@
 
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/records/PropertyList.h"
 
 namespace platform {
 namespace {

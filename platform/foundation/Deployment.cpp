@@ -1,7 +1,7 @@
 #include "platform/foundation/Deployment.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 
 namespace platform {
 namespace {

@@ -10,9 +10,9 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Settable.h"
 
 namespace platform {
 namespace {

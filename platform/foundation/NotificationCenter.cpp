@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace platform {
 

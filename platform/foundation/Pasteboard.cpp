@@ -1,8 +1,8 @@
 #include "platform/foundation/Pasteboard.h"
 
 #include "base/RandomSource.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace platform {
 namespace {

@@ -5,12 +5,12 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Bytes.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/PropertyList.h"
-#include "platform/foundation/PropertyListForms.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/PropertyList.h"
+#include "platform/foundation/records/PropertyListForms.h"
+#include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Text.h"
 
 namespace platform {
 namespace {

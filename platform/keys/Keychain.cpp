@@ -10,7 +10,7 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/ciphers/Ciphers.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace platform {
 namespace {

@@ -10,7 +10,7 @@
 
 #include "base/Clock.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace platform {
 

@@ -4,9 +4,9 @@
 
 #include "base/Digest.h"
 #include "base/Process.h"
-#include "platform/foundation/Bytes.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/photos/RawPicture.h"
 
 namespace platform::photos {

@@ -1,6 +1,6 @@
 #include "platform/photos/Consent.h"
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace platform::photos {

@@ -1,6 +1,6 @@
 #include "platform/photos/FolderScanner.h"
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/RawPicture.h"

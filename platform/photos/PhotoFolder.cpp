@@ -15,8 +15,8 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Text.h"
 
 namespace platform::photos {
 namespace {

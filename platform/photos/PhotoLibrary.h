@@ -7,9 +7,9 @@
 
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/OperationQueue.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/queues/OperationQueue.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/Settable.h"
 #include "platform/media/Pictures.h"
 #include "platform/photos/PhotoFolder.h"
 #include "platform/photos/Snapshot.h"

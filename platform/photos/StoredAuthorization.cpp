@@ -3,7 +3,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Text.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace platform::photos {
 

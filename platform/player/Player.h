@@ -3,7 +3,7 @@
 #include <QImage>
 #include <variant>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/net/HttpClient.h"
 
 struct mpv_event;

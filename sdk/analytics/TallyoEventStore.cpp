@@ -4,8 +4,8 @@
 
 #include "base/Log.h"
 #include "base/Sql.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/tagged/Packing.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Pasteboard.h"
-#include "platform/foundation/PropertyList.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "sdk/chatapp/analytics/YELKGX.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 

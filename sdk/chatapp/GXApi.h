@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/chatapp/GXApiObject.h"
 
 namespace ui {

@@ -4,7 +4,7 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/crash/TolmCrashHandler.h"
 #include "sdk/crash/TolmLog.h"
 #include "sdk/crash/TolmModelBase.h"

@@ -9,9 +9,9 @@
 
 #include "base/Log.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace {
 

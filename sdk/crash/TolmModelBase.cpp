@@ -8,7 +8,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/TolmLog.h"
 

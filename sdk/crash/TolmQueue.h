@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace tolm {
 

@@ -4,7 +4,7 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
-#include "platform/foundation/Unzip.h"
+#include "platform/foundation/files/Unzip.h"
 
 namespace service {
 namespace {

@@ -6,7 +6,7 @@
 #include <limits>
 
 #include "base/Files.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 #include "sdk/link/wire/AdBanner.h"
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessServer.h"

@@ -3,7 +3,7 @@
 #include <QDir>
 
 #include "base/Files.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace service {
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/net/HttpServer.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 
 /// What most of the small services answer with.
 namespace service {

@@ -4,7 +4,7 @@
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
 namespace service {

@@ -2,7 +2,7 @@
 
 #include <QFile>
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace journey {
 

@@ -4,7 +4,7 @@
 
 #include "base/Digest.h"
 #include "base/Text.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace journey {
 namespace {

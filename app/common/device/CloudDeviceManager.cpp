@@ -7,7 +7,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
 
 using platform::Bundle;

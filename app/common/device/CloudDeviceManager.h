@@ -5,8 +5,8 @@
 #include <memory>
 
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// Posted on main after the status has changed; the keys below hold the codes of before and now.
 inline const QString kCloudNetworkStatusChange = QStringLiteral("__kkCloudNetworkStatusChange__");

@@ -9,10 +9,10 @@
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Text.h"
 
 using platform::Bundle;
 using platform::DeviceFacts;

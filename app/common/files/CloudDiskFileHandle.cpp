@@ -5,9 +5,9 @@
 
 #include "app/common/LogModules.h"
 #include "base/Digest.h"
-#include "platform/foundation/Bytes.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Convert.h"
 
 namespace files = platform::files;
 

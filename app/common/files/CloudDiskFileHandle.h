@@ -6,7 +6,7 @@
 
 #include "base/Files.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// An open file that keeps its own record of the position and computes digests in bounded memory.
 /// For one thread at a time.

@@ -4,8 +4,8 @@
 #include "base/Digest.h"
 #include "base/Inflate.h"
 #include "base/Text.h"
-#include "platform/foundation/Bytes.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Convert.h"
 
 using platform::viewOf;
 

@@ -1,7 +1,7 @@
 #include "app/common/files/PhotoTool.h"
 
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace {
 

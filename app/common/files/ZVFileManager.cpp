@@ -5,9 +5,9 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/settings/CommonSources.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace files = platform::files;
 

@@ -5,7 +5,7 @@
 #include <QVariantMap>
 #include <optional>
 
-#include "platform/foundation/Archive.h"
+#include "platform/foundation/records/Archive.h"
 
 /// Knows where the app keeps its own files, and loads and stores the small objects that lie one per
 /// file. Files of a user carry the number of whoever is signed in at the time of the call. Nothing

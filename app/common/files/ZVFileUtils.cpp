@@ -8,9 +8,9 @@
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/ConfigKeys.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/view/Pictures.h"
 
 // What names tell. The operations on the disk stand in ZVFileUtilsDisk.cpp.

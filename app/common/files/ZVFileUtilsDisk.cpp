@@ -8,10 +8,10 @@
 #include "base/Digest.h"
 #include "base/Text.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Text.h"
 
 namespace files = platform::files;
 

@@ -5,7 +5,7 @@
 #include <variant>
 #include <vector>
 
-#include "platform/foundation/Model.h"
+#include "platform/foundation/records/Model.h"
 
 /// One entry of a list: any model, together with its hash, so that 100,000 of them can be selected
 /// without a look into each. A value; copies mean the same model.

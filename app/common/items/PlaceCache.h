@@ -3,7 +3,7 @@
 #include <QVariantMap>
 #include <mutex>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The places at which photos were taken, as far as the service has named them: by the id of a

@@ -9,9 +9,9 @@
 #include "base/Files.h"
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/keys/Keychain.h"
 
 namespace {

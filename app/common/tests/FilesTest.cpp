@@ -10,8 +10,8 @@
 #include "app/common/settings/CommonSources.h"
 #include "app/common/settings/ConfigKeys.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace {
 

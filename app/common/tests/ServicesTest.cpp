@@ -12,7 +12,7 @@
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "app/common/text/Links.h"
 #include "app/common/text/Strings.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace {
 

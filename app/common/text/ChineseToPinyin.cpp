@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "app/common/text/PinyinTables.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

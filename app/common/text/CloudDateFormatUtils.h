@@ -4,7 +4,7 @@
 #include <QStringList>
 #include <memory>
 
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 
 /// The one place that turns dates into the texts that screens show. Texts are always in Hong Kong
 /// time; "today" and "yesterday" follow the phone's own calendar. Unix times are in seconds. Any

@@ -1,7 +1,7 @@
 #include "app/common/text/Links.h"
 
 #include "base/Text.h"
-#include "platform/foundation/HtmlText.h"
+#include "platform/foundation/text/HtmlText.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QMap>
 #include <QString>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// Query strings, escapes and the links that lead to photos. Any thread.
 

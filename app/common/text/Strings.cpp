@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "platform/foundation/Text.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Text.h"
+#include "platform/foundation/text/Url.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// Facts of the phone and of links as short texts. Any thread.
 

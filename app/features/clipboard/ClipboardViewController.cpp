@@ -7,7 +7,7 @@
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/controls/SegmentedControl.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -3,7 +3,7 @@
 #include "app/common/LogModules.h"
 #include "base/Sql.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

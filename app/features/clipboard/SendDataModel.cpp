@@ -2,8 +2,8 @@
 
 #include <QFileInfo>
 
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/records/Archive.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"
 

@@ -8,7 +8,7 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarClipBoardMsg.h"
 

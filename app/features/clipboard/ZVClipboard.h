@@ -3,9 +3,9 @@
 #include "app/features/clipboard/RecvMsgHandler.h"
 #include "app/features/clipboard/SendDataModel.h"
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Posted on main when ZVClipboard::hasNewItem() has changed.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/features/feed/ZVFeedModel.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/Object.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 

@@ -3,7 +3,7 @@
 #include <QTimeZone>
 
 #include "app/common/files/ZVFileUtils.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/model/ShareAlbumFeed.h"
 #include "sdk/cloud/model/ShareAlbumRecentOp.h"
 #include "sdk/cloud/model/ZelvarDir.h"

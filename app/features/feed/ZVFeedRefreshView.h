@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Control.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"

@@ -3,7 +3,7 @@
 #include <QColor>
 
 #include "app/shared/views/messages/LoadingTip.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace ui {

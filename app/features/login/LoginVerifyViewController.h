@@ -2,7 +2,7 @@
 
 #include "app/features/login/LoginPage.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/text/TextField.h"
 
 /// Takes the letters of the picture that the server asks for during a password login. A wrong code

@@ -12,7 +12,7 @@
 #include "app/shared/views/drawing/ViewRotate360.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 using namespace login;
 

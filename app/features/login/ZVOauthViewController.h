@@ -2,7 +2,7 @@
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "platform/desk/WebView.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/controls/ProgressView.h"
 #include "platform/ui/pages/ViewController.h"
 

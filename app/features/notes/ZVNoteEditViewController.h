@@ -6,8 +6,8 @@
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/views/messages/LoadingTip.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// Reads, writes and changes a rich-text note. An existing note can be edited only once its body is
 /// in the page, and nothing is saved that the page has not answered. Main thread.

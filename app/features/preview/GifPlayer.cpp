@@ -1,6 +1,6 @@
 #include "app/features/preview/GifPlayer.h"
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 using platform::Queue;
 

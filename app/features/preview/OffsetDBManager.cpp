@@ -3,9 +3,9 @@
 #include "app/common/LogModules.h"
 #include "app/common/files/ZVFileManager.h"
 #include "base/Process.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/GeometryFields.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/records/Archive.h"
+#include "platform/foundation/records/GeometryFields.h"
 
 using platform::field;
 

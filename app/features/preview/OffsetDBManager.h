@@ -4,8 +4,8 @@
 #include <QSizeF>
 #include <mutex>
 
-#include "platform/foundation/KeyValueStore.h"
-#include "platform/foundation/Record.h"
+#include "platform/foundation/files/KeyValueStore.h"
+#include "platform/foundation/records/Record.h"
 
 /// Where a document was left.
 class ZVFileContentOffsetObject final : public platform::Record {

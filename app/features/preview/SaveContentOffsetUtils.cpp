@@ -2,9 +2,9 @@
 
 #include "app/common/LogModules.h"
 #include "app/features/preview/OffsetDBManager.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/pager/ZVPreviewBaseViewController.h"
 #include "app/shared/views/messages/CircleProgressView.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 
 /// A viewer's bar button that follows the download of the file on screen: a ring while it runs, a

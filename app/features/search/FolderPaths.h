@@ -2,7 +2,7 @@
 
 #include <QHash>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/Object.h"
 #include "sdk/cloud/model/ModelTypes.h"
 

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "app/common/items/ListItem.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/Error.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/Object.h"
 
 /// Finds folders, files and notes by name in the cache, as fast as the user types. Main thread.

@@ -5,7 +5,7 @@
 #include "app/shared/screens/WebViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/OpenWithMenu.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
 namespace settings {

@@ -16,7 +16,7 @@
 #include "app/shared/views/drawing/ImageResize.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"

@@ -5,7 +5,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/sharedfolders/Support.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using namespace sharedfolders;

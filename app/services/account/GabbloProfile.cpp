@@ -2,8 +2,8 @@
 
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/net/HttpClient.h"
 
 namespace account {

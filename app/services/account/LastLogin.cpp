@@ -3,9 +3,9 @@
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace account {
 namespace {

@@ -2,7 +2,7 @@
 
 #include <QString>
 
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 
 namespace account {
 

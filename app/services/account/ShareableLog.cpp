@@ -1,6 +1,6 @@
 #include "app/services/account/ShareableLog.h"
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 QString account::shareableLogFile() {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace account {
 

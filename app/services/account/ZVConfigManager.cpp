@@ -7,9 +7,9 @@
 #include "app/common/settings/CommonSources.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Text.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarCloudConfig.h"
 

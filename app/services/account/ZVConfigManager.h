@@ -6,7 +6,7 @@
 
 #include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Posted on main when a configuration has come and is stored. The object is the ZelvarCloudConfig.

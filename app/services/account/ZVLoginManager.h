@@ -10,8 +10,8 @@
 #include "app/services/account/LoginHistory.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/link/facade/login/QelLoginProtocol.h"
 
 class NewQelLoginDelegate;

@@ -3,8 +3,8 @@
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
-#include "platform/foundation/Settable.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/chatapp/GXApi.h"
 
 using platform::UserDefaults;

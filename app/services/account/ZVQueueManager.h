@@ -3,7 +3,7 @@
 #include <QHash>
 #include <optional>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 inline const QString fastQueueName = QStringLiteral("__fastQueue__");
 

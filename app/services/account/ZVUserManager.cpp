@@ -14,7 +14,7 @@
 #include "app/services/account/ZelvarContext.h"
 #include "base/Clock.h"
 #include "base/Process.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/cloud/model/ZelvarUserConfig.h"

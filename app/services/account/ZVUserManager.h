@@ -6,7 +6,7 @@
 
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 class QelAuthexUserInfo;

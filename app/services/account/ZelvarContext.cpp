@@ -8,9 +8,9 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Json.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace {

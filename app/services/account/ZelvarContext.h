@@ -4,7 +4,7 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 #include "sdk/link/facade/transport/NewQelBizData.h"
 

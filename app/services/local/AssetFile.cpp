@@ -1,6 +1,6 @@
 #include "app/services/local/AssetFile.h"
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {

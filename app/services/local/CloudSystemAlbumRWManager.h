@@ -3,8 +3,8 @@
 #include <QVariantMap>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/OperationQueue.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/queues/OperationQueue.h"
+#include "platform/foundation/text/Url.h"
 
 /// Writes pictures and videos into the phone's album, one at a time in the order of the calls. Any
 /// thread; completions run on any thread too.

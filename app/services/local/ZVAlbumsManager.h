@@ -5,8 +5,8 @@
 #include "app/services/local/ZVAssetsGroupInfo.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/Settable.h"
 
 enum class ZVAssetMatchKey { fileName = 1, url = 2, sha = 3, localID = 5 };
 

@@ -4,8 +4,8 @@
 #include "app/common/files/CloudDiskFileHandle.h"
 #include "base/Wait.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/photos/PhotoLibrary.h"
 
 using base::LogLevel;

@@ -2,10 +2,10 @@
 
 #include <mutex>
 
-#include "platform/foundation/Model.h"
-#include "platform/foundation/OperationQueue.h"
-#include "platform/foundation/Record.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/queues/OperationQueue.h"
+#include "platform/foundation/records/Model.h"
+#include "platform/foundation/records/Record.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/photos/Asset.h"
 #include "platform/ui/view/Image.h"
 

@@ -10,10 +10,10 @@
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/items/CloudItems.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/KeyValueStore.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/files/KeyValueStore.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/transfer/download/DownloadCache.h"
 

@@ -3,7 +3,7 @@
 #include <mutex>
 
 #include "app/services/local/ZVAssetInfo.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 namespace platform {

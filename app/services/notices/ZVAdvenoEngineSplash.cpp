@@ -1,7 +1,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 #include "sdk/link/wire/AdBanner.h"

@@ -1,6 +1,6 @@
 #include "app/services/notices/ZVAdvenoModel.h"
 
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 
 void ZVAdvenoModel::initWithInfo(const QJsonObject& item) {
   adInfo = item["adid"].toVariant().toString();

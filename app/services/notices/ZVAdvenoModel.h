@@ -2,7 +2,7 @@
 
 #include <QJsonObject>
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// One item of the operations service, with the fields that all boards share. One thread at a time.
 class ZVAdvenoModel : public platform::Record {

@@ -4,7 +4,7 @@
 #include <functional>
 
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/Model.h"
+#include "platform/foundation/records/Model.h"
 
 class ZVYellowBarViewHeader;
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/services/notices/ZVYellowBarManager.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/view/View.h"
 
 namespace ui {

@@ -3,8 +3,8 @@
 #include "app/common/LogModules.h"
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 using platform::Archive;

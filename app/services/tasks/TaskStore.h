@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/services/tasks/records/ZVTaskInfo.h"
-#include "platform/foundation/KeyValueStore.h"
+#include "platform/foundation/files/KeyValueStore.h"
 
 /// One user's records of one manager on disk, by task id. Opened on first use; what the disk
 /// refuses is logged, and goes along with the next write. For one queue.

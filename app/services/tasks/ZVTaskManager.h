@@ -5,7 +5,7 @@
 #include "app/services/account/ZVServiceManager.h"
 #include "app/services/tasks/TaskStore.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// A queue of stored tasks of the signed-in user, and the rules by which they may use the network.
 /// Subclasses do the transfers.

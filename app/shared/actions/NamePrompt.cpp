@@ -3,7 +3,7 @@
 #include "app/common/text/Strings.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/view/Fonts.h"

@@ -4,7 +4,7 @@
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 

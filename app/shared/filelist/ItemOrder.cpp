@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <numeric>
 
-#include "platform/foundation/NameOrder.h"
+#include "platform/foundation/text/NameOrder.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {

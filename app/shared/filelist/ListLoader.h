@@ -4,7 +4,7 @@
 
 #include "app/common/items/ListItem.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Runs the requests of one list, and turns their answers into sections, on a queue of its own: the
 /// SDK answers from memory before it returns, and a list may have 100,000 items. Each answer holds

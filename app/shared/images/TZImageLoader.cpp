@@ -4,7 +4,7 @@
 
 #include "app/shared/images/TZImageUtil.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 using platform::Error;
 

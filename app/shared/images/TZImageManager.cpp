@@ -4,7 +4,7 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/TZImageProcessor.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 using platform::Error;
 using platform::Queue;

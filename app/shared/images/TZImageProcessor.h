@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/images/TZImageOperation.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Runs pictures through lists of operations, one at a time on a queue of its own, so that drawing
 /// never takes more than one core from the screens. Any thread.

@@ -3,10 +3,10 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Bytes.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Url.h"
 
 namespace files = platform::files;
 using platform::Queue;

@@ -3,7 +3,7 @@
 #include "app/common/items/CloudItems.h"
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/shared/images/ItemPictures.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/media/Pictures.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 

@@ -1,6 +1,6 @@
 #include "app/shared/pager/UWZoomView.h"
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Drawing.h"
 
 using platform::Queue;

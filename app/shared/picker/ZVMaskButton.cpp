@@ -1,7 +1,7 @@
 #include "app/shared/picker/ZVMaskButton.h"
 
 #include "app/shared/views/drawing/ViewAnimation.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/motion/KeyAnimations.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/view/Window.h"

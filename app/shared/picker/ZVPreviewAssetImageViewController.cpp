@@ -3,8 +3,8 @@
 #include "app/services/local/LocalMedia.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/transitions/ZVTransitionAnimation.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Dates.h"
 
 bool ZVPreviewAssetImageViewController::canPreviewItem(const ListItem& item) {
   const auto asset = item.as<ZVAssetInfo>();

@@ -2,7 +2,7 @@
 
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "app/shared/images/ItemPictures.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {

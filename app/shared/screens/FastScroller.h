@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/views/controls/ZVSlider.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/lists/CollectionView.h"
 
 /// Couples a list with the handle at its right edge: each follows the other. Main thread.

@@ -2,8 +2,8 @@
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "platform/desk/WebView.h"
-#include "platform/foundation/DelayedCalls.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/pages/NavigationController.h"
 
 class WebToolBar;

@@ -3,7 +3,7 @@
 #include "app/common/items/ListItem.h"
 #include "app/shared/screens/ZVThumbImageView.h"
 #include "app/shared/screens/ZVVideoTimeView.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/CollectionCell.h"
 #include "platform/ui/touch/LongPressGesture.h"

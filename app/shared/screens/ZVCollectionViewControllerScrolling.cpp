@@ -5,7 +5,7 @@
 #include "app/shared/screens/FastScroller.h"
 #include "app/shared/screens/GridZoom.h"
 #include "app/shared/screens/ZVCollectionViewController.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {

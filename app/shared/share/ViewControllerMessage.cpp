@@ -4,7 +4,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 using desk::Message;
 using desk::MessageComposer;

@@ -5,8 +5,8 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/desk/OpenWithMenu.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {

@@ -3,8 +3,8 @@
 #include "app/services/backup/engine/ZVBackupAssetItem.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
 #include "app/shared/transfers/TaskRows.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/ViewController.h"
 

@@ -7,7 +7,7 @@
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace transfers {
 namespace {

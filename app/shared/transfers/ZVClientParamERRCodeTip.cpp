@@ -6,8 +6,8 @@
 #include "app/common/settings/ConfigKeys.h"
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "base/Process.h"
-#include "platform/foundation/Text.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/text/Text.h"
 
 const std::shared_ptr<ZVClientParamERRCodeTip>& ZVClientParamERRCodeTip::sharedInstance() {
   return base::shared<ZVClientParamERRCodeTip>();

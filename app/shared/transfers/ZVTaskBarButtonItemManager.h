@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/foundation/MergingTrigger.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/MergingTrigger.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/BarItem.h"
 

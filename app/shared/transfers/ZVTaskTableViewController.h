@@ -2,8 +2,8 @@
 
 #include "app/services/tasks/records/ZVTaskInfo.h"
 #include "app/shared/pager/ZVContainerDataSource.h"
-#include "platform/foundation/MergingTrigger.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/MergingTrigger.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/ViewController.h"
 

@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "app/shell/background/ZVBackgroundTool.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// Keeps the app alive in the background for as long as transfers run: first by a background task,
 /// and when that expires by a hold, which ends with the work. On the main thread.

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "base/Clock.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// Knows how far this launch has come, and guards against crash loops: each start raises a stored
 /// counter, which is cleared once the main screen has been up for a while. On the main thread.

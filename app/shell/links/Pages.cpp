@@ -4,7 +4,7 @@
 #include "app/common/ZVNotification.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shell/ShellLog.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -11,8 +11,8 @@
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Alert.h"
 
 using platform::Queue;

@@ -8,7 +8,7 @@
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 using platform::Url;

@@ -2,7 +2,7 @@
 
 #include <QVariantMap>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// A link on its way to a handler. All of it is untrusted.
 struct IncomingLink {

@@ -13,7 +13,7 @@
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "base/Process.h"
 #include "platform/events/HandedFiles.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 using platform::Url;
 using shell::masked;

@@ -5,7 +5,7 @@
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVSplashPolicy.h"
 #include "app/shell/ShellLog.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
 namespace shell {

@@ -5,8 +5,8 @@
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/patches/OpenClasses.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace shell {
 namespace {

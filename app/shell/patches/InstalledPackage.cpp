@@ -3,9 +3,9 @@
 #include <QSet>
 
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Unzip.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Unzip.h"
+#include "platform/foundation/records/Json.h"
 #include "sdk/patch/package/SignedPackage.h"
 
 namespace files = platform::files;

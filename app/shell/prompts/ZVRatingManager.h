@@ -2,7 +2,7 @@
 
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 class ZVRatingPolicyModel;
 

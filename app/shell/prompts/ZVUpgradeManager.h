@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Asks shortly after each sign-in whether there is a newer version. An optional one is offered

@@ -3,8 +3,8 @@
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/tagged/UniAttribute.h"
 
 namespace {

@@ -4,8 +4,8 @@
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "base/Process.h"
-#include "platform/foundation/Text.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "app/services/account/ZVServiceManager.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "sdk/link/facade/QelDelegates.h"
 
 inline const QString kZVDidReceiveNetDiskRemoteNotification =

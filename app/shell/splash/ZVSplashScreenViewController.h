@@ -2,7 +2,7 @@
 
 #include "app/routes/ZVOverlayStageDelegate.h"
 #include "app/services/notices/ZVSplashPolicy.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/ViewController.h"
 

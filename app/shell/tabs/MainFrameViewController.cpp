@@ -11,7 +11,7 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/tabs/BackupGuideView.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/view/Pictures.h"

@@ -6,7 +6,7 @@
 #include "base/testing/ResourceLimit.h"
 #include "companions/GabbloApp.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/photos/PhotoLibrary.h"
 
 namespace app::testing {

@@ -17,7 +17,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shell/launch/ZVPreloadManager.h"
 #include "app/shell/tests/ShellTest.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Keys.h"
 #include "sdk/transfer/download/TZDownloadStrategyManager.h"

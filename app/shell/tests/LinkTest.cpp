@@ -2,7 +2,7 @@
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Keys.h"
 
 namespace app::testing {

@@ -5,8 +5,8 @@
 #include "app/shell/tests/ShellTest.h"
 #include "base/Files.h"
 #include "platform/events/LocalNotifications.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 #include "samples/Photo.h"
 
 namespace app::testing {

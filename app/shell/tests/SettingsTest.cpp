@@ -6,7 +6,7 @@
 #include "base/Files.h"
 #include "base/testing/Seeds.h"
 #include "platform/events/Relaunch.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace {
 

@@ -8,7 +8,7 @@
 #include "app/shell/Features.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"

@@ -7,7 +7,7 @@
 #include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfDocument.h"
 #include "platform/documents/Sandbox.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {

@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <future>
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {

@@ -8,11 +8,11 @@
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/TerminationSignals.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace platform {
 namespace {

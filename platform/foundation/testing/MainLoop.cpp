@@ -6,7 +6,7 @@
 #include <QEventLoop>
 #include <QGuiApplication>
 
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 
 namespace platform::testing {
 

@@ -1,10 +1,10 @@
-#include "platform/foundation/Archive.h"
+#include "platform/foundation/records/Archive.h"
 
 #include <gtest/gtest.h>
 
 #include "base/Log.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/PropertyListForms.h"
+#include "platform/foundation/records/PropertyListForms.h"
 
 namespace platform {
 namespace {

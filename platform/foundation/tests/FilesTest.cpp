@@ -1,4 +1,4 @@
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
@@ -8,7 +8,7 @@
 
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 
 /// Takes the place of the system's, so that small files are copied as the end of a large one is.
 extern "C" [[gnu::visibility("default")]] ssize_t sendfile(int, int, off_t*, size_t) {

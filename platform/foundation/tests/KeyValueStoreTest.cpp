@@ -1,4 +1,4 @@
-#include "platform/foundation/KeyValueStore.h"
+#include "platform/foundation/files/KeyValueStore.h"
 
 #include <gtest/gtest.h>
 
@@ -7,8 +7,8 @@
 
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace platform {
 namespace {

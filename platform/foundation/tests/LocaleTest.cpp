@@ -5,13 +5,13 @@
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Json.h"
-#include "platform/foundation/NameOrder.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Dates.h"
+#include "platform/foundation/text/NameOrder.h"
+#include "platform/foundation/text/Text.h"
 
 namespace platform {
 namespace {

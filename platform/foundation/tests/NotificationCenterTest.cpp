@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "base/Wait.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/testing/MainLoop.h"
 
 namespace platform {

@@ -1,8 +1,8 @@
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 #include <gtest/gtest.h>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace platform {
 namespace {

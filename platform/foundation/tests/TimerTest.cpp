@@ -1,11 +1,11 @@
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 #include <gtest/gtest.h>
 
 #include "base/Simulation.h"
 #include "base/Wait.h"
-#include "platform/foundation/DelayedCalls.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace platform {
 namespace {

@@ -2,9 +2,9 @@
 
 #include "base/Simulation.h"
 #include "base/Wait.h"
-#include "platform/foundation/MergingTrigger.h"
-#include "platform/foundation/OperationQueue.h"
-#include "platform/foundation/QueueTimer.h"
+#include "platform/foundation/queues/MergingTrigger.h"
+#include "platform/foundation/queues/OperationQueue.h"
+#include "platform/foundation/queues/QueueTimer.h"
 
 namespace platform {
 namespace {

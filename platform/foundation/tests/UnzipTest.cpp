@@ -1,11 +1,11 @@
-#include "platform/foundation/Unzip.h"
+#include "platform/foundation/files/Unzip.h"
 
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 #include <zip.h>
 
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace platform {
 namespace {

@@ -12,12 +12,12 @@
 #include "base/Wait.h"
 #include "base/testing/Seeds.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/KeyValueStore.h"
-#include "platform/foundation/Text.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/files/KeyValueStore.h"
+#include "platform/foundation/records/Archive.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/keys/Keychain.h"
 
 namespace platform {

@@ -2,7 +2,7 @@
 
 #include <QApplication>
 
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/web/Browser.h"
 
 int main(int argc, char** argv) {

@@ -2,8 +2,8 @@
 
 #include "base/testing/QuietLog.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
 #include "service/simulated/SimulatedHome.h"

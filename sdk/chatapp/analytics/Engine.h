@@ -3,7 +3,7 @@
 #include <QHash>
 
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/chatapp/analytics/Sessions.h"
 
 namespace yelk {

@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/chatapp/analytics/YELKGXOConfig.h"
 #include "sdk/chatapp/analytics/YELKGXOStore.h"
 

@@ -4,7 +4,7 @@
 #include <QVersionNumber>
 
 #include "base/Process.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 #include "sdk/chatapp/analytics/Log.h"
 #include "sdk/chatapp/analytics/YELKGXO.h"
 #include "sdk/chatapp/analytics/YELKGXOHelper.h"

@@ -3,7 +3,7 @@
 #include "base/Process.h"
 #include "platform/ciphers/Ciphers.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 #include "platform/net/HttpClient.h"
 #include "platform/net/TrustedUrl.h"
 #include "sdk/chatapp/analytics/Log.h"

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <optional>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Uploads events, one request at a time, and passes on the online configuration of the response.
 /// It keeps none: what becomes of a failed event is the caller's matter. Any thread.

@@ -2,8 +2,8 @@
 
 #include <QJsonArray>
 
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/chatapp/analytics/YELKGXOConfig.h"
 #include "sdk/chatapp/analytics/YELKGXODataConfigHolder.h"

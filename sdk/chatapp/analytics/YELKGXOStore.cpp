@@ -4,9 +4,9 @@
 
 #include "base/Process.h"
 #include "base/Sql.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/chatapp/analytics/Log.h"
 #include "sdk/chatapp/analytics/YELKGXODispatcher.h"
 

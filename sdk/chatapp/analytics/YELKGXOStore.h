@@ -4,7 +4,7 @@
 #include <atomic>
 #include <optional>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/chatapp/analytics/Records.h"
 
 namespace base {

@@ -1,6 +1,6 @@
 #include "sdk/chatapp/transport/AppCommunicateData.h"
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/view/Image.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// What the chat app keeps about a registered app. Can be archived; one thread at a time.
 class AppRegisterInfo : public platform::Record {

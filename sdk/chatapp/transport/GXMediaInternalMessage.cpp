@@ -1,6 +1,6 @@
 #include "sdk/chatapp/transport/GXMediaInternalMessage.h"
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

@@ -4,9 +4,9 @@
 
 #include "platform/events/Application.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/PropertyList.h"
-#include "platform/foundation/PropertyListForms.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/PropertyList.h"
+#include "platform/foundation/records/PropertyListForms.h"
+#include "platform/foundation/text/Text.h"
 
 using platform::Pasteboard;
 using platform::PropertyList;

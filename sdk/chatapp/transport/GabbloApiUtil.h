@@ -3,7 +3,7 @@
 #include <QVariantMap>
 
 #include "platform/foundation/Pasteboard.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// The URLs by which apps and the chat app address each other, and what else the transport asks of
 /// the phone. Without an app id the results are null or false. Main thread.

@@ -3,8 +3,8 @@
 #include <QJsonArray>
 #include <QJsonDocument>
 
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 
 namespace chatapp {

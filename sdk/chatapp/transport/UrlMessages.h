@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/chatapp/GXApiObject.h"
 
 /// The requests and responses that travel in a URL alone. Any thread.

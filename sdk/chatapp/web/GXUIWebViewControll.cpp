@@ -1,7 +1,7 @@
 #include "sdk/chatapp/web/GXUIWebViewControll.h"
 
 #include "platform/events/Application.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 
 GXUIWebViewControll::GXUIWebViewControll(ui::Weak<GXUIWebViewControllDelegate> delegate,

@@ -3,7 +3,7 @@
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 

@@ -8,7 +8,7 @@
 #include <functional>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 #include "sdk/cloud/model/ModelTypes.h"
 #include "sdk/cloud/model/ZelvarErrorDomain.h"

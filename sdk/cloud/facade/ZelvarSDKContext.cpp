@@ -1,7 +1,7 @@
 #include "sdk/cloud/facade/ZelvarSDKContext.h"
 
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/net/xpNetService.h"
 

@@ -1,6 +1,6 @@
 #include "sdk/cloud/model/ZelvarActivity.h"
 
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 
 bool ZelvarActivity::isOutdate() const {
   const int64_t now = platform::now().toMSecsSinceEpoch();

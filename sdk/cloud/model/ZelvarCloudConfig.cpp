@@ -1,6 +1,6 @@
 #include "sdk/cloud/model/ZelvarCloudConfig.h"
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 bool ZelvarCloudConfig::odDownload_enable() const {
   const QVariant value = keyValueInfo().value("OdDownload_enable");

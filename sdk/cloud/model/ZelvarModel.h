@@ -8,8 +8,8 @@
 #include <thread>
 #include <type_traits>
 
-#include "platform/foundation/Model.h"
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Model.h"
+#include "platform/foundation/records/Record.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// Root of everything that the cloud SDK hands to the app: a data holder that is archived, copied

@@ -1,7 +1,7 @@
 #include "sdk/crash/hang/TolmBlockReportManager.h"
 
 #include "base/Clock.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/crash/TolmLog.h"
 #include "sdk/crash/TolmModelBase.h"
 #include "sdk/crash/TolmQueue.h"

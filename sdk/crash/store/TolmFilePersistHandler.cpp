@@ -5,7 +5,7 @@
 #include "base/Files.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/TolmLog.h"
 #include "sdk/crash/TolmModelBase.h"

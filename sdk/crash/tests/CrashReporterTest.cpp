@@ -7,7 +7,7 @@
 #include "base/testing/ResourceLimit.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/crash/TolmCrashModule.h"
 #include "sdk/crash/capture/UnityUncaughtException.h"

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <filesystem>
 
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 /// The texts that the service has kept in one of its report folders.
 inline QStringList reportsIn(const std::filesystem::path& folder) {

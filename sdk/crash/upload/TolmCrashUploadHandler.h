@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/crash/store/TolmExpObj.h"
 
 /// Sends stored crash reports, one batch at a time, and forgets those that have arrived. Any

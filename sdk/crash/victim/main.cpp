@@ -11,8 +11,8 @@
 
 #include "base/Log.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "sdk/crash/CrashReporter.h"
 #include "sdk/crash/TolmCrashModule.h"
 #include "sdk/crash/TolmQueue.h"

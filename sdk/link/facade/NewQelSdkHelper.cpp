@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/link/facade/QelLoggerWrapper.h"
 #include "sdk/link/facade/login/QelAuthexManagerImpl.h"
 #include "sdk/link/facade/login/QelAuthexUserInfo.h"

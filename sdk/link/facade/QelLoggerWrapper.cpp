@@ -1,7 +1,7 @@
 #include "sdk/link/facade/QelLoggerWrapper.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/link/facade/phone/QelFile.h"
 #include "sdk/link/log/QelLogger.h"
 

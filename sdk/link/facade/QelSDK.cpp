@@ -1,9 +1,9 @@
 #include "sdk/link/facade/QelSDK.h"
 
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/link/core/QelDataSource.h"

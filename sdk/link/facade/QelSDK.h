@@ -7,7 +7,7 @@
 #include <memory>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/link/core/QelLoginTypes.h"
 #include "sdk/link/core/QelReports.h"
 #include "sdk/link/facade/QelDelegates.h"

@@ -1,7 +1,7 @@
 #include "sdk/login/engine/AuthexAlert.h"
 
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 void AuthexAlert::show(double delaySeconds) const {
   QVariantMap texts = {{"title", title}, {"message", message}, {"button", button}};

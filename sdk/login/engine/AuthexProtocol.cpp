@@ -2,11 +2,11 @@
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/AuthexWording.h"
-#include "sdk/login/store/ErrorLogReport.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
+#include "sdk/login/store/tickets/SigType.h"
 #include "sdk/login/wire/PasswordBlock.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "sdk/login/engine/AuthexSelfCallBackProcotol.h"
 #include "sdk/login/engine/FrameConnection.h"
 #include "sdk/login/engine/LoginStep.h"
-#include "sdk/login/store/MemSig.h"
+#include "sdk/login/store/tickets/MemSig.h"
 #include "sdk/login/wire/NoticePackage.h"
 
 /// The engine of one login session: builds the request of each step from its TLV store, sends it,

@@ -6,8 +6,8 @@
 
 #include "sdk/login/engine/AuthexHttpRequest.h"
 #include "sdk/login/engine/AuthexProtocol.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

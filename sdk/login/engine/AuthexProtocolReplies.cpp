@@ -6,9 +6,9 @@
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/engine/AuthexProtocol.h"
 #include "sdk/login/engine/ReplyCodes.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "sdk/login/store/AuthexErrInfo.h"
-#include "sdk/login/store/AuthexMbPhoneInfo.h"
+#include "sdk/login/store/device/AuthexMbPhoneInfo.h"
 
 /// One exchange with a login server, for the report of a login.
 struct ProcessNetworkInfo {

@@ -1,8 +1,8 @@
 #include "sdk/login/engine/AuthexTransport.h"
 
 #include "base/Process.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

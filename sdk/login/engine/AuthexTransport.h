@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sdk/login/engine/FrameConnection.h"
-#include "sdk/login/store/MemSig.h"
+#include "sdk/login/store/tickets/MemSig.h"
 #include "sdk/login/wire/LoginFrame.h"
 #include "sdk/login/wire/TransportBody.h"
 

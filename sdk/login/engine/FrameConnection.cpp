@@ -1,6 +1,6 @@
 #include "sdk/login/engine/FrameConnection.h"
 
-#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/LoginFrame.h"
 
 namespace {

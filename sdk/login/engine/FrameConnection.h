@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "sdk/login/engine/SocketNetworkAdapter.h"
-#include "sdk/login/store/RemortServerList.h"
+#include "sdk/login/store/servers/RemortServerList.h"
 
 /// Sends a frame to a login server and reads the frame that answers it: what the login engine and
 /// the transport channel have in common. Lives on the login queue, in a shared pointer; its owner

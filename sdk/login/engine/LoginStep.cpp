@@ -3,8 +3,8 @@
 #include <map>
 
 #include "sdk/login/engine/DeviceTlvs.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/tickets/SigType.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "sdk/login/engine/NQFConnect.h"
 
 #include "base/Process.h"
-#include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 platform::HttpRequest loginProxyRequest(const LoginEndpoint& server, const QByteArray& frame) {
   platform::HttpRequest request;

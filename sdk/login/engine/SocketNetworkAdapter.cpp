@@ -1,8 +1,8 @@
 #include "sdk/login/engine/SocketNetworkAdapter.h"
 
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 SocketNetworkAdapter::SocketNetworkAdapter(std::weak_ptr<SocketNetworkAdapterProtocol> delegate)
     : adapterDelegate_(std::move(delegate)) {}

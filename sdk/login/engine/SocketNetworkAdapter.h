@@ -6,7 +6,7 @@
 #include "platform/net/AsyncSocket.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/login/engine/NQFConnect.h"
-#include "sdk/login/store/TryServerSet.h"
+#include "sdk/login/store/servers/TryServerSet.h"
 
 inline const QString kAuthexErrorDomain = QStringLiteral("com.marvane.authexsdk");
 

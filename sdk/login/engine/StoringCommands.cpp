@@ -1,7 +1,7 @@
 #include "sdk/login/engine/StoringCommands.h"
 
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <map>
 
-#include "sdk/login/store/AuthexMbPhoneInfo.h"
+#include "sdk/login/store/device/AuthexMbPhoneInfo.h"
 #include "sdk/login/wire/RequestTlvs.h"
 #include "sdk/login/wire/TicketTlvs.h"
 #include "sdk/login/wire/TlvList.h"

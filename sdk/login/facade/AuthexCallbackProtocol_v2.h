@@ -3,11 +3,11 @@
 #include <QList>
 #include <QVariantMap>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/login/store/AuthexErrInfo.h"
-#include "sdk/login/store/AuthexMbPhoneInfo.h"
 #include "sdk/login/store/AuthexUserInfo.h"
-#include "sdk/login/store/MemSig.h"
+#include "sdk/login/store/device/AuthexMbPhoneInfo.h"
+#include "sdk/login/store/tickets/MemSig.h"
 
 class AuthexSdk_v2;
 

@@ -3,8 +3,8 @@
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/facade/core/AuthexSdk.h"
 #include "sdk/login/store/AuthexWording.h"
-#include "sdk/login/store/ErrorLogReport.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 // Creation, logins and settings. The quick login and the questions about stored tickets have files
 // of their own.

@@ -9,8 +9,8 @@
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/facade/AuthexCallbackProtocol_v2.h"
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/store/AuthexLogProtocol_v2.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/log/AuthexLogProtocol_v2.h"
+#include "sdk/login/store/tickets/SigType.h"
 
 class AuthexPlatformInfo;
 class AuthexSdk;

@@ -3,9 +3,9 @@
 #include "sdk/login/facade/AuthexSdk_v2.h"
 #include "sdk/login/facade/core/AuthexSdk.h"
 #include "sdk/login/facade/quick/QuickLoginRequester.h"
-#include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/LoginQueue.h"
 #include "sdk/login/store/SharedAccountList.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 // Both sides of the quick login, and the list of accounts that the apps share.
 

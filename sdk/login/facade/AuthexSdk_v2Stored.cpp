@@ -2,8 +2,8 @@
 
 #include "sdk/login/facade/AuthexSdk_v2.h"
 #include "sdk/login/facade/StoredLogin.h"
-#include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 // What the facade tells of the store, and how it clears it. Clearing waits for the login queue, so
 // that it never falls into the middle of a login's intake.

@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// The way back to a delegate of the host: calls reach it later, in order, on the main queue, and
 /// not at all once it is gone.

@@ -1,9 +1,9 @@
 #include "sdk/login/facade/StoredLogin.h"
 
 #include "base/Clock.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/CodedTicket.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/tickets/CodedTicket.h"
+#include "sdk/login/store/tickets/SigType.h"
 #include "sdk/login/wire/Primitives.h"
 
 namespace {

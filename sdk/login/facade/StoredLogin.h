@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 /// What is stored for one account, as it was when this was made, and the rules by which it is
 /// valid. Never waits for the login queue or the disk. Any thread.

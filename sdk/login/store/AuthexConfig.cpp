@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "platform/foundation/PropertyList.h"
-#include "sdk/login/store/AuthexLog.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "sdk/login/store/LoginFiles.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

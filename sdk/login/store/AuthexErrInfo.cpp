@@ -1,6 +1,6 @@
 #include "sdk/login/store/AuthexErrInfo.h"
 
-#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 QString AuthexErrInfo::description() const {
   return authexFormat("wErrorCode=%hu sErrorMsg=%@ sErrorAdd=%@ detailInfo=%@",

@@ -1,6 +1,6 @@
 #include "sdk/login/store/AuthexUserInfo.h"
 
-#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 using platform::field;
 

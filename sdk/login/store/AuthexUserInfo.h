@@ -3,7 +3,7 @@
 #include <QByteArray>
 #include <QString>
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// What the login server tells about a user. A value.
 struct AuthexUserInfo : platform::Record {

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include <mutex>
 
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/PropertyList.h"
-#include "sdk/login/store/AuthexLog.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/PropertyList.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

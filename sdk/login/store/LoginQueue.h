@@ -2,7 +2,7 @@
 
 #include <type_traits>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// The one serial queue of this program on which the login SDK runs: core, sessions, engines and
 /// side channels. It outlives every facade.

@@ -1,6 +1,6 @@
 #include "sdk/login/store/LoginUsers.h"
 
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/login/store/LoginFiles.h"
 
 namespace {

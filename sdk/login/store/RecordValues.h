@@ -2,7 +2,7 @@
 
 #include <QMap>
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// Lets field tables name records that are held by value, alone or in a map under texts.
 namespace platform {

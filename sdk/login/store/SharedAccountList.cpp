@@ -2,8 +2,8 @@
 
 #include "base/Bytes.h"
 #include "platform/foundation/Pasteboard.h"
-#include "platform/foundation/Text.h"
-#include "sdk/login/store/AuthexLog.h"
+#include "platform/foundation/text/Text.h"
+#include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/Primitives.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "sdk/login/store/AuthexUserInfo.h"
-#include "sdk/login/store/TicketKeys.h"
+#include "sdk/login/store/tickets/TicketKeys.h"
 
 /// The accounts that are logged in on this phone, on a pasteboard that the maker's apps share. The
 /// list is encrypted with the GUID, each account number in it with the writer's ticket key. The

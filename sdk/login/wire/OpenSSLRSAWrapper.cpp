@@ -4,8 +4,8 @@
 #include <QStringList>
 
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/login/wire/Primitives.h"
 
 using platform::RsaKey;

@@ -4,7 +4,7 @@
 #include <QString>
 #include <optional>
 
-#include "platform/foundation/Bytes.h"
+#include "platform/foundation/text/Convert.h"
 
 /// The cipher, digest, text forms and random fillers of the login SDK. Any thread.
 

@@ -1,7 +1,7 @@
 #include "sdk/openplatform/api/SocialCommands.h"
 
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/openplatform/auth/OpenApi.h"
 #include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"

@@ -1,7 +1,7 @@
 #include "sdk/openplatform/api/StorageRequests.h"
 
 #include "base/Bytes.h"
-#include "platform/foundation/Bytes.h"
+#include "platform/foundation/text/Convert.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"

@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"

@@ -1,7 +1,7 @@
 #include "sdk/openplatform/auth/MarvaneOAuth.h"
 
 #include "platform/events/Application.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/records/Json.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/openplatform/auth/MWLoginViewKit.h"
 #include "sdk/openplatform/auth/OpenApi.h"

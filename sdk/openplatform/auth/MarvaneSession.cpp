@@ -1,6 +1,6 @@
 #include "sdk/openplatform/auth/MarvaneSession.h"
 
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/openplatform/share/KXApiDatastore.h"
 #include "sdk/openplatform/web/MWWebViewLoadJs.h"
 

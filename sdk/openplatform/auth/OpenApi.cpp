@@ -1,10 +1,10 @@
 #include "sdk/openplatform/auth/OpenApi.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/records/Archive.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 

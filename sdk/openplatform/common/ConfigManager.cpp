@@ -3,9 +3,9 @@
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/http/APIBase.h"
 

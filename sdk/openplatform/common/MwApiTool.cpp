@@ -6,8 +6,8 @@
 #include "base/Text.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/Json.h"
 #include "platform/ui/pages/Alert.h"
 
 using platform::Bundle;

@@ -3,7 +3,7 @@
 #include <QMap>
 #include <QString>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// Joins, splits and opens the links of the open platform.
 namespace openplatform {

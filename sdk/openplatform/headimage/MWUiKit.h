@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/view/Image.h"
 #include "sdk/openplatform/api/OpenApiCalls.h"
 

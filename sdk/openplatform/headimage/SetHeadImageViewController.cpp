@@ -1,7 +1,7 @@
 #include "sdk/openplatform/headimage/SetHeadImageViewController.h"
 
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Dates.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/pages/BarItem.h"

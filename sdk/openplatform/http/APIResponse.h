@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// The outcome of one call of the open platform. Other apps send it as an archive, too.
 struct APIResponse : platform::Record {

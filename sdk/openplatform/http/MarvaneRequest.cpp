@@ -3,7 +3,7 @@
 #include <QJsonDocument>
 #include <QStringDecoder>
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/openplatform/common/URLTools.h"
 #include "sdk/openplatform/http/MultipartBody.h"

@@ -1,9 +1,9 @@
 #include "sdk/openplatform/messages/MarvaneApiInterface.h"
 
 #include "base/Log.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 

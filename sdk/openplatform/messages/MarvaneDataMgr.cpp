@@ -1,8 +1,8 @@
 #include "sdk/openplatform/messages/MarvaneDataMgr.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/records/Archive.h"
 
 MarvaneDataMgr& MarvaneDataMgr::getInstance() {
   return *base::shared<MarvaneDataMgr>();

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// Keeps records for the app under keys such as "MarvaneApiReq_0", and hands them to the general
 /// pasteboard. In memory only; main thread.

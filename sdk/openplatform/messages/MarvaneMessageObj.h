@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 // What the messenger and the social space send with a request of the older app-to-app protocol.
 

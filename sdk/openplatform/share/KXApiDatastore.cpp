@@ -1,8 +1,8 @@
 #include "sdk/openplatform/share/KXApiDatastore.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/openplatform/common/URLTools.h"
 
 using platform::Archive;

@@ -1,11 +1,11 @@
 #include "sdk/openplatform/share/KXApiLog.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
+#include "platform/foundation/text/Text.h"
 
 namespace files = platform::files;
 

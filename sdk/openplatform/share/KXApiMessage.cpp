@@ -1,6 +1,6 @@
 #include "sdk/openplatform/share/KXApiMessage.h"
 
-#include "platform/foundation/Archive.h"
+#include "platform/foundation/records/Archive.h"
 
 using platform::Archive;
 using platform::field;

@@ -1,6 +1,6 @@
 #include "sdk/openplatform/share/KXApiMessageAndUrlConverter.h"
 
-#include "platform/foundation/Archive.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/share/KXApiDatastore.h"
 #include "sdk/openplatform/share/KXOpenApiUtility.h"

@@ -5,7 +5,7 @@
 #include <memory>
 #include <typeinfo>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 // What an app can share into the messenger. Plain data; a null text or null bytes are absent.
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 // The records on the pasteboards that all apps with this SDK share with the messenger.
 

@@ -1,7 +1,7 @@
 #include "sdk/openplatform/share/KXApiTask.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/Object.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/openplatform/common/Endpoints.h"

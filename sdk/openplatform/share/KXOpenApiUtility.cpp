@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/URLTools.h"
 #include "sdk/openplatform/share/KXApiLog.h"

@@ -3,7 +3,7 @@
 #include <QMap>
 #include <QStringList>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// Small steps of the share API. Main thread.
 class KXOpenApiUtility {

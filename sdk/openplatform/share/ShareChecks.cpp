@@ -1,6 +1,6 @@
 #include "sdk/openplatform/share/ShareChecks.h"
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/openplatform/share/KXApiLog.h"
 
 namespace openplatform {

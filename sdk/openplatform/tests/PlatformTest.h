@@ -7,7 +7,7 @@
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/testing/Phone.h"

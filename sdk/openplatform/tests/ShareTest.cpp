@@ -1,6 +1,6 @@
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Pasteboard.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/HXAppidConvert.h"
 #include "sdk/openplatform/share/KXApi.h"

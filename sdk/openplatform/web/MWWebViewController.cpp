@@ -1,7 +1,7 @@
 #include "sdk/openplatform/web/MWWebViewController.h"
 
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/controls/Spinner.h"
 #include "sdk/openplatform/common/Endpoints.h"
 

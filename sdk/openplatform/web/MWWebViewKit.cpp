@@ -1,9 +1,9 @@
 #include "sdk/openplatform/web/MWWebViewKit.h"
 
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/pages/NavigationController.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/Object.h"
 
 namespace ui {

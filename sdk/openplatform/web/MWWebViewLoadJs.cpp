@@ -1,6 +1,6 @@
 #include "sdk/openplatform/web/MWWebViewLoadJs.h"
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 

@@ -2,8 +2,8 @@
 
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Json.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"

@@ -1,7 +1,7 @@
 #include "sdk/patch/engine/Fixora.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/patch/engine/JTOCEngine.h"
 #include "sdk/patch/engine/Reports.h"
 

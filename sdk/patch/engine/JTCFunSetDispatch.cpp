@@ -2,7 +2,7 @@
 
 #include "base/Process.h"
 #include "base/Wait.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/patch/engine/JTCFunSet.h"
 #include "sdk/patch/engine/Reports.h"
 #include "sdk/patch/engine/ScriptContext.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 namespace patch {
 

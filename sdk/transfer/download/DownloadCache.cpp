@@ -5,8 +5,8 @@
 #include "base/Digest.h"
 #include "base/Process.h"
 #include "base/Text.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace files = platform::files;
 

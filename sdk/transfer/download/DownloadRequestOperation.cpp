@@ -2,8 +2,8 @@
 
 #include <QRegularExpression>
 
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 
 using platform::headerValue;

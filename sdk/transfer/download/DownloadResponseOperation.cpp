@@ -5,7 +5,7 @@
 #include <typeinfo>
 
 #include "base/Digest.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include <atomic>
 #include <deque>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/transfer/download/PartialFiles.h"
 
 /// Fetches files over HTTP, at most eight at a time: over the best address first, three attempts,

@@ -5,12 +5,12 @@
 #include <QUrl>
 
 #include "base/Process.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Json.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Archive.h"
+#include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// One address that serves downloads on one kind of network.
 class IPItem final : public platform::Record {

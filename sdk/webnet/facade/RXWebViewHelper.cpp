@@ -2,8 +2,8 @@
 
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXNetWorkManager.h"

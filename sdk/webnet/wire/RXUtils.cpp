@@ -4,7 +4,7 @@
 
 #include "base/Text.h"
 #include "platform/ciphers/Ciphers.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace webnet::RXUtils {
 namespace {

@@ -6,7 +6,7 @@
 #include "base/RandomSource.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"

@@ -4,8 +4,8 @@
 
 #include "base/Files.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/PropertyList.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace restless {

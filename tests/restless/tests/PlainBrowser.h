@@ -2,7 +2,7 @@
 
 #include "app/features/notes/testing/EditorPageModel.h"
 #include "platform/desk/WebPage.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace restless {

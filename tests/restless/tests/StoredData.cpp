@@ -4,7 +4,7 @@
 #include <algorithm>
 
 #include "base/Files.h"
-#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/records/PropertyList.h"
 
 namespace restless {
 namespace {

@@ -4,7 +4,7 @@
 #include "platform/desk/WebView.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/NavigationController.h"

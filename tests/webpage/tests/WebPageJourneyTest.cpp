@@ -6,7 +6,7 @@
 #include "app/shared/screens/WebViewController.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Window.h"

@@ -7,7 +7,7 @@
 #include "app/testing/AppTest.h"
 #include "base/Database.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/text/TextInput.h"
 
 namespace clipboard::testing {

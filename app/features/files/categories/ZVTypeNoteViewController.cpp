@@ -12,7 +12,7 @@
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 

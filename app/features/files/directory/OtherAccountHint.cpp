@@ -6,7 +6,7 @@
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/view/Fonts.h"

@@ -5,9 +5,9 @@
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/tasks/TaskStore.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace files = platform::files;
 

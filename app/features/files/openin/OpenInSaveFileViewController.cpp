@@ -15,7 +15,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"

@@ -4,7 +4,7 @@
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "app/shared/images/TZImageView.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Label.h"
 

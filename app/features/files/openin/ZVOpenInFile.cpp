@@ -3,8 +3,8 @@
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "base/Clock.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/view/Image.h"
 
 /// What the save page offers to save: a file that another app has handed over, or the content of a

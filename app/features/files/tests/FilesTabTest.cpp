@@ -8,7 +8,7 @@
 #include "app/routes/Routes.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/testing/CloudListing.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "samples/Photo.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 
 class ZVScreenLockButtonPanelViewDelegate {

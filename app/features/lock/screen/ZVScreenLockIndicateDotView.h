@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/view/View.h"
 
 /// The row of dots that fill as the digits of a PIN are typed. Main thread.

@@ -2,8 +2,8 @@
 
 #include "app/features/lock/MenuPage.h"
 #include "app/features/lock/screen/PinCheck.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// Changes the PIN, turns the lock off and switches the fingerprint. A keypad covers the rows until
 /// the current PIN has been typed. Main thread.

@@ -3,8 +3,8 @@
 #include "app/features/lock/screen/PinCheck.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 #include "app/routes/ZVOverlayStageDelegate.h"
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// The lock that covers the whole app, as the root of the overlay window. It completes after the
 /// right PIN, an accepted finger, or a logout that has finished. Main thread.

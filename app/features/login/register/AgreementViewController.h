@@ -2,7 +2,7 @@
 
 #include "app/features/login/LoginPage.h"
 #include "platform/desk/WebView.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/controls/Spinner.h"
 
 /// Shows the user agreement above a button that accepts it. Its links open outside the app. Main

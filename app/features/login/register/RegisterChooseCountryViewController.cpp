@@ -3,7 +3,7 @@
 #include <QFile>
 
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/PropertyList.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/view/Label.h"

@@ -6,7 +6,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 NewQelRegisterSdk& RegisterContext::qelSdk() {
   if (!qelSdk_) {

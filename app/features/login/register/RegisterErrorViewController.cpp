@@ -7,7 +7,7 @@
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/login/store/AuthexConfig.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 using namespace login;
 

@@ -2,7 +2,7 @@
 
 #include "app/features/login/LoginPage.h"
 #include "app/features/login/register/RegisterContext.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/text/TextField.h"
 
 /// The second page of a registration: takes the SMS code, and asks for another one after a

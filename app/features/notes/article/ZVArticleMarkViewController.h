@@ -4,7 +4,7 @@
 #include "app/shared/views/messages/LoadingTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/desk/WebView.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextView.h"
 

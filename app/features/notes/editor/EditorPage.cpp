@@ -3,7 +3,7 @@
 #include <QCryptographicHash>
 #include <QFile>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 using platform::Queue;
 

@@ -4,7 +4,7 @@
 
 #include "app/features/notes/editor/CleanHtml.h"
 #include "base/Executor.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Drawing.h"
 

@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 class ZVEditorField;
 class ZVEditorView;

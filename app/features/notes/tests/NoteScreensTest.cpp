@@ -14,7 +14,7 @@
 #include "app/testing/AppTest.h"
 #include "base/Process.h"
 #include "platform/desk/testing/WebRecorder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/pages/NavigationController.h"

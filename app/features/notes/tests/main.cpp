@@ -2,7 +2,7 @@
 
 #include <QApplication>
 
-#include "platform/foundation/MainQueue.h"
+#include "platform/foundation/queues/MainQueue.h"
 #include "platform/web/Browser.h"
 
 /// Web views of the program itself get the real engine; those of simulated phones do not.

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/SearchController.h"
 #include "platform/ui/view/Label.h"

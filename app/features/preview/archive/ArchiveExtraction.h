@@ -3,7 +3,7 @@
 #include "app/features/preview/archive/ZVDecompressOnlineToolBar.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// Has the server extract one archive, and runs the tool bar for it: the choice of a folder, the
 /// progress, the way to the result. The server goes on when this object has gone. Main thread.

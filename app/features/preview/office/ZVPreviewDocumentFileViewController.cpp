@@ -16,8 +16,8 @@
 #include "base/Process.h"
 #include "platform/documents/OfficeConverter.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 

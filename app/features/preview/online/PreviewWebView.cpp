@@ -1,8 +1,8 @@
 #include "app/features/preview/online/PreviewWebView.h"
 
 #include "app/common/LogModules.h"
-#include "platform/foundation/Json.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/records/Json.h"
 #include "platform/net/HttpClient.h"
 
 namespace {

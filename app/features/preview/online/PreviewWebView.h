@@ -5,7 +5,7 @@
 #include "app/features/preview/online/OnlinePreview.h"
 #include "app/shared/views/messages/LoadingTip.h"
 #include "platform/desk/WebView.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// Shows the server's preview page of one file and speaks with it: by script one way, by jsbridge:
 /// requests the other, and both only while the page comes from the server that was asked. Main

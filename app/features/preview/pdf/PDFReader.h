@@ -4,7 +4,7 @@
 #include <memory>
 
 #include "platform/documents/PdfDocument.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Image.h"
 
 /// An open PDF document that keeps the main thread from waiting for it: the work is done on a queue

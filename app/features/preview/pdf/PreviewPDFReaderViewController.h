@@ -4,7 +4,7 @@
 
 #include "app/features/preview/SaveContentOffsetUtils.h"
 #include "app/features/preview/pdf/PDFContentView.h"
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/view/Label.h"
 

@@ -4,8 +4,8 @@
 
 #include "app/features/preview/tests/PreviewTest.h"
 #include "app/features/preview/text/ZVTextObj.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace {

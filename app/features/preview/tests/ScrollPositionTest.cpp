@@ -4,7 +4,7 @@
 #include "app/features/preview/OffsetDBManager.h"
 #include "app/features/preview/SaveContentOffsetUtils.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/testing/Phone.h"
 
 namespace {

@@ -7,10 +7,10 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace files = platform::files;
 using platform::Queue;

@@ -3,7 +3,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"

@@ -7,7 +7,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/desk/MessageComposer.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"

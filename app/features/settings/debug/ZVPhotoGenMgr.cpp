@@ -4,7 +4,7 @@
 #include "app/services/local/LocalMedia.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Image.h"
 
 namespace {

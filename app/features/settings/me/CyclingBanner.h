@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/view/Label.h"
 
 /// Shows one of several titles, and rolls up to the next every few seconds while it is in a window.

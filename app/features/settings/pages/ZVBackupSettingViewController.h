@@ -3,7 +3,7 @@
 #include "app/features/settings/TablePage.h"
 #include "app/shared/screens/settings/ZVSettingListCell.h"
 #include "app/shared/screens/settings/ZVSettingSectionItem.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 /// What the automatic backup takes, and when. Each choice is stored at once. Main thread.
 class ZVBackupSettingViewController final : public settings::TablePage,

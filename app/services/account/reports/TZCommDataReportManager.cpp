@@ -4,7 +4,7 @@
 
 #include "base/Process.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <deque>
 #include <memory>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/HttpClient.h"
 
 /// One record for the report collector, with the rules of its kind.

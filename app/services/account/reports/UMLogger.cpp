@@ -8,7 +8,7 @@
 #include "base/Clock.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/DeviceFacts.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

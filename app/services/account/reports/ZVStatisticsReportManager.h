@@ -6,7 +6,7 @@
 #include "app/services/account/ZVServiceManager.h"
 #include "app/services/account/reports/zv3Statistics.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/QueueTimer.h"
+#include "platform/foundation/queues/QueueTimer.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// The app's own usage statistics: a row for each counted tap, and each day one for the login and

@@ -2,7 +2,7 @@
 #include "app/services/account/ZelvarContext.h"
 #include "app/services/account/tests/AccountTest.h"
 #include "base/Wait.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace app::testing {

@@ -2,7 +2,7 @@
 #include "app/services/account/tests/AccountTest.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/ui/view/Image.h"
 #include "sdk/link/facade/NewQelQRCodeSdk.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"

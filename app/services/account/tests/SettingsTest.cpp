@@ -8,9 +8,9 @@
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/account/tests/AccountTest.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
-#include "platform/foundation/Json.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Json.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
 
 namespace app::testing {

@@ -14,7 +14,7 @@
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 
 using backup::trace;
 using platform::Error;

@@ -11,7 +11,7 @@
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Error.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 
 class UploadRun;
 

@@ -13,7 +13,7 @@
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 
 using backup::trace;

@@ -5,9 +5,9 @@
 #include "app/services/account/ZVServiceManager.h"
 #include "app/services/backup/PlannedStep.h"
 #include "app/services/local/ZVAssetInfo.h"
-#include "platform/foundation/MergingTrigger.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/queues/MergingTrigger.h"
+#include "platform/foundation/records/Settable.h"
 
 class CloudPhotoIndex;
 

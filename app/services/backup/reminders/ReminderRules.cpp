@@ -1,7 +1,7 @@
 #include "app/services/backup/reminders/ReminderRules.h"
 
 #include "app/services/account/ZVConfigManager.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

@@ -11,9 +11,9 @@
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 
 using platform::Application;
 using platform::now;

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/foundation/DelayedCalls.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 
 /// Decides when a user who is not looking at the app is reminded: of photos that are not backed up,
 /// of the app itself, of a finished backup and of space that could be freed. On the main thread.

@@ -12,7 +12,7 @@
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "base/Files.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"

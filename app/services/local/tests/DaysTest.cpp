@@ -1,7 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "app/services/local/ZVAlbumFileListHandleForIPhone.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 
 namespace {
 

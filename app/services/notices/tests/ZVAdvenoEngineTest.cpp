@@ -4,7 +4,7 @@
 
 #include "app/testing/AppTest.h"
 #include "base/Clock.h"
-#include "platform/foundation/Archive.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/link/wire/AdBanner.h"
 #include "service/access/AccessServer.h"
 #include "service/web/Web.h"

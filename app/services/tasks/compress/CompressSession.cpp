@@ -6,8 +6,8 @@
 #include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/ConfigKeys.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/media/Videos.h"
 
 using platform::Error;

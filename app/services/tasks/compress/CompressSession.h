@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/media/VideoExport.h"
 
 inline const QString kVideoCompressErrorDomain = QStringLiteral("com.marvane.zelvar.videocompress");

@@ -9,8 +9,8 @@
 #include "app/services/local/AssetFile.h"
 #include "app/services/tasks/upload/ZVUploadUtil.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 
 namespace files = platform::files;
 using platform::Error;

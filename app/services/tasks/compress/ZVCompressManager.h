@@ -6,7 +6,7 @@
 #include "app/services/tasks/compress/CompressSession.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Makes videos smaller before their upload. Everybody who asks for the same source shares one
 /// export, and gets a hard link of its output under the id of their own task. Any thread; a record

@@ -5,7 +5,7 @@
 #include <deque>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 class DownloadSDK;

@@ -6,7 +6,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/services/tasks/notes/NoteText.h"
 #include "base/RandomSource.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/ui/view/Drawing.h"
 
 namespace notelength {

@@ -9,8 +9,8 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/net/TrustedUrl.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 

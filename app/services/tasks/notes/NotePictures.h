@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 

@@ -4,8 +4,8 @@
 
 #include "app/common/text/Strings.h"
 #include "platform/foundation/Bundle.h"
-#include "platform/foundation/HtmlText.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/HtmlText.h"
+#include "platform/foundation/text/Text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <QStringList>
 #include <functional>
 
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 /// One note for the screens that show or edit it: fetches its content, stars it, and hands what the

@@ -6,8 +6,8 @@
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "app/common/text/ShortTexts.h"
 #include "app/services/account/CloudSettingManager.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/cloud/model/ModelTable.h"
 
 using base::LogLevel;

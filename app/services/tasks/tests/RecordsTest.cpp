@@ -1,7 +1,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/services/tasks/tests/TaskPhone.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Archive.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "base/RandomSource.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/Seeds.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <QList>
 #include <mutex>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 /// Hashes the sources of uploads, one after the other on a queue of its own. Any thread.
 class ZVUploadUtil {

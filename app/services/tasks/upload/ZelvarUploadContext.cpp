@@ -8,8 +8,8 @@
 #include "app/common/text/Strings.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "base/Process.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 namespace {

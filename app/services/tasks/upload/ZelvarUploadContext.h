@@ -6,7 +6,7 @@
 #include "app/services/account/ZVServiceManager.h"
 #include "base/Files.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/transfer/facade/RESTfulSDK.h"
 
 /// Gives the upload engine the content behind a file id, which is the upload identifier of an

@@ -1,8 +1,8 @@
 #include "app/shared/images/ZVTask.h"
 #include "app/shared/images/ZVURLSessionDownloader.h"
 #include "app/testing/AppTest.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "service/web/Web.h"
 
 namespace {

@@ -6,8 +6,8 @@
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/testing/PictureServer.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "app/shared/images/testing/PictureServer.h"
 #include "base/Log.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/lists/CollectionView.h"

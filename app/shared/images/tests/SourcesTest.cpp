@@ -2,8 +2,8 @@
 
 #include "app/shared/images/TZImageLoader.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"

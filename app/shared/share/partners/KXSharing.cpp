@@ -3,7 +3,7 @@
 #include "app/common/LogModules.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/openplatform/auth/MarvaneOAuth.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "app/shared/share/partners/PartnerApps.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// The app's side of the KX open platform. Main thread.
 namespace partners::kx {

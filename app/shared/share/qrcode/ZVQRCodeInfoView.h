@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/controls/Control.h"
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/view/ImageView.h"

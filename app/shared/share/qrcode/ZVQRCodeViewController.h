@@ -1,7 +1,7 @@
 #pragma once
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/model/ModelTypes.h"
 

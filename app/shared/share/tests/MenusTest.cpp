@@ -8,8 +8,8 @@
 #include "app/shared/share/tests/ShareTest.h"
 #include "platform/desk/Outbox.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/ui/view/Window.h"
 
 namespace {

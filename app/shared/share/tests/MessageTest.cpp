@@ -1,6 +1,6 @@
 #include "app/shared/share/ViewControllerMessage.h"
 #include "app/testing/AppTest.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 
 namespace {
 

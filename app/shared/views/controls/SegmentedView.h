@@ -2,7 +2,7 @@
 
 #include <QStringList>
 
-#include "platform/foundation/DelayedCalls.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/ScrollView.h"
 

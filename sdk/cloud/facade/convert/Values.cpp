@@ -1,7 +1,7 @@
 #include "sdk/cloud/facade/convert/Values.h"
 
-#include "platform/foundation/Bytes.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Text.h"
 
 namespace facade {
 

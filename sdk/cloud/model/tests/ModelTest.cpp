@@ -4,8 +4,8 @@
 
 #include "base/Simulation.h"
 #include "base/testing/QuietLog.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/Deployment.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/cloud/model/ModelTable.h"
 #include "sdk/cloud/model/ZelvarSDKModel.h"
 

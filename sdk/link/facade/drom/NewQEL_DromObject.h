@@ -2,7 +2,7 @@
 
 #include <QByteArray>
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// A record that packs itself in the tagged format. Its table gives each field its tag and says
 /// whether it is required: field<&Item::name>("name", 1, true). One thread at a time.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// What a list or map holds, from a text such as "VONSString" (a list of texts) or
 /// "M09ONSNumberVONSString" (lists of texts under numbers). A value.

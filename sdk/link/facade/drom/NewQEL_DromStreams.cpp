@@ -1,6 +1,6 @@
 #include "sdk/link/facade/drom/NewQEL_DromStreams.h"
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/facade/drom/NewQEL_DromPropertyInfo.h"
 
 using platform::Field;

@@ -3,7 +3,7 @@
 #include <QVariant>
 #include <QtEndian>
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 #include "sdk/tagged/DromErrors.h"
 #include "sdk/tagged/DromInputStream.h"
 #include "sdk/tagged/DromOutputStream.h"

@@ -2,7 +2,7 @@
 
 #include <utility>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
 

@@ -3,7 +3,7 @@
 #include <functional>
 #include <memory>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/login/facade/AuthexCallbackProtocol_v2.h"
 
 /// One quick login that this app grants another app. It ends once, on the main queue, with the URL

@@ -1,6 +1,6 @@
 #include "sdk/link/facade/login/AuthexLoginReporter.h"
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 #include "sdk/login/store/AuthexErrInfo.h"
 

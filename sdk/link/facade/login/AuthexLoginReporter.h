@@ -3,7 +3,7 @@
 #include <atomic>
 #include <memory>
 
-#include "sdk/login/store/AuthexLogProtocol_v2.h"
+#include "sdk/login/store/log/AuthexLogProtocol_v2.h"
 
 struct AuthexErrInfo;
 class QelUniversalSDK;

@@ -4,10 +4,10 @@
 
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
-#include "sdk/login/store/LoginDeployment.h"
+#include "sdk/login/store/servers/LoginDeployment.h"
 
 class AuthexSDKWrapper::LogSink final : public AuthexLogProtocol_v2 {
  public:

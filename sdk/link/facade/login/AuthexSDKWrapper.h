@@ -2,7 +2,7 @@
 
 #include <memory>
 
-#include "sdk/login/store/AuthexLogProtocol_v2.h"
+#include "sdk/login/store/log/AuthexLogProtocol_v2.h"
 
 class AuthexSdk_v2;
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// One ticket of a login, as the app gets it. Belongs to its receiver.
 class NewQelMemSig : public platform::Record {

@@ -10,7 +10,7 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/AuthexSdk_v2.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/tickets/SigType.h"
 
 namespace {
 

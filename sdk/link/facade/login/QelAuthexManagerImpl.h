@@ -1,7 +1,7 @@
 #pragma once
 
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/link/facade/login/AuthexAccounts.h"
 #include "sdk/link/facade/login/QelBaseLoginManager.h"
 

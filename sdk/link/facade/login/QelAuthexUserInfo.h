@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Record.h"
+#include "platform/foundation/records/Record.h"
 
 /// The account record that a password login hands to the app. Belongs to its receiver.
 class QelAuthexUserInfo : public platform::Record {

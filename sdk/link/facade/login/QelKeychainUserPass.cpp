@@ -1,8 +1,8 @@
 #include "sdk/link/facade/login/QelKeychainUserPass.h"
 
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Archive.h"
 #include "platform/keys/Keychain.h"
 #include "sdk/link/facade/login/NewQelCryptUtil.h"
 #include "sdk/link/wire/QelLog.h"

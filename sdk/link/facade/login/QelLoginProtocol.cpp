@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <array>
 
-#include "platform/foundation/Record.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/records/Record.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/core/Util.h"
 
 namespace {

@@ -2,9 +2,9 @@
 
 #include <span>
 
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/link/facade/login/NewQelCryptUtil.h"
 #include "sdk/link/facade/login/QelLoginResourceManager.h"
 #include "sdk/link/wire/QelLog.h"

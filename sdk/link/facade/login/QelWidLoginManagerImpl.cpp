@@ -1,6 +1,6 @@
 #include "sdk/link/facade/login/QelWidLoginManagerImpl.h"
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/link/login/QelWidLoginManager.h"
 #include "sdk/link/universal/QelUniversalSDK.h"
 

@@ -5,8 +5,8 @@
 #include "base/Process.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Log.h"
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
 
 using platform::integerValue;

@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 
 /// Posted on main when the network has changed and the carrier's name with it. The object is the
 /// new name, a QString.

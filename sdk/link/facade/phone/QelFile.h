@@ -2,8 +2,8 @@
 
 #include <QString>
 
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
 
 /// Small operations on paths. Any thread.
 namespace QelFile {

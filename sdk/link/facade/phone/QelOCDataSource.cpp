@@ -2,9 +2,9 @@
 
 #include "base/RandomSource.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/facade/login/QelBaseLoginManager.h"
 #include "sdk/link/facade/login/QelKeychainUserPass.h"

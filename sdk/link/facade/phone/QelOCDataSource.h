@@ -3,7 +3,7 @@
 #include <QString>
 #include <memory>
 
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "sdk/link/core/QelLocalSystem.h"
 
 class QelBaseLoginManager;

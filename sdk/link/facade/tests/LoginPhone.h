@@ -4,8 +4,8 @@
 
 #include "base/testing/QuietLog.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/link/facade/QelSDK.h"
 #include "sdk/link/facade/login/QelAuthexManagerImpl.h"

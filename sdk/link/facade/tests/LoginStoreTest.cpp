@@ -1,6 +1,6 @@
 #include "base/Files.h"
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/records/Archive.h"
 #include "sdk/link/facade/login/NewQelCryptUtil.h"
 #include "sdk/link/facade/login/QelKeychainUserPass.h"
 #include "sdk/link/facade/login/QelLoginResourceManager.h"

@@ -5,8 +5,8 @@
 #include <QVariantMap>
 #include <memory>
 
-#include "platform/foundation/Queue.h"
-#include "platform/foundation/Record.h"
+#include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/records/Record.h"
 
 /// One business request on its way into the link, and its answer on the way out. Plain values.
 

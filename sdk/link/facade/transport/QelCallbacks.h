@@ -5,7 +5,7 @@
 #include <memory>
 
 #include "platform/foundation/Error.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/link/config/ConfigHandler.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/facade/QelDelegates.h"

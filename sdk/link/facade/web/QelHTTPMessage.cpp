@@ -4,7 +4,7 @@
 
 #include "base/Inflate.h"
 #include "base/Log.h"
-#include "platform/foundation/Bytes.h"
+#include "platform/foundation/text/Convert.h"
 
 using platform::headerValue;
 using platform::HttpHeaders;

@@ -4,7 +4,7 @@
 #include <QRegularExpression>
 #include <mutex>
 
-#include "platform/foundation/Settable.h"
+#include "platform/foundation/records/Settable.h"
 #include "platform/net/UrlProtocol.h"
 
 class QelSDK;

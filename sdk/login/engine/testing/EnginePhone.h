@@ -2,10 +2,10 @@
 
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/login/engine/AuthexProtocol.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
 
 /// Stands where the login session does, and writes down how each step has ended.

@@ -4,7 +4,7 @@
 #include "platform/net/NetworkFacts.h"
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/engine/tests/ScriptedServer.h"
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 #include <random>
 
 #include "sdk/login/engine/tests/ScriptedServer.h"
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 #include "sdk/login/wire/QRCodeCommands.h"
 #include "sdk/login/wire/RegisterCommands.h"
 

@@ -1,9 +1,9 @@
 #include "sdk/login/facade/channel/AuthexDevLockSdk.h"
 
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

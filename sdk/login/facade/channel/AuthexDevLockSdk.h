@@ -3,7 +3,7 @@
 #include "sdk/login/engine/DevLockCmd.h"
 #include "sdk/login/facade/HostLink.h"
 #include "sdk/login/facade/channel/TranClient.h"
-#include "sdk/login/store/AuthexDevLocStatusInfo.h"
+#include "sdk/login/store/device/AuthexDevLocStatusInfo.h"
 
 /// How each request about the device lock ends, told on the main queue. Held weakly. Codes are 1
 /// for the network and 16 for the rest. A failure that is not overridden goes to onDevLockFail().

@@ -2,9 +2,9 @@
 
 #include "sdk/login/engine/StoringCommands.h"
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 AuthexRegisterSdk::AuthexRegisterSdk(uint8_t country, uint8_t language, uint32_t appid,
                                      const std::weak_ptr<Delegate>& delegate)

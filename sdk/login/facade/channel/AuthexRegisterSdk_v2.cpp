@@ -2,12 +2,12 @@
 
 #include <QStringList>
 
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/login/engine/StoringCommands.h"
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

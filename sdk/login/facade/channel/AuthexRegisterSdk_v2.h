@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/login/facade/HostLink.h"
 #include "sdk/login/facade/channel/AuthexRegisterCallBackProtocol_v2.h"
 #include "sdk/login/facade/channel/RegisterProcess.h"

@@ -5,13 +5,13 @@
 #include <QJsonObject>
 
 #include "base/Inflate.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/PropertyList.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/records/PropertyList.h"
 #include "sdk/login/store/LoginFiles.h"
 #include "sdk/login/store/LoginQueue.h"
-#include "sdk/login/store/UploadLogFile.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/log/UploadLogFile.h"
 #include "sdk/login/wire/Fields.h"
 
 namespace {

@@ -3,15 +3,15 @@
 #include <QStringList>
 
 #include "base/Process.h"
-#include "platform/foundation/Text.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Text.h"
+#include "platform/foundation/text/Url.h"
 #include "sdk/login/engine/DeviceTlvs.h"
 #include "sdk/login/engine/StoringCommands.h"
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
 #include "sdk/login/store/AuthexWording.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "sdk/login/facade/HostLink.h"
 #include "sdk/login/facade/channel/TranClient.h"
-#include "sdk/login/store/MemSig.h"
+#include "sdk/login/store/tickets/MemSig.h"
 #include "sdk/login/wire/QRCodeCommands.h"
 
 /// How each request of a login by QR code ends, told on the main queue. Held weakly.

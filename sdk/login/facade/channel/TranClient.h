@@ -1,6 +1,6 @@
 #pragma once
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/login/engine/AuthexTranSdk.h"
 
 /// Base of everything that talks over the side channel: owns one channel and hears its answers.

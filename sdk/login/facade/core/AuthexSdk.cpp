@@ -1,7 +1,7 @@
 #include "sdk/login/facade/core/AuthexSdk.h"
 
-#include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/LoginQueue.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "sdk/login/facade/core/LoginRequests.h"
 #include "sdk/login/facade/core/TicketIntake.h"
 #include "sdk/login/facade/quick/QuickLoginPackage.h"
-#include "sdk/login/store/AuthexLog.h"
 #include "sdk/login/store/AuthexWording.h"
+#include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/RSAPublicKeyWrapper.h"
 
 namespace {

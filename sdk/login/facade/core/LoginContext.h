@@ -5,7 +5,7 @@
 
 #include "sdk/login/engine/TlvStore.h"
 #include "sdk/login/facade/channel/ProcessLogReport.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 class AuthexSdk_v2;
 

@@ -2,9 +2,9 @@
 
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/core/Challenge.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/CodedTicket.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/log/AuthexLog.h"
+#include "sdk/login/store/tickets/CodedTicket.h"
+#include "sdk/login/store/tickets/SigType.h"
 #include "sdk/login/wire/PasswordBlock.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "sdk/login/facade/core/ProcessRecord.h"
 
 #include "base/Clock.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 namespace {
 

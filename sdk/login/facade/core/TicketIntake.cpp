@@ -1,8 +1,8 @@
 #include "sdk/login/facade/core/TicketIntake.h"
 
-#include "sdk/login/store/ErrorLogReport.h"
 #include "sdk/login/store/SharedAccountList.h"
-#include "sdk/login/store/SigType.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
+#include "sdk/login/store/tickets/SigType.h"
 
 namespace {
 

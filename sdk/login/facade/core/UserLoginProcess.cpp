@@ -2,7 +2,7 @@
 
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/core/LoginAnswers.h"
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "sdk/login/store/AuthexLog.h"
+#include "sdk/login/store/log/AuthexLog.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <QStringList>
 
-#include "platform/foundation/Text.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "platform/foundation/text/Text.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 namespace QuickLoginLink {
 namespace {

@@ -3,7 +3,7 @@
 #include <QMap>
 #include <QString>
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 /// The links by which two apps hand a login over. Any thread.
 namespace QuickLoginLink {

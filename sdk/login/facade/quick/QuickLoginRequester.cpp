@@ -2,8 +2,8 @@
 
 #include "base/Process.h"
 #include "sdk/login/facade/quick/QuickLoginLink.h"
-#include "sdk/login/store/AuthexLog.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
+#include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/OpenSSLRSAWrapper.h"
 #include "sdk/login/wire/TlvList.h"
 

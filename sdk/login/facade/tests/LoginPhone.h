@@ -1,9 +1,9 @@
 #pragma once
 
 #include "base/testing/QuietLog.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/login/facade/tests/RecordingHost.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 #include "service/login/LoginServer.h"
 #include "service/simulated/SimulatedHome.h"
 

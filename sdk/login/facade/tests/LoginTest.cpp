@@ -1,10 +1,10 @@
 #include <QDirIterator>
 
 #include "base/Inflate.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/login/facade/tests/LoginPhone.h"
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "sdk/login/facade/tests/LoginPhone.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 #include "sdk/login/wire/Primitives.h"
 #include "sdk/login/wire/QRCodeCommands.h"
 #include "sdk/login/wire/RegisterCommands.h"

@@ -1,12 +1,12 @@
-#include "sdk/login/store/ErrorLogReport.h"
+#include "sdk/login/store/log/ErrorLogReport.h"
 
 #include "base/Bytes.h"
 #include "base/Inflate.h"
-#include "platform/foundation/Files.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/login/store/AuthexWording.h"
-#include "sdk/login/store/DayLogFile.h"
-#include "sdk/login/store/UploadLogFile.h"
+#include "sdk/login/store/log/DayLogFile.h"
+#include "sdk/login/store/log/UploadLogFile.h"
 #include "sdk/login/store/tests/StoreFixture.h"
 #include "sdk/login/wire/Primitives.h"
 

@@ -1,4 +1,4 @@
-#include "sdk/login/store/RemortServerList.h"
+#include "sdk/login/store/servers/RemortServerList.h"
 
 #include "platform/net/NetworkFacts.h"
 #include "sdk/login/store/tests/StoreFixture.h"

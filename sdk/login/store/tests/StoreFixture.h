@@ -4,8 +4,8 @@
 
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
-#include "sdk/login/store/AuthexPlatformInfo.h"
+#include "platform/foundation/files/Folders.h"
+#include "sdk/login/store/device/AuthexPlatformInfo.h"
 
 /// One phone whose program can be started again and again.
 class StoreFixture : public ::testing::Test {

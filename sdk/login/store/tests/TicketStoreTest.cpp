@@ -1,13 +1,13 @@
-#include "sdk/login/store/TicketStore.h"
+#include "sdk/login/store/tickets/TicketStore.h"
 
 #include <QFile>
 
 #include "base/testing/ResourceLimit.h"
-#include "platform/foundation/Files.h"
 #include "platform/foundation/Pasteboard.h"
-#include "sdk/login/store/CodedTicket.h"
+#include "platform/foundation/files/Files.h"
 #include "sdk/login/store/SharedAccountList.h"
 #include "sdk/login/store/tests/StoreFixture.h"
+#include "sdk/login/store/tickets/CodedTicket.h"
 #include "sdk/login/wire/Primitives.h"
 
 namespace {

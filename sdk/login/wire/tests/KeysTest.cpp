@@ -3,7 +3,7 @@
 #include <QFile>
 
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/login/wire/NoticePackage.h"
 #include "sdk/login/wire/OpenSSLRSAWrapper.h"
 #include "sdk/login/wire/RSAPublicKeyWrapper.h"

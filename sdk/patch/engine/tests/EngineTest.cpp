@@ -2,7 +2,7 @@
 
 #include "base/Simulation.h"
 #include "base/Wait.h"
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/patch/engine/Fixora.h"
 #include "sdk/patch/engine/JTOCEngine.h"
 #include "sdk/patch/engine/NativeCall.h"

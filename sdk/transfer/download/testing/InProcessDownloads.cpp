@@ -1,7 +1,7 @@
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 
 #include "base/RandomSource.h"
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/net/HttpDelivery.h"
 #include "service/content/DownloadEndpoint.h"
 

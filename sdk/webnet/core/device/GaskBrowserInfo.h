@@ -4,7 +4,7 @@
 #include <QString>
 #include <mutex>
 
-#include "platform/foundation/Queue.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace webnet {
 

@@ -1,8 +1,8 @@
 #include "sdk/webnet/core/device/RXFileUtils.h"
 
-#include "platform/foundation/Archive.h"
-#include "platform/foundation/Files.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/records/Archive.h"
 
 namespace webnet::RXFileUtils {
 

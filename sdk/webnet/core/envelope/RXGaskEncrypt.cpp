@@ -1,8 +1,8 @@
 #include "sdk/webnet/core/envelope/RXGaskEncrypt.h"
 
 #include "base/RandomSource.h"
-#include "platform/foundation/Archive.h"
 #include "platform/foundation/UserDefaults.h"
+#include "platform/foundation/records/Archive.h"
 #include "platform/keys/Keychain.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/wire/RXUtils.h"

@@ -4,7 +4,7 @@
 #include <map>
 #include <mutex>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "sdk/webnet/core/device/HttpRequestManager.h"
 #include "sdk/webnet/wire/Structures.h"
 

@@ -1,7 +1,7 @@
 #include "sdk/webnet/core/load/RXResponseCache.h"
 
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Text.h"
+#include "platform/foundation/text/Dates.h"
+#include "platform/foundation/text/Text.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 
 namespace webnet {

@@ -3,7 +3,7 @@
 #include <QHash>
 #include <mutex>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/net/HttpClient.h"
 
 namespace webnet {

@@ -1,6 +1,6 @@
 #include "sdk/webnet/core/proxy/SPDYSession.h"
 
-#include "platform/foundation/Url.h"
+#include "platform/foundation/text/Url.h"
 
 namespace webnet {
 namespace {

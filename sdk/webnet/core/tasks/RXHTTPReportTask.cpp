@@ -1,7 +1,7 @@
 #include "sdk/webnet/core/tasks/RXHTTPReportTask.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/tasks/RXHTTPService.h"
 

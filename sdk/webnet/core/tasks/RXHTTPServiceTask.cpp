@@ -3,7 +3,7 @@
 #include <QJsonDocument>
 
 #include "base/Process.h"
-#include "platform/foundation/Dates.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/device/RXFileUtils.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"

@@ -3,7 +3,7 @@
 #include <QJsonObject>
 #include <memory>
 
-#include "platform/foundation/Timer.h"
+#include "platform/foundation/queues/Timer.h"
 
 namespace webnet {
 

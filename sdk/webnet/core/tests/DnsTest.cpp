@@ -7,7 +7,7 @@
 
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
 
 namespace webnet {

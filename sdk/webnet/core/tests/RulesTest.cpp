@@ -2,8 +2,8 @@
 
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
-#include "platform/foundation/Dates.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/dns/RXDNSCache.h"
 #include "sdk/webnet/core/lists/RXWhiteList.h"
 #include "sdk/webnet/core/load/RXResponseCache.h"

@@ -5,7 +5,7 @@
 #include "base/Wait.h"
 #include "base/testing/TempFolder.h"
 #include "platform/foundation/Deployment.h"
-#include "platform/foundation/Folders.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/foundation/testing/MainLoop.h"
 #include "platform/net/CookieJar.h"
 #include "platform/net/NetworkFacts.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QString>
+#include <functional>
 #include <initializer_list>
 #include <memory>
 #include <vector>
@@ -24,6 +25,8 @@ struct Field {
   void (*set)(Record&, const QVariant&) = nullptr;
   /// The class of a field that holds records.
   const RecordTable* (*nested)() = nullptr;
+  /// For formats that say what a list or map holds. Null takes every value of the field's kind.
+  std::function<bool(const QVariant& value)> accepts;
 };
 
 /// A data holder whose fields stand in a table, so that one piece of code archives, copies and

@@ -19,12 +19,12 @@ QByteArray encodingOf(const QString& typeName) {
 
 QVariant callScript(const ScriptValue& function, const Signature& signature,
                     const QVariantList& values) {
-  ScriptValues arguments;
-  for (const QVariant& value : toSlots(signature.parameters, values))
-    arguments.push_back(formatOCToJS(value));
-  arguments.push_back(ScriptValue::string(kCallMarker));
   QVariant result;
   guarded([&] {
+    ScriptValues arguments;
+    for (const QVariant& value : toSlots(signature.parameters, values))
+      arguments.push_back(formatOCToJS(value));
+    arguments.push_back(ScriptValue::string(kCallMarker));
     if (const auto answer = function.call(arguments))
       result = formatJSToOC(checkAndRunSection(*answer));
   });

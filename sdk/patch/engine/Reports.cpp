@@ -26,6 +26,8 @@ void guarded(const std::function<void()>& run) {
   } catch (const Exception& failure) {
     if (isCatching) throw;
     report(ExceptionType::uncaught, "js exception: " + failure.name + ": " + failure.reason);
+  } catch (const Stopped&) {
+    if (isCatching) throw;
   }
 }
 

@@ -38,6 +38,10 @@ inline void report(ExceptionType type, const QString& message) {
   hooks().exception(message, type);
 }
 
+/// Thrown by every use of a script value after a script has run for too long, until the outermost
+/// script on this thread has ended. The stop itself has been reported.
+struct Stopped {};
+
 /// Runs script code on behalf of the app. An Exception ends in a report, unless a catching()
 /// further out on this thread waits for it.
 void guarded(const std::function<void()>& run);

@@ -22,13 +22,22 @@ namespace {
 
 const QString kNativeException = QStringLiteral("__nativeException");
 constexpr double kMaxElements = 1 << 24;
-/// Of processor time, from where native code enters a script until it returns.
 constexpr double kMaxSeconds = 2;
 
-/// C++ exceptions must not unwind the engine's frames: one waits here while the script unwinds.
+/// C++ exceptions must not unwind the engine's frames: one waits here while the scripts unwind.
+/// Until the outermost of them has ended, native code can neither call nor be called.
 thread_local std::exception_ptr pendingException;
-/// The script on this thread has been stopped, since it ran for too long.
-thread_local bool isStopped = false;
+
+void throwPending() {
+  if (pendingException) std::rethrow_exception(pendingException);
+}
+
+/// For what the C interface gives: it swallows a stop that strikes inside, and the value is lost.
+template <class T>
+T checked(T result) {
+  throwPending();
+  return result;
+}
 
 class Text {
  public:
@@ -56,11 +65,7 @@ JSGlobalContextRef makeContext() {
       jsc_options_set_boolean(option, false);
     jsc_options_set_uint("numberOfGCMarkers", 1);
   });
-  const JSGlobalContextRef context = JSGlobalContextCreate(nullptr);
-  // An endless script would hold the lock, and freeze the app, at every start.
-  const auto stop = [](JSContextRef, void*) { return isStopped = true; };
-  JSContextGroupSetExecutionTimeLimit(JSContextGetGroup(context), kMaxSeconds, stop, nullptr);
-  return context;
+  return JSGlobalContextCreate(nullptr);
 }
 
 }  // namespace
@@ -97,8 +102,11 @@ struct ScriptValue::Root {
 
 /// The context, entered for one operation.
 struct ScriptValue::Scope {
+  ~Scope() {
+    if (owner.jsCallLock_.isHeldOnce()) pendingException = nullptr;
+  }
   operator JSContextRef() const { return owner.context_; }
-  ScriptValue keep(JSValueRef value) const { return {owner, value}; }
+  ScriptValue keep(JSValueRef value) const { return {owner, checked(value)}; }
   JSValueRef raw(const ScriptValue& value) const {
     return value.root_ ? value.root_->value : JSValueMakeUndefined(*this);
   }
@@ -148,13 +156,13 @@ struct ScriptContext::Box {
                          const JSValueRef values[], JSValueRef* thrown) {
     try {
       // A script that has caught the stand-in error must not go on calling.
-      if (pendingException) std::rethrow_exception(pendingException);
+      throwPending();
       const ScriptValue::Scope scope;
       try {
         ScriptValues arguments;
         for (size_t index = 0; index < count; ++index)
           arguments.push_back(scope.keep(values[index]));
-        return scope.raw(of(callee).function(arguments));
+        return scope.raw(checked(of(callee).function(arguments)));
       } catch (const Exception& failure) {
         const JSValueRef message =
             JSValueMakeString(scope, Text(failure.name + ": " + failure.reason));
@@ -177,10 +185,27 @@ ScriptContext& ScriptContext::shared() {
 }
 
 ScriptContext::ScriptContext()
-    : graveyard_(std::make_shared<Graveyard>()), context_(makeContext()) {}
+    : graveyard_(std::make_shared<Graveyard>()), context_(makeContext()) {
+  // An endless script would hold the lock, and freeze the app, at every start.
+  limitTime(kMaxSeconds);
+}
 
 ScriptContext::~ScriptContext() {
   JSGlobalContextRelease(context_);
+}
+
+void ScriptContext::limitTime(double seconds) {
+  maxSeconds_ = seconds;
+  const auto stop = [](JSContextRef, void* context) {
+    if (!pendingException)
+      report(ExceptionType::uncaught, "js exception: Timeout: the script ran for too long");
+    pendingException = std::make_exception_ptr(Stopped());
+    // The engine ends the innermost script only, and then watches no longer.
+    auto& self = *static_cast<ScriptContext*>(context);
+    self.limitTime(self.maxSeconds_);
+    return true;
+  };
+  JSContextGroupSetExecutionTimeLimit(JSContextGetGroup(context_), seconds, stop, this);
 }
 
 ScriptValue ScriptContext::global() {
@@ -202,13 +227,14 @@ void ScriptContext::collectGarbage() {
 }
 
 bool ScriptContext::hasFailed(JSValueRef exception) {
-  if (pendingException) std::rethrow_exception(std::exchange(pendingException, nullptr));
-  if (!exception) return false;
+  if (!exception && !pendingException) return false;
   if (jsCallLock_.isHeldOnce()) {
     // A script that is stopped does not run its finally blocks, which restore these.
-    for (const char* const name : {"self", "callStack", "blockMap"}) global().set(name, {});
+    for (const char* const name : {"self", "callStack", "blockMap"})
+      JSObjectSetProperty(context_, JSContextGetGlobalObject(context_), Text(name),
+                          JSValueMakeUndefined(context_), 0, nullptr);
   }
-  if (std::exchange(isStopped, false)) throw Exception{"Timeout", "the script ran for too long"};
+  throwPending();
   const ScriptValue error(*this, exception);
   const QVariant native = error[kNativeException].unbox();
   if (const auto* const failure = held<Exception>(native)) throw *failure;
@@ -292,14 +318,14 @@ bool ScriptValue::toBool() const {
 
 double ScriptValue::toNumber() const {
   const Scope scope;
-  return JSValueToNumber(scope, scope.raw(*this), nullptr);
+  return checked(JSValueToNumber(scope, scope.raw(*this), nullptr));
 }
 
 QString ScriptValue::toString() const {
   const Scope scope;
   if (!exists()) return {};
-  const JSStringRef copy = JSValueToStringCopy(scope, scope.raw(*this), nullptr);
-  return fromText(Text(copy));
+  const Text copy(JSValueToStringCopy(scope, scope.raw(*this), nullptr));
+  return checked(fromText(copy));
 }
 
 QVariant ScriptValue::unbox() const {
@@ -317,6 +343,7 @@ void ScriptValue::set(const QString& name, const ScriptValue& value) const {
   const Scope scope;
   if (const JSObjectRef object = scope.object(*this))
     JSObjectSetProperty(scope, object, Text(name), scope.raw(value), 0, nullptr);
+  throwPending();
 }
 
 QStringList ScriptValue::keys() const {
@@ -328,7 +355,7 @@ QStringList ScriptValue::keys() const {
   for (size_t index = 0; index < JSPropertyNameArrayGetCount(names); ++index)
     list.append(fromText(JSPropertyNameArrayGetNameAtIndex(names, index)));
   JSPropertyNameArrayRelease(names);
-  return list;
+  return checked(list);
 }
 
 ScriptValues ScriptValue::elements() const {
@@ -346,6 +373,7 @@ ScriptValues ScriptValue::elements() const {
 std::optional<ScriptValue> ScriptValue::call(const ScriptValues& arguments) const {
   const Scope scope;
   if (kind() != Kind::function) return std::nullopt;
+  throwPending();
   JSValueRef exception = nullptr;
   const JSValueRef result =
       JSObjectCallAsFunction(scope, scope.object(*this), nullptr, arguments.size(),

@@ -17,6 +17,9 @@ class ScriptContext : public std::enable_shared_from_this<ScriptContext> {
   ~ScriptContext();
 
   Monitor& lock() { return jsCallLock_; }
+  /// Of processor time, from where native code enters a script until it returns. A script that
+  /// needs more is stopped, with all that it was called by.
+  void limitTime(double seconds);
   ScriptValue global();
   /// Gives the completion value; an uncaught error is reported.
   ScriptValue evaluate(const QString& text, const QString& sourceName);
@@ -31,6 +34,7 @@ class ScriptContext : public std::enable_shared_from_this<ScriptContext> {
   /// Reports or rethrows what has ended a script; false when nothing has.
   bool hasFailed(const OpaqueJSValue* exception);
 
+  double maxSeconds_ = 0;
   Monitor jsCallLock_;
   const std::shared_ptr<Graveyard> graveyard_;
   OpaqueJSContext* const context_;

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sched.h>
 
 #include "base/Simulation.h"
 #include "base/Wait.h"
@@ -51,6 +52,7 @@ struct Counter : std::enable_shared_from_this<Counter> {
   virtual QRectF inset(const QRectF& rect) const { return rect; }
 
   int total = 0;
+  std::set<QString> heard;
 };
 
 struct Clicker : Counter {
@@ -68,6 +70,14 @@ void openCounter() {
       .replaceable<&Counter::name>("name")
       .replaceable<&Counter::inset>("inset:")
       .replaceable<&Counter::label>("name")
+      .method("hear:if:",
+              [](Counter& self, const QVariant& value, bool flag) {
+                self.heard.insert(describe(QVariantList{value, flag}));
+              })
+      .method("heard",
+              [](const Counter& self) {
+                return QStringList(self.heard.begin(), self.heard.end()).join(' ');
+              })
       .classMethod("fold:", [](const Fold& fold) { return fold ? fold("text", true) : -1; })
       .classMethod("doubler", [] { return std::function([](int number) { return 2 * number; }); })
       .classMethod("pair",
@@ -131,6 +141,18 @@ class EngineTest : public ::testing::Test {
   base::Simulation::Program program = machine.start("app");
 };
 
+/// The engine's watchdog ends the program when a strike meets the end of the one before, about once
+/// in 5,000 stops. On one processor they do not meet.
+struct OneProcessor {
+  OneProcessor() {
+    cpu_set_t first;
+    CPU_ZERO(&first);
+    CPU_SET(sched_getcpu(), &first);
+    EXPECT_EQ(sched_setaffinity(0, sizeof first, &first), 0);
+  }
+};
+class StoppedScriptTest : OneProcessor, public EngineTest {};
+
 TEST(ScriptTextTest, CallsAreRewrittenAndNamedAsSelectors) {
   EXPECT_EQ(JTOCEngine::scriptChange("a . b (1).c.d; '.名(' + 1.5 + x.(y)."),
             "a .__c(\"b\")(1).c.d; '.__c(\"名\")(' + 1.5 + x.(y).");
@@ -180,9 +202,13 @@ TEST_F(EngineTest, SuperStartsFromTheClassOfTheRunningMethod) {
 }
 
 TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
+  inApp([] { ScriptContext::shared().limitTime(0.1); });
   for (const QString body :
        {"missing()", "self.ORIGadd(n); missing()", "[].toOC().objectAtIndex(1)",
-        "var o = {}; o.o = o; return o", "for (;;);", "return self.add(n)",
+        "var o = {}; o.o = o; return o", "for (;;);",
+        "try { Counter.fold(block('a, b', () => { for (;;); })) } catch (e) {} for (;;);",
+        "OCTry_Catch_Final(block(() => { for (;;); }), block('e', () => { for (;;); }))",
+        "return self.add(n)",
         "dispatch_apply(-1, dispatch_get_global_queue(0, 0), block(function() {}))",
         "return sectionFun(() => sectionBlock('a', () => sectionNext('a')))"}) {
     run("defineClass('Counter', {add: function(n) {" + body + "}})");
@@ -192,6 +218,17 @@ TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
     EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("1 js exception: ")));
     EXPECT_EQ(run("typeof self + typeof callStack"), "undefinedundefined");
   }
+}
+
+TEST_F(StoppedScriptTest, ItCallsNothingWithLostArguments) {
+  run("var counter = Counter.new()");
+  inApp([] { ScriptContext::shared().limitTime(1e-3); });
+  for (int stop = 0; stop < 100; ++stop) {
+    run("for (;;) counter.hear_if({a: [7, 'b']}, true)");
+    EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("Timeout")));
+  }
+  inApp([] { ScriptContext::shared().limitTime(1); });
+  expectValues({{"counter.heard().toJS()", "({a = (7, b)}, true)"}});
 }
 
 TEST_F(EngineTest, TheDelegateHearsEachKindOfFailure) {

@@ -5,6 +5,7 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
+#include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/log/QelLogger.h"
 #include "sdk/link/request/QelRequestManager.h"
@@ -54,6 +55,11 @@ void QelLogReportManager::handleLogUploadReq(const NEWZMF_LOG::QelCmdLogUploadRe
   if (!isValidIp(info.ip) || info.port == 0) {
     qelError()("无效上传log的IP或端口");
     return;
+  }
+  const std::shared_ptr<QelLogin> login = context_->login();
+  if (!login || !login->isTransferRequestNeedEncrypt()) {
+    qelError()("without a key of its own, the login cannot tell who asks for the log");
+    return tellResult(1);
   }
   if (!request.filePath.empty()) {
     info.filePath = insideLogFolder(QelLogReportRequest::resolve(request.filePath, *context_));

@@ -204,7 +204,7 @@ void QelLogReportRequest::OnDownloadComplete(IHttpClient& client, HttpResult res
   qelDebug()("OnDownloadComplete succ. size:%u", data.dataLen);
   QelPacketWrapper wrapper;
   const auto answer = data.data.empty() ? nullptr : unpackPacket(data, context(), wrapper);
-  if (!answer) {
+  if (!answer || !isAnsweredBy(*answer, wrapper)) {
     qelError()(data.data.empty() ? "QEL_SDK_QEL_NO_BUSIDATA error."
                                  : "Invalid response data for log report request.");
     return fail(QelErrorCode::NoBusinessData);

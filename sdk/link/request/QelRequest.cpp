@@ -313,6 +313,13 @@ void QelRequest::retryReq() {
 
 void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
                            const QelPacketWrapper& wrapper) {
+bool QelRequest::isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrapper) const {
+  // The number in the head is not encrypted: the answer to another request could be sent again.
+  if (wrapper.isUnder(encryptType)) return answer.Seq == static_cast<int32_t>(seqNo);
+  // A server has no key for a ticket that it does not know.
+  return answer.QelCode == keyExpired && wrapper.isUnder(QelEncryptTypeFixedKey);
+}
+
   // An earlier attempt may be answered as well, while the pieces of another answer still come.
   if (isFinished_ || nextPiece_ != 0) return;
   packetWrapper_ = wrapper;

@@ -93,6 +93,9 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void credentialsRenewed() { awaitsCredentials_ = false; }
   virtual void onSendSuccess(const QelData& data);
   void onSendFail(const QelData& data);
+  /// Everybody on the way can write packets in plain and under the key that all clients share: an
+  /// answer counts only under the encrypt type that the request went out with.
+  bool isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrapper) const;
   /// The answer is null only for a ping. It is lent for the call.
   void onReceive(Answer* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
   /// The next piece of the answer, already decoded.

@@ -5,6 +5,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelLogUploads.h"
+#include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequest.h"
@@ -206,32 +207,38 @@ void QelRequestManager::receivedTLV(QelDataPtr data) {
 }
 
 void QelRequestManager::handleAnswer(const QelDataPtr& data) {
-  const std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
+  std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
   QelPacketWrapper wrapper;
   const std::unique_ptr<Answer> answer = unpackPacket(*data, context_, wrapper);
-  const bool isPing = wrapper.flags & QelPacketFlag::Ping;
-  if (!answer && !isPing) {
-    qelError()("downStream is NULL, seqNo:%lld", static_cast<long long>(data->seqNo));
-    return;
-  }
-  if (isPing) {
+  if (wrapper.flags & QelPacketFlag::Ping) {
     // It is sent in plain and without a command: nobody but a ping may take it for an answer.
     if (!request || !(request->packetFlags & QelPacketFlag::Ping)) {
-      qelError()("unasked ping answer, seqNo:%lld", static_cast<long long>(data->seqNo));
-      return;
+      return qelError()("unasked ping answer, seqNo:%ld", data->seqNo);
     }
+  } else if (!answer) {
+    return qelError()("downStream is NULL, seqNo:%ld", data->seqNo);
   } else {
+    if (request && request->command != answer->ServiceCmd) request = nullptr;
+    if (!isFromServer(request.get(), *answer, wrapper)) {
+      return qelError()("dropped: not under the server's key, seqNo:%ld, cmd:%s, encryptType:%d",
+                        data->seqNo, answer->ServiceCmd.c_str(), wrapper.encryptType);
+    }
     if (answer->ServiceCmd != "qel.push") {
       shouldUseSessionHash_ = wrapper.flags & QelPacketFlag::SessionHash;
       qelDebug()("update shouldUseSessionHash to %d", shouldUseSessionHash_);
     }
-    if (!request || request->command != answer->ServiceCmd) {
-      handleUnmatched(*data, *answer, wrapper.flags);
-      return;
-    }
+    if (!request) return handleUnmatched(*data, *answer, wrapper.flags);
   }
   request->onReceive(answer.get(), data, wrapper);
   dropIfFinished(request);
+}
+
+bool QelRequestManager::isFromServer(const QelRequest* request, const Answer& answer,
+                                     const QelPacketWrapper& wrapper) const {
+  if (request) return request->isAnsweredBy(answer, wrapper);
+  const std::shared_ptr<QelLogin> login = context_->login();
+  const bool hasKey = login && login->isTransferRequestNeedEncrypt();
+  return !hasKey || wrapper.isUnder(QelEncryptTypeB2);
 }
 
 void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags) {

@@ -10,6 +10,7 @@
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelTimer.h"
 #include "sdk/link/wire/QelData.h"
+#include "sdk/link/wire/QelPacketUtil.h"
 #include "sdk/link/wire/ZmfPacket.h"
 
 class QelContext;
@@ -84,6 +85,9 @@ class QelRequestManager : public QelTimerCallback,
   void failAsCancelled(QelRequest& request);
   void handleAnswer(const QelDataPtr& data);
   void handlePiece(const QelDataPtr& data);
+  /// The request is null when the packet answers none.
+  bool isFromServer(const QelRequest* request, const Answer& answer,
+                    const QelPacketWrapper& wrapper) const;
   void handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags);
   void handleLogUpRsp(const Answer& answer);
 

@@ -4,7 +4,6 @@
 
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
-#include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/QelSegmentSizes.h"
 #include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestFactory.h"
@@ -111,7 +110,7 @@ void QelSession::close() {
   setState(QelSessionState::Cancelled);
   handshakeTimer_.stop();
   redirectTimer_.stop();
-  handshakeSeqNo_ = 0;
+  handshake_ = nullptr;
   sessionId_ = 0;
   if (const auto redirect = std::exchange(redirect_, nullptr)) redirect->close();
 }
@@ -172,12 +171,12 @@ void QelSession::notifyResult(QelSessionResult result) {
 void QelSession::performHandshake() {
   setState(QelSessionState::Handshaking);
   const CommonParameter& settings = context_->configManager->commParameter;
-  handshakeSeqNo_ = context_->requestManager->generateSeqNo();
-  const auto request = QelRequestFactory::buildHandshakeRequest(
-      context_, handshakeSeqNo_, ipModel.type, type_ == QelSessionType::Normal);
+  handshake_ =
+      QelRequestFactory::buildHandshakeRequest(context_, context_->requestManager->generateSeqNo(),
+                                               ipModel.type, type_ == QelSessionType::Normal);
   const bool isTcp = ipModel.protocol == QelProtocol::Tcp;
-  const QelDataPtr frame = request && request->preparePacker()
-                               ? request->packer->generateRequestData(false, isTcp, sessionId_)
+  const QelDataPtr frame = handshake_ && handshake_->preparePacker()
+                               ? handshake_->packer->generateRequestData(false, isTcp, sessionId_)
                                : nullptr;
   if (!frame) return fail(QelSessionResult::HandshakeFail);
   handshakeTimer_.once(settings.seconds(&CommonParameter::handshakeTimeout), weak_from_this(),
@@ -188,16 +187,20 @@ void QelSession::performHandshake() {
                          fail(QelSessionResult::HandshakeTimeout);
                        });
   qelDebug()("[sessionNo:%ld], send handshake size %u.", number_, frame->dataLen);
-  connection_->send(frame, handshakeSeqNo_, kHandshakePriority,
+  connection_->send(frame, handshake_->seqNo, kHandshakePriority,
                     settings.seconds(&CommonParameter::sendTimeout));
 }
 
 bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& data) {
+bool QelSession::isHandshake(const QelData& data) const {
+  return handshake_ && data.seqNo == handshake_->seqNo;
+}
+
   if (&connection != connection_.get()) return false;
   const auto self = shared_from_this();
   qelDebug()("[sessionNo:%ld], recv data, seqNo:%ld, dataLen:%u, state:%d", number_, data->seqNo,
              data->dataLen, static_cast<int>(state_));
-  if (handshakeSeqNo_ != 0 && data->seqNo == handshakeSeqNo_) {
+  if (isHandshake(*data)) {
     handshakeAnswered(data);
     return true;
   }
@@ -216,8 +219,7 @@ bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& d
 
 void QelSession::handshakeAnswered(const QelDataPtr& data) {
   handshakeTimer_.stop();
-  handshakeSeqNo_ = 0;
-  const bool accepted = acceptHandshake(data);
+  const bool accepted = acceptHandshake(*std::exchange(handshake_, nullptr), *data);
   if (state_ == QelSessionState::Cancelled) return;
   if (!accepted) return fail(QelSessionResult::HandshakeFail);
   trace.handshakeOk(ipModel);
@@ -226,19 +228,17 @@ void QelSession::handshakeAnswered(const QelDataPtr& data) {
   if (!reported) notifyResult(QelSessionResult::Success);
 }
 
-bool QelSession::acceptHandshake(const QelDataPtr& data) {
+bool QelSession::acceptHandshake(const QelRequest& request, const QelData& data) {
   qelDebug()("[sessionNo:%ld], recv handshake response", number_);
   QelPacketWrapper wrapper;
-  const auto answer = unpackPacket(*data, context_, wrapper);
-  const auto login = context_->login();
-  const std::string expected = login ? login->commandNames().handshakeCommand : "";
+  const auto answer = unpackPacket(data, context_, wrapper);
   if (!answer) {
     qelError()("downStream == NULL");
     return false;
   }
-  if (answer->ServiceCmd != expected) {
+  if (answer->ServiceCmd != request.command || !request.isAnsweredBy(*answer, wrapper)) {
     qelError()("[sessionNo:%ld], downStream->ServiceCmd %s != %s, qelcode %d", number_,
-               answer->ServiceCmd.c_str(), expected.c_str(), answer->QelCode);
+               answer->ServiceCmd.c_str(), request.command.c_str(), answer->QelCode);
     return false;
   }
   if (answer->BusiBuff.empty()) {
@@ -302,14 +302,14 @@ void QelSession::cancelPacket(int64_t seqNo) {
 }
 
 void QelSession::sendDataSuccess(QelConnectionBase& connection, const QelDataPtr& data) {
-  if (&connection != connection_.get() || data->seqNo == handshakeSeqNo_) return;
+  if (&connection != connection_.get() || isHandshake(*data)) return;
   if (const auto callback = callback_.lock()) callback->sendDataSuccess(shared_from_this(), data);
 }
 
 void QelSession::sendDataFail(QelConnectionBase& connection, const QelDataPtr& data) {
   if (&connection != connection_.get()) return;
   const auto self = shared_from_this();
-  if (data->seqNo == handshakeSeqNo_) return fail(QelSessionResult::HandshakeFail);
+  if (isHandshake(*data)) return fail(QelSessionResult::HandshakeFail);
   removeSeq(data->seqNo);
   if (const auto callback = callback_.lock()) callback->sendDataFail(self, data);
 }

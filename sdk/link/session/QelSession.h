@@ -12,6 +12,7 @@
 #include "sdk/link/session/QelSessionResult.h"
 #include "sdk/link/session/QelSessionTrace.h"
 
+class QelRequest;
 class QelSession;
 namespace NEWZMF_SERVICE {
 struct QelCmdHandShakeRsp;
@@ -111,9 +112,10 @@ class QelSession final : public QelWatchedSession,
   void connected();
   void disconnected(int error);
   void performHandshake();
+  bool isHandshake(const QelData& data) const;
   void handshakeAnswered(const QelDataPtr& data);
   /// False when the answer is unusable.
-  bool acceptHandshake(const QelDataPtr& data);
+  bool acceptHandshake(const QelRequest& request, const QelData& data);
   void fail(QelSessionResult result);
   void notifyResult(QelSessionResult result);
   void checkRedirect();
@@ -129,8 +131,8 @@ class QelSession final : public QelWatchedSession,
   const QelSessionType type_;
   QelSessionState state_ = QelSessionState::Init;
   std::shared_ptr<QelConnectionBase> connection_;
-  /// 0 when no answer to a handshake is awaited.
-  int64_t handshakeSeqNo_ = 0;
+  /// Null when no answer to one is awaited.
+  std::shared_ptr<QelRequest> handshake_;
   qel::Alarm handshakeTimer_;
   QelSessionPtr redirect_;
   qel::Alarm redirectTimer_;

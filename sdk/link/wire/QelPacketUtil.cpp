@@ -30,8 +30,16 @@ std::optional<std::string> decrypt(std::string_view body, const std::string& key
 }  // namespace
 
 std::string QelPacketUtil::qel_pack(QelPacketHead head, std::string_view key,
+bool isFixedKey(uint8_t encryptType) {
+  return encryptType == QelEncryptTypeFixedKey || encryptType == QelEncryptTypeFixedKeyAlt;
+}
+
                                     const ZmfUpstream& message) {
   std::string body;
+bool QelPacketWrapper::isUnder(QelEncryptType type) const {
+  return encryptType == type || (isFixedKey(encryptType) && isFixedKey(type));
+}
+
   const size_t room = message.BusiBuff.size() + kCommandRoom;
   if (PackGask(message, body, room) != Gask::Ok) return {};
 

@@ -13,6 +13,9 @@ struct QelPacketWrapper {
   uint8_t version = 0;
   uint8_t encryptType = 0;
   uint32_t flags = 0;
+
+  /// The two numbers of the deployment's key count as one.
+  bool isUnder(QelEncryptType type) const;
 };
 
 /// The keys that a received body may be under. Secrets.

@@ -193,6 +193,8 @@ TEST_F(LogUploadTest, TheServerGetsLogsAndNothingElse) {
        {root + "/secret", root + "/qellog/../secret", root + "/qellog/link.log"}) {
     EXPECT_EQ(ask(path), 1) << path;
   }
+  EXPECT_EQ(ask(""), 1) << "before a login anybody can have sent it";
+  link_.login->needsKey = true;
   EXPECT_EQ(received_, "");
   EXPECT_EQ(ask(""), 0);
   EXPECT_NE(received_.find("what happened"), std::string::npos);

@@ -106,11 +106,13 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
   return frames;
 }
 
-std::string TestAccessServer::push(const std::string& command, const std::string& businessData) {
+std::string TestAccessServer::push(const std::string& command, const std::string& businessData,
+                                   const std::string& ticket) const {
   Answer packet;
   packet.ServiceCmd = command;
   packet.BusiBuff = businessData;
   QelPacketHead head;
   head.flags = QelPacketFlag::Push;
-  return qel::ServerPackets::packAnswer(head, "", packet);
+  head.encryptType = QelEncryptTypeB2;
+  return qel::ServerPackets::packAnswer(head, tickets.at(ticket), packet);
 }

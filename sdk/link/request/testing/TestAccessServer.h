@@ -50,8 +50,9 @@ class TestAccessServer {
   /// The connection is a new one.
   void forgetClient() { identifiedAs_.reset(); }
 
-  /// A packet that nobody asked for.
-  std::string push(const std::string& command, const std::string& businessData);
+  /// A packet that nobody asked for, under the ticket's key.
+  std::string push(const std::string& command, const std::string& businessData,
+                   const std::string& ticket) const;
 
   std::string fixedKey = "its fixed 16 key";
   /// Ticket to key.

@@ -339,7 +339,10 @@ TEST_F(Commands, HandOnEachPushOnceAndInOrderAfterAcknowledgingIt) {
   batch.msgs = {{9, "late", 0, 0, "t"}, {5, "early", 0, 0, "t"},
                 {4, "old", 0, 0, "t"},  {3, "forced", 1, 0, "t"},
                 {8, "", 1, 0, "t"},     {7, encoded(logOrder("x")), 0, 0, "qel.logupload"}};
-  link.onTask([&] { link->sessions->receive(link->server.push("qel.push", encoded(batch))); });
+  const auto push = [&](const std::string& command, const std::string& data) {
+    link.onTask([&] { link->sessions->receive(link->server.push(command, data, "ticket")); });
+  };
+  push("qel.push", encoded(batch));
   EXPECT_THAT(ear->heard, ElementsAre("t:forced", "t:early", "t:late"));
   EXPECT_THAT(logs->orders, ElementsAre("x"));
   EXPECT_EQ(link->context.configManager->pushTime, 9u);
@@ -352,11 +355,9 @@ TEST_F(Commands, HandOnEachPushOnceAndInOrderAfterAcknowledgingIt) {
 
   // The same batch again brings nothing new but the forced one; damage brings nothing at all.
   ear->heard.clear();
-  link.onTask([&] {
-    link->sessions->receive(link->server.push("any.command", encoded(batch)));
-    link->sessions->receive(link->server.push("qel.push", "no batch"));
-    link->sessions->receive(link->server.push("qel.logupload", encoded(logOrder("y"))));
-  });
+  push("any.command", encoded(batch));
+  push("qel.push", "no batch");
+  push("qel.logupload", encoded(logOrder("y")));
   EXPECT_THAT(ear->heard, ElementsAre("t:forced"));
   EXPECT_THAT(logs->orders, ElementsAre("x", "y"));
   EXPECT_THAT(link->phone->notifications, ElementsAre("QelUploadLogEvent"));
@@ -376,6 +377,33 @@ TEST_F(Commands, RegisterForPushes) {
   });
   for (const bool enabled : {true, false}) {
     config.pushEnabled = config.sendDeviceToken = enabled;
+TEST_F(Commands, TakeNoPushThatSomebodyOnTheWayCanWrite) {
+  const auto ear = std::make_shared<PushEar>();
+  const auto logs = std::make_shared<LogOrders>();
+  link->context.logReportManager = logs;
+  link.onTask([&] { link->context.pushManager->setPushCallback(ear); });
+
+  NEWPUSHAPI::Push batch{9, {}, "", "echo"};
+  batch.msgs = {{9, "forged", 0, 0, "t"}, {9, encoded(logOrder("x")), 0, 0, "qel.logupload"}};
+  for (const auto type : {QelEncryptTypeNone, QelEncryptTypeFixedKey, QelEncryptTypeFixedKeyAlt}) {
+    for (const char* command : {"qel.push", "any.command", "qel.logupload"}) {
+      TestAccessServer::Answer forged;
+      forged.ServiceCmd = command;
+      const bool isLogOrder = forged.ServiceCmd == "qel.logupload";
+      forged.BusiBuff = isLogOrder ? encoded(logOrder("y")) : encoded(batch);
+      QelPacketHead head;
+      head.encryptType = type;
+      head.flags = QelPacketFlag::Push;
+      link.onTask([&] {
+        link->sessions->receive(
+            qel::ServerPackets::packAnswer(head, link->server.fixedKey, forged));
+      });
+    }
+  }
+  EXPECT_THAT(ear->heard, IsEmpty());
+  EXPECT_THAT(logs->orders, IsEmpty());
+}
+
     send(QelRequestKind::PushRegister, ear, [](auto& data) {
       data.pushInfo.scene = 7;
       data.pushInfo.disableDetail = true;

@@ -340,6 +340,43 @@ TEST_F(Transfer, TakesNoPingAnswerAndNoStrangersAnswer) {
   EXPECT_EQ(recorder->received, "data");
 }
 
+TEST_F(Transfer, TakesNoAnswerThatSomebodyOnTheWayCanWrite) {
+  link->login->needsKey = true;
+  link->login->info = {{QelLoginInfoType::B2, "ticket"},
+                       {QelLoginInfoType::B2Key, "0123456789abcdef"}};
+  link->server.tickets["ticket"] = "0123456789abcdef";
+  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.delay = 10s; });
+  const auto recorder = send("data");
+
+  QelPacketHead head;
+  head.seqNo = 1;
+  TestAccessServer::Answer forged;
+  forged.Seq = 1;
+  forged.ServiceCmd = kCommand;
+  forged.BusiBuff = "forged";
+  const auto receive = [&](const std::string& key) {
+    link.onTask(
+        [&] { link->sessions->receive(qel::ServerPackets::packAnswer(head, key, forged)); });
+  };
+  for (const int16_t code : {0, 1903}) {
+    forged.QelCode = code;
+    for (const auto type :
+         {QelEncryptTypeNone, QelEncryptTypeFixedKey, QelEncryptTypeFixedKeyAlt}) {
+      head.encryptType = type;
+      receive(link->server.fixedKey);
+    }
+  }
+  // What the server has answered to another request, with this one's number in the head.
+  head.encryptType = QelEncryptTypeB2;
+  forged.QelCode = 0;
+  forged.Seq = 7;
+  receive("0123456789abcdef");
+  EXPECT_EQ(recorder->successes + recorder->failures, 0);
+  EXPECT_THAT(link->login->relogins, IsEmpty());
+  link.pass(11s);
+  EXPECT_EQ(recorder->received, "data");
+}
+
 TEST_F(Transfer, AsksForAnotherSessionWhenRequestsTimeOutOnThisOne) {
   struct Watched final : QelWatchedSession {
     QelSessionType sessionType() const override { return type; }

@@ -9,6 +9,7 @@ namespace {
 
 /// Far beyond any message, far below what the stack holds.
 constexpr int kDeepest = 100;
+constexpr size_t kMostElements = 16 << 20;  // bytes
 
 constexpr const char* kAbsentChar = "require field not exist, tag: %d.";
 constexpr const char* kIntegerNames[] = {"Char", "Short", "Int32", "Int64"};
@@ -33,6 +34,11 @@ std::string_view DromInputStream::take(size_t size) {
   const std::string_view taken = bytes_.substr(at_, size);
   at_ += size;
   return taken;
+}
+
+void DromInputStream::grow(size_t size) {
+  grown_ += size;
+  if (grown_ > kMostElements) throw DromDecodeException("too many elements");
 }
 
 template <class T>

@@ -41,6 +41,7 @@ class DromInputStream {
     const Nesting nesting(*this);
     map.clear();
     for (int32_t left = readCount("invalid map, tag: %d, size: %d", tag); left > 0; --left) {
+      grow(sizeof(K) + sizeof(V));
       K key{};
       V value{};
       read(key, 0, true);
@@ -56,7 +57,10 @@ class DromInputStream {
     list.clear();
     // Every element takes at least a byte, whatever the count promises.
     list.reserve(std::min<size_t>(static_cast<size_t>(count), left() / sizeof(T) + 1));
-    for (int32_t i = 0; i < count; ++i) read(list.emplace_back(), 0, true);
+    for (int32_t i = 0; i < count; ++i) {
+      grow(sizeof(T));
+      read(list.emplace_back(), 0, true);
+    }
   }
   template <Struct S>
   void read(S& value, int tag, bool required) {
@@ -109,6 +113,8 @@ class DromInputStream {
   int32_t readCount(const char* complaint, int tag);
   int64_t takeInteger(Type type);
   std::string_view take(size_t size);
+  /// Counts what elements take in memory: much more than their bytes. Throws when it is too much.
+  void grow(size_t size);
   template <class T>
   T takeNumber();
   void skipField(Type type);
@@ -118,6 +124,7 @@ class DromInputStream {
   std::string_view bytes_;
   size_t at_ = 0;
   int depth_ = 0;
+  size_t grown_ = 0;
 };
 
 }  // namespace qelkel

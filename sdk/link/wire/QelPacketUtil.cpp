@@ -12,6 +12,9 @@ using NEWZMF_PROTOCAL::ZmfUpstream;
 namespace {
 
 constexpr size_t kKeySize = 16;
+/// Large business data is packed by itself, or comes in pieces. Anybody on the way can send a
+/// packet that unfolds.
+constexpr uint32_t kLargestBody = 16 << 20;
 constexpr uint8_t kTlvIsLast = 0x1;
 constexpr uint8_t kTlvIsCompressed = 0x2;
 
@@ -27,19 +30,19 @@ std::optional<std::string> decrypt(std::string_view body, const std::string& key
   return plain;
 }
 
-}  // namespace
-
-std::string QelPacketUtil::qel_pack(QelPacketHead head, std::string_view key,
 bool isFixedKey(uint8_t encryptType) {
   return encryptType == QelEncryptTypeFixedKey || encryptType == QelEncryptTypeFixedKeyAlt;
 }
 
-                                    const ZmfUpstream& message) {
-  std::string body;
+}  // namespace
+
 bool QelPacketWrapper::isUnder(QelEncryptType type) const {
   return encryptType == type || (isFixedKey(encryptType) && isFixedKey(type));
 }
 
+std::string QelPacketUtil::qel_pack(QelPacketHead head, std::string_view key,
+                                    const ZmfUpstream& message) {
+  std::string body;
   const size_t room = message.BusiBuff.size() + kCommandRoom;
   if (PackGask(message, body, room) != Gask::Ok) return {};
 
@@ -109,7 +112,7 @@ std::unique_ptr<ZmfDownstream> QelPacketUtil::qel_unpack(std::string_view packet
     qelDebug()("this is a ping packet");
     return nullptr;
   }
-  if (static_cast<int32_t>(head.plainLength) < 0) {
+  if (head.plainLength > kLargestBody) {
     qelError()("The original packet len = %d", static_cast<int32_t>(head.plainLength));
     return nullptr;
   }

@@ -103,3 +103,14 @@ TEST(DamagedPackets, AFewBytesDoNotUnfoldUntilTheMemoryIsFull) {
   EXPECT_NE(QELXP::CZmfCompress::UnZip(bytes, bytes, kSize), 0);
   EXPECT_LT(largestAllocation, kSize);
 }
+
+TEST(DamagedPackets, ManySmallElementsDoNotFillTheMemory) {
+  // An empty message has six bytes, and ten times as many once it is read.
+  const NEWPUSHAPI::Push batch{0, std::vector<NEWPUSHAPI::STMsg>(1'000'000), "", ""};
+  std::string bytes;
+  ASSERT_EQ(PackGask(batch, bytes, 16 << 20), Gask::Ok);
+  NEWPUSHAPI::Push received;
+  largestAllocation = 0;
+  EXPECT_NE(UnpackGask(bytes, received), Gask::Ok);
+  EXPECT_LT(largestAllocation, 40u << 20);
+}

@@ -65,8 +65,9 @@ class QelSessions {
   /// The one that carries the frame; null once it is answered.
   virtual std::shared_ptr<QelWatchedSession> watchedSession(int64_t seqNo) = 0;
 
-  /// Asks the packer for a frame that suits the session and writes it.
-  virtual void send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
+  /// Asks the packer for a frame that suits the session and writes it. False when there was none,
+  /// or no session; then nothing is heard of it.
+  virtual bool send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
                     QelReqPriority priority, bool useSessionHash) = 0;
   /// Drops a frame that is not written yet and forgets one that waits for its answer.
   virtual void cancelPacket(int64_t seqNo) = 0;

@@ -193,7 +193,9 @@ void QelRequest::executeRequest() {
   if (trace.executeTime == 0) trace.executeTime = trace.sendStartTime;
   isExecuted_ = true;
   sendSuccess_ = false;
-  context_->sessionManager->send(packer, seqNo, priority, useSessionHash_);
+  if (!context_->sessionManager->send(packer, seqNo, priority, useSessionHash_)) {
+    isExecuted_ = false;  // it goes once its tickets are there
+  }
   trace.reqSize = static_cast<uint32_t>(packer->frameSize());
 }
 
@@ -311,8 +313,6 @@ void QelRequest::retryReq() {
 
 // ---- The answer.
 
-void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
-                           const QelPacketWrapper& wrapper) {
 bool QelRequest::isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrapper) const {
   // The number in the head is not encrypted: the answer to another request could be sent again.
   if (wrapper.isUnder(encryptType)) return answer.Seq == static_cast<int32_t>(seqNo);
@@ -320,6 +320,8 @@ bool QelRequest::isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrap
   return answer.QelCode == keyExpired && wrapper.isUnder(QelEncryptTypeFixedKey);
 }
 
+void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
+                           const QelPacketWrapper& wrapper) {
   // An earlier attempt may be answered as well, while the pieces of another answer still come.
   if (isFinished_ || nextPiece_ != 0) return;
   packetWrapper_ = wrapper;

@@ -489,20 +489,23 @@ bool QelSessionManager::validSession() const {
   });
 }
 
-void QelSessionManager::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
+bool QelSessionManager::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
                              QelReqPriority priority, bool useSessionHash) {
-  if (!packer) return qelError()("packer==NULL, abort send. seqNo:%ld", seqNo);
   const QelSessionPtr session = currentSession();
   if (!session) {
     qelDebug()("no available session");
     sessions_.empty() ? runSession() : reInitSession();
-    return;
+    return false;
   }
   const bool isTcp = session->ipModel.protocol == QelProtocol::Tcp;
   const QelDataPtr frame = packer->generateRequestData(useSessionHash, isTcp, session->sessionId());
-  if (!frame) return qelError()("generateRequestData fail, abort send.");
-  session->send(frame, seqNo, priority,
-                context_->configManager->commParameter.seconds(&CommonParameter::sendTimeout));
+  if (!frame) {
+    qelError()("generateRequestData fail, abort send.");
+    return false;
+  }
+  return session->send(
+      frame, seqNo, priority,
+      context_->configManager->commParameter.seconds(&CommonParameter::sendTimeout));
 }
 
 void QelSessionManager::cancelPacket(int64_t seqNo) {

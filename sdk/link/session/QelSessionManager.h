@@ -48,7 +48,7 @@ class QelSessionManager final : public QelSessions,
   bool validSession() const;
   bool overloaded() const { return overloadSince_ != 0; }
 
-  void send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo, QelReqPriority priority,
+  bool send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo, QelReqPriority priority,
             bool useSessionHash) override;
   void cancelPacket(int64_t seqNo) override;
   void notifyOverload(bool overloaded) override;

@@ -70,10 +70,10 @@ void TestSessions::disconnect() {
   if (wasAvailable) context_.requestManager->NotifySessionBrokenAll();
 }
 
-void TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
+bool TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo,
                         QelReqPriority, bool useSessionHash) {
   const QelDataPtr frame = packer->generateRequestData(useSessionHash, true, rememberedHash_);
-  if (!frame) return;
+  if (!frame) return false;
   const Fate fateOfThis = fate();
   later(base::Millis(1), [this, frame, seqNo, fateOfThis, mine = connection_] {
     if (mine != connection_) return;
@@ -93,6 +93,7 @@ void TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t
       if (mine == connection_) deliver(response, seqNo);
     });
   });
+  return true;
 }
 
 void TestSessions::deliver(const TestAccessServer::Response& response, int64_t seqNo,

@@ -77,7 +77,7 @@ class TestSessions final : public QelSessions, public std::enable_shared_from_th
   std::string clientIp() const override { return "127.0.0.1"; }
   std::shared_ptr<QelWatchedSession> watchedSession() override { return watched; }
   std::shared_ptr<QelWatchedSession> watchedSession(int64_t) override { return watched; }
-  void send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo, QelReqPriority,
+  bool send(const std::shared_ptr<QelRequestPacker>& packer, int64_t seqNo, QelReqPriority,
             bool useSessionHash) override;
   void cancelPacket(int64_t seqNo) override { cancelled.push_back(seqNo); }
   void notifyOverload(bool isOverloaded) override { overloaded = isOverloaded; }

@@ -132,6 +132,20 @@ TEST_F(Commands, ExchangeTheSessionTicketForOneOfTheLink) {
   EXPECT_THAT(ends->ends, ElementsAre("suid2/b2/" + kKey, "failed -807", "timed out"));
 }
 
+TEST_F(Commands, WaitForTheTicketsThatTheyTravelUnder) {
+  link->server.on("qel.login", [&](const Request&, Reply& reply) {
+    reply.answer.BusiBuff = encoded(QelCmdLoginRsp{kKey, "b2", {}, "suid2"});
+  });
+  link->login->renewed = link->login->info;
+  link->login->info = {};
+  send(QelRequestKind::B2, as<QelGetB2Callback>(ends));
+  link.pass(1s);
+  EXPECT_THAT(link->server.heads, IsEmpty());
+  link.onTask([&] { link->login->becomeReady(); });
+  link.pass(1s);
+  EXPECT_THAT(ends->ends, ElementsAre("suid2/b2/" + kKey));
+}
+
 TEST_F(Commands, ObtainATicketWithoutAnAccountUnderAnAgreedKey) {
   enum { good, noServerKey, wrongKey, noExtra } way = good;
   link->server.on("qel.loginnouin", [&](const Request& request, Reply& reply) {
@@ -363,20 +377,6 @@ TEST_F(Commands, HandOnEachPushOnceAndInOrderAfterAcknowledgingIt) {
   EXPECT_THAT(link->phone->notifications, ElementsAre("QelUploadLogEvent"));
 }
 
-TEST_F(Commands, RegisterForPushes) {
-  const auto ear = std::make_shared<PushEar>();
-  ConfigManager& config = *link->context.configManager;
-  config.deviceToken = "token";
-  link->server.on("qel.push.register", [&](const Request& request, Reply& reply) {
-    const auto wish = decoded<QelCmdPushRegisterReq>(request.BusiBuff);
-    EXPECT_EQ(wish.deviceToken, config.sendDeviceToken ? "token" : "");
-    EXPECT_EQ(wish.enablePush, config.pushEnabled);
-    EXPECT_EQ(wish.pushFlags, 3);
-    EXPECT_EQ(wish.scene, 7);
-    reply.answer.BusiBuff = encoded(QelCmdPushRegisterRsp{{}, "suid2"});
-  });
-  for (const bool enabled : {true, false}) {
-    config.pushEnabled = config.sendDeviceToken = enabled;
 TEST_F(Commands, TakeNoPushThatSomebodyOnTheWayCanWrite) {
   const auto ear = std::make_shared<PushEar>();
   const auto logs = std::make_shared<LogOrders>();
@@ -404,6 +404,20 @@ TEST_F(Commands, TakeNoPushThatSomebodyOnTheWayCanWrite) {
   EXPECT_THAT(logs->orders, IsEmpty());
 }
 
+TEST_F(Commands, RegisterForPushes) {
+  const auto ear = std::make_shared<PushEar>();
+  ConfigManager& config = *link->context.configManager;
+  config.deviceToken = "token";
+  link->server.on("qel.push.register", [&](const Request& request, Reply& reply) {
+    const auto wish = decoded<QelCmdPushRegisterReq>(request.BusiBuff);
+    EXPECT_EQ(wish.deviceToken, config.sendDeviceToken ? "token" : "");
+    EXPECT_EQ(wish.enablePush, config.pushEnabled);
+    EXPECT_EQ(wish.pushFlags, 3);
+    EXPECT_EQ(wish.scene, 7);
+    reply.answer.BusiBuff = encoded(QelCmdPushRegisterRsp{{}, "suid2"});
+  });
+  for (const bool enabled : {true, false}) {
+    config.pushEnabled = config.sendDeviceToken = enabled;
     send(QelRequestKind::PushRegister, ear, [](auto& data) {
       data.pushInfo.scene = 7;
       data.pushInfo.disableDetail = true;

@@ -36,7 +36,8 @@ class QelReports {
   /// Takes a sample of them.
   virtual void reportData(const QelReport& report) = 0;
   virtual void reportAllData(const QelReport& report) = 0;
-  /// On the SDK task: what all events share, in place of the application's own description.
+  /// On the SDK task: the application's number and whether it is a test, for all events. The texts
+  /// stay those of the application's own description.
   virtual void setCommonReportInfo(const QelCommonStatisticsReportModel& /*info*/) {}
   /// Sends what has been collected, when enough is there.
   virtual void reportLocalData() = 0;

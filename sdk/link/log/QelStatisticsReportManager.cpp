@@ -121,16 +121,17 @@ bool QelStatisticsReportManager::isReadyForReport() const {
 }
 
 QelCommonStatisticsReportModel QelStatisticsReportManager::commonInfo() const {
-  if (common_) return *common_;
   const ConfigManager& config = *context_->configManager;
   const AppInfo& app = config.appInfo;
   const std::string strategy = config.strategyCenter.curStrategy(config.uin);
-  return {.appid = appId_ > 0 ? appId_ : app.appId,
+  const int32_t given = common_ && common_->appid > 0 ? common_->appid : appId_;
+  return {.appid = given > 0 ? given : app.appId,
           .releaseversion = app.releaseVersion + (strategy.empty() ? "" : "_" + strategy),
           .puv = app.puv,
           .device = app.deviceInfo,
           .deviceinfo = app.deviceInfo,
-          .build = app.buildVersion};
+          .build = app.buildVersion,
+          .test = common_ && common_->test};
 }
 
 void QelStatisticsReportManager::cutBatch() {

@@ -83,6 +83,15 @@ TEST_F(ReportsTest, SendsFullBatches) {
   EXPECT_TRUE(body.ends_with("&count=3"));
 }
 
+TEST_F(ReportsTest, ACallerNamesTheAppAndItsDescriptionStays) {
+  const auto manager = start();
+  CXPTaskBase::RunAndWait(link_.context.task, link_.context.task,
+                          [&] { manager->setCommonReportInfo({.appid = 77}); });
+  for (int i = 0; i < 3; ++i) report(*manager, "one");
+  ASSERT_TRUE(waitForBodies(1));
+  EXPECT_TRUE(bodies().front().starts_with("appid=77&releaseversion=&puv=V1_IPH&device=a+phone"));
+}
+
 TEST_F(ReportsTest, WhatCannotBeDeliveredWaitsForTheNextStart) {
   isDown_ = true;
   {

@@ -44,7 +44,7 @@ QelStatisticsReportManager::QelStatisticsReportManager(QelContext* context,
     : context_(context),
       cacheFileName_(std::move(cacheFileName)),
       appId_(appId),
-      lastReportTime_(base::clock().wallSeconds()) {}
+      lastReportMs_(base::clock().monotonicMs()) {}
 
 QelStatisticsReportManager::~QelStatisticsReportManager() {
   if (reportTask_ && context_->taskManager) context_->taskManager->release("report", reportTask_);
@@ -117,7 +117,7 @@ bool QelStatisticsReportManager::isReadyForReport() const {
   const CommonParameter& settings = context_->configManager->commParameter;
   if (pending_.empty()) return false;
   return pending_.size() >= static_cast<size_t>(std::max(settings.accReportCount, 0)) ||
-         base::clock().wallSeconds() - lastReportTime_ >= settings.accReportInterval;
+         base::clock().monotonicMs() - lastReportMs_ >= settings.accReportInterval * int64_t{1000};
 }
 
 QelCommonStatisticsReportModel QelStatisticsReportManager::commonInfo() const {
@@ -139,7 +139,7 @@ void QelStatisticsReportManager::cutBatch() {
   const std::string body = reportBody(commonInfo(), pending_);
   std::string packed = base::deflate(body);
   sending_.push_back(packed.size() < body.size() ? std::move(packed) : body);
-  lastReportTime_ = base::clock().wallSeconds();
+  lastReportMs_ = base::clock().monotonicMs();
   pending_.clear();
   if (sending_.size() == 1) return sendNext(host());
   qelError()("正在上报中，暂不上报. sendingReportDataArray.size():%zu, reportData.size:%zu",

@@ -52,7 +52,7 @@ class QelStatisticsReportManager final
   const std::string cacheFileName_;
   const int32_t appId_;
   std::optional<QelCommonStatisticsReportModel> common_;
-  int64_t lastReportTime_;
+  int64_t lastReportMs_;
   std::vector<QelStatisticsReportModel> pending_;
 
   /// The first one is being sent.

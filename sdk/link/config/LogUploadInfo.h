@@ -25,8 +25,10 @@ struct LogUploadInfo {
   uint32_t batchId = 0;
   std::string attachInfo;
   std::string filePath;
+  /// Who was signed in when it was asked for.
+  std::string suid;
 
-  /// The feedback, the path and the two flags do not count.
+  /// The feedback, the path, the user and the two flags do not count.
   bool operator==(const LogUploadInfo& other) const {
     const auto key = [](const LogUploadInfo& info) {
       return std::tie(info.time, info.reportLogLevel, info.reportBeginTime, info.reportEndTime,
@@ -48,6 +50,7 @@ struct LogUploadInfo {
         xml::Field{"feedbackContent", &I::feedbackContent},
         xml::Field{"fallbackToMail", &I::fallbackToMail},
         xml::Field{"logCategory", &I::logCategory}, xml::Field{"batchId", &I::batchId},
-        xml::Field{"attachInfo", &I::attachInfo}, xml::Field{"filePath", &I::filePath});
+        xml::Field{"attachInfo", &I::attachInfo}, xml::Field{"filePath", &I::filePath},
+        xml::Field{"suid", &I::suid});
   }
 };

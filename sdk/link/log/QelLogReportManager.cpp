@@ -77,8 +77,13 @@ bool QelLogReportManager::mayGo(const LogUploadInfo& info) const {
   return status == 2 || (status == 1 && info.priority <= 0);
 }
 
-void QelLogReportManager::beginUploadLog(const LogUploadInfo& info) {
-  CXPTaskBase::Run(context_->task, weak_from_this(), [this, info] {
+void QelLogReportManager::beginUploadLog(const LogUploadInfo& given) {
+  LogUploadInfo job = given;
+  // It may wait until somebody else is signed in.
+  if (const auto login = context_->login()) {
+    job.suid = login->getLoginInfoByType(QelLoginInfoType::Suid);
+  }
+  CXPTaskBase::Run(context_->task, weak_from_this(), [this, info = std::move(job)] {
     if (!running_ && mayGo(info)) return startUploadLog(info);
     context_->configManager->addLogUploadInfo(info);
     context_->configManager->saveConfigToFile();

@@ -146,7 +146,7 @@ void QelLogReportRequest::buildBusiData() {
   log.platform = static_cast<int8_t>(context()->dataSource->getPlatform());
   log.dataLen = size;
   log.logInfos.push_back(std::move(info));
-  log.suid = loginInfo(QelLoginInfoType::Suid);
+  log.suid = job_.suid;
   log.title = base::format("%d-%d %s", piecesSent_ + 1, pieces(source_->size()),
                            job_.feedbackTitle.c_str());
   log.feedbackContent = job_.feedbackContent;

@@ -29,6 +29,7 @@ class LogUploadTest : public ::testing::Test {
       received_ += piece.logInfos.front().data;
       titles_.push_back(piece.title);
       feedback_ = piece.feedbackContent;
+      suid_ = piece.suid;
     });
     uploads_ = std::make_shared<QelLogReportManager>(&link_.context);
     uploads_->init();
@@ -69,6 +70,7 @@ class LogUploadTest : public ::testing::Test {
   std::string received_;
   std::vector<std::string> titles_;
   std::string feedback_;
+  std::string suid_;
   size_t results_ = 0;
   mutable uint32_t lastBatch_ = 0;
 
@@ -146,11 +148,14 @@ TEST_F(LogUploadTest, WhatIsNotUrgentWaitsForWifi) {
   urgent.batchId = 77;
 
   setNetwork("1");
+  onTask([&] { return link_.login->info[QelLoginInfoType::Suid] = "whose feedback it is"; });
   uploads_->beginUploadLog(patient);
   uploads_->beginUploadLog(urgent);
   EXPECT_EQ(waiting(), 2u);
+  onTask([&] { return link_.login->info[QelLoginInfoType::Suid] = "somebody else"; });
   setNetwork("4");
   EXPECT_EQ(result(), 0);
+  EXPECT_EQ(suid_, "whose feedback it is");
   EXPECT_EQ(waiting(), 1u);
   setNetwork("5");
   EXPECT_EQ(result(), 0);
@@ -188,13 +193,13 @@ TEST_F(LogUploadTest, TheServerGetsLogsAndNothingElse) {
     onTask([&] { return uploads_->handleLogUploadReq(request), 0; });
     return result();
   };
+  EXPECT_EQ(ask(""), 1) << "before a login anybody can have sent it";
+  link_.login->needsKey = true;
   const std::string root = link_.folder.path().string();
   for (const std::string& path :
        {root + "/secret", root + "/qellog/../secret", root + "/qellog/link.log"}) {
     EXPECT_EQ(ask(path), 1) << path;
   }
-  EXPECT_EQ(ask(""), 1) << "before a login anybody can have sent it";
-  link_.login->needsKey = true;
   EXPECT_EQ(received_, "");
   EXPECT_EQ(ask(""), 0);
   EXPECT_NE(received_.find("what happened"), std::string::npos);

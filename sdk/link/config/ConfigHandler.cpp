@@ -290,8 +290,11 @@ void ConfigHandler::tellApplication(const Answer& answer,
                                     const std::map<std::string, Section>& sections) {
   if (!callback_) return;
   const auto callback = callback_;
-  std::map<std::string, Section> wanted;
   const std::vector<std::string> names = callback->extendDataKeys();
+  std::map<std::string, Section> wanted;
+  for (const auto& [name, section] : sections) {
+    if (names.empty() && !section.empty()) wanted[name] = section;
+  }
   for (const std::string& name : names) {
     const auto section = sections.find(name);
     if (section == sections.end()) continue;
@@ -302,5 +305,5 @@ void ConfigHandler::tellApplication(const Answer& answer,
   }
 
   callback->getConfigSuccess(answer.config);
-  callback->didGetConfigDataSuccess(names.empty() ? sections : wanted);
+  callback->didGetConfigDataSuccess(wanted);
 }

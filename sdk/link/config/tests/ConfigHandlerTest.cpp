@@ -86,7 +86,7 @@ TEST_F(ServerConfiguration, AppliesWhatItKnowsAndLeavesTheRest) {
 TEST_F(ServerConfiguration, RemembersEverySectionAndTellsTheApplicationTheNewOnes) {
   const auto application = std::make_shared<Application>();
   handler.setCallback(application);
-  answer({{"first", {{"a", "1"}, {"b", "2"}}}});
+  answer({{"first", {{"a", "1"}, {"b", "2"}}}, {"without a text", {}}});
   EXPECT_EQ(application->got,
             (std::map<std::string, Section>{{"first", {{"a", "1"}, {"b", "2"}}}}));
   application->wanted = {"second", "absent"};

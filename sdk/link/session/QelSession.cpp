@@ -127,7 +127,8 @@ void QelSession::stateChanged(QelConnectionBase& connection, QelConnectionState 
 }
 
 bool QelSession::succeedsOnConnect() const {
-  return ipModel.type == QelIpType::Latest && ipModel.protocol == QelProtocol::Tcp;
+  return ipModel.type == QelIpType::Latest && ipModel.protocol == QelProtocol::Tcp &&
+         !ipModel.tcpProbe;
 }
 
 void QelSession::connected() {
@@ -191,11 +192,11 @@ void QelSession::performHandshake() {
                     settings.seconds(&CommonParameter::sendTimeout));
 }
 
-bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& data) {
 bool QelSession::isHandshake(const QelData& data) const {
   return handshake_ && data.seqNo == handshake_->seqNo;
 }
 
+bool QelSession::dataReceived(QelConnectionBase& connection, const QelDataPtr& data) {
   if (&connection != connection_.get()) return false;
   const auto self = shared_from_this();
   qelDebug()("[sessionNo:%ld], recv data, seqNo:%ld, dataLen:%u, state:%d", number_, data->seqNo,

@@ -122,7 +122,8 @@ class QelSession final : public QelWatchedSession,
   void leaveToRedirect();
   void removeSeq(int64_t seqNo) { std::erase(seqList_, seqNo); }
   void setState(QelSessionState state);
-  /// Latest addresses over TCP count as success once they are connected; nothing is faster.
+  /// Latest addresses over TCP count as success once they are connected; nothing is faster. Not
+  /// when TCP is tried beside a session over HTTP: what connects may still let nothing through.
   bool succeedsOnConnect() const;
 
   QelContext* const context_;

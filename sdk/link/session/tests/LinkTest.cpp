@@ -65,6 +65,9 @@ TEST_F(Link, RunsOverHttpAloneAndReturnsToTcpWhenItCan) {
   EXPECT_GE(answered("over http"), 0);
   EXPECT_GE(answered(std::string(500'000, 'x')), 0);
 
+  restart();
+  machine.pass(4min);  // TCP connects, and lets nothing through
+  EXPECT_TRUE(machine.current().ends_with("Http"));
   openAll(AccessNetwork::Speaks::all);
   machine.pass(4min);
   EXPECT_TRUE(machine.current().ends_with("Tcp"));

@@ -18,11 +18,16 @@ class Alarm {
 
   /// The target is kept alive while the body runs; once it is gone, nothing happens.
   void once(base::Millis delay, CScopeHolder target, std::function<void()> body) {
-    set(delay, std::move(target), std::move(body), CXPTaskBase::Mode::once);
+    const auto ring = [this, body = std::move(body)] {
+      call_ = 0;
+      body();  // may set it anew, or end it
+    };
+    set(delay, std::move(target), ring, CXPTaskBase::Mode::once);
   }
   void repeat(base::Millis interval, CScopeHolder target, std::function<void()> body) {
     set(interval, std::move(target), std::move(body), CXPTaskBase::Mode::repeat);
   }
+  bool isSet() const { return call_ != 0; }
   void stop() {
     if (call_ != 0) CXPTaskBase::CancelTask(task_, std::exchange(call_, 0));
   }

@@ -132,6 +132,10 @@ bool QelSessionManager::mayRunSession() {
   context_->requestMonitor->reset();
   const int reachability = context_->dataSource->getCurrentReachabilityStatus();
   if (reachability == 0) {
+  if (raceTimer_.isSet()) {
+    keyLog("the pause after the last race is not over");
+    return false;
+  }
     keyLog("当前没有网络，不创建session");
     return false;
   }

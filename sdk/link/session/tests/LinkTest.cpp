@@ -93,6 +93,22 @@ TEST_F(Link, AResponseOverHttpMayTakeLongerThanItsPacketsTimeOut) {
   EXPECT_EQ(machine.servers->server().faults().count("qeltest"), 1u);
 }
 
+
+TEST_F(Link, ManyRequestsDoNotMakeItKnockMoreOften) {
+  signIn();
+  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.network->cut();
+  const auto races = [&] {
+    return std::ranges::count(machine.phone->notifications, "QelConnectionStatus") / 2;
+  };
+  const auto before = races();
+  for (int i = 0; i < 300; ++i) {
+    machine.ask("waits", 60s);
+    machine.pass(200ms);
+  }
+  EXPECT_LE(races() - before, 20);
+}
+
 TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
   signIn();
   machine.network->setWeather({Answer::refuse, 20ms});

@@ -26,6 +26,9 @@ namespace {
 /// After this time without a session, more addresses join the race.
 constexpr base::Millis kSecondBatch = std::chrono::seconds(10);
 
+/// A server that sends clients on may be wrong, or two may send them to each other.
+constexpr size_t kMostRedirects = 4;
+
 /// So many races in a row are lost, then the link rests unless somebody waits for a response.
 constexpr int kRacesBeforeRest = 2;
 
@@ -129,13 +132,13 @@ bool QelSessionManager::mayRunSession() {
                      static_cast<int>(state_), failCount_));
     return false;
   }
-  context_->requestMonitor->reset();
-  const int reachability = context_->dataSource->getCurrentReachabilityStatus();
-  if (reachability == 0) {
   if (raceTimer_.isSet()) {
     keyLog("the pause after the last race is not over");
     return false;
   }
+  context_->requestMonitor->reset();
+  const int reachability = context_->dataSource->getCurrentReachabilityStatus();
+  if (reachability == 0) {
     keyLog("当前没有网络，不创建session");
     return false;
   }
@@ -413,12 +416,28 @@ void QelSessionManager::redirect(const QelSessionPtr& session,
   if (strategy.isHttpOnly && model.protocol == QelProtocol::Tcp) {
     return qelInfo()("体验包只允许HTTP协议情况下，不处理重定向到TCP");
   }
-  if (model.ip == session->ipModel.ip && model.port == session->ipModel.port) {
+  const std::vector<QelSessionPtr> chain = chainOf(*session);
+  const bool wasThere = std::ranges::any_of(chain, [&](const QelSessionPtr& each) {
+    return each->ipModel.ip == model.ip && each->ipModel.port == model.port;
+  });
+  if (wasThere || chain.size() > kMostRedirects) {
     return qelError()("重定向的ip和port与原来的相同，不再重定向");
   }
   keyLog(base::format("准备重定向至 ip %s port %u protocol %d", model.ip.c_str(), model.port,
                       static_cast<int>(model.protocol)));
   followWith(session, model, QelSessionType::Redirect);
+}
+
+std::vector<QelSessionPtr> QelSessionManager::chainOf(const QelSession& session) const {
+  std::vector<QelSessionPtr> chain;
+  for (const QelSessionPtr& first : sessions_) {
+    chain.clear();
+    for (QelSessionPtr part = first; part; part = part->redirectSession()) {
+      chain.push_back(part);
+      if (part.get() == &session) return chain;
+    }
+  }
+  return {};
 }
 
 void QelSessionManager::followWith(const QelSessionPtr& session, const IPInfoModel& model,

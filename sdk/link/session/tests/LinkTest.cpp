@@ -153,6 +153,18 @@ struct Trouble {
 
 TEST_F(Link, ComesBackByItself) {
   const Weather silent{Answer::silent, 20ms};
+TEST_F(Link, ServersThatSendItToEachOtherDoNotKeepItOpeningConnections) {
+  for (int i = 0; i < 50; ++i) {
+    machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
+                                            .command = "handshake",
+                                            .address = i % 2 ? "10.0.0.1:8000" : "10.0.0.4:8000"});
+  }
+  signIn();
+  machine.pass(5s);
+  EXPECT_GE(answered("in spite of them"), 0);
+  EXPECT_LE(machine.servers->openConnections(), 3);
+}
+
   const std::vector<Trouble> troubles = {
       {"the connection breaks", [](auto& m) { m.network->cut(); }, 1s},
       {"the server is killed",

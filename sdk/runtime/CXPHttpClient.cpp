@@ -107,11 +107,13 @@ class CXPHttpClient::Impl {
 
 HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
   // The client may be gone when the worker calls: nothing of it is touched but on the owner task,
-  // and there only if the request is still wanted.
-  const auto toOwner = [owner = owner_, alive = scope_.Holder(), this, number](auto call) {
-    CXPTaskBase::Run(owner, alive, [this, number, call = std::move(call)]() mutable {
-      if (running && number == number_) call();
-    });
+  // and there only if the request is still wanted. Without an owner it is the worker's own task:
+  // the call comes after the worker's step, which the sink may cancel or replace.
+  const CScopePtr<CXPTaskBase> task = owner_ ? owner_ : worker->task();
+  const auto toOwner = [task, alive = scope_.Holder(), this, number](auto call) {
+    CXPTaskBase::PushTask(task, CScopeCall(alive, [this, number, call = std::move(call)]() mutable {
+                            if (running && number == number_) call();
+                          }));
   };
   HttpWorker::Events events;
   events.tell = [this, toOwner](auto call) {

@@ -15,7 +15,8 @@ enum class HTTPMETHOD { get, post };
 /// Sends one HTTP/1.1 request at a time: keeps the connection for the next one to the same server,
 /// follows redirects, tries again when a connection breaks and goes on with half-done downloads.
 /// The work is done on a task of the client's own; the sink is called on the owner task, on which
-/// the client is also used and destroyed. Plain HTTP only: an https address is refused.
+/// the client is also used and destroyed. Without an owner it is called on the client's own task.
+/// Plain HTTP only: an https address is refused.
 class CXPHttpClient {
  public:
   /// Events that the sink hears only when asked for; they join to a mask.

@@ -58,6 +58,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   /// The client has gone.
   void end();
   Connection connection() const;
+  CScopePtr<CXPTaskBase> task() const { return task_; }
 
  private:
   using Outcome = HttpAnswerReader::Outcome;

@@ -626,4 +626,37 @@ TEST(HttpClientWithoutOwner, AnUnusableAddressCompletes) {
   EXPECT_FALSE(client.IsRunning());
 }
 
+TEST(HttpClientWithoutOwner, ASinkMayCancelAndAskAnewInEveryCall) {
+  struct Sink : IHttpClientSink {
+    void OnConnecting(IHttpClient& client, const std::string&) override { again(client); }
+    void OnConnected(IHttpClient& client) override { again(client); }
+    void OnDownloadStart(IHttpClient& client, uint64_t, uint64_t) override { again(client); }
+    void OnProgress(IHttpClient& client, uint64_t, uint64_t, uint32_t, uint64_t) override {
+      again(client);
+    }
+    void OnDownloadComplete(IHttpClient& client, HttpResult) override {
+      if (client.GetDownloadedBuffer() == "/second") ended.raise();
+    }
+    void again(IHttpClient& client) const {
+      client.CancelDownload();
+      client.SetEventMask(0);
+      client.DownloadToBuffer(url + "second");
+    }
+    std::string url;
+    base::Signal ended;
+  };
+  base::HttpServer server(
+      [](const HttpRequest& request, Connection&) { return HttpResponse{.body = request.target}; });
+  for (const auto event : {CXPHttpClient::kConnecting, CXPHttpClient::kConnected,
+                           CXPHttpClient::kDownloadStart, CXPHttpClient::kProgress}) {
+    const auto sink = std::make_shared<Sink>();
+    sink->url = server.url("/");
+    CXPHttpClient client(nullptr);
+    client.SetSink(sink);
+    client.SetEventMask(event);
+    EXPECT_TRUE(client.DownloadToBuffer(server.url("/first")));
+    EXPECT_TRUE(sink->ended.wait(10s)) << event;
+  }
+}
+
 }  // namespace

@@ -236,6 +236,12 @@ void CXPHttpClient::SetIpAndPortToBind(const std::string& address, uint16_t port
 void CXPHttpClient::SetMaxSegment(int size) {
   impl_->settings.maxSegment = size;
 }
+void CXPHttpClient::SetAcknowledgeTimeout(base::Millis limit) {
+  impl_->settings.acknowledgeTimeout = limit;
+}
+void CXPHttpClient::SetLargestBuffer(size_t size) {
+  impl_->settings.largestBuffer = size;
+}
 void CXPHttpClient::SetEventMask(int events) {
   impl_->settings.events = events;
 }

@@ -38,6 +38,10 @@ class CXPHttpClient {
   void SetIpAndPortToBind(const std::string& address, uint16_t port);
   /// The largest TCP segments of a new connection; 0 leaves that to the system.
   void SetMaxSegment(int size);
+  /// A new connection breaks when the server's machine acknowledges nothing for so long.
+  void SetAcknowledgeTimeout(base::Millis limit);
+  /// A longer body ends the request as a failure of storage.
+  void SetLargestBuffer(size_t size);
   void SetEventMask(int events);
   /// Keep what a download's file already holds, as if each download said so.
   void SetAutoResume(bool resume);

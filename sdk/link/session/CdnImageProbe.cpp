@@ -9,6 +9,9 @@ namespace qel {
 
 namespace {
 
+/// Anybody on the way may answer.
+constexpr size_t kLargestPicture = 1 << 20;
+
 bool isPng(std::string_view data) {
   return data.size() >= 24 && data.starts_with("\x89PNG\r\n\x1A\n");
 }
@@ -19,6 +22,7 @@ CdnImageProbe::CdnImageProbe(QelContext* context, base::Millis receiveTimeout, D
     : context_(context), done_(std::move(done)), client_(context->task) {
   client_.SetRequestTimeout(base::Millis(20'000), receiveTimeout, 1);
   client_.SetUseProxy(context->useHttpProxy);
+  client_.SetLargestBuffer(kLargestPicture);
 }
 
 void CdnImageProbe::start() {

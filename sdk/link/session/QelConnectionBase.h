@@ -74,6 +74,10 @@ class QelConnectionBase : public std::enable_shared_from_this<QelConnectionBase>
  protected:
   using Queue = std::list<QelPacketPtr>;
 
+  /// Routers forget idle connections without a word. Whoever asks next would wait for the whole
+  /// time of the request; this way it goes out again over a new connection.
+  static constexpr base::Millis kAcknowledgeTimeout = std::chrono::seconds(10);
+
   void setState(QelConnectionState state, int error);
   void insertToWriteQueueByPriority(QelPacketPtr packet);
   /// The first with the number; null when there is none.

@@ -86,6 +86,7 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
   client->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
   client->SetUseProxy(context_->useHttpProxy);
   client->SetMayRepeat(false);  // the request knows whether that would do it twice
+  client->SetAcknowledgeTimeout(kAcknowledgeTimeout);
   client->SetEventMask(CXPHttpClient::kDownloadStart);
   return client;
 }

@@ -15,10 +15,6 @@ constexpr int kNoAddress = 49;
 
 constexpr uint32_t kFirstBuffer = 2048;
 
-/// Routers forget idle connections without a word. Whoever asks next would wait for the whole time
-/// of the request; this way it goes out again over a new connection.
-constexpr int kAcknowledgeTimeoutMs = 10'000;
-
 std::optional<XPAddress> parseAddress(const std::string& ip) {
   const auto address = xpnet_strtoip6(kPhoneIPv4, ip);
   return address ? address : xpnet_strtoip6(kPhoneIPv6, ip);
@@ -146,7 +142,9 @@ void QelTcpConnection::OnSend(CXPCombineTCPSocket&) {
   const auto self = shared_from_this();
   const bool first = state() != QelConnectionState::Connected;
   connected();
-  if (first) xpsocket_setacktimeout(socket_->NativeSocket(), kAcknowledgeTimeoutMs);
+  if (first) {
+    xpsocket_setacktimeout(socket_->NativeSocket(), static_cast<int>(kAcknowledgeTimeout.count()));
+  }
   realSend();
 }
 

@@ -8,12 +8,20 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
+namespace {
+
+/// The known text has a few letters; a Wi-Fi may answer with anything.
+constexpr size_t kLongestAnswer = 1 << 20;
+
+}  // namespace
+
 QelWifiAuthManager::QelWifiAuthManager(QelContext* context)
     : context_(context), client_(context->task) {}
 
 void QelWifiAuthManager::init() {
   context_->notificationCenter->addObserver(shared_from_this(), QelReachabilityChanged);
   client_.SetRequestTimeout(base::Millis(20'000), base::Millis(10'000), 1);
+  client_.SetLargestBuffer(kLongestAnswer);
   client_.SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
 }
 
@@ -59,7 +67,8 @@ void QelWifiAuthManager::OnDownloadComplete(IHttpClient& client, HttpResult resu
   const auto self = shared_from_this();
   const uint32_t status = client.GetStatusCode();
   const bool redirect = status >= 300 && status <= 399;
-  if (result != HttpResult::success && !redirect) {
+  const bool isTooLong = result == HttpResult::storage;
+  if (result != HttpResult::success && !redirect && !isTooLong) {
     qelError()("download fail. code:%d, httpcode:%u", static_cast<int>(result), status);
     hits_ = 0;  // nobody has answered: that says nothing
     return;

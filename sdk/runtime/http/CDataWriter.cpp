@@ -21,7 +21,7 @@ bool CDataWriter::Write(std::string_view bytes) {
 }
 
 bool CDataWriter::WriteToMemory(std::string_view bytes) {
-  if (bytes_.size() + bytes.size() > kMostInMemory) return false;
+  if (bytes_.size() + bytes.size() > mostInMemory_) return false;
   bytes_ += bytes;
   return true;
 }

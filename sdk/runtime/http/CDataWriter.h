@@ -12,11 +12,11 @@
 /// Collects the body of a response, in memory or behind what a file already holds.
 class CDataWriter {
  public:
-  /// More than this is not kept in memory.
+  /// More than this is not kept in memory, unless told otherwise.
   static constexpr size_t kMostInMemory = 102'400'000;
 
   /// Into memory.
-  CDataWriter() = default;
+  explicit CDataWriter(size_t mostInMemory = kMostInMemory) : mostInMemory_(mostInMemory) {}
   static std::optional<CDataWriter> OpenFile(const std::filesystem::path& path);
 
   bool Write(std::string_view bytes);
@@ -35,6 +35,7 @@ class CDataWriter {
   bool WriteToMemory(std::string_view bytes);
   bool WriteToFile(std::string_view bytes);
 
+  size_t mostInMemory_;
   std::optional<base::File> file_;
   std::string bytes_;  // the body, or what waits to go to the file
   uint64_t length_ = 0;

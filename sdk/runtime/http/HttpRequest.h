@@ -7,6 +7,7 @@
 #include <string>
 
 #include "base/Clock.h"
+#include "sdk/runtime/http/CDataWriter.h"
 #include "sdk/runtime/http/HttpUrl.h"
 
 namespace runtime {
@@ -48,6 +49,9 @@ struct HttpRequest {
   std::string bindAddress;
   uint16_t bindPort = 0;
   int maxSegment = 0;
+  /// 0 leaves it to the system.
+  base::Millis acknowledgeTimeout{0};
+  size_t largestBuffer = CDataWriter::kMostInMemory;
   int events = 0;
   uint64_t logId = 0;
 

@@ -133,7 +133,8 @@ void HttpWorker::begin(HttpRequest request, Events events) {
 
 bool HttpWorker::openBodies() {
   body_.reset();
-  writer_ = request_.download.empty() ? CDataWriter() : CDataWriter::OpenFile(request_.download);
+  writer_ = request_.download.empty() ? CDataWriter(request_.largestBuffer)
+                                      : CDataWriter::OpenFile(request_.download);
   if (!writer_ || (!request_.resume && writer_->GetLength() > 0 && !writer_->SetLength0())) {
     log(XPLogLevel::error,
         writer_ ? "Error DataWriter SetLength0 fail" : "Error DataWriter open file fail");
@@ -192,6 +193,9 @@ void HttpWorker::OnConnected(int64_t descriptor) {
                                        request_.url.host.c_str(), static_cast<int>(descriptor)));
   socket_ = std::make_unique<CXPTCPSocket>(static_cast<CXPITCPSocketSink*>(this));
   if (!socket_->Attach(descriptor)) return retry();
+  if (const auto limit = request_.acknowledgeTimeout; limit > 0ms) {
+    xpsocket_setacktimeout(descriptor, static_cast<int>(limit.count()));
+  }
   exchange();
 }
 

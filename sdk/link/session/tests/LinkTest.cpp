@@ -93,6 +93,15 @@ TEST_F(Link, AResponseOverHttpMayTakeLongerThanItsPacketsTimeOut) {
   EXPECT_EQ(machine.servers->server().faults().count("qeltest"), 1u);
 }
 
+TEST_F(Link, APostOverAForgottenConnectionEndsSoon) {
+  openAll(AccessNetwork::Speaks::http);
+  signIn();
+  EXPECT_GE(answered("over http"), 0);
+  machine.network->forget();
+  const int64_t time = answered("again", 60s);
+  EXPECT_GE(time, 0);
+  EXPECT_LE(time, 11'000);
+}
 
 TEST_F(Link, ManyRequestsDoNotMakeItKnockMoreOften) {
   signIn();
@@ -144,15 +153,6 @@ TEST_F(Link, FollowsARedirectAndLeavesTheOldServerLater) {
   EXPECT_EQ(machine.current(), "10.0.0.4 Tcp");
 }
 
-/// What goes wrong, and how long it may take until requests are answered again.
-struct Trouble {
-  const char* name;
-  std::function<void(LinkMachine&)> begin;
-  base::Millis limit;
-};
-
-TEST_F(Link, ComesBackByItself) {
-  const Weather silent{Answer::silent, 20ms};
 TEST_F(Link, ServersThatSendItToEachOtherDoNotKeepItOpeningConnections) {
   for (int i = 0; i < 50; ++i) {
     machine.servers->server().faults().add({.kind = AccessFault::Kind::redirect,
@@ -165,6 +165,15 @@ TEST_F(Link, ServersThatSendItToEachOtherDoNotKeepItOpeningConnections) {
   EXPECT_LE(machine.servers->openConnections(), 3);
 }
 
+/// What goes wrong, and how long it may take until requests are answered again.
+struct Trouble {
+  const char* name;
+  std::function<void(LinkMachine&)> begin;
+  base::Millis limit;
+};
+
+TEST_F(Link, ComesBackByItself) {
+  const Weather silent{Answer::silent, 20ms};
   const std::vector<Trouble> troubles = {
       {"the connection breaks", [](auto& m) { m.network->cut(); }, 1s},
       {"the server is killed",

@@ -47,6 +47,7 @@ void QelHTTPConnection::send(const QelDataPtr& frame, int64_t seqNo, QelReqPrior
   auto packet = std::make_shared<QelWritePacket>(frame, seqNo, priority, context_->task);
   packet->timer.once(timeout, weak_from_this(), [this, seqNo] { packetTimeout(seqNo); });
   insertToWriteQueueByPriority(std::move(packet));
+  const auto self = shared_from_this();
   sendWaitingPackets();
   if (!writeQueue_.empty())
     qelDebug()("HTTP并发数已满(%zu), seqNo = %ld 先缓存起来.", kMostExchanges, seqNo);
@@ -85,8 +86,8 @@ QelHTTPConnection::Client QelHTTPConnection::takeClient() {
   auto client = std::make_unique<CXPHttpClient>(context_->task);
   client->SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
   client->SetUseProxy(context_->useHttpProxy);
-  client->SetMayRepeat(false);  // the request knows whether that would do it twice
   client->SetAcknowledgeTimeout(kAcknowledgeTimeout);
+  client->SetMayRepeat(false);  // the request knows whether that would do it twice
   client->SetEventMask(CXPHttpClient::kDownloadStart);
   return client;
 }

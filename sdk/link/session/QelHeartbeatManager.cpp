@@ -8,6 +8,7 @@
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/request/QelPushManager.h"
+#include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestFactory.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/session/SessionReport.h"
@@ -110,6 +111,7 @@ void QelHeartbeatManager::performHeartbeat(Scene scene) {
       context_, seqNo, context_->sessionManager->ipPrinciple(), scene);
   sentMs_ = base::clock().monotonicMs();
   lastScene_ = scene;
+  lastRequest_ = request;
   isAppFirstLaunch_ = false;
   answerTimeout_.once(
       context_->configManager->commParameter.seconds(&CommonParameter::heartbeatTimeout),
@@ -154,7 +156,11 @@ void QelHeartbeatManager::applyConfiguration(const std::string& extra) {
 }
 
 void QelHeartbeatManager::report(int result) const {
-  const int64_t took = base::clock().monotonicMs() - sentMs_;
-  reportSessionEvent(*context_, &QelCommandNames::heartbeatLogCmd,
-                     {.ret = result, .tmcost = static_cast<int32_t>(took)});
+  QelReport report{.ret = result,
+                   .tmcost = static_cast<int32_t>(base::clock().monotonicMs() - sentMs_)};
+  if (const auto request = lastRequest_.lock()) {
+    report.reqsize = static_cast<int32_t>(request->trace.reqSize);
+    report.rspsize = static_cast<int32_t>(request->trace.rspSize);
+  }
+  reportSessionEvent(*context_, &QelCommandNames::heartbeatLogCmd, report);
 }

@@ -7,6 +7,7 @@
 #include "sdk/link/core/QelHeartbeats.h"
 
 class QelContext;
+class QelRequest;
 
 /// Sends a heartbeat at an interval and whenever the server should learn something; its answers
 /// bring settings and pushes. On the SDK task; setRunMode() and fireHeartbeat() from any thread.
@@ -37,4 +38,5 @@ class QelHeartbeatManager final : public QelHeartbeats,
   bool isAppFirstLaunch_ = true;
   QelHeartBeatScene lastScene_ = QelHeartBeatScene::FirstLaunch;
   int64_t sentMs_ = 0;
+  std::weak_ptr<QelRequest> lastRequest_;
 };

@@ -50,6 +50,14 @@ class Care : public testing::Test {
   }
   void setClockBack() {
     machine.machine.setWallMs(machine.machine.clock().wallMs() - base::Millis(30 * 24h).count());
+  /// What the statistics have been told of a command.
+  std::vector<const QelReport*> reportsOf(const std::string& command) const {
+    std::vector<const QelReport*> found;
+    for (const QelReport& report : machine.link->reports->reports) {
+      if (report.cmd == command) found.push_back(&report);
+    }
+    return found;
+  }
   }
   int connections() {
     int count = 0;
@@ -68,7 +76,12 @@ class Care : public testing::Test {
 TEST_F(Care, HeartbeatsTellWhyTheyComeAndBringSettings) {
   signIn();
   EXPECT_EQ(heartbeats(), (std::vector<int>{1}));
+  machine.onTask([](WholeLink& link) { link.context.statisticsReportManager = link.reports; });
   machine.servers->server().setConfig("QELSettting", "HeartbeatInterval", "600");
+  for (const QelReport* report : reportsOf("qel.internal.heartbeat")) {
+    EXPECT_GT(report->reqsize, 0);
+    EXPECT_GT(report->rspsize, 0);
+  }
   machine.pass(15min);
   EXPECT_EQ(heartbeats(), (std::vector<int>{3}));
   machine.onTask([](WholeLink& link) {

@@ -39,6 +39,7 @@ void QelGetTestIPRequest::onReceiveData(Answer* answer, const QelDataPtr&) {
                     .addressIsText = info.ip == 0,
                     .port = static_cast<uint16_t>(info.port)});
   }
+  isAnswered_ = true;
   reportSuccess();
   done_(std::move(list));
 }
@@ -78,4 +79,11 @@ QelAutoTestRequest::QelAutoTestRequest(int64_t number, QelContext* context,
 
 void QelAutoTestRequest::buildBusiData() {
   packBusiness(QelCloudCmdTestReq{std::string(100, '0')}, "QelCloudCmdTestReq");
+}
+
+void QelAutoTestRequest::handleAnswer(Answer& answer) {
+  QelCloudCmdTestRsp response;
+  if (answer.BusiBuff.empty()) return fail(QelErrorCode::NoBusinessData);
+  if (UnpackGask(answer.BusiBuff, response) != Gask::Ok) return fail(QelErrorCode::UnpackError);
+  reportSuccess();
 }

@@ -33,9 +33,12 @@ class QelGetTestIPRequest final : public QelRequest {
  protected:
   void buildBusiData() override;
   void onReceiveData(Answer* answer, const QelDataPtr& data) override;
+  /// An answered one is not counted.
+  std::string reportName() const override { return isAnswered_ ? "" : command; }
 
  private:
   const Done done_;
+  bool isAnswered_ = false;
 };
 
 /// Tells the server how they fared.
@@ -47,16 +50,19 @@ class QelSpeedTestReportRequest final : public QelRequest {
  protected:
   void buildBusiData() override;
   void onReceiveData(Answer*, const QelDataPtr&) override { reportSuccess(); }
+  std::string reportName() const override { return ""; }
 
  private:
   const std::vector<QelIPSpeedInfo> results_;
 };
 
-/// A command that is sent only for the time it takes.
+/// A command that is sent only for its record in the statistics: how long it takes, and whether the
+/// server's data comes back.
 class QelAutoTestRequest final : public QelRequest {
  public:
   QelAutoTestRequest(int64_t number, QelContext* context, const std::string& testCommand);
 
  protected:
   void buildBusiData() override;
+  void handleAnswer(Answer& answer) override;
 };

@@ -385,6 +385,7 @@ struct QelCloudCmdTestReq {
     return base::fieldList(optional(0, &QelCloudCmdTestReq::payload));
   }
 };
+using QelCloudCmdTestRsp = QelCloudCmdTestReq;
 
 // ---- Push registration.
 

@@ -4,10 +4,12 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/request/QelPushManager.h"
+#include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
 #include "sdk/link/session/QelIpSpeedTestManager.h"
 #include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelWifiAuthManager.h"
+#include "sdk/link/session/SpeedTestRequests.h"
 #include "sdk/link/session/testing/LinkMachine.h"
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/Gask.h"
@@ -48,8 +50,6 @@ class Care : public testing::Test {
     heartbeats_ = count;
     return scenes;
   }
-  void setClockBack() {
-    machine.machine.setWallMs(machine.machine.clock().wallMs() - base::Millis(30 * 24h).count());
   /// What the statistics have been told of a command.
   std::vector<const QelReport*> reportsOf(const std::string& command) const {
     std::vector<const QelReport*> found;
@@ -58,6 +58,8 @@ class Care : public testing::Test {
     }
     return found;
   }
+  void setClockBack() {
+    machine.machine.setWallMs(machine.machine.clock().wallMs() - base::Millis(30 * 24h).count());
   }
   int connections() {
     int count = 0;
@@ -74,14 +76,14 @@ class Care : public testing::Test {
 };
 
 TEST_F(Care, HeartbeatsTellWhyTheyComeAndBringSettings) {
-  signIn();
-  EXPECT_EQ(heartbeats(), (std::vector<int>{1}));
   machine.onTask([](WholeLink& link) { link.context.statisticsReportManager = link.reports; });
-  machine.servers->server().setConfig("QELSettting", "HeartbeatInterval", "600");
+  signIn();
   for (const QelReport* report : reportsOf("qel.internal.heartbeat")) {
     EXPECT_GT(report->reqsize, 0);
     EXPECT_GT(report->rspsize, 0);
   }
+  EXPECT_EQ(heartbeats(), (std::vector<int>{1}));
+  machine.servers->server().setConfig("QELSettting", "HeartbeatInterval", "600");
   machine.pass(15min);
   EXPECT_EQ(heartbeats(), (std::vector<int>{3}));
   machine.onTask([](WholeLink& link) {
@@ -247,6 +249,35 @@ TEST_F(Care, MeasuresTheAddressesThatTheServerNames) {
   EXPECT_EQ(reports(), 2u);
   setClockBack();
   EXPECT_EQ(reports(), 3u);
+}
+
+TEST_F(Care, TheStatisticsCountWhatIsSentForThem) {
+  machine.onTask([](WholeLink& link) { link.context.statisticsReportManager = link.reports; });
+  signIn();
+  using Kind = service::AccessFault::Kind;
+  for (const auto& [kind, body, result] :
+       std::vector<std::tuple<Kind, std::string, int>>{{Kind::never, "", -622},
+                                                       {Kind::empty, "", -807},
+                                                       {Kind::replaced, "\x01\x01", -604},
+                                                       {Kind::late, "", 0}}) {
+    machine.servers->server().faults().add({.kind = kind, .command = "qeltest", .body = body});
+    machine.onTask([](WholeLink& link) {
+      link.context.requestManager->send(std::make_shared<QelAutoTestRequest>(
+          link.context.requestManager->generateSeqNo(), &link.context, "qeltest/test1k"));
+    });
+    machine.pass(70s);
+    EXPECT_EQ(reportsOf("qeltest/test1k").back()->ret, result);
+  }
+  // The speed test has a report of its own.
+  const auto tester = std::make_shared<QelIpSpeedTestManager>(&machine.link->context);
+  machine.onCloud([](AccessNetwork& servers) {
+    servers.server().setTestServers({{.ipText = "10.0.0.1", .port = 8000}});
+  });
+  machine.onTask([&](WholeLink&) { tester->getTestIpList({}, {}); });
+  machine.pass(1min);
+  EXPECT_EQ(machine.servers->server().faults().count("speed4test"), 1u);
+  EXPECT_TRUE(reportsOf("qel.gettestip").empty());
+  EXPECT_TRUE(reportsOf("qel.speed4test").empty());
 }
 
 struct Portal : QelWifiAuthCallback {

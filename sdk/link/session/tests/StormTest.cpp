@@ -5,6 +5,7 @@
 #include "base/testing/Seeds.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
 #include "sdk/link/session/testing/LinkMachine.h"
 
@@ -43,12 +44,23 @@ class Storm {
       answered = outcome->successes == 1;
       ASSERT_LT(machine_.machine.clock().monotonicMs() - begin, 300'000);
     }
+    machine_.pass(5min);  // TCP is tried every three
+    ASSERT_TRUE(machine_.current().ends_with("Tcp")) << machine_.current();
+    const auto pushes = std::make_shared<Pushes>();
+    machine_.onTask([&](WholeLink& link) { link.context.pushManager->addListener(pushes); });
+    machine_.onCloud([](auto& net) { net.server().push(AccessNetwork::kUser, "note", "new"); });
+    machine_.pass(1s);
+    ASSERT_EQ(pushes->count, 1);
   }
 
  private:
   struct Asked {
     std::string data;
     std::shared_ptr<TransferRecorder> outcome;
+  };
+  struct Pushes final : QelPushListener {
+    int count = 0;
+    void pushArrived(const std::string&) override { ++count; }
   };
 
   uint64_t pick(uint64_t limit) { return machine_.machine.random().below(limit); }
@@ -61,7 +73,7 @@ class Storm {
 
   void trouble() {
     if (pick(20) == 0) return restart();
-    switch (pick(9)) {
+    switch (pick(11)) {
       case 0:
         return machine_.network->cut(server());
       case 1:
@@ -81,6 +93,12 @@ class Storm {
         return machine_.setNetwork("1", "-1");
       case 7:
         return restart();
+      case 8:
+        setAll({Answer::refuse, 20ms});
+        return machine_.network->cut();
+      case 9:
+        letThrough(pick(3) ? AccessNetwork::Speaks::http : AccessNetwork::Speaks::all);
+        return machine_.network->cut();
       default:
         return fault();
     }
@@ -99,10 +117,20 @@ class Storm {
                                              .times = static_cast<int>(1 + pick(3))});
   }
 
-  void calm() {
+  void setAll(Weather weather) {
     for (int i = 1; i <= 4; ++i) {
-      machine_.network->setWeather("10.0.0." + std::to_string(i), {Answer::accept, 20ms});
+      machine_.network->setWeather("10.0.0." + std::to_string(i), weather);
     }
+  }
+  void letThrough(AccessNetwork::Speaks speaks) {
+    machine_.onCloud([&](AccessNetwork& servers) {
+      for (int i = 1; i <= 4; ++i) servers.open("10.0.0." + std::to_string(i), speaks);
+    });
+  }
+
+  void calm() {
+    letThrough(AccessNetwork::Speaks::all);
+    setAll({Answer::accept, 20ms});
     machine_.servers->server().faults().clear();
     machine_.setNetwork("5", "4", "home");
   }

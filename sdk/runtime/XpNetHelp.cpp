@@ -4,6 +4,7 @@
 
 #include "base/Process.h"
 #include "sdk/runtime/connect/CXPHttpProxyTCPCnnSocket.h"
+#include "sdk/runtime/connect/CXPReverseTCPCnnSocket.h"
 #include "sdk/runtime/connect/CXPSocks5ProxyTCPCnnSocket.h"
 #include "sdk/runtime/connect/CXPTCPCnnSocket.h"
 
@@ -53,4 +54,9 @@ std::unique_ptr<CXPITCPCnnSocket> XPCreateProxyCnnTCPSocket(const XPProxy& proxy
   if (proxy.host.empty() || proxy.port == 0) return nullptr;
   if (proxy.type == XPProxyType::http) return std::make_unique<CXPHttpProxyTCPCnnSocket>(proxy);
   return std::make_unique<CXPSocks5ProxyTCPCnnSocket>(proxy);
+}
+
+std::unique_ptr<CXPITCPCnnSocket> XPCreateReverseCnnTCPSocket(
+    std::shared_ptr<CXPIReverseTcpSocketCreater> creator, CScopePtr<CXPTaskIO> task) {
+  return std::make_unique<CXPReverseTCPCnnSocket>(std::move(creator), std::move(task));
 }

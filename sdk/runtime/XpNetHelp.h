@@ -5,6 +5,9 @@
 
 #include "sdk/runtime/CXPCombineTCPSocket.h"
 #include "sdk/runtime/CXPITCPCnnSocket.h"
+#include "sdk/runtime/CXPTaskIO.h"
+
+class CXPIReverseTcpSocketCreater;
 
 /// The proxy of the whole program and the makers of sockets.
 
@@ -30,3 +33,6 @@ std::unique_ptr<CXPCombineTCPSocket> XPCreateCombineTCPSocket();
 std::unique_ptr<CXPITCPCnnSocket> XPCreateCnnTCPSocket();
 std::unique_ptr<CXPITCPCnnSocket> XPCreateNoneProxyCnnTCPSocket();
 std::unique_ptr<CXPITCPCnnSocket> XPCreateProxyCnnTCPSocket(const XPProxy& proxy);
+/// Its connection comes from the creator.
+std::unique_ptr<CXPITCPCnnSocket> XPCreateReverseCnnTCPSocket(
+    std::shared_ptr<CXPIReverseTcpSocketCreater> creator, CScopePtr<CXPTaskIO> task);

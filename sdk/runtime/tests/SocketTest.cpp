@@ -12,6 +12,7 @@
 #include "base/net/LoopbackServer.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
+#include "sdk/runtime/connect/CXPReverseTCPCnnSocket.h"
 #include "sdk/runtime/net/SimulatedNetwork.h"
 #include "sdk/runtime/testing/RunOn.h"
 
@@ -303,6 +304,35 @@ TEST_F(SimulatedSockets, AnAttemptToConnectIsReportedOnce) {
     EXPECT_EQ(attempt.reports, reports) << each.host;
     on([&] { xpsocket_close(attempt.descriptor); });
   }
+}
+
+TEST_F(SimulatedSockets, ACreatorsConnectionIsTakenUnlessItIsAnOldOne) {
+  struct Creator final : CXPIReverseTcpSocketCreater {
+    void Request(const std::string&, uint16_t, uint32_t given,
+                 std::weak_ptr<CXPIReverseTcpSocketCreaterSink> asker, base::Millis) override {
+      cookie = given;
+      sink = std::move(asker);
+    }
+    void Cancel(uint32_t) override {}
+    void deliver(int64_t descriptor, uint32_t number) const {
+      if (const auto asker = sink.lock()) asker->OnCreatReverseTcpSocket(true, descriptor, number);
+    }
+    uint32_t cookie = 0;
+    std::weak_ptr<CXPIReverseTcpSocketCreaterSink> sink;
+  };
+  const auto creator = std::make_shared<Creator>();
+  Attempt attempt;
+  int64_t descriptor = -1;
+  on([&] {
+    EXPECT_TRUE(attempt.start(XPCreateReverseCnnTCPSocket(creator, task), "10.0.0.1"));
+    creator->deliver(xpsocket_create(XPTransport::tcp), creator->cookie + 1);
+    EXPECT_EQ(attempt.reports.size(), 0u);
+    descriptor = xpsocket_create(XPTransport::tcp);
+    creator->deliver(descriptor, creator->cookie);
+    EXPECT_EQ(attempt.reports.size(), 1u);
+    EXPECT_EQ(attempt.descriptor, descriptor);
+    xpsocket_close(descriptor);
+  });
 }
 
 TEST_F(SimulatedSockets, PacketsWaitForABetterNetworkAndKeepTheirOrder) {

@@ -42,7 +42,8 @@ std::string hostInUrl(const std::string& host) {
   return host.find(':') == std::string::npos ? host : "[" + host + "]";
 }
 
-std::optional<HttpUrl> HttpUrl::parse(const std::string& text) {
+std::optional<HttpUrl> HttpUrl::parse(const std::string& given) {
+  const std::string text = given.substr(0, given.find('#'));  // the rest is not for the server
   const std::string scheme = schemeOf(text);
   if (!(scheme.empty() || scheme == "http") || hasControlBytes(text)) return std::nullopt;
   const size_t slashes = text.find("//");

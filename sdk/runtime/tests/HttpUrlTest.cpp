@@ -21,6 +21,7 @@ TEST(HttpUrl, IsTakenApart) {
       {"http://[2001:db8::1]/x", "2001:db8::1", 80, "/x"},
       {"http://a.example/my film.mp4", "a.example", 80, "/my%20film.mp4"},
       {"//a.example/x", "a.example", 80, "/x"},
+      {"http://a.example/b?x=1#top/?", "a.example", 80, "/b?x=1"},
   };
   for (const auto& each : cases) {
     const auto url = HttpUrl::parse(each.text);

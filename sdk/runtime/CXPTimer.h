@@ -6,8 +6,8 @@
 #include "sdk/runtime/CXPTaskBase.h"
 
 /// Many timers of one object, told apart by numbers of the caller's choice. OnTimer is called on
-/// the task. Setting a number again replaces its timer. Derived classes whose objects end while
-/// their task runs call KillTimer(kAll) first in their destructor, or end on that task.
+/// the task. Setting a number again replaces its timer. Objects end on that task, or after it has
+/// stopped: elsewhere a call may be under way.
 class CXPTimer_MultiThread {
  public:
   static constexpr uint32_t kAll = 0xFFFFFFFF;

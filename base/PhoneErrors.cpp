@@ -7,31 +7,31 @@ namespace base {
 int phoneErrno(int linuxErrno) {
   switch (linuxErrno) {
     case EAGAIN:
-      return 35;
+      return PhoneErrno::tryAgain;
     case EINPROGRESS:
-      return 36;
+      return PhoneErrno::inProgress;
     case EADDRINUSE:
-      return 48;
+      return PhoneErrno::addressInUse;
     case EADDRNOTAVAIL:
-      return 49;
+      return PhoneErrno::noAddress;
     case ENETDOWN:
-      return 50;
+      return PhoneErrno::networkDown;
     case ENETUNREACH:
-      return 51;
+      return PhoneErrno::noNetwork;
     case ECONNABORTED:
-      return 53;
+      return PhoneErrno::aborted;
     case ECONNRESET:
-      return 54;
+      return PhoneErrno::reset;
     case ENOTCONN:
-      return 57;
+      return PhoneErrno::notConnected;
     case ETIMEDOUT:
-      return 60;
+      return PhoneErrno::timedOut;
     case ECONNREFUSED:
-      return 61;
+      return PhoneErrno::refused;
     case EHOSTDOWN:
-      return 64;
+      return PhoneErrno::hostDown;
     case EHOSTUNREACH:
-      return 65;
+      return PhoneErrno::noRoute;
     default:
       return linuxErrno;
   }

@@ -1,5 +1,6 @@
 #include "sdk/runtime/XpSocket.h"
 
+#include "base/PhoneErrors.h"
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/net/Network.h"
 
@@ -7,15 +8,12 @@ using runtime::Network;
 
 namespace {
 
-// As the phone numbers them.
-constexpr int kAgain = 35;
-constexpr int kNoWayToHost = 65;
 constexpr int kNotASocket = 9;
 
 }  // namespace
 
 bool XPTransfer::wouldBlock() const {
-  return error == kAgain;
+  return error == base::PhoneErrno::tryAgain;
 }
 
 int64_t xpsocket_create(XPTransport transport, bool reuse) {
@@ -39,7 +37,7 @@ int xpsocket_connect(int64_t descriptor, const std::string& host, uint16_t port)
   const XPAddress address = xpnet_gethostbyname6(host, family);
   if (address.empty()) {
     xpsyslog(XPLogLevel::error, "xpnet", __LINE__, "xpsocket_connect dns[%s] fail", host.c_str());
-    return kNoWayToHost;
+    return base::PhoneErrno::noRoute;
   }
   const std::string text = xpnet_iptostr6(address);
   if (text != host) {

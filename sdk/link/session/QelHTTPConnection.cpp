@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/PhoneErrors.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/session/TlvHelper.h"
@@ -11,9 +12,6 @@
 #include "sdk/runtime/http/HttpUrl.h"
 
 namespace {
-
-/// The phone's number for "connection refused".
-constexpr int kRefused = 61;
 
 /// The frames of one answer: one, or a first one and the pieces behind it. None when the body is
 /// something else, such as the page of a proxy.
@@ -178,7 +176,7 @@ void QelHTTPConnection::disconnected() {
   }
   exchanges_.clear();
   writeQueue_.clear();
-  setState(QelConnectionState::DisConnected, kRefused);
+  setState(QelConnectionState::DisConnected, base::PhoneErrno::refused);
 }
 
 QelDataPtr QelHTTPConnection::result(int64_t seqNo) const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/PhoneErrors.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelSegmentSizes.h"
@@ -19,8 +20,6 @@
 namespace {
 
 constexpr QelReqPriority kHandshakePriority = 1;
-/// The phone's number.
-constexpr int kTimedOut = 60;
 /// How often a session looks whether the one that follows it stands, and how long it stays then for
 /// answers that are still on their way.
 constexpr base::Millis kRedirectCheck = std::chrono::seconds(10);
@@ -147,7 +146,7 @@ void QelSession::disconnected(int error) {
   if (state_ == QelSessionState::Established) {
     qelError()("[sessionNo:%ld], diconnect error.", number_);
     // Nobody has acknowledged a request: that comes before its own time-out, and counts the same.
-    if (error == kTimedOut && !seqList_.empty()) context_->mmsManager->fail();
+    if (error == base::PhoneErrno::timedOut && !seqList_.empty()) context_->mmsManager->fail();
     return fail(QelSessionResult::Disconnect);
   }
   qelError()("[sessionNo:%ld], connecting error.", number_);

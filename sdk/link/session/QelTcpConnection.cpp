@@ -1,5 +1,6 @@
 #include "sdk/link/session/QelTcpConnection.h"
 
+#include "base/PhoneErrors.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/wire/QelLog.h"
@@ -8,10 +9,6 @@
 #include "sdk/runtime/XpNetHelp.h"
 
 namespace {
-
-/// The phone's numbers for "timed out" and "no such address".
-constexpr int kTimedOut = 60;
-constexpr int kNoAddress = 49;
 
 constexpr uint32_t kFirstBuffer = 2048;
 
@@ -35,7 +32,7 @@ void QelTcpConnection::connect(const std::string& address, uint16_t port, base::
 
   connectTimer_.once(timeout, weak_from_this(), [this] {
     qelError()("connection timeout, abort connection");
-    disconnected(kTimedOut);
+    disconnected(base::PhoneErrno::timedOut);
   });
   address.empty() || parseAddress(address) ? connectTo(address) : resolveAndConnect();
 }
@@ -52,7 +49,7 @@ void QelTcpConnection::resolveAndConnect() {
 void QelTcpConnection::connectTo(const std::string& ip) {
   const auto self = shared_from_this();
   const auto server = parseAddress(ip);
-  if (!server) return disconnected(kNoAddress);
+  if (!server) return disconnected(base::PhoneErrno::noAddress);
   const int64_t descriptor = xpsocket_create6(XPTransport::tcp, false, server->family());
   if (const int size = segmentSize(); size > 0) xpsocket_setmaxseg(descriptor, size);
   const int error = xpsocket_connect(descriptor, server->withPort(serverPort_));

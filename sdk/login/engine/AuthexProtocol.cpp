@@ -1,6 +1,7 @@
 #include "sdk/login/engine/AuthexProtocol.h"
 
 #include "base/Clock.h"
+#include "base/PhoneErrors.h"
 #include "base/RandomSource.h"
 #include "sdk/login/store/AuthexWording.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
@@ -14,7 +15,6 @@ namespace {
 using Sub = LoginSubCommand;
 
 constexpr uint16_t kMostResends = 3;
-constexpr int kNetworkUnreachable = 51;
 constexpr qsizetype kLongestErrorText = 63;
 constexpr const char* kNetworkTag = "tag:network";
 
@@ -280,7 +280,7 @@ void AuthexProtocol::didLoseConnection(const platform::Error& error) {
   if (!step_) return authexInfo("%@ Disconnect from Server", kNetworkTag);
   if (!connection_->reached().host.isEmpty()) {
     reportLostServer(error);
-    if (error.code == kNetworkUnreachable) {
+    if (error.code == base::PhoneErrno::noNetwork) {
       authexWarn("No connect return");
       return failStep(AuthexProtocolResult::notConnected, wording(kWordingNetNotConnect));
     }

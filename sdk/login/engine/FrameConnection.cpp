@@ -1,13 +1,12 @@
 #include "sdk/login/engine/FrameConnection.h"
 
+#include "base/PhoneErrors.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/wire/LoginFrame.h"
 
 namespace {
 
 enum ReadTag : int64_t { headTag = 1, restTag = 2 };
-
-constexpr int kConnectionReset = 54;
 
 }  // namespace
 
@@ -68,7 +67,7 @@ void FrameConnection::onSocketDidDisconnect() {
   authexInfo("%@ Disconnect from Server", "tag:network");
   if (!awaitsAnswer_) return;
   didDisconnectWithError({.domain = platform::kSocketErrorDomain,
-                          .code = kConnectionReset,
+                          .code = base::PhoneErrno::reset,
                           .text = "closed before the reply",
                           .details = {}});
 }

@@ -3,20 +3,11 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/PhoneErrors.h"
 #include "base/Process.h"
 #include "sdk/runtime/net/SimulatedWorld.h"
 
 namespace runtime {
-namespace {
-
-// As the phone numbers them.
-constexpr int kAgain = 35;
-constexpr int kNoNetwork = 51;
-constexpr int kReset = 54;
-constexpr int kNotConnected = 57;
-constexpr int kTimedOut = 60;
-
-}  // namespace
 
 SimulatedProgram::~SimulatedProgram() {
   for (const auto& [descriptor, socket] : sockets_) {
@@ -51,9 +42,9 @@ bool SimulatedProgram::close(int64_t descriptor) {
 int SimulatedProgram::connect(int64_t descriptor, const XPAddress& address) {
   const auto socket = find(descriptor);
   const auto executor = socket ? socket->executor.lock() : nullptr;
-  if (!executor) return kNotConnected;
+  if (!executor) return base::PhoneErrno::notConnected;
   const auto weather = world_->weatherOf(xpnet_iptostr6(address));
-  if (weather.answer == SimulatedNetwork::Answer::offline) return kNoNetwork;
+  if (weather.answer == SimulatedNetwork::Answer::offline) return base::PhoneErrno::noNetwork;
   socket->remote = address;
   socket->state = SimulatedSocket::State::connecting;
   executor->postAfter(weather.delay * 2, [member = weak_from_this(), weak = std::weak_ptr(socket)] {
@@ -83,9 +74,10 @@ int SimulatedProgram::takeError(int64_t descriptor) {
 
 XPTransfer SimulatedProgram::send(int64_t descriptor, std::string_view bytes) {
   const auto socket = find(descriptor);
-  if (!socket || socket->state == SimulatedSocket::State::fresh) return {0, kNotConnected};
-  if (socket->state == SimulatedSocket::State::connecting) return {0, kAgain};
-  if (!socket->connection) return {0, kReset};
+  if (!socket || socket->state == SimulatedSocket::State::fresh)
+    return {0, base::PhoneErrno::notConnected};
+  if (socket->state == SimulatedSocket::State::connecting) return {0, base::PhoneErrno::tryAgain};
+  if (!socket->connection) return {0, base::PhoneErrno::reset};
   const int largest = world_->weatherOf(socket->connection->server).largestPacket;
   const int packet = static_cast<int>(std::min<size_t>(bytes.size(), socket->maxSegment));
   if (largest > 0 && packet > largest) socket->connection->up->forget();
@@ -104,7 +96,7 @@ void SimulatedProgram::expectArrival(const std::shared_ptr<SimulatedSocket>& soc
                         const auto end = weak.lock();
                         if (!self || !end || !end->connection) return;
                         if (!end->connection->up->hasDelivered(number))
-                          self->settle(end, kTimedOut);
+                          self->settle(end, base::PhoneErrno::timedOut);
                       });
 }
 
@@ -120,12 +112,12 @@ bool SimulatedProgram::setOption(int64_t descriptor, Option option, int value) {
 
 XPTransfer SimulatedProgram::peek(int64_t descriptor, char* buffer, size_t size) {
   const auto socket = find(descriptor);
-  if (!socket) return {0, kNotConnected};
+  if (!socket) return {0, base::PhoneErrno::notConnected};
   const size_t count = std::min(size, socket->inbox.size());
   std::copy_n(socket->inbox.data(), count, buffer);
   if (count > 0) return {count, 0};
   if (socket->state == SimulatedSocket::State::failed) return {0, socket->error};
-  return {0, socket->ended ? 0 : kAgain};
+  return {0, socket->ended ? 0 : base::PhoneErrno::tryAgain};
 }
 
 XPTransfer SimulatedProgram::receive(int64_t descriptor, char* buffer, size_t size) {

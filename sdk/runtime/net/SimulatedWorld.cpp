@@ -2,14 +2,11 @@
 
 #include <algorithm>
 
+#include "base/PhoneErrors.h"
 #include "sdk/runtime/net/SimulatedStreams.h"
 
 namespace runtime {
 namespace {
-
-// As the phone numbers them.
-constexpr int kReset = 54;
-constexpr int kRefused = 61;
 
 class ServerEnd final : public SimulatedNetwork::Peer {
  public:
@@ -73,7 +70,7 @@ void SimulatedWorld::knock(const std::shared_ptr<SimulatedProgram>& member,
   const auto listener = listeners_.find(nameOf(address, socket->remote.port()));
   const bool open = weather.answer == Answer::accept && listener != listeners_.end() &&
                     !listener->second.executor.expired();
-  if (!open) return member->settle(socket, kRefused);
+  if (!open) return member->settle(socket, base::PhoneErrno::refused);
   this->open(listener->second, member, socket);
 }
 
@@ -95,7 +92,7 @@ void SimulatedWorld::open(const Listener& listener, const std::shared_ptr<Simula
     if (!end || !program) return;
     end->inbox += bytes;
     if (kind == SimulatedWire::Kind::end) end->ended = true;
-    if (kind == SimulatedWire::Kind::reset) return program->settle(end, kReset);
+    if (kind == SimulatedWire::Kind::reset) return program->settle(end, base::PhoneErrno::reset);
     if (end->onChange) end->onChange();
     program->wakePumps();
   };

@@ -10,9 +10,7 @@
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Window.h"
-#ifdef ZELVAR_WEB
 #include "platform/web/Browser.h"
-#endif
 
 namespace {
 
@@ -67,14 +65,10 @@ QStringList sceneNames() {
 }  // namespace
 
 int main(int argc, char** argv) {
-#ifdef ZELVAR_WEB
   web::prepare({"zelvar-gallery"});
-#endif
   const QApplication application(argc, argv);
   const platform::MainQueue main;
-#ifdef ZELVAR_WEB
   web::install();
-#endif
   const QString known = "Scenes: " + sceneNames().join(' ');
   QCommandLineParser parser;
   parser.setApplicationDescription("Shows the view layer to developers.\n" + known);

@@ -30,12 +30,10 @@
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
+#include "platform/web/Browser.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
-#ifdef ZELVAR_WEB
-#include "platform/web/Browser.h"
-#endif
 
 using platform::Application;
 using platform::Queue;
@@ -171,19 +169,15 @@ int main(int argc, char** argv) {
   limitFreeMemory();
   ZVLaunchingManager::sharedInstance();
   platform::TerminationSignals::block();
-#ifdef ZELVAR_WEB
   web::prepare({"zelvar", "zelvaroffice", "zelvaroauth", "jsbridge", "openjsbridge", "MWWebViewKit",
                 "auth", partners::kx::kPlatformScheme});
-#endif
   QStringList arguments;  // all of them: the application takes out what it knows, such as the title
   for (int i = 0; i < argc; ++i) arguments << QString::fromLocal8Bit(argv[i]);
   const QApplication application(argc, argv);
   const platform::TerminationSignals terminationSignals;
   const platform::MainQueue mainQueue;
   platform::catchQtMessages();
-#ifdef ZELVAR_WEB
   web::install();
-#endif
 
   QCommandLineParser options;
   describeOptions(options);

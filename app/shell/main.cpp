@@ -49,6 +49,15 @@ void complain(const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
 }
 
+/// Without a display, Qt would advise to install the program anew, and abort.
+void complainOfDisplay(QtMsgType type, const QMessageLogContext&, const QString& text) {
+  if (type != QtFatalMsg) return base::logWarning("Qt", text.toStdString());
+  complain(
+      "The display cannot be reached. Without DISPLAY and WAYLAND_DISPLAY, ./run takes a client "
+      "through the cloud in the terminal.");
+  std::_Exit(1);
+}
+
 void describeOptions(QCommandLineParser& parser) {
   parser.setApplicationDescription("Zelvar: personal cloud storage, in a phone-size window.");
   parser.addHelpOption();
@@ -173,6 +182,7 @@ int main(int argc, char** argv) {
                 "auth", partners::kx::kPlatformScheme});
   QStringList arguments;  // all of them: the application takes out what it knows, such as the title
   for (int i = 0; i < argc; ++i) arguments << QString::fromLocal8Bit(argv[i]);
+  qInstallMessageHandler(&complainOfDisplay);
   const QApplication application(argc, argv);
   const platform::TerminationSignals terminationSignals;
   const platform::MainQueue mainQueue;

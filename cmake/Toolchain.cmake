@@ -30,10 +30,12 @@ if(ZELVAR_CCACHE)
 endif()
 
 # What our own code must satisfy; generated and foreign code is not held to it.
-# The last line's warnings are false alarms of GCC 12 inside a precompiled std::string.
+# The last line's warnings are false alarms of GCC 12 inside a precompiled std::string. In a batch of
+# sources, GCC takes all of them for headers, where other rules hold for unnamed namespaces.
 add_library(zelvar_warnings INTERFACE)
 target_compile_options(zelvar_warnings INTERFACE
     -Wall -Wextra -Werror -Wno-missing-field-initializers -Wnon-virtual-dtor
+    $<$<BOOL:${CMAKE_UNITY_BUILD}>:-Wno-subobject-linkage>
     -Wno-restrict -Wno-array-bounds -Wno-stringop-overflow -Wno-stringop-overread)
 
 if(ZELVAR_SANITIZE)

@@ -62,7 +62,7 @@ ZelvarItemPtr itemNamed(const QString& name, int number) {
   return file;
 }
 
-void prepare() {
+void prepareLists() {
   static const bool once = [] {
     TZImageConfig::config();
     return true;
@@ -255,10 +255,10 @@ class TileScreen final : public ViewController {
 };
 
 template <class Page, class... Values>
-std::function<PagePtr()> page(Values... values) {
+std::function<PagePtr()> listPage(Values... values) {
   return [=] {
-    prepare();
-    return std::make_shared<NavigationController>(std::make_shared<Page>(values...));
+    prepareLists();
+    return inNavigation(std::make_shared<Page>(values...));
   };
 }
 
@@ -277,45 +277,45 @@ std::function<void(const Driver&)> tip(void (*show)()) {
 
 std::vector<Scene> listScreenScenes() {
   return {
-      {"screen-photos", page<PhotoScreen>(), [](const Driver& driver) { driver.wait(1); }},
-      {"screen-photos-search", page<PhotoScreen>(),
+      {"screen-photos", listPage<PhotoScreen>(), [](const Driver& driver) { driver.wait(1); }},
+      {"screen-photos-search", listPage<PhotoScreen>(),
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 300});
          driver.wait(1);
        }},
-      {"screen-photos-slide", page<PhotoScreen>(),
+      {"screen-photos-slide", listPage<PhotoScreen>(),
        [](const Driver& driver) {
          editPhotos(driver);
          driver.drag({140, 140}, {180, 140}, 0.2, true);
          driver.run([] { Screen::main().touches().move(0, {250, 480}); });
          driver.wait(0.5);
        }},
-      {"screen-files", page<FileScreen>()},
-      {"screen-files-open", page<FileScreen>(),
+      {"screen-files", listPage<FileScreen>()},
+      {"screen-files-open", listPage<FileScreen>(),
        [](const Driver& driver) {
          driver.drag({250, 200}, {60, 204});
        }},
-      {"screen-files-edit", page<FileScreen>(),
+      {"screen-files-edit", listPage<FileScreen>(),
        [](const Driver& driver) {
          editPhotos(driver);
          driver.tap("预算表.xlsx");
          driver.tap("产品介绍.pptx");
        }},
-      {"screen-files-refresh", page<FileScreen>(false),
+      {"screen-files-refresh", listPage<FileScreen>(false),
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 420}, 0.3);
          driver.wait(0.6);
        }},
-      {"screen-files-more", page<FileScreen>(false),
+      {"screen-files-more", listPage<FileScreen>(false),
        [](const Driver& driver) {
          for (int i = 0; i < 4; ++i) driver.drag({200, 600}, {200, 100}, 0.1);
          driver.wait(0.5);
        }},
-      {"screen-tiles", page<TileScreen>(), [](const Driver& driver) { driver.wait(0.5); }},
-      {"tip-success", page<FileScreen>(), tip([] { ZVMessageTip::success("删除成功"); })},
-      {"tip-error", page<FileScreen>(),
+      {"screen-tiles", listPage<TileScreen>(), [](const Driver& driver) { driver.wait(0.5); }},
+      {"tip-success", listPage<FileScreen>(), tip([] { ZVMessageTip::success("删除成功"); })},
+      {"tip-error", listPage<FileScreen>(),
        tip([] { ZVMessageTip::error("网络连接失败，请检查网络设置后再试一次"); })},
-      {"tip-loading", page<FileScreen>(), tip([] { ZVMessageTip::loading("正在加载"); })},
+      {"tip-loading", listPage<FileScreen>(), tip([] { ZVMessageTip::loading("正在加载"); })},
   };
 }
 

@@ -9,6 +9,9 @@ namespace gallery {
 /// A square sample photo.
 ui::Image photo(int number, double side);
 
+/// Under a navigation bar.
+ui::PagePtr inNavigation(ui::PagePtr page);
+
 ui::PagePtr photosPage(int columns);
 ui::PagePtr groupedPage();
 ui::PagePtr tablePage();

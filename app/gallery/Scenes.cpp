@@ -118,10 +118,6 @@ class SettingCellsPage final : public ZVSettingBaseViewController {
   }
 };
 
-PagePtr inNavigation(PagePtr page) {
-  return std::make_shared<NavigationController>(std::move(page));
-}
-
 /// Three tabs, each with its own stack.
 PagePtr tabs(int selected) {
   auto controller = std::make_shared<TabBarController>();
@@ -226,6 +222,10 @@ std::vector<Scene> basicScenes() {
 }
 
 }  // namespace
+
+PagePtr inNavigation(PagePtr page) {
+  return std::make_shared<NavigationController>(std::move(page));
+}
 
 const std::vector<Scene>& scenes() {
   static const std::vector<Scene> all = [] {

@@ -1,4 +1,5 @@
 // Scenes of the views that the client's lists share.
+#include "app/gallery/Pages.h"
 #include "app/gallery/Scenes.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/images/TZImageView.h"
@@ -28,10 +29,6 @@ namespace gallery {
 namespace {
 
 using namespace ui;
-
-PagePtr inNavigation(PagePtr page) {
-  return std::make_shared<NavigationController>(std::move(page));
-}
 
 /// A list with the search field on top, tabs above it and a header to pull. Its title opens a
 /// chooser.
@@ -159,7 +156,7 @@ class PiecesPage final : public ViewController {
   std::shared_ptr<ZVSlider> slider_;
 };
 
-void prepare() {
+void prepareViews() {
   static const bool once = [] {
     TZImageConfig::config();
     return true;
@@ -169,37 +166,37 @@ void prepare() {
 }
 
 template <class Page, class... Values>
-std::function<PagePtr()> page(Values... values) {
+std::function<PagePtr()> viewPage(Values... values) {
   return [=] {
-    prepare();
+    prepareViews();
     return inNavigation(std::make_shared<Page>(values...));
   };
 }
 
 std::function<PagePtr()> empty(std::function<ViewPtr()> make) {
-  return page<EmptyPage>(std::move(make));
+  return viewPage<EmptyPage>(std::move(make));
 }
 
 }  // namespace
 
 std::vector<Scene> sharedViewScenes() {
   return {
-      {"list-tabs", page<ListPage>()},
-      {"list-pulled", page<ListPage>(),
+      {"list-tabs", viewPage<ListPage>()},
+      {"list-pulled", viewPage<ListPage>(),
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 380}, 0.3, true);
        }},
-      {"list-refreshing", page<ListPage>(),
+      {"list-refreshing", viewPage<ListPage>(),
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 420}, 0.3);
          driver.wait(0.6);
        }},
-      {"list-failed", page<ListPage>(true),
+      {"list-failed", viewPage<ListPage>(true),
        [](const Driver& driver) {
          driver.drag({200, 200}, {200, 420}, 0.3);
          driver.wait(1.1);
        }},
-      {"title-chooser", page<ListPage>(), [](const Driver& driver) { driver.tap("全部文件"); }},
+      {"title-chooser", viewPage<ListPage>(), [](const Driver& driver) { driver.tap("全部文件"); }},
       {"empty", empty([] {
          return ZVEmptyView::initWithEmptyImage(Image::named("img_empty_photo"), "没有照片",
                                                 "打开自动备份，照片不再丢失");
@@ -208,8 +205,8 @@ std::vector<Scene> sharedViewScenes() {
          return ZVEmptyView::initWithFullText("已有 12 个文件，查看文件",
                                               Image::named("img_empty_doc"), "查看文件", [] {});
        })},
-      {"pieces", page<PiecesPage>()},
-      {"slider-held", page<PiecesPage>(),
+      {"pieces", viewPage<PiecesPage>()},
+      {"slider-held", viewPage<PiecesPage>(),
        [](const Driver& driver) {
          driver.tap("全选");
          driver.drag({355, 358}, {355, 420}, 0.3, true);

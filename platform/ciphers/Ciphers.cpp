@@ -8,6 +8,7 @@
 #include <memory>
 
 #include "base/RandomSource.h"
+#include "platform/ciphers/UnsignedBytes.h"
 
 namespace platform {
 namespace {
@@ -16,13 +17,6 @@ using Context = std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)>;
 
 constexpr size_t kNonceSize = 12;
 constexpr size_t kTagSize = 16;
-
-const unsigned char* data(std::string_view bytes) {
-  return reinterpret_cast<const unsigned char*>(bytes.data());
-}
-unsigned char* data(std::string& bytes) {
-  return reinterpret_cast<unsigned char*>(bytes.data());
-}
 
 const EVP_CIPHER* find(Cipher cipher, size_t keySize, bool chained) {
   if (cipher == Cipher::des || cipher == Cipher::tripleDes) {
@@ -54,12 +48,12 @@ std::optional<std::string> run(bool encrypts, Cipher cipher, std::string_view ke
   std::string result(bytes.size() + EVP_MAX_BLOCK_LENGTH, '\0');
   int size = 0;
   int last = 0;
-  const bool ok =
-      EVP_CipherInit_ex(context.get(), kind, nullptr, data(fullKey), data(mode.vector), encrypts) &&
-      EVP_CIPHER_CTX_set_padding(context.get(), mode.padded) &&
-      EVP_CipherUpdate(context.get(), data(result), &size, data(bytes),
-                       static_cast<int>(bytes.size())) &&
-      EVP_CipherFinal_ex(context.get(), data(result) + size, &last);
+  const bool ok = EVP_CipherInit_ex(context.get(), kind, nullptr, unsignedBytes(fullKey),
+                                    unsignedBytes(mode.vector), encrypts) &&
+                  EVP_CIPHER_CTX_set_padding(context.get(), mode.padded) &&
+                  EVP_CipherUpdate(context.get(), unsignedBytes(result), &size,
+                                   unsignedBytes(bytes), static_cast<int>(bytes.size())) &&
+                  EVP_CipherFinal_ex(context.get(), unsignedBytes(result) + size, &last);
   if (!ok) return std::nullopt;
   result.resize(static_cast<size_t>(size + last));
   return result;
@@ -80,9 +74,9 @@ std::optional<std::string> decrypt(Cipher cipher, std::string_view key, std::str
 std::optional<std::string> rc4(std::string_view key, std::string_view bytes) {
   if (key.empty() || key.size() > 256) return std::nullopt;
   RC4_KEY state;
-  RC4_set_key(&state, static_cast<int>(key.size()), data(key));
+  RC4_set_key(&state, static_cast<int>(key.size()), unsignedBytes(key));
   std::string result(bytes.size(), '\0');
-  RC4(&state, bytes.size(), data(bytes), data(result));
+  RC4(&state, bytes.size(), unsignedBytes(bytes), unsignedBytes(result));
   return result;
 }
 
@@ -90,11 +84,13 @@ std::optional<std::string> seal(std::string_view key, std::string_view plain) {
   std::string sealed(kNonceSize + plain.size() + kTagSize, '\0');
   if (key.size() != 32 || !base::random().fill(sealed.data(), kNonceSize)) return std::nullopt;
   const Context context(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
-  unsigned char* const to = data(sealed) + kNonceSize;
+  unsigned char* const to = unsignedBytes(sealed) + kNonceSize;
   int size = 0;
   const bool ok =
-      EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, data(key), data(sealed)) &&
-      EVP_EncryptUpdate(context.get(), to, &size, data(plain), static_cast<int>(plain.size())) &&
+      EVP_EncryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, unsignedBytes(key),
+                         unsignedBytes(sealed)) &&
+      EVP_EncryptUpdate(context.get(), to, &size, unsignedBytes(plain),
+                        static_cast<int>(plain.size())) &&
       EVP_EncryptFinal_ex(context.get(), to + size, &size) &&
       EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_AEAD_GET_TAG, kTagSize, to + plain.size());
   return ok ? std::optional(sealed) : std::nullopt;
@@ -108,11 +104,12 @@ std::optional<std::string> unseal(std::string_view key, std::string_view sealed)
   const Context context(EVP_CIPHER_CTX_new(), &EVP_CIPHER_CTX_free);
   int size = 0;
   const bool ok =
-      EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, data(key), data(sealed)) &&
-      EVP_DecryptUpdate(context.get(), data(plain), &size, data(packed),
+      EVP_DecryptInit_ex(context.get(), EVP_aes_256_gcm(), nullptr, unsignedBytes(key),
+                         unsignedBytes(sealed)) &&
+      EVP_DecryptUpdate(context.get(), unsignedBytes(plain), &size, unsignedBytes(packed),
                         static_cast<int>(packed.size())) &&
-      EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_AEAD_SET_TAG, kTagSize, data(tag)) &&
-      EVP_DecryptFinal_ex(context.get(), data(plain) + size, &size) > 0;
+      EVP_CIPHER_CTX_ctrl(context.get(), EVP_CTRL_AEAD_SET_TAG, kTagSize, unsignedBytes(tag)) &&
+      EVP_DecryptFinal_ex(context.get(), unsignedBytes(plain) + size, &size) > 0;
   return ok ? std::optional(plain) : std::nullopt;
 }
 

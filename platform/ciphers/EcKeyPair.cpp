@@ -6,16 +6,14 @@
 #include <openssl/pem.h>
 #include <openssl/x509.h>
 
+#include "platform/ciphers/UnsignedBytes.h"
+
 namespace platform {
 namespace {
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 
 using Buffer = std::unique_ptr<BIO, decltype(&BIO_free)>;
-
-const unsigned char* data(std::string_view bytes) {
-  return reinterpret_cast<const unsigned char*>(bytes.data());
-}
 
 }  // namespace
 
@@ -53,9 +51,8 @@ std::string EcKeyPair::publicPoint(Point form) const {
                                      : OSSL_PKEY_EC_POINT_CONVERSION_FORMAT_UNCOMPRESSED);
   std::string point(200, '\0');
   size_t size = 0;
-  EVP_PKEY_get_octet_string_param(copy.get(), OSSL_PKEY_PARAM_PUB_KEY,
-                                  reinterpret_cast<unsigned char*>(point.data()), point.size(),
-                                  &size);
+  EVP_PKEY_get_octet_string_param(copy.get(), OSSL_PKEY_PARAM_PUB_KEY, unsignedBytes(point),
+                                  point.size(), &size);
   point.resize(size);
   return point;
 }
@@ -75,12 +72,12 @@ std::string EcKeyPair::publicDer() const {
 std::optional<std::string> EcKeyPair::agreeWithPoint(std::string_view peer) const {
   const Key key(EVP_PKEY_new(), &EVP_PKEY_free);
   const bool ok = !peer.empty() && EVP_PKEY_copy_parameters(key.get(), key_.get()) > 0 &&
-                  EVP_PKEY_set1_encoded_public_key(key.get(), data(peer), peer.size()) > 0;
+                  EVP_PKEY_set1_encoded_public_key(key.get(), unsignedBytes(peer), peer.size()) > 0;
   return ok ? agree(key.get()) : std::nullopt;
 }
 
 std::optional<std::string> EcKeyPair::agreeWithDer(std::string_view peer) const {
-  const unsigned char* place = data(peer);
+  const unsigned char* place = unsignedBytes(peer);
   const Key key(d2i_PUBKEY(nullptr, &place, static_cast<long>(peer.size())), &EVP_PKEY_free);
   return key ? agree(key.get()) : std::nullopt;
 }
@@ -90,10 +87,9 @@ std::optional<std::string> EcKeyPair::agree(EVP_PKEY* peer) const {
       EVP_PKEY_CTX_new(key_.get(), nullptr), &EVP_PKEY_CTX_free);
   std::string secret(100, '\0');
   size_t size = secret.size();
-  const bool ok =
-      EVP_PKEY_derive_init(context.get()) > 0 &&
-      EVP_PKEY_derive_set_peer(context.get(), peer) > 0 &&
-      EVP_PKEY_derive(context.get(), reinterpret_cast<unsigned char*>(secret.data()), &size) > 0;
+  const bool ok = EVP_PKEY_derive_init(context.get()) > 0 &&
+                  EVP_PKEY_derive_set_peer(context.get(), peer) > 0 &&
+                  EVP_PKEY_derive(context.get(), unsignedBytes(secret), &size) > 0;
   if (!ok) return std::nullopt;
   secret.resize(size);
   return secret;

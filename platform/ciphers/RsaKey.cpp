@@ -6,6 +6,8 @@
 #include <openssl/rsa.h>
 #include <openssl/x509.h>
 
+#include "platform/ciphers/UnsignedBytes.h"
+
 namespace platform {
 namespace {
 
@@ -24,20 +26,16 @@ int toNumber(RsaPadding padding) {
   return 0;
 }
 
-const unsigned char* data(std::string_view bytes) {
-  return reinterpret_cast<const unsigned char*>(bytes.data());
-}
-
-std::optional<std::string> run(EVP_PKEY* key, Begin begin, Operation operation,
-                               std::string_view bytes, RsaPadding padding) {
+std::optional<std::string> transform(EVP_PKEY* key, Begin begin, Operation operation,
+                                     std::string_view bytes, RsaPadding padding) {
   const std::unique_ptr<EVP_PKEY_CTX, decltype(&EVP_PKEY_CTX_free)> context(
       EVP_PKEY_CTX_new(key, nullptr), &EVP_PKEY_CTX_free);
   size_t size = static_cast<size_t>(EVP_PKEY_get_size(key));
   std::string result(size, '\0');
   const bool ok = context && begin(context.get()) > 0 &&
                   EVP_PKEY_CTX_set_rsa_padding(context.get(), toNumber(padding)) > 0 &&
-                  operation(context.get(), reinterpret_cast<unsigned char*>(result.data()), &size,
-                            data(bytes), bytes.size()) > 0;
+                  operation(context.get(), unsignedBytes(result), &size, unsignedBytes(bytes),
+                            bytes.size()) > 0;
   if (!ok) return std::nullopt;
   result.resize(size);
   return result;
@@ -81,7 +79,7 @@ std::optional<RsaKey> RsaKey::fromPem(std::string_view text) {
 }
 
 std::optional<RsaKey> RsaKey::fromPublicDer(std::string_view bytes) {
-  const unsigned char* place = data(bytes);
+  const unsigned char* place = unsignedBytes(bytes);
   EVP_PKEY* const key = d2i_PUBKEY(nullptr, &place, static_cast<long>(bytes.size()));
   if (!key) return std::nullopt;
   RsaKey result(key);
@@ -103,16 +101,17 @@ size_t RsaKey::size() const {
 }
 
 std::optional<std::string> RsaKey::encrypt(std::string_view plain, RsaPadding padding) const {
-  return run(key_.get(), &EVP_PKEY_encrypt_init, &EVP_PKEY_encrypt, plain, padding);
+  return transform(key_.get(), &EVP_PKEY_encrypt_init, &EVP_PKEY_encrypt, plain, padding);
 }
 std::optional<std::string> RsaKey::decrypt(std::string_view block, RsaPadding padding) const {
-  return run(key_.get(), &EVP_PKEY_decrypt_init, &EVP_PKEY_decrypt, block, padding);
+  return transform(key_.get(), &EVP_PKEY_decrypt_init, &EVP_PKEY_decrypt, block, padding);
 }
 std::optional<std::string> RsaKey::sign(std::string_view plain, RsaPadding padding) const {
-  return run(key_.get(), &EVP_PKEY_sign_init, &EVP_PKEY_sign, plain, padding);
+  return transform(key_.get(), &EVP_PKEY_sign_init, &EVP_PKEY_sign, plain, padding);
 }
 std::optional<std::string> RsaKey::recover(std::string_view block, RsaPadding padding) const {
-  return run(key_.get(), &EVP_PKEY_verify_recover_init, &EVP_PKEY_verify_recover, block, padding);
+  return transform(key_.get(), &EVP_PKEY_verify_recover_init, &EVP_PKEY_verify_recover, block,
+                   padding);
 }
 
 }  // namespace platform

@@ -25,10 +25,6 @@ constexpr double kQueryDelaySeconds = 2;
 constexpr int64_t kMonitorDelayMs = 5000;
 constexpr int64_t kShortestQueryInterval = 28'800;
 
-TolmFilePersistHandler& store() {
-  return *TolmFilePersistHandler::sharedInstance();
-}
-
 TolmModelBase& model() {
   return *TolmModelBase::getDefualtAnaModel();
 }
@@ -66,7 +62,7 @@ void TolmCrashModule::disableModule() {
 }
 
 void TolmCrashModule::checkAndEnable() {
-  const auto strategy = store().loadCommonStrategyFile();
+  const auto strategy = TolmFilePersistHandler::sharedInstance()->loadCommonStrategyFile();
   if (strategy) strategy->enable ? enableModule() : disableModule();
 }
 
@@ -95,7 +91,7 @@ void TolmCrashModule::start() {
   observe(platform::kApplicationWillEnterForeground, &TolmCrashModule::appResumed);
   observe(platform::kApplicationDidEnterBackground, &TolmCrashModule::appEnterBackground);
 
-  const auto strategy = store().loadCommonStrategyFile();
+  const auto strategy = TolmFilePersistHandler::sharedInstance()->loadCommonStrategyFile();
   if (strategy) applyValues(strategy->valueMap);
   if (!strategy || strategy->queryEnable) {
     tolm::queue().after(strategy ? kQueryDelaySeconds : 0,
@@ -108,7 +104,7 @@ void TolmCrashModule::start() {
   if (TolmUserInfoUploadHandler::sharedInstance()->checkNeedUpload()) {
     saveSummary(tolm::SummaryInfo::kAppStart, model().startTime);
   }
-  store().deleteAllInvalidCrashes();
+  TolmFilePersistHandler::sharedInstance()->deleteAllInvalidCrashes();
 }
 
 void TolmCrashModule::processStrategy(const tolm::ResponsePkg& response) {
@@ -116,7 +112,8 @@ void TolmCrashModule::processStrategy(const tolm::ResponsePkg& response) {
   const auto strategy = qelkel::unpack<tolm::Strategy>(response.sBuffer);
   if (!strategy) return;
   tolm::logInfo("sdk got common strategy: " + describe(*strategy));
-  if (strategy != store().loadCommonStrategyFile()) store().saveCommonStrategy(*strategy);
+  if (strategy != TolmFilePersistHandler::sharedInstance()->loadCommonStrategyFile())
+    TolmFilePersistHandler::sharedInstance()->saveCommonStrategy(*strategy);
   applyValues(strategy->valueMap);
   checkAndEnable();
   followSwitch();
@@ -152,7 +149,7 @@ void TolmCrashModule::appEnterBackground() {
   if (!isEnabled_) return;
   tolm::logInfo("######### appEnterBackground ");
   model().backGroundTime = base::clock().wallMs();
-  store().persistAllUserInfoDatas();
+  TolmFilePersistHandler::sharedInstance()->persistAllUserInfoDatas();
 }
 
 void TolmCrashModule::initDailySummaryInfoTimer() {
@@ -178,8 +175,9 @@ void TolmCrashModule::insertUserChangeSm() {
 
 void TolmCrashModule::saveSummary(tolm::SummaryInfo::StartType type, int64_t time) {
   if (!isEnabled_) return tolm::logWarning("server startegy closed Crash module, will not create");
-  store().saveOneData({time + model().serverTimeDelta, type, model().identity().userid,
-                       model().processName, model().sessionId});
+  TolmFilePersistHandler::sharedInstance()->saveOneData({time + model().serverTimeDelta, type,
+                                                         model().identity().userid,
+                                                         model().processName, model().sessionId});
 }
 
 void TolmCrashModule::checkAndUploadUserInfo() {

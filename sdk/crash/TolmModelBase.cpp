@@ -9,12 +9,12 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/TolmLog.h"
 
 namespace {
 
-constexpr int64_t kSecondsTo2001 = 978'307'200;
 constexpr const char* kKeysFile = ".keys.data";
 const std::string kVersionKey = "app_version";
 
@@ -34,7 +34,7 @@ TolmModelBase::TolmModelBase()
                  ")"),
       bundleId(bundleText("CFBundleIdentifier")),
       processName(TolmDeviceUtil::getProcessName()),
-      sessionId(std::to_string(base::clock().wallSeconds() - kSecondsTo2001)),
+      sessionId(std::to_string(base::clock().wallSeconds() - platform::kReferenceDateMs / 1000)),
       idfv_(platform::deviceIdentifier().toStdString()),
       hardwareModel_(platform::DeviceFacts::current().model.toStdString()),
       osVer_("iPhone OS " + platform::DeviceFacts::current().systemVersion.toStdString()),

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr size_t kLongest = 10'240;
+constexpr size_t kLongestLine = 10'240;
 constexpr int kHookExists = 17;
 
 std::atomic<XPLogHook> installed{nullptr};
@@ -67,16 +67,16 @@ void xpsyslog(XPLogLevel level, const char* tag, int line, const char* pattern, 
   const XPLogHook hook = installed.load(std::memory_order_acquire);
   if (!hook) return;
 
-  char text[kLongest + 4];
-  const size_t start = static_cast<size_t>(writePrefix(text, kLongest, level, tag, line));
+  char text[kLongestLine + 4];
+  const size_t start = static_cast<size_t>(writePrefix(text, kLongestLine, level, tag, line));
   va_list arguments;
   va_start(arguments, pattern);
-  const int length = std::vsnprintf(text + start, kLongest + 1 - start, pattern, arguments);
+  const int length = std::vsnprintf(text + start, kLongestLine + 1 - start, pattern, arguments);
   va_end(arguments);
 
   size_t end = start + static_cast<size_t>(std::max(length, 0));
-  if (end > kLongest) {
-    end = wholeCharacters(text, kLongest);
+  if (end > kLongestLine) {
+    end = wholeCharacters(text, kLongestLine);
     std::copy_n("...", 4, text + end);
     end += 3;
   }

@@ -8,8 +8,8 @@ namespace {
 
 constexpr int kRedDotQuery = 1;
 
-void create(Account& account, const zelvar::ShareDirDirCreateMsgReq& request,
-            zelvar::ShareDirDirCreateMsgRsp& reply) {
+void createAlbum(Account& account, const zelvar::ShareDirDirCreateMsgReq& request,
+                 zelvar::ShareDirDirCreateMsgRsp& reply) {
   if (!request.has_parent_dirkey()) {
     const Album album =
         account.albums.create(account.user, request.dir_name(), request.description());
@@ -20,8 +20,8 @@ void create(Account& account, const zelvar::ShareDirDirCreateMsgReq& request,
              *reply.mutable_dir());
 }
 
-void modify(Account& account, const zelvar::ShareDirDirModifyMsgReq& request,
-            zelvar::ShareDirDirModifyMsgRsp&) {
+void modifyAlbum(Account& account, const zelvar::ShareDirDirModifyMsgReq& request,
+                 zelvar::ShareDirDirModifyMsgRsp&) {
   AlbumEntry found = account.albums.folder(account.user, request.dirkey());
   if (request.has_description()) {
     found.album.description = request.description();
@@ -30,8 +30,8 @@ void modify(Account& account, const zelvar::ShareDirDirModifyMsgReq& request,
   if (request.has_dir_name()) renameInAlbum(account, found, request.dir_name());
 }
 
-void remove(Account& account, const zelvar::ShareDirDirDeleteMsgReq& request,
-            zelvar::ShareDirDirDeleteMsgRsp&) {
+void removeAlbum(Account& account, const zelvar::ShareDirDirDeleteMsgReq& request,
+                 zelvar::ShareDirDirDeleteMsgRsp&) {
   const auto [album, folder] = account.albums.folder(account.user, request.dirkey());
   if (folder.parent != 0) return deleteInAlbum(account, album, {folder});
   if (account.user != album.owner) throw Refusal{Code::notAllowed};
@@ -39,15 +39,15 @@ void remove(Account& account, const zelvar::ShareDirDirDeleteMsgReq& request,
   account.albumFeed.sweep(album);
 }
 
-void join(Account& account, const zelvar::ShareDirDirJoinMsgReq& request,
-          zelvar::ShareDirDirJoinMsgRsp&) {
+void joinAlbum(Account& account, const zelvar::ShareDirDirJoinMsgReq& request,
+               zelvar::ShareDirDirJoinMsgRsp&) {
   if (const std::optional<Album> album = account.albums.join(account.user, request.dirkey())) {
     account.albumFeed.tellOfJoin(*album, account.user);
   }
 }
 
-void leave(Account& account, const zelvar::ShareDirDirLeaveMsgReq& request,
-           zelvar::ShareDirDirLeaveMsgRsp&) {
+void leaveAlbum(Account& account, const zelvar::ShareDirDirLeaveMsgReq& request,
+                zelvar::ShareDirDirLeaveMsgRsp&) {
   const Album album = account.albums.folder(account.user, request.dirkey()).album;
   const uint64_t member = request.uin() != 0 ? request.uin() : account.user;
   const bool isRemoved = member != account.user;
@@ -59,8 +59,8 @@ void leave(Account& account, const zelvar::ShareDirDirLeaveMsgReq& request,
 }
 
 /// Always the whole list: a client's version also moves without the list.
-void list(Account& account, const zelvar::ShareDirDirListMsgReq& request,
-          zelvar::ShareDirDirListMsgRsp& reply) {
+void listAlbums(Account& account, const zelvar::ShareDirDirListMsgReq& request,
+                zelvar::ShareDirDirListMsgRsp& reply) {
   for (const Album& album : account.albums.of(account.user)) {
     zelvar::ShareDirDir item;
     fillAlbum(account, album, item);
@@ -71,8 +71,8 @@ void list(Account& account, const zelvar::ShareDirDirListMsgReq& request,
   reply.set_server_version(std::to_string(account.albums.lastChange(account.user)));
 }
 
-void show(Account& account, const zelvar::ShareDirDirMsgReq& request,
-          zelvar::ShareDirDirMsgRsp& reply) {
+void showAlbum(Account& account, const zelvar::ShareDirDirMsgReq& request,
+               zelvar::ShareDirDirMsgRsp& reply) {
   const auto [album, folder] = account.albums.folder(account.user, request.dirkey());
   if (folder.parent != 0) throw Refusal{Code::noFolder};
   fillAlbum(account, album, *reply.mutable_dir());
@@ -81,9 +81,10 @@ void show(Account& account, const zelvar::ShareDirDirMsgReq& request,
 }  // namespace
 
 std::vector<Command> albumCommands() {
-  return {once(command(245200, &create)), command(245201, &modify), command(245202, &remove),
-          command(245203, &join),         command(245204, &leave),  command(245205, &list),
-          command(245206, &show)};
+  return {once(command(245200, &createAlbum)), command(245201, &modifyAlbum),
+          command(245202, &removeAlbum),       command(245203, &joinAlbum),
+          command(245204, &leaveAlbum),        command(245205, &listAlbums),
+          command(245206, &showAlbum)};
 }
 
 }  // namespace service

@@ -14,7 +14,7 @@ using Type = AlbumMessage::Type;
 
 constexpr size_t kLongestText = 4096;
 
-constexpr const char* kTables = R"(
+constexpr const char* kFeedTables = R"(
   CREATE TABLE IF NOT EXISTS album_post (
     id BLOB PRIMARY KEY, album INTEGER NOT NULL, author INTEGER NOT NULL,
     time INTEGER UNIQUE,  -- null until its first file is there
@@ -59,7 +59,7 @@ std::optional<Post> selectPost(base::Database& database, const std::string& cond
 
 AlbumFeed::AlbumFeed(base::Database& database, Albums& albums)
     : database_(database), albums_(albums) {
-  database_.execute(kTables);
+  database_.execute(kFeedTables);
 }
 
 // Posts.

@@ -28,7 +28,7 @@ AlbumPost findPost(Account& account, const std::string& id) {
 /// Feed and messages are paged alike: an empty page tells that there is nothing newer. Tells
 /// whether the client has the whole list then.
 template <class Request, class Reply, class FillPage>
-bool page(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
+bool fillAlbumPage(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.albums.lastChange(account.user));
   if (version) {
@@ -43,7 +43,7 @@ bool page(Account& account, const Request& request, Reply& reply, FillPage fillP
 
 void listPosts(Account& account, const zelvar::ShareDirFeedListMsgReq& request,
                zelvar::ShareDirFeedListMsgRsp& reply) {
-  const bool isFinished = page(account, request, reply, [&](ListVersion& version) {
+  const bool isFinished = fillAlbumPage(account, request, reply, [&](ListVersion& version) {
     for (const Post& post : account.albumFeed.posts(account.user, version, kPageSize)) {
       fillPost(account, account.albums.find(account.user, post.album).value(), post,
                *reply.add_feeds());
@@ -79,7 +79,7 @@ void fillMessage(Account& account, const AlbumMessage& message, zelvar::ShareDir
 
 void listMessages(Account& account, const zelvar::ShareDirMessageListMsgReq& request,
                   zelvar::ShareDirMessageListMsgRsp& reply) {
-  const bool isFinished = page(account, request, reply, [&](ListVersion& version) {
+  const bool isFinished = fillAlbumPage(account, request, reply, [&](ListVersion& version) {
     for (const auto& message : account.albumFeed.messages(account.user, version, kPageSize)) {
       fillMessage(account, message, *reply.add_messages());
     }

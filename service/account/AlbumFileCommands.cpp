@@ -22,8 +22,8 @@ std::string postedMedia(const zelvar::FileExtInfo& from, uint64_t author, const 
   return media.SerializeAsString();
 }
 
-void list(Account& account, const zelvar::ShareDirFileListMsgReq& request,
-          zelvar::ShareDirFileListMsgRsp& reply) {
+void listAlbumFolder(Account& account, const zelvar::ShareDirFileListMsgReq& request,
+                     zelvar::ShareDirFileListMsgRsp& reply) {
   const AlbumEntry folder = account.albums.folder(account.user, request.dirkey());
   const Page page = account.tree.listFolder(folder.entry, request.load_type() == 1,
                                             request.local_version(), kEntriesInPage);
@@ -38,15 +38,15 @@ void list(Account& account, const zelvar::ShareDirFileListMsgReq& request,
   account.albums.markSeen(folder.album, account.user);
 }
 
-void show(Account& account, const zelvar::ShareDirFileMsgReq& request,
-          zelvar::ShareDirFileMsgRsp& reply) {
+void showAlbumFile(Account& account, const zelvar::ShareDirFileMsgReq& request,
+                   zelvar::ShareDirFileMsgRsp& reply) {
   const auto [album, file] = account.albums.file(account.user, request.file_id());
   fillEntry(account, album, file, *reply.mutable_file());
   fillReactions(account, file.key, reply);
 }
 
-void details(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
-             zelvar::ShareDirFileDetailMsgRsp& reply) {
+void albumFileDetails(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
+                      zelvar::ShareDirFileDetailMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fill(account.albums.file(account.user, each.file_id()).entry, *reply.add_details());
   }
@@ -54,8 +54,8 @@ void details(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
 
 // Transfers.
 
-void upload(Account& account, const zelvar::ShareDirFileUploadMsgReq& request,
-            zelvar::ShareDirFileUploadMsgRsp& reply) {
+void addUploadedFile(Account& account, const zelvar::ShareDirFileUploadMsgReq& request,
+                     zelvar::ShareDirFileUploadMsgRsp& reply) {
   const auto [album, folder] = account.albums.folder(account.user, request.parent_dirkey());
   const zelvar::ShareDirBatch& batch = request.batch();
   const std::string post = account.albumFeed.preparePost(
@@ -67,16 +67,16 @@ void upload(Account& account, const zelvar::ShareDirFileUploadMsgReq& request,
   reply.set_file_name(file ? file->name : request.file_name());
 }
 
-void download(Account& account, const zelvar::ShareDirFileBatchDownloadMsgReq& request,
-              zelvar::ShareDirFileBatchDownloadMsgRsp& reply) {
+void downloadFromAlbum(Account& account, const zelvar::ShareDirFileBatchDownloadMsgReq& request,
+                       zelvar::ShareDirFileBatchDownloadMsgRsp& reply) {
   for (const auto& each : request.files()) {
     fillAddresses(account, account.albums.file(account.user, each.file_id()).entry,
                   *reply.add_files());
   }
 }
 
-void preview(Account& account, const zelvar::ShareDirFileAbsMsgReq& request,
-             zelvar::ShareDirFileAbsMsgRsp& reply) {
+void previewAlbumFiles(Account& account, const zelvar::ShareDirFileAbsMsgReq& request,
+                       zelvar::ShareDirFileAbsMsgRsp& reply) {
   fillPreviewServer(account, account.albums.file(account.user, request.file_id()).entry, reply);
 }
 
@@ -111,16 +111,16 @@ void checkParent(const Entry& entry, const Entry& folder) {
   if (entry.parent != folder.id) throw Refusal{entry.isFolder ? Code::noFolder : Code::noFile};
 }
 
-void remove(Account& account, const zelvar::ShareDirDirFileBatchDeleteMsgReq& request,
-            zelvar::ShareDirDirFileBatchDeleteMsgRsp&) {
+void removeAlbumItems(Account& account, const zelvar::ShareDirDirFileBatchDeleteMsgReq& request,
+                      zelvar::ShareDirDirFileBatchDeleteMsgRsp&) {
   const auto [album, folder] = account.albums.folder(account.user, request.parent_dirkey());
   const std::vector<Entry> entries = entriesOf(account, folder, request);
   for (const Entry& entry : entries) checkParent(entry, folder);
   deleteInAlbum(account, album, entries);
 }
 
-void rename(Account& account, const zelvar::ShareDirFileModifyMsgReq& request,
-            zelvar::ShareDirFileModifyMsgRsp&) {
+void renameAlbumFile(Account& account, const zelvar::ShareDirFileModifyMsgReq& request,
+                     zelvar::ShareDirFileModifyMsgRsp&) {
   renameInAlbum(account,
                 request.item_type() == kDirItem
                     ? account.albums.folder(account.user, request.dirkey())
@@ -128,8 +128,8 @@ void rename(Account& account, const zelvar::ShareDirFileModifyMsgReq& request,
                 request.new_name());
 }
 
-void move(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq& request,
-          zelvar::ShareDirDirFileBatchMoveMsgRsp&) {
+void moveInAlbum(Account& account, const zelvar::ShareDirDirFileBatchMoveMsgReq& request,
+                 zelvar::ShareDirDirFileBatchMoveMsgRsp&) {
   const auto [album, from] = account.albums.folder(account.user, request.src_dirkey());
   const Entry to = account.tree.folder(album.id, request.dst_dirkey());
   for (const Entry& entry : allEntriesOf(account, from, request)) {
@@ -155,8 +155,8 @@ void copy(Account& account, std::vector<Entry> entries, const Entry& to,
       });
 }
 
-void copyIn(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,
-            zelvar::ShareDirDirFileCopyFromZelvarMsgRsp&) {
+void copyIntoAlbum(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq& request,
+                   zelvar::ShareDirDirFileCopyFromZelvarMsgRsp&) {
   const AlbumEntry to = account.albums.folder(account.user, request.dst_dirkey());
   const std::string post =
       account.albumFeed.preparePost(to.album, account.user, base::random().uuid(), "");
@@ -173,8 +173,8 @@ void copyIn(Account& account, const zelvar::ShareDirDirFileCopyFromZelvarMsgReq&
   account.albumFeed.reportFiles(to.album, account.user, post);
 }
 
-void copyOut(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& request,
-             zelvar::ShareDirDirFileCopyToZelvarMsgRsp&) {
+void copyOutOfAlbum(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& request,
+                    zelvar::ShareDirDirFileCopyToZelvarMsgRsp&) {
   const Entry from = account.albums.folder(account.user, request.src_dirkey()).entry;
   copy(
       account, allEntriesOf(account, from, request),
@@ -191,11 +191,12 @@ void copyOut(Account& account, const zelvar::ShareDirDirFileCopyToZelvarMsgReq& 
 }  // namespace
 
 std::vector<Command> albumFileCommands() {
-  return {
-      command(245220, &upload),  command(245221, &remove),       command(245222, &list),
-      command(245223, &show),    command(245227, &download),     command(245228, &rename),
-      command(245229, &move),    once(command(245230, &copyIn)), once(command(245231, &copyOut)),
-      command(245232, &preview), command(245236, &details)};
+  return {command(245220, &addUploadedFile),      command(245221, &removeAlbumItems),
+          command(245222, &listAlbumFolder),      command(245223, &showAlbumFile),
+          command(245227, &downloadFromAlbum),    command(245228, &renameAlbumFile),
+          command(245229, &moveInAlbum),          once(command(245230, &copyIntoAlbum)),
+          once(command(245231, &copyOutOfAlbum)), command(245232, &previewAlbumFiles),
+          command(245236, &albumFileDetails)};
 }
 
 }  // namespace service

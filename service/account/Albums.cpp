@@ -12,7 +12,7 @@ constexpr uint64_t kFirstId = uint64_t{1} << 62;
 constexpr size_t kPassBytes = 20;
 constexpr size_t kLongestDescription = 4096;
 
-constexpr const char* kTables = R"(
+constexpr const char* kAlbumTables = R"(
   CREATE TABLE IF NOT EXISTS album (
     id INTEGER PRIMARY KEY, owner INTEGER NOT NULL, name TEXT NOT NULL, description TEXT NOT NULL,
     last_actor INTEGER NOT NULL, last_time INTEGER NOT NULL, last_action TEXT NOT NULL,
@@ -32,14 +32,14 @@ constexpr std::string_view kSelect =
     "SELECT id, owner, name, description, last_actor, last_time, last_action "
     "FROM album_member m JOIN album ON id = m.album WHERE m.user = ? ";
 
-Album read(Row row) {
+Album readAlbum(Row row) {
   return {row.user(), row.user(), row.text(), row.text(), row.user(), row.number(), row.text()};
 }
 
 }  // namespace
 
 Albums::Albums(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
-  database_.execute(kTables);
+  database_.execute(kAlbumTables);
 }
 
 bool Albums::isAlbum(uint64_t treeUser) {
@@ -49,14 +49,14 @@ bool Albums::isAlbum(uint64_t treeUser) {
 std::optional<Album> Albums::find(uint64_t user, uint64_t id) {
   std::optional<Album> album;
   eachRow(query(database_, std::string(kSelect) + "AND id = ?", user, id),
-          [&](Row row) { album = read(row); });
+          [&](Row row) { album = readAlbum(row); });
   return album;
 }
 
 std::vector<Album> Albums::of(uint64_t user) {
   std::vector<Album> albums;
   eachRow(query(database_, std::string(kSelect) + "ORDER BY m.rowid DESC", user),
-          [&](Row row) { albums.push_back(read(row)); });
+          [&](Row row) { albums.push_back(readAlbum(row)); });
   return albums;
 }
 

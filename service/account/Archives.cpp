@@ -9,13 +9,13 @@
 namespace service {
 namespace {
 
-constexpr const char* kTables = R"(
+constexpr const char* kArchiveTables = R"(
   CREATE TABLE IF NOT EXISTS unpacking (
     archive BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, state INTEGER NOT NULL)
     WITHOUT ROWID;
 )";
 
-enum State { running = 0, done = -1 };  // else the code of the failure
+enum JobState { running = 0, done = -1 };  // else the code of the failure
 
 /// Puts the files under the folder, with the folders that their paths name.
 void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>& files) {
@@ -41,7 +41,7 @@ void addFiles(Account& account, const Entry& to, const std::vector<UnpackedFile>
 
 Archives::Archives(base::Database& database, With with)
     : database_(database), with_(std::move(with)) {
-  database_.execute(kTables);
+  database_.execute(kArchiveTables);
 }
 
 Archives::~Archives() {

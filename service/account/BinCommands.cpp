@@ -9,33 +9,33 @@
 namespace service {
 namespace {
 
-constexpr int64_t kDayMs = 24LL * 3600 * 1000;
-constexpr int64_t kKeptMs = 30 * kDayMs;
-constexpr int64_t kSoonMs = 6 * kDayMs;
+constexpr int64_t kBinDayMs = 24LL * 3600 * 1000;
+constexpr int64_t kKeptInBinMs = 30 * kBinDayMs;
+constexpr int64_t kSoonMs = 6 * kBinDayMs;
 constexpr int kMostErased = 100;  // at once, beside the question that was asked
 
 /// What has been there for a month goes whenever somebody looks. Tells how much of it is left for
 /// the next time; nobody is shown that, so that pages keep their places meanwhile.
 int64_t eraseOverdue(Account& account, int64_t now) {
-  const int64_t limit = passBinTime(account, now) - kKeptMs;
+  const int64_t limit = passBinTime(account, now) - kKeptInBinMs;
   for (const Entry& entry : account.tree.bin(account.user, 0, kMostErased, true)) {
     if (entry.binned > limit) break;
     account.tree.erase(entry);
   }
-  return account.tree.binCount(account.user, now - kKeptMs + 1);
+  return account.tree.binCount(account.user, now - kKeptInBinMs + 1);
 }
 
 template <class Item>
 void fillTimes(const Entry& entry, Item& item) {
   item.set_delete_time(static_cast<uint64_t>(entry.binned));
   // The client takes this for the moment at which the entry goes for good.
-  item.set_time_left(static_cast<uint64_t>(entry.binned + kKeptMs));
+  item.set_time_left(static_cast<uint64_t>(entry.binned + kKeptInBinMs));
 }
 
-void list(Account& account, const zelvar::DiskRecycleListMsgReq& request,
-          zelvar::DiskRecycleListMsgRsp& reply) {
+void listBin(Account& account, const zelvar::DiskRecycleListMsgReq& request,
+             zelvar::DiskRecycleListMsgRsp& reply) {
   const int64_t now = base::clock().wallMs();
-  const int64_t limit = now - kKeptMs;
+  const int64_t limit = now - kKeptInBinMs;
   const int64_t overdue = eraseOverdue(account, now);
   const bool oldestFirst = request.reverse_order();
   const int64_t start = request.start() + (oldestFirst ? overdue : 0);
@@ -74,8 +74,8 @@ std::optional<Entry> binned(Account& account, const std::string& key) {
   return entry;
 }
 
-void restore(Account& account, const zelvar::DiskRecycleDirFileBatchRestoreMsgReq& request,
-             zelvar::DiskRecycleDirFileBatchRestoreMsgRsp& reply) {
+void restoreFromBin(Account& account, const zelvar::DiskRecycleDirFileBatchRestoreMsgReq& request,
+                    zelvar::DiskRecycleDirFileBatchRestoreMsgRsp& reply) {
   const auto restoreOne = [&](const std::string& key, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
     // Back already: that answer was lost.
@@ -96,19 +96,19 @@ void restore(Account& account, const zelvar::DiskRecycleDirFileBatchRestoreMsgRe
   }
 }
 
-void count(Account& account, const zelvar::DiskRecycleOverdueDirFileNumGetMsgReq&,
-           zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp& reply) {
+void countBin(Account& account, const zelvar::DiskRecycleOverdueDirFileNumGetMsgReq&,
+              zelvar::DiskRecycleOverdueDirFileNumGetMsgRsp& reply) {
   const int64_t now = base::clock().wallMs();
   const int64_t overdue = eraseOverdue(account, now);
   const auto thrownBefore = [&](int64_t time) {
     return static_cast<uint64_t>(account.tree.binCount(account.user, time) - overdue);
   };
-  reply.set_overdue_num_1(thrownBefore(now - kKeptMs + kSoonMs));
+  reply.set_overdue_num_1(thrownBefore(now - kKeptInBinMs + kSoonMs));
   reply.set_total_num_4(thrownBefore(now + 1));
 }
 
-void clear(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& request,
-           zelvar::DiskRecycleDirFileClearMsgRsp& reply) {
+void clearBin(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& request,
+              zelvar::DiskRecycleDirFileClearMsgRsp& reply) {
   // What is gone already is what was asked for.
   const auto eraseOne = [&](const std::string& key) {
     if (const auto entry = binned(account, key)) account.tree.erase(*entry);
@@ -130,8 +130,8 @@ void clear(Account& account, const zelvar::DiskRecycleDirFileClearMsgReq& reques
 }  // namespace
 
 std::vector<Command> binCommands() {
-  return {command(2702, &list), command(2708, &restore), command(2709, &count),
-          command(2710, &clear)};
+  return {command(2702, &listBin), command(2708, &restoreFromBin), command(2709, &countBin),
+          command(2710, &clearBin)};
 }
 
 }  // namespace service

@@ -25,7 +25,7 @@
 namespace service {
 namespace {
 
-constexpr const char* kTables = R"(
+constexpr const char* kAccountTables = R"(
   CREATE TABLE IF NOT EXISTS value (
     user INTEGER NOT NULL, name TEXT NOT NULL, value BLOB NOT NULL, PRIMARY KEY (user, name))
     WITHOUT ROWID;
@@ -193,7 +193,7 @@ class Cloud::Model {
  private:
   static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
     auto database = std::make_unique<base::Database>(databasePath(folder));
-    database->execute(kTables);
+    database->execute(kAccountTables);
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
     run(*database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
         base::clock().wallMs() * 1000);

@@ -8,7 +8,7 @@ namespace service {
 namespace {
 
 using Activity = RecentFeed::Activity;
-using Kind = RecentFeed::Kind;
+using FeedItemKind = RecentFeed::Kind;
 
 constexpr size_t kRecordsInPage = 10;
 constexpr size_t kItemsInPreview = 6;
@@ -39,9 +39,9 @@ int64_t idOf(const std::string& text) {
 void fillItems(Account& account, const std::vector<RecentFeed::Item>& items,
                zelvar::RecentFeedDetail& detail) {
   for (const RecentFeed::Item& item : items) {
-    if (item.kind == Kind::folder) {
+    if (item.kind == FeedItemKind::folder) {
       fill(account.tree.folder(account.user, item.key), *detail.add_dirs());
-    } else if (item.kind == Kind::file) {
+    } else if (item.kind == FeedItemKind::file) {
       fill(account, account.tree.file(account.user, item.key), *detail.add_files());
     } else {
       *detail.add_notes()->mutable_basic_info() = findNote(account, item.key).basic_info();
@@ -50,7 +50,7 @@ void fillItems(Account& account, const std::vector<RecentFeed::Item>& items,
 }
 
 void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::RecentFeedItem& item) {
-  const auto count = [&](Kind kind) {
+  const auto count = [&](FeedItemKind kind) {
     return static_cast<uint32_t>(account.feed.count(record.id, kind));
   };
   const Wording wording = wordingOf(record.activity);
@@ -58,9 +58,9 @@ void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::Rece
   item.set_type(wording.type);
   item.set_create_time(static_cast<uint64_t>(record.created));
   item.set_modify_time(static_cast<uint64_t>(record.modified));
-  item.set_dir_total_num(count(Kind::folder));
-  item.set_file_total_num(count(Kind::file));
-  item.set_note_total_num(count(Kind::note));
+  item.set_dir_total_num(count(FeedItemKind::folder));
+  item.set_file_total_num(count(FeedItemKind::file));
+  item.set_note_total_num(count(FeedItemKind::note));
   const uint32_t total = item.dir_total_num() + item.file_total_num() + item.note_total_num();
   item.set_description(wording.verb + std::to_string(total) + wording.unit);
   ListVersion top;
@@ -70,7 +70,7 @@ void fillRecord(Account& account, const RecentFeed::Record& record, zelvar::Rece
 
 /// The list and the items of an entry are paged alike.
 template <class Request, class Reply, class FillPage>
-void page(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
+void fillFeedPage(Account& account, const Request& request, Reply& reply, FillPage fillPage) {
   auto version = ListVersion::startOfPage(request.load_type() == 0, request.local_version(),
                                           account.feed.lastChange(account.user));
   reply.set_unchanged(!version);
@@ -80,33 +80,33 @@ void page(Account& account, const Request& request, Reply& reply, FillPage fillP
   reply.set_server_version(version->text());
 }
 
-void list(Account& account, const zelvar::PageGetRecentFeedListMsgReq& request,
-          zelvar::PageGetRecentFeedListMsgRsp& reply) {
-  page(account, request, reply, [&](ListVersion& version) {
+void listFeed(Account& account, const zelvar::PageGetRecentFeedListMsgReq& request,
+              zelvar::PageGetRecentFeedListMsgRsp& reply) {
+  fillFeedPage(account, request, reply, [&](ListVersion& version) {
     for (const auto& record : account.feed.records(account.user, version, kRecordsInPage)) {
       fillRecord(account, record, *reply.add_feeds());
     }
   });
 }
 
-void detail(Account& account, const zelvar::PageGetRecentFeedDetailMsgReq& request,
-            zelvar::PageGetRecentFeedDetailMsgRsp& reply) {
-  page(account, request, reply, [&](ListVersion& version) {
+void feedDetail(Account& account, const zelvar::PageGetRecentFeedDetailMsgReq& request,
+                zelvar::PageGetRecentFeedDetailMsgRsp& reply) {
+  fillFeedPage(account, request, reply, [&](ListVersion& version) {
     fillItems(account,
               account.feed.items(account.user, idOf(request.feed_id()), version, kItemsInPage),
               *reply.mutable_detail());
   });
 }
 
-void check(Account& account, const zelvar::CheckFeedListHasUpdateMsgReq& request,
-           zelvar::CheckFeedListHasUpdateMsgRsp& reply) {
+void checkFeed(Account& account, const zelvar::CheckFeedListHasUpdateMsgReq& request,
+               zelvar::CheckFeedListHasUpdateMsgRsp& reply) {
   const ListVersion known = ListVersion::parse(request.local_version()).value_or(ListVersion());
   reply.set_nothing_new(!account.feed.hasNewsSince(account.user, known.change));
   reply.set_check_interval(kCheckSeconds);
 }
 
-void notify(Account& account, const zelvar::UserOperateNotifyMsgReq& request,
-            zelvar::UserOperateNotifyMsgRsp&) {
+void notifyFeed(Account& account, const zelvar::UserOperateNotifyMsgReq& request,
+                zelvar::UserOperateNotifyMsgRsp&) {
   static constexpr Activity kByCode[] = {Activity::viewed, Activity::played, Activity::downloaded,
                                          Activity::downloaded};
   const int code = request.operate_code();
@@ -118,13 +118,13 @@ void notify(Account& account, const zelvar::UserOperateNotifyMsgReq& request,
   }
 }
 
-void remove(Account& account, const zelvar::BatchDelRecentFeedItemMsgReq& request,
-            zelvar::BatchDelRecentFeedItemMsgRsp&) {
+void removeFeeds(Account& account, const zelvar::BatchDelRecentFeedItemMsgReq& request,
+                 zelvar::BatchDelRecentFeedItemMsgRsp&) {
   for (const std::string& id : request.feed_ids()) account.feed.remove(account.user, idOf(id));
 }
 
-void removeItems(Account& account, const zelvar::DelDirFileInFeedItemMsgReq& request,
-                 zelvar::DelDirFileInFeedItemMsgRsp&) {
+void removeFeedItems(Account& account, const zelvar::DelDirFileInFeedItemMsgReq& request,
+                     zelvar::DelDirFileInFeedItemMsgRsp&) {
   const int64_t id = idOf(request.feed_id());
   for (const std::string& key : request.file_ids()) account.feed.removeItem(account.user, id, key);
   for (const std::string& key : request.dirkeys()) account.feed.removeItem(account.user, id, key);
@@ -133,8 +133,9 @@ void removeItems(Account& account, const zelvar::DelDirFileInFeedItemMsgReq& req
 }  // namespace
 
 std::vector<Command> feedCommands() {
-  return {command(27001, &list),   command(27002, &detail), command(27010, &check),
-          command(27050, &notify), command(27070, &remove), command(27072, &removeItems)};
+  return {command(27001, &listFeed),    command(27002, &feedDetail),
+          command(27010, &checkFeed),   command(27050, &notifyFeed),
+          command(27070, &removeFeeds), command(27072, &removeFeedItems)};
 }
 
 }  // namespace service

@@ -8,8 +8,8 @@
 namespace service {
 namespace {
 
-void list(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
-          zelvar::DiskDirFileInfoListMsgRsp& reply) {
+void listFolder(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
+                zelvar::DiskDirFileInfoListMsgRsp& reply) {
   const Entry folder = account.tree.folder(account.user, request.dirkey());
   const int most = request.page_size() ? static_cast<int>(request.page_size()) : 500;
   const Page page =
@@ -24,8 +24,8 @@ void list(Account& account, const zelvar::DiskDirFileInfoListMsgReq& request,
   fillEndOfPage(page, folder, reply);
 }
 
-void listChanged(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
-                 zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
+void listChangedFolders(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgReq& request,
+                        zelvar::DiskDirChangedTimeStampGetMsgRsp& reply) {
   int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
   if (!account.tree.knowsChange(account.user, from)) from = 0;
   for (const std::string& key : account.tree.foldersSince(account.user, from)) {
@@ -34,8 +34,8 @@ void listChanged(Account& account, const zelvar::DiskDirChangedTimeStampGetMsgRe
   reply.set_server_version(std::to_string(account.tree.lastChange(account.user)));
 }
 
-void create(Account& account, const zelvar::DiskDirCreateMsgReq& request,
-            zelvar::DiskDirCreateMsgRsp& reply) {
+void createFolder(Account& account, const zelvar::DiskDirCreateMsgReq& request,
+                  zelvar::DiskDirCreateMsgRsp& reply) {
   const std::optional<Entry> parent = account.tree.find(account.user, request.parent_dirkey());
   if (!parent || !parent->isFolder || parent->bin) throw Refusal{Code::noParent};
   const Entry folder = account.tree.makeFolder(*parent, request.dir_name());
@@ -46,8 +46,8 @@ void create(Account& account, const zelvar::DiskDirCreateMsgReq& request,
   reply.set_modify_time(static_cast<uint64_t>(folder.modified));
 }
 
-void remove(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& request,
-            zelvar::DiskDirFileBatchDeleteExMsgRsp&) {
+void removeItems(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& request,
+                 zelvar::DiskDirFileBatchDeleteExMsgRsp&) {
   passBinTime(account, base::clock().wallMs());
   const auto throwAway = [&](const std::string& key, const std::string& parentKey, Code missing) {
     const std::optional<Entry> entry = account.tree.find(account.user, key);
@@ -66,8 +66,8 @@ void remove(Account& account, const zelvar::DiskDirFileBatchDeleteExMsgReq& requ
   }
 }
 
-void move(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& request,
-          zelvar::DiskDirFileBatchMoveMsgRsp&) {
+void moveItems(Account& account, const zelvar::DiskDirFileBatchMoveMsgReq& request,
+               zelvar::DiskDirFileBatchMoveMsgRsp&) {
   const Entry to = account.tree.folder(account.user, request.dst_dirkey());
   const auto moveOne = [&](const std::string& key, const std::string& knownName,
                            const std::string& name, Code missing) {
@@ -98,8 +98,8 @@ void renameFile(Account& account, const zelvar::DiskFileRenameMsgReq& request,
   account.tree.rename(account.tree.file(account.user, request.file_id()), request.new_file_name());
 }
 
-void star(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
-          zelvar::DiskFileStarSetMsgRsp&) {
+void starFiles(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
+               zelvar::DiskFileStarSetMsgRsp&) {
   for (const auto& each : request.files()) {
     account.tree.star(account.tree.file(account.user, each.file_id()), request.star());
   }
@@ -109,9 +109,9 @@ void star(Account& account, const zelvar::DiskFileStarSetMsgReq& request,
 
 std::vector<Command> folderCommands() {
   return {
-      command(2222, &list),       command(2223, &listChanged),  command(2509, &remove),
-      command(2605, &renameFile), once(command(2614, &create)), command(2615, &renameFolder),
-      command(2618, &move),       command(2625, &star),
+      command(2222, &listFolder), command(2223, &listChangedFolders), command(2509, &removeItems),
+      command(2605, &renameFile), once(command(2614, &createFolder)), command(2615, &renameFolder),
+      command(2618, &moveItems),  command(2625, &starFiles),
   };
 }
 

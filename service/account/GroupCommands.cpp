@@ -44,8 +44,8 @@ void setGroup(Account& account, const Entry& picture, int32_t group) {
   account.tree.setMedia(picture, media.SerializeAsString());
 }
 
-void list(Account& account, const zelvar::LibGetPicGroupMsgReq&,
-          zelvar::LibGetPicGroupMsgRsp& reply) {
+void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
+                zelvar::LibGetPicGroupMsgRsp& reply) {
   prepareGroups(account);
   std::map<int32_t, std::vector<Entry>> pictures;
   for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
@@ -70,8 +70,8 @@ void list(Account& account, const zelvar::LibGetPicGroupMsgReq&,
           addGroup);
 }
 
-void create(Account& account, const zelvar::LibCreatePicGroupMsgReq& request,
-            zelvar::LibCreatePicGroupMsgRsp& reply) {
+void createGroup(Account& account, const zelvar::LibCreatePicGroupMsgReq& request,
+                 zelvar::LibCreatePicGroupMsgRsp& reply) {
   prepareGroups(account);
   checkFreeName(account, request.group_name(), 0);
   // An id is never used twice: caches may still file pictures under it.
@@ -83,8 +83,8 @@ void create(Account& account, const zelvar::LibCreatePicGroupMsgReq& request,
   reply.set_group_name(request.group_name());
 }
 
-void rename(Account& account, const zelvar::LibModPicGroupMsgReq& request,
-            zelvar::LibModPicGroupMsgRsp&) {
+void renameGroup(Account& account, const zelvar::LibModPicGroupMsgReq& request,
+                 zelvar::LibModPicGroupMsgRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
   touch(account, request.group_id());
   checkFreeName(account, request.new_group_name(), request.group_id());
@@ -92,8 +92,8 @@ void rename(Account& account, const zelvar::LibModPicGroupMsgReq& request,
       request.new_group_name(), account.user, request.group_id());
 }
 
-void setCover(Account& account, const zelvar::LibSetCoverMsgReq& request,
-              zelvar::LibSetCoverMsgRsp&) {
+void setGroupCover(Account& account, const zelvar::LibSetCoverMsgReq& request,
+                   zelvar::LibSetCoverMsgRsp&) {
   touch(account, request.group_id());
   const Entry picture = account.tree.file(account.user, request.file_id());
   if (groupOf(mediaOf(picture)) != request.group_id()) throw Refusal{Code::noFile};
@@ -101,8 +101,8 @@ void setCover(Account& account, const zelvar::LibSetCoverMsgReq& request,
       account.user, request.group_id());
 }
 
-void move(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& request,
-          zelvar::DiskPicGroupIDMoveMsgRsp& reply) {
+void moveToGroup(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& request,
+                 zelvar::DiskPicGroupIDMoveMsgRsp& reply) {
   touch(account, static_cast<int64_t>(request.dst_group_id()));
   for (const auto& each : request.files()) {
     const std::optional<Entry> picture = account.tree.find(account.user, each.file_id());
@@ -114,8 +114,8 @@ void move(Account& account, const zelvar::DiskPicGroupIDMoveMsgReq& request,
   }
 }
 
-void remove(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
-            zelvar::DiskPicGroupDeleteRsp&) {
+void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
+                 zelvar::DiskPicGroupDeleteRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
   for (const Entry& picture : account.tree.filesAndBinned(account.user, FileKind::picture)) {
     if (groupOf(mediaOf(picture)) != request.group_id()) continue;
@@ -129,8 +129,9 @@ void remove(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
 }  // namespace
 
 std::vector<Command> groupCommands() {
-  return {command(2624, &move),          command(2802, &remove),  command(26121, &list),
-          once(command(26122, &create)), command(26123, &rename), command(26127, &setCover)};
+  return {command(2624, &moveToGroup),  command(2802, &removeGroup),
+          command(26121, &listGroups),  once(command(26122, &createGroup)),
+          command(26123, &renameGroup), command(26127, &setGroupCover)};
 }
 
 }  // namespace service

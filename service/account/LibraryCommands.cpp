@@ -10,15 +10,15 @@ namespace {
 
 constexpr int kPicturesAndFilms = 24;
 constexpr int kStarred = 101;
-constexpr int kMostInPage = 1000;
+constexpr int kMostFilesInPage = 1000;
 constexpr int kMostStarred = 10'000;  // clients ask for one page only
 
 int pageSize(int asked) {
-  return asked > 0 ? std::min(asked, kMostInPage) : kMostInPage;
+  return asked > 0 ? std::min(asked, kMostFilesInPage) : kMostFilesInPage;
 }
 
-void list(Account& account, const zelvar::LibInfoListGetMsgReq& request,
-          zelvar::LibInfoListGetMsgRsp& reply) {
+void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
+                  zelvar::LibInfoListGetMsgRsp& reply) {
   if (request.file_type() == kStarred) {
     for (const Entry& file : account.tree.starredFiles(account.user, kMostStarred)) {
       fill(account, file, *reply.add_files());
@@ -94,7 +94,7 @@ void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& reque
 }  // namespace
 
 std::vector<Command> libraryCommands() {
-  return {command(2206, &queryFiles), command(26113, &list), command(26114, &listTimes),
+  return {command(2206, &queryFiles), command(26113, &listCategory), command(26114, &listTimes),
           command(26251, &queryStars), command(245810, &queryDetails)};
 }
 

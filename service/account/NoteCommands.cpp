@@ -9,7 +9,7 @@
 namespace service {
 namespace {
 
-constexpr int kMostInPage = 500;
+constexpr int kMostNotesInPage = 500;
 /// Lists come with the notes' texts, and clients accept no response of 1 MB.
 constexpr size_t kMostTextInPage = 512 << 10;
 
@@ -33,7 +33,7 @@ void take(const Request& request, zelvar::NoteItem& note) {
   if (request.has_html_text()) *note.mutable_html_text() = request.html_text();
 }
 
-void add(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
+void addNote(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAddMsgRsp& reply) {
   zelvar::NoteItem note;
   take(request, note);
   addNote(account, note);
@@ -47,8 +47,8 @@ void add(Account& account, const zelvar::NoteAddMsgReq& request, zelvar::NoteAdd
   reply.set_note_type(info.note_type());
 }
 
-void remove(Account& account, const zelvar::NoteDeleteMsgReq& request,
-            zelvar::NoteDeleteMsgRsp& reply) {
+void removeNote(Account& account, const zelvar::NoteDeleteMsgReq& request,
+                zelvar::NoteDeleteMsgRsp& reply) {
   for (const std::string& id : request.note_ids()) {
     zelvar::NoteItem gone;
     gone.mutable_basic_info()->set_note_id(id);
@@ -69,8 +69,8 @@ bool hasTextOf(const zelvar::NoteItem& note, const zelvar::NoteModifyMsgReq& req
          (!request.has_article() || remark(request) == remark(note));
 }
 
-void modify(Account& account, const zelvar::NoteModifyMsgReq& request,
-            zelvar::NoteModifyMsgRsp& reply) {
+void modifyNote(Account& account, const zelvar::NoteModifyMsgReq& request,
+                zelvar::NoteModifyMsgRsp& reply) {
   zelvar::NoteItem note = findNote(account, request.note_id());
   const uint64_t known = request.modify_time();
   if (known != 0 && known != note.basic_info().modify_time() && !hasTextOf(note, request)) {
@@ -84,8 +84,8 @@ void modify(Account& account, const zelvar::NoteModifyMsgReq& request,
   account.feed.addNote(account.user, RecentFeed::Activity::changedNote, request.note_id());
 }
 
-void detail(Account& account, const zelvar::NoteDetailMsgReq& request,
-            zelvar::NoteDetailMsgRsp& reply) {
+void noteDetail(Account& account, const zelvar::NoteDetailMsgReq& request,
+                zelvar::NoteDetailMsgRsp& reply) {
   *reply.mutable_note() = findNote(account, request.note_id());
 }
 
@@ -95,17 +95,17 @@ void expectPictures(Account& account, const zelvar::NotePreUploadMsgReq& request
   for (zelvar::PicMsg& picture : *reply.mutable_pics()) expectNotePicture(account, picture);
 }
 
-void star(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::NoteStarMsgRsp&) {
+void starNote(Account& account, const zelvar::NoteStarMsgReq& request, zelvar::NoteStarMsgRsp&) {
   zelvar::NoteItem note = findNote(account, request.note_id());
   note.mutable_basic_info()->set_star(request.star());
   note.mutable_basic_info()->set_star_time(static_cast<uint64_t>(base::clock().wallMs()));
   keepNote(account, note);
 }
 
-void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
-          zelvar::NoteInfoListGetMsgRsp& reply) {
+void listNotes(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
+               zelvar::NoteInfoListGetMsgRsp& reply) {
   const int64_t from = base::toNumber<int64_t>(request.local_version()).value_or(0);
-  const int limit = std::clamp(request.page_size(), 1, kMostInPage);
+  const int limit = std::clamp(request.page_size(), 1, kMostNotesInPage);
   SQLite::Statement& rows = query(account.database,
                                   "SELECT message, change FROM note WHERE user = ? AND change > ? "
                                   "ORDER BY change LIMIT ?",
@@ -129,8 +129,8 @@ void list(Account& account, const zelvar::NoteInfoListGetMsgReq& request,
   reply.set_server_version(std::to_string(reached));
 }
 
-void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
-                 zelvar::NoteStarListGetMsgRsp& reply) {
+void listStarredNotes(Account& account, const zelvar::NoteStarListGetMsgReq&,
+                      zelvar::NoteStarListGetMsgRsp& reply) {
   size_t bytes = 0;
   eachRow(query(account.database,
                 "SELECT message FROM note WHERE user = ? AND starred > 0 "
@@ -149,9 +149,10 @@ void listStarred(Account& account, const zelvar::NoteStarListGetMsgReq&,
 }  // namespace
 
 std::vector<Command> noteCommands() {
-  return {command(14001, &add),    command(14002, &remove),         command(14003, &modify),
-          command(14005, &detail), command(14007, &expectPictures), command(14009, &star),
-          command(14030, &list),   command(14040, &listStarred)};
+  return {command(14001, &addNote),        command(14002, &removeNote),
+          command(14003, &modifyNote),     command(14005, &noteDetail),
+          command(14007, &expectPictures), command(14009, &starNote),
+          command(14030, &listNotes),      command(14040, &listStarredNotes)};
 }
 
 }  // namespace service

@@ -21,14 +21,14 @@ std::string hidden(std::string_view salt, std::string_view password) {
   return std::string(salt) + base::sha256(std::string(salt) + std::string(password));
 }
 
-void keep(const Account& account, const std::string& password) {
+void keepPassword(const Account& account, const std::string& password) {
   if (password.empty()) throw Refusal{Code::badRequest};
   setValue(account, "password", hidden(base::random().bytes(kSaltSize), password));
   removeValue(account, "password.failures");
 }
 
 /// Refuses a wrong password, and after too many of them every password for a while.
-void check(const Account& account, const std::string& password) {
+void checkPassword(const Account& account, const std::string& password) {
   const int64_t now = base::clock().wallMs();
   int64_t failures = numberValue(account, "password.failures");
   if (failures >= kMostFailures) {
@@ -50,41 +50,44 @@ void check(const Account& account, const std::string& password) {
   throw Refusal{Code::wrongPassword, Refusal::Keep::changes};
 }
 
-void query(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQueryMsgRsp& reply) {
+void queryPassword(Account& account, const zelvar::PwdQueryMsgReq&, zelvar::PwdQueryMsgRsp& reply) {
   reply.set_pwd_open(hasPassword(account));
 }
 
-void add(Account& account, const zelvar::PwdAddMsgReq& request, zelvar::PwdAddMsgRsp& reply) {
+void addPassword(Account& account, const zelvar::PwdAddMsgReq& request,
+                 zelvar::PwdAddMsgRsp& reply) {
   if (hasPassword(account)) throw Refusal{Code::passwordExists};
-  keep(account, request.pwd());
+  keepPassword(account, request.pwd());
   reply.set_signature(base::random().bytes(32));
 }
 
-void remove(Account& account, const zelvar::PwdDeleteMsgReq& request, zelvar::PwdDeleteMsgRsp&) {
+void removePassword(Account& account, const zelvar::PwdDeleteMsgReq& request,
+                    zelvar::PwdDeleteMsgRsp&) {
   if (!hasPassword(account)) return;
-  check(account, request.pwd());
+  checkPassword(account, request.pwd());
   removeValue(account, "password");
 }
 
-void modify(Account& account, const zelvar::PwdModifyMsgReq& request,
-            zelvar::PwdModifyMsgRsp& reply) {
-  check(account, request.old_pwd());
+void modifyPassword(Account& account, const zelvar::PwdModifyMsgReq& request,
+                    zelvar::PwdModifyMsgRsp& reply) {
+  checkPassword(account, request.old_pwd());
   if (request.old_pwd() == request.new_pwd()) throw Refusal{Code::samePassword};
-  keep(account, request.new_pwd());
+  keepPassword(account, request.new_pwd());
   reply.set_signature(base::random().bytes(32));
 }
 
-void verify(Account& account, const zelvar::PwdVerifyMsgReq& request,
-            zelvar::PwdVerifyMsgRsp& reply) {
-  check(account, request.pwd());
+void verifyPassword(Account& account, const zelvar::PwdVerifyMsgReq& request,
+                    zelvar::PwdVerifyMsgRsp& reply) {
+  checkPassword(account, request.pwd());
   reply.set_signature(base::random().bytes(32));
 }
 
 }  // namespace
 
 std::vector<Command> passwordCommands() {
-  return {command(11001, &query), once(command(11002, &add)), command(11003, &remove),
-          once(command(11004, &modify)), command(11005, &verify)};
+  return {command(11001, &queryPassword), once(command(11002, &addPassword)),
+          command(11003, &removePassword), once(command(11004, &modifyPassword)),
+          command(11005, &verifyPassword)};
 }
 
 }  // namespace service

@@ -12,7 +12,7 @@ namespace {
 
 constexpr int kMostPlaces = 20;
 
-void add(const Place& place, zelvar::PoiInfoMsg& to) {
+void addPlace(const Place& place, zelvar::PoiInfoMsg& to) {
   auto& address = *to.add_addrs();
   address.set_poi_id(place.id);
   address.set_name(place.name);
@@ -29,18 +29,18 @@ void findPlaces(Account&, const zelvar::GetPoiInfoByLongLatMsgReq& request,
     info.set_longitude(position.longitude());
     info.set_latitude(position.latitude());
     if (const Place* known = findPlace(position.poi_id())) {
-      add(*known, info);
+      addPlace(*known, info);
       continue;
     }
     for (const Place* place : placesNear(position.longitude(), position.latitude())) {
-      if (info.addrs_size() < count) add(*place, info);
+      if (info.addrs_size() < count) addPlace(*place, info);
     }
   }
 }
 
 void searchPlaces(Account&, const zelvar::PoiSearchByWordMsgReq& request,
                   zelvar::PoiSearchByWordMsgRsp& reply) {
-  for (const Place* place : placesNamed(request.text())) add(*place, *reply.mutable_poi());
+  for (const Place* place : placesNamed(request.text())) addPlace(*place, *reply.mutable_poi());
 }
 
 void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,

@@ -9,7 +9,7 @@ namespace {
 constexpr int64_t kJoinedWithinMs = 10 * 60 * 1000;
 constexpr int kMostRecords = 500;
 
-constexpr const char* kTables = R"(
+constexpr const char* kRecentFeedTables = R"(
   CREATE TABLE IF NOT EXISTS feed_clock (user INTEGER PRIMARY KEY, change INTEGER NOT NULL);
   CREATE TABLE IF NOT EXISTS feed (
     id INTEGER PRIMARY KEY AUTOINCREMENT, user INTEGER NOT NULL, activity INTEGER NOT NULL,
@@ -32,7 +32,7 @@ constexpr const char* kTables = R"(
 }  // namespace
 
 RecentFeed::RecentFeed(base::Database& database, Tree& tree) : database_(database), tree_(tree) {
-  database_.execute(kTables);
+  database_.execute(kRecentFeedTables);
 }
 
 void RecentFeed::add(Activity activity, const Entry& entry) {

@@ -8,7 +8,7 @@ namespace {
 
 /// Clients give up after a minute. Much longer would be wrong: each start of a client numbers its
 /// requests from one again.
-constexpr int64_t kKeptMs = 90 * 1000;
+constexpr int64_t kRememberedMs = 90 * 1000;
 
 }  // namespace
 
@@ -16,14 +16,14 @@ std::optional<std::string> earlierAnswer(const Account& account, const std::stri
   std::optional<std::string> answer;
   eachRow(query(account.database,
                 "SELECT answer FROM answered WHERE user = ? AND request = ? AND abs(time - ?) <= ?",
-                account.user, Bytes{requestId}, base::clock().wallMs(), kKeptMs),
+                account.user, Bytes{requestId}, base::clock().wallMs(), kRememberedMs),
           [&](Row row) { answer = row.text(); });
   return answer;
 }
 
 void keepAnswer(const Account& account, const std::string& requestId, const std::string& answer) {
   const int64_t now = base::clock().wallMs();
-  run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kKeptMs);
+  run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kRememberedMs);
   run(account.database, "INSERT OR REPLACE INTO answered VALUES (?, ?, ?, ?)", account.user,
       Bytes{requestId}, now, Bytes{answer});
 }

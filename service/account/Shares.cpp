@@ -12,13 +12,13 @@
 namespace service {
 namespace {
 
-using Kind = SharedView::Item::Kind;
+using ItemKind = SharedView::Item::Kind;
 
-std::string placeOf(const zelvar::NoteItem& note) {
+std::string placeOfNote(const zelvar::NoteItem& note) {
   return "note-" + note.basic_info().note_id();
 }
 
-void show(const zelvar::NoteItem& note, SharedView& view) {
+void showNote(const zelvar::NoteItem& note, SharedView& view) {
   const zelvar::HtmlTextMsg& text =
       note.has_article() ? note.article().comment() : note.html_text();
   view.name = note.basic_info().title();
@@ -73,10 +73,12 @@ SharedView Share::view(std::string_view place) const {
   if (place.empty()) {
     list(entries_, view);
     for (const zelvar::NoteItem& note : notes_) {
-      view.items.push_back({Kind::note, note.basic_info().title(), 0, urlOf(placeOf(note))});
+      view.items.push_back(
+          {ItemKind::note, note.basic_info().title(), 0, urlOf(placeOfNote(note))});
     }
-  } else if (const auto note = std::ranges::find(notes_, place, placeOf); note != notes_.end()) {
-    show(*note, view);
+  } else if (const auto note = std::ranges::find(notes_, place, placeOfNote);
+             note != notes_.end()) {
+    showNote(*note, view);
   } else {
     const Entry folder = entry(base::fromHex(place).value_or(""));
     if (!folder.isFolder) throw Refusal{Code::noFolder};
@@ -97,9 +99,9 @@ std::string Share::urlOf(std::string_view place) const {
 void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
   for (const Entry& entry : entries) {
     if (entry.isFolder) {
-      view.items.push_back({Kind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
+      view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {
-      view.items.push_back({Kind::file, entry.name, entry.size,
+      view.items.push_back({ItemKind::file, entry.name, entry.size,
                             owner_.links.open(entry.sha, entry.size, entry.name),
                             entry.kind == FileKind::film ? entry.key : std::string()});
     }

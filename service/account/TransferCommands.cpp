@@ -91,8 +91,8 @@ void checkPreview(Account& account, const zelvar::DiskFileDocDownloadAbsMsgReq& 
 
 // Copies from and to the other areas of the service. They hold nothing but what was copied there.
 
-void copyIn(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& request,
-            zelvar::DiskFileCopyFromOtherBidMsgRsp&) {
+void copyFromAlbum(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& request,
+                   zelvar::DiskFileCopyFromOtherBidMsgRsp&) {
   SQLite::Statement& row =
       query(account.database,
             "SELECT name, sha, size FROM outside WHERE user = ? AND area = ? AND key = ?",
@@ -110,8 +110,8 @@ void copyIn(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgReq& requ
   account.tree.addFile(folder, std::move(file));
 }
 
-void copyOut(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& request,
-             zelvar::DiskFileCopyToOtherBidMsgRsp&) {
+void copyToAlbum(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& request,
+                 zelvar::DiskFileCopyToOtherBidMsgRsp&) {
   const Entry file = account.tree.file(account.user, request.file_id());
   // One may give something to another user, but not replace what that one has.
   const bool isTaken =
@@ -128,8 +128,9 @@ void copyOut(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& reque
 
 std::vector<Command> transferCommands() {
   return {
-      command(2301, &checkUpload),  command(2402, &checkDownload), command(2414, &checkPreview),
-      once(command(2609, &copyIn)), command(2611, &copyOut),       command(2803, &checkBackup),
+      command(2301, &checkUpload),  command(2402, &checkDownload),
+      command(2414, &checkPreview), once(command(2609, &copyFromAlbum)),
+      command(2611, &copyToAlbum),  command(2803, &checkBackup),
   };
 }
 

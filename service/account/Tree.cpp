@@ -13,7 +13,7 @@ namespace service {
 namespace {
 constexpr size_t kLongestExtension = 200;
 
-constexpr const char* kTables = R"(
+constexpr const char* kTreeTables = R"(
   CREATE TABLE IF NOT EXISTS tree (
     user INTEGER PRIMARY KEY, root INTEGER NOT NULL, change INTEGER NOT NULL,
     used INTEGER NOT NULL);
@@ -43,7 +43,7 @@ constexpr const char* kTables = R"(
     PRIMARY KEY (user, last)) WITHOUT ROWID;
 )";
 
-Entry read(SQLite::Statement& row) {
+Entry readEntry(SQLite::Statement& row) {
   int column = 0;
   const auto number = [&] { return row.getColumn(column++).getInt64(); };
   const auto text = [&] { return row.getColumn(column++).getString(); };
@@ -81,7 +81,7 @@ std::vector<Entry> select(base::Database& database, const std::string& condition
       "FROM entry e LEFT JOIN entry p ON p.id = e.parent WHERE ";
   std::vector<Entry> entries;
   SQLite::Statement& rows = query(database, columns + condition, values...);
-  while (rows.executeStep()) entries.push_back(read(rows));
+  while (rows.executeStep()) entries.push_back(readEntry(rows));
   rows.reset();
   return entries;
 }
@@ -124,7 +124,7 @@ std::string numberedName(const std::string& name, int number) {
 }
 
 Tree::Tree(base::Database& database) : database_(database) {
-  database_.execute(kTables);
+  database_.execute(kTreeTables);
   database_.transaction([this] { skipChanges(); });
 }
 

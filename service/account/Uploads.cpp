@@ -11,7 +11,7 @@ namespace {
 
 constexpr int64_t kForgottenAfterMs = 30LL * 24 * 3600 * 1000;
 
-constexpr const char* kTables = R"(
+constexpr const char* kUploadTables = R"(
   CREATE TABLE IF NOT EXISTS upload (
     key BLOB PRIMARY KEY, user INTEGER NOT NULL, folder BLOB NOT NULL, id BLOB NOT NULL,
     name TEXT NOT NULL, sha BLOB NOT NULL, md5 BLOB NOT NULL, size INTEGER NOT NULL,
@@ -46,7 +46,7 @@ constexpr size_t kFreedAtOnce = 25;
 
 Uploads::Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived arrived)
     : database_(database), tree_(tree), albums_(albums), arrived_(std::move(arrived)) {
-  database_.execute(kTables);
+  database_.execute(kUploadTables);
 }
 
 /// A digest alone gives no right to content that only other users have.

@@ -16,7 +16,7 @@ namespace {
 constexpr int64_t kCodeLifeSeconds = 600;
 constexpr int kMostAttempts = 5;
 
-constexpr auto kPage = R"(<!doctype html>
+constexpr auto kChatAuthHtml = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Gabblo登录</title>
 <style>
@@ -34,7 +34,7 @@ button { color: #fff; background: #2e9e6b; border: 0 }
 /// A form with one field, whose value is appended to the link.
 base::HttpResponse form(const std::string& next, const char* prompt, const char* action) {
   const QString page =
-      QString(kPage).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
+      QString(kChatAuthHtml).arg(QString::fromStdString(next).toHtmlEscaped(), prompt, action);
   return html(page.toStdString());
 }
 
@@ -109,7 +109,7 @@ base::HttpResponse smsAuthorize(const Web::Context& context, SmsCodes& codes,
   return {302, {{"Location", link}}, ""};
 }
 
-void add(Web& web) {
+void addChatAuthPages(Web& web) {
   const auto codes = std::make_shared<SmsCodes>(web.context().folder / "chat/sms-outbox.txt");
   web.add("/connect/mobilecheck", std::bind_front(mobileCheck, std::cref(web.context())));
   web.add("/connect/smsauthorize",
@@ -120,6 +120,6 @@ void add(Web& web) {
 
 }  // namespace
 
-const WebService kChatAuthPages{nullptr, add};
+const WebService kChatAuthPages{nullptr, addChatAuthPages};
 
 }  // namespace service

@@ -10,24 +10,24 @@
 namespace service {
 namespace {
 
-constexpr auto kPath = "/mstat/report";
+constexpr auto kChatEventPath = "/mstat/report";
 constexpr auto kKeySetting = "chat.analytics.key";
-constexpr size_t kMaxReportBytes = 1 << 20;
+constexpr size_t kMaxChatEventBytes = 1 << 20;
 
 std::string hexDigest(std::string_view bytes) {
   return QCryptographicHash::hash(bytes, QCryptographicHash::Md5).toHex().toStdString();
 }
 
-void describe(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("chat.analytics.url", origin + kPath);
+void describeChatEventCollector(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("chat.analytics.url", origin + kChatEventPath);
   deployment.setText(kKeySetting, hexDigest(kKeySetting + deployment.text("access.key")));
 }
 
 base::HttpResponse collect(const Web::Context& context, ReportFolder& folder,
                            const base::HttpRequest& request) {
   const std::string key = context.deployment.text(kKeySetting);
-  const auto json =
-      yelk::decodeReport({request.header("Content-Encoding"), request.body}, key, kMaxReportBytes);
+  const auto json = yelk::decodeReport({request.header("Content-Encoding"), request.body}, key,
+                                       kMaxChatEventBytes);
   if (!json || !QJsonDocument::fromJson(QByteArray::fromStdString(*json)).isArray()) {
     return {.status = 400};
   }
@@ -37,15 +37,15 @@ base::HttpResponse collect(const Web::Context& context, ReportFolder& folder,
   return {200, {{"Content-Encoding", "rc4"}}, platform::rc4(key, *config).value_or("")};
 }
 
-void add(Web& web) {
+void addChatEventCollector(Web& web) {
   const auto folder = std::make_shared<ReportFolder>(web.context().folder / "reports/chat-events");
-  web.add(kPath, [&context = web.context(), folder](const base::HttpRequest& request) {
+  web.add(kChatEventPath, [&context = web.context(), folder](const base::HttpRequest& request) {
     return collect(context, *folder, request);
   });
 }
 
 }  // namespace
 
-const WebService kChatEventCollector{describe, add};
+const WebService kChatEventCollector{describeChatEventCollector, addChatEventCollector};
 
 }  // namespace service

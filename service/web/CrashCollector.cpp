@@ -8,7 +8,7 @@
 namespace service {
 namespace {
 
-constexpr const char* kPath = "/analytics/tolmsync";
+constexpr const char* kCrashPath = "/analytics/tolmsync";
 
 std::string section(const std::string& title, const tolm::TextMap& values) {
   std::string text = values.empty() ? "" : "\n== " + title + '\n';
@@ -103,20 +103,20 @@ class CrashCollector {
   ReportFolder usage_;
 };
 
-void describe(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("crash.url", origin + kPath);
+void describeCrashCollector(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("crash.url", origin + kCrashPath);
   // Fixed by the protocol. They hide nothing; the transport does.
   deployment.setText("crash.request_key", "-+P;}P=[");
   deployment.setText("crash.response_key", "T[=R=R=]");
 }
 
-void add(Web& web) {
-  web.add(kPath, [collector = std::make_shared<CrashCollector>(web.context())](
-                     const auto& request) { return collector->answer(request); });
+void addCrashCollector(Web& web) {
+  web.add(kCrashPath, [collector = std::make_shared<CrashCollector>(web.context())](
+                          const auto& request) { return collector->answer(request); });
 }
 
 }  // namespace
 
-const WebService kCrashCollector{describe, add};
+const WebService kCrashCollector{describeCrashCollector, addCrashCollector};
 
 }  // namespace service

@@ -7,7 +7,7 @@
 namespace service {
 namespace {
 
-constexpr const char* kPath = "/analytics/upload";
+constexpr const char* kEventPath = "/analytics/upload";
 constexpr size_t kMaxBatchBytes = 1 << 20;
 
 /// One line for each event.
@@ -24,13 +24,13 @@ std::string readable(const tallyo::Batch& batch) {
   return text;
 }
 
-void describe(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("analytics.url", origin + kPath);
+void describeEventCollector(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("analytics.url", origin + kEventPath);
 }
 
-void add(Web& web) {
+void addEventCollector(Web& web) {
   const auto folder = std::make_shared<ReportFolder>(web.context().folder / "reports/events");
-  web.add(kPath, [folder](const base::HttpRequest& request) -> base::HttpResponse {
+  web.add(kEventPath, [folder](const base::HttpRequest& request) -> base::HttpResponse {
     const auto bytes = base::inflate(request.body, kMaxBatchBytes);
     const auto batch = bytes ? qelkel::unpack<tallyo::Batch>(*bytes) : std::nullopt;
     if (!batch) return {.status = 400};
@@ -43,6 +43,6 @@ void add(Web& web) {
 
 }  // namespace
 
-const WebService kEventCollector{describe, add};
+const WebService kEventCollector{describeEventCollector, addEventCollector};
 
 }  // namespace service

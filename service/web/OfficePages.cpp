@@ -6,7 +6,7 @@
 namespace service {
 namespace {
 
-constexpr char kHead[] = R"html(<!DOCTYPE html>
+constexpr char kOfficeHead[] = R"html(<!DOCTYPE html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
 <style>
   body { margin: 48px 20px; font: 15px/1.7 sans-serif; color: #4a5260; text-align: center; }
@@ -32,20 +32,21 @@ constexpr char kAgreement[] = R"html(<title>授权协议</title>
 <h1>授权协议</h1>
 <p>获得授权的应用可以读取和修改您选择的文档，但得不到您的密码。</p>)html";
 
-base::HttpResponse page(const std::string& body) {
-  return html(kHead + body);
+base::HttpResponse officePage(const std::string& body) {
+  return html(kOfficeHead + body);
 }
 
-void add(Web& web) {
+void addOfficePages(Web& web) {
   web.add("/mobile/office/authorize.html", [](const base::HttpRequest&) {
-    return page("<script>const code = '" + base::random().uuid() + "';</script>" + kAuthorize);
+    return officePage("<script>const code = '" + base::random().uuid() + "';</script>" +
+                      kAuthorize);
   });
   web.add("/mobile/office/agreement.html",
-          [](const base::HttpRequest&) { return page(kAgreement); });
+          [](const base::HttpRequest&) { return officePage(kAgreement); });
 }
 
 }  // namespace
 
-const WebService kOfficePages{nullptr, add};
+const WebService kOfficePages{nullptr, addOfficePages};
 
 }  // namespace service

@@ -90,11 +90,11 @@ class Operations {
   ReportFolder reports_;
 };
 
-void describe(base::Deployment& deployment, const std::string& origin) {
+void describeOperations(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("operations.origin", origin);
 }
 
-void add(Web& web) {
+void addOperations(Web& web) {
   const auto operations = std::make_shared<Operations>(web.context());
   for (const char* path : {"/fcg-bin/fcg_get_multiple_strategy", "/fcg-bin/fcg_get_strategy"}) {
     web.add(path, std::bind_front(&Operations::strategy, operations));
@@ -106,6 +106,6 @@ void add(Web& web) {
 
 }  // namespace
 
-const WebService kOperations{describe, add};
+const WebService kOperations{describeOperations, addOperations};
 
 }  // namespace service

@@ -91,19 +91,19 @@ base::HttpResponse download(const Web::Context& context, const base::HttpRequest
   return {200, {{"Content-Type", "application/zip"}}, *package};
 }
 
-void describe(base::Deployment& deployment, const std::string& origin) {
+void describePatches(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("patch.url", origin + kCheckPath);
   deployment.setNumber("patch.biz", kBusinessId);
 }
 
-void add(Web& web) {
+void addPatches(Web& web) {
   web.add(kCheckPath, std::bind_front(check, std::cref(web.context())));
   web.add(kPackagePath, std::bind_front(download, std::cref(web.context())));
 }
 
 }  // namespace
 
-const WebService kPatches{describe, add};
+const WebService kPatches{describePatches, addPatches};
 
 SigningKey PatchShelf::key() const {
   const fs::path path = folder_ / "signing-key";

@@ -5,7 +5,7 @@
 namespace service {
 namespace {
 
-constexpr auto kHead = R"(<!doctype html>
+constexpr auto kProductHead = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <style>
 body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 20px }
@@ -50,7 +50,7 @@ constexpr auto kContactsGuide = R"(<title>通讯录</title>
 constexpr std::pair<const char*, const char*> kPages[] = {
     {"/help", kHelp}, {"/activity", kActivity}, {"/d", kDownload}, {"/contacts/", kContactsGuide}};
 
-void describe(base::Deployment& deployment, const std::string& origin) {
+void describeProductPages(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("web.help", origin + "/help");
   deployment.setText("web.contacts_guide", origin + "/contacts");
   // For the developers' panel.
@@ -58,15 +58,16 @@ void describe(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("debug.upload", origin.substr(origin.rfind('/') + 1));
 }
 
-void add(Web& web) {
+void addProductPages(Web& web) {
   for (const auto& [path, body] : kPages) {
-    web.add(path,
-            [page = std::string(kHead) + body](const base::HttpRequest&) { return html(page); });
+    web.add(path, [page = std::string(kProductHead) + body](const base::HttpRequest&) {
+      return html(page);
+    });
   }
 }
 
 }  // namespace
 
-const WebService kProductPages{describe, add};
+const WebService kProductPages{describeProductPages, addProductPages};
 
 }  // namespace service

@@ -5,8 +5,8 @@
 namespace service {
 namespace {
 
-constexpr auto kPath = "/articles/coffee";
-constexpr auto kPage = R"(<!doctype html>
+constexpr auto kArticlePath = "/articles/coffee";
+constexpr auto kArticle = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>手冲咖啡入门</title>
 <body style="font-family: sans-serif; margin: 1.2em; line-height: 1.8; color: #222">
@@ -21,16 +21,16 @@ constexpr auto kPage = R"(<!doctype html>
 <p><a href="/store">本文由 Zelvar 收藏</a></p>
 )";
 
-void describe(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("sample.article", origin + kPath);
+void describeSampleArticle(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("sample.article", origin + kArticlePath);
 }
 
-void add(Web& web) {
-  web.add(kPath, [](const base::HttpRequest&) { return html(kPage); });
+void addSampleArticle(Web& web) {
+  web.add(kArticlePath, [](const base::HttpRequest&) { return html(kArticle); });
 }
 
 }  // namespace
 
-const WebService kSampleArticle{describe, add};
+const WebService kSampleArticle{describeSampleArticle, addSampleArticle};
 
 }  // namespace service

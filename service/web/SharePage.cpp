@@ -10,7 +10,7 @@ namespace {
 
 using Item = SharedView::Item;
 
-constexpr auto kHead = R"(<!doctype html>
+constexpr auto kShareHead = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <style>
 body { font: 16px/1.5 sans-serif; max-width: 40em; margin: 1.5em auto; padding: 0 1em;
@@ -32,15 +32,15 @@ std::string anchor(const std::string& url, const std::string& text) {
   return "<a href=\"" + escaped(url) + "\">" + escaped(text) + "</a>";
 }
 
-base::HttpResponse page(int status, const std::string& title, const std::string& body,
-                        const std::string& policy = kPolicy) {
-  return {
-      status,
-      {{"Content-Type", "text/html; charset=utf-8"},
-       {"Content-Security-Policy", policy},
-       {"Referrer-Policy", "no-referrer"},  // the address holds the key
-       {"Cache-Control", "no-store"}},
-      kHead + ("<title>" + escaped(title) + "</title>\n<h1>" + escaped(title) + "</h1>\n") + body};
+base::HttpResponse sharePage(int status, const std::string& title, const std::string& body,
+                             const std::string& policy = kPolicy) {
+  return {status,
+          {{"Content-Type", "text/html; charset=utf-8"},
+           {"Content-Security-Policy", policy},
+           {"Referrer-Policy", "no-referrer"},  // the address holds the key
+           {"Cache-Control", "no-store"}},
+          kShareHead +
+              ("<title>" + escaped(title) + "</title>\n<h1>" + escaped(title) + "</h1>\n") + body};
 }
 
 /// Opens the client's page that streams the video.
@@ -101,7 +101,7 @@ base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) 
   const std::string key = rest.substr(0, rest.find('/'));
   const std::string place = rest.substr(std::min(rest.size(), key.size() + 1));
   std::optional<SharedView> view = cloud.sharedView(key, place);
-  if (!view) return page(404, "链接不存在", "<p>分享的内容已被删除，或地址有误。</p>\n");
+  if (!view) return sharePage(404, "链接不存在", "<p>分享的内容已被删除，或地址有误。</p>\n");
   if (isInClient(request)) {
     for (Item& item : view->items) {
       if (item.kind == Item::Kind::file) item.url.clear();
@@ -111,14 +111,15 @@ base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) 
   const std::string from = "<p><small>来自 " + escaped(view->ownerName) + " 的分享</small></p>\n";
   // A note is its author's HTML: the sandbox keeps scripts, forms and redirects from running.
   if (view->note) {
-    return page(200, view->name, from + bodyOf(*view->note), std::string("sandbox; ") + kPolicy);
+    return sharePage(200, view->name, from + bodyOf(*view->note),
+                     std::string("sandbox; ") + kPolicy);
   }
-  if (!place.empty()) return page(200, view->name, from + listOf(key, place, view->items));
-  return page(200, "Zelvar分享",
-              from + listOf(key, place, view->items) + saveLink(key, view->items));
+  if (!place.empty()) return sharePage(200, view->name, from + listOf(key, place, view->items));
+  return sharePage(200, "Zelvar分享",
+                   from + listOf(key, place, view->items) + saveLink(key, view->items));
 }
 
-void add(Web& web) {
+void addSharePage(Web& web) {
   web.add(std::string(kSharePath),
           [&cloud = web.context().cloud](const base::HttpRequest& request) {
             try {
@@ -133,6 +134,6 @@ void add(Web& web) {
 
 }  // namespace
 
-const WebService kSharePage{nullptr, add};
+const WebService kSharePage{nullptr, addSharePage};
 
 }  // namespace service

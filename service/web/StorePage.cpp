@@ -5,8 +5,8 @@
 namespace service {
 namespace {
 
-constexpr auto kPath = "/store";
-constexpr auto kPage = R"(<!doctype html>
+constexpr auto kStorePath = "/store";
+constexpr auto kStoreHtml = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>Zelvar</title>
 <body style="font-family: sans-serif; text-align: center; margin: 4em 2em">
@@ -14,16 +14,16 @@ constexpr auto kPage = R"(<!doctype html>
 <p>获取最新的源代码后再次运行 <code>./run</code>，即可升级。</p>
 )";
 
-void describe(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("store.url", origin + kPath);
+void describeStorePage(base::Deployment& deployment, const std::string& origin) {
+  deployment.setText("store.url", origin + kStorePath);
 }
 
-void add(Web& web) {
-  web.add(kPath, [](const base::HttpRequest&) { return html(kPage); });
+void addStorePage(Web& web) {
+  web.add(kStorePath, [](const base::HttpRequest&) { return html(kStoreHtml); });
 }
 
 }  // namespace
 
-const WebService kStorePage{describe, add};
+const WebService kStorePage{describeStorePage, addStorePage};
 
 }  // namespace service

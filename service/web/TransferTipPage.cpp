@@ -5,7 +5,7 @@
 namespace service {
 namespace {
 
-constexpr auto kPage = R"(<!doctype html>
+constexpr auto kTransferTip = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>网盘空间不足</title>
 <body style="font-family: sans-serif; margin: 3em 2em; line-height: 1.8">
@@ -14,12 +14,12 @@ constexpr auto kPage = R"(<!doctype html>
 <p><a href="zelvar://activity/finish">返回任务列表</a></p>
 )";
 
-void add(Web& web) {
-  web.add("/tips/space", [](const base::HttpRequest&) { return html(kPage); });
+void addTransferTipPage(Web& web) {
+  web.add("/tips/space", [](const base::HttpRequest&) { return html(kTransferTip); });
 }
 
 }  // namespace
 
-const WebService kTransferTipPage{nullptr, add};
+const WebService kTransferTipPage{nullptr, addTransferTipPage};
 
 }  // namespace service

@@ -17,7 +17,7 @@ constexpr double kHeadingHeight = 154;
 constexpr double kButtonGap = 25;
 
 /// The gaps share the height that the controls leave free, in the proportions of the design.
-double scaledGap(double designed) {
+double shareOfFreeHeight(double designed) {
   const double controls = kHeadingHeight + 2 * kControlHeight + kButtonGap + 20 + 30;
   return (ui::Screen::main().size().height() - controls) * designed / 696;
 }
@@ -37,7 +37,7 @@ QuickLoginViewController::QuickLoginViewController() : LoginPage({}, Qt::white) 
 
 void QuickLoginViewController::viewDidLoad() {
   const auto logo = view()->add(pictureView("logo"));
-  ui::Pin(logo).top(scaledGap(226)).centerX().size({96, 96});
+  ui::Pin(logo).top(shareOfFreeHeight(226)).centerX().size({96, 96});
   const auto name = view()->add(centeredLabel("Zelvar", ui::mediumFont(26), kTitleColor));
   acrossPage(name).below(logo.get(), 14).height(44);
 
@@ -49,7 +49,7 @@ void QuickLoginViewController::viewDidLoad() {
   const auto gabblo = view()->add(partnerButton("Gabblo登录", "login_btn_green_nor.png",
                                                 weakly([this] { GabbloLoginButtonPressed(); })));
   gabblo->setHidden(!ZVLoginManager::canGabbloLogin());
-  acrossPage(gabblo).above(other.get(), scaledGap(152)).height(kControlHeight);
+  acrossPage(gabblo).above(other.get(), shareOfFreeHeight(152)).height(kControlHeight);
 
   const auto kx = view()->add(partnerButton("KX登录", "login_btn_blue_nor.png",
                                             weakly([this] { KXLoginButtonPressed(); })));

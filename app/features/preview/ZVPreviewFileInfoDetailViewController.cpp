@@ -23,7 +23,7 @@
 #include "sdk/cloud/model/ZelvarEXIF.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
-using Page = ZVPreviewFileInfoDetailViewController;
+using InfoPage = ZVPreviewFileInfoDetailViewController;
 
 namespace {
 
@@ -69,13 +69,13 @@ QString modifiedAt(const ZelvarFile& file) {
 
 }  // namespace
 
-Page::ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile)
+InfoPage::ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile)
     : currentFile_(std::move(currentFile)) {
   setHidesBottomBarWhenPushed(true);
   navigationItem()->setBackTitle("");
 }
 
-void Page::viewDidLoad() {
+void InfoPage::viewDidLoad() {
   tableView_->setFrame(view()->bounds());
   tableView_->setResizing(ui::kFills);
   tableView_->registerCell<DetailCell>(kCell);
@@ -93,36 +93,36 @@ void Page::viewDidLoad() {
   beginLoadData();
 }
 
-void Page::viewWillAppear(bool) {
+void InfoPage::viewWillAppear(bool) {
   barLook_.setNavigationBarTheme(navigationController());
   if (currentFile_) setFileInfo();  // the place may have been edited
 }
 
-void Page::viewWillDisappear(bool) {
+void InfoPage::viewWillDisappear(bool) {
   barLook_.restorePreviousNavigationBarTheme();
   loadingTip_.hide(false);
 }
 
 // --- The rows ---
 
-bool Page::hasPhotoDetails() const {
+bool InfoPage::hasPhotoDetails() const {
   return currentFile_->type() == ZelvarFile::picture || currentFile_->type() == ZelvarFile::video;
 }
 
-void Page::beginLoadData() {
+void InfoPage::beginLoadData() {
   loadingTip_.show("加载中...");
   fetchDetails();
 }
 
-void Page::fetchDetails() {
-  const auto arrived = actions::onMain(weakly(std::bind_front(&Page::detailsArrived, this)));
+void InfoPage::fetchDetails() {
+  const auto arrived = actions::onMain(weakly(std::bind_front(&InfoPage::detailsArrived, this)));
   const ZelvarFile& file = *currentFile_;
   if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
   base::shared<ZelvarSDK>()->fetchShareAlbumEXIFInfo(
       file.fid(), file.pdirkey(), file.shareCreaterUin(), file.shareRootDirKey(), arrived);
 }
 
-void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {
+void InfoPage::detailsArrived(const ZelvarEXIFList& details, const platform::Error& error) {
   hasLoadFailed_ = static_cast<bool>(error);
   if (!error) currentFile_->setExif(details.value(0));
   setFileInfo();
@@ -132,16 +132,16 @@ void Page::detailsArrived(const ZelvarEXIFList& details, const platform::Error& 
   loadingTip_.hide();
 }
 
-void Page::setFileInfo() {
+void InfoPage::setFileInfo() {
   const ZelvarFile& file = *currentFile_;
   const ZelvarEXIFPtr known = hasPhotoDetails() ? file.exif() : nullptr;
   const ZelvarEXIFPtr exif = known ? known : std::make_shared<ZelvarEXIF>();
   const QString place = known ? PlaceCache::shared()->poiStringWithFile(file) : QString();
   if (!place.isEmpty()) exif->setTake_poi(place);
   rows_ = {
-      {"名称", file.name(), &Page::renameAction},
+      {"名称", file.name(), &InfoPage::renameAction},
       hasPhotoDetails() ? Row{"拍摄时间", exif->take_time()} : Row{"修改时间", modifiedAt(file)},
-      {"拍摄地点", exif->take_poi(), &Page::placeAction},
+      {"拍摄地点", exif->take_poi(), &InfoPage::placeAction},
       {"大小", formatFileSize(static_cast<int64_t>(file.size()))},
       {"尺寸", exif->dimension()},
       {"设备", exif->take_device()},
@@ -149,17 +149,17 @@ void Page::setFileInfo() {
       {"光圈", exif->fnumber()},
       {"焦距", exif->focus_length()},
       {"曝光时间", exif->exposure_time()},
-      {"位置", file.isShare() ? shareAlbumFullPath(file) : fullPath(file), &Page::pathAction},
+      {"位置", file.isShare() ? shareAlbumFullPath(file) : fullPath(file), &InfoPage::pathAction},
   };
   std::erase_if(rows_, [](const Row& row) { return row.value.isEmpty(); });
   tableView_->reload();
 }
 
-int Page::numberOfRowsInSection(ui::TableView&, int) {
+int InfoPage::numberOfRowsInSection(ui::TableView&, int) {
   return static_cast<int>(rows_.size());
 }
 
-ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+ui::CellPtr InfoPage::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   const Row& row = rows_[path.item];
   const auto cell = table.dequeue<DetailCell>(kCell);
   cell->textLabel()->setText(row.title);
@@ -169,27 +169,27 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path
   return cell;
 }
 
-std::optional<double> Page::heightForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+std::optional<double> InfoPage::heightForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   return DetailCell::heightFor(rows_[path.item].value, table.width());
 }
 
 // --- Taps ---
 
-void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+void InfoPage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   table.deselect(true);
   if (const Action action = rows_[path.item].action) (this->*action)();
 }
 
-void Page::renameAction() {
+void InfoPage::renameAction() {
   preview::renameFile(*this, currentFile_);
 }
 
-void Page::placeAction() {
+void InfoPage::placeAction() {
   if (currentFile_->isShare()) return ZVMessageTip::warnning("共享文件不允许修改拍摄地点哟");
   routes::open(*this, route::PlaceEditor{{currentFile_}});
 }
 
-void Page::pathAction() {
+void InfoPage::pathAction() {
   const ZelvarFile& file = *currentFile_;
   if (!file.isShare()) {
     if (file.pdirkey().isEmpty()) return;

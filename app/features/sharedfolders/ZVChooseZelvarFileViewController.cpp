@@ -9,7 +9,7 @@
 #include "platform/ui/pages/NavigationController.h"
 
 using namespace sharedfolders;
-using Page = ZVChooseZelvarFileViewController;
+using ChoosePage = ZVChooseZelvarFileViewController;
 
 namespace {
 
@@ -26,8 +26,8 @@ class ZVChooseDirListCell final : public ZVBaseListCollectionViewCell {
 
 }  // namespace
 
-Page::ZVChooseZelvarFileViewController(ui::Weak<ZVShareDocChooseProtocol> shareDelegate,
-                                       ZelvarDirPtr currentDir)
+ChoosePage::ZVChooseZelvarFileViewController(ui::Weak<ZVShareDocChooseProtocol> shareDelegate,
+                                             ZelvarDirPtr currentDir)
     : shareDelegate_(std::move(shareDelegate)),
       currentDir_(currentDir ? std::move(currentDir) : rootZelvarDir()) {
   selectedUseCheckButton = true;
@@ -36,7 +36,7 @@ Page::ZVChooseZelvarFileViewController(ui::Weak<ZVShareDocChooseProtocol> shareD
 
 // --- The view ---
 
-void Page::viewDidLoad() {
+void ChoosePage::viewDidLoad() {
   ZVBaseViewController::viewDidLoad();
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(ui::BarItem::text(
@@ -46,7 +46,7 @@ void Page::viewDidLoad() {
   beginLoadData(true);
 }
 
-void Page::addToolBar() {
+void ChoosePage::addToolBar() {
   const QRectF frame(0, view()->height() - kToolBarHeight, view()->width(), kToolBarHeight);
   toolBar_ = view()->add(std::make_shared<ZVUploadToolBar>(frame));
   toolBar_->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
@@ -59,26 +59,26 @@ void Page::addToolBar() {
   collectionView()->addToInset({0, 0, 0, kToolBarHeight});
 }
 
-void Page::setEditing(bool, bool animated, ui::Finished completion) {
+void ChoosePage::setEditing(bool, bool animated, ui::Finished completion) {
   ZVBaseViewController::setEditing(true, animated, std::move(completion));
 }
 
-ListViewClass Page::cellClass() const {
+ListViewClass ChoosePage::cellClass() const {
   return ListViewClass::of<ZVChooseDirListCell>();
 }
 
-std::shared_ptr<ZVCollectionViewFlowLayout> Page::makeLayout() const {
+std::shared_ptr<ZVCollectionViewFlowLayout> ChoosePage::makeLayout() const {
   return std::make_shared<ZVTypeListLayout>();
 }
 
-ZVEmptyView::Ptr Page::makeEmptyView() {
+ZVEmptyView::Ptr ChoosePage::makeEmptyView() {
   return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_list.png"),
                                          "切换到本地相册上传一点图片吧", {});
 }
 
 // --- Loading ---
 
-void Page::beginLoadData(bool refresh) {
+void ChoosePage::beginLoadData(bool refresh) {
   ZVBaseViewController::beginLoadData(refresh);
   if (!refresh) return;
   if (!currentDir_) return loadRoot();
@@ -90,7 +90,7 @@ void Page::beginLoadData(bool refresh) {
 }
 
 /// The key of the root comes with the user's record.
-void Page::loadRoot() {
+void ChoosePage::loadRoot() {
   platform::log(base::LogLevel::info, kModuleAccount, "refreshUserInfo");
   ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(
       weakly([this](const platform::Error& error) {
@@ -102,7 +102,8 @@ void Page::loadRoot() {
       }));
 }
 
-void Page::showListing(const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished) {
+void ChoosePage::showListing(const ZelvarDirList& dirs, const ZelvarFileList& files,
+                             bool finished) {
   editSections([&](ListSections& sections) {
     sections.clear();
     if (!dirs.isEmpty()) sections.emplace_back(dirs.begin(), dirs.end());
@@ -113,25 +114,25 @@ void Page::showListing(const ZelvarDirList& dirs, const ZelvarFileList& files, b
 
 // --- The selection ---
 
-void Page::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
+void ChoosePage::didSelectItemAtIndexPath(ui::CollectionView&, ui::IndexPath path) {
   const auto dir = itemAt(path).as<ZelvarDir>();
   if (!dir) return thumbSelectItemWithIndexPath(path);
-  push(*this, std::make_shared<Page>(shareDelegate_, dir));
+  push(*this, std::make_shared<ChoosePage>(shareDelegate_, dir));
   clearSelectItems();
 }
 
-void Page::clearSelectItems() {
+void ChoosePage::clearSelectItems() {
   selectedSet().clear();
   thumbReloadSelectedStyleAnimated(false);
 }
 
-void Page::refreshSelectItems() {
+void ChoosePage::refreshSelectItems() {
   if (!toolBar_) return;
   const size_t count = selectedSet().size() + localItems().size();
   toolBar_->beginUploadButton()->setCountString(QString::number(count));
 }
 
-void Page::shareItemAction() {
+void ChoosePage::shareItemAction() {
   OwnItems items{.srcDirkey = currentDir_ ? currentDir_->dirkey() : QByteArray()};
   for (const ListItem& item : selectedSet().items()) {
     if (const auto dir = item.as<ZelvarDir>()) items.dirs << dir;

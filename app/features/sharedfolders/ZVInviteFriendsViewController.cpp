@@ -7,7 +7,7 @@
 #include "platform/ui/view/ImageView.h"
 
 using namespace sharedfolders;
-using Page = ZVInviteFriendsViewController;
+using InvitePage = ZVInviteFriendsViewController;
 
 namespace {
 
@@ -22,24 +22,24 @@ constexpr Row kRows[] = {
     {"ic_gabblo_1", "Gabblo邀请好友", 38005, ShareEntrance::gabblo},
     {"ic_kx_1", "KX邀请好友", 38006, ShareEntrance::kx},
 };
-constexpr double kRowHeight = 56;
+constexpr double kInviteRowHeight = 56;
 
 }  // namespace
 
-void Page::viewDidLoad() {
+void InvitePage::viewDidLoad() {
   FormViewController::viewDidLoad();
   setTitle("新建共享目录");
   navigationItem()->setHidesBackButton(true);
   setBarButton("完成", [this] { finish(); });
   setBanner("shared", "新建成功");
-  tableView->setRowHeight(kRowHeight);
+  tableView->setRowHeight(kInviteRowHeight);
 }
 
-int Page::numberOfRowsInSection(ui::TableView&, int) {
+int InvitePage::numberOfRowsInSection(ui::TableView&, int) {
   return std::size(kRows);
 }
 
-ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+ui::CellPtr InvitePage::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   const auto cell = std::make_shared<ui::TableCell>();
   cell->imageView()->setImage(ui::Image::named(kRows[path.item].picture));
   cell->textLabel()->setText(kRows[path.item].title);
@@ -47,7 +47,7 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   return cell;
 }
 
-void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+void InvitePage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   table.deselect(true);
   const Row& row = kRows[path.item];
   reportTouch(row.touchCode);
@@ -55,7 +55,7 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
                                                    this);
 }
 
-void Page::finish() {
+void InvitePage::finish() {
   ui::NavigationController* const stack = navigationController();
   if (!stack || !isVisible()) return;  // the second half of a double tap on "下一步"
   std::vector<ui::PagePtr> pages = stack->pages();

@@ -3,7 +3,7 @@
 #include "platform/ui/controls/SegmentedControl.h"
 #include "platform/ui/pages/NavigationController.h"
 
-using Page = ZVShareDocChooseViewController;
+using KindPage = ZVShareDocChooseViewController;
 
 namespace {
 
@@ -11,12 +11,12 @@ constexpr QSizeF kSegmentsSize(2 * 62, 29);
 
 }  // namespace
 
-Page::ZVShareDocChooseViewController(ui::Weak<ZVShareDocChooseProtocol> shareDelegate)
+KindPage::ZVShareDocChooseViewController(ui::Weak<ZVShareDocChooseProtocol> shareDelegate)
     : ZVChooseZelvarFileViewController(std::move(shareDelegate), nullptr) {
   setTitle("选择Zelvar文件");
 }
 
-void Page::viewDidLoad() {
+void KindPage::viewDidLoad() {
   ZVChooseZelvarFileViewController::viewDidLoad();
   const auto tabs = std::make_shared<ui::SegmentedControl>(QStringList{"Zelvar", "本地"});
   tabs->setFrame({QPointF(), kSegmentsSize});
@@ -29,13 +29,13 @@ void Page::viewDidLoad() {
 }
 
 /// The local tab fills the page, so the same bars cover it.
-void Page::viewWillLayoutSubviews() {
+void KindPage::viewWillLayoutSubviews() {
   if (imagePicker_ && imagePicker_->barInsets() != barInsets()) {
     imagePicker_->setBarInsets(barInsets());
   }
 }
 
-void Page::showLocalTab(bool shows) {
+void KindPage::showLocalTab(bool shows) {
   if (!imagePicker_) {
     imagePicker_ =
         std::make_shared<ZVImagePickerViewController>(ZVImagePickerViewController::Options{
@@ -50,15 +50,15 @@ void Page::showLocalTab(bool shows) {
   imagePicker_->view()->setHidden(!shows);
 }
 
-ZVAssetInfoList Page::localItems() {
+ZVAssetInfoList KindPage::localItems() {
   return imagePicker_ ? imagePicker_->selectedAssets() : ZVAssetInfoList();
 }
 
-ZVUploadQuality Page::uploadQuality() const {
+ZVUploadQuality KindPage::uploadQuality() const {
   return imagePicker_ ? imagePicker_->needCompress() : ZVUploadQuality::original;
 }
 
-void Page::clearSelectItems() {
+void KindPage::clearSelectItems() {
   if (imagePicker_) {
     imagePicker_->selectedSet().clear();
     imagePicker_->thumbReloadSelectedStyleAnimated(false);
@@ -66,10 +66,10 @@ void Page::clearSelectItems() {
   ZVChooseZelvarFileViewController::clearSelectItems();
 }
 
-std::shared_ptr<ui::ImageView> Page::transitionSourceImageView() {
+std::shared_ptr<ui::ImageView> KindPage::transitionSourceImageView() {
   return imagePicker_ ? imagePicker_->transitionSourceImageView() : nullptr;
 }
 
-QRectF Page::transitionDestinationImageViewFrame() {
+QRectF KindPage::transitionDestinationImageViewFrame() {
   return imagePicker_ ? imagePicker_->transitionDestinationImageViewFrame() : QRectF();
 }

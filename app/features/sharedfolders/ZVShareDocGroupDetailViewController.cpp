@@ -27,7 +27,7 @@
 using namespace sharedfolders;
 using actions::itemsOf;
 using platform::Error;
-using Page = ZVShareDocGroupDetailViewController;
+using GroupPage = ZVShareDocGroupDetailViewController;
 
 namespace {
 
@@ -45,8 +45,8 @@ constexpr const char* kSavedItemKey = "SelectedZelvarFile";
 
 }  // namespace
 
-Page::ZVShareDocGroupDetailViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir,
-                                          OwnItems toShare)
+GroupPage::ZVShareDocGroupDetailViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir,
+                                               OwnItems toShare)
     : SharedListViewController({.action = "添加文件",
                                 .empty = "暂时没有共享文件",
                                 .emptyDetail = "您可以在这里添加共享文件"}),
@@ -56,7 +56,7 @@ Page::ZVShareDocGroupDetailViewController(ZelvarDirPtr currentDir, ZelvarDirPtr 
   setTitle(currentDir_->name());
 }
 
-void Page::viewDidLoad() {
+void GroupPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
   const auto showMembers = weakly([this](ui::BarItem&) {
     reportTouch(kTouchMembers);
@@ -76,7 +76,7 @@ void Page::viewDidLoad() {
 
 // --- The list ---
 
-void Page::beginLoadData(bool refresh) {
+void GroupPage::beginLoadData(bool refresh) {
   SharedListViewController::beginLoadData(refresh);
   setTitle(currentDir_->name());
   const auto& manager = ZVShareDocGroupsManager::sharedInstance();
@@ -93,7 +93,7 @@ void Page::beginLoadData(bool refresh) {
                                 actions::onMain(weakly(answered)));
 }
 
-void Page::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished) {
+void GroupPage::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished) {
   // The preview, the information page and the download queue name the shared folder by these.
   for (const ZelvarFilePtr& file : files) {
     file->setShareCreaterUin(ownerUin());
@@ -107,7 +107,7 @@ void Page::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, b
   show(std::move(sections), finished);
 }
 
-void Page::showNewsOf(const ZelvarDirList& changed) {
+void GroupPage::showNewsOf(const ZelvarDirList& changed) {
   const auto isOurs = [this](const ZelvarDirPtr& dir) { return dir->isEqual(*rootDir_); };
   const auto news = std::ranges::find_if(changed, isOurs);
   if (news == changed.end()) return;
@@ -115,9 +115,9 @@ void Page::showNewsOf(const ZelvarDirList& changed) {
   isVisible() ? beginLoadData(true) : void(shouldRefreshAfterViewAppear = true);
 }
 
-void Page::didSelectItem(ui::IndexPath path) {
+void GroupPage::didSelectItem(ui::IndexPath path) {
   if (const auto dir = itemAt(path).as<ZelvarDir>()) {
-    return push(*this, std::make_shared<Page>(dir, rootDir_));
+    return push(*this, std::make_shared<GroupPage>(dir, rootDir_));
   }
   reportTouch(kTouchPreview);
   ZVBaseTypeViewController::didSelectItemAtIndexPath(*collectionView(), path);
@@ -125,7 +125,7 @@ void Page::didSelectItem(ui::IndexPath path) {
 
 // --- Actions on one item ---
 
-std::shared_ptr<ZVContainerViewController> Page::makeContainer(ui::IndexPath path) {
+std::shared_ptr<ZVContainerViewController> GroupPage::makeContainer(ui::IndexPath path) {
   const auto container = SharedListViewController::makeContainer(path);
   containerViewController_ = container;
   const auto run = [this](ItemAction action) {
@@ -138,29 +138,30 @@ std::shared_ptr<ZVContainerViewController> Page::makeContainer(ui::IndexPath pat
   container->setComeFromShare(true);
   container->setDefaultStyle(kTransitionNone);
   container->setBottomToolBarItems(
-      {shareToZelvarBarButtonItemWithTaget(run(&Page::saveToZelvarAction)),
-       flexibleSpaceBarButtonItem(), downloadBarButtonItemWithTaget(run(&Page::downloadAction)),
-       flexibleSpaceBarButtonItem(), renameBarButtonItemWithTaget(run(&Page::renameAction)),
-       flexibleSpaceBarButtonItem(), deleteBarButtonItemWithTaget(run(&Page::deleteAction))});
+      {shareToZelvarBarButtonItemWithTaget(run(&GroupPage::saveToZelvarAction)),
+       flexibleSpaceBarButtonItem(),
+       downloadBarButtonItemWithTaget(run(&GroupPage::downloadAction)),
+       flexibleSpaceBarButtonItem(), renameBarButtonItemWithTaget(run(&GroupPage::renameAction)),
+       flexibleSpaceBarButtonItem(), deleteBarButtonItemWithTaget(run(&GroupPage::deleteAction))});
   return container;
 }
 
-void Page::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) {
+void GroupPage::didClickedDropDownButton(ZVBaseListCollectionViewCell& cell, ui::Button&) {
   const auto item = cell.currentCellItem().as<ZelvarItem>();
   if (!item) return;
   const auto run = [&](ItemAction action) { return weakly([=, this] { (this->*action)(item); }); };
   const ZVDropDownAction::Blocks blocks{
-      {ZVDropDownAction::kSaveToCloud, run(&Page::saveToZelvarAction)},
-      {ZVDropDownAction::kDownload, run(&Page::downloadAction)},
-      {ZVDropDownAction::kFileInfo, run(&Page::showFileInfo)},
-      {ZVDropDownAction::kDelete, run(&Page::deleteAction)},
-      {ZVDropDownAction::kRename, run(&Page::renameAction)},
+      {ZVDropDownAction::kSaveToCloud, run(&GroupPage::saveToZelvarAction)},
+      {ZVDropDownAction::kDownload, run(&GroupPage::downloadAction)},
+      {ZVDropDownAction::kFileInfo, run(&GroupPage::showFileInfo)},
+      {ZVDropDownAction::kDelete, run(&GroupPage::deleteAction)},
+      {ZVDropDownAction::kRename, run(&GroupPage::renameAction)},
   };
   ZVDropDownAction::actionWithBlockDict(blocks).setDisableShare(true).showActionFromController(
       this, item);
 }
 
-void Page::saveToZelvarAction(const ZelvarItemPtr& item) {
+void GroupPage::saveToZelvarAction(const ZelvarItemPtr& item) {
   using Chooser = UploadChooseDirectoryViewController;
   const auto stack = Chooser::inNavigation({
       .delegate = this,
@@ -171,7 +172,8 @@ void Page::saveToZelvarAction(const ZelvarItemPtr& item) {
   navigationController()->present(stack, true);  // also over the preview
 }
 
-void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const ZelvarDirPtr& dir) {
+void GroupPage::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                                 const ZelvarDirPtr& dir) {
   const ZelvarItemList items{chooser.userInfo().value(kSavedItemKey).value<ZelvarItemPtr>()};
   chooser.setConfirmButtonUserEnabled(false);  // a second tap would make a second copy
   const auto answered = [&chooser](const Error& error) {
@@ -185,7 +187,7 @@ void Page::didConfirmChoose(UploadChooseDirectoryViewController& chooser, const 
       ownerUin(), rootDir_->dirkey(), actions::onMain(chooser.weakly(answered)));
 }
 
-void Page::downloadAction(const ZelvarItemPtr& item) {
+void GroupPage::downloadAction(const ZelvarItemPtr& item) {
   reportTouch(kTouchDownload);
   const auto file = std::dynamic_pointer_cast<ZelvarFile>(item);
   if (!file) return;
@@ -198,11 +200,11 @@ void Page::downloadAction(const ZelvarItemPtr& item) {
   if (preview && !isVideoFile(*file)) preview->reloadData();
 }
 
-void Page::showFileInfo(const ZelvarItemPtr& item) {
+void GroupPage::showFileInfo(const ZelvarItemPtr& item) {
   routes::open(*this, route::FileInfo{.file = std::dynamic_pointer_cast<ZelvarFile>(item)});
 }
 
-void Page::renameAction(const ZelvarItemPtr& item) {
+void GroupPage::renameAction(const ZelvarItemPtr& item) {
   reportTouch(kTouchRename);
   const auto ended = weakly([this, item](bool success, const QString& name) {
     if (!success) return;
@@ -213,13 +215,13 @@ void Page::renameAction(const ZelvarItemPtr& item) {
   ZVUIRenameFileAction::executeInViewController(*this, item, rootDir_, ended);
 }
 
-void Page::deleteAction(const ZelvarItemPtr& item) {
+void GroupPage::deleteAction(const ZelvarItemPtr& item) {
   reportTouch(kTouchDelete);
   confirm(*this, {}, {}, ZVUIDeleteFilesAction::deleteTitle({item}),
           weakly([this, item] { sendDelete(item); }));
 }
 
-void Page::sendDelete(const ZelvarItemPtr& item) {
+void GroupPage::sendDelete(const ZelvarItemPtr& item) {
   ZVMessageTip::loading();
   const auto showRest = weakly([this] {
     delayed_.later("deleted", kAfterDeleteSeconds, [this] {
@@ -240,7 +242,7 @@ void Page::sendDelete(const ZelvarItemPtr& item) {
 
 // --- Adding files ---
 
-void Page::didSelectAction() {
+void GroupPage::didSelectAction() {
   reportTouch(kTouchAdd);
   if (presented()) return;
   const auto stack = std::make_shared<ui::NavigationController>(
@@ -250,8 +252,8 @@ void Page::didSelectAction() {
   present(stack, true);
 }
 
-void Page::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& localFiles,
-                          ZVUploadQuality quality) {
+void GroupPage::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& localFiles,
+                               ZVUploadQuality quality) {
   if (!CloudNetworkUtils::isNetworkEnable()) {
     closeChooser();
     return ZVMessageTip::error(CloudNetworkUtils::noNetworkErrorDescription());
@@ -267,7 +269,7 @@ void Page::shareWithFiles(const OwnItems& items, const ZVAssetInfoList& localFil
   if (!items.isEmpty()) copyIn(items);
 }
 
-void Page::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
+void GroupPage::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
   const auto queue = weakly([=, this](bool force) {
     ZVUploadManager::sharedInstance()->uploadShareAlbumList(assets, currentDir_, rootDir_, force,
                                                             quality);
@@ -281,7 +283,7 @@ void Page::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
   alert->show();
 }
 
-void Page::copyIn(const OwnItems& items) {
+void GroupPage::copyIn(const OwnItems& items) {
   const auto answered = [refresh = weakly([this] { delayBeginLoadData(); })](const Error& error) {
     error ? ZVMessageTip::error(cloudErrorDesc(error, "转存失败!")) : refresh();
   };
@@ -290,13 +292,13 @@ void Page::copyIn(const OwnItems& items) {
                                         actions::onMain(answered));
 }
 
-void Page::closeChooser() {
+void GroupPage::closeChooser() {
   const auto stack = std::exchange(chooser_, {}).lock();
   if (stack && stack->presenting()) stack->leave(true);
 }
 
 /// A burst of additions causes one refresh.
-void Page::delayBeginLoadData() {
+void GroupPage::delayBeginLoadData() {
   delayed_.cancel("added");
   delayed_.later("added", kAfterAddingSeconds, [this] { tabBarControllerDidAgainSelected(); });
 }

@@ -22,7 +22,7 @@
 #include "sdk/cloud/model/ZelvarUser.h"
 
 using namespace sharedfolders;
-using Page = ZVShareDocGroupMemberViewController;
+using MemberPage = ZVShareDocGroupMemberViewController;
 
 namespace {
 
@@ -36,8 +36,8 @@ constexpr Invitation kByGabblo{"Gabblo邀请好友", "ic_album_gabblo", ShareEnt
 constexpr Invitation kByKX{"KX邀请好友", "ic_album_kx", ShareEntrance::kx};
 
 constexpr int64_t kTouchName = 38007;
-constexpr double kRowHeight = 57;
-constexpr double kHeaderHeight = 72;
+constexpr double kMemberRowHeight = 57;
+constexpr double kMemberHeaderHeight = 72;
 constexpr double kLeaveAreaHeight = 75;
 constexpr double kReturnSeconds = 1.5;
 
@@ -48,21 +48,21 @@ auto isUser(const ZelvarUser& user) {
 
 }  // namespace
 
-Page::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
+MemberPage::ZVShareDocGroupMemberViewController(ZelvarDirPtr currentDir, ZelvarDirPtr rootDir)
     : currentDir_(std::move(currentDir)), rootDir_(std::move(rootDir)) {
   setTitle("成员");
 }
 
-bool Page::isOwnerDir() const {
+bool MemberPage::isOwnerDir() const {
   return ownerUinOf(*rootDir_) == static_cast<uint64_t>(ZVUserManager::sharedInstance()->uin());
 }
 
 // --- The view ---
 
-void Page::viewDidLoad() {
+void MemberPage::viewDidLoad() {
   FormViewController::viewDidLoad();
   tableView->setBackgroundColor({249, 249, 249});
-  tableView->setRowHeight(kRowHeight);
+  tableView->setRowHeight(kMemberRowHeight);
   tableView->setShowsSeparators(false);
   tableView->registerCell<GroupNameCell>("GroupName");
   tableView->registerCell<ZVUserCell>("cell");
@@ -75,11 +75,11 @@ void Page::viewDidLoad() {
                     })));
 }
 
-void Page::viewWillAppear(bool) {
+void MemberPage::viewWillAppear(bool) {
   tableView->reload();  // the folder may have a new name
 }
 
-void Page::loadMembers() {
+void MemberPage::loadMembers() {
   const auto answered = [this](const ZelvarDirPtr& dir, bool finished,
                                const platform::Error& error) {
     if (!finished || error || tableView->isEditing()) return;
@@ -92,7 +92,7 @@ void Page::loadMembers() {
                         actions::onMain(weakly(answered)));
 }
 
-void Page::showMembers() {
+void MemberPage::showMembers() {
   userList_ = rootDir_->userList();
   std::ranges::stable_sort(userList_, [](const ZelvarUserPtr& a, const ZelvarUserPtr& b) {
     return a->join_time() < b->join_time();
@@ -101,11 +101,12 @@ void Page::showMembers() {
   tableView->reload();
 }
 
-ui::ViewPtr Page::makeHeaderView() {
-  const auto header = std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kHeaderHeight));
+ui::ViewPtr MemberPage::makeHeaderView() {
+  const auto header =
+      std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kMemberHeaderHeight));
   const auto offered = partners::supportsApi(partners::App::gabblo) ? std::vector{kByGabblo, kByKX}
                                                                     : std::vector{kByKX};
-  QRectF place(0, 0, header->width() / static_cast<double>(offered.size()), kRowHeight);
+  QRectF place(0, 0, header->width() / static_cast<double>(offered.size()), kMemberRowHeight);
   for (const Invitation& way : offered) {
     const auto button = header->add(std::make_shared<ui::Button>(QString(way.title)));
     button->setFrame(place);
@@ -125,8 +126,8 @@ ui::ViewPtr Page::makeHeaderView() {
   return header;
 }
 
-ui::ViewPtr Page::makeFooterView() {
-  const double top = isOwnerDir() && userList_.size() > 1 ? kRowHeight : 0;
+ui::ViewPtr MemberPage::makeFooterView() {
+  const double top = isOwnerDir() && userList_.size() > 1 ? kMemberRowHeight : 0;
   const auto footer =
       std::make_shared<ui::View>(QRectF(0, 0, view()->width(), top + kLeaveAreaHeight));
   if (top > 0) footer->add(makeRemoveButton());
@@ -138,9 +139,9 @@ ui::ViewPtr Page::makeFooterView() {
   return footer;
 }
 
-std::shared_ptr<ui::Button> Page::makeRemoveButton() {
+std::shared_ptr<ui::Button> MemberPage::makeRemoveButton() {
   const auto button = std::make_shared<ui::Button>(QString("删除成员"));
-  button->setFrame({0, 0, view()->width(), kRowHeight});
+  button->setFrame({0, 0, view()->width(), kMemberRowHeight});
   button->setImage(ui::Image::named("ic_dele"));
   button->setTitleColor(Qt::black);
   button->setTitleInsets({10, 0, 0, 0});
@@ -155,11 +156,11 @@ std::shared_ptr<ui::Button> Page::makeRemoveButton() {
 
 // --- Rows ---
 
-int Page::numberOfRowsInSection(ui::TableView&, int) {
+int MemberPage::numberOfRowsInSection(ui::TableView&, int) {
   return static_cast<int>(userList_.size()) + 1;
 }
 
-ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+ui::CellPtr MemberPage::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   if (path.item == 0) {
     const auto row = table.dequeue<GroupNameCell>("GroupName");
     row->detailLabel()->setText(currentDir_->name());
@@ -170,7 +171,7 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path
   return row;
 }
 
-void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
+void MemberPage::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   table.deselect(true);
   if (path.item != 0) return;
   reportTouch(kTouchName);
@@ -179,11 +180,12 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
 
 // --- Removing a member ---
 
-std::optional<QString> Page::actionTitleForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+std::optional<QString> MemberPage::actionTitleForRowAtIndexPath(ui::TableView&,
+                                                                ui::IndexPath path) {
   return isOwnerDir() && path.item > 1 ? std::optional<QString>("移除") : std::nullopt;
 }
 
-void Page::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
+void MemberPage::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   const ZelvarUserPtr user = userList_.value(path.item - 1);
   if (!user) return;
   const QString name = ZVUserCell::nameOf(*user);
@@ -192,7 +194,7 @@ void Page::commitDeleteForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
           weakly([this, user] { kickOff(user); }));
 }
 
-void Page::kickOff(const ZelvarUserPtr& user) {
+void MemberPage::kickOff(const ZelvarUserPtr& user) {
   ZVMessageTip::loading("踢出中...");
   const auto answered = [root = rootDir_, user, removeRow = weakly([=, this] {
                                                   removeRowOf(user);
@@ -207,7 +209,7 @@ void Page::kickOff(const ZelvarUserPtr& user) {
   sdk().kickoffShareAlbum(rootDir_->dirkey(), user->uin(), actions::onMain(answered));
 }
 
-void Page::removeRowOf(const ZelvarUserPtr& user) {
+void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
   const auto row = std::ranges::find_if(userList_, isUser(*user));
   if (row == userList_.end()) return;
   const int index = static_cast<int>(row - userList_.begin());
@@ -217,13 +219,13 @@ void Page::removeRowOf(const ZelvarUserPtr& user) {
 
 // --- Leaving and dissolving ---
 
-void Page::deleteAlbumOrLogoutAlbum() {
+void MemberPage::deleteAlbumOrLogoutAlbum() {
   const char* const outcome =
       isOwnerDir() ? "后，目录中的所有文件将丢失" : "后，你将失去目录的访问权限!";
   confirm(*this, {}, leaveTitle() + outcome, leaveTitle(), weakly([this] { leaveForGood(); }));
 }
 
-void Page::leaveForGood() {
+void MemberPage::leaveForGood() {
   const auto answered = actions::onMain(weakly([this](const platform::Error& error) {
     // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
     if (error && !actions::isGone(error))
@@ -238,7 +240,7 @@ void Page::leaveForGood() {
   sdk().deleteShareAlbum(rootDir_, ownerUinOf(*rootDir_), rootDir_->dirkey(), answered);
 }
 
-void Page::returnToList() {
+void MemberPage::returnToList() {
   ui::NavigationController* const stack = navigationController();
   if (!stack) return;
   const ui::ViewController* const list = ZVShareDocGroupsViewController::findIn(*stack);

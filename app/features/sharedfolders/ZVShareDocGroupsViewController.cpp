@@ -20,7 +20,7 @@
 #include "platform/ui/pages/NavigationController.h"
 
 using namespace sharedfolders;
-using Page = ZVShareDocGroupsViewController;
+using GroupsPage = ZVShareDocGroupsViewController;
 
 namespace {
 
@@ -51,15 +51,15 @@ bool isSignedIn(int64_t user) {
 void bringListToFront(ui::ViewController& top) {
   ui::NavigationController* const stack = top.navigationController();
   if (!stack) {
-    const auto list = std::make_shared<Page>();
+    const auto list = std::make_shared<GroupsPage>();
     const auto own =
         std::make_shared<ui::NavigationController>(list, std::make_shared<ZVCustomNavigationBar>());
     list->navigationItem()->setLeftItem(ui::BarItem::text(
         "关闭", own->weakly([&shown = *own](ui::BarItem&) { shown.leave(true); })));
     return top.present(own, true);
   }
-  Page* const list = Page::findIn(*stack);
-  if (!list) return stack->push(std::make_shared<Page>(), false);
+  GroupsPage* const list = GroupsPage::findIn(*stack);
+  if (!list) return stack->push(std::make_shared<GroupsPage>(), false);
   list->beginLoadData(true);
   stack->popTo(list, true);
 }
@@ -73,21 +73,21 @@ QString proposedName(const OwnItems& items) {
 
 // --- The ways here ---
 
-void Page::addRoutes() {
+void GroupsPage::addRoutes() {
   routes::add<route::SharedFolders>([](ui::ViewController& from, const route::SharedFolders& to) {
     const OwnItems items{
         {to.dirs.begin(), to.dirs.end()}, {to.files.begin(), to.files.end()}, to.srcDirkey};
     if (auto* const stack = from.navigationController()) {
-      stack->push(std::make_shared<Page>(items), true);
+      stack->push(std::make_shared<GroupsPage>(items), true);
     }
   });
 }
 
-ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap&) {
-  return std::make_shared<Page>();
+ui::PagePtr GroupsPage::viewControllerWithUserInfos(const QVariantMap&) {
+  return std::make_shared<GroupsPage>();
 }
 
-void Page::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {
+void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {
   ZVMessageTip::loading();
   const int64_t user = ZVUserManager::sharedInstance()->uin();
   const auto joined = [topPage, user](const platform::Error& error) {
@@ -101,16 +101,16 @@ void Page::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {
   logInvitation(params);
 }
 
-Page* Page::findIn(const ui::NavigationController& stack) {
+GroupsPage* GroupsPage::findIn(const ui::NavigationController& stack) {
   for (const ui::PagePtr& page : stack.pages()) {
-    if (auto* const list = dynamic_cast<Page*>(page.get())) return list;
+    if (auto* const list = dynamic_cast<GroupsPage*>(page.get())) return list;
   }
   return nullptr;
 }
 
 // --- The list ---
 
-Page::ZVShareDocGroupsViewController(OwnItems toShare)
+GroupsPage::ZVShareDocGroupsViewController(OwnItems toShare)
     : SharedListViewController({.action = "新建共享目录",
                                 .empty = "暂时没有共享目录",
                                 .emptyDetail = "您可以在这里创建您的共享目录"}),
@@ -118,7 +118,7 @@ Page::ZVShareDocGroupsViewController(OwnItems toShare)
   setTitle("共享目录");
 }
 
-void Page::viewDidLoad() {
+void GroupsPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
                     actions::onMain(weakly([this](const platform::Notification& note) {
@@ -128,17 +128,17 @@ void Page::viewDidLoad() {
                     })));
 }
 
-void Page::viewWillDisappear(bool animated) {
+void GroupsPage::viewWillDisappear(bool animated) {
   SharedListViewController::viewWillDisappear(animated);
   manager().hasReadTopThumb();
 }
 
-void Page::viewDidDisappear(bool animated) {
+void GroupsPage::viewDidDisappear(bool animated) {
   SharedListViewController::viewDidDisappear(animated);
   shouldRefreshAfterViewAppear = true;
 }
 
-void Page::beginLoadData(bool refresh) {
+void GroupsPage::beginLoadData(bool refresh) {
   SharedListViewController::beginLoadData(refresh);
   manager().fetchShareAlbumList(actions::onMain(
       weakly([this](const ZelvarDirList& dirs, bool finished, const platform::Error& error) {
@@ -147,14 +147,14 @@ void Page::beginLoadData(bool refresh) {
       })));
 }
 
-void Page::replaceFolders(const ZelvarDirList& fresh) {
+void GroupsPage::replaceFolders(const ZelvarDirList& fresh) {
   if (!hasData()) return;
   editSections([&](ListSections& sections) {
     for (const ListItem dir : fresh) std::ranges::replace(sections.back(), dir, dir);
   });
 }
 
-ui::CellPtr Page::cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) {
+ui::CellPtr GroupsPage::cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) {
   const ui::CellPtr cell = SharedListViewController::cellForItemAtIndexPath(list, path);
   if (auto* const row = dynamic_cast<ZVShareDocGroupCell*>(cell.get())) {
     row->showUserLogos();
@@ -165,19 +165,19 @@ ui::CellPtr Page::cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath
 
 // --- Taps ---
 
-void Page::didSelectAction() {
+void GroupsPage::didSelectAction() {
   push(*this, std::make_shared<ZVCreateDirectoryViewController>(proposedName(toShare_)));
   reportTouch(kTouchCreate);
 }
 
-void Page::didSelectItem(ui::IndexPath path) {
+void GroupsPage::didSelectItem(ui::IndexPath path) {
   const auto dir = itemAt(path).as<ZelvarDir>();
   if (!dir) return;
   toShare_.isEmpty() ? open(dir) : askToShareInto(dir);
   reportTouch(kTouchFolder);
 }
 
-void Page::askToShareInto(const ZelvarDirPtr& dir) {
+void GroupsPage::askToShareInto(const ZelvarDirPtr& dir) {
   const auto alert = ui::Alert::make("", "是否共享到该目录下？");
   alert->addCancel("取消", [] {
     platform::log(base::LogLevel::info, kModuleShareDir, "用户取消和好友共享的选择目录");
@@ -186,7 +186,7 @@ void Page::askToShareInto(const ZelvarDirPtr& dir) {
   alert->show(this);
 }
 
-void Page::open(const ZelvarDirPtr& dir) {
+void GroupsPage::open(const ZelvarDirPtr& dir) {
   // Queued first, so that the redraw which the page's leaving causes finds the mark gone.
   manager().hasReadShareDocDir(dir);
   push(*this, std::make_shared<ZVShareDocGroupDetailViewController>(dir, dir,

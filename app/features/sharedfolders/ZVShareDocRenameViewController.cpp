@@ -12,7 +12,7 @@ using namespace sharedfolders;
 
 namespace {
 
-constexpr double kHeaderHeight = 30;
+constexpr double kRenameHeaderHeight = 30;
 constexpr double kCloseSeconds = 1.2;
 
 }  // namespace
@@ -26,7 +26,7 @@ void ZVShareDocRenameViewController::viewDidLoad() {
   navigationItem()->setLeftItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { close(); })));
   tableView->setHeaderView(
-      std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kHeaderHeight)));
+      std::make_shared<ui::View>(QRectF(0, 0, view()->width(), kRenameHeaderHeight)));
 }
 
 void ZVShareDocRenameViewController::save() {

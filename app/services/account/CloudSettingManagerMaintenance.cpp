@@ -28,7 +28,6 @@ using platform::Queue;
 namespace {
 
 constexpr int64_t kRecountSeconds = 10;
-constexpr int64_t kNobody = 10'000;
 
 /// Notes that the cloud does not have yet are nowhere else. Their user's next login sends them.
 QStringList unsentNotes() {

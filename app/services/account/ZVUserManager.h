@@ -11,6 +11,9 @@
 
 class QelAuthexUserInfo;
 
+/// Stands for the user in reports while nobody is signed in.
+inline constexpr int64_t kNobody = 10'000;
+
 /// Keeps the record of the signed-in user, and with it whose settings and files are the current
 /// ones. Any thread; completions come on main.
 class ZVUserManager final : public ZVServiceProtocol,

@@ -5,12 +5,12 @@
 #include "app/common/ZVNotification.h"
 #include "base/Clock.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/text/Dates.h"
 #include "platform/net/NetworkFacts.h"
 
 namespace {
 
 constexpr double kLoadDelaySeconds = 2;
-constexpr int64_t kMsFrom1970To2001 = 978'307'200'000;
 /// Keeps the order of a batch that is queued within one tick of the clock.
 constexpr double kLeastStepSeconds = 1e-6;
 
@@ -275,7 +275,8 @@ void ZVTaskManager::cleanAllFailedTask() {
 
 void ZVTaskManager::appendTask(const ZVTaskInfoPtr& task) {
   if (const auto finished = finishedById_.take(task->taskId())) std::erase(finishList_, finished);
-  const double now = static_cast<double>(base::clock().wallMs() - kMsFrom1970To2001) / 1000;
+  const double now =
+      static_cast<double>(base::clock().wallMs() - platform::kReferenceDateMs) / 1000;
   const double last = processList_.empty() ? 0 : processList_.back()->task_ctime();
   task->setTask_ctime(std::max(now, last + kLeastStepSeconds));
   processList_.push_back(task);

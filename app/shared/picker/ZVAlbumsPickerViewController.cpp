@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr char kCell[] = "_ZVAlbumsPickerViewCell";
+constexpr char kAlbumCell[] = "_ZVAlbumsPickerViewCell";
 constexpr double kRowHeight = 100;
 constexpr double kCoverSide = 80;
 constexpr double kMargin = 20;
@@ -61,7 +61,7 @@ void ZVAlbumsPickerViewController::viewDidLoad() {
   tableView_->setResizing(ui::kFills);
   tableView_->setRowHeight(kRowHeight);
   tableView_->setFooterView(std::make_shared<ui::View>());
-  tableView_->registerCell(kCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
+  tableView_->registerCell(kAlbumCell, [] { return std::make_shared<ZVAlbumsPickerViewCell>(); });
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
   observer_.observe(kZVLoadPhotoAssetsFinishNotification,
@@ -82,7 +82,7 @@ int ZVAlbumsPickerViewController::numberOfRowsInSection(ui::TableView&, int) {
 
 ui::CellPtr ZVAlbumsPickerViewController::cellForRowAtIndexPath(ui::TableView& table,
                                                                 ui::IndexPath path) {
-  const auto cell = table.dequeue<ZVAlbumsPickerViewCell>(kCell);
+  const auto cell = table.dequeue<ZVAlbumsPickerViewCell>(kAlbumCell);
   cell->setAlbum(albumsArray_.at(path.item));
   return cell;
 }

@@ -32,7 +32,7 @@ using Sheet = ZVUploadActionViewController;
 
 namespace {
 
-constexpr char kCell[] = "__ZVUploadActionCell__";
+constexpr char kActionCell[] = "__ZVUploadActionCell__";
 constexpr double kTop = 64;
 constexpr double kTipsHeight = 40;
 constexpr double kCollectionHeight = 217;
@@ -130,7 +130,7 @@ void Sheet::setupContentView() {
   const auto grid = panel_->add(std::make_shared<ui::CollectionView>(
       layout, QRectF(0, kTipsHeight, width, kCollectionHeight)));
   grid->setBackgroundColor(Qt::white);
-  grid->registerCell(kCell, [] { return std::make_shared<ZVUploadActionCell>(); });
+  grid->registerCell(kActionCell, [] { return std::make_shared<ZVUploadActionCell>(); });
   grid->setDataSource(this);
   grid->setDelegate(this);
 }
@@ -197,7 +197,7 @@ int Sheet::numberOfItemsInSection(ui::CollectionView&, int) {
 
 ui::CellPtr Sheet::cellForItemAtIndexPath(ui::CollectionView& grid, ui::IndexPath path) {
   const ZVUploadActionItem& item = kActionItems[path.item];
-  const auto cell = grid.dequeue<ZVUploadActionCell>(kCell);
+  const auto cell = grid.dequeue<ZVUploadActionCell>(kActionCell);
   cell->imageView()->setImage(ui::Image::named(item.iconName));
   cell->textLabel()->setText(item.title);
   cell->setNItemNumber(item.isPhotos() ? newPhotoCount_ : 0);

@@ -8,8 +8,8 @@
 namespace {
 
 constexpr double kBesides = 188;  // for the items of the bar
-constexpr double kSpinnerSide = 20;
-constexpr double kGap = 4;
+constexpr double kTitleSpinnerSide = 20;
+constexpr double kTitleSpinnerGap = 4;
 constexpr QSizeF kPicture(18, 24);
 
 }  // namespace
@@ -36,8 +36,9 @@ void LoadingTitleView::layout() {
   const double title = std::min(titleButton_->sizeThatFits({}).width(), room);
   const double left = (width() - title) / 2;
   titleButton_->setFrame(QRectF(left, 0, title, height()));
-  titleLoadingView_->setFrame(QRectF(left - kGap - kSpinnerSide, (height() - kSpinnerSide) / 2,
-                                     kSpinnerSide, kSpinnerSide));
+  titleLoadingView_->setFrame(QRectF(left - kTitleSpinnerGap - kTitleSpinnerSide,
+                                     (height() - kTitleSpinnerSide) / 2, kTitleSpinnerSide,
+                                     kTitleSpinnerSide));
   titleImageButton_->setFrame(
       QRectF(QPointF(left + title, (height() - kPicture.height()) / 2), kPicture));
 }

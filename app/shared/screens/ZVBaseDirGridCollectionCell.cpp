@@ -8,7 +8,7 @@ namespace {
 
 constexpr int kIconPixels = 128;
 constexpr QRectF kIcon(14, 0, 32, 32);  // and in the middle of the height
-constexpr double kCheckSide = 24;
+constexpr double kFolderCheckSide = 24;
 
 }  // namespace
 
@@ -34,7 +34,8 @@ void ZVBaseDirGridCollectionCell::setEditing(bool editing, bool animated, ui::Fi
 }
 
 QRectF ZVBaseDirGridCollectionCell::checkedButtonFrame() const {
-  return {width() - 8 - kCheckSide, (height() - kCheckSide) / 2, kCheckSide, kCheckSide};
+  return {width() - 8 - kFolderCheckSide, (height() - kFolderCheckSide) / 2, kFolderCheckSide,
+          kFolderCheckSide};
 }
 
 void ZVBaseDirGridCollectionCell::layout() {

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr double kNameHeight = 18;
+constexpr double kTileNameHeight = 18;
 constexpr double kIconSide = 14;
 
 /// Grows with the screen.
@@ -68,6 +68,7 @@ void ZVBaseFileGridCollectionCell::layout() {
   const double margin = edge();
   maskImageView_->setFrame(imageViewFrame());
   smallIconImageView_->setFrame(
-      QRectF(margin, height() - kIconSide - kNameHeight - margin, kIconSide, kIconSide));
-  textLabel_->setFrame(QRectF(margin, height() - kNameHeight, width() - margin - 4, kNameHeight));
+      QRectF(margin, height() - kIconSide - kTileNameHeight - margin, kIconSide, kIconSide));
+  textLabel_->setFrame(
+      QRectF(margin, height() - kTileNameHeight, width() - margin - 4, kTileNameHeight));
 }

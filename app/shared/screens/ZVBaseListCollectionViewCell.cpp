@@ -14,12 +14,12 @@ namespace {
 
 constexpr double kMoveSeconds = 0.25;
 constexpr double kGutter = 40;
-constexpr double kCheckSide = 56;
+constexpr double kRowCheckSide = 56;
 constexpr double kMoreSide = 45;
 constexpr double kMargin = 7.5;  // above and below the thumbnail
-constexpr double kGap = 10;
+constexpr double kRowGap = 10;
 constexpr double kRight = 40;
-constexpr double kNameHeight = 20.5;
+constexpr double kRowNameHeight = 20.5;
 
 }  // namespace
 
@@ -135,7 +135,7 @@ void ZVBaseListCollectionViewCell::styleCheckedButton(ui::Button& button) {
 }
 
 QRectF ZVBaseListCollectionViewCell::checkedButtonFrame() const {
-  return {gutter_ - kCheckSide, (height() - kCheckSide) / 2, kCheckSide, kCheckSide};
+  return {gutter_ - kRowCheckSide, (height() - kRowCheckSide) / 2, kRowCheckSide, kRowCheckSide};
 }
 
 // --- The swipe ---
@@ -202,17 +202,17 @@ void ZVBaseListCollectionViewCell::moveContent(double x) {
 /// A square as high as the row allows.
 QRectF ZVBaseListCollectionViewCell::imageViewFrame() const {
   const double side = height() - 2 * kMargin;
-  return {gutter_ + kGap, kMargin, side, side};
+  return {gutter_ + kRowGap, kMargin, side, side};
 }
 
 void ZVBaseListCollectionViewCell::layout() {
   ZVCollectionViewCell::layout();
   const QRectF picture = imageViewFrame();
-  const double left = picture.right() + kGap;
+  const double left = picture.right() + kRowGap;
   const double room = std::max(width() - kRight - left, 0.0);
   const bool isAlone = detailTextLabel_->text().isEmpty();
-  const double top = isAlone ? (height() - kNameHeight) / 2 : textLabelTop_;
-  textLabel_->setFrame(QRectF(left, top, room, kNameHeight));
+  const double top = isAlone ? (height() - kRowNameHeight) / 2 : textLabelTop_;
+  textLabel_->setFrame(QRectF(left, top, room, kRowNameHeight));
   detailTextLabel_->setFrame(QRectF(left, picture.bottom() - 16, room, 16));
   const double line = ui::Screen::main().pixel();
   bottomLineView_->setFrame(

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr double kSpinnerSide = 20;
-constexpr double kGap = 4;
+constexpr double kFooterSpinnerSide = 20;
+constexpr double kFooterSpinnerGap = 4;
 
 }  // namespace
 
@@ -31,6 +31,7 @@ void ZVCollectionResuableFooterView::layout() {
   const double textWidth = std::min(label_->sizeThatFits({}).width(), std::max(width() - 15, 0.0));
   const double left = (width() - textWidth) / 2;
   label_->setFrame(QRectF(left, 0, textWidth, height()));
-  spinner_->setFrame(QRectF(left - kGap - kSpinnerSide, (height() - kSpinnerSide) / 2, kSpinnerSide,
-                            kSpinnerSide));
+  spinner_->setFrame(QRectF(left - kFooterSpinnerGap - kFooterSpinnerSide,
+                            (height() - kFooterSpinnerSide) / 2, kFooterSpinnerSide,
+                            kFooterSpinnerSide));
 }

@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr double kCheckSide = 56;
+constexpr double kPhotoCheckSide = 56;
 constexpr double kLoadDelay = 0.1;
 constexpr double kPressSeconds = 1;
 
@@ -162,7 +162,7 @@ void ZVCollectionViewCell::longPressTouched() {
 // --- Layout ---
 
 QRectF ZVCollectionViewCell::checkedButtonFrame() const {
-  return {width() - kCheckSide, 0, kCheckSide, kCheckSide};
+  return {width() - kPhotoCheckSide, 0, kPhotoCheckSide, kPhotoCheckSide};
 }
 
 void ZVCollectionViewCell::layout() {

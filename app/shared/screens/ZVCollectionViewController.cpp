@@ -39,10 +39,6 @@ QColor placeholderColor(int item, int columns) {
   return ui::rgb(kPlaceholderColors[color % 4]);
 }
 
-double screenWidth() {
-  return ui::Screen::main().size().width();
-}
-
 }  // namespace
 
 ZVCollectionViewController::ZVCollectionViewController() = default;
@@ -316,7 +312,7 @@ ui::CellPtr ZVCollectionViewController::footer() {
 std::optional<QSizeF> ZVCollectionViewController::headerSizeForSection(ui::CollectionView&,
                                                                        int section) {
   if (section == 0 && shouldUseSearchHeader && hasData()) {
-    return QSizeF(screenWidth(), kSearchHeaderHeight);
+    return QSizeF(ui::Screen::main().size().width(), kSearchHeaderHeight);
   }
   const bool hasHeader =
       section >= topEmptySectionCount && section < static_cast<int>(headersArray_.size());

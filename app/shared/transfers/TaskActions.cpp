@@ -19,12 +19,10 @@ using Status = ZVAlbumBackupManager::Status;
 
 constexpr int kNoNetworkCode = 102;
 
-ZVAlbumBackupManager& backup() {
-  return *ZVAlbumBackupManager::sharedInstance();
-}
-
 Status backupStatus() {
-  return ZVAlbumBackupManager::enableAutoBackup() ? backup().getStatus() : Status::off;
+  return ZVAlbumBackupManager::enableAutoBackup()
+             ? ZVAlbumBackupManager::sharedInstance()->getStatus()
+             : Status::off;
 }
 
 void tellBoth(void (ZVTaskManager::*operation)()) {
@@ -55,9 +53,11 @@ void startTask(const ZVTaskInfoPtr& task) {
 }
 
 void continueBackup() {
-  if (backupStatus() == Status::paused) return backup().resumeBackup();
-  if (backupStatus() == Status::finished && !backup().failedAssetItems().isEmpty())
-    backup().restartBackup();
+  if (backupStatus() == Status::paused)
+    return ZVAlbumBackupManager::sharedInstance()->resumeBackup();
+  if (backupStatus() == Status::finished &&
+      !ZVAlbumBackupManager::sharedInstance()->failedAssetItems().isEmpty())
+    ZVAlbumBackupManager::sharedInstance()->restartBackup();
 }
 
 }  // namespace
@@ -70,7 +70,7 @@ void startAll() {
 void pauseAll() {
   tellBoth(&ZVTaskManager::pauseAll);
   if (backupStatus() == Status::waiting || backupStatus() == Status::backingUp)
-    backup().pauseBackup();
+    ZVAlbumBackupManager::sharedInstance()->pauseBackup();
 }
 
 void clearFinished() {
@@ -79,12 +79,12 @@ void clearFinished() {
 
 void clearFailed() {
   tellBoth(&ZVTaskManager::cleanAllFailedTask);
-  backup().cleanFailedAssetItems();
+  ZVAlbumBackupManager::sharedInstance()->cleanFailedAssetItems();
 }
 
 void retryFailed() {
   restart(&ZVTaskManager::restartAllFailedTask);
-  backup().restartBackup();
+  ZVAlbumBackupManager::sharedInstance()->restartBackup();
 }
 
 void toggle(const ZVTaskInfoPtr& task) {
@@ -103,9 +103,11 @@ void remove(const ZVTaskInfoPtr& task) {
 
 void toggleBackup() {
   platform::log(base::LogLevel::debug, kModuleGalleryBackup, "didClickedAutoBackupStateButton");
-  if (backupStatus() == Status::backingUp) return backup().pauseBackup();
+  if (backupStatus() == Status::backingUp)
+    return ZVAlbumBackupManager::sharedInstance()->pauseBackup();
   if (backupStatus() != Status::waiting) return continueBackup();
-  if (const platform::Error error = backup().backupError()) ZVMessageTip::error(error.text);
+  if (const platform::Error error = ZVAlbumBackupManager::sharedInstance()->backupError())
+    ZVMessageTip::error(error.text);
 }
 
 }  // namespace transfers

@@ -18,7 +18,7 @@ namespace {
 
 using Page = TaskListAutoBackupViewController;
 
-const std::string kCell = "cell";
+const std::string kBackupCell = "cell";
 
 }  // namespace
 
@@ -32,7 +32,7 @@ void Page::viewDidLoad() {
   table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
   table_->setResizing(ui::kFills);
   table_->setRowHeight(52);
-  table_->registerCell<ZVTaskTableViewCell>(kCell);
+  table_->registerCell<ZVTaskTableViewCell>(kBackupCell);
   table_->setDataSource(this);
   table_->setDelegate(this);
 
@@ -90,7 +90,7 @@ int Page::numberOfRowsInSection(ui::TableView&, int section) {
 }
 
 ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
-  const auto cell = table.dequeue<ZVTaskTableViewCell>(kCell);
+  const auto cell = table.dequeue<ZVTaskTableViewCell>(kBackupCell);
   const ZVBackupAssetItemPtr item = sections_[path.section].items.at(path.item);
   item ? cell->setBackupAssetItem(item) : cell->showFilteredPhotos(filtered_);
   // Only a failed item shows the button.

@@ -35,7 +35,7 @@ using Merge = platform::MergingTrigger::Merge;
 constexpr double kRowHeight = 55;
 constexpr double kHeaderHeight = 40;
 constexpr double kEmptyViewCenter = 245;
-const std::string kCell = "cell_1";
+const std::string kTaskCell = "cell_1";
 
 /// An action on many tasks that the user confirms first.
 struct BulkAction {
@@ -113,7 +113,7 @@ void ZVTaskTableViewController::viewDidLoad() {
   table_ = view()->add(std::make_shared<ui::TableView>(ui::TableStyle::plain, view()->bounds()));
   table_->setResizing(ui::kFills);
   table_->setRowHeight(kRowHeight);
-  table_->registerCell<ZVTaskTableViewCell>(kCell);
+  table_->registerCell<ZVTaskTableViewCell>(kTaskCell);
   table_->setDataSource(this);
   table_->setDelegate(this);
   emptyView_ = table_->add(ZVEmptyView::initWithEmptyImage(
@@ -243,7 +243,7 @@ int ZVTaskTableViewController::numberOfRowsInSection(ui::TableView&, int section
 
 ui::CellPtr ZVTaskTableViewController::cellForRowAtIndexPath(ui::TableView& table,
                                                              ui::IndexPath path) {
-  const auto cell = table.dequeue<ZVTaskTableViewCell>(kCell);
+  const auto cell = table.dequeue<ZVTaskTableViewCell>(kTaskCell);
   if (const ZVTaskInfoPtr task = taskAt(path)) {
     cell->setCurrentCellItem(task);
     cell->accessoryButtonAction = [task] { transfers::toggle(task); };

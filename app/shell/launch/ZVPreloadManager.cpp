@@ -17,8 +17,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
-
 ZelvarSDK& cloudSdk() {
   return *base::shared<ZelvarSDK>();
 }

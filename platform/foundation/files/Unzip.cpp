@@ -21,7 +21,7 @@ constexpr qsizetype kMostItems = 50'000;
 struct Closer {
   void operator()(unzFile archive) const { unzClose(archive); }
 };
-using Archive = std::unique_ptr<std::remove_pointer_t<unzFile>, Closer>;
+using ZipFile = std::unique_ptr<std::remove_pointer_t<unzFile>, Closer>;
 
 /// Such an archive is an end record alone, which minizip takes for a damaged one.
 bool isWithoutEntries(const QString& archive) {
@@ -128,7 +128,7 @@ bool moveOver(const QString& from, const QString& to) {
 
 bool unzip(const QString& archive, const QString& folder, int64_t cap) {
   if (isWithoutEntries(archive)) return files::createFolder(folder);
-  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  const ZipFile opened(unzOpen64(QFile::encodeName(archive).constData()));
   if (!opened || !files::createFolder(folder)) return false;
   // Beside the target, so that the files only have to be renamed.
   const QTemporaryDir unpacked(folder + ".XXXXXX");
@@ -141,7 +141,7 @@ bool unzip(const QString& archive, const QString& folder, int64_t cap) {
 }
 
 std::optional<QByteArray> readFromZip(const QString& archive, const QString& path, int64_t cap) {
-  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  const ZipFile opened(unzOpen64(QFile::encodeName(archive).constData()));
   std::optional<QByteArray> found;
   const auto read = [&](const ZipEntry& entry) {
     if (entry.path != path) return true;
@@ -159,7 +159,7 @@ std::optional<QByteArray> readFromZip(const QString& archive, const QString& pat
 
 std::optional<std::vector<ZipEntry>> zipEntries(const QString& archive) {
   if (isWithoutEntries(archive)) return std::vector<ZipEntry>();
-  const Archive opened(unzOpen64(QFile::encodeName(archive).constData()));
+  const ZipFile opened(unzOpen64(QFile::encodeName(archive).constData()));
   std::vector<ZipEntry> entries;
   const auto add = [&](const ZipEntry& entry) {
     entries.push_back(entry);

@@ -14,10 +14,10 @@
 namespace platform {
 namespace {
 
-constexpr uint8_t kVersion = 1;
-constexpr int kDeepest = 100;
+constexpr uint8_t kArchiveVersion = 1;
+constexpr int kDeepestArchive = 100;
 
-enum class Kind : uint8_t {
+enum class ValueKind : uint8_t {
   none,
   no,
   yes,
@@ -44,50 +44,50 @@ int64_t unzigzag(uint64_t number) {
   return static_cast<int64_t>(number >> 1 ^ (~(number & 1) + 1));
 }
 
-class Writer {
+class ArchiveWriter {
  public:
-  Writer() { out_.write<uint8_t>(kVersion); }
+  ArchiveWriter() { out_.write<uint8_t>(kArchiveVersion); }
 
   /// False when the value cannot be archived.
   bool write(const QVariant& value) {
-    if (isNone(value)) return mark(Kind::none);
+    if (isNone(value)) return mark(ValueKind::none);
     switch (value.typeId()) {
       case QMetaType::Bool:
-        return mark(value.toBool() ? Kind::yes : Kind::no);
+        return mark(value.toBool() ? ValueKind::yes : ValueKind::no);
       case QMetaType::Int:
       case QMetaType::Short:
-        return mark(Kind::int32) && writeNumber(zigzag(value.toInt()));
+        return mark(ValueKind::int32) && writeNumber(zigzag(value.toInt()));
       case QMetaType::UInt:
       case QMetaType::Long:
       case QMetaType::LongLong:
-        return mark(Kind::int64) && writeNumber(zigzag(value.toLongLong()));
+        return mark(ValueKind::int64) && writeNumber(zigzag(value.toLongLong()));
       case QMetaType::ULong:
       case QMetaType::ULongLong:
-        return mark(Kind::uint64) && writeNumber(value.toULongLong());
+        return mark(ValueKind::uint64) && writeNumber(value.toULongLong());
       case QMetaType::Float:
       case QMetaType::Double:
-        mark(Kind::real);
+        mark(ValueKind::real);
         out_.write<double>(value.toDouble());
         return true;
       case QMetaType::QString:
         return writeText(value.toString());
       case QMetaType::QByteArray:
-        return mark(Kind::bytes) && writeBytes(value.toByteArray());
+        return mark(ValueKind::bytes) && writeBytes(value.toByteArray());
       case QMetaType::QDateTime:
-        return mark(Kind::date) && writeNumber(zigzag(value.toDateTime().toMSecsSinceEpoch()));
+        return mark(ValueKind::date) && writeNumber(zigzag(value.toDateTime().toMSecsSinceEpoch()));
       case QMetaType::QVariantList:
       case QMetaType::QStringList:
       case QMetaType::QByteArrayList:
         return writeList(value.toList());
       case QMetaType::QVariantMap:
-        return writeMap(Kind::map, value.toMap());
+        return writeMap(ValueKind::map, value.toMap());
       default:
         return writeOwn(value);
     }
   }
 
   bool write(const Record& record) {
-    mark(Kind::record);
+    mark(ValueKind::record);
     std::vector<const RecordTable*> classes;
     for (const RecordTable* table = &record.recordTable(); table; table = table->base()) {
       classes.push_back(table);
@@ -107,7 +107,7 @@ class Writer {
   QByteArray bytes() const { return QByteArray::fromStdString(out_.bytes()); }
 
  private:
-  bool mark(Kind kind) {
+  bool mark(ValueKind kind) {
     out_.write<uint8_t>(static_cast<uint8_t>(kind));
     return true;
   }
@@ -133,15 +133,15 @@ class Writer {
   bool writeText(const QString& text) {
     const bool isLatin =
         std::all_of(text.begin(), text.end(), [](QChar c) { return c.unicode() < 256; });
-    if (isLatin) return mark(Kind::latinText) && writeBytes(text.toLatin1());
-    mark(Kind::wideText);
+    if (isLatin) return mark(ValueKind::latinText) && writeBytes(text.toLatin1());
+    mark(ValueKind::wideText);
     writeNumber(static_cast<uint64_t>(text.size()));
     out_.write({reinterpret_cast<const char*>(text.utf16()), static_cast<size_t>(text.size()) * 2});
     return true;
   }
 
   bool writeList(const QVariantList& list) {
-    mark(Kind::list);
+    mark(ValueKind::list);
     writeNumber(static_cast<uint64_t>(list.size()));
     return std::all_of(list.begin(), list.end(), [this](const QVariant& v) { return write(v); });
   }
@@ -150,7 +150,7 @@ class Writer {
   bool writeKey(int key) { return writeNumber(zigzag(key)); }
 
   template <class Map>
-  bool writeMap(Kind kind, const Map& map) {
+  bool writeMap(ValueKind kind, const Map& map) {
     mark(kind);
     writeNumber(static_cast<uint64_t>(
         std::count_if(map.begin(), map.end(), [](const QVariant& v) { return !isNone(v); })));
@@ -165,17 +165,17 @@ class Writer {
     const QMetaType type = value.metaType();
     if (type == QMetaType::fromType<RecordPtr>()) {
       const auto record = value.value<RecordPtr>();
-      return record ? write(*record) : mark(Kind::none);
+      return record ? write(*record) : mark(ValueKind::none);
     }
     if (type == QMetaType::fromType<Url>()) {
-      return mark(Kind::url) && writeText(value.value<Url>().text());
+      return mark(ValueKind::url) && writeText(value.value<Url>().text());
     }
     if (type == QMetaType::fromType<QHash<int, QVariant>>()) {
-      return writeMap(Kind::numberedMap, value.value<QHash<int, QVariant>>());
+      return writeMap(ValueKind::numberedMap, value.value<QHash<int, QVariant>>());
     }
     if (type == QMetaType::fromType<QSet<QString>>()) {
       const auto set = value.value<QSet<QString>>();
-      mark(Kind::textSet);
+      mark(ValueKind::textSet);
       writeNumber(static_cast<uint64_t>(set.size()));
       return std::all_of(set.begin(), set.end(), [this](const QString& t) { return writeText(t); });
     }
@@ -186,14 +186,14 @@ class Writer {
   base::ByteWriter out_{base::ByteOrder::little};
 };
 
-class Reader {
+class ArchiveReader {
  public:
-  Reader(const QByteArray& bytes, std::span<const RecordTable* const> known)
+  ArchiveReader(const QByteArray& bytes, std::span<const RecordTable* const> known)
       : in_(viewOf(bytes), base::ByteOrder::little), known_(known) {}
 
   QVariant readAll() {
-    if (in_.read<uint8_t>() != kVersion) in_.fail();
-    const QVariant value = read(nullptr, kDeepest);
+    if (in_.read<uint8_t>() != kArchiveVersion) in_.fail();
+    const QVariant value = read(nullptr, kDeepestArchive);
     if (in_.ok() && in_.atEnd()) return value;
     base::logWarning("Archive", "damaged or foreign bytes");
     return {};
@@ -203,40 +203,40 @@ class Reader {
   /// `expected` is the class that the field at hand names.
   QVariant read(const RecordTable* expected, int depth) {
     if (depth == 0) in_.fail();
-    const auto kind = static_cast<Kind>(in_.read<uint8_t>());
+    const auto kind = static_cast<ValueKind>(in_.read<uint8_t>());
     switch (kind) {
-      case Kind::none:
+      case ValueKind::none:
         return {};
-      case Kind::no:
-      case Kind::yes:
-        return kind == Kind::yes;
-      case Kind::int32:
+      case ValueKind::no:
+      case ValueKind::yes:
+        return kind == ValueKind::yes;
+      case ValueKind::int32:
         return static_cast<int>(unzigzag(readNumber()));
-      case Kind::int64:
+      case ValueKind::int64:
         return static_cast<qlonglong>(unzigzag(readNumber()));
-      case Kind::uint64:
+      case ValueKind::uint64:
         return static_cast<qulonglong>(readNumber());
-      case Kind::real:
+      case ValueKind::real:
         return in_.read<double>();
-      case Kind::latinText:
-      case Kind::wideText:
+      case ValueKind::latinText:
+      case ValueKind::wideText:
         return readText(kind);
-      case Kind::bytes:
+      case ValueKind::bytes:
         return bytesOf(in_.take(readNumber()));
-      case Kind::date:
+      case ValueKind::date:
         return QDateTime::fromMSecsSinceEpoch(unzigzag(readNumber()), Qt::UTC);
-      case Kind::url:
+      case ValueKind::url:
         return QVariant::fromValue(Url(readText()));
-      case Kind::list:
+      case ValueKind::list:
         return readList(expected, depth);
-      case Kind::textSet:
+      case ValueKind::textSet:
         return readSet();
-      case Kind::map:
+      case ValueKind::map:
         return readMap<QVariantMap>(expected, depth, [this] { return readText(); });
-      case Kind::numberedMap:
+      case ValueKind::numberedMap:
         return QVariant::fromValue(readMap<QHash<int, QVariant>>(
             expected, depth, [this] { return static_cast<int>(unzigzag(readNumber())); }));
-      case Kind::record:
+      case ValueKind::record:
         return readRecord(expected, depth);
     }
     in_.fail();
@@ -261,12 +261,12 @@ class Reader {
     return in_.ok() ? static_cast<qsizetype>(count) : 0;
   }
 
-  QString readText() { return readText(static_cast<Kind>(in_.read<uint8_t>())); }
-  QString readText(Kind kind) {
-    if (kind != Kind::latinText && kind != Kind::wideText) in_.fail();
+  QString readText() { return readText(static_cast<ValueKind>(in_.read<uint8_t>())); }
+  QString readText(ValueKind kind) {
+    if (kind != ValueKind::latinText && kind != ValueKind::wideText) in_.fail();
     const qsizetype units = readCount();
     if (units == 0) return QString("");
-    if (kind == Kind::latinText) {
+    if (kind == ValueKind::latinText) {
       return QString::fromLatin1(in_.take(static_cast<size_t>(units)).data(), units);
     }
     const std::string_view bytes = in_.take(static_cast<size_t>(units) * 2);
@@ -349,12 +349,12 @@ class Reader {
 }  // namespace
 
 QByteArray Archive::write(const QVariant& value) {
-  Writer writer;
+  ArchiveWriter writer;
   return writer.write(value) ? writer.bytes() : QByteArray();
 }
 
 QByteArray Archive::write(const Record& record) {
-  Writer writer;
+  ArchiveWriter writer;
   return writer.write(record) ? writer.bytes() : QByteArray();
 }
 
@@ -368,7 +368,7 @@ QByteArray Archive::writeKeyed(const Record& record, const QString& rootKey) {
 
 QVariant Archive::read(const QByteArray& bytes, std::span<const RecordTable* const> known) {
   return bytes.startsWith("bplist") ? readKeyedArchive(bytes, known)
-                                    : Reader(bytes, known).readAll();
+                                    : ArchiveReader(bytes, known).readAll();
 }
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 #include "base/Bytes.h"
 #include "platform/foundation/records/PropertyListForms.h"
 #include "platform/foundation/text/Convert.h"
+#include "platform/foundation/text/Dates.h"
 
 // The file is a header, the objects, a table of their places and a trailer that tells the widths of
 // places and object numbers. The high half of an object's first byte is its kind, the low half its
@@ -18,11 +19,11 @@ namespace {
 constexpr std::string_view kHeader = "bplist00";
 constexpr size_t kTrailerSize = 32;
 // A list without shared containers has fewer values than bytes. This much more is granted.
-constexpr size_t kSpareValues = 10'000;
+constexpr size_t kSpareObjects = 10'000;
 constexpr size_t kSpareContent = 1 << 20;
 constexpr size_t kMostContent = 64 << 20;
 
-enum Kind : uint8_t {
+enum ObjectKind : uint8_t {
   kSimple = 0x0,  // 8 = false, 9 = true
   kInteger = 0x1,
   kReal = 0x2,
@@ -45,7 +46,7 @@ void writeNumber(base::ByteWriter& out, uint64_t number, int width) {
   }
 }
 
-class Writer {
+class PropertyListWriter {
  public:
   QByteArray write(const QVariant& root) {
     numberWidth_ = widthOf(count(root));
@@ -91,7 +92,7 @@ class Writer {
     return places_.size() - 1;
   }
 
-  void mark(Kind kind, size_t size) {
+  void mark(ObjectKind kind, size_t size) {
     out_.write<uint8_t>(static_cast<uint8_t>(kind << 4 | std::min<size_t>(size, 15)));
     if (size >= 15) addInteger(size);
   }
@@ -166,7 +167,7 @@ class Writer {
         out_.write<uint8_t>(kReal << 4 | 3).write<double>(value.toDouble());
         break;
       case QMetaType::QDateTime: {
-        const int64_t ms = value.toDateTime().toMSecsSinceEpoch() - kPropertyListEpochMs;
+        const int64_t ms = value.toDateTime().toMSecsSinceEpoch() - kReferenceDateMs;
         out_.write<uint8_t>(kDate << 4 | 3).write<double>(static_cast<double>(ms) / 1000);
         break;
       }
@@ -190,11 +191,11 @@ class Writer {
   int numberWidth_ = 1;
 };
 
-class Reader {
+class PropertyListReader {
  public:
-  explicit Reader(const QByteArray& bytes)
+  explicit PropertyListReader(const QByteArray& bytes)
       : bytes_(viewOf(bytes)),
-        valuesLeft_(kSpareValues + bytes_.size()),
+        valuesLeft_(kSpareObjects + bytes_.size()),
         budget_(std::min(kMostContent, kSpareContent + 16 * bytes_.size())) {}
 
   QVariant read() {
@@ -241,11 +242,11 @@ class Reader {
     if (place < kHeader.size() || place >= table_) return fail();
     base::ByteReader in(bytes_.substr(place, table_ - place));
     const auto mark = in.read<uint8_t>();
-    const QVariant value = body(in, static_cast<Kind>(mark >> 4), mark & 15, depth);
+    const QVariant value = body(in, static_cast<ObjectKind>(mark >> 4), mark & 15, depth);
     return in.ok() && value.isValid() ? value : fail();
   }
 
-  QVariant body(base::ByteReader& in, Kind kind, uint64_t size, int depth) {
+  QVariant body(base::ByteReader& in, ObjectKind kind, uint64_t size, int depth) {
     switch (kind) {
       case kSimple:
         return size == 8 || size == 9 ? QVariant(size == 9) : QVariant();
@@ -304,7 +305,7 @@ class Reader {
 
   static QVariant date(double seconds) {
     if (!(std::abs(seconds) < 1e12)) return {};
-    const int64_t ms = std::llround(seconds * 1000) + kPropertyListEpochMs;
+    const int64_t ms = std::llround(seconds * 1000) + kReferenceDateMs;
     return QDateTime::fromMSecsSinceEpoch(ms, Qt::UTC);
   }
 
@@ -353,11 +354,11 @@ class Reader {
 }  // namespace
 
 QByteArray writeBinaryPropertyList(const QVariant& value) {
-  return Writer().write(value);
+  return PropertyListWriter().write(value);
 }
 
 QVariant readBinaryPropertyList(const QByteArray& bytes) {
-  return Reader(bytes).read();
+  return PropertyListReader(bytes).read();
 }
 
 }  // namespace platform

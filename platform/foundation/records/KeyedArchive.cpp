@@ -3,6 +3,7 @@
 #include "base/Log.h"
 #include "platform/foundation/records/ArchiveForms.h"
 #include "platform/foundation/records/PropertyListForms.h"
+#include "platform/foundation/text/Dates.h"
 
 // All values stand in one list and name each other by their places there; place 0 stands for none.
 // Texts, numbers and bytes stand as they are. Anything else is a map whose "$class" leads to the
@@ -12,8 +13,8 @@ namespace platform {
 namespace {
 
 constexpr auto kArchiver = "NSKeyedArchiver";
-constexpr qlonglong kVersion = 100'000;
-constexpr int kDeepest = 100;
+constexpr qlonglong kKeyedArchiveVersion = 100'000;
+constexpr int kDeepestKeyedArchive = 100;
 constexpr qsizetype kMostAncestors = 20;
 // Values may be named many times, so a small archive can describe a giant value.
 constexpr qsizetype kSpareValues = 10'000;
@@ -24,7 +25,7 @@ QVariant uid(qsizetype place) {
   return QVariant::fromValue(PropertyListUid{static_cast<uint32_t>(place)});
 }
 
-class Writer {
+class KeyedArchiveWriter {
  public:
   QByteArray write(const QVariant& root, const QString& rootKey) {
     const QVariant place = add(root);
@@ -39,7 +40,7 @@ class Writer {
   QByteArray close(const QVariant& root, const QString& rootKey) const {
     if (hasFailed_) return {};
     return writeBinaryPropertyList(QVariantMap{{"$archiver", kArchiver},
-                                               {"$version", kVersion},
+                                               {"$version", kKeyedArchiveVersion},
                                                {"$top", QVariantMap{{rootKey, root}}},
                                                {"$objects", objects_}});
   }
@@ -80,7 +81,7 @@ class Writer {
   QVariant objectOf(const QVariant& value) {
     switch (value.typeId()) {
       case QMetaType::QDateTime: {
-        const int64_t ms = value.toDateTime().toMSecsSinceEpoch() - kPropertyListEpochMs;
+        const int64_t ms = value.toDateTime().toMSecsSinceEpoch() - kReferenceDateMs;
         return instance({"NSDate"}, {{"NS.time", static_cast<double>(ms) / 1000}});
       }
       case QMetaType::QVariantList:
@@ -145,16 +146,17 @@ class Writer {
   bool hasFailed_ = false;
 };
 
-class Reader {
+class KeyedArchiveReader {
  public:
-  Reader(const QVariantMap& archive, std::span<const RecordTable* const> known)
+  KeyedArchiveReader(const QVariantMap& archive, std::span<const RecordTable* const> known)
       : objects_(archive["$objects"].toList()),
         known_(known),
         valuesLeft_(kSpareValues + 4 * objects_.size()) {}
 
   /// The root, under whatever key.
   QVariant readAll(const QVariantMap& top) {
-    const QVariant root = top.size() == 1 ? value(top.first(), nullptr, kDeepest) : fail();
+    const QVariant root =
+        top.size() == 1 ? value(top.first(), nullptr, kDeepestKeyedArchive) : fail();
     if (!hasFailed_) return root;
     base::logWarning("Archive", "damaged or foreign bytes");
     return {};
@@ -217,14 +219,14 @@ class Reader {
 
   // ---- The phone's own classes. A mutable one has the other as its ancestor.
 
-  using Read = QVariant (Reader::*)(const QVariantMap&, const RecordTable*, int);
+  using Read = QVariant (KeyedArchiveReader::*)(const QVariantMap&, const RecordTable*, int);
 
   static const QMap<QString, Read>& kFoundation() {
     static const QMap<QString, Read> kinds{
-        {"NSString", &Reader::text},  {"NSData", &Reader::bytes},
-        {"NSDate", &Reader::date},    {"NSURL", &Reader::url},
-        {"NSArray", &Reader::list},   {"NSDictionary", &Reader::dictionary},
-        {"NSNull", &Reader::nothing},
+        {"NSString", &KeyedArchiveReader::text},  {"NSData", &KeyedArchiveReader::bytes},
+        {"NSDate", &KeyedArchiveReader::date},    {"NSURL", &KeyedArchiveReader::url},
+        {"NSArray", &KeyedArchiveReader::list},   {"NSDictionary", &KeyedArchiveReader::dictionary},
+        {"NSNull", &KeyedArchiveReader::nothing},
     };
     return kinds;
   }
@@ -239,7 +241,7 @@ class Reader {
   QVariant date(const QVariantMap& fields, const RecordTable*, int) {
     const double seconds = fields["NS.time"].toDouble();
     if (!(std::abs(seconds) < 1e12)) return {};
-    const int64_t ms = std::llround(seconds * 1000) + kPropertyListEpochMs;
+    const int64_t ms = std::llround(seconds * 1000) + kReferenceDateMs;
     return QDateTime::fromMSecsSinceEpoch(ms, Qt::UTC);
   }
   QVariant url(const QVariantMap& fields, const RecordTable*, int) {
@@ -284,16 +286,16 @@ class Reader {
 }  // namespace
 
 QByteArray writeKeyedArchive(const QVariant& value, const QString& rootKey) {
-  return Writer().write(value, rootKey);
+  return KeyedArchiveWriter().write(value, rootKey);
 }
 
 QByteArray writeKeyedArchive(const Record& record, const QString& rootKey) {
-  return Writer().write(record, rootKey);
+  return KeyedArchiveWriter().write(record, rootKey);
 }
 
 QVariant readKeyedArchive(const QByteArray& bytes, std::span<const RecordTable* const> known) {
   const QVariantMap archive = readBinaryPropertyList(bytes).toMap();
-  return Reader(archive, known).readAll(archive["$top"].toMap());
+  return KeyedArchiveReader(archive, known).readAll(archive["$top"].toMap());
 }
 
 }  // namespace platform

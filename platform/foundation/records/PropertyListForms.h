@@ -22,7 +22,4 @@ QVariant readXmlPropertyList(const QByteArray& bytes);
 constexpr int kDeepestPropertyList = 128;
 inline constexpr qsizetype kLargestPropertyList = 10 << 20;
 
-/// Dates count seconds from the first day of 2001, UTC.
-constexpr int64_t kPropertyListEpochMs = 978'307'200'000;
-
 }  // namespace platform

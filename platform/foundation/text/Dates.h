@@ -7,6 +7,9 @@
 
 namespace platform {
 
+/// The phone counts the seconds of its dates from the first of 2001, UTC.
+constexpr int64_t kReferenceDateMs = 978'307'200'000;
+
 /// The program's clock as a date, in the phone's own time zone.
 QDateTime now();
 

@@ -5,7 +5,8 @@
 namespace ui {
 namespace {
 
-constexpr double kForgiven = 40;  // how far a finger may stray from a button and still press it
+constexpr double kPressTolerance =
+    40;  // how far a finger may stray from a button and still press it
 
 }  // namespace
 
@@ -29,7 +30,9 @@ void Control::send(ControlEvent event) {
 }
 
 bool Control::isNear(const Touch& touch) const {
-  return bounds().adjusted(-kForgiven, -kForgiven, kForgiven, kForgiven).contains(touch.in(this));
+  return bounds()
+      .adjusted(-kPressTolerance, -kPressTolerance, kPressTolerance, kPressTolerance)
+      .contains(touch.in(this));
 }
 
 void Control::touchesBegan(const Touch& touch) {

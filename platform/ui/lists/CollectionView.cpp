@@ -13,8 +13,8 @@
 namespace ui {
 namespace {
 
-constexpr size_t kMostSpare = 60;  // hidden cells of one kind that wait for their next use
-constexpr double kForgiven = 40;   // how far a finger may stray and still tap
+constexpr size_t kMostSpare = 60;     // hidden cells of one kind that wait for their next use
+constexpr double kTapTolerance = 40;  // how far a finger may stray and still tap
 
 }  // namespace
 
@@ -533,7 +533,7 @@ void CollectionView::touchesEnded(const Touch& touch) {
   const auto self = strong(this);
   // Sideways it scrolls nothing, so that no drag has taken the finger from the cell.
   const QPointF strayed = touch.onScreen - pressedAt_;
-  const bool isTap = std::hypot(strayed.x(), strayed.y()) < kForgiven;
+  const bool isTap = std::hypot(strayed.x(), strayed.y()) < kTapTolerance;
   if (isTap && cellAt(cell->path_) == cell) cellTapped(cell->path_);
   cell->setHighlighted(false, true);
 }

@@ -17,7 +17,7 @@ namespace {
 
 constexpr double kEdge = 16;
 constexpr double kBackEdge = 8;
-constexpr double kGap = 14;
+constexpr double kItemGap = 14;
 
 /// A page's own back button lies where the bar's would.
 double leftEdge(const BarItems& items) {
@@ -113,8 +113,9 @@ void NavigationBar::arrange(Content& content) const {
   // A higher bar has its extra room above the title.
   content.holder->setFrame(row.translated(0, std::max(height() - row.height(), 0.0)));
   double left =
-      arrangeItems(content.left, row.adjusted(leftEdge(content.left), 0, -kEdge, 0), kGap);
-  const double right = arrangeItems(content.right, row.adjusted(kEdge, 0, -kEdge, 0), kGap, true);
+      arrangeItems(content.left, row.adjusted(leftEdge(content.left), 0, -kEdge, 0), kItemGap);
+  const double right =
+      arrangeItems(content.right, row.adjusted(kEdge, 0, -kEdge, 0), kItemGap, true);
   if (content.back) {
     const double width = std::min(content.back->sizeThatFits({}).width(), 110.0);
     content.back->setFrame(QRectF(kBackEdge, 0, width, 44));

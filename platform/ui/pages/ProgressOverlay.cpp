@@ -11,7 +11,7 @@ namespace ui {
 namespace {
 
 constexpr double kMargin = 20;
-constexpr double kGap = 10;
+constexpr double kLineGap = 10;
 
 }  // namespace
 
@@ -59,9 +59,9 @@ void ProgressOverlay::layout() {
   for (size_t i = 0; i < parts.size(); ++i) {
     if (!parts[i] || sizes[i].isEmpty()) continue;
     parts[i]->setFrame(QRectF(QPointF(std::round(boxWidth - sizes[i].width()) / 2, y), sizes[i]));
-    y += sizes[i].height() + kGap;
+    y += sizes[i].height() + kLineGap;
   }
-  const double boxHeight = std::ceil(std::max(y - kGap + kMargin, 60.0));
+  const double boxHeight = std::ceil(std::max(y - kLineGap + kMargin, 60.0));
   box_->setFrame(QRectF(std::round((width() - boxWidth) / 2),
                         std::round((height() - boxHeight) / 2), boxWidth, boxHeight));
 }

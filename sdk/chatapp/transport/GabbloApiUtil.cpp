@@ -18,10 +18,6 @@ namespace {
 /// PropertyList::read() takes.
 constexpr qsizetype kLargestContent = 11 << 20;
 
-platform::UrlOpener& opener() {
-  return platform::Application::shared()->urlOpener();
-}
-
 }  // namespace
 
 QString GabbloApiUtil::getGabbloUrl(const QString& appId, const QString& extraUrl) {
@@ -43,11 +39,11 @@ bool GabbloApiUtil::isAppOpenUrl(const Url& url, const QString& appId) {
 }
 
 bool GabbloApiUtil::isAppInstalled(const QString& appId) {
-  return opener().canOpen(Url(getAppUrl(appId)));
+  return platform::Application::shared()->urlOpener().canOpen(Url(getAppUrl(appId)));
 }
 
 bool GabbloApiUtil::launchApp(const QString& appId) {
-  return opener().open(Url(getAppUrl(appId)));
+  return platform::Application::shared()->urlOpener().open(Url(getAppUrl(appId)));
 }
 
 bool GabbloApiUtil::isGXAppSupportApi() {

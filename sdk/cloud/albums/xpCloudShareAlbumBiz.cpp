@@ -13,13 +13,13 @@ using cloud::Login;
 using namespace cloud::albums;
 using namespace zelvar;
 
-constexpr auto kInvite = command<ZelvarShareAddV2MsgReq, ZelvarShareAddV2MsgRsp>(12100);
-constexpr auto kCreate = command<ShareDirDirCreateMsgReq, ShareDirDirCreateMsgRsp>(245200);
-constexpr auto kModify = command<ShareDirDirModifyMsgReq, ShareDirDirModifyMsgRsp>(245201);
-constexpr auto kDelete = command<ShareDirDirDeleteMsgReq, ShareDirDirDeleteMsgRsp>(245202);
-constexpr auto kJoin = command<ShareDirDirJoinMsgReq, ShareDirDirJoinMsgRsp>(245203);
-constexpr auto kLeave = command<ShareDirDirLeaveMsgReq, ShareDirDirLeaveMsgRsp>(245204);
-constexpr auto kList = command<ShareDirDirListMsgReq, ShareDirDirListMsgRsp>(245205);
+constexpr auto kInviteToAlbum = command<ZelvarShareAddV2MsgReq, ZelvarShareAddV2MsgRsp>(12100);
+constexpr auto kCreateAlbum = command<ShareDirDirCreateMsgReq, ShareDirDirCreateMsgRsp>(245200);
+constexpr auto kModifyAlbum = command<ShareDirDirModifyMsgReq, ShareDirDirModifyMsgRsp>(245201);
+constexpr auto kDeleteAlbum = command<ShareDirDirDeleteMsgReq, ShareDirDirDeleteMsgRsp>(245202);
+constexpr auto kJoinAlbum = command<ShareDirDirJoinMsgReq, ShareDirDirJoinMsgRsp>(245203);
+constexpr auto kLeaveAlbum = command<ShareDirDirLeaveMsgReq, ShareDirDirLeaveMsgRsp>(245204);
+constexpr auto kAlbumList = command<ShareDirDirListMsgReq, ShareDirDirListMsgRsp>(245205);
 constexpr auto kAlbum = command<ShareDirDirMsgReq, ShareDirDirMsgRsp>(245206);
 
 constexpr int kInvitation = 1;
@@ -31,7 +31,7 @@ void requestAlbums(const Login& login, Query query,
     auto request = std::make_unique<ShareDirDirListMsgReq>();
     request->set_query_type(static_cast<int>(query));
     request->set_local_version(version);
-    xpNetService::sendRecv(kList, std::move(request), onResponse, login);
+    xpNetService::sendRecv(kAlbumList, std::move(request), onResponse, login);
   });
 }
 
@@ -118,7 +118,7 @@ void xpCloudShareAlbumBiz::inviteShareAlbum(const DirItem& album, uint64_t owner
   item.set_parent_dirkey(album.parent_dirkey());
   item.set_dirkey(album.dirkey());
   item.set_owner_uin(ownerUin);
-  cloud::sendForResponse(kInvite, std::move(request),
+  cloud::sendForResponse(kInviteToAlbum, std::move(request),
                          [block = std::move(block)](const auto& response, int code) {
                            block(response.share_link(), code);
                          });
@@ -127,7 +127,7 @@ void xpCloudShareAlbumBiz::inviteShareAlbum(const DirItem& album, uint64_t owner
 void xpCloudShareAlbumBiz::joinShareAlbum(const Dirkey& dirkey, cloud::ResultBlock block) {
   auto request = std::make_unique<ShareDirDirJoinMsgReq>();
   request->set_dirkey(dirkey.bytes);
-  cloud::sendForCode(kJoin, std::move(request), std::move(block));
+  cloud::sendForCode(kJoinAlbum, std::move(request), std::move(block));
 }
 
 void xpCloudShareAlbumBiz::leaveShareAlbum(const Dirkey& dirkey, uint64_t member,
@@ -135,23 +135,23 @@ void xpCloudShareAlbumBiz::leaveShareAlbum(const Dirkey& dirkey, uint64_t member
   auto request = std::make_unique<ShareDirDirLeaveMsgReq>();
   request->set_dirkey(dirkey.bytes);
   request->set_uin(member);
-  cloud::sendAndApply(kLeave, std::move(request), std::move(block), forgetAlbum(dirkey));
+  cloud::sendAndApply(kLeaveAlbum, std::move(request), std::move(block), forgetAlbum(dirkey));
 }
 
 void xpCloudShareAlbumBiz::createShareAlbum(std::unique_ptr<ShareDirDirCreateMsgReq> request,
                                             cloud::ResponseBlock<ShareDirDirCreateMsgRsp> block) {
-  cloud::sendForResponse(kCreate, std::move(request), std::move(block));
+  cloud::sendForResponse(kCreateAlbum, std::move(request), std::move(block));
 }
 
 void xpCloudShareAlbumBiz::modifyShareAlbum(std::unique_ptr<ShareDirDirModifyMsgReq> request,
                                             cloud::ResultBlock block) {
-  cloud::sendForCode(kModify, std::move(request), std::move(block));
+  cloud::sendForCode(kModifyAlbum, std::move(request), std::move(block));
 }
 
 void xpCloudShareAlbumBiz::deleteShareAlbum(std::unique_ptr<ShareDirDirDeleteMsgReq> request,
                                             cloud::ResultBlock block) {
   const Dirkey dirkey{request->dirkey()};
-  cloud::sendAndApply(kDelete, std::move(request), std::move(block), forgetAlbum(dirkey));
+  cloud::sendAndApply(kDeleteAlbum, std::move(request), std::move(block), forgetAlbum(dirkey));
 }
 
 void xpCloudShareAlbumBiz::reset() {

@@ -19,7 +19,7 @@ using namespace cloud::albums;
 using namespace zelvar;
 
 constexpr auto kUpload = command<ShareDirFileUploadMsgReq, ShareDirFileUploadMsgRsp>(245220);
-constexpr auto kDelete =
+constexpr auto kDeleteFiles =
     command<ShareDirDirFileBatchDeleteMsgReq, ShareDirDirFileBatchDeleteMsgRsp>(245221);
 constexpr auto kFile = command<ShareDirFileMsgReq, ShareDirFileMsgRsp>(245223);
 constexpr auto kDownload =
@@ -139,7 +139,7 @@ void xpCloudShareAlbumBiz::deleteShareAlbumDirFile(const DirList& dirs, const Fi
     entry.set_dirkey(dir->dirkey());
     entry.set_dir_name(dir->dir_name());
   }
-  cloud::sendAndApply(kDelete, std::move(request), std::move(block),
+  cloud::sendAndApply(kDeleteFiles, std::move(request), std::move(block),
                       [=, this](const cloud::Login& login, const auto&) {
                         ++listWrites_;
                         for (const auto& file : *files)

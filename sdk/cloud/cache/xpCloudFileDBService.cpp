@@ -16,8 +16,6 @@ using cloud::pattern;
 using zelvar::DirItem;
 using zelvar::FileItem;
 
-const std::string service = "xpCloudFileDBService::";
-
 template <class Item>
 void readAll(const cloud::ItemTable<Item>& table, SQLite::Statement& rows,
              std::vector<std::shared_ptr<const Item>>& items) {
@@ -171,8 +169,8 @@ int64_t loadSince(const cloud::ListState& known, const cloud::ListState& follows
   return known.version.empty() ? std::min(follows.loadSince, now) : known.loadSince;
 }
 
-void logCounts(const char* operation, size_t deleted, size_t added) {
-  cloud::Logger() << service << operation << " - "
+void logCounts(const std::string& operation, size_t deleted, size_t added) {
+  cloud::Logger() << operation << " - "
                   << "deleteFileListCount:" << deleted << ",addFileListCount:" << added
                   << std::endl;
 }
@@ -197,7 +195,7 @@ xpCloudFileDBService::RequestToken xpCloudFileDBService::ask() {
 void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirkey& dirkey,
                                                  std::function<void(Entries, int)> answer) {
   worker_.read<Found>(
-      login, service + "fetchCloudDirFileList",
+      login, kService + "fetchCloudDirFileList",
       [this, dirkey](base::Database& database, Found& found) {
         readAll(tables_.dirs, query(database, "SELECT * FROM table_dir WHERE pdirkey = ?", dirkey),
                 found.dirs);
@@ -210,7 +208,7 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
 void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
                                                 std::function<void(cloud::ListState, int)> answer) {
   worker_.read<cloud::ListState>(
-      login, service + "fetchCloudDirVersion",
+      login, kService + "fetchCloudDirVersion",
       [dirkey](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, dirkey);
       },
@@ -224,7 +222,7 @@ bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Requ
   if (follows.version.empty()) states.push_back(EntryState::firstPageOf(dirkey));
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
-  worker_.write(login, service + "updateCloudDirFileList", [=, this](base::Database& database) {
+  worker_.write(login, kService + "updateCloudDirFileList", [=, this](base::Database& database) {
     storePage(database, dirkey, page, follows);
   });
   return true;
@@ -232,7 +230,7 @@ bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const Requ
 
 void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dirkey,
                                      const cloud::DirPage& page, const cloud::ListState& follows) {
-  cloud::Logger() << service << "updateCloudDirFileList - "
+  cloud::Logger() << kService << "updateCloudDirFileList - "
                   << "deleteFileListCount:" << page.filesDeleted->size()
                   << ",addFileListCount:" << page.filesAdded->size()
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
@@ -254,7 +252,7 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
                                               const std::string& version, size_t listedFiles,
                                               std::function<void(Entries, int)> answer) {
   worker_.read<Found>(
-      login, service + "finishCloudDirLoad",
+      login, kService + "finishCloudDirLoad",
       [=, this](base::Database& database, Found& gone) {
         cloud::ListState state = stateOf(database, dirkey);
         // A page was lost: the load goes on with the next sync.
@@ -280,7 +278,7 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
 }
 
 void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
-  worker_.write(login, service + "forgetCloudDir", [=](base::Database& database) {
+  worker_.write(login, kService + "forgetCloudDir", [=](base::Database& database) {
     for (const char* sql :
          {"INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir WHERE pdirkey = ?1",
           "DELETE FROM table_file WHERE pdirkey = ?1",
@@ -294,7 +292,7 @@ void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirk
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,
                                          std::function<void(cloud::DirPtr, int)> answer) {
   worker_.readHere<cloud::DirPtr>(
-      login, service + "fetchCloudDir",
+      login, kService + "fetchCloudDir",
       [this, dirkey](base::Database& database, cloud::DirPtr& dir) {
         SQLite::Statement& row =
             query(database, "SELECT * FROM table_dir WHERE dirkey = ?", dirkey);
@@ -308,7 +306,7 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
                                      DirsBlock answer) {
   using Found = std::vector<cloud::DirPtr>;
   worker_.read<Found>(
-      login, service + "searchDir",
+      login, kService + "searchDir",
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.dirs,
@@ -324,7 +322,7 @@ void xpCloudFileDBService::searchDir(const Login& login, const std::string& keyw
 void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
                                                 std::function<void(cloud::DirkeySet, int)> answer) {
   worker_.read<cloud::DirkeySet>(
-      login, service + "fetchCloudDirkeyList",
+      login, kService + "fetchCloudDirkeyList",
       [](base::Database& database, cloud::DirkeySet& dirkeys) {
         SQLite::Statement& rows = query(database, "SELECT * FROM table_dirkey");
         while (rows.executeStep()) dirkeys.insert({rows.getColumn(0).getString()});
@@ -335,14 +333,14 @@ void xpCloudFileDBService::fetchCloudDirkeyList(const Login& login,
 void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
                                                  const cloud::DirkeySet& dirkeys, int listNumber,
                                                  const std::string& version) {
-  worker_.write(login, service + "insertCloudDirkeyList", [=](base::Database& database) {
+  worker_.write(login, kService + "insertCloudDirkeyList", [=](base::Database& database) {
     for (const Dirkey& dirkey : dirkeys) storeDirkey(database, dirkey);
     storeVersion(database, listNumber, version);
   });
 }
 
 void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey) {
-  worker_.write(login, service + "deleteCloudDirkeyList", [=](base::Database& database) {
+  worker_.write(login, kService + "deleteCloudDirkeyList", [=](base::Database& database) {
     run(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey);
   });
 }
@@ -360,7 +358,7 @@ cloud::ListOf<Item> xpCloudFileDBService::toApply(const Login& login, const Requ
     const Verdict verdict = order_.judge(token, EntryState::of(*old));
     if (verdict != Verdict::skip) left.push_back((*items)[i]);
     if (verdict != Verdict::applyAndReload) continue;
-    worker_.write(login, service + "reloadLists",
+    worker_.write(login, kService + "reloadLists",
                   [old](base::Database& database) { reloadListsOf(database, *old); });
   }
   return left.size() == items->size() ? items : cloud::makeList<Item>(std::move(left));
@@ -373,7 +371,7 @@ Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const R
                            toApply(login, token, entries.files, entries.files)};
   for (const auto& dir : *deleted.dirs) order_.changed(EntryState::goneFromParent(*dir));
   for (const auto& file : *deleted.files) order_.changed(EntryState::goneFromEverywhere(*file));
-  worker_.write(login, service + "deleteCloudDirFileList", [deleted](base::Database& database) {
+  worker_.write(login, kService + "deleteCloudDirFileList", [deleted](base::Database& database) {
     for (const auto& dir : *deleted.dirs) deleteDir(database, *dir);
     for (const auto& file : *deleted.files) deleteFile(database, *file);
   });
@@ -389,7 +387,7 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   const auto changed = [&](EntryState entry) {
     // The entry may have left the destination again, and that page may be in already.
     if (order_.judge(token, entry) == cloud::ResponseOrder::Verdict::applyAndReload) {
-      worker_.write(login, service + "reloadLists",
+      worker_.write(login, kService + "reloadLists",
                     [destination](base::Database& database) { reloadDir(database, destination); });
     }
     entry.parent = destination.bytes;
@@ -398,7 +396,7 @@ Entries xpCloudFileDBService::moveCloudDirFileList(const Login& login, const Req
   for (const auto& dir : *moved.dirs) changed(EntryState::of(*dir));
   for (const auto& file : *moved.files) changed(EntryState::of(*file));
   changed(EntryState::firstPageOf(destination));
-  worker_.write(login, service + "moveCloudDirFileList", [=](base::Database& database) {
+  worker_.write(login, kService + "moveCloudDirFileList", [=](base::Database& database) {
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& dir : *moved.dirs) {
       run(database,
@@ -419,8 +417,8 @@ void xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
   const std::lock_guard lock(orderMutex_);
   const cloud::FileList changed = toApply(login, token, files, before ? before : files);
   for (const auto& file : *changed) order_.changed(EntryState::of(*file));
-  worker_.write(login, service + "updateCloudFileList3", [=, this](base::Database& database) {
-    logCounts("updateCloudFileList", 0, changed->size());
+  worker_.write(login, kService + "updateCloudFileList3", [=, this](base::Database& database) {
+    logCounts(kService + "updateCloudFileList", 0, changed->size());
     const int64_t now = cloud::CacheTables::tick(database);
     for (const auto& file : *changed) tables_.files.update(database, *file, now);
   });
@@ -432,7 +430,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
                                               uint32_t count, cloud::CategoryBlock answer) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
-      login, service + "fetchCloudFileList3",
+      login, kService + "fetchCloudFileList3",
       [=, this](base::Database& database, Found& found) {
         readAll(tables_.files,
                 categoryRows(
@@ -450,7 +448,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, int category, 
 void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int category,
                                                          uint32_t offset,
                                                          cloud::CategoryBlock answer) {
-  const std::string operation = service + "fetchCloudFileListRecursively";
+  const std::string operation = kService + "fetchCloudFileListRecursively";
   worker_.post([=, this, answer = std::move(answer)] {
     std::shared_ptr<cloud::BulkRead> bulk;
     const int code = worker_.readNow(login, operation, [&](base::Database&) {
@@ -471,7 +469,7 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
 void xpCloudFileDBService::fetchCloudFileVersion(
     const Login& login, int category, std::function<void(cloud::ListState, int)> answer) {
   worker_.read<cloud::ListState>(
-      login, service + "fetchCloudFileVersion",
+      login, kService + "fetchCloudFileVersion",
       [category](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, category);
       },
@@ -480,7 +478,7 @@ void xpCloudFileDBService::fetchCloudFileVersion(
 
 void xpCloudFileDBService::updateCloudFileVersion(const Login& login, int category,
                                                   const std::string& version) {
-  worker_.write(login, service + "updateCloudFileVersion2",
+  worker_.write(login, kService + "updateCloudFileVersion2",
                 [=](base::Database& database) { storeVersion(database, category, version); });
 }
 
@@ -507,8 +505,8 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
     const auto firstPage = EntryState::firstPageOf(cloud::parentOf(*file));
     return order_.judge(token, firstPage) != cloud::ResponseOrder::Verdict::apply;
   });
-  worker_.write(login, service + "updateCloudFileList2", [=, this](base::Database& database) {
-    logCounts("updateCloudFileList", page.removed->size(), page.added->size());
+  worker_.write(login, kService + "updateCloudFileList2", [=, this](base::Database& database) {
+    logCounts(kService + "updateCloudFileList", page.removed->size(), page.added->size());
     const cloud::ListState known = stateOf(database, category);
     if (known.version != follows.version) return;
     const auto [first, second] = membersOf(category);
@@ -530,7 +528,7 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
 void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
                                                const std::string& version, FilesBlock answer) {
   worker_.read<std::vector<cloud::FilePtr>>(
-      login, service + "finishCloudFileLoad",
+      login, kService + "finishCloudFileLoad",
       [=, this](base::Database& database, std::vector<cloud::FilePtr>& gone) {
         cloud::ListState state = stateOf(database, category);
         if (state.version != version) return;
@@ -557,7 +555,7 @@ void xpCloudFileDBService::fetchCloudFileList(const Login& login, const FileId& 
                                               const Dirkey& parent, FilesBlock answer) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
-      login, service + "fetchCloudFileListSync",
+      login, kService + "fetchCloudFileListSync",
       [=, this](base::Database& database, Found& found) {
         SQLite::Statement& rows =
             id.text.empty()
@@ -573,7 +571,7 @@ void xpCloudFileDBService::searchFile(const Login& login, const std::string& key
                                       uint32_t limit, FilesBlock answer) {
   using Found = std::vector<cloud::FilePtr>;
   worker_.read<Found>(
-      login, service + "searchFile",
+      login, kService + "searchFile",
       [=, this](base::Database& database, Found& found) {
         if (keyword.empty()) return;
         readAll(tables_.files,

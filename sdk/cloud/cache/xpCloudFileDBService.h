@@ -5,6 +5,7 @@
 #include <set>
 #include <string>
 
+#include "base/Process.h"
 #include "sdk/cloud/cache/CacheTables.h"
 #include "sdk/cloud/cache/CacheWorker.h"
 #include "sdk/cloud/cache/ResponseOrder.h"
@@ -185,6 +186,9 @@ class xpCloudFileDBService {
                   NotesBlock answer);
 
  private:
+  /// Begins the names of its tasks.
+  static inline const std::string kService = "xpCloudFileDBService::";
+
   /// The items whose confirmed change is to be applied; `before` holds them as they were. Call with
   /// the order's lock held.
   template <class Item>
@@ -205,3 +209,12 @@ class xpCloudFileDBService {
   std::mutex orderMutex_;
   cloud::ResponseOrder order_;
 };
+
+namespace cloud {
+
+/// The one that all requests share.
+inline xpCloudFileDBService& fileCache() {
+  return *base::shared<xpCloudFileDBService>();
+}
+
+}  // namespace cloud

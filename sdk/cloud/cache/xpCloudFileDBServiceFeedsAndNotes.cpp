@@ -13,7 +13,6 @@ using base::Bytes;
 using cloud::asList;
 using namespace zelvar;
 
-const std::string service = "xpCloudFileDBService::";
 const std::string wholeList = "0";  // the key of the list's own version
 constexpr int kFeedPageSize = 10;
 
@@ -71,15 +70,15 @@ void readItems(base::Database& database, const std::string& feedId, Part part,
   }
 }
 
-cloud::ListState versionOf(base::Database& database, const std::string& key) {
+cloud::ListState feedVersion(base::Database& database, const std::string& key) {
   SQLite::Statement& row =
       query(database, "SELECT version, finish_flag FROM table_feed_version WHERE key = ?", key);
   if (!row.executeStep()) return {};
   return {.version = row.getColumn(0).getString(), .finished = row.getColumn(1).getInt() != 0};
 }
 
-void putVersion(base::Database& database, const std::string& key, const std::string& version,
-                bool finished) {
+void putFeedVersion(base::Database& database, const std::string& key, const std::string& version,
+                    bool finished) {
   run(database, "INSERT OR REPLACE INTO table_feed_version VALUES (?, ?, ?)", key, version,
       finished ? 1 : 0);
 }
@@ -124,7 +123,7 @@ void xpCloudFileDBService::fetchGroupImage(const Login& login, int64_t groupId, 
   constexpr int kPictures = 2;
   using Files = std::vector<cloud::FilePtr>;
   worker_.read<Files>(
-      login, service + "fetchGroupImage",
+      login, kService + "fetchGroupImage",
       [=, this](base::Database& database, Files& files) {
         SQLite::Statement& rows =
             query(database,
@@ -154,8 +153,10 @@ void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken
 void xpCloudFileDBService::fetchFeedVersion(const Login& login, const std::string& key,
                                             std::function<void(std::string, bool, int)> answer) {
   worker_.read<cloud::ListState>(
-      login, service + "fetchFeedVersion",
-      [=](base::Database& database, cloud::ListState& state) { state = versionOf(database, key); },
+      login, kService + "fetchFeedVersion",
+      [=](base::Database& database, cloud::ListState& state) {
+        state = feedVersion(database, key);
+      },
       [answer = std::move(answer)](cloud::ListState state, int code) {
         answer(std::move(state.version), state.finished, code);
       });
@@ -165,7 +166,7 @@ void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
                                          std::function<void(cloud::FeedList, bool, int)> answer) {
   using Found = std::vector<std::shared_ptr<const RecentFeedItem>>;
   worker_.read<Found>(
-      login, service + "fetchFeedList",
+      login, kService + "fetchFeedList",
       [=](base::Database& database, Found& found) {
         for (const auto& entry : feedTable.list(database, {}, kFeedPageSize, offset)) {
           auto whole = std::make_shared<RecentFeedItem>(*entry);
@@ -182,8 +183,8 @@ void xpCloudFileDBService::fetchFeedList(const Login& login, uint32_t offset,
 void xpCloudFileDBService::updateFeedList(const Login& login,
                                           std::shared_ptr<const PageGetRecentFeedListMsgRsp> page,
                                           const cloud::VersionStep& step) {
-  worker_.write(login, service + "updateFeedList", [=](base::Database& database) {
-    if (!step.follows(versionOf(database, wholeList).version)) return;
+  worker_.write(login, kService + "updateFeedList", [=](base::Database& database) {
+    if (!step.follows(feedVersion(database, wholeList).version)) return;
     if (step.replaces()) {
       feedTable.clear(database);
       run(database, "DELETE FROM table_feed_item WHERE part = ?", static_cast<int>(Part::preview));
@@ -196,13 +197,13 @@ void xpCloudFileDBService::updateFeedList(const Login& login,
           static_cast<int>(Part::preview));
       putItems(database, entry.feed_id(), Part::preview, entry.preview());
     }
-    putVersion(database, wholeList, step.to, page->finish_flag());
+    putFeedVersion(database, wholeList, step.to, page->finish_flag());
   });
 }
 
 void xpCloudFileDBService::deleteFeedList(const Login& login,
                                           const std::vector<std::string>& feedIds) {
-  worker_.write(login, service + "deleteFeedList", [=](base::Database& database) {
+  worker_.write(login, kService + "deleteFeedList", [=](base::Database& database) {
     for (const std::string& id : feedIds) feedTable.remove(database, id);
   });
 }
@@ -211,7 +212,7 @@ void xpCloudFileDBService::fetchFeedDetail(
     const Login& login, const std::string& feedId,
     std::function<void(std::shared_ptr<const RecentFeedDetail>, int)> answer) {
   worker_.read<RecentFeedDetail>(
-      login, service + "fetchFeedDetail",
+      login, kService + "fetchFeedDetail",
       [=](base::Database& database, RecentFeedDetail& detail) {
         readItems(database, feedId, Part::detail, detail);
       },
@@ -223,21 +224,21 @@ void xpCloudFileDBService::fetchFeedDetail(
 void xpCloudFileDBService::updateFeedDetail(
     const Login& login, const std::string& feedId,
     std::shared_ptr<const PageGetRecentFeedDetailMsgRsp> page, const cloud::VersionStep& step) {
-  worker_.write(login, service + "updateFeedDetail", [=](base::Database& database) {
-    if (!step.follows(versionOf(database, feedId).version)) return;
+  worker_.write(login, kService + "updateFeedDetail", [=](base::Database& database) {
+    if (!step.follows(feedVersion(database, feedId).version)) return;
     if (step.replaces()) {
       run(database, "DELETE FROM table_feed_item WHERE feed_id = ? AND part = ?", feedId,
           static_cast<int>(Part::detail));
     }
     putItems(database, feedId, Part::detail, page->detail());
-    putVersion(database, feedId, step.to, page->finish_flag());
+    putFeedVersion(database, feedId, step.to, page->finish_flag());
   });
 }
 
 void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::string& feedId,
                                             const std::vector<std::string>& ids,
                                             const std::vector<Dirkey>& dirkeys) {
-  worker_.write(login, service + "deleteFeedDetail", [=](base::Database& database) {
+  worker_.write(login, kService + "deleteFeedDetail", [=](base::Database& database) {
     const std::string items = "DELETE FROM table_feed_item WHERE feed_id = ? AND item_key = ? AND ";
     for (const std::string& id : ids) {
       run(database, items + "kind <> ?", feedId, Bytes{id}, static_cast<int>(dirKind));
@@ -252,7 +253,7 @@ void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::strin
 
 void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) {
   worker_.read<Notes>(
-      login, service + "fetchNoteList",
+      login, kService + "fetchNoteList",
       [](base::Database& database, Notes& notes) {
         readNotes(query(database, "SELECT data FROM table_note"), notes);
       },
@@ -262,8 +263,8 @@ void xpCloudFileDBService::fetchNoteList(const Login& login, NotesBlock answer) 
 void xpCloudFileDBService::updateNoteList(const Login& login,
                                           const cloud::ListChanges<NoteItem>& changes,
                                           int listNumber, const cloud::VersionStep& step) {
-  worker_.write(login, service + "updateNoteList", [=](base::Database& database) {
-    cloud::Logger() << service << "updateNoteList - "
+  worker_.write(login, kService + "updateNoteList", [=](base::Database& database) {
+    cloud::Logger() << kService << "updateNoteList - "
                     << "deleteNoteListCount:" << changes.removed->size()
                     << ",addNoteListCount:" << changes.added->size() << std::endl;
     if (!step.follows(storedVersion(database, listNumber))) return;
@@ -275,14 +276,14 @@ void xpCloudFileDBService::updateNoteList(const Login& login,
 
 void xpCloudFileDBService::updateNotes(const Login& login,
                                        const cloud::ListChanges<NoteItem>& changes) {
-  worker_.write(login, service + "updateNotes",
+  worker_.write(login, kService + "updateNotes",
                 [changes](auto& database) { writeNotes(database, changes); });
 }
 
 void xpCloudFileDBService::searchNote(const Login& login, const std::string& keyword,
                                       uint32_t limit, NotesBlock answer) {
   worker_.read<Notes>(
-      login, service + "searchNote",
+      login, kService + "searchNote",
       [=](base::Database& database, Notes& notes) {
         if (keyword.empty()) return;
         readNotes(

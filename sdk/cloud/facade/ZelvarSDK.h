@@ -16,6 +16,9 @@
 /// Where a list comes from.
 enum class ZelvarDataFrom { memory = 0, database = 1, network = 2 };
 
+/// The category that joins both.
+inline constexpr int kPicturesAndVideos = 24;
+
 /// The one object through which the app reaches the cloud: base::shared<ZelvarSDK>(). Any thread.
 ///
 /// A request returns at once, can't be cancelled, and answers through its block:
@@ -82,7 +85,7 @@ class ZelvarSDK {
   /// On success the given models carry the new state.
   void starFile(const ZelvarFileList& files, bool star, StatusBlock block);
 
-  // ---- Files by category (1 to 5, and 24 for pictures and videos), in no order.
+  // ---- Files by category (1 to 5, or kPicturesAndVideos), in no order.
 
   /// One more page; a refresh follows the service's changes instead.
   void fetchFileList(bool refresh, int fileType, PageBlock<ZelvarFileList> block);

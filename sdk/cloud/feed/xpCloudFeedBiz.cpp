@@ -11,24 +11,22 @@ using cloud::Login;
 using namespace zelvar;
 using FeedDetail = xpCloudFeedBiz::FeedDetail;
 
-constexpr const char* kService = "recent_feed";
-constexpr Command<PageGetRecentFeedListMsgReq, PageGetRecentFeedListMsgRsp> kList{kService, 27001};
-constexpr Command<PageGetRecentFeedDetailMsgReq, PageGetRecentFeedDetailMsgRsp> kDetail{kService,
-                                                                                        27002};
-constexpr Command<CheckFeedListHasUpdateMsgReq, CheckFeedListHasUpdateMsgRsp> kCheck{kService,
-                                                                                     27010};
-constexpr Command<UserOperateNotifyMsgReq, UserOperateNotifyMsgRsp> kNotify{kService, 27050};
-constexpr Command<BatchDelRecentFeedItemMsgReq, BatchDelRecentFeedItemMsgRsp> kDelete{kService,
-                                                                                      27070};
-constexpr Command<DelDirFileInFeedItemMsgReq, DelDirFileInFeedItemMsgRsp> kDeleteItems{kService,
-                                                                                       27072};
+constexpr const char* kFeedService = "recent_feed";
+constexpr Command<PageGetRecentFeedListMsgReq, PageGetRecentFeedListMsgRsp> kFeedList{kFeedService,
+                                                                                      27001};
+constexpr Command<PageGetRecentFeedDetailMsgReq, PageGetRecentFeedDetailMsgRsp> kFeedDetail{
+    kFeedService, 27002};
+constexpr Command<CheckFeedListHasUpdateMsgReq, CheckFeedListHasUpdateMsgRsp> kCheckFeed{
+    kFeedService, 27010};
+constexpr Command<UserOperateNotifyMsgReq, UserOperateNotifyMsgRsp> kNotifyFeed{kFeedService,
+                                                                                27050};
+constexpr Command<BatchDelRecentFeedItemMsgReq, BatchDelRecentFeedItemMsgRsp> kDeleteFeeds{
+    kFeedService, 27070};
+constexpr Command<DelDirFileInFeedItemMsgReq, DelDirFileInFeedItemMsgRsp> kDeleteFeedItems{
+    kFeedService, 27072};
 
 /// The version of the list is stored under this key, that of an entry under its id.
 constexpr const char* kListKey = "0";
-
-xpCloudFileDBService& cache() {
-  return *base::shared<xpCloudFileDBService>();
-}
 
 /// The service's part of one call, for the list or for the items of an entry.
 template <class Content>
@@ -51,13 +49,13 @@ struct PageLoad {
 
 cloud::FeedList store(const PageLoad<cloud::FeedList>& load, const cloud::VersionStep& step,
                       const std::shared_ptr<const PageGetRecentFeedListMsgRsp>& page) {
-  cache().updateFeedList(load.login, page, step);
+  cloud::fileCache().updateFeedList(load.login, page, step);
   return cloud::listIn(page, page->feeds());
 }
 
 FeedDetail store(const PageLoad<FeedDetail>& load, const cloud::VersionStep& step,
                  const std::shared_ptr<const PageGetRecentFeedDetailMsgRsp>& page) {
-  cache().updateFeedDetail(load.login, load.key, page, step);
+  cloud::fileCache().updateFeedDetail(load.login, load.key, page, step);
   if (!load.withheld || step.replaces()) return {page, &page->detail()};
   auto both = std::make_shared<RecentFeedDetail>(*load.withheld);
   both->MergeFrom(page->detail());
@@ -67,9 +65,10 @@ FeedDetail store(const PageLoad<FeedDetail>& load, const cloud::VersionStep& ste
 /// The service has sent all there is, but the cache may hold more of it than the caller does.
 void endUnchanged(const PageLoad<cloud::FeedList>& load, bool ended) {
   if (!ended) return load.end(true, xpZelvarDataFrom::network, 0);
-  cache().fetchFeedList(load.login, load.held, [load](const cloud::FeedList& rest, bool, int) {
-    load.end(!rest->empty(), xpZelvarDataFrom::network, 0);
-  });
+  cloud::fileCache().fetchFeedList(load.login, load.held,
+                                   [load](const cloud::FeedList& rest, bool, int) {
+                                     load.end(!rest->empty(), xpZelvarDataFrom::network, 0);
+                                   });
 }
 
 void endUnchanged(const PageLoad<FeedDetail>& load, bool ended) {
@@ -79,50 +78,51 @@ void endUnchanged(const PageLoad<FeedDetail>& load, bool ended) {
 template <class Content, class Request, class Response>
 void fetchFromNetwork(const Command<Request, Response>& command, const Request& address,
                       const PageLoad<Content>& load) {
-  cache().fetchFeedVersion(load.login, load.key, [=](std::string version, bool ended, int code) {
-    if (code != 0) return load.end(false, xpZelvarDataFrom::database, code);
-    if (load.cacheUnread) {
-      version.clear();
-    } else if (ended && !load.refresh) {
-      return load.end(false, xpZelvarDataFrom::database, 0);
-    }
-    auto request = std::make_unique<Request>(address);
-    request->set_local_version(version);
-    request->set_load_type(load.refresh ? 0 : 1);
-    const auto onResponse = [=](int result, const std::shared_ptr<const Response>& page) {
-      if (result != 0) return load.end(false, xpZelvarDataFrom::network, result);
-      if (page->unchanged()) return endUnchanged(load, ended);
-      cloud::VersionStep step{.to = page->server_version()};
-      if (!load.refresh && !load.cacheUnread) step.from = version;
-      load.block(store(load, step, page), false, !page->finish_flag(), true,
-                 xpZelvarDataFrom::network, 0);
-    };
-    xpNetService::sendRecv(command, std::move(request), onResponse, load.login);
-  });
+  cloud::fileCache().fetchFeedVersion(
+      load.login, load.key, [=](std::string version, bool ended, int code) {
+        if (code != 0) return load.end(false, xpZelvarDataFrom::database, code);
+        if (load.cacheUnread) {
+          version.clear();
+        } else if (ended && !load.refresh) {
+          return load.end(false, xpZelvarDataFrom::database, 0);
+        }
+        auto request = std::make_unique<Request>(address);
+        request->set_local_version(version);
+        request->set_load_type(load.refresh ? 0 : 1);
+        const auto onResponse = [=](int result, const std::shared_ptr<const Response>& page) {
+          if (result != 0) return load.end(false, xpZelvarDataFrom::network, result);
+          if (page->unchanged()) return endUnchanged(load, ended);
+          cloud::VersionStep step{.to = page->server_version()};
+          if (!load.refresh && !load.cacheUnread) step.from = version;
+          load.block(store(load, step, page), false, !page->finish_flag(), true,
+                     xpZelvarDataFrom::network, 0);
+        };
+        xpNetService::sendRecv(command, std::move(request), onResponse, load.login);
+      });
 }
 
 void fetchFeedListFromNetwork(const PageLoad<cloud::FeedList>& load) {
-  fetchFromNetwork(kList, PageGetRecentFeedListMsgReq(), load);
+  fetchFromNetwork(kFeedList, PageGetRecentFeedListMsgReq(), load);
 }
 
 void fetchFeedDetailFromNetwork(const PageLoad<FeedDetail>& load) {
   PageGetRecentFeedDetailMsgReq address;
   address.set_feed_id(load.key);
-  fetchFromNetwork(kDetail, address, load);
+  fetchFromNetwork(kFeedDetail, address, load);
 }
 
 }  // namespace
 
 void xpCloudFeedBiz::checkFeedList(std::function<void(bool, uint32_t, int)> block) {
   const Login login = cloud::currentLogin();
-  cache().fetchFeedVersion(login, kListKey, [=](const std::string& version, bool, int) {
+  cloud::fileCache().fetchFeedVersion(login, kListKey, [=](const std::string& version, bool, int) {
     auto request = std::make_unique<CheckFeedListHasUpdateMsgReq>();
     request->set_local_version(version);
     const auto onResponse = [block](int code, const auto& response) {
       if (code != 0) return block(true, 0, code);
       block(response->nothing_new(), response->check_interval(), 0);
     };
-    xpNetService::sendRecv(kCheck, std::move(request), onResponse, login);
+    xpNetService::sendRecv(kCheckFeed, std::move(request), onResponse, login);
   });
 }
 
@@ -130,7 +130,7 @@ void xpCloudFeedBiz::fetchFeedList(bool refresh, uint32_t held, PageBlock<cloud:
   PageLoad<cloud::FeedList> load{cloud::currentLogin(), kListKey, refresh, std::move(block), held};
   if (refresh && held != 0) return fetchFeedListFromNetwork(load);
 
-  cache().fetchFeedList(
+  cloud::fileCache().fetchFeedList(
       load.login, held, [=](const cloud::FeedList& entries, bool more, int code) mutable {
         const bool askService = refresh || code != 0 || !more;
         if (!entries->empty()) {
@@ -147,15 +147,16 @@ void xpCloudFeedBiz::fetchFeedDetail(const std::string& feedId, bool refresh, ui
   PageLoad<FeedDetail> load{cloud::currentLogin(), feedId, refresh, std::move(block)};
   if (held != 0) return fetchFeedDetailFromNetwork(load);
 
-  cache().fetchFeedDetail(load.login, feedId, [load](const FeedDetail& detail, int code) mutable {
-    if (!detail->dirs().empty() || !detail->files().empty()) {
-      load.block(detail, true, false, false, xpZelvarDataFrom::database, code);
-    } else if (!detail->notes().empty()) {
-      load.withheld = detail;  // notes alone come with the last call
-    }
-    load.cacheUnread = code != 0;
-    fetchFeedDetailFromNetwork(load);
-  });
+  cloud::fileCache().fetchFeedDetail(
+      load.login, feedId, [load](const FeedDetail& detail, int code) mutable {
+        if (!detail->dirs().empty() || !detail->files().empty()) {
+          load.block(detail, true, false, false, xpZelvarDataFrom::database, code);
+        } else if (!detail->notes().empty()) {
+          load.withheld = detail;  // notes alone come with the last call
+        }
+        load.cacheUnread = code != 0;
+        fetchFeedDetailFromNetwork(load);
+      });
 }
 
 void xpCloudFeedBiz::deleteFeedList(const std::vector<std::string>& feedIds,
@@ -163,8 +164,8 @@ void xpCloudFeedBiz::deleteFeedList(const std::vector<std::string>& feedIds,
   auto request = std::make_unique<BatchDelRecentFeedItemMsgReq>();
   for (const std::string& id : feedIds) request->add_feed_ids(id);
   cloud::sendAndApply(
-      kDelete, std::move(request), std::move(block),
-      [=](const Login& login, const auto&) { cache().deleteFeedList(login, feedIds); });
+      kDeleteFeeds, std::move(request), std::move(block),
+      [=](const Login& login, const auto&) { cloud::fileCache().deleteFeedList(login, feedIds); });
 }
 
 void xpCloudFeedBiz::deleteItemInFeed(const std::string& feedId,
@@ -175,9 +176,9 @@ void xpCloudFeedBiz::deleteItemInFeed(const std::string& feedId,
   request->set_feed_id(feedId);
   for (const std::string& id : ids) request->add_file_ids(id);
   for (const cloud::Dirkey& dirkey : dirkeys) request->add_dirkeys(dirkey.bytes);
-  cloud::sendAndApply(kDeleteItems, std::move(request), std::move(block),
+  cloud::sendAndApply(kDeleteFeedItems, std::move(request), std::move(block),
                       [=](const Login& login, const auto&) {
-                        cache().deleteFeedDetail(login, feedId, ids, dirkeys);
+                        cloud::fileCache().deleteFeedDetail(login, feedId, ids, dirkeys);
                       });
 }
 
@@ -192,5 +193,5 @@ void xpCloudFeedBiz::notifyUserOperate(int32_t operation, const cloud::FileList&
     item.set_file_id(file->file_id());
     item.set_file_name(file->file_name());
   }
-  cloud::sendForCode(kNotify, std::move(request), std::move(block));
+  cloud::sendForCode(kNotifyFeed, std::move(request), std::move(block));
 }

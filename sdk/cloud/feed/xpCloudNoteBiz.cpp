@@ -15,22 +15,18 @@ using cloud::Login;
 using cloud::NoteList;
 using namespace zelvar;
 
-constexpr const char* kService = "zv_collect";
-constexpr Command<NoteAddMsgReq, NoteAddMsgRsp> kAdd{kService, 14001};
-constexpr Command<NoteDeleteMsgReq, NoteDeleteMsgRsp> kDelete{kService, 14002};
-constexpr Command<NoteModifyMsgReq, NoteModifyMsgRsp> kModify{kService, 14003};
-constexpr Command<NoteDetailMsgReq, NoteDetailMsgRsp> kDetail{kService, 14005};
-constexpr Command<NotePreUploadMsgReq, NotePreUploadMsgRsp> kPreUpload{kService, 14007};
-constexpr Command<NoteStarMsgReq, NoteStarMsgRsp> kStar{kService, 14009};
-constexpr Command<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp> kList{kService, 14030};
-constexpr Command<NoteStarListGetMsgReq, NoteStarListGetMsgRsp> kStarList{kService, 14040};
+constexpr const char* kNoteService = "zv_collect";
+constexpr Command<NoteAddMsgReq, NoteAddMsgRsp> kAddNote{kNoteService, 14001};
+constexpr Command<NoteDeleteMsgReq, NoteDeleteMsgRsp> kDeleteNote{kNoteService, 14002};
+constexpr Command<NoteModifyMsgReq, NoteModifyMsgRsp> kModifyNote{kNoteService, 14003};
+constexpr Command<NoteDetailMsgReq, NoteDetailMsgRsp> kNoteDetail{kNoteService, 14005};
+constexpr Command<NotePreUploadMsgReq, NotePreUploadMsgRsp> kPreUploadNote{kNoteService, 14007};
+constexpr Command<NoteStarMsgReq, NoteStarMsgRsp> kStarNote{kNoteService, 14009};
+constexpr Command<NoteInfoListGetMsgReq, NoteInfoListGetMsgRsp> kNoteList{kNoteService, 14030};
+constexpr Command<NoteStarListGetMsgReq, NoteStarListGetMsgRsp> kStarredNotes{kNoteService, 14040};
 
-constexpr int kPageSize = 50;
+constexpr int kNotePageSize = 50;
 constexpr const char* kLogName = "xpCloudNoteBiz::fetchNoteList - ";
-
-xpCloudFileDBService& cache() {
-  return *base::shared<xpCloudFileDBService>();
-}
 
 const std::string& idOf(const NoteItem& note) {
   return note.basic_info().note_id();
@@ -101,7 +97,7 @@ void xpCloudNoteBiz::loadNoteList(const Login& login,
                                   std::function<void(const NoteList&, int)> block) {
   const Memory before = memory_.get(login);
   if (before.notes && !before.notes->empty()) return block(before.notes, 0);
-  cache().fetchNoteList(login, [=, this](const NoteList& cached, int code) {
+  cloud::fileCache().fetchNoteList(login, [=, this](const NoteList& cached, int code) {
     if (code != 0) return block(nullptr, code);
     const NoteList notes = memory_.with(login, [&](Memory& memory) {
       if (!memory.notes || (memory.revision == before.revision && !cached->empty())) {
@@ -116,8 +112,8 @@ void xpCloudNoteBiz::loadNoteList(const Login& login,
 
 void xpCloudNoteBiz::fetchNoteListFromNetwork(Sync sync) {
   sync.revision = memory_.get(sync.login).revision;
-  cache().fetchCloudFileVersion(
-      sync.login, kList.number, [this, sync](const cloud::ListState& stored, int code) mutable {
+  cloud::fileCache().fetchCloudFileVersion(
+      sync.login, kNoteList.number, [this, sync](const cloud::ListState& stored, int code) mutable {
         if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::database, code);
         const Memory memory = memory_.get(sync.login);
         if (memory.revision != sync.revision) return fetchNoteListFromNetwork(sync);
@@ -132,13 +128,13 @@ void xpCloudNoteBiz::fetchNoteListFromNetwork(Sync sync) {
 void xpCloudNoteBiz::requestPage(const Sync& sync) {
   auto request = std::make_unique<NoteInfoListGetMsgReq>();
   request->set_local_version(sync.version.value_or(""));
-  request->set_page_size(kPageSize);
+  request->set_page_size(kNotePageSize);
   Logger() << kLogName << "local_version:" << request->local_version() << std::endl;
   const auto onResponse = [this, sync](int code, const auto& page) {
     if (code != 0) return sync.block(nullptr, true, xpZelvarDataFrom::network, code);
     usePage(sync, *page);
   };
-  xpNetService::sendRecv(kList, std::move(request), onResponse, sync.login);
+  xpNetService::sendRecv(kNoteList, std::move(request), onResponse, sync.login);
 }
 
 void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
@@ -153,7 +149,7 @@ void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
   const NoteList notes = memory_.with(sync.login, [&](Memory& memory) -> NoteList {
     if (memory.revision != sync.revision) return nullptr;
     if (standsStill && !step.replaces()) return memory.notes;
-    cache().updateNoteList(sync.login, changes, kList.number, step);
+    cloud::fileCache().updateNoteList(sync.login, changes, kNoteList.number, step);
     memory = {.notes = changes.applyTo(step.replaces() ? nullptr : memory.notes, true, idOf),
               .version = step.to,
               .revision = ++sync.revision};
@@ -169,17 +165,17 @@ void xpCloudNoteBiz::usePage(Sync sync, const NoteInfoListGetMsgRsp& page) {
 
 void xpCloudNoteBiz::searchNoteFromDB(const std::string& keyword, uint32_t limit,
                                       xpCloudFileDBService::NotesBlock block) {
-  cache().searchNote(cloud::currentLogin(), keyword, limit, std::move(block));
+  cloud::fileCache().searchNote(cloud::currentLogin(), keyword, limit, std::move(block));
 }
 
 void xpCloudNoteBiz::checkUploadNote(std::unique_ptr<NotePreUploadMsgReq> request,
                                      cloud::ResponseBlock<NotePreUploadMsgRsp> block) {
-  cloud::sendForResponse(kPreUpload, std::move(request), std::move(block));
+  cloud::sendForResponse(kPreUploadNote, std::move(request), std::move(block));
 }
 
 void xpCloudNoteBiz::addNote(std::unique_ptr<NoteAddMsgReq> request,
                              cloud::ResponseBlock<NoteAddMsgRsp> block) {
-  save(kAdd, std::move(request), std::move(block),
+  save(kAddNote, std::move(request), std::move(block),
        [](const NoteAddMsgRsp& added, ItemBasicInfo& info) {
          info.set_note_id(added.note_id());
          info.set_create_time(added.create_time());
@@ -195,7 +191,7 @@ void xpCloudNoteBiz::deleteNote(std::unique_ptr<NoteDeleteMsgReq> request,
     showDeleted(login, *response);
     block(*response, 0);
   };
-  xpNetService::sendRecv(kDelete, std::move(request), onResponse, login);
+  xpNetService::sendRecv(kDeleteNote, std::move(request), onResponse, login);
 }
 
 /// The network may go before the next sync. The note would then be back.
@@ -210,7 +206,7 @@ void xpCloudNoteBiz::showDeleted(const Login& login, const NoteDeleteMsgRsp& res
   if (gone.empty()) return;
   const cloud::ListChanges<NoteItem> changes{.removed = cloud::makeList<NoteItem>(std::move(gone))};
   memory_.with(login, [&](Memory& memory) {
-    cache().updateNotes(login, changes);
+    cloud::fileCache().updateNotes(login, changes);
     if (memory.notes) memory.notes = changes.applyTo(memory.notes, true, idOf);
     ++memory.revision;
   });
@@ -218,7 +214,7 @@ void xpCloudNoteBiz::showDeleted(const Login& login, const NoteDeleteMsgRsp& res
 
 void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
                                 cloud::ResponseBlock<NoteModifyMsgRsp> block) {
-  save(kModify, std::move(request), std::move(block),
+  save(kModifyNote, std::move(request), std::move(block),
        [id = request->note_id()](const NoteModifyMsgRsp& changed, ItemBasicInfo& info) {
          info.set_note_id(id);
          info.set_modify_time(changed.version());
@@ -258,7 +254,7 @@ void xpCloudNoteBiz::showSaved(const Login& login, const Memory& sent, NoteItem 
     if (before) keepRest(*before, note);
     const cloud::ListChanges<NoteItem> changes{
         .added = cloud::makeList<NoteItem>({std::make_shared<const NoteItem>(std::move(note))})};
-    cache().updateNotes(login, changes);
+    cloud::fileCache().updateNotes(login, changes);
     memory.notes = changes.applyTo(memory.notes, true, idOf);
     ++memory.revision;
   });
@@ -268,7 +264,7 @@ void xpCloudNoteBiz::fetchNoteDetail(const std::string& noteId,
                                      cloud::ResponseBlock<NoteDetailMsgRsp> block) {
   auto request = std::make_unique<NoteDetailMsgReq>();
   request->set_note_id(noteId);
-  cloud::sendForResponse(kDetail, std::move(request), std::move(block));
+  cloud::sendForResponse(kNoteDetail, std::move(request), std::move(block));
 }
 
 void xpCloudNoteBiz::starNote(const std::string& noteId, bool star, cloud::ResultBlock block) {
@@ -276,7 +272,7 @@ void xpCloudNoteBiz::starNote(const std::string& noteId, bool star, cloud::Resul
   request->set_note_id(noteId);
   request->set_star(star ? 1 : 0);
   const uint64_t revision = memory_.get(cloud::currentLogin()).revision;
-  cloud::sendAndApply(kStar, std::move(request), std::move(block),
+  cloud::sendAndApply(kStarNote, std::move(request), std::move(block),
                       [=, this](const Login& login, const auto&) {
                         memory_.with(login, [&](Memory& memory) {
                           // A page merged meanwhile may show a later state; else the next sync
@@ -289,7 +285,7 @@ void xpCloudNoteBiz::starNote(const std::string& noteId, bool star, cloud::Resul
 
 void xpCloudNoteBiz::fetchStarNoteList(
     std::function<void(std::shared_ptr<const NoteStarListGetMsgRsp>, int code)> block) {
-  xpNetService::sendRecv(kStarList, std::make_unique<NoteStarListGetMsgReq>(),
+  xpNetService::sendRecv(kStarredNotes, std::make_unique<NoteStarListGetMsgReq>(),
                          [block = std::move(block)](int code, const auto& response) {
                            block(code == 0 ? response : nullptr, code);
                          });

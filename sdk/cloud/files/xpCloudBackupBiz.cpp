@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr cloud::Command<zelvar::DiskPicBackupReq, zelvar::DiskPicBackupRsp> kCommand{"disk_photo",
-                                                                                      2803};
+constexpr cloud::Command<zelvar::DiskPicBackupReq, zelvar::DiskPicBackupRsp> kCheckBackup{
+    "disk_photo", 2803};
 
 }  // namespace
 
@@ -21,6 +21,6 @@ void xpCloudBackupBiz::checkBackupFile(
   request->set_device_name(cloud::context()->getDeviceName().c_str());  // up to its first zero
   request->set_auto_backup(automatic);
   cloud::fillMedia(file.ext_info(), *request->mutable_ext_info());
-  cloud::checkContent(kCommand, "xpCloudBackupBiz::checkBackupFile", std::move(request),
+  cloud::checkContent(kCheckBackup, "xpCloudBackupBiz::checkBackupFile", std::move(request),
                       std::move(block));
 }

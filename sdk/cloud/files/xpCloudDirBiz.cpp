@@ -31,10 +31,6 @@ void logCounts(const std::string& name, const Dirkey& dirkey, xpZelvarDataFrom s
            << place << "_file_list_count:" << entries.files->size() << std::endl;
 }
 
-xpCloudFileDBService& cache() {
-  return *base::shared<xpCloudFileDBService>();
-}
-
 }  // namespace
 
 /// A directory that is being brought up to date.
@@ -139,7 +135,7 @@ void xpCloudDirBiz::loadFromCache(const SyncPtr& sync) {
     deliver(sync, xpZelvarDataFrom::database);
     readVersion(sync);
   };
-  cache().fetchCloudDirFileList(sync->login, sync->dirkey, use);
+  cloud::fileCache().fetchCloudDirFileList(sync->login, sync->dirkey, use);
 }
 
 void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
@@ -160,7 +156,7 @@ void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
     const cloud::ListState follows = held ? state : cloud::ListState();
     requestPage(sync, !follows.version.empty(), follows);
   };
-  cache().fetchCloudDirVersion(sync->login, sync->dirkey, use);
+  cloud::fileCache().fetchCloudDirVersion(sync->login, sync->dirkey, use);
 }
 
 void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::ListState& state) {
@@ -168,7 +164,7 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
            << ",finished:" << false << ",local_version:" << state.version << std::endl;
   xpCloudDirNetService::sendRecv(
       sync->login, sync->dirkey, state.version, upward,
-      [=, this, token = cache().ask()](int code, const cloud::DirPage& page) {
+      [=, this, token = cloud::fileCache().ask()](int code, const cloud::DirPage& page) {
         if (code != 0) {
           if (sync->startedByWalk) {
             Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
@@ -197,7 +193,8 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
   {
     const Lock lock(mutex_);
     if (!runs(sync)) return;
-    accepted = cache().updateCloudDirFileList(sync->login, token, sync->dirkey, page, state);
+    accepted =
+        cloud::fileCache().updateCloudDirFileList(sync->login, token, sync->dirkey, page, state);
     if (accepted) {
       memory_.apply(sync->dirkey, page, upward);
       for (const auto& dirs : {page.dirsAdded, page.dirsDeleted}) {
@@ -243,7 +240,7 @@ void xpCloudDirBiz::finishLoad(const SyncPtr& sync, const std::string& version) 
   std::unique_lock lock(mutex_);
   const size_t files = memory_.confirmedFiles(sync->dirkey);
   lock.unlock();
-  cache().finishCloudDirLoad(sync->login, sync->dirkey, version, files, takeOut);
+  cloud::fileCache().finishCloudDirLoad(sync->login, sync->dirkey, version, files, takeOut);
 }
 
 void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
@@ -285,8 +282,8 @@ void xpCloudDirBiz::forget(const Dirkey& dirkey) {
   const Entries entries = memory_.of(dirkey);
   for (const auto& dir : *entries.dirs) due_.insert(cloud::keyOf(*dir));
   memory_.drop(dirkey);
-  cache().forgetCloudDir(login_, dirkey);
-  if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(login_, dirkey);
+  cloud::fileCache().forgetCloudDir(login_, dirkey);
+  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(login_, dirkey);
 }
 
 void xpCloudDirBiz::call(const Sync& sync, const std::vector<ListingBlock>& waiting,
@@ -330,9 +327,9 @@ void xpCloudDirBiz::refreshDue(const WalkPtr& walk) {
       if (walk_ != walk) return;
       due_.insert(dirkeys.begin(), dirkeys.end());
     }
-    cache().fetchCloudFileVersion(walk->login, kListChangedDirs.number, askForMore);
+    cloud::fileCache().fetchCloudFileVersion(walk->login, kListChangedDirs.number, askForMore);
   };
-  cache().fetchCloudDirkeyList(walk->login, use);
+  cloud::fileCache().fetchCloudDirkeyList(walk->login, use);
 }
 
 void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& version) {
@@ -347,8 +344,8 @@ void xpCloudDirBiz::requestChangedDirs(const WalkPtr& walk, const std::string& v
           const Lock lock(mutex_);
           if (walk_ != walk) return;
           due_.insert(changed.begin(), changed.end());
-          cache().insertCloudDirkeyList(walk->login, changed, kListChangedDirs.number,
-                                        reply->server_version());
+          cloud::fileCache().insertCloudDirkeyList(walk->login, changed, kListChangedDirs.number,
+                                                   reply->server_version());
         }
         visit(walk, walk->start);
       },
@@ -389,7 +386,7 @@ void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
     if (!next) walk_.reset();
     if (code == 0) {
       // A directory that failed stays due in the cache, for the next walk.
-      if (!due_.contains(dirkey)) cache().deleteCloudDirkeyList(walk->login, dirkey);
+      if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(walk->login, dirkey);
       // The cache holds it now. But whoever has it on the screen goes on with what memory holds.
       if (!sync->listed && !syncs_.contains(dirkey)) memory_.drop(dirkey);
     }
@@ -407,10 +404,10 @@ void xpCloudDirBiz::leave(const WalkPtr& walk, const SyncPtr& sync, int code) {
 // From the cache.
 
 void xpCloudDirBiz::fetchDir(const Dirkey& dirkey, DirBlock block) {
-  cache().fetchCloudDir(cloud::currentLogin(), dirkey, std::move(block));
+  cloud::fileCache().fetchCloudDir(cloud::currentLogin(), dirkey, std::move(block));
 }
 
 void xpCloudDirBiz::searchDirFromDB(const std::string& keyword, uint32_t limit,
                                     xpCloudFileDBService::DirsBlock block) {
-  cache().searchDir(cloud::currentLogin(), keyword, limit, std::move(block));
+  cloud::fileCache().searchDir(cloud::currentLogin(), keyword, limit, std::move(block));
 }

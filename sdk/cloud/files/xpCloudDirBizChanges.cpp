@@ -30,10 +30,6 @@ constexpr Command<LibBatchQueryGroupStarMsgReq, LibBatchQueryGroupStarMsgRsp> kS
 constexpr Command<FileDetailPictureMsgReq, FileDetailPictureMsgRsp> kDetailsCommand{"common",
                                                                                     245810};
 
-xpCloudFileDBService& cache() {
-  return *base::shared<xpCloudFileDBService>();
-}
-
 /// The entries of an answer, each sharing the answer's life.
 template <class Answer, class Entries, class Item = typename Entries::value_type>
 cloud::ListOf<Item> listOf(const std::shared_ptr<const Answer>& answer, const Entries& entries) {
@@ -83,12 +79,12 @@ void xpCloudDirBiz::deleteDirFile(const cloud::DirList& dirs, const cloud::FileL
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kDeleteCommand, std::move(request),
-      [=, this, token = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, this, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
           ++ownChanges_;
           const cloud::Entries deleted =
-              cache().deleteCloudDirFileList(login, token, {dirs, files});
+              cloud::fileCache().deleteCloudDirFileList(login, token, {dirs, files});
           if (login_ == login) memory_.remove(deleted);
         }
         block(code);
@@ -119,12 +115,12 @@ void xpCloudDirBiz::moveDirFile(const cloud::DirList& dirs, const cloud::FileLis
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kMoveCommand, std::move(request),
-      [=, this, token = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, this, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           const Lock lock(mutex_);
           ++ownChanges_;
-          const cloud::Entries moved =
-              cache().moveCloudDirFileList(login, token, source, destination, {dirs, files});
+          const cloud::Entries moved = cloud::fileCache().moveCloudDirFileList(
+              login, token, source, destination, {dirs, files});
           if (login_ == login) memory_.move(source, destination, moved);
         }
         block(code);
@@ -161,14 +157,14 @@ void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr&
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kRenameFileCommand, std::move(request),
-      [=, token = cache().ask(), block = std::move(block)](int code, const auto&) {
+      [=, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
         if (code == 0) {
           auto renamed = std::make_shared<FileItem>();
           renamed->set_file_id(from->file_id());
           renamed->set_file_name(to->file_name());
           renamed->set_modify_time(base::clock().wallMs());
-          cache().updateCloudFileList(login, token, cloud::makeList<FileItem>({renamed}),
-                                      cloud::makeList<FileItem>({from}));
+          cloud::fileCache().updateCloudFileList(login, token, cloud::makeList<FileItem>({renamed}),
+                                                 cloud::makeList<FileItem>({from}));
         }
         block(code);
       },
@@ -189,8 +185,8 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   const cloud::Login login = cloud::currentLogin();
   xpNetService::sendRecv(
       kStarCommand, std::move(request),
-      [=, token = cache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) cache().updateCloudFileList(login, token, files);
+      [=, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
+        if (code == 0) cloud::fileCache().updateCloudFileList(login, token, files);
         block(code);
       },
       login);

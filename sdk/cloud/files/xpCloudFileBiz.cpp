@@ -26,10 +26,6 @@ constexpr int kLossNote = -26114;
 // Pages in a row that bring nothing and lead nowhere, before a list is given up.
 constexpr int kMaxEmptyPages = 3;
 
-xpCloudFileDBService& cache() {
-  return *base::shared<xpCloudFileDBService>();
-}
-
 void fail(const cloud::CategoryBlock& block, xpZelvarDataFrom source, int code) {
   block(nullptr, nullptr, false, true, source, code);
 }
@@ -82,10 +78,10 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   const bool isLost = page.finished() && page.version.empty() && page.added->empty() &&
                       page.removed->empty() && !state.version.empty();
   if (isLost && chain->category == kPicturesAndVideos) {
-    cache().updateCloudFileVersion(chain->login, kLossNote, "lost");
+    cloud::fileCache().updateCloudFileVersion(chain->login, kLossNote, "lost");
   }
-  if (!leadsNowhere &&
-      !cache().updateCloudFileList(chain->login, token, chain->category, page, state, upward)) {
+  if (!leadsNowhere && !cloud::fileCache().updateCloudFileList(chain->login, token, chain->category,
+                                                               page, state, upward)) {
     return requestPage(chain, upward, state);
   }
   Logger outcome;
@@ -105,7 +101,7 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
     chain->block(page.added, removed, more, next.finished, xpZelvarDataFrom::network, 0);
   };
   if (!upward && page.finished() && state.loadSince != 0) {
-    return cache().finishCloudFileLoad(
+    return cloud::fileCache().finishCloudFileLoad(
         chain->login, chain->category, page.version, [=](const cloud::FileList& gone, int code) {
           if (code == cloud::notSignedIn)
             return fail(chain->block, xpZelvarDataFrom::network, code);
@@ -125,7 +121,7 @@ void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& sta
   chain->beginLine(line) << ",upward:" << upward << ",local_version:" << state.version << std::endl;
   xpCloudFileNetService::sendRecv(
       chain->login, chain->category, state.version, upward,
-      [=, token = cache().ask()](int code, const cloud::CategoryPage& page) {
+      [=, token = cloud::fileCache().ask()](int code, const cloud::CategoryPage& page) {
         if (code != 0) return fail(chain->block, xpZelvarDataFrom::network, code);
         Logger line;
         chain->beginLine(line) << ",addList:" << page.added->size()
@@ -136,7 +132,7 @@ void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& sta
 
 /// Follows the version that is stored now.
 void requestFirstPage(const ChainPtr& chain) {
-  cache().fetchCloudFileVersion(
+  cloud::fileCache().fetchCloudFileVersion(
       chain->login, chain->category, [=](const cloud::ListState& state, int code) {
         if (code != 0) return fail(chain->block, xpZelvarDataFrom::database, code);
         chain->completeBefore = state.finished;
@@ -172,7 +168,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
           if (emptyPages + 1 == kMaxEmptyPages) return block(nullptr, cloud::answerNotRead);
           return requestTimes(login, version, emptyPages + 1, block);
         }
-        cache().updateCloudFileVersion(login, kListTimes.number, reached);
+        cloud::fileCache().updateCloudFileVersion(login, kListTimes.number, reached);
         block(page, 0);
         if (!finished) requestTimes(login, reached, 0, block);
       },
@@ -184,7 +180,7 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
 void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, CategoryBlock block) {
   if (refresh) held = {};
   const cloud::Login login = cloud::currentLogin();
-  cache().fetchCloudFileList(
+  cloud::fileCache().fetchCloudFileList(
       login, category, held.certain, held.count - held.certain + cloud::xpDBServicePageSize,
       [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool more,
                                     bool, xpZelvarDataFrom source, int code) {
@@ -197,7 +193,7 @@ void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, Catego
 
 void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, CategoryBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  cache().fetchCloudFileListRecursively(
+  cloud::fileCache().fetchCloudFileListRecursively(
       login, category, held,
       [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool,
                                     bool finished, xpZelvarDataFrom source, int) {
@@ -219,27 +215,28 @@ void xpCloudFileBiz::fetchStarFileList(CategoryBlock block) {
 
 void xpCloudFileBiz::fetchFile(const cloud::FileId& id, const Dirkey& parent,
                                std::function<void(cloud::FilePtr file, int code)> block) {
-  cache().fetchCloudFileList(cloud::currentLogin(), id, parent,
-                             [block = std::move(block)](const cloud::FileList& files, int code) {
-                               block(files->empty() ? nullptr : files->front(), code);
-                             });
+  cloud::fileCache().fetchCloudFileList(
+      cloud::currentLogin(), id, parent,
+      [block = std::move(block)](const cloud::FileList& files, int code) {
+        block(files->empty() ? nullptr : files->front(), code);
+      });
 }
 
 void xpCloudFileBiz::searchFileFromDB(const std::string& keyword, uint32_t limit,
                                       xpCloudFileDBService::FilesBlock block) {
-  cache().searchFile(cloud::currentLogin(), keyword, limit, std::move(block));
+  cloud::fileCache().searchFile(cloud::currentLogin(), keyword, limit, std::move(block));
 }
 
 void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
   const cloud::Login login = cloud::currentLogin();
   const auto fetch = [=](bool anew, const TimesBlock& answered) {
-    cache().fetchCloudFileVersion(login, kListTimes.number,
-                                  [=](const cloud::ListState& state, int code) {
-                                    if (code != 0) return answered(nullptr, code);
-                                    requestTimes(login, anew ? "" : state.version, 0, answered);
-                                  });
+    cloud::fileCache().fetchCloudFileVersion(
+        login, kListTimes.number, [=](const cloud::ListState& state, int code) {
+          if (code != 0) return answered(nullptr, code);
+          requestTimes(login, anew ? "" : state.version, 0, answered);
+        });
   };
-  cache().fetchCloudFileVersion(
+  cloud::fileCache().fetchCloudFileVersion(
       login, kLossNote, [=, this, block = std::move(block)](const cloud::ListState& note, int) {
         if (note.version.empty()) return fetch(false, block);
         if (!beginsAnew_.get(login)) {
@@ -249,7 +246,7 @@ void xpCloudFileBiz::fetchPicVideoInfo(TimesBlock block) {
         fetch(true, [=, this](const auto& page, int code) {
           if (code == 0 && beginsAnew_.get(login)) {
             beginsAnew_.set(login, false);
-            cache().updateCloudFileVersion(login, kLossNote, "");
+            cloud::fileCache().updateCloudFileVersion(login, kLossNote, "");
           }
           block(page, code);
         });

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr cloud::Command<zelvar::DiskFileUploadMsgReq, zelvar::DiskFileUploadMsgRsp> kCommand{
+constexpr cloud::Command<zelvar::DiskFileUploadMsgReq, zelvar::DiskFileUploadMsgRsp> kCheckUpload{
     "disk_photo", 2301};
 
 }  // namespace
@@ -22,6 +22,6 @@ void xpCloudUploadBiz::checkUploadFile(
   request->set_file_size(static_cast<uint64_t>(file.file_size()));
   request->set_extra_12(cloud::kContentCheckKind);
   cloud::fillMedia(file.ext_info(), *request->mutable_ext_info());
-  cloud::checkContent(kCommand, "xpCloudUploadBiz::checkUploadFile", std::move(request),
+  cloud::checkContent(kCheckUpload, "xpCloudUploadBiz::checkUploadFile", std::move(request),
                       std::move(block));
 }

@@ -13,7 +13,7 @@ using zelvar::FileItem;
 
 constexpr cloud::Command<zelvar::DiskDirFileInfoListMsgReq, zelvar::DiskDirFileInfoListMsgRsp>
     listDirectory{"disk_get", 2222};
-constexpr int kPageSize = 500;
+constexpr int kDirPageSize = 500;
 
 const std::string logName = "xpCloudDirNetService::sendRecv - ";
 
@@ -94,7 +94,7 @@ void xpCloudDirNetService::sendRecv(const cloud::Login& login, const Dirkey& dir
   request->set_dirkey(dirkey.bytes);
   request->set_load_type(loadType);
   request->set_local_version(localVersion);
-  request->set_page_size(kPageSize);
+  request->set_page_size(kDirPageSize);
   request->set_extra_6(true);
   Logger() << logName << "dirkey:" << dirkey << ",load_type:" << loadType
            << ",local_version:" << localVersion << std::endl;

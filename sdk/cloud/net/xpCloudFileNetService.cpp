@@ -10,7 +10,7 @@ using cloud::Logger;
 
 constexpr cloud::Command<zelvar::LibInfoListGetMsgReq, zelvar::LibInfoListGetMsgRsp> kListCategory{
     "lib3_get", 26113};
-constexpr int kPageSize = 1000;
+constexpr int kFilePageSize = 1000;
 
 }  // namespace
 
@@ -22,7 +22,7 @@ void xpCloudFileNetService::sendRecv(
   request->set_file_type(category);
   request->set_load_type(loadType);
   request->set_local_version(localVersion);
-  request->set_page_size(kPageSize);
+  request->set_page_size(kFilePageSize);
   Logger() << "xpCloudFileNetService::sendRecv - "
            << "load_type:" << loadType << ",local_version:" << localVersion << std::endl;
 

@@ -16,7 +16,7 @@ namespace {
 
 using Network = TolmBlockMonitorConfigManager::Network;
 
-const QString kDayKey = QStringLiteral("block_today_config");
+const QString kConfigDayKey = QStringLiteral("block_today_config");
 
 /// They name both a limit of the strategy and a counter of the day.
 struct Keys {
@@ -41,7 +41,7 @@ QVariantMap loadTodayConfig() {
   const QString today = QString::number(base::clock().wallSeconds() / 86'400 * 86'400);
   const QVariantMap stored =
       platform::PropertyList::read(platform::files::read(dayFile()).value_or(QByteArray())).toMap();
-  return stored.value(kDayKey) == today ? stored : QVariantMap{{kDayKey, today}};
+  return stored.value(kConfigDayKey) == today ? stored : QVariantMap{{kConfigDayKey, today}};
 }
 
 }  // namespace

@@ -19,10 +19,6 @@ constexpr size_t kBatchBytes = 30'719;
 constexpr double kRestDelaySeconds = 120;
 constexpr base::Millis kCrashTimeWait{5000};
 
-TolmFilePersistHandler& store() {
-  return *TolmFilePersistHandler::sharedInstance();
-}
-
 bool isMerging() {
   return TolmCrashHandler::sharedInstance()->isExpMergeUpload();
 }
@@ -45,8 +41,10 @@ const std::shared_ptr<TolmCrashUploadHandler>& TolmCrashUploadHandler::sharedIns
 }
 
 bool TolmCrashUploadHandler::expExist() {
-  if (isMerging()) store().deleteCrashes(store().getCrashesNeedDel());
-  return store().hasCrash();
+  if (isMerging())
+    TolmFilePersistHandler::sharedInstance()->deleteCrashes(
+        TolmFilePersistHandler::sharedInstance()->getCrashesNeedDel());
+  return TolmFilePersistHandler::sharedInstance()->hasCrash();
 }
 
 void TolmCrashUploadHandler::uploadCrashes() {
@@ -76,12 +74,13 @@ void TolmCrashUploadHandler::doUpload() {
 
 std::vector<TolmExpObj> TolmCrashUploadHandler::getCrashToUpload(size_t most) {
   if (!expExist()) return {};
-  auto crashes = isMerging() ? store().getCrashesNeedUpload(most) : store().getAllCrashed(most);
+  auto crashes = isMerging() ? TolmFilePersistHandler::sharedInstance()->getCrashesNeedUpload(most)
+                             : TolmFilePersistHandler::sharedInstance()->getAllCrashed(most);
   std::erase_if(crashes, [](const TolmExpObj& crash) {
     const std::string version = tolm::valueOf(crash.report.valueMap, "A23");
     if (version.empty() || version == TolmModelBase::getDefualtAnaModel()->appVersion) return false;
     tolm::logWarning("got hsitory crash, will not upload");
-    store().deleteCrashes({crash});
+    TolmFilePersistHandler::sharedInstance()->deleteCrashes({crash});
     return true;
   });
   return crashes;
@@ -147,7 +146,8 @@ void TolmCrashUploadHandler::doUploadPostProcess(const std::vector<TolmExpObj>& 
   int occurrences = 0;
   for (const TolmExpObj& crash : crashes) {
     occurrences += std::max(crash.report.dcount, 1);
-    store().crashArrived(crash, isMerging() && crash.time >= today);
+    TolmFilePersistHandler::sharedInstance()->crashArrived(crash,
+                                                           isMerging() && crash.time >= today);
   }
   tolm::logInfo(base::format(
       " CrashUploadHandler SUCC finish crash uploading. with %zu records and %d crashes",

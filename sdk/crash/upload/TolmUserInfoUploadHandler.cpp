@@ -11,7 +11,7 @@
 
 namespace {
 
-const std::string kDayKey = "user_info_uploaed_day";
+const std::string kUploadDayKey = "user_info_uploaed_day";
 constexpr double kRetrySeconds = 300;
 
 }  // namespace
@@ -29,7 +29,7 @@ bool TolmUserInfoUploadHandler::checkNeedUpload() const {
   }
   const auto& model = TolmModelBase::getDefualtAnaModel();
   if (model->isVersionChanged() && !hasUploadedInThisRun_) return true;
-  if (model->getKey(kDayKey) != TolmDeviceUtil::getDayTimeStr()) return true;
+  if (model->getKey(kUploadDayKey) != TolmDeviceUtil::getDayTimeStr()) return true;
   tolm::logWarning("sdk has already report user info today");
   return false;
 }
@@ -90,6 +90,6 @@ void TolmUserInfoUploadHandler::cleanUserInfoData(const tolm::UserInfoPackage* a
   tolm::logInfo(
       base::format("UserInfoUploadHandler clean  %zu records ", arrived->summaryInfos.size()));
   TolmFilePersistHandler::sharedInstance()->deleteDatas(arrived->summaryInfos);
-  TolmModelBase::getDefualtAnaModel()->setKey(kDayKey, TolmDeviceUtil::getDayTimeStr());
+  TolmModelBase::getDefualtAnaModel()->setKey(kUploadDayKey, TolmDeviceUtil::getDayTimeStr());
   hasUploadedInThisRun_ = true;
 }

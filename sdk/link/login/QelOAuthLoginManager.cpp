@@ -5,6 +5,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
@@ -16,7 +17,6 @@ constexpr int64_t kRenewBefore = 600;  // s before the access token ends
 
 /// How the server tells tokens apart.
 constexpr int32_t kGabbloRefreshToken = 192;
-constexpr int32_t kGabbloAccessToken = 193;
 constexpr int32_t kKXToken = 224;
 constexpr int32_t kOpenIdEntry = 1;
 
@@ -180,7 +180,7 @@ bool QelOAuthLoginManager::fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token,
                                      bool useAccessToken) const {
   qelDebug()("shouldUseAccessToken is %d", useAccessToken);
   if (loginType == QelLoginType::Gabblo) {
-    token.Type = useAccessToken ? kGabbloAccessToken : kGabbloRefreshToken;
+    token.Type = useAccessToken ? NEWZMF_SERVICE::TokenInfo::kAccessToken : kGabbloRefreshToken;
   } else {
     token.Type = loginType == QelLoginType::KX ? kKXToken : 0;
   }

@@ -13,8 +13,6 @@ using Info = QelLoginInfoType;
 
 namespace {
 
-constexpr int32_t kAccessToken = 193;
-
 /// `lifetime` seconds from now, as texts of login information have it.
 std::string expiry(int64_t lifetime) {
   return std::to_string(base::clock().wallSeconds() + lifetime);
@@ -201,7 +199,7 @@ void QelGetTokenRequest::handleAnswer(Answer& answer) {
   if (!readBusiness(answer, response, "QelCmdGetTokenRsp")) return;
   const auto token =
       std::find_if(response.tokens.begin(), response.tokens.end(), [](const TokenInfo& candidate) {
-        return candidate.type == kAccessToken && !candidate.token.empty();
+        return candidate.type == TokenInfo::kAccessToken && !candidate.token.empty();
       });
   if (token != response.tokens.end()) {
     token_ = std::move(token->token);

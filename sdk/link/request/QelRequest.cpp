@@ -9,6 +9,7 @@
 #include "sdk/link/core/QelLogin.h"
 #include "sdk/link/core/QelReports.h"
 #include "sdk/link/core/Util.h"
+#include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -25,7 +26,6 @@ enum ServerCode {
   notOnWhiteList = 1915,
   loggedOffElsewhere = 3020,
 };
-constexpr int32_t kAccessToken = 193;
 
 bool isOneOf(int code, std::initializer_list<int> codes) {
   return std::find(codes.begin(), codes.end(), code) != codes.end();
@@ -41,7 +41,7 @@ bool isRetryErrCode(int code) {
                         QelErrorCode::OpenSessionFailInBackground, QelErrorCode::SessionBroken});
 }
 
-int64_t now() {
+int64_t nowMs() {
   return base::clock().wallMs();
 }
 
@@ -62,7 +62,7 @@ QelRequest::QelRequest(int64_t number, QelContext* context)
     wid = Util::str2Int(current->getUin());
     uid = current->getUid();
   }
-  trace.createTime = now();
+  trace.createTime = nowMs();
   trace.traceStr("初始化");
 }
 
@@ -189,7 +189,7 @@ void QelRequest::executeRequest() {
   trace.traceFormat("开始运行 : wid = %lld, uid = %s, 命令字 = %s, seqNo = %lld",
                     static_cast<long long>(wid), uid.c_str(), command.c_str(),
                     static_cast<long long>(seqNo));
-  trace.sendStartTime = now();
+  trace.sendStartTime = nowMs();
   if (trace.executeTime == 0) trace.executeTime = trace.sendStartTime;
   isExecuted_ = true;
   sendSuccess_ = false;
@@ -203,7 +203,7 @@ void QelRequest::onSendSuccess(const QelData& data) {
   sendSuccess_ = true;
   trace.serverIp = data.serverIp;
   trace.serverPort = data.serverPort;
-  trace.sendDoneTime = now();
+  trace.sendDoneTime = nowMs();
   trace.traceFormat("发送成功 packet size = %u (绝对时间 = %s) (cost time = %lldms)", data.dataLen,
                     QelRequestTrace::getTimeStr(trace.sendDoneTime).c_str(),
                     static_cast<long long>(trace.sendCost()));
@@ -214,7 +214,7 @@ void QelRequest::onSendFail(const QelData& data) {
   errorInfo.sdkCode = QelErrorCode::SendFail;
   trace.serverIp = data.serverIp;
   trace.serverPort = data.serverPort;
-  trace.sendDoneTime = now();
+  trace.sendDoneTime = nowMs();
   trace.traceFormat("发送失败 :(%d) (cost time = %lldms)", data.errCode,
                     static_cast<long long>(trace.sendCost()));
   if (!tryRetryRequest()) fail(QelErrorCode::SendFail);
@@ -247,7 +247,7 @@ void QelRequest::updateRequestTimer() {
 }
 
 void QelRequest::onTimeout() {
-  trace.recvTime = now();
+  trace.recvTime = nowMs();
   trace.traceFormat("超时(cost time:%lldms)",
                     static_cast<long long>(trace.recvTime - trace.createTime));
   errorInfo.sdkCode = sendSuccess_ ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout;
@@ -279,7 +279,7 @@ void QelRequest::onRequestFail(int sdkCode) {
       static_cast<long long>(seqNo));
   if (isRetryErrCode(sdkCode) && tryRetryRequest()) return;
   trace.traceFormat("失败:%d(send cost time:%ldms)", sdkCode,
-                    trace.sendStartTime ? now() - trace.sendStartTime : 0);
+                    trace.sendStartTime ? nowMs() - trace.sendStartTime : 0);
   const bool networkGone = sdkCode == QelErrorCode::SessionBroken && !networkAvailable();
   fail(networkGone ? QelErrorCode::NetworkNotReachable : sdkCode);
 }
@@ -325,7 +325,7 @@ void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
   // An earlier attempt may be answered as well, while the pieces of another answer still come.
   if (isFinished_ || nextPiece_ != 0) return;
   packetWrapper_ = wrapper;
-  trace.recvTime = now();
+  trace.recvTime = nowMs();
   trace.rspSize = data->dataLen;
   qelDebug()("unpacking %s, seqNo:%ld, busiData.size:%u, wid=[%ld],uid=[%s]", command.c_str(),
              seqNo, data->dataLen, wid, uid.c_str());
@@ -413,7 +413,7 @@ void QelRequest::handleSpecificQELError(const Answer& answer) {
   } else if (isOneOf(code, {1920, 1922})) {
     resendWithNewToken();
   } else if (isOneOf(code, {1950, 1952})) {
-    if (packer->upstream().Token.Type == kAccessToken) {
+    if (packer->upstream().Token.Type == NEWZMF_SERVICE::TokenInfo::kAccessToken) {
       resendWithNewToken();
     } else {
       needRelogin(answer.QelMsg);
@@ -524,7 +524,7 @@ void QelRequest::finish(End end) {
   const std::shared_ptr<QelRequest> self = shared_from_this();
   isFinished_ = true;
   stopRequestTimer();
-  trace.finishTime = now();
+  trace.finishTime = nowMs();
   if (end != End::cancel) reportRequestResult(reportName());
   BuildErrorInfo(errorInfo);
   switch (end) {
@@ -550,7 +550,7 @@ void QelRequest::reportRequestResult(const std::string& name) {
   if (name.empty() || !context_ || !context_->statisticsReportManager) return;
   qelVerbose()("reportRequestResult. seqNo:%ld, command:%s, qelCode:%d, sdkCode:%d, bizCode:%d",
                seqNo, name.c_str(), errorInfo.qelCode, errorInfo.sdkCode, errorInfo.bizCode);
-  const int64_t end = trace.finishTime ? trace.finishTime : now();
+  const int64_t end = trace.finishTime ? trace.finishTime : nowMs();
   const auto ms = [](int64_t span) { return static_cast<double>(span); };
   QelReport report;
   report.cmd = name;

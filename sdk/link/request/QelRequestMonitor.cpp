@@ -14,15 +14,15 @@ namespace {
 constexpr int kAnswersThatProveASession = 3;
 
 /// Never 0, which stands for "no time-out yet".
-int64_t now() {
+int64_t timeoutClock() {
   return base::clock().monotonicMs() / 1000 + 1;
 }
 
 }  // namespace
 
 void QelRequestMonitor::incReqTimeoutCnt(int64_t seqNo) {
-  if (firstTimeoutTime_ == 0) firstTimeoutTime_ = now();
-  lastTimeoutTime_ = now();
+  if (firstTimeoutTime_ == 0) firstTimeoutTime_ = timeoutClock();
+  lastTimeoutTime_ = timeoutClock();
   tolerated_ = int64_t{context_->configManager->commParameter.failTolerantMaxTime} * 60;
   if (!context_->sessionManager) return;
   const auto session = context_->sessionManager->watchedSession(seqNo);
@@ -101,10 +101,11 @@ void QelRequestMonitor::reportTimeoutState(int answers) {
 bool QelRequestMonitor::needDisableQel() const {
   const int64_t first = firstTimeoutTime_;
   const int64_t last = lastTimeoutTime_;
-  if (last == 0 || now() - last >= tolerated_ || now() - first <= tolerated_) return false;
+  if (last == 0 || timeoutClock() - last >= tolerated_ || timeoutClock() - first <= tolerated_)
+    return false;
   qelDebug()(
       "request won't use qel to send because qel is fail, currentTime %ld, failTolerantMaxTime "
       "%ld, fail time range[%ld, %ld]",
-      now(), static_cast<int64_t>(tolerated_), first, last);
+      timeoutClock(), static_cast<int64_t>(tolerated_), first, last);
   return true;
 }

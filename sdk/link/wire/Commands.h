@@ -273,7 +273,8 @@ struct QelCloudCmdGetB2Rsp {
 };
 
 struct TokenInfo {
-  /// 193 marks an access token.
+  static constexpr int32_t kAccessToken = 193;
+
   int32_t type = -1;
   Bytes token;
   uint32_t expiresIn = 0;

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "sdk/login/engine/AuthexAlert.h"
 #include "sdk/login/engine/AuthexProtocol.h"
+#include "sdk/login/engine/AuthexTransport.h"
 #include "sdk/login/engine/ReplyCodes.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
 #include "sdk/login/store/log/AuthexLog.h"
@@ -15,7 +16,6 @@ namespace {
 constexpr qsizetype kLargestPlainText = 10'240;
 constexpr uint16_t kTicketBlockTag = 0x119;
 constexpr uint16_t kContainerTag = 0x161;
-constexpr uint16_t kEcdhBackTag = 0x172;
 constexpr uint16_t kSaltTag = 0x183;
 constexpr uint16_t kDA2Tag = 0x203;
 constexpr int64_t kSecondsPerDay = 86'400;

@@ -7,7 +7,6 @@
 namespace {
 
 constexpr uint16_t kUsualPort = 8080;
-constexpr uint16_t kEcdhBackTag = 0x172;
 constexpr qsizetype kLargestBlock = 32'000;
 constexpr qsizetype kLargestBodyWithKeyBlock = 10'240;
 /// What the cipher adds at least.

@@ -5,6 +5,9 @@
 #include "sdk/login/wire/LoginFrame.h"
 #include "sdk/login/wire/TransportBody.h"
 
+/// Comes with a reply and goes back with the next request.
+constexpr uint16_t kEcdhBackTag = 0x172;
+
 /// Carries one packet of another sub-protocol to the login server and brings the answer back. Lives
 /// on authexRunQueue(), in a shared pointer.
 class AuthexTransport : public FrameConnection::Owner,

@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "sdk/login/engine/AuthexTransport.h"
 #include "sdk/login/engine/DeviceTlvs.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/store/tickets/SigType.h"
@@ -40,7 +41,6 @@ Slot made(uint16_t tag) {
 constexpr uint16_t kContextTag = 0x104;
 constexpr uint16_t kKsidTag = 0x108;
 constexpr uint16_t kInnerBlockTag = 0x144;
-constexpr uint16_t kEcdhBackTag = 0x172;
 
 const std::map<Sub, Layout>& layouts() {
   // clang-format off

@@ -20,7 +20,7 @@ const QString kNoPwdFlags = QStringLiteral("AuthexNoPwdFlag");
 const QString kSigTimes = QStringLiteral("AuthexSigTime");
 const QString kLastInfo = QStringLiteral("AuthexLastInfo");
 
-QString keyOf(uint32_t number) {
+QString keyOfNumber(uint32_t number) {
   return QString::number(number);
 }
 
@@ -97,7 +97,7 @@ std::optional<uint32_t> AuthexConfig::uinOfAccount(const QString& account) const
 }
 
 bool AuthexConfig::setNameToConfig(const QString& name, uint32_t uin) {
-  return !name.isEmpty() && setEntry(kNames, name, keyOf(uin));
+  return !name.isEmpty() && setEntry(kNames, name, keyOfNumber(uin));
 }
 
 bool AuthexConfig::clearNameToUin(const QString& name) {
@@ -105,11 +105,11 @@ bool AuthexConfig::clearNameToUin(const QString& name) {
 }
 
 QByteArray AuthexConfig::pwdSigUser(uint32_t uin) const {
-  return entry(kPwdSigs, keyOf(uin)).toByteArray();
+  return entry(kPwdSigs, keyOfNumber(uin)).toByteArray();
 }
 
 QByteArray AuthexConfig::noPicSigUser(uint32_t uin) const {
-  return entry(kNoPicSigs, keyOf(uin)).toByteArray();
+  return entry(kNoPicSigs, keyOfNumber(uin)).toByteArray();
 }
 
 bool AuthexConfig::setSavePwdSigToConfig(const QByteArray& pwdSig, const QByteArray& noPicSig,
@@ -117,8 +117,8 @@ bool AuthexConfig::setSavePwdSigToConfig(const QByteArray& pwdSig, const QByteAr
   if (pwdSig.isEmpty()) return false;
   if (pwdSigUser(uin).isEmpty()) authexInfo("tmpA1 NULL. set save pwdSig to config %u", uin);
   const auto edit = [&](QVariantMap& values) {
-    put(values, kPwdSigs, keyOf(uin), pwdSig);
-    put(values, kNoPicSigs, keyOf(uin), noPicSig);
+    put(values, kPwdSigs, keyOfNumber(uin), pwdSig);
+    put(values, kNoPicSigs, keyOfNumber(uin), noPicSig);
   };
   if (!save(edit, OnFailure::rollBack)) {
     authexError("save pwdSig to config %u  fail, rollback A1.", uin);
@@ -130,15 +130,15 @@ bool AuthexConfig::setSavePwdSigToConfig(const QByteArray& pwdSig, const QByteAr
 
 bool AuthexConfig::clearPwdSigUser(uint32_t uin) {
   return save([&](QVariantMap& values) {
-    put(values, kPwdSigs, keyOf(uin), {});
-    put(values, kNoPicSigs, keyOf(uin), {});
+    put(values, kPwdSigs, keyOfNumber(uin), {});
+    put(values, kNoPicSigs, keyOfNumber(uin), {});
   });
 }
 
 AuthexConfig::SecGuidInfo AuthexConfig::secGuidInfo(uint32_t uin) const {
-  return {.secG = entry(kSecGs, keyOf(uin)).toByteArray(),
-          .devPwd = entry(kDevPwds, keyOf(uin)).toByteArray(),
-          .randSeed = entry(kRandSeeds, keyOf(uin)).toByteArray()};
+  return {.secG = entry(kSecGs, keyOfNumber(uin)).toByteArray(),
+          .devPwd = entry(kDevPwds, keyOfNumber(uin)).toByteArray(),
+          .randSeed = entry(kRandSeeds, keyOfNumber(uin)).toByteArray()};
 }
 
 bool AuthexConfig::setSaveSecGUIDInfoToConfig(const SecGuidInfo& info, uint32_t uin) {
@@ -148,14 +148,14 @@ bool AuthexConfig::setSaveSecGUIDInfoToConfig(const SecGuidInfo& info, uint32_t 
     return false;
   }
   return save([&](QVariantMap& values) {
-    put(values, kSecGs, keyOf(uin), info.secG);
-    put(values, kDevPwds, keyOf(uin), info.devPwd);
-    put(values, kRandSeeds, keyOf(uin), info.randSeed);
+    put(values, kSecGs, keyOfNumber(uin), info.secG);
+    put(values, kDevPwds, keyOfNumber(uin), info.devPwd);
+    put(values, kRandSeeds, keyOfNumber(uin), info.randSeed);
   });
 }
 
 bool AuthexConfig::setSaveRandSeedToConfig(const QByteArray& seed, uint32_t uin) {
-  if (!seed.isEmpty()) return setEntry(kRandSeeds, keyOf(uin), seed);
+  if (!seed.isEmpty()) return setEntry(kRandSeeds, keyOfNumber(uin), seed);
   authexInfo("sRandSeed nil, Seed=%lu", seed.size());
   return false;
 }
@@ -170,23 +170,23 @@ bool AuthexConfig::setKsidToConfig(const QByteArray& ksid, const QString& accoun
 
 uint32_t AuthexConfig::getNoPwdFlagForUser(const QString& account) const {
   const auto uin = uinOfAccount(account);
-  return uin && entry(kNoPwdFlags, keyOf(*uin)).toString() == "0" ? 0 : 1;
+  return uin && entry(kNoPwdFlags, keyOfNumber(*uin)).toString() == "0" ? 0 : 1;
 }
 
 bool AuthexConfig::setNoPwdFlagToConfig(uint32_t flag, const QString& account) {
   const auto uin = uinOfAccount(account);
   authexTrace("Account=%@, uin=%@, flag=%u", account, uin.value_or(0), flag);
-  return uin && setEntry(kNoPwdFlags, keyOf(*uin), keyOf(flag));
+  return uin && setEntry(kNoPwdFlags, keyOfNumber(*uin), keyOfNumber(flag));
 }
 
 uint32_t AuthexConfig::sigVailidateBySigType(uint32_t tag) const {
-  return entry(kSigTimes, keyOf(tag)).toUInt();
+  return entry(kSigTimes, keyOfNumber(tag)).toUInt();
 }
 
 void AuthexConfig::setSigVailidateTime(uint32_t seconds, uint32_t tag) {
   authexInfo("set sigType=0x%x(%u) time=%u", tag, tag, seconds);
   const std::scoped_lock locks(writeMutex_, mutex_);
-  put(values_, kSigTimes, keyOf(tag), qlonglong{seconds});
+  put(values_, kSigTimes, keyOfNumber(tag), qlonglong{seconds});
 }
 
 bool AuthexConfig::writeSigTimeToFile() {

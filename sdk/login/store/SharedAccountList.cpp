@@ -8,8 +8,8 @@
 
 namespace {
 
-const QString kListName = QStringLiteral("com.marvane.authex.acclist");
-const QString kListType = QStringLiteral("com.marvane.authex.acclist.data");
+const QString kAccountListName = QStringLiteral("com.marvane.authex.acclist");
+const QString kAccountListType = QStringLiteral("com.marvane.authex.acclist.data");
 /// What the other apps can read.
 constexpr qsizetype kLongestText = 1023;
 
@@ -29,7 +29,8 @@ SharedAccountList::SharedAccountList(QByteArray guid, const TicketKeys& keys)
     : guid_(std::move(guid)), keys_(keys) {}
 
 std::optional<QList<AuthexUserInfo>> SharedAccountList::read() const {
-  const auto plain = AuthexUlvoDecrypt(platform::Pasteboard(kListName).data(kListType), guid_);
+  const auto plain =
+      AuthexUlvoDecrypt(platform::Pasteboard(kAccountListName).data(kAccountListType), guid_);
   if (!plain) return std::nullopt;
   base::ByteReader in(viewOf(*plain));
   QList<AuthexUserInfo> users;
@@ -71,8 +72,8 @@ bool SharedAccountList::write(const Users& users) const {
     number.write<uint32_t>(uin);
     out.writeCounted<uint16_t>(viewOf(AuthexUlvoEncrypt(bytesOf(number.bytes()), key)));
   }
-  return platform::Pasteboard(kListName).setData(kListType,
-                                                 AuthexUlvoEncrypt(bytesOf(out.bytes()), guid_));
+  return platform::Pasteboard(kAccountListName)
+      .setData(kAccountListType, AuthexUlvoEncrypt(bytesOf(out.bytes()), guid_));
 }
 
 bool SharedAccountList::insert(const AuthexUserInfo& user) const {

@@ -15,7 +15,7 @@ using platform::HttpResponse;
 
 namespace {
 
-constexpr auto kBoundary = "od2ER5ioefd682HE14eh2n82n9M7rEu2nH85XQY1";
+constexpr auto kUploadBoundary = "od2ER5ioefd682HE14eh2n82n9M7rEu2nH85XQY1";
 constexpr double kJpegQuality = 0.4;
 constexpr auto kErrorDomain = "marvaneErrDomain";
 constexpr int kRefused = 10000;
@@ -32,7 +32,7 @@ QString queryOf(QVariantMap params) {
 MultipartBody generatePostBody(QVariantMap params) {
   QString fileName = params.take("filename").toString();
   if (fileName.isEmpty()) fileName = "picture";
-  MultipartBody body(kBoundary);
+  MultipartBody body(kUploadBoundary);
   for (const auto& [key, value] : params.asKeyValueRange()) {
     if (!isFile(value)) body.addText(key, value.toString());
   }

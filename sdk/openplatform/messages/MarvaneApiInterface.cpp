@@ -10,7 +10,6 @@
 using namespace openplatform;
 using platform::Archive;
 using platform::Pasteboard;
-using Result = MarvaneApiInterface::Result;
 
 namespace {
 
@@ -65,7 +64,8 @@ bool MarvaneApiInterface::handleOpenURL(const platform::Url& url,
   return true;
 }
 
-Result MarvaneApiInterface::sendRespMessageToMarvaneApp(const MarvaneApiResp& response) {
+MarvaneApiInterface::Result MarvaneApiInterface::sendRespMessageToMarvaneApp(
+    const MarvaneApiResp& response) {
   if (!response.objReq || response.objReq->nPlatform != MarvanePlatform::tovra) return Result::sent;
   if (!isMarvaneAppInstall(MarvanePlatform::tovra)) return Result::notInstalled;
   if (!isMarvaneAppSupportMarvaneApi(MarvanePlatform::tovra)) return Result::notSupported;

@@ -14,7 +14,7 @@ using namespace openplatform;
 
 namespace {
 
-constexpr auto kBoundary = "cC1122iAaB0xlJc";
+constexpr auto kShareBoundary = "cC1122iAaB0xlJc";
 constexpr double kDefaultQuality = 0.4;
 constexpr int kDefaultSeconds = 90;
 constexpr int kUploadReport = 24;
@@ -60,7 +60,7 @@ platform::HttpRequest KXOpenUpload::requestFor(const QByteArray& image) const {
                  {"openid", options_["openid"]},
                  {"accesstoken", options_["access_token"]}});
   if (options_.contains("upload_opts")) fields["upload_opts"] = options_["upload_opts"];
-  MultipartBody body(kBoundary);
+  MultipartBody body(kShareBoundary);
   for (const auto& [name, value] : fields.asKeyValueRange()) body.addText(name, value);
   const QString fileName = options_["openid"] + QString("_%1_image.jpg.jpg").arg(nextUploadId_);
   body.addFile("share_image", fileName, "image/jpg", image);

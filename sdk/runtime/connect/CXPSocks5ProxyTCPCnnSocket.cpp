@@ -10,7 +10,7 @@ constexpr char kWithPassword = 2;
 constexpr char kConnect = 1;
 constexpr char kIPv4 = 1;
 constexpr char kName = 3;
-constexpr size_t kLongest = 255;  // each text has one byte for its length
+constexpr size_t kLongestText = 255;  // each text has one byte for its length
 
 }  // namespace
 
@@ -44,7 +44,8 @@ void CXPSocks5ProxyTCPCnnSocket::Received() {
 }
 
 void CXPSocks5ProxyTCPCnnSocket::SendPassword() {
-  if (proxy_.user.size() > kLongest || proxy_.password.size() > kLongest) return Report(false);
+  if (proxy_.user.size() > kLongestText || proxy_.password.size() > kLongestText)
+    return Report(false);
   base::ByteWriter message;
   message.write<uint8_t>(1);
   message.writeCounted<uint8_t>(proxy_.user).writeCounted<uint8_t>(proxy_.password);
@@ -59,7 +60,7 @@ void CXPSocks5ProxyTCPCnnSocket::SendRequest() {
   if (const uint32_t ip = xpnet_strtoip(host); ip != UINT32_MAX) {
     message.write<uint8_t>(kIPv4).write<uint32_t>(xpnet_ntoh32(ip));
   } else {
-    if (host.size() > kLongest) return Report(false);
+    if (host.size() > kLongestText) return Report(false);
     message.write<uint8_t>(kName).writeCounted<uint8_t>(host);
   }
   message.write<uint16_t>(TargetHost().port);

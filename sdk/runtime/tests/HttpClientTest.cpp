@@ -26,7 +26,7 @@ using base::HttpResponse;
 namespace {
 
 /// Writes down what it hears.
-class Listener final : public IHttpClientSink {
+class EventListener final : public IHttpClientSink {
  public:
   std::vector<std::string> events;
   std::vector<HttpResult> results;
@@ -186,7 +186,7 @@ class HttpClient : public testing::TestWithParam<XPProxyType> {
       [this](const auto& request, auto& connection) { return answer(request, connection); }};
   std::optional<base::LoopbackServer> proxy;
   const CScopePtr<CXPTaskBase> owner = std::make_shared<CXPTaskBase>("owner");
-  const std::shared_ptr<Listener> listener = std::make_shared<Listener>();
+  const std::shared_ptr<EventListener> listener = std::make_shared<EventListener>();
   std::unique_ptr<CXPHttpClient> client;
   const base::testing::TempFolder folder;
 };

@@ -18,7 +18,7 @@ using Answer = SimulatedNetwork::Answer;
 
 namespace {
 
-class Listener final : public IHttpClientSink {
+class ResultListener final : public IHttpClientSink {
  public:
   std::vector<HttpResult> results;
   std::string body;
@@ -96,7 +96,7 @@ class SimulatedHttp : public testing::Test {
   int connections = 0;
   int answers = 0;
   CScopePtr<CXPTaskBase> owner;
-  const std::shared_ptr<Listener> listener = std::make_shared<Listener>();
+  const std::shared_ptr<ResultListener> listener = std::make_shared<ResultListener>();
   std::unique_ptr<CXPHttpClient> client;
 };
 

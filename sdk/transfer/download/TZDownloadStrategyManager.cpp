@@ -11,16 +11,12 @@
 #include "platform/foundation/records/Archive.h"
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/Text.h"
+#include "sdk/transfer/download/DownloadLog.h"
 
 namespace {
 
 constexpr int32_t kFourthGeneration = 4;
 constexpr int32_t kSecondGeneration = 2;
-
-void logLine(base::LogLevel level, const QString& text,
-             std::source_location place = std::source_location::current()) {
-  platform::log(level, QStringLiteral("Download"), text, place);
-}
 
 QString describe(const TZDownloadStrategyResult& result) {
   return QStringLiteral("%1 useHost:%2 host:%3 hostRegx:%4 apn:%5 ip:%6 port:%7")
@@ -31,7 +27,7 @@ QString describe(const TZDownloadStrategyResult& result) {
 
 /// For steps that end without a result.
 std::nullptr_t logNothingChosen(const char* why) {
-  logLine(base::LogLevel::info, QString::fromUtf8(why));
+  logDownload(base::LogLevel::info, QString::fromUtf8(why));
   return nullptr;
 }
 
@@ -154,12 +150,12 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::choose(const QString& hos
   const auto result = context ? context->getUseableStrategy(lastSelType, lists_)
                               : TZDownloadStrategyContext().getUseableStrategy(kStrategyBackup, {});
   lock.unlock();
-  if (!context) logLine(base::LogLevel::info, QStringLiteral("请求走域名策略"));
+  if (!context) logDownload(base::LogLevel::info, QStringLiteral("请求走域名策略"));
   result->host = host;
   result->hostRegx = hostRegx;
   result->apn = apn;
   if (base::logs(base::LogLevel::info)) {
-    logLine(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
+    logDownload(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
   }
   return result;
 }
@@ -173,7 +169,8 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithUrl(const 
 TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithPrevResult(
     const TZDownloadStrategyResultPtr& previous, int fileType) {
   if (!previous) return logNothingChosen("上一次策略为空，返回策略为空");
-  logLine(base::LogLevel::info, QStringLiteral("上一次策略类型:%1").arg(previous->selStrategyType));
+  logDownload(base::LogLevel::info,
+              QStringLiteral("上一次策略类型:%1").arg(previous->selStrategyType));
   return choose(previous->host, previous->hostRegx, previous->selStrategyType, fileType);
 }
 
@@ -184,28 +181,30 @@ TZDownloadStrategyManager::Context TZDownloadStrategyManager::contextOf(
 }
 
 void TZDownloadStrategyManager::updateValidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result) return logLine(base::LogLevel::info, QStringLiteral("更新可用策略为空，直接返回"));
+  if (!result)
+    return logDownload(base::LogLevel::info, QStringLiteral("更新可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
     if (!context) return;
     context->updateValidStrategy(*result);
   }
-  logLine(base::LogLevel::info,
-          QStringLiteral("已更新可用策略: strategyType:") + describe(*result));
+  logDownload(base::LogLevel::info,
+              QStringLiteral("已更新可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateInvalidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result) return logLine(base::LogLevel::info, QStringLiteral("更新不可用策略为空，直接返回"));
+  if (!result)
+    return logDownload(base::LogLevel::info, QStringLiteral("更新不可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
     if (!context)
-      return logLine(base::LogLevel::info, QStringLiteral("更新不可用策略，无法找到域名匹配"));
+      return logDownload(base::LogLevel::info, QStringLiteral("更新不可用策略，无法找到域名匹配"));
     context->updateInvalidStrategy(*result);
   }
-  logLine(base::LogLevel::info,
-          QStringLiteral("已更新不可用策略: strategyType:") + describe(*result));
+  logDownload(base::LogLevel::info,
+              QStringLiteral("已更新不可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateIpConfig() {
@@ -235,8 +234,8 @@ bool TZDownloadStrategyManager::archiveStrategy() {
     bytes = platform::Archive::write(QVariant(table));
   }
   const bool written = platform::files::replace(getCacheFile(), bytes);
-  logLine(base::LogLevel::info,
-          written ? QStringLiteral("序列化策略表成功") : QStringLiteral("序列化策略表失败"));
+  logDownload(base::LogLevel::info,
+              written ? QStringLiteral("序列化策略表成功") : QStringLiteral("序列化策略表失败"));
   return written;
 }
 
@@ -247,8 +246,8 @@ void TZDownloadStrategyManager::unArchiveStrategy() {
       platform::Archive::read<TZDownloadStrategyContext, TZDownloadStrategyResult, IPItem>(*bytes);
   if (!table.isValid()) {
     platform::files::remove(getCacheFile());
-    return logLine(base::LogLevel::error,
-                   QStringLiteral("反序列化策略表失败 : the file is damaged"));
+    return logDownload(base::LogLevel::error,
+                       QStringLiteral("反序列化策略表失败 : the file is damaged"));
   }
   const QVariantMap hosts = table.toMap();
   for (auto host = hosts.begin(); host != hosts.end(); ++host) {
@@ -259,5 +258,5 @@ void TZDownloadStrategyManager::unArchiveStrategy() {
       if (context) hostApnStrategyCtxTable_[host.key()][each.key()] = context;
     }
   }
-  logLine(base::LogLevel::info, QStringLiteral("反序列化策略表成功"));
+  logDownload(base::LogLevel::info, QStringLiteral("反序列化策略表成功"));
 }

@@ -11,7 +11,7 @@ using base::HttpRequest;
 using base::HttpResponse;
 using namespace openplatform;
 
-constexpr auto kStorePath = "/store/kx";
+constexpr auto kKXStorePath = "/store/kx";
 
 /// API paths that are read, with what the made-up user has.
 const std::map<std::string, QJsonObject> kReadCalls{
@@ -85,24 +85,24 @@ void addCalls(Web& web, const std::shared_ptr<PlatformState>& state) {
   }
 }
 
-void describe(base::Deployment& deployment, const std::string& origin) {
+void describeOpenPlatform(base::Deployment& deployment, const std::string& origin) {
   deployment.setText("openplatform.url", origin);
   deployment.setText("openplatform.social", origin + "/social");
   deployment.setText("openplatform.callback-host", kCallbackHost);
-  deployment.setText("store.kx", origin + kStorePath);
+  deployment.setText("store.kx", origin + kKXStorePath);
 }
 
-void add(Web& web) {
+void addOpenPlatform(Web& web) {
   const auto state = std::make_shared<PlatformState>(web.context().folder / "reports/openplatform");
   addOpenEnds(web, state);
   addCalls(web, state);
   addPages(web);
-  addNoticePage(web, kStorePath, "KX", "这台电脑上没有可安装的 KX。");
+  addNoticePage(web, kKXStorePath, "KX", "这台电脑上没有可安装的 KX。");
   addStorage(web, state);
 }
 
 }  // namespace
 
-const WebService kOpenPlatform{describe, add};
+const WebService kOpenPlatform{describeOpenPlatform, addOpenPlatform};
 
 }  // namespace service

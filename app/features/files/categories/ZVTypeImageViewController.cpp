@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kRowHeight = 52;
+constexpr double kGroupRowHeight = 52;
 constexpr double kIndent = 13;
 constexpr double kChevronMargin = 15;
 
@@ -21,7 +21,7 @@ class GroupsRow final : public ui::CollectionCell {
       : button_(contentView()->add(std::make_shared<ui::Button>("分组照片", std::move(tapped)))),
         chevron_(button_->add(
             std::make_shared<ui::ImageView>(ui::Image::named("listview_ic_index.png")))) {
-    setFrame(QRectF(0, 0, 0, kRowHeight));
+    setFrame(QRectF(0, 0, 0, kGroupRowHeight));
     button_->setImage(ui::Image::named("photo_ic_albumslist.png"));
     button_->setTitleColor(Qt::black);
     button_->setAlignment(Qt::AlignLeft);

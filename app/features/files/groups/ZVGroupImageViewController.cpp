@@ -17,7 +17,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
 constexpr int64_t kUngrouped = 1;  // the group that can be neither renamed nor deleted
 constexpr double kAfterToastSeconds = 1;
 constexpr uint64_t kMostInRequest = 1000;

@@ -33,9 +33,9 @@ constexpr int kIconPixels = 640;
 constexpr double kCloseSeconds = 1;
 
 constexpr double kIconSide = 96;
-constexpr double kNameHeight = 22;
+constexpr double kFileNameHeight = 22;
 constexpr double kSizeHeight = 18;
-constexpr double kRowHeight = 40;
+constexpr double kPathRowHeight = 40;
 constexpr double kBarHeight = 56;
 constexpr double kMargin = 10;
 /// The gaps above icon, name, size and folders are these shares of the free height.
@@ -105,7 +105,7 @@ void Page::viewDidLoad() {
   setAdjustsScrollInsets(false);
   addFileInformation();
   view()->add(tableView_);
-  tableView_->setRowHeight(kRowHeight);
+  tableView_->setRowHeight(kPathRowHeight);
   tableView_->setScrollEnabled(false);
   tableView_->setBorder(ui::Screen::main().pixel(), ui::rgb(0xC8C7CC));
   tableView_->setDataSource(this);
@@ -151,8 +151,8 @@ void Page::addSaveBar() {
 
 void Page::viewDidLayoutSubviews() {
   const double width = view()->width();
-  const double free = view()->height() - topGuideLength() - kIconSide - kNameHeight - kSizeHeight -
-                      (kMostFolders + 1) * kRowHeight - kBarHeight - kMargin;
+  const double free = view()->height() - topGuideLength() - kIconSide - kFileNameHeight -
+                      kSizeHeight - (kMostFolders + 1) * kPathRowHeight - kBarHeight - kMargin;
   double y = topGuideLength();
   const double* gap = kGaps;
   const auto place = [&](ui::View& part, double partWidth, double height) {
@@ -160,9 +160,9 @@ void Page::viewDidLayoutSubviews() {
     y = part.frame().bottom();
   };
   place(*icon_, kIconSide, kIconSide);
-  place(*nameLabel_, width - 2 * kMargin, kNameHeight);
+  place(*nameLabel_, width - 2 * kMargin, kFileNameHeight);
   place(*sizeLabel_, width - 2 * kMargin, kSizeHeight);
-  place(*tableView_, width, kRowHeight * numberOfRowsInSection(*tableView_, 0));
+  place(*tableView_, width, kPathRowHeight * numberOfRowsInSection(*tableView_, 0));
 }
 
 // --- The folders ---

@@ -12,23 +12,21 @@ namespace {
 
 constexpr int64_t kTries = 5;
 
-CloudSettingManager& settings() {
-  return *CloudSettingManager::sharedManager();
-}
-
 }  // namespace
 
 PinCheck::PinCheck(Door door, ui::ViewController& page, std::function<void()> signOut)
     : door_(door), page_(page), signOut_(std::move(signOut)) {}
 
 int64_t PinCheck::storedCount() const {
-  return door_ == Door::entry ? settings().screenLockEnterAppVerifyCount()
-                              : settings().screenLockModifyVerifyCount();
+  return door_ == Door::entry
+             ? CloudSettingManager::sharedManager()->screenLockEnterAppVerifyCount()
+             : CloudSettingManager::sharedManager()->screenLockModifyVerifyCount();
 }
 
 void PinCheck::storeCount(int64_t count) const {
-  door_ == Door::entry ? settings().setScreenLockEnterAppVerifyCount(count)
-                       : settings().setScreenLockModifyVerifyCount(count);
+  door_ == Door::entry
+      ? CloudSettingManager::sharedManager()->setScreenLockEnterAppVerifyCount(count)
+      : CloudSettingManager::sharedManager()->setScreenLockModifyVerifyCount(count);
 }
 
 bool PinCheck::accepts(const QString& pin, PinEntryView& entry) {
@@ -43,7 +41,7 @@ void PinCheck::countFailure(PinEntryView& entry) {
   failures_ = std::max(failures_, storedCount()) + 1;
   if (failures_ >= kTries) {
     // Stored before the alert shows: else a kill at the alert would give one more try each time.
-    settings().setScreenLockLimitReached(true);
+    CloudSettingManager::sharedManager()->setScreenLockLimitReached(true);
     refuseIfExhausted(entry);
     return;
   }
@@ -58,7 +56,8 @@ void PinCheck::countFailure(PinEntryView& entry) {
 }
 
 bool PinCheck::refuseIfExhausted(PinEntryView& entry) {
-  if (failures_ < kTries && !settings().screenLockLimitReached()) return false;
+  if (failures_ < kTries && !CloudSettingManager::sharedManager()->screenLockLimitReached())
+    return false;
   entry.block();
   if (const auto shown = finalAlert_.lock(); shown && shown->isOpen()) return true;
   const auto alert =

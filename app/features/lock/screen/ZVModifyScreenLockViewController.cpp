@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr auto kFirstPrompt = "请输入新密码";
+constexpr auto kNewPinPrompt = "请输入新密码";
 
 }  // namespace
 
@@ -21,7 +21,7 @@ ZVModifyScreenLockViewController::ZVModifyScreenLockViewController() {
 void ZVModifyScreenLockViewController::viewDidLoad() {
   ZVSettingBaseViewController::viewDidLoad();
   entry_ = lock::PinEntryView::addTo(
-      *view(), {.prompt = kFirstPrompt,
+      *view(), {.prompt = kNewPinPrompt,
                 .bottomRoom = 16,
                 .completed = weakly([this](const QString& pin) { take(pin); }),
                 .cancelled = weakly([this] { lock::pop(*this); }),
@@ -37,12 +37,12 @@ void ZVModifyScreenLockViewController::take(const QString& pin) {
     case lock::NewPin::Result::mismatch:
       entry_->showFailure();
       ZVMessageTip::warnning("密码输入不一致 ，请重新输入");
-      return entry_->reopen(kFirstPrompt);
+      return entry_->reopen(kNewPinPrompt);
   }
 }
 
 void ZVModifyScreenLockViewController::replace(const QString& pin) {
-  if (!lock::storePin(pin)) return entry_->reopen(kFirstPrompt);
+  if (!lock::storePin(pin)) return entry_->reopen(kNewPinPrompt);
   lock::pop(*this);
   ZVNotification::postNotificationName(kScreenLockIsModifySuccess, nullptr);
 }

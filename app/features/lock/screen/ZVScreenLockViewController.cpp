@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr auto kFirstPrompt = "请输入密码";
+constexpr auto kPinPrompt = "请输入密码";
 
 }  // namespace
 
@@ -22,7 +22,7 @@ ZVScreenLockViewController::ZVScreenLockViewController() {
 void ZVScreenLockViewController::viewDidLoad() {
   ZVSettingBaseViewController::viewDidLoad();
   entry_ = lock::PinEntryView::addTo(
-      *view(), {.prompt = kFirstPrompt,
+      *view(), {.prompt = kPinPrompt,
                 .rowSpace = 18,
                 .completed = weakly([this](const QString& pin) { take(pin); }),
                 .cancelled = weakly([this] { lock::pop(*this); })});
@@ -36,12 +36,12 @@ void ZVScreenLockViewController::take(const QString& pin) {
       return turnOn(pin);
     case lock::NewPin::Result::mismatch:
       ZVMessageTip::error("密码输入不一致,请重新输入");
-      return entry_->reopen(kFirstPrompt);
+      return entry_->reopen(kPinPrompt);
   }
 }
 
 void ZVScreenLockViewController::turnOn(const QString& pin) {
-  if (!lock::storePin(pin)) return entry_->reopen(kFirstPrompt);
+  if (!lock::storePin(pin)) return entry_->reopen(kPinPrompt);
   if (ZVFingerprintLockViewController::isSupportFingerprintLock()) {
     offerFingerprint();  // says that the lock works, and a message would cover it
   } else {

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double kDraftSeconds = 1;
+constexpr double kRemarkDraftSeconds = 1;
 
 QString trimmed(QStringView text) {
   const auto isBlank = [](QChar each) {
@@ -58,7 +58,7 @@ void ZVNoteRemarkViewController::viewDidLoad() {
 /// The window may be closed at any moment.
 void ZVNoteRemarkViewController::didChange(ui::TextView&) {
   if (calls_.isPlanned("draft")) return;
-  calls_.later("draft", kDraftSeconds, [this] { typedBlock_(trimmed(content_->text())); });
+  calls_.later("draft", kRemarkDraftSeconds, [this] { typedBlock_(trimmed(content_->text())); });
 }
 
 /// A link may be closing the page.

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr int kColumns = 4;
-constexpr double kGap = 1;
+constexpr double kPhotoGap = 1;
 constexpr double kSectionHeaderHeight = 44;
 
 class ZVPhotoPickerSectionHeaderView final : public ZVCollectionResuableHeaderView {
@@ -43,10 +43,10 @@ ListViewClass StoredPhotosViewController::headerClass() const {
 
 std::shared_ptr<ZVCollectionViewFlowLayout> StoredPhotosViewController::makeLayout() const {
   const double width = ui::Screen::main().size().width();
-  const double side = (width - (kColumns - 1) * kGap) / kColumns;
+  const double side = (width - (kColumns - 1) * kPhotoGap) / kColumns;
   auto layout = std::make_shared<ZVCollectionViewFlowLayout>();
-  layout->setItemSpacing(kGap);
-  layout->setLineSpacing(kGap);
+  layout->setItemSpacing(kPhotoGap);
+  layout->setLineSpacing(kPhotoGap);
   layout->setItemSize({side, side});
   layout->setHeaderSize({width, kSectionHeaderHeight});
   return layout;

@@ -7,7 +7,7 @@
 namespace {
 
 constexpr double kSlideSeconds = 0.2;
-constexpr double kGap = 10;
+constexpr double kButtonGap = 10;
 constexpr double kMargin = 7;
 
 QTransform outOfSight() {
@@ -43,7 +43,7 @@ void ZVPhotoCleanerToolBar::setShow(bool show) {
 }
 
 void ZVPhotoCleanerToolBar::layout() {
-  const QRectF left(kGap, kMargin, (width() - 3 * kGap) / 2, height() - 2 * kMargin);
+  const QRectF left(kButtonGap, kMargin, (width() - 3 * kButtonGap) / 2, height() - 2 * kMargin);
   deleteButton->setFrame(left);
-  uploadButton->setFrame(left.translated(left.width() + kGap, 0));
+  uploadButton->setFrame(left.translated(left.width() + kButtonGap, 0));
 }

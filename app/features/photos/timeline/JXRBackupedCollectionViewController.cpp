@@ -24,7 +24,6 @@ using Timeline = JXRBackupedCollectionViewController;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
 /// A backup finishes several photos a second.
 constexpr double kUploadReloadSeconds = 2;
 constexpr double kBackupBarHeight = 44;

@@ -8,25 +8,25 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 
-using Viewer = ZVPreviewCompressFileViewController;
+using ArchiveViewer = ZVPreviewCompressFileViewController;
 
 namespace {
 
 /// Not barInsets(): the page may have been made beside a neighbour in full screen.
-constexpr QMarginsF kBars(0, 64, 0, 44);
+constexpr QMarginsF kArchiveBars(0, 64, 0, 44);
 constexpr double kYellowBarHeight = 45;
 constexpr int kStillParsingCode = 1064;
 constexpr const char* kPreviewError = "在线预览错误, 请尝试下载后本地查看";
 
 }  // namespace
 
-bool Viewer::canPreviewItem(const ListItem& item) {
+bool ArchiveViewer::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
   return file && ZVFileUtils::isCompressedFile(file->name()) &&
          ZVFileUtils::isOnlinePreviewSupportDocFile(file->name());
 }
 
-void Viewer::reloadContentView() {
+void ArchiveViewer::reloadContentView() {
   unSetupYellowBar();
   setHidesBottomToolBar(currentFile()->isShare());
   if (!currentFile()->isShare()) resetCompressToolBar();
@@ -36,7 +36,7 @@ void Viewer::reloadContentView() {
   });
 }
 
-void Viewer::clean() {
+void ArchiveViewer::clean() {
   ZVPreviewBaseFileViewController::clean();
   extraction_ = nullptr;
   loadingTip_.hide();
@@ -44,8 +44,8 @@ void Viewer::clean() {
   unSetupYellowBar();
 }
 
-void Viewer::viewDidLayoutSubviews() {
-  QRectF free = view()->bounds() - kBars;
+void ArchiveViewer::viewDidLayoutSubviews() {
+  QRectF free = view()->bounds() - kArchiveBars;
   if (isHidesBottomToolBar()) free.setBottom(view()->height());
   if (yellowBar_) {
     yellowBar_->setFrame({0, free.top(), free.width(), kYellowBarHeight});
@@ -56,7 +56,7 @@ void Viewer::viewDidLayoutSubviews() {
 
 // --- The list ---
 
-void Viewer::loadOnlinePreviewConfig() {
+void ArchiveViewer::loadOnlinePreviewConfig() {
   const ZelvarFilePtr& file = currentFile();
   if (file->fid().isEmpty() || file->pdirkey().isEmpty()) {
     platform::log(base::LogLevel::debug, kModuleView,
@@ -71,7 +71,7 @@ void Viewer::loadOnlinePreviewConfig() {
                        }));
 }
 
-void Viewer::loadCurrentConfigWebView(const OnlinePreview& preview) {
+void ArchiveViewer::loadCurrentConfigWebView(const OnlinePreview& preview) {
   removeList();
   onlineView_ = std::make_shared<ArchiveWebView>(preview, weakly([this] { showPreviewError(0); }));
   onlineView_->scrollView().setShowsIndicators(false);
@@ -80,7 +80,7 @@ void Viewer::loadCurrentConfigWebView(const OnlinePreview& preview) {
   onlineView_->loadRequest(ArchiveWebView::kTimeoutSeconds);
 }
 
-void Viewer::showPreviewError(int code) {
+void ArchiveViewer::showPreviewError(int code) {
   removeList();
   showUnreadable({});
   if (yellowBar_) view()->add(yellowBar_);
@@ -89,20 +89,20 @@ void Viewer::showPreviewError(int code) {
   ZVMessageTip::error(cloudErrorDesc(cloudErrorWithCodeDesc(code), kPreviewError));
 }
 
-void Viewer::removeList() {
+void ArchiveViewer::removeList() {
   if (onlineView_) std::exchange(onlineView_, nullptr)->removeFromParent();
 }
 
 // --- Extracting ---
 
-void Viewer::resetCompressToolBar() {
+void ArchiveViewer::resetCompressToolBar() {
   extraction_ = std::make_shared<ArchiveExtraction>(
       *this, currentFile(), [this](const QString& text) { setupYellowBar(text); });
   setToolbarItems({ui::BarItem::custom(extraction_->toolBarView())});
 }
 
 /// Null for none.
-void Viewer::setupYellowBar(const QString& text) {
+void ArchiveViewer::setupYellowBar(const QString& text) {
   if (yellowBar_) std::exchange(yellowBar_, nullptr)->removeFromParent();
   if (!text.isNull()) {
     yellowBar_ = view()->add(std::make_shared<ZVYellowBarViewHeader>());

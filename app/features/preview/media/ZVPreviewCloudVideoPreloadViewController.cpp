@@ -8,7 +8,7 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
-using Page = ZVPreviewCloudVideoPreloadViewController;
+using PreloadPage = ZVPreviewCloudVideoPreloadViewController;
 
 namespace {
 
@@ -30,18 +30,18 @@ void findSourceOf(const QVariantMap& link, const PlayerView::SourceBlock& found)
 
 }  // namespace
 
-ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
-  const auto page = std::make_shared<Page>(params);
+ui::PagePtr PreloadPage::viewControllerWithUserInfos(const QVariantMap& params) {
+  const auto page = std::make_shared<PreloadPage>(params);
   page->setTitle(params["file_name"].toString());
   page->navigationItem()->setLeftItem(ui::BarItem::text(
       "关闭", page->weakly([&page = *page](ui::BarItem&) { page.dismiss(true); })));
   return page;
 }
 
-Page::ZVPreviewCloudVideoPreloadViewController(QVariantMap outlinkInfo)
+PreloadPage::ZVPreviewCloudVideoPreloadViewController(QVariantMap outlinkInfo)
     : outlinkInfo_(std::move(outlinkInfo)) {}
 
-void Page::viewDidLoad() {
+void PreloadPage::viewDidLoad() {
   playerView_ = view()->add(std::make_shared<PlayerView>(PlayerView::Media{
       .findSource = std::bind_front(findSourceOf, outlinkInfo_),
       .unreadable = weakly([this] { showUnreadable(); }),
@@ -51,11 +51,11 @@ void Page::viewDidLoad() {
   if (!CloudNetworkUtils::is3G()) playerView_->play();
 }
 
-void Page::viewWillDisappear(bool) {
+void PreloadPage::viewWillDisappear(bool) {
   playerView_->pause();
 }
 
-void Page::showUnreadable() {
+void PreloadPage::showUnreadable() {
   playerView_->setHidden(true);
   view()->setBackgroundColor(Qt::white);
   view()->add(ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_video"), "无法预览此文件",

@@ -24,7 +24,7 @@
 using base::LogLevel;
 using platform::Error;
 using platform::Queue;
-using Viewer = ZVPreviewDocumentFileViewController;
+using DocumentViewer = ZVPreviewDocumentFileViewController;
 
 namespace {
 
@@ -38,7 +38,7 @@ struct Converter : platform::OfficeConverter {
 
 /// Those that have loaded their view; some may have gone.
 struct DocumentPages {
-  std::vector<ui::Weak<Viewer>> all;
+  std::vector<ui::Weak<DocumentViewer>> all;
 };
 
 void logViewer(const QString& text, LogLevel level = LogLevel::debug) {
@@ -47,20 +47,20 @@ void logViewer(const QString& text, LogLevel level = LogLevel::debug) {
 
 }  // namespace
 
-bool Viewer::canPreviewItem(const ListItem& item) {
+bool DocumentViewer::canPreviewItem(const ListItem& item) {
   const auto file = item.as<ZelvarFile>();
   return file && (file->type() == ZelvarFile::document ||
                   !ZVFileUtils::officeURLSchemePrefix(file->name()).isNull());
 }
 
-void Viewer::viewDidLoad() {
+void DocumentViewer::viewDidLoad() {
   PDFHostViewController::viewDidLoad();
   auto& pages = base::shared<DocumentPages>()->all;
   std::erase_if(pages, [](const auto& page) { return !page.lock(); });
   pages.emplace_back(this);
 }
 
-void Viewer::reloadContentView() {
+void DocumentViewer::reloadContentView() {
   onceCurrent([this] {
     removeContent();
     ZVLocalFileManager::hasLocalFile(*currentFile()) ? convertLocalCopy()
@@ -68,12 +68,12 @@ void Viewer::reloadContentView() {
   });
 }
 
-void Viewer::clean() {
+void DocumentViewer::clean() {
   PDFHostViewController::clean();
   removeContent();
 }
 
-void Viewer::removeContent() {
+void DocumentViewer::removeContent() {
   loadingTip_.hide();
   conversion_ = nullptr;
   removeReader();
@@ -82,12 +82,12 @@ void Viewer::removeContent() {
   if (editButton_) std::exchange(editButton_, nullptr)->removeFromParent();
 }
 
-void Viewer::setFullScreen(bool fullScreen) {
+void DocumentViewer::setFullScreen(bool fullScreen) {
   PDFHostViewController::setFullScreen(fullScreen);
   if (editButton_) editButton_->setHidden(fullScreen);
 }
 
-void Viewer::buildEditButton() {
+void DocumentViewer::buildEditButton() {
   if (!office::isEditable(*currentFile())) return;
   editButton_ = view()->add(std::make_shared<ui::Button>(
       QString("编辑"), weakly([this](ui::Control&) { office::edit(*currentFile()); })));
@@ -105,7 +105,7 @@ void Viewer::buildEditButton() {
 
 // --- A local copy ---
 
-void Viewer::convertLocalCopy() {
+void DocumentViewer::convertLocalCopy() {
   const QString path = localPathOrComplain();
   if (path.isNull()) return;
   loadingTip_.show("加载中...");
@@ -120,7 +120,7 @@ void Viewer::convertLocalCopy() {
   });
 }
 
-void Viewer::converted(const QString& pdfPath) {
+void DocumentViewer::converted(const QString& pdfPath) {
   loadingTip_.hide();
   if (!pdfPath.isNull()) {
     showPDF(pdfPath);
@@ -133,7 +133,7 @@ void Viewer::converted(const QString& pdfPath) {
 
 // --- The online preview ---
 
-void Viewer::loadOnlinePreviewConfig() {
+void DocumentViewer::loadOnlinePreviewConfig() {
   loadingTip_.show();
   const auto arrived = [this](const std::optional<OnlinePreview>& preview, const Error& error) {
     loadingTip_.hide();
@@ -150,7 +150,7 @@ void Viewer::loadOnlinePreviewConfig() {
   OnlinePreview::fetch(currentFile(), forThisFile(arrived));
 }
 
-void Viewer::buildAndLoadWebView(const OnlinePreview& preview) {
+void DocumentViewer::buildAndLoadWebView(const OnlinePreview& preview) {
   if (showsDownloadPage()) return;
   logViewer("拉取更新的之后的sha是" + currentFile()->sha().toHex());
   removeContent();
@@ -164,7 +164,7 @@ void Viewer::buildAndLoadWebView(const OnlinePreview& preview) {
   buildEditButton();
 }
 
-void Viewer::showPreviewErrorAndDownload() {
+void DocumentViewer::showPreviewErrorAndDownload() {
   removeContent();
   if (showsDownloadPage()) return;
   ZVMessageTip::tip("在线预览错误,将尝试下载到本地预览");
@@ -178,7 +178,7 @@ void Viewer::showPreviewErrorAndDownload() {
                      : CloudNetworkUtils::noNetworkErrorDescription());
 }
 
-void Viewer::panAction(const ui::PanGesture& pan) {
+void DocumentViewer::panAction(const ui::PanGesture& pan) {
   const double speed = pan.velocity(view().get()).y();
   if (pan.state() != ui::GestureState::began || speed == 0 || !container()) return;
   if (const bool isUpward = speed < 0; isUpward != isFullScreen()) {
@@ -188,7 +188,7 @@ void Viewer::panAction(const ui::PanGesture& pan) {
 
 // --- Back from the office app ---
 
-ui::PagePtr Viewer::viewControllerWithUserInfos(const QVariantMap& params) {
+ui::PagePtr DocumentViewer::viewControllerWithUserInfos(const QVariantMap& params) {
   const ZelvarFilePtr file = office::fileOfReturnLink(params);
   if (!file) return nullptr;
   for (const auto& each : base::shared<DocumentPages>()->all) {
@@ -199,7 +199,7 @@ ui::PagePtr Viewer::viewControllerWithUserInfos(const QVariantMap& params) {
       return nullptr;
     }
   }
-  const auto page = std::make_shared<Viewer>();
+  const auto page = std::make_shared<DocumentViewer>();
   page->view()->setBackgroundColor(Qt::white);
   page->navigationItem()->setLeftItem(
       ui::BarItem::text("关闭", page->weakly([&page = *page](ui::BarItem&) {
@@ -212,14 +212,14 @@ ui::PagePtr Viewer::viewControllerWithUserInfos(const QVariantMap& params) {
 }
 
 /// The file that was uploaded from stays: it may be the user's only original.
-void Viewer::returnFromEdit() {
+void DocumentViewer::returnFromEdit() {
   ZVLocalFileManager::deleteTempFile(*currentFile());
   ZVLocalFileManager::deleteDownloadFile(*currentFile());
   loadingTip_.show("加载中...");
   later(kSecondsBeforeUpdate, [this] { updateFileInfo(1); });
 }
 
-void Viewer::updateFileInfo(int attempt) {
+void DocumentViewer::updateFileInfo(int attempt) {
   if (attempt == kGivingUpAttempt) {
     loadingTip_.hide();
     return ZVMessageTip::warnning("拉取最新文件失败，请稍后重试");
@@ -234,7 +234,7 @@ void Viewer::updateFileInfo(int attempt) {
                                                     actions::onMain(forThisFile(arrived)));
 }
 
-void Viewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs) {
+void DocumentViewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs) {
   const ZelvarFilePtr old = currentFile();
   setTitleAndParentTitle(file->name());
   logViewer("拉取更新的之前的sha是" + old->sha().toHex());
@@ -249,6 +249,6 @@ void Viewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs) {
   ZVNotification::postNotificationName(kFileRemovedNotification, nullptr);
 }
 
-void Viewer::later(double seconds, base::Block block) {
+void DocumentViewer::later(double seconds, base::Block block) {
   Queue::main().after(seconds, forThisFile(std::move(block)));
 }

@@ -25,7 +25,7 @@
 namespace {
 
 using app::testing::cloudListing;
-using Viewer = ZVPreviewDocumentFileViewController;
+using DocumentViewer = ZVPreviewDocumentFileViewController;
 namespace files = platform::files;
 
 constexpr const char* kFallingBack = "在线预览错误,将尝试下载到本地预览";
@@ -215,7 +215,8 @@ class Editing : public OnlineViewer {
   /// True when the link has brought a page of its own.
   bool comeBack(const QString& code) {
     return phone.get([&] {
-      const ui::PagePtr made = Viewer::viewControllerWithUserInfos({{"c", code}, {"z", "1"}});
+      const ui::PagePtr made =
+          DocumentViewer::viewControllerWithUserInfos({{"c", code}, {"z", "1"}});
       if (made) {
         phone.window().rootController()->present(std::make_shared<ui::NavigationController>(made),
                                                  false);

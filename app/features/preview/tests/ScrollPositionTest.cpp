@@ -10,8 +10,8 @@
 namespace {
 
 /// A viewer of one document in the app's home.
-struct Viewer final : ui::Object, SaveContentOffsetUtilsDelegate {
-  Viewer(ui::Window& window, QSizeF content) {
+struct ScrolledViewer final : ui::Object, SaveContentOffsetUtilsDelegate {
+  ScrolledViewer(ui::Window& window, QSizeF content) {
     window.add(view);
     view->setContentSize(content);
     view->setDelegate(saver);
@@ -35,9 +35,9 @@ TEST(ScrollPosition, ADocumentReopensWhereItWasLeft) {
   base::Simulation machine(1);
   ui::testing::Phone phone(machine, "phone",
                            [&] { platform::setRootFolder(folder.path().c_str()); });
-  std::shared_ptr<Viewer> viewer;
+  std::shared_ptr<ScrolledViewer> viewer;
   phone.run([&] {
-    viewer = std::make_shared<Viewer>(phone.window(), QSizeF(300, 3000));
+    viewer = std::make_shared<ScrolledViewer>(phone.window(), QSizeF(300, 3000));
     EXPECT_EQ(viewer->saver->urlKey(), "/Documents/book.pdf");
     EXPECT_FALSE(viewer->saver->queryContentOffset());
   });
@@ -59,7 +59,7 @@ TEST(ScrollPosition, ADocumentReopensWhereItWasLeft) {
                {{0, 0}, false, 3000, 0}};
   for (const auto& each : cases) {
     phone.run([&] {
-      viewer = std::make_shared<Viewer>(phone.window(), each.content);
+      viewer = std::make_shared<ScrolledViewer>(phone.window(), each.content);
       EXPECT_TRUE(viewer->saver->queryContentOffset());
       viewer->saver->startRestoreContentOffset(true);
     });

@@ -42,7 +42,7 @@ using base::LogLevel;
 namespace {
 
 const QString kContactsGuideShownKey = "__kEnterDOZozWebKey___";
-constexpr double kRowHeight = 50;
+constexpr double kToolRowHeight = 50;
 constexpr double kButtonSide = 28;
 constexpr double kDotSide = 10;
 
@@ -56,7 +56,7 @@ void ToolBoxTableViewController::viewDidLoad() {
   TablePage::viewDidLoad();
   accountCellView_ = std::make_shared<ToolBoxTableAccountCellView>();
   tableView().setBackgroundColor(ui::rgb(0xF9F9F9));
-  tableView().setRowHeight(kRowHeight);
+  tableView().setRowHeight(kToolRowHeight);
   tableView().setHeaderView(accountCellView_);
   setUpActivityButton();
 }

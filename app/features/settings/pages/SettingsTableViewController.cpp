@@ -26,16 +26,16 @@ using Name = ZVSettingName;
 
 namespace {
 
-constexpr double kRowHeight = 48;
+constexpr double kSettingRowHeight = 48;
 constexpr double kResetDelaySeconds = 0.1;
 
-std::shared_ptr<ZVSettingItem> row(Name name) {
+std::shared_ptr<ZVSettingItem> settingRow(Name name) {
   return std::make_shared<ZVSettingItem>(name);
 }
 
 template <class Page>
 std::shared_ptr<ZVSettingItem> rowTo(Name name) {
-  const auto item = row(name);
+  const auto item = settingRow(name);
   item->setTarget([] { return std::make_shared<Page>(); });
   return item;
 }
@@ -47,11 +47,11 @@ std::vector<ZVSettingSectionItem> makeSections() {
   const auto add = [&](ZVSettingSectionItem::Items rows) {
     sections.emplace_back(QString(), rows);
   };
-  add({rowTo<ZVBackupSettingViewController>(Name::backup), row(Name::security)});
+  add({rowTo<ZVBackupSettingViewController>(Name::backup), settingRow(Name::security)});
   add({rowTo<InviteFriendsTableViewController>(Name::invite),
        rowTo<AboutTableViewController>(Name::about), help});
-  add({row(Name::clearCache), row(Name::restore)});
-  add({row(Name::logOut)});
+  add({settingRow(Name::clearCache), settingRow(Name::restore)});
+  add({settingRow(Name::logOut)});
   if (platform::Bundle::main()->text("Market version") == "BLX") {
     add({rowTo<TZDebugViewController>(Name::debug)});
   }
@@ -85,7 +85,7 @@ SettingsTableViewController::SettingsTableViewController()
 
 void SettingsTableViewController::viewDidLoad() {
   TablePage::viewDidLoad();
-  tableView().setRowHeight(kRowHeight);
+  tableView().setRowHeight(kSettingRowHeight);
   observer_.observe(kCloudSettingOfflineFileSizeChanged,
                     actions::onMain(weakly([this](const auto&) { tableView().reload(); })));
 }

@@ -10,10 +10,10 @@ using Name = ZVSettingName;
 namespace {
 
 constexpr double kHeaderHeight = 34;
-constexpr double kRowHeight = 54;
+constexpr double kBackupRowHeight = 54;
 constexpr double kSwitchSeconds = 0.15;
 
-std::shared_ptr<ZVSettingItem> row(Name name, bool isEnabled = true) {
+std::shared_ptr<ZVSettingItem> backupRow(Name name, bool isEnabled = true) {
   const auto item = std::make_shared<ZVBackupSettingItem>(name);
   item->setDisabled(!isEnabled);
   return item;
@@ -28,7 +28,7 @@ void ZVBackupSettingViewController::viewDidLoad() {
   const bool albumAccessible = ZVAlbumsManager::albumLibraryAccessible();
   if (albumAccessible) buildRows();
   TablePage::viewDidLoad();
-  tableView().setRowHeight(kRowHeight);
+  tableView().setRowHeight(kBackupRowHeight);
   if (!albumAccessible) UploadAlbumAuthorizationViewController::showOver(*this);
 }
 
@@ -37,9 +37,11 @@ void ZVBackupSettingViewController::buildRows() {
   const bool videos = ZVBackupSettingItem(Name::backupVideos).isSelected();
   settingSectionItems_ = {
       {"自动备份设置",
-       {row(Name::backupPhotos), row(Name::backupVideos), row(Name::wifiOnly, photos || videos),
-        row(Name::intelligentFilter, photos), row(Name::pauseOnLowBattery, photos || videos)}},
-      {"备份视频清晰度", {row(Name::compressedVideo, videos), row(Name::originalVideo, videos)}},
+       {backupRow(Name::backupPhotos), backupRow(Name::backupVideos),
+        backupRow(Name::wifiOnly, photos || videos), backupRow(Name::intelligentFilter, photos),
+        backupRow(Name::pauseOnLowBattery, photos || videos)}},
+      {"备份视频清晰度",
+       {backupRow(Name::compressedVideo, videos), backupRow(Name::originalVideo, videos)}},
   };
 }
 

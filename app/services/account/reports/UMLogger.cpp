@@ -3,6 +3,7 @@
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/device/ZVUtil.h"
+#include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/TZCommDataReportManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "base/Clock.h"
@@ -12,7 +13,6 @@
 
 namespace {
 
-constexpr int64_t kNobody = 10'000;
 constexpr int kPictureType = 2;
 
 /// The collector expects every number, also those that downloads don't have.

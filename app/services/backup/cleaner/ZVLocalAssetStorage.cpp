@@ -9,7 +9,6 @@ using platform::Queue;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
 constexpr qsizetype kMostAskedAbout = 100;
 
 }  // namespace

@@ -38,8 +38,8 @@ bool isWithoutService(const Error& error) {
   return error.code == kNoConnection || error.code == kNoAnswer;
 }
 
-void post(const QString& name, const platform::Subject& object = {},
-          const platform::UserInfo& userInfo = {}) {
+void postLater(const QString& name, const platform::Subject& object = {},
+               const platform::UserInfo& userInfo = {}) {
   platform::NotificationCenter::shared()->postLater(name, object, userInfo);
 }
 
@@ -232,7 +232,7 @@ void ZVAlbumBackupManager::setStatus(Status status) {
       planRetry();
       break;
   }
-  post(ZVAlbumBackupStatusDidChangedNotification);
+  postLater(ZVAlbumBackupStatusDidChangedNotification);
 }
 
 void ZVAlbumBackupManager::doFilterAlbum() {
@@ -316,23 +316,22 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
   backupingTaskInfo_.set(task);
   const bool isCompressed = task->compressStatus() == ZVCompressStatus::needed;
   const auto run = run_ = std::make_shared<UploadRun>(
-      task,
-      UploadRun::Owner{.queue = backupQueue_,
-                       .mayUseNetwork = [] { return !backup::checkCondition(); },
-                       .save = [] { return true; },
-                       .ended = [this](const Error& error) { runEnded(error); },
-                       .automatic =
-                           UploadRun::Automatic{
-                               .uin = session_->uin,
-                               .digestsOfOriginal = digests,
-                               .announcedBefore = announcedVideos_.value(contentID),
-                               .announced =
-                                   [this, contentID, isCompressed](const ZelvarFilePtr& file) {
-                                     if (isCompressed)
-                                       announcedVideos_.insert(contentID, copyOf(*file));
-                                     post(ZVAlbumBackupDidStartedNotification);
-                                   },
-                               .progressed = [] { post(ZVAlbumBackupDidChangedNotification); }}});
+      task, UploadRun::Owner{
+                .queue = backupQueue_,
+                .mayUseNetwork = [] { return !backup::checkCondition(); },
+                .save = [] { return true; },
+                .ended = [this](const Error& error) { runEnded(error); },
+                .automatic =
+                    UploadRun::Automatic{
+                        .uin = session_->uin,
+                        .digestsOfOriginal = digests,
+                        .announcedBefore = announcedVideos_.value(contentID),
+                        .announced =
+                            [this, contentID, isCompressed](const ZelvarFilePtr& file) {
+                              if (isCompressed) announcedVideos_.insert(contentID, copyOf(*file));
+                              postLater(ZVAlbumBackupDidStartedNotification);
+                            },
+                        .progressed = [] { postLater(ZVAlbumBackupDidChangedNotification); }}});
   run->start();
 }
 
@@ -361,7 +360,7 @@ void ZVAlbumBackupManager::runEnded(const Error& error) {
     needsRetry_ = true;
     lacksService_ |= isWithoutService(error);
   }
-  post(ZVAlbumBackupDidFailedNotification);
+  postLater(ZVAlbumBackupDidFailedNotification);
 }
 
 void ZVAlbumBackupManager::uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfo& task) {

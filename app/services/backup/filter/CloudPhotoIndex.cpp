@@ -16,7 +16,6 @@ using platform::Error;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
 constexpr int kLastIdRetry = 4;
 constexpr int kFastFilterRetries = 3;
 constexpr double kFastFilterRetrySeconds = 2;

@@ -18,6 +18,7 @@
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
 using platform::Error;
@@ -37,7 +38,6 @@ struct ZVNoteTaskManager::Save {
 
 namespace {
 
-constexpr uint64_t kMsFrom1970To2001 = 978'307'200'000;
 constexpr double kTicketRetrySeconds = 20;
 constexpr double kRetrySeconds = 60;
 /// By which the service's clock may be behind what the phone takes for its time: clocks drift, and
@@ -58,7 +58,7 @@ bool addsNote(const ZVTaskInfo& task) {
 
 /// When its note was first saved, by the phone's clock.
 uint64_t timeOf(const ZVTaskInfo& task) {
-  return static_cast<uint64_t>(task.task_ctime() * 1000) + kMsFrom1970To2001;
+  return static_cast<uint64_t>(task.task_ctime() * 1000) + platform::kReferenceDateMs;
 }
 
 bool isDeleted(const ZVTaskInfo& task) {

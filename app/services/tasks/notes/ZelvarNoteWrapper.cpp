@@ -24,7 +24,7 @@ constexpr int64_t kArticle = 1;
 constexpr int64_t kRichText = 2;
 constexpr int64_t kLocalPicture = 1;
 constexpr int64_t kWebPicture = 2;
-constexpr int64_t kTitleWidth = 30;
+constexpr int64_t kHeldTitleWidth = 30;
 /// How long a cached body waits for the current one.
 constexpr double kRefreshSeconds = 3;
 
@@ -128,7 +128,7 @@ QString ZelvarNoteWrapper::content() const {
 
 QString ZelvarNoteWrapper::noteTitle() const {
   const ZelvarNotePtr held = note();
-  return held ? subStringByCharLen(held->name(), kTitleWidth) : QString();
+  return held ? subStringByCharLen(held->name(), kHeldTitleWidth) : QString();
 }
 
 QString ZelvarNoteWrapper::noteRemarks() const {

@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr int kEvents = 40;
+constexpr int kNoteEvents = 40;
 
 class Notebook : public TaskPhone {
  public:
@@ -27,7 +27,7 @@ class Notebook : public TaskPhone {
         {1, &Notebook::restartService}, {3, &Notebook::changeDisk}};
     std::vector<void (Notebook::*)()> lots;
     for (const auto& [weight, event] : events) lots.insert(lots.end(), weight, event);
-    for (int i = 0; i < kEvents; ++i) {
+    for (int i = 0; i < kNoteEvents; ++i) {
       (this->*lots[draw(lots.size())])();
       pass();
     }

@@ -15,7 +15,7 @@ namespace {
 
 using app::testing::World;
 
-constexpr int kEvents = 30;
+constexpr int kTaskEvents = 30;
 
 class Day : public TaskPhone {
  public:
@@ -38,7 +38,7 @@ class Day : public TaskPhone {
         {1, &Day::fillDisk},      {2, &Day::spoilAnswer}, {1, &Day::restartService}};
     std::vector<void (Day::*)()> lots;
     for (const auto& [weight, event] : events) lots.insert(lots.end(), weight, event);
-    for (int i = 0; i < kEvents; ++i) {
+    for (int i = 0; i < kTaskEvents; ++i) {
       (this->*lots[draw(lots.size())])();
       pass();
     }

@@ -30,7 +30,6 @@ using platform::photos::PhotoLibrary;
 
 namespace {
 
-constexpr int kPicturesAndVideos = 24;
 constexpr double kRefreshPauseSeconds = 1;
 /// While a file of at most this size is sent, the service is asked about the next one. With a
 /// larger one there is too much time for the user to think again.

@@ -13,9 +13,9 @@ namespace {
 
 using Key = ZVDropDownAction::Key;
 
-constexpr double kRowHeight = 124;
+constexpr double kMenuRowHeight = 124;
 const QColor kTextColor(77, 77, 77);
-const IconStrip::Style kStripStyle{.itemSize = {60, kRowHeight},
+const IconStrip::Style kStripStyle{.itemSize = {60, kMenuRowHeight},
                                    .gap = 12,
                                    .insets = {8, 0, 8, 0},
                                    .iconFrame = {0, 13, 60, 60},
@@ -80,11 +80,12 @@ ZVDropDownActionViewController::ZVDropDownActionViewController(Setup setup)
 double ZVDropDownActionViewController::buildPanel(ui::View& panel) {
   double y = addTitle(panel);
   if (!setup_.disableShare) y = addShareStrip(panel, y);
-  actionStrip_ = panel.add(std::make_shared<IconStrip>(kStripStyle, panel.width(), y, kRowHeight));
+  actionStrip_ =
+      panel.add(std::make_shared<IconStrip>(kStripStyle, panel.width(), y, kMenuRowHeight));
   showActions();
   if (setup_.blockDict.contains(Key::kStar)) requestStarStatus();
 
-  const auto cancel = addCancelButton(y + kRowHeight, {59, 151, 245});
+  const auto cancel = addCancelButton(y + kMenuRowHeight, {59, 151, 245});
   cancel->setBackgroundColor(Qt::white);
   return cancel->frame().bottom();
 }
@@ -108,7 +109,7 @@ double ZVDropDownActionViewController::addShareStrip(ui::View& panel, double y) 
     icons.push_back(iconOf(info, info.dropDownCode));
   }
   const auto strip =
-      panel.add(std::make_shared<IconStrip>(kStripStyle, panel.width(), y, kRowHeight));
+      panel.add(std::make_shared<IconStrip>(kStripStyle, panel.width(), y, kMenuRowHeight));
   strip->setIcons(std::move(icons));
 
   QRectF edge = strip->frame();

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr double kRowHeight = 110;
+constexpr double kShareRowHeight = 110;
 constexpr int kMaxItems = 500;
 
 IconStrip::Style stripStyle() {
@@ -37,9 +37,9 @@ double ZVShareActionViewController::buildPanel(ui::View& panel) {
   for (const auto& icons : rows) {
     if (icons.empty()) continue;
     if (y > 0) addLine(panel, y, 15);
-    panel.add(std::make_shared<IconStrip>(stripStyle(), panel.width(), y, kRowHeight))
+    panel.add(std::make_shared<IconStrip>(stripStyle(), panel.width(), y, kShareRowHeight))
         ->setIcons(icons);
-    y += kRowHeight;
+    y += kShareRowHeight;
   }
   const auto cancel = addCancelButton(y, {25, 133, 243});
   cancel->setBackgroundColor(Qt::white);

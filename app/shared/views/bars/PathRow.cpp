@@ -7,7 +7,7 @@
 
 namespace {
 
-const QColor kGrey(183, 191, 203);
+const QColor kPathGrey(183, 191, 203);
 constexpr int kStaysCentered = ui::kFlexibleTop | ui::kFlexibleBottom;
 
 }  // namespace
@@ -16,7 +16,7 @@ std::shared_ptr<ui::Button> PathRow::makeTextButton(const QString& title, double
   const auto button = std::make_shared<ui::Button>(title);
   button->setFont(ui::systemFont(fontSize));
   button->setTitleColor({25, 133, 243});
-  button->setTitleColor(kGrey, ui::ButtonState::disabled);
+  button->setTitleColor(kPathGrey, ui::ButtonState::disabled);
   button->setResizing(ui::kFills);
   return button;
 }
@@ -28,7 +28,7 @@ PathRow::PathRow(ui::View& bar, const QString& actionTitle, double gap)
       leftButton(pathBgView->add(makeTextButton({}, 16))),
       actionButton(bar.add(std::make_shared<ZVUploadCountButton>())) {
   const QRectF field = pathBgView->frame();
-  pathBgView->setBorder(ui::Screen::main().pixel(), kGrey);
+  pathBgView->setBorder(ui::Screen::main().pixel(), kPathGrey);
   pathBgView->setCornerRadius(5);
   pathBgView->setResizing(ui::kFlexibleWidth | kStaysCentered);
 

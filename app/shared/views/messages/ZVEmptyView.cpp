@@ -11,7 +11,7 @@ using ui::Label;
 namespace {
 
 constexpr double kSides = 60;  // free beside the block, both together
-const QColor kGrey = ui::rgb(0xB7BFCB);
+const QColor kHintGrey = ui::rgb(0xB7BFCB);
 
 }  // namespace
 
@@ -20,7 +20,7 @@ struct ZVEmptyView::Line {
   double y;
   double height;
   double fontSize;
-  QColor color = kGrey;
+  QColor color = kHintGrey;
   double margin = 0;
 };
 

@@ -15,8 +15,8 @@ namespace cloud::testing {
 namespace {
 
 using ::testing::ElementsAre;
-using Request = zelvar::LibInfoListGetMsgReq;
-using Answer = zelvar::LibInfoListGetMsgRsp;
+using CategoryRequest = zelvar::LibInfoListGetMsgReq;
+using CategoryResponse = zelvar::LibInfoListGetMsgRsp;
 
 class Category : public ::testing::Test {
  protected:
@@ -36,8 +36,9 @@ class Category : public ::testing::Test {
   };
   void serve(std::vector<Page> pages) {
     context->sent.clear();
-    context->on<Request, Answer>(
-        26113, [this, pages, next = size_t{0}](const Request&, Answer& answer) mutable {
+    context->on<CategoryRequest, CategoryResponse>(
+        26113,
+        [this, pages, next = size_t{0}](const CategoryRequest&, CategoryResponse& answer) mutable {
           const Page& page = pages[std::min(next++, pages.size() - 1)];
           for (int i = 0; i < page.files; ++i) {
             zelvar::FileItem& file = *answer.add_files();
@@ -57,7 +58,7 @@ class Category : public ::testing::Test {
   std::vector<std::string> asked() const {
     std::vector<std::string> all;
     for (const auto& sent : context->sent) {
-      const auto request = ScriptedContext::bodyOf<Request>(sent, 26113);
+      const auto request = ScriptedContext::bodyOf<CategoryRequest>(sent, 26113);
       all.push_back(std::to_string(request.load_type()) + " " + request.local_version());
     }
     return all;

@@ -16,8 +16,8 @@ namespace {
 using ::testing::ElementsAre;
 using zelvar::DirItem;
 using zelvar::FileItem;
-using Request = zelvar::DiskDirFileInfoListMsgReq;
-using Answer = zelvar::DiskDirFileInfoListMsgRsp;
+using FolderRequest = zelvar::DiskDirFileInfoListMsgReq;
+using FolderResponse = zelvar::DiskDirFileInfoListMsgRsp;
 
 constexpr const char* kListCommand = "zelvar.disk_get.2222";
 
@@ -44,17 +44,17 @@ class Listing : public ::testing::Test {
   };
   void serve(std::vector<Page> pages) {
     context->sent.clear();
-    context->on<Request, Answer>(2222,
-                                 [pages, next = size_t{0}](const Request&, Answer& answer) mutable {
-                                   const Page& page = pages[std::min(next++, pages.size() - 1)];
-                                   for (const std::string& name : page.files) add(answer, name, 0);
-                                   for (const std::string& name : page.gone) add(answer, name, 1);
-                                   answer.set_server_version(page.version);
-                                   answer.set_finish_flag(page.finished);
-                                   return page.code;
-                                 });
+    context->on<FolderRequest, FolderResponse>(
+        2222, [pages, next = size_t{0}](const FolderRequest&, FolderResponse& answer) mutable {
+          const Page& page = pages[std::min(next++, pages.size() - 1)];
+          for (const std::string& name : page.files) add(answer, name, 0);
+          for (const std::string& name : page.gone) add(answer, name, 1);
+          answer.set_server_version(page.version);
+          answer.set_finish_flag(page.finished);
+          return page.code;
+        });
   }
-  static void add(Answer& answer, const std::string& name, uint32_t status) {
+  static void add(FolderResponse& answer, const std::string& name, uint32_t status) {
     FileItem& file = *answer.add_files();
     file.set_file_id(name);
     file.set_file_name(name);
@@ -67,7 +67,7 @@ class Listing : public ::testing::Test {
     std::vector<std::string> all;
     for (const auto& sent : context->sent) {
       if (sent.command != kListCommand) continue;
-      const auto request = ScriptedContext::bodyOf<Request>(sent, 2222);
+      const auto request = ScriptedContext::bodyOf<FolderRequest>(sent, 2222);
       all.push_back(std::to_string(request.load_type()) + " " + request.local_version());
     }
     return all;
@@ -229,20 +229,21 @@ class Walking : public Listing {
   void serveTree(std::map<std::string, std::vector<std::string>> tree,
                  std::map<std::string, int> failures = {}) {
     context->sent.clear();
-    context->on<Request, Answer>(2222, [=](const Request& request, Answer& answer) {
-      const auto failure = failures.find(request.dirkey());
-      if (failure != failures.end()) return failure->second;
-      if (request.local_version().empty()) {
-        for (const std::string& key : tree.at(request.dirkey())) {
-          DirItem& dir = *answer.add_dirs();
-          dir.set_dirkey(key);
-          dir.set_parent_dirkey(request.dirkey());
-        }
-      }
-      answer.set_server_version("v");
-      answer.set_finish_flag(true);
-      return 0;
-    });
+    context->on<FolderRequest, FolderResponse>(
+        2222, [=](const FolderRequest& request, FolderResponse& answer) {
+          const auto failure = failures.find(request.dirkey());
+          if (failure != failures.end()) return failure->second;
+          if (request.local_version().empty()) {
+            for (const std::string& key : tree.at(request.dirkey())) {
+              DirItem& dir = *answer.add_dirs();
+              dir.set_dirkey(key);
+              dir.set_parent_dirkey(request.dirkey());
+            }
+          }
+          answer.set_server_version("v");
+          answer.set_finish_flag(true);
+          return 0;
+        });
   }
 
   std::vector<std::string> walked() {
@@ -303,23 +304,25 @@ TEST_F(Walking, VisitsWhatTheServiceNamesAsChanged) {
 }
 
 TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) {
-  context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
-    if (request.dirkey() == "root") {
-      answer.add_dirs()->set_dirkey("late");
-    } else {
-      add(answer, "a.txt", 0);
-    }
-    answer.set_server_version("9");
-    answer.set_finish_flag(true);
-    return 0;
-  });
+  context->on<FolderRequest, FolderResponse>(
+      2222, [](const FolderRequest& request, FolderResponse& answer) {
+        if (request.dirkey() == "root") {
+          answer.add_dirs()->set_dirkey("late");
+        } else {
+          add(answer, "a.txt", 0);
+        }
+        answer.set_server_version("9");
+        answer.set_finish_flag(true);
+        return 0;
+      });
   walked();
-  context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
-    if (request.dirkey() != "root") return 1019;
-    if (request.local_version().empty()) answer.set_server_version("4");
-    answer.set_finish_flag(true);
-    return 0;
-  });
+  context->on<FolderRequest, FolderResponse>(
+      2222, [](const FolderRequest& request, FolderResponse& answer) {
+        if (request.dirkey() != "root") return 1019;
+        if (request.local_version().empty()) answer.set_server_version("4");
+        answer.set_finish_flag(true);
+        return 0;
+      });
   EXPECT_THAT(walked(), ElementsAre("root 0", "late 0 end"));
   size_t found = 1;
   machine.call(phone, [&] {
@@ -356,14 +359,15 @@ TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {
 class Changing : public Listing {
  protected:
   Changing() {
-    context->on<Request, Answer>(2222, [](const Request& request, Answer& answer) {
-      if (request.local_version().empty() && request.dirkey() == "root") {
-        for (const char* name : {"a.jpg", "b.jpg"}) add(answer, name, 0);
-      }
-      answer.set_server_version("v");
-      answer.set_finish_flag(true);
-      return 0;
-    });
+    context->on<FolderRequest, FolderResponse>(
+        2222, [](const FolderRequest& request, FolderResponse& answer) {
+          if (request.local_version().empty() && request.dirkey() == "root") {
+            for (const char* name : {"a.jpg", "b.jpg"}) add(answer, name, 0);
+          }
+          answer.set_server_version("v");
+          answer.set_finish_flag(true);
+          return 0;
+        });
     listed();
     machine.call(phone, [&] {
       base::shared<xpCloudDirBiz>()->fetchDirFileList({"other"}, [](auto&&...) {});
@@ -425,17 +429,18 @@ TEST_F(Changing, DeletesAndMovesInMemoryAndCache) {
 TEST_F(Changing, KeepsAMovedFileWhenAnOlderAnswerComesLate) {
   // A new file is moved while the folder that it came into is still being asked about.
   bool moved = false;
-  context->on<Request, Answer>(2222, [&](const Request& request, Answer& answer) {
-    if (request.dirkey() == "root") {
-      if (request.local_version() != "after move") add(answer, "new.jpg", moved ? 1 : 0);
-      answer.set_server_version(moved ? "after move" : "before move");
-    } else {
-      if (moved && request.local_version() != "after move") add(answer, "new.jpg", 0);
-      answer.set_server_version(moved ? "after move" : "v");
-    }
-    answer.set_finish_flag(true);
-    return 0;
-  });
+  context->on<FolderRequest, FolderResponse>(
+      2222, [&](const FolderRequest& request, FolderResponse& answer) {
+        if (request.dirkey() == "root") {
+          if (request.local_version() != "after move") add(answer, "new.jpg", moved ? 1 : 0);
+          answer.set_server_version(moved ? "after move" : "before move");
+        } else {
+          if (moved && request.local_version() != "after move") add(answer, "new.jpg", 0);
+          answer.set_server_version(moved ? "after move" : "v");
+        }
+        answer.set_finish_flag(true);
+        return 0;
+      });
   const auto tree = [] { return base::shared<xpCloudDirBiz>(); };
   context->holding = true;
   machine.call(phone, [&] { tree()->fetchDirFileList({"root"}, [](auto&&...) {}); });

@@ -8,6 +8,7 @@
 #include "sdk/link/request/QelRequest.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
+#include "sdk/link/wire/Commands.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
 // ---- The login.
@@ -20,7 +21,7 @@ void TestLogin::renewEncryptKey() {
 }
 
 bool TestLogin::renewAccessToken() {
-  if (tokenType != 193) return false;
+  if (tokenType != NEWZMF_SERVICE::TokenInfo::kAccessToken) return false;
   ++tokenRenewals;
   CXPTaskBase::PushDelayTask(context_.task, CScopeCall([this] { becomeReady(); }),
                              base::Millis(300));

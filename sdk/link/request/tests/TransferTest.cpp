@@ -14,7 +14,7 @@ using Request = TestAccessServer::Request;
 
 namespace {
 
-const std::string kCommand = "zelvar.clip_board.13001";
+const std::string kClipCommand = "zelvar.clip_board.13001";
 
 class Transfer : public testing::Test {
  protected:
@@ -26,7 +26,7 @@ class Transfer : public testing::Test {
                                          const std::function<void(QelRequestData&)>& change = {}) {
     std::shared_ptr<TransferRecorder> recorder;
     link.onTask([&] {
-      recorder = link->transfer(kCommand, data, [&](QelRequestData& request) {
+      recorder = link->transfer(kClipCommand, data, [&](QelRequestData& request) {
         request.timeout = 30s;
         if (change) change(request);
       });
@@ -61,7 +61,7 @@ TEST_F(Transfer, BringsTheAnswerOfEverySize) {
     EXPECT_TRUE(recorder->received == data);
   }
   EXPECT_EQ(living(), 0u);
-  EXPECT_EQ(link->reports->reports.back().cmd, kCommand);
+  EXPECT_EQ(link->reports->reports.back().cmd, kClipCommand);
   EXPECT_EQ(link->reports->reports.back().ret, 0);
 }
 
@@ -137,7 +137,7 @@ TEST_F(Transfer, IsWrittenAgainOnceAndNeverAfterItWasWrittenUnlessAllowed) {
 }
 
 TEST_F(Transfer, TellsWhetherItTimedOutBeforeOrAfterItWasWritten) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.silent = true; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.silent = true; });
   const auto written = send("data");
   link.pass(29s);
   EXPECT_EQ(written->failures, 0);
@@ -152,7 +152,7 @@ TEST_F(Transfer, TellsWhetherItTimedOutBeforeOrAfterItWasWritten) {
 }
 
 TEST_F(Transfer, ATimeLimitOfZeroMeansTheUsualOne) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.delay = 50s; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.delay = 50s; });
   const auto recorder = send("data", [](auto& request) { request.timeout = 0ms; });
   link.pass(51s);
   EXPECT_EQ(recorder->successes, 1);
@@ -171,7 +171,7 @@ TEST_F(Transfer, ReportsRefusals) {
       {0, 0, "", -807, 9},       {1052, 0, "x", -603, 11},   {3020, 0, "x", -603, 11},
   };
   for (const auto& c : cases) {
-    link->server.on(kCommand, [&](const Request&, Reply& reply) {
+    link->server.on(kClipCommand, [&](const Request&, Reply& reply) {
       reply.answer.QelCode = c.qelCode;
       reply.answer.BizCode = c.bizCode;
       reply.answer.BusiBuff = c.body;
@@ -185,7 +185,7 @@ TEST_F(Transfer, ReportsRefusals) {
 }
 
 TEST_F(Transfer, TellsThePhoneWhenTheAccountMayNotUseThisVersion) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) {
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) {
     qelgask::UniAttribute extra;
     extra.put("app_dl_url", std::string("http://store/app"));
     reply.answer.QelCode = 1915;
@@ -202,7 +202,7 @@ TEST_F(Transfer, TellsThePhoneWhenTheAccountMayNotUseThisVersion) {
 TEST_F(Transfer, ACancelledRequestHearsNothingMore) {
   std::shared_ptr<TransferRecorder> recorder;
   link.onTask([&] {
-    recorder = link->transfer(kCommand, "data");
+    recorder = link->transfer(kClipCommand, "data");
     link->context.requestManager->cancelAllRequest();
   });
   link.pass(60s);
@@ -213,7 +213,7 @@ TEST_F(Transfer, ACancelledRequestHearsNothingMore) {
 // ---- Answers in pieces.
 
 TEST_F(Transfer, TakesAnAnswerInPieces) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) {
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) {
     reply.answer.BusiBuff.clear();
     reply.pieces = {"one ", "two ", "three"};
   });
@@ -224,7 +224,8 @@ TEST_F(Transfer, TakesAnAnswerInPieces) {
   EXPECT_EQ(living(), 0u);
   std::vector<std::string> reported;
   for (const auto& report : link->reports->reports) reported.push_back(report.cmd);
-  EXPECT_THAT(reported, ElementsAre(kCommand + "_tlvindex1", kCommand + "_tlvindex2", kCommand));
+  EXPECT_THAT(reported,
+              ElementsAre(kClipCommand + "_tlvindex1", kClipCommand + "_tlvindex2", kClipCommand));
 }
 
 TEST_F(Transfer, AnAnswerWithAHoleInItIsNoSuccess) {
@@ -232,7 +233,7 @@ TEST_F(Transfer, AnAnswerWithAHoleInItIsNoSuccess) {
   link->login->info = {{QelLoginInfoType::B2, "ticket"},
                        {QelLoginInfoType::B2Key, "0123456789abcdef"}};
   link->server.tickets["ticket"] = "0123456789abcdef";
-  link->server.on(kCommand, [](const Request&, Reply& reply) {
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) {
     reply.answer.BusiBuff.clear();
     reply.pieces = {"one", "two", "three"};
   });
@@ -268,7 +269,7 @@ TEST_F(Transfer, RenewsAnExpiredKeyOnceAndIsStillAnswered) {
   link->login->renewed = {{QelLoginInfoType::B2, "new"},
                           {QelLoginInfoType::B2Key, "fedcba9876543210"}};
   link->server.tickets = {{"old", "0123456789abcdef"}, {"new", "fedcba9876543210"}};
-  link->server.on(kCommand, [&](const Request&, Reply& reply) {
+  link->server.on(kClipCommand, [&](const Request&, Reply& reply) {
     if (link->server.heads.back().ticket == "old") reply.answer.QelCode = 1065;
   });
   const auto first = send("first");
@@ -287,7 +288,8 @@ TEST_F(Transfer, AKeyThatStaysDeadDoesNotMakeItSendForEver) {
   link->server.tickets = {{"old", "0123456789abcdef"}};
   for (const int16_t code : {1065, 1053}) {
     link->server.heads.clear();
-    link->server.on(kCommand, [&](const Request&, Reply& reply) { reply.answer.QelCode = code; });
+    link->server.on(kClipCommand,
+                    [&](const Request&, Reply& reply) { reply.answer.QelCode = code; });
     const auto recorder = send("data");
     link.pass(20s);
     EXPECT_EQ(recorder->failures, 1);
@@ -301,7 +303,7 @@ TEST_F(Transfer, AResendAfterARefusalCarriesTheFullIdentification) {
     send(data);
     link.pass(1s);
   }
-  link->server.on(kCommand, [&](const Request&, Reply& reply) { reply.answer.QelCode = 1065; });
+  link->server.on(kClipCommand, [&](const Request&, Reply& reply) { reply.answer.QelCode = 1065; });
   send("4");
   link.pass(5s);
   const auto& heads = link->server.heads;
@@ -312,7 +314,7 @@ TEST_F(Transfer, AResendAfterARefusalCarriesTheFullIdentification) {
 
 TEST_F(Transfer, RenewsAnExpiredAccessToken) {
   link->login->tokenType = 193;
-  link->server.on(kCommand, [](const Request& request, Reply& reply) {
+  link->server.on(kClipCommand, [](const Request& request, Reply& reply) {
     if (request.Token.Token == "token 0") reply.answer.QelCode = 1952;
   });
   const auto recorder = send("data");
@@ -324,7 +326,7 @@ TEST_F(Transfer, RenewsAnExpiredAccessToken) {
 // ---- What comes unasked.
 
 TEST_F(Transfer, TakesNoPingAnswerAndNoStrangersAnswer) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.delay = 10s; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.delay = 10s; });
   const auto recorder = send("data");
   QelPacketHead forged;
   forged.seqNo = 1;
@@ -345,14 +347,14 @@ TEST_F(Transfer, TakesNoAnswerThatSomebodyOnTheWayCanWrite) {
   link->login->info = {{QelLoginInfoType::B2, "ticket"},
                        {QelLoginInfoType::B2Key, "0123456789abcdef"}};
   link->server.tickets["ticket"] = "0123456789abcdef";
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.delay = 10s; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.delay = 10s; });
   const auto recorder = send("data");
 
   QelPacketHead head;
   head.seqNo = 1;
   TestAccessServer::Answer forged;
   forged.Seq = 1;
-  forged.ServiceCmd = kCommand;
+  forged.ServiceCmd = kClipCommand;
   forged.BusiBuff = "forged";
   const auto receive = [&](const std::string& key) {
     link.onTask(
@@ -388,13 +390,13 @@ TEST_F(Transfer, AsksForAnotherSessionWhenRequestsTimeOutOnThisOne) {
     int timeouts = 0;
   };
   link->sessions->watched = std::make_shared<Watched>();
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.silent = true; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.silent = true; });
   send("data");
   link.pass(31s);
   EXPECT_EQ(link->sessions->renewals, 1);
 
   link.onTask([&] { link->context.requestMonitor->renewSessionResult(true); });
-  link->server.on(kCommand, [](const Request&, Reply&) {});
+  link->server.on(kClipCommand, [](const Request&, Reply&) {});
   for (int i = 0; i < 3; ++i) {
     send("data");
     link.pass(1s);
@@ -408,14 +410,14 @@ TEST_F(Transfer, AsksForAnotherSessionWhenRequestsTimeOutOnThisOne) {
   // When they time out on the new one too, all begins anew; the request still ends as timed out.
   std::static_pointer_cast<Watched>(link->sessions->watched)->type = QelSessionType::Renew;
   link->sessions->reconnectsAfter = 100ms;
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.silent = true; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.silent = true; });
   const auto recorder = send("data", [](auto& request) { request.retryCnt = 1; });
   link.pass(31s);
   expectFailure(*recorder, -622);
 }
 
 TEST_F(Transfer, TellsWhenTheLinkHasKeptFailing) {
-  link->server.on(kCommand, [](const Request&, Reply& reply) { reply.silent = true; });
+  link->server.on(kClipCommand, [](const Request&, Reply& reply) { reply.silent = true; });
   const auto disabled = [&] {
     bool result = false;
     link.onTask([&] { result = link->context.requestMonitor->needDisableQel(); });

@@ -7,7 +7,7 @@ namespace {
 
 using namespace std::chrono_literals;
 
-const QByteArray kKey = "0123456789abcdef";
+const QByteArray kChannelKey = "0123456789abcdef";
 
 class SideChannelTest : public ScriptedServerTest {
  protected:
@@ -30,7 +30,7 @@ class SideChannelTest : public ScriptedServerTest {
     made.sigName = name;
     made.dwAppid = 7;
     made.sig = sig;
-    made.sigKey = kKey;
+    made.sigKey = kChannelKey;
     return made;
   }
 
@@ -39,7 +39,7 @@ class SideChannelTest : public ScriptedServerTest {
 };
 
 TEST_F(SideChannelTest, ARequestUnderATicketIsEncryptedWithItsKeyBothWays) {
-  answerTransport({0, transportUnderTicket, AuthexUlvoEncrypt("answer", kKey)});
+  answerTransport({0, transportUnderTicket, AuthexUlvoEncrypt("answer", kChannelKey)});
   phone.run([&] {
     EXPECT_EQ(channel->sendToAuthexTran("12345", 7, 505, "data"), AuthexTranSdk::noTicket);
     AuthexPlatformInfo::shared()->tickets.change(
@@ -52,7 +52,7 @@ TEST_F(SideChannelTest, ARequestUnderATicketIsEncryptedWithItsKeyBothWays) {
   ASSERT_TRUE(ends(1));
   EXPECT_EQ(client->payload, "answer");
   EXPECT_EQ(carried(0).ticket, "st");
-  EXPECT_EQ(AuthexUlvoDecrypt(carried(0).inner, kKey)->mid(4), "data");
+  EXPECT_EQ(AuthexUlvoDecrypt(carried(0).inner, kChannelKey)->mid(4), "data");
 
   answerTransport({0, transportUnderTicket, "not under the key"});
   phone.run([&] { channel->sendToAuthexTran("12345", 7, 505, "data"); });
@@ -103,19 +103,20 @@ TEST_F(SideChannelTest, HalfATicketFromAQrCodeLeavesTheStoredLogin) {
     };
     platform.savePwdSig(12345, ticket("TGTGT", "good"), "no picture");
     EXPECT_EQ(confirmWith({"no key", {}, {}}), 0);
-    EXPECT_EQ(confirmWith({{}, kKey, {}}), 0);
+    EXPECT_EQ(confirmWith({{}, kChannelKey, {}}), 0);
     EXPECT_EQ(stored(), "good");
-    EXPECT_EQ(confirmWith({"new", kKey, {}}), 0);
+    EXPECT_EQ(confirmWith({"new", kChannelKey, {}}), 0);
     EXPECT_EQ(stored(), "new");
 
     QRCodeCmd_0x14 confirm;
     confirm.ddwUin = 12345;
-    QMap<int, QByteArray> items = {{24, "newer"}, {30, kKey}};
-    confirm.sealedTicket = AuthexUlvoEncrypt(Fields::write(field::items<uint16_t>(items)), kKey);
-    for (const QByteArray& key : {QByteArray(16, 'x'), kKey}) {
+    QMap<int, QByteArray> items = {{24, "newer"}, {30, kChannelKey}};
+    confirm.sealedTicket =
+        AuthexUlvoEncrypt(Fields::write(field::items<uint16_t>(items)), kChannelKey);
+    for (const QByteArray& key : {QByteArray(16, 'x'), kChannelKey}) {
       platform.pending.scan_A1Key = key;
       EXPECT_EQ(confirm.decode(confirm.encodeAnswer()), 0);
-      EXPECT_EQ(stored(), key == kKey ? "newer" : "new");
+      EXPECT_EQ(stored(), key == kChannelKey ? "newer" : "new");
     }
   });
 }

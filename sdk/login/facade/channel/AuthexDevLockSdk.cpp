@@ -9,7 +9,7 @@ namespace {
 
 using Delegate = AuthexDevLockDelegate;
 
-constexpr uint32_t kRole = 505;
+constexpr uint32_t kDevLockRole = 505;
 constexpr uint16_t kGuideTag = 0x12;
 constexpr uint16_t kTransferTag = 0x13;
 
@@ -98,7 +98,7 @@ int AuthexDevLockSdk::send(const QString& account, Status next, const char* enco
     authexError("%s FAILED: %d", encoderName, failure);
     return AuthexResult::internalError;
   }
-  const int result = channel().sendToAuthexTran(account, appid_, kRole, request);
+  const int result = channel().sendToAuthexTran(account, appid_, kDevLockRole, request);
   if (result == AuthexResult::sent) status_ = next;
   return result;
 }

@@ -13,7 +13,13 @@ namespace {
 
 constexpr uint16_t kCommandVersion = 2;
 
-enum PhoneItem { lastAccount = 2, lastTgt = 3, deviceGuid = 4, verification = 6, flags = 7 };
+enum PhoneItem {
+  lastAccount = 2,
+  lastTgt = 3,
+  deviceGuid = 4,
+  verification = 6,
+  registerFlags = 7
+};
 
 /// What helps the server to tell a person from a machine.
 void addItems(RegisterCmd_0xa& command, uint32_t appid, const QString& verifyCodeSig) {
@@ -26,7 +32,7 @@ void addItems(RegisterCmd_0xa& command, uint32_t appid, const QString& verifyCod
   command.setTlv(deviceGuid, platform->guid());
   const uint8_t kind = verifyCodeSig.isNull() ? 1 : 2;
   command.setTlv(verification, Fields::write(uint8_t{kind}, QString(verifyCodeSig)));
-  command.setTlv(flags, Fields::write(uint32_t{1}));
+  command.setTlv(registerFlags, Fields::write(uint32_t{1}));
 }
 
 QString queryValue(const platform::Url& url, const QString& prefix) {

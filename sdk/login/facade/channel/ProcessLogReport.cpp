@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr uint32_t kRole = 85;
+constexpr uint32_t kLogReportRole = 85;
 constexpr qsizetype kMostRecords = 20;
 constexpr qsizetype kLargestDocument = 10'240;
 
@@ -70,7 +70,7 @@ std::optional<QByteArray> ProcessLogReport::beginReport() {
 
 void ProcessLogReport::reportLog(const QString& account, uint32_t appid) {
   const auto package = beginReport();
-  if (package && channel().sendToAuthexTran(account, appid, kRole, *package) != 0) {
+  if (package && channel().sendToAuthexTran(account, appid, kLogReportRole, *package) != 0) {
     keep(std::exchange(loginArrayForSend_, {}) + loginArray_);
   }
 }

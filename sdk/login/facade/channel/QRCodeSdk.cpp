@@ -15,14 +15,14 @@
 
 namespace {
 
-constexpr uint32_t kRole = 114;
+constexpr uint32_t kQRCodeRole = 114;
 constexpr uint8_t kDatabase = 3;
 constexpr qsizetype kLongestKey = 63;
 constexpr int kHighestUploadTag = 64;
 /// What every verification asks for.
 constexpr uint16_t kUsualTags[] = {3, 5, 20};
 
-enum Item { bundleId = 9, deviceProof = 12, pushSig = 17, flags = 102 };
+enum VerifyItem { bundleId = 9, deviceProof = 12, pushSig = 17, verifyFlags = 102 };
 
 /// The last value that the link's query has under the name; null when there is none.
 QString queryValue(const QString& link, const QString& prefix) {
@@ -74,7 +74,7 @@ int QRCodeSdk::getQRPic(uint32_t appid, uint32_t subAppid, const std::optional<Q
     if (params && !params->qrPushSig.isEmpty()) records.addBytes(pushSig, params->qrPushSig);
     records.add<QRCodeTlv_29>();
     records.add<QRCodeTlv_31>() = qrSystemTlv();
-    records.addBytes(flags, Fields::write(uint32_t{1}));
+    records.addBytes(verifyFlags, Fields::write(uint32_t{1}));
     return send(command, State::fetching);
   });
 }
@@ -196,9 +196,10 @@ int QRCodeSdk::send(const std::shared_ptr<QRCodeCmd>& command, State next) {
   QByteArray request;
   if (command->encode(request) != 0) return AuthexResult::internalError;
   const bool isScanner = next == State::verifying || next == State::confirming;
-  const int result = isScanner ? channel().sendToAuthexTran(QString::number(accountUin_),
-                                                            command->dwAppid, kRole, request)
-                               : channel().sendToAuthexTranECDH(command->dwAppid, kRole, request);
+  const int result = isScanner
+                         ? channel().sendToAuthexTran(QString::number(accountUin_),
+                                                      command->dwAppid, kQRCodeRole, request)
+                         : channel().sendToAuthexTranECDH(command->dwAppid, kQRCodeRole, request);
   if (result == AuthexResult::sent) {
     qrCodeCmd_ = command;
     iQRCodeState_ = next;

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr uint32_t kRole = 95;
+constexpr uint32_t kRegisterRole = 95;
 
 }  // namespace
 
@@ -68,7 +68,7 @@ int RegisterProcess::send(const std::shared_ptr<RegisterCmd>& command, State nex
   command->wVer = commandVersion_;
   QByteArray request;
   if (command->encode(request) != 0) return AuthexResult::internalError;
-  const int result = channel().sendToAuthexTranECDH(0, kRole, request);
+  const int result = channel().sendToAuthexTranECDH(0, kRegisterRole, request);
   if (result == AuthexResult::sent) {
     progress_.command = command;
     progress_.state = next;

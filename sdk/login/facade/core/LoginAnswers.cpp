@@ -4,6 +4,7 @@
 
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/core/LoginRequests.h"
+#include "sdk/login/facade/core/LoginTag.h"
 #include "sdk/login/facade/core/TicketIntake.h"
 #include "sdk/login/facade/quick/QuickLoginPackage.h"
 #include "sdk/login/store/AuthexWording.h"
@@ -15,14 +16,6 @@ namespace {
 namespace Engine = AuthexProtocolResult;
 
 constexpr uint8_t kTgtExpiredReply = 15;
-
-enum Tag : uint16_t {
-  quickLoginTickets = 0x169,
-  smsMessage = 0x181,
-  nameSalt = 0x183,
-  webVerifyUrl = 0x192,
-  qrPushSig = 0x317,
-};
 
 /// What the host is told of a failure of the engine, and what goes into the report.
 struct Outcome {
@@ -97,7 +90,8 @@ void LoginAnswers::loginSucceeded() {
 
 void LoginAnswers::nameLookedUp() {
   const AuthexProtocol& engine = session_.engine();
-  const bool isFound = engine.basicTlv<AuthexTlv_0x113>() || engine.basicTlvByTag(nameSalt);
+  const bool isFound =
+      engine.basicTlv<AuthexTlv_0x113>() || engine.basicTlvByTag(LoginTag::nameSalt);
   TicketIntake(session_).takeAccountNumber();
   session_.resetEcdhBackSig();
   failUnlessSent(isFound ? LoginRequests(session_).sendPassword() : AuthexResult::refused,
@@ -107,7 +101,7 @@ void LoginAnswers::nameLookedUp() {
 void LoginAnswers::quickLoginSucceeded() {
   const UserLoginProcess::Login& login = session_.login;
   TicketIntake(session_).takePasswordTicket();
-  const QByteArray tickets = session_.engine().basicBytes(quickLoginTickets);
+  const QByteArray tickets = session_.engine().basicBytes(LoginTag::quickLoginTickets);
   const QuickLoginPackage package{{{session_.engine().pkgHeadUin(), login.request.appid, tickets}},
                                   session_.context().platform->guid()};
   const QByteArray cipher =
@@ -176,7 +170,7 @@ void LoginAnswers::protocolLoginError(int result, const AuthexErrInfo& given) {
   }
   if (result == Engine::devLockVerify) {
     AuthexErrInfo error = given;
-    const TlvStore::ByAppid pushSigs = session_.engine().sigTlvDictByTag(qrPushSig);
+    const TlvStore::ByAppid pushSigs = session_.engine().sigTlvDictByTag(LoginTag::qrPushSig);
     if (!pushSigs.empty()) error.detailInfo["qrPushSig"] = buffOf(pushSigs.begin()->second);
     fail(result, result, error);
   } else {
@@ -190,9 +184,9 @@ void LoginAnswers::protocolShowPicture() {
   noteReply();
   awaitHost();
   AuthexProtocol& engine = session_.engine();
-  if (const QByteArray url = engine.basicBytes(webVerifyUrl); !url.isEmpty()) {
+  if (const QByteArray url = engine.basicBytes(LoginTag::webVerifyUrl); !url.isEmpty()) {
     // The next demand may be for a picture.
-    engine.removeBasicTlv(webVerifyUrl);
+    engine.removeBasicTlv(LoginTag::webVerifyUrl);
     authexInfo("url=%@", url);
     return session_.tellHost(&Host::showWebVerify, QString::fromUtf8(url));
   }
@@ -218,7 +212,7 @@ void LoginAnswers::protocolInputSmsCodeBySmsVerifyLogin() {
   const auto sent = session_.engine().basicTlv<AuthexTlv_0x182>();
   const AuthexTlv_0x182 allowance = sent ? *sent : AuthexTlv_0x182();
   session_.tellHost(&Host::inputSmsCodeBySmsVerifyLogin_V2, allowance.wMsgCnt, allowance.wTimeOut,
-                    QString(session_.engine().basicBytes(smsMessage).toBase64()));
+                    QString(session_.engine().basicBytes(LoginTag::smsMessage).toBase64()));
 }
 
 void LoginAnswers::caculateChallenge() {

@@ -2,6 +2,7 @@
 
 #include "sdk/login/facade/AuthexResult.h"
 #include "sdk/login/facade/core/Challenge.h"
+#include "sdk/login/facade/core/LoginTag.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/store/tickets/CodedTicket.h"
 #include "sdk/login/store/tickets/SigType.h"
@@ -12,17 +13,6 @@ namespace {
 constexpr uint32_t kAlwaysWanted = SigType::tgt | SigType::st;
 constexpr qsizetype kLongestPassword = 16;
 constexpr qsizetype kDigestSize = 16;
-
-enum Tag : uint16_t {
-  accountName = 0x112,
-  nameSalt = 0x183,
-  webTicket = 0x193,
-  qrTicket = 0x318,
-  deviceProof = 0x400,
-  secGuidKey = 0x401,
-  secGuidSalt = 0x402,
-  secGuidSeed = 0x403,
-};
 
 bool isDigestFlag(int flag) {
   return flag == AuthexLoginFlag::text || flag == AuthexLoginFlag::digest ||
@@ -59,11 +49,11 @@ int LoginRequests::sendPassword() {
   const auto uin = platform_.config.uinOfAccount(account);
   if (isPlatNameAccount(account)) {
     authexInfo("%@ is name", account);
-    engine_.addBasicTlv(std::make_shared<AuthexTlv_String>(accountName, account));
+    engine_.addBasicTlv(std::make_shared<AuthexTlv_String>(LoginTag::accountName, account));
   }
   address(uin.value_or(0), login_.request.sigBitmap | kAlwaysWanted);
   setSKeyDomain();
-  if (!uin && !engine_.basicTlvByTag(nameSalt)) {
+  if (!uin && !engine_.basicTlvByTag(LoginTag::nameSalt)) {
     authexInfo("need to get rand salt");
     login_.state = State::nameToUin;
     return send("NAME_TO_UIN", &AuthexProtocol::nameToUin);
@@ -92,7 +82,8 @@ int LoginRequests::sendPassword() {
 bool LoginRequests::makePasswordTicket(std::optional<uint32_t> uin) {
   const bool isAfterSms = login_.loginFlag == AuthexLoginFlag::afterSmsLogin;
   uint64_t salt = platform_.pending.ddwSmsVerifyLoginMUin;
-  if (!uin && !isAfterSms && !Fields::read(engine_.basicBytes(nameSalt), salt)) return false;
+  if (!uin && !isAfterSms && !Fields::read(engine_.basicBytes(LoginTag::nameSalt), salt))
+    return false;
   const auto ticket =
       engine_.genTGTGTbyPasswd(login_.password.left(kDigestSize), uin.value_or(0), 1,
                                isAfterSms ? PasswordBlock::smsLogin : PasswordBlock::typed, salt,
@@ -198,7 +189,7 @@ int LoginRequests::checkSmsVerifyLoginAccount(const LoginRequest& request) {
   auto& application = engine_.basicTlvToFill<AuthexTlv_0x100>();
   application.dwGetSig = kAlwaysWanted;
   application.dwAppID = request.appid;
-  engine_.addBasicTlv(std::make_shared<AuthexTlv_String>(accountName, request.account));
+  engine_.addBasicTlv(std::make_shared<AuthexTlv_String>(LoginTag::accountName, request.account));
   return send("SMS_VERIRY_LOGIN_CHECK_ACCOUNT", &AuthexProtocol::checkSmsVerifyLoginAccount);
 }
 
@@ -213,12 +204,12 @@ int LoginRequests::checkPictureAndLogin(const QString& code) {
   answer.sCode = code;
   answer.acEncryptKey = picture ? picture->acSig : QByteArray();
   // The ticket of an earlier web page would be sent in place of the code.
-  engine_.removeBasicTlv(webTicket);
+  engine_.removeBasicTlv(LoginTag::webTicket);
   return send("CHECH_PIC", &AuthexProtocol::checkPic);
 }
 
 int LoginRequests::checkWebVerifyAndLogin(const QByteArray& ticket) {
-  engine_.addBasicBytes(webTicket, ticket);
+  engine_.addBasicBytes(LoginTag::webTicket, ticket);
   return send("CHECH_PIC", &AuthexProtocol::checkPic);
 }
 
@@ -322,14 +313,14 @@ void LoginRequests::setLocalDA1(uint32_t uin) {
       platform_.generateSecGUID_DA1(uin, login_.request.appid, login_.request.subAppid);
   if (proof.isEmpty()) return authexInfo("No DA1 in local, jump out 0x400");
   authexInfo("add DA1: %lu", proof.size());
-  engine_.addBasicBytes(deviceProof, proof);
+  engine_.addBasicBytes(LoginTag::deviceProof, proof);
 }
 
 void LoginRequests::setTGTQR(uint32_t uin) {
   const uint32_t appid = login_.request.appid;
   const auto ticket = platform_.tickets.sigByAppid(uin, appid, "TGTQR");
   if (!ticket) return;
-  engine_.addBasicBytes(qrTicket, ticket->sig);
+  engine_.addBasicBytes(LoginTag::qrTicket, ticket->sig);
   platform_.tickets.change(
       uin, [&](MemUserAppidSig& user) { user.userSigList.removeMemSigByAppid(appid, "TGTQR"); });
 }
@@ -339,14 +330,14 @@ bool LoginRequests::setSecGUID() {
     const TlvStore::ByAppid records = engine_.sigTlvDictByTag(tag);
     return records.empty() ? QByteArray() : buffOf(records.begin()->second);
   };
-  const QByteArray salt = received(secGuidSalt);
-  const QByteArray seed = received(secGuidSeed);
+  const QByteArray salt = received(LoginTag::secGuidSalt);
+  const QByteArray seed = received(LoginTag::secGuidSeed);
   if (salt.isEmpty() || seed.isEmpty()) {
     authexWarn("SecGUID not complete, RandSeed:%lu, Salt:%lu", seed.size(), salt.size());
     return false;
   }
   login_.secGuid = platform_.generateSecGUID_SecG(salt, seed);
-  engine_.addBasicBytes(secGuidKey, login_.secGuid->secG);
+  engine_.addBasicBytes(LoginTag::secGuidKey, login_.secGuid->secG);
   return true;
 }
 

@@ -1,20 +1,11 @@
 #include "sdk/login/facade/core/TicketIntake.h"
 
+#include "sdk/login/facade/core/LoginTag.h"
 #include "sdk/login/store/SharedAccountList.h"
 #include "sdk/login/store/log/ErrorLogReport.h"
 #include "sdk/login/store/tickets/SigType.h"
 
 namespace {
-
-enum Tag : uint16_t {
-  passwordTicket = 0x106,
-  ksid = 0x108,
-  passwordTicketKey = 0x10C,
-  deviceTicket = 0x135,
-  noPicSig = 0x16A,
-  superSKey = 0x16D,
-  randomSeed = 0x403,
-};
 
 /// A type whose ticket comes as plain bytes under its own tag, and the tag of its key.
 struct TypedTicket {
@@ -133,7 +124,7 @@ void TicketIntake::takeOpenTickets(MemAppidSigManager& sigs) {
 }
 
 void TicketIntake::takeWebKeys(MemAppidSigManager& sigs) const {
-  for (const auto& [appid, record] : engine_.sigTlvDictByTag(superSKey)) {
+  for (const auto& [appid, record] : engine_.sigTlvDictByTag(LoginTag::superSKey)) {
     sigs.setSig(ticket("SUPER_SKEY", appid, buffOf(record)), kSKeyEntry);
   }
   forEach<AuthexTlv_0x512>(engine_, [&](uint32_t appid, const AuthexTlv_0x512& record) {
@@ -147,13 +138,15 @@ void TicketIntake::takeWebKeys(MemAppidSigManager& sigs) const {
 }
 
 void TicketIntake::takePasswordTicket() {
-  if (single(passwordTicket).isEmpty()) return;
+  if (single(LoginTag::passwordTicket).isEmpty()) return;
   MemSig tgtgt = login_.tgtgt;
   tgtgt.sigName = "TGTGT";
   tgtgt.dwAppid = login_.request.byAppid;
-  tgtgt.sig = single(passwordTicket);
-  if (const QByteArray key = single(passwordTicketKey); !key.isEmpty()) tgtgt.sigKey = key;
-  const QByteArray noPic = single(noPicSig).isEmpty() ? login_.noPicSig : single(noPicSig);
+  tgtgt.sig = single(LoginTag::passwordTicket);
+  if (const QByteArray key = single(LoginTag::passwordTicketKey); !key.isEmpty())
+    tgtgt.sigKey = key;
+  const QByteArray noPic =
+      single(LoginTag::noPicSig).isEmpty() ? login_.noPicSig : single(LoginTag::noPicSig);
   if (!tgtgt.sigKey.isEmpty() && !platform_.savePwdSig(uin_, tgtgt, noPic).isNull()) {
     authexInfo("Save password to config ok");
   } else {
@@ -162,14 +155,14 @@ void TicketIntake::takePasswordTicket() {
 }
 
 void TicketIntake::takeDeviceValues() {
-  if (const QByteArray id = engine_.basicBytes(ksid); !id.isEmpty()) {
+  if (const QByteArray id = engine_.basicBytes(LoginTag::ksid); !id.isEmpty()) {
     authexInfo("Add Ksid to keychain,  %lu", id.size());
     platform_.keys.setKsidToKeyChain(id);
   }
-  if (const QByteArray sig = single(deviceTicket); !sig.isEmpty()) {
+  if (const QByteArray sig = single(LoginTag::deviceTicket); !sig.isEmpty()) {
     platform_.pending.deviceSig = ticket("DEV", login_.request.appid, sig);
   }
-  const QByteArray seed = single(randomSeed);
+  const QByteArray seed = single(LoginTag::secGuidSeed);
   if (login_.secGuid) {
     login_.secGuid->randSeed = seed;
     platform_.config.setSaveSecGUIDInfoToConfig(*login_.secGuid, uin_);

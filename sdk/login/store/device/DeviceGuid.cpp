@@ -10,12 +10,12 @@ constexpr qsizetype kMostListed = 8;
 constexpr uint8_t kIdentifierChanged = 8;
 const QString kGuidKey = QStringLiteral("GUID");
 const QString kIdentifierKey = QStringLiteral("DEVID");
-const QString kListName = QStringLiteral("com.marvane.authex.guidlist");
-const QString kListType = QStringLiteral("com.marvane.authex.guidlist.data");
+const QString kGuidListName = QStringLiteral("com.marvane.authex.guidlist");
+const QString kGuidListType = QStringLiteral("com.marvane.authex.guidlist.data");
 
 /// The oldest first; none when the list is damaged.
 std::optional<QByteArrayList> readGuidArrayFromPasteBoard() {
-  const QByteArray bytes = platform::Pasteboard(kListName).data(kListType);
+  const QByteArray bytes = platform::Pasteboard(kGuidListName).data(kGuidListType);
   if (bytes.size() % kGuidSize != 0) return std::nullopt;
   QByteArrayList guids;
   for (qsizetype at = 0; at < bytes.size(); at += kGuidSize) guids << bytes.mid(at, kGuidSize);
@@ -25,7 +25,7 @@ std::optional<QByteArrayList> readGuidArrayFromPasteBoard() {
 void writeGuidToPasteBoard(const QByteArray& guid) {
   const auto listed = readGuidArrayFromPasteBoard();
   if (!listed || listed->size() >= kMostListed || listed->contains(guid)) return;
-  platform::Pasteboard(kListName).setData(kListType, listed->join() + guid);
+  platform::Pasteboard(kGuidListName).setData(kGuidListType, listed->join() + guid);
 }
 
 }  // namespace

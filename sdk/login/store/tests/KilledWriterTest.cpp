@@ -6,18 +6,19 @@
 
 namespace {
 
-constexpr uint32_t kUin = 10001;
+constexpr uint32_t kWritersUin = 10001;
 constexpr const char* kPhoneVariable = "ZELVAR_KILLED_PHONE";
 
 /// A simulation only kills between blocks. Here a real process dies in the middle of its writes.
 class KilledWriterDeathTest : public StoreFixture {
  protected:
   static void storeLogin() {
-    info().tickets.change(kUin, [](auto& user) { user.userSigList.setMemSig(ticket("TGT", 7)); });
+    info().tickets.change(kWritersUin,
+                          [](auto& user) { user.userSigList.setMemSig(ticket("TGT", 7)); });
     info().tickets.writeSigDataTofile();
-    info().savePwdSig(kUin, ticket("TGTGT", 7), "no picture");
-    info().savePwdSig(kUin + 1, ticket("TGTGT", 7), {});
-    info().config.clearPwdSigUser(kUin + 1);
+    info().savePwdSig(kWritersUin, ticket("TGTGT", 7), "no picture");
+    info().savePwdSig(kWritersUin + 1, ticket("TGTGT", 7), {});
+    info().config.clearPwdSigUser(kWritersUin + 1);
     info().keys.setKsidToKeyChain(QByteArray::number(qulonglong{base::random().next()}));
   }
 
@@ -45,8 +46,8 @@ TEST_F(KilledWriterDeathTest, TicketsAndGuidSurvive) {
     afterRestart([&] {
       EXPECT_EQ(info().deviceGuid.flags().cGUIDSrc, DeviceGuid::config);
       EXPECT_EQ(info().guid(), guid);
-      EXPECT_TRUE(info().tickets.sigByAppid(kUin, 7, "TGT"));
-      EXPECT_TRUE(info().decodeUserPwdSigData(info().config.pwdSigUser(kUin), kUin));
+      EXPECT_TRUE(info().tickets.sigByAppid(kWritersUin, 7, "TGT"));
+      EXPECT_TRUE(info().decodeUserPwdSigData(info().config.pwdSigUser(kWritersUin), kWritersUin));
     });
   }
   qunsetenv(kPhoneVariable);

@@ -12,7 +12,7 @@ using EntriesValue = platform::FieldValue<Entries>;
 const QString kOpenEntry = QStringLiteral("OPEN");
 const QString kOpenV2Entry = QStringLiteral("OPEN_V2");
 
-QString keyOf(uint32_t appid) {
+QString keyOfApp(uint32_t appid) {
   return QString::number(appid);
 }
 
@@ -30,19 +30,19 @@ void print(const MemAppidSig& entry) {
 }  // namespace
 
 void MemAppidSigManager::setMemSig(const MemSig& sig) {
-  add(entries_, keyOf(sig.dwAppid), sig);
+  add(entries_, keyOfApp(sig.dwAppid), sig);
 }
 
 std::optional<MemSig> MemAppidSigManager::memSigByAppid(uint32_t appid, const QString& name) const {
-  return sigByDomain(name, keyOf(appid));
+  return sigByDomain(name, keyOfApp(appid));
 }
 
 void MemAppidSigManager::removeMemSigByAppid(uint32_t appid) {
-  entries_.remove(keyOf(appid));
+  entries_.remove(keyOfApp(appid));
 }
 
 bool MemAppidSigManager::removeMemSigByAppid(uint32_t appid, const QString& name) {
-  const auto entry = entries_.find(keyOf(appid));
+  const auto entry = entries_.find(keyOfApp(appid));
   return entry != entries_.end() && entry->memSigManager.sigDict.remove(name) > 0;
 }
 
@@ -67,19 +67,19 @@ void MemAppidSigManager::setOpenSig(const MemSig& sig) {
 }
 
 std::optional<MemSig> MemAppidSigManager::openSigByAppid(uint32_t appid) const {
-  return sigByDomain(keyOf(appid), kOpenEntry);
+  return sigByDomain(keyOfApp(appid), kOpenEntry);
 }
 
 void MemAppidSigManager::setOpenSig_v2(const MemSig& sig) {
-  add(openEntries_, keyOf(sig.dwAppid), sig);
+  add(openEntries_, keyOfApp(sig.dwAppid), sig);
 }
 
 QList<MemSig> MemAppidSigManager::openSigByAppid_v2(uint32_t appid) const {
-  return openEntries_.value(keyOf(appid)).memSigManager.sigDict.values();
+  return openEntries_.value(keyOfApp(appid)).memSigManager.sigDict.values();
 }
 
 void MemAppidSigManager::setMemPriority(uint32_t priority, uint32_t lifetime, uint32_t appid) {
-  const auto entry = entries_.find(keyOf(appid));
+  const auto entry = entries_.find(keyOfApp(appid));
   if (entry == entries_.end()) return;
   entry->dwTime = static_cast<uint32_t>(base::clock().wallSeconds());
   entry->dwExpTime = lifetime;
@@ -87,11 +87,11 @@ void MemAppidSigManager::setMemPriority(uint32_t priority, uint32_t lifetime, ui
 }
 
 uint32_t MemAppidSigManager::sigTimeByAppid(uint32_t appid) const {
-  return entries_.value(keyOf(appid)).dwTime;
+  return entries_.value(keyOfApp(appid)).dwTime;
 }
 
 int64_t MemAppidSigManager::expireTimeByAppid(uint32_t appid, uint32_t hostLifetime) const {
-  const MemAppidSig entry = entries_.value(keyOf(appid));
+  const MemAppidSig entry = entries_.value(keyOfApp(appid));
   const bool isShortened = hostLifetime != 0 && hostLifetime < entry.dwExpTime;
   return int64_t{entry.dwTime} + (isShortened ? hostLifetime : entry.dwExpTime);
 }
@@ -103,7 +103,7 @@ uint32_t MemAppidSigManager::topPriorityAppid() const {
   };
   const MemAppidSig* best = nullptr;
   for (const auto& [key, entry] : entries_.asKeyValueRange()) {
-    if (key == keyOf(entry.dwAppid) && (!best || rank(entry) < rank(*best))) best = &entry;
+    if (key == keyOfApp(entry.dwAppid) && (!best || rank(entry) < rank(*best))) best = &entry;
   }
   return best ? best->dwAppid : 0;
 }

@@ -7,7 +7,7 @@
 namespace webnet {
 namespace {
 
-const QString kFileName = QStringLiteral("GaskData/GaskBrowserInfo");
+const QString kBrowserInfoFile = QStringLiteral("GaskData/GaskBrowserInfo");
 /// A copy that outlives the caches folder.
 const QString kGuidKey = QStringLiteral("GUID_UserDefaultKey");
 const QByteArray kNoGuid(GaskBrowserInfo::kGuidSize, '0');
@@ -23,7 +23,7 @@ QByteArray hexOf(const QByteArray& guid) {
 }  // namespace
 
 GaskBrowserInfo::GaskBrowserInfo() {
-  const QVariantMap stored = RXFileUtils::load(kFileName).toMap();
+  const QVariantMap stored = RXFileUtils::load(kBrowserInfoFile).toMap();
   listVersion_ = {stored["timestamp"].toLongLong(), stored["contentMd5"].toString()};
   guid_ = stored["GUID"].toByteArray();
   if (guid_.size() != kGuidSize) {
@@ -78,7 +78,7 @@ void GaskBrowserInfo::saveToFile() {
       stored["GUID"] = guid;
       platform::UserDefaults::standard()->set(kGuidKey, guid);
     }
-    RXFileUtils::save(stored, kFileName);
+    RXFileUtils::save(stored, kBrowserInfoFile);
   });
 }
 

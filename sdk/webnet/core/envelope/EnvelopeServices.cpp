@@ -1,6 +1,7 @@
 #include "sdk/webnet/core/envelope/EnvelopeServices.h"
 
 #include "base/Process.h"
+#include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXInfo.h"
@@ -13,14 +14,12 @@
 namespace webnet {
 namespace {
 
-/// 1 January 2001, from which request ids count their seconds.
-constexpr int64_t kReferenceDate = 978'307'200;
-
 template <class Request, class Response>
 void invoke(const char* servant, const char* function, const Request& request,
             void (*save)(const Response&, int returnCode)) {
   UniPacket packet;
-  packet.head = {.iRequestId = static_cast<int32_t>(base::clock().wallSeconds() - kReferenceDate),
+  packet.head = {.iRequestId = static_cast<int32_t>(base::clock().wallSeconds() -
+                                                    platform::kReferenceDateMs / 1000),
                  .sServantName = servant,
                  .sFuncName = function};
   packet.putObjectAttr("req", request);

@@ -15,7 +15,7 @@ using platform::headerValue;
 using platform::HttpResponse;
 
 constexpr int kRepeats = 2;
-constexpr base::Millis kTimeout{10'000};
+constexpr base::Millis kTransferTimeout{10'000};
 constexpr int kFirstRejection = 700;
 /// The last rejection, which asks for a request without encryption.
 constexpr int kEncryptionRefused = 702;
@@ -72,7 +72,7 @@ platform::HttpRequest RXGaskTransfer::encodeRequestData() const {
                       // The body is a zlib stream all the same.
                       {"KX-S-ZIP", "gzip"}},
           .body = sealed(base::deflate(body)),
-          .silence = kTimeout,
+          .silence = kTransferTimeout,
           .inflate = true,
           .properties = {{platform::kManagesCookies, true}}};
 }

@@ -10,7 +10,7 @@
 namespace webnet {
 namespace {
 
-const QString kFileName = QStringLiteral("nrvIpInfos");
+const QString kIpListFile = QStringLiteral("nrvIpInfos");
 const QString kProxyModeKey = QStringLiteral("spdy_bProxy");
 constexpr double kRetrySeconds = 300;
 constexpr double kBackOffStepSeconds = 600;
@@ -22,7 +22,7 @@ constexpr int kForeignListHours = 4;
 // --- The file ---
 
 NRVIpListManager::NRVIpListManager() {
-  QVariantMap stored = RXFileUtils::load(kFileName).toMap();
+  QVariantMap stored = RXFileUtils::load(kIpListFile).toMap();
   setSpdyProxyMode(stored.take(kProxyModeKey).toInt());
   for (const auto& [network, types] : stored.asKeyValueRange()) {
     loadNetwork(network.toLongLong(), types.toMap());
@@ -54,7 +54,7 @@ void NRVIpListManager::saveDataToFileAndClear() {
     network = types;
   }
   lock.unlock();
-  RXFileUtils::save(stored, kFileName);
+  RXFileUtils::save(stored, kIpListFile);
 }
 
 // --- Fetching ---

@@ -10,7 +10,7 @@
 namespace webnet {
 namespace {
 
-constexpr base::Millis kTimeout{20'000};
+constexpr base::Millis kRequestTimeout{20'000};
 
 /// So many random numbers of eight digits each.
 std::string randomDigits(int numbers) {
@@ -38,7 +38,7 @@ void RXHTTPService::post(const QString& serviceUrl, const QJsonObject& form,
       .url = serviceUrl + rsaKey_,
       .headers = {{"Content-Type", "application/x-www-form-urlencoded"}},
       .body = QByteArray::fromStdString(body.value_or("")),
-      .silence = kTimeout,
+      .silence = kRequestTimeout,
       .properties = {{platform::kManagesCookies, true}}};
   const auto ended = [key = desKey_, completion = std::move(completion)](
                          const platform::HttpResponse& response, const platform::Error& error) {

@@ -76,10 +76,12 @@ std::optional<RXDNSManagerItem> readResponse(std::string_view datagram,
   if (datagram.size() <= 5) return RXDNSManagerItem{.err = RXDNSUDPResolver::tooShortForQuestions};
   if (datagram.size() <= 7) return RXDNSManagerItem{.err = RXDNSUDPResolver::tooShortForAnswers};
   base::ByteReader reader(datagram);
-  if (reader.read<uint16_t>() != kIdentifier || !(reader.read<uint16_t>() & kResponseFlag) ||
-      reader.read<uint16_t>() != 1) {
+  if (reader.read<uint16_t>() != kIdentifier || !(reader.read<uint16_t>() & kResponseFlag))
     return std::nullopt;
-  }
+  const int questions = reader.read<uint16_t>();
+  // A server that refuses may leave the question out.
+  if (questions == 0) return RXDNSManagerItem{.err = RXDNSUDPResolver::noAddress};
+  if (questions != 1) return std::nullopt;
   const int count = reader.read<uint16_t>();
   reader.skip(kHeaderSize - 8);
   const std::string_view asked = reader.take(question.size());

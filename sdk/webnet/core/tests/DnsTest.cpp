@@ -64,6 +64,7 @@ TEST(WebNetResolver, ReadsAddressesAndNeverMoreThanHasArrived) {
       {ipv6, "2001:db8::1/60 "},
       {kResponse.chopped(2), "192.0.2.1/3600 "},
       {kResponse.left(40), "-7"},
+      {QByteArray::fromHex("ff00 8185 0000 0000 0000 0000"), "-7"},  // refused
       {kResponse.left(7), "-6"},
       {kResponse.left(4), "-5"},
   };

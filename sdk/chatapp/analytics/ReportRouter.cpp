@@ -43,7 +43,9 @@ void sendWhenPeriodIsOver() {
   const auto& defaults = platform::UserDefaults::standard();
   const int64_t now = base::clock().wallSeconds();
   const int64_t last = defaults->integer(kSDKDataSendTimestamp);
-  if (last != 0 && now - last < int64_t{YELKGXOConfig::current()->sendPeriodMinutes} * 60) return;
+  // The clock may have been ahead.
+  const int64_t age = now - last;
+  if (age >= 0 && age < int64_t{YELKGXOConfig::current()->sendPeriodMinutes} * 60) return;
   if (last != 0) sendAllStored();
   defaults->set(kSDKDataSendTimestamp, qint64(now));
 }

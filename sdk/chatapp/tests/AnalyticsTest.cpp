@@ -133,6 +133,17 @@ TEST(ChatAnalytics, StrategyAndNetworkDecideWhatIsSent) {
   }
 }
 
+TEST(ChatAnalytics, AClockThatWasAYearAheadDelaysNothing) {
+  Rig rig;
+  const int64_t now = rig.machine.clock().wallMs();
+  rig.machine.setWallMs(now + 365 * 24 * 3'600'000LL);
+  rig.start(NetworkFacts::cellular, strategy(Strategy::period));
+  rig.track(1);
+  rig.machine.setWallMs(now);
+  rig.track(1);
+  EXPECT_EQ(rig.events.size(), 3);
+}
+
 TEST(ChatAnalytics, StoredEventsLeaveInBatchesAndTenFailuresDropOne) {
   Rig rig;
   rig.start(NetworkFacts::cellular, strategy(Strategy::developer));

@@ -183,6 +183,22 @@ TEST_F(Reporter, SummariesLeaveOnceADayAndWhenTheUserChanges) {
   EXPECT_EQ(kept("usage").filter("type 3").size(), 1);
 }
 
+TEST_F(Reporter, HoweverOftenASummaryFailsOneTimerTriesAgain) {
+  restart();
+  int uploads = 0;
+  home.web().add("/analytics/tolmsync", [&](const base::HttpRequest& request) {
+    uploads += tolm::decodeRequest(request.body, "-+P;}P=[")->cmd == tolm::kUserInfo;
+    return base::HttpResponse{.status = 500};
+  });
+  machine.runFor(25h);
+  for (int look = 0; look < 10; ++look) {
+    run([](auto&) { platform::Application::shared()->enterForeground(); });
+  }
+  uploads = 0;
+  machine.runFor(1h);
+  EXPECT_NEAR(uploads, 12, 1);
+}
+
 TEST(CrashWire, ARequestIsWhatAnotherProgramMakesOfIt) {
   // The body "hello": gzip, then openssl enc -des-cbc with the key as the vector.
   const std::string sealed =

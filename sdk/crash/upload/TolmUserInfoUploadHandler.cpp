@@ -56,6 +56,7 @@ std::optional<tolm::UserInfoPackage> TolmUserInfoUploadHandler::getStartUploadDa
 }
 
 void TolmUserInfoUploadHandler::startUserInfoUpload() {
+  if (retry_) tolm::queue().cancel(std::exchange(retry_, {}));
   const auto package = getStartUploadData();
   if (!package) return;
   TolmNetRequestQueue::defaultQueue()->addOneRequest(
@@ -78,7 +79,7 @@ void TolmUserInfoUploadHandler::finish(const tolm::UserInfoPackage& package,
                                     response->result)
                      : "TolmUserInfoUploadHandler failed with eror " + error.text.toStdString());
   cleanUserInfoData(nullptr);
-  tolm::queue().after(kRetrySeconds, [] {
+  retry_ = tolm::queue().after(kRetrySeconds, [] {
     tolm::logInfo("restart userinfo upload after 300s");
     sharedInstance()->startUserInfoUpload();
   });

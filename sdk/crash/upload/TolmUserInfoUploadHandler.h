@@ -2,6 +2,7 @@
 
 #include <memory>
 
+#include "base/Executor.h"
 #include "platform/foundation/Error.h"
 #include "sdk/crash/wire/Packages.h"
 
@@ -23,6 +24,7 @@ class TolmUserInfoUploadHandler {
   void finish(const tolm::UserInfoPackage& package,
               const std::optional<tolm::ResponsePkg>& response, const platform::Error& error);
 
+  base::Delayed retry_;
   bool isExecuting_ = false;
   bool hasBuiltOnce_ = false;
   bool hasUploadedInThisRun_ = false;

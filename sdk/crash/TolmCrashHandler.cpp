@@ -32,6 +32,7 @@ void collectCrashInfos(const TolmSigHandler::Fault& fault) {
   }
   if (capture.error.empty()) capture.error = code;
   capture.time = base::clock().wallMs();
+  capture.endsProcess = fault.endsProcess;
   // In a signal that was sent, the same bytes hold the sender.
   capture.address =
       tolm::hexAddress(info.si_code > 0 ? reinterpret_cast<uintptr_t>(info.si_addr) : 0);
@@ -134,6 +135,7 @@ bool TolmCrashHandler::crashHapped(TolmCapture capture) {
   const TolmExpObj fresh = generateExpUploadObj(capture);
   const std::optional<TolmExpObj> stored = persistCrashToFile(fresh);
   TolmModelBase::getDefualtAnaModel()->setKey("last_crash_time", std::to_string(capture.time));
+  const bool endsProcess = capture.endsProcess;
   TolmCrashData::expData()->setLastCapture(std::move(capture));
 
   // A full disk may be the very cause, so a report that could not be stored is still sent.
@@ -143,7 +145,7 @@ bool TolmCrashHandler::crashHapped(TolmCapture capture) {
   const auto& store = TolmFilePersistHandler::sharedInstance();
   if (stored) store->updateOneCrash(crash);
   store->persistAllUserInfoDatas();
-  TolmCrashUploadHandler::sharedInstance()->onCrashHappened(crash);
+  TolmCrashUploadHandler::sharedInstance()->onCrashHappened(crash, endsProcess);
   return stored.has_value();
 }
 

@@ -14,6 +14,8 @@ struct TolmCapture {
   std::string error;
   std::string address;
   bool isUnityException = false;
+  /// The crashed thread stands still until the report is done, and then ends the process.
+  bool endsProcess = false;
   /// A stack that the app has handed over as text.
   std::optional<std::string> givenStack;
   /// Where a caught exception was reported.

@@ -86,9 +86,10 @@ void restoreEarlierActions() {
 }
 
 /// Returns whether the report was finished in time.
-bool reportFault(const siginfo_t& info, const ucontext_t& context) {
+bool reportFault(const siginfo_t& info, const ucontext_t& context, bool endsProcess) {
   state.fault.info = info;
   state.fault.thread = ::gettid();
+  state.fault.endsProcess = endsProcess;
   state.fault.registers = context.uc_mcontext;
   tolm::captureOwnBacktrace(&context, state.fault.trace);
   state.faulted.post();
@@ -120,7 +121,8 @@ void tolm_signal_handler(int signal, siginfo_t* info, void* context) {
   }
 
   const bool hasTurn = state.isInstalled && state.process == ::getpid() && takeTurn();
-  const bool wasReported = hasTurn && reportFault(*info, *static_cast<ucontext_t*>(context));
+  const bool wasReported =
+      hasTurn && reportFault(*info, *static_cast<ucontext_t*>(context), !isIgnored);
   if (isIgnored && (wasReported || !hasTurn)) {
     if (hasTurn) state.isBusy = false;
     errno = savedErrno;

@@ -15,6 +15,8 @@ class TolmSigHandler {
   struct Fault {
     siginfo_t info;
     pid_t thread;
+    /// False for a signal that the app has ignored.
+    bool endsProcess;
     mcontext_t registers;
     tolm::Backtrace trace;
   };

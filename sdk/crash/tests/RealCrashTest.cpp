@@ -3,6 +3,7 @@
 
 #include <QProcess>
 #include <QRegularExpression>
+#include <QTcpServer>
 #include <csignal>
 
 #include "base/testing/TempFolder.h"
@@ -24,7 +25,10 @@ class RealCrash : public testing::Test {
                        "detect_leaks=0:abort_on_error=1:symbolize=0");
     victim.setProcessEnvironment(environment);
     const auto settings = isOnline ? service::HomeCloud::deploymentPath(folder / "cloud") : "none";
-    victim.start(VICTIM, {QString::fromStdString(folder / "phone"), settings.c_str(), fate});
+    startWith(settings, fate);
+  }
+  void startWith(const std::filesystem::path& deployment, const QString& fate) {
+    victim.start(VICTIM, {QString::fromStdString(folder / "phone"), deployment.c_str(), fate});
     ASSERT_TRUE(victim.waitForReadyRead());
   }
 
@@ -113,6 +117,20 @@ TEST_F(RealCrash, AnIgnoredBrokenPipeLeavesCaptureOn) {
   start("idle", true);
   EXPECT_TRUE(
       runUntil([&] { return reports().filter(QRegularExpression("^SIGSEGV")).size() == 1; }));
+}
+
+TEST_F(RealCrash, AnIgnoredBrokenPipeDoesNotWaitForASilentServer) {
+  QTcpServer silent;
+  ASSERT_TRUE(silent.listen(QHostAddress::LocalHost));
+  base::Deployment settings = cloud.deployment();
+  settings.setText("crash.url", "https://127.0.0.1:" + std::to_string(silent.serverPort()));
+  ASSERT_TRUE(settings.save(folder / "settings"));
+  startWith(folder / "settings", "pipe");
+  QByteArray said;
+  while (!said.contains("survived") && victim.waitForReadyRead()) said += victim.readAll();
+  const qsizetype at = said.indexOf("after ");
+  ASSERT_GE(at, 0);
+  EXPECT_LT(said.mid(at + 6).split(' ')[0].toInt(), 5000);
 }
 
 TEST_F(RealCrash, ABlockedMainThreadGivesAHangReport) {

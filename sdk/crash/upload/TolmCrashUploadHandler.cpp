@@ -86,14 +86,14 @@ std::vector<TolmExpObj> TolmCrashUploadHandler::getCrashToUpload(size_t most) {
   return crashes;
 }
 
-void TolmCrashUploadHandler::onCrashHappened(const TolmExpObj& crash) {
+void TolmCrashUploadHandler::onCrashHappened(const TolmExpObj& crash, bool endsProcess) {
   if (crash.report.dcount != 0) {
     return tolm::logInfo("Crash merge upload trigger is on, it will be uploaded tomorrow!");
   }
   tolm::logInfo("start upload crash and wait for 5s");
   doUploadExps({crash});
-  // Only a process that is about to end has to wait; a caught error must not freeze its screen.
-  if (tolm::isHandlingCrash) base::wait([this] { return !isUploading_; }, kCrashTimeWait);
+  // A caught error must not freeze its screen.
+  if (endsProcess) base::wait([this] { return !isUploading_; }, kCrashTimeWait);
 }
 
 bool TolmCrashUploadHandler::doUploadExps(std::vector<TolmExpObj> crashes, Manual manual) {

@@ -24,8 +24,9 @@ class TolmCrashUploadHandler {
   bool expExist();
   /// Sends what is stored, in the background.
   void uploadCrashes();
-  /// Sends the new report and waits for the outcome, at most 5 seconds.
-  void onCrashHappened(const TolmExpObj& crash);
+  /// Sends the new report. When the process is about to end, waits for the outcome, at most 5
+  /// seconds.
+  void onCrashHappened(const TolmExpObj& crash, bool endsProcess);
   /// False for an empty list, and while another upload is under way.
   bool doUploadExps(std::vector<TolmExpObj> crashes, Manual manual = {});
 

@@ -69,7 +69,11 @@ void crashInsideHandler() {
 }
 
 void surviveBrokenPipe() {
+  QElapsedTimer timer;
+  timer.start();
   ::raise(SIGPIPE);
+  std::printf("survived after %lld ms\n", timer.elapsed());
+  std::fflush(stdout);
   writeNowhere();
 }
 

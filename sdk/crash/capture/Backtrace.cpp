@@ -17,18 +17,23 @@
 namespace tolm {
 namespace {
 
+/// After the last answer.
 constexpr int kAnswerLimitMs = 150;
 
 [[gnu::tls_model("initial-exec")]] thread_local sigjmp_buf* walkInProgress = nullptr;
 
-/// One request at a time to another thread for its stack.
-struct {
-  CrashSafeMutex mutex;
+/// To another thread, for its stack.
+struct Request {
   /// Whoever takes it back to 0, the thread or the one who gave up on it, decides the outcome.
   std::atomic<pid_t> thread = 0;
   Backtrace trace;
+};
+/// They are never released, as a thread may look for its own at any later time.
+struct {
+  CrashSafeMutex mutex;
+  std::array<Request, 64> requests;
   Semaphore answered;
-} request;
+} round;
 
 int requestSignal() {
   return SIGRTMIN + 5;
@@ -62,12 +67,37 @@ _Unwind_Reason_Code takeFrame(_Unwind_Context* frame, void* argument) {
 
 void answerRequest(int, siginfo_t*, void* context) {
   const int savedErrno = errno;
-  pid_t self = ::gettid();
-  if (request.thread.compare_exchange_strong(self, 0)) {
+  for (Request& request : round.requests) {
+    pid_t self = ::gettid();
+    if (!request.thread.compare_exchange_strong(self, 0)) continue;
     captureOwnBacktrace(static_cast<const ucontext_t*>(context), request.trace);
-    request.answered.post();
+    round.answered.post();
+    break;
   }
   errno = savedErrno;
+}
+
+/// Asks the thread, unless it is this one. Returns whether an answer is to come.
+bool ask(pid_t thread, Request& request) {
+  request.trace.count = 0;
+  if (thread == ::gettid()) {
+    captureOwnBacktrace(nullptr, request.trace);
+    return false;
+  }
+  request.thread = thread;
+  if (::tgkill(::getpid(), thread, requestSignal()) == 0) return true;
+  request.thread = 0;
+  return false;
+}
+
+void askAll(std::span<const pid_t> threads) {
+  size_t missing = 0;
+  for (size_t index = 0; index < threads.size(); ++index)
+    missing += ask(threads[index], round.requests[index]);
+  while (missing > 0 && round.answered.wait(kAnswerLimitMs)) --missing;
+  if (missing == 0) return;
+  for (Request& request : round.requests) missing -= request.thread.exchange(0) != 0;
+  for (; missing > 0; --missing) round.answered.wait();  // these have just begun
 }
 
 }  // namespace
@@ -100,21 +130,18 @@ void abandonBacktraceIfFaulted() {
   if (walkInProgress) siglongjmp(*walkInProgress, 1);
 }
 
-std::vector<uintptr_t> backtraceOfThread(pid_t thread) {
-  if (thread == ::gettid()) {
-    Backtrace own;
-    captureOwnBacktrace(nullptr, own);
-    return own.addresses();
-  }
+std::map<pid_t, std::vector<uintptr_t>> backtracesOf(std::span<const pid_t> threads) {
   prepareBacktraces();
-  std::lock_guard lock(request.mutex);
-  request.thread = thread;
-  const bool wasSent = ::tgkill(::getpid(), thread, requestSignal()) == 0;
-  if (!wasSent || !request.answered.wait(kAnswerLimitMs)) {
-    if (request.thread.exchange(0) == thread) return {};
-    request.answered.wait();  // it has just begun
+  std::lock_guard lock(round.mutex);
+  std::map<pid_t, std::vector<uintptr_t>> traces;
+  while (!threads.empty()) {
+    const auto batch = threads.first(std::min(threads.size(), round.requests.size()));
+    askAll(batch);
+    for (size_t index = 0; index < batch.size(); ++index)
+      traces[batch[index]] = round.requests[index].trace.addresses();
+    threads = threads.subspan(batch.size());
   }
-  return request.trace.addresses();
+  return traces;
 }
 
 std::vector<pid_t> allThreads() {

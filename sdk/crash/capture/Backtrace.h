@@ -5,6 +5,8 @@
 
 #include <array>
 #include <cstdint>
+#include <map>
+#include <span>
 #include <string>
 #include <vector>
 
@@ -30,8 +32,8 @@ void captureOwnBacktrace(const ucontext_t* context, Backtrace& trace);
 /// stack, the walk ends with what it has and this call does not return.
 void abandonBacktraceIfFaulted();
 
-/// Interrupts the thread for a moment. Empty when it does not answer.
-std::vector<uintptr_t> backtraceOfThread(pid_t thread);
+/// Interrupts each thread for a moment. Empty for one that does not answer.
+std::map<pid_t, std::vector<uintptr_t>> backtracesOf(std::span<const pid_t> threads);
 
 /// The main thread first.
 std::vector<pid_t> allThreads();

@@ -1,7 +1,5 @@
 #include "sdk/crash/capture/CaughtError.h"
 
-#include <unistd.h>
-
 #include "sdk/crash/capture/TolmNSExpHandler.h"
 
 TolmCapture CaughtError::errorWithNSException(const std::exception& exception,
@@ -10,8 +8,9 @@ TolmCapture CaughtError::errorWithNSException(const std::exception& exception,
   TolmCapture capture{.type = TolmNSExpHandler::nameOf(typeid(exception)),
                       .error = exception.what()};
   if (!message.empty()) capture.error += "\t***[Message: " + message + "]";
-  capture.ocThreadInfo =
-      TolmThreadInfo{.threadStacks = stacks.createAddrInfos(tolm::backtraceOfThread(::gettid()))};
+  tolm::Backtrace own;
+  tolm::captureOwnBacktrace(nullptr, own);
+  capture.ocThreadInfo = TolmThreadInfo{.threadStacks = stacks.createAddrInfos(own.addresses())};
   capture.allThreadInfos = stacks.collectThreads();
   capture.collectBinaryInfos(stacks.images());
   return capture;

@@ -2,14 +2,11 @@
 
 #include <dlfcn.h>
 
-#include "base/Clock.h"
 #include "base/Log.h"
 
 namespace {
 
 constexpr size_t kMaxSymbolLength = 98;
-/// Threads that block signals each cost a wait; a crash has only some seconds in all.
-constexpr int64_t kThreadsLimitMs = 2000;
 
 /// Empty when the loader knows no symbol there.
 std::string symbolicate(uint64_t address) {
@@ -46,16 +43,15 @@ std::string TolmThreadInfo::description() const {
 
 std::vector<TolmThreadInfo> TolmStackCollector::collectThreads(pid_t crashed,
                                                                const tolm::Backtrace& trace) {
-  const int64_t deadline = base::clock().monotonicMs() + kThreadsLimitMs;
+  const std::vector<pid_t> all = tolm::allThreads();
+  std::vector<pid_t> others = all;
+  std::erase(others, crashed);
+  auto traces = tolm::backtracesOf(others);
+  if (crashed != 0) traces[crashed] = trace.addresses();
   std::vector<TolmThreadInfo> threads;
-  for (const pid_t id : tolm::allThreads()) {
-    TolmThreadInfo thread{id == crashed, static_cast<int>(threads.size()), tolm::threadName(id)};
-    if (thread.isCrashThread) {
-      thread.threadStacks = createAddrInfos(trace.addresses());
-    } else if (base::clock().monotonicMs() < deadline) {
-      thread.threadStacks = createAddrInfos(tolm::backtraceOfThread(id));
-    }
-    threads.push_back(std::move(thread));
+  for (const pid_t id : all) {
+    threads.push_back({id == crashed, static_cast<int>(threads.size()), tolm::threadName(id),
+                       createAddrInfos(traces[id])});
   }
   return threads;
 }

@@ -2,7 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <thread>
+
 #include "base/Text.h"
+#include "base/Wait.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "platform/events/Application.h"
@@ -197,6 +201,24 @@ TEST_F(Reporter, HoweverOftenASummaryFailsOneTimerTriesAgain) {
   uploads = 0;
   machine.runFor(1h);
   EXPECT_NEAR(uploads, 12, 1);
+}
+
+TEST(Backtraces, ThreadsThatBlockSignalsAreAwaitedTogether) {
+  const base::Signal end;
+  std::vector<std::thread> threads;
+  for (int count = 0; count < 60; ++count) {
+    threads.emplace_back([&] {
+      sigset_t all;
+      sigfillset(&all);
+      pthread_sigmask(SIG_BLOCK, &all, nullptr);
+      end.wait();
+    });
+  }
+  const int64_t start = base::clock().monotonicMs();
+  EXPECT_GT(TolmStackCollector().collectThreads().size(), 60u);
+  EXPECT_LT(base::clock().monotonicMs() - start, 1500);
+  end.raise();
+  for (std::thread& thread : threads) thread.join();
 }
 
 TEST(CrashWire, ARequestIsWhatAnotherProgramMakesOfIt) {

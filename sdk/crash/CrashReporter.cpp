@@ -5,6 +5,7 @@
 #include "sdk/crash/TolmLog.h"
 #include "sdk/crash/TolmModelBase.h"
 #include "sdk/crash/TolmQueue.h"
+#include "sdk/crash/Unity.h"
 #include "sdk/crash/capture/CaughtError.h"
 #include "sdk/crash/capture/TolmSigHandler.h"
 #include "sdk/crash/capture/UnityUncaughtException.h"
@@ -137,7 +138,7 @@ void CrashReporter::reportUnityExceptionWithName(const QString& name, const QStr
                                                  const QString& stack) {
   if (!mayReport()) return;
   TolmCapture capture = UnityUncaughtException(name, reason, stack).capture();
-  if (crashAutoThrow_) {
+  if (Unity::sharedInstance()->crashAutoThrow()) {
     TolmCrashData::expData()->setPendingException(std::move(capture));
     std::abort();
   }

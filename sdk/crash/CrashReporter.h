@@ -39,13 +39,12 @@ class CrashReporter {
   /// thread may hold it.
   static void setCrashCallback(int (*callback)());
 
-  // Problems that the app survives, or with `crashAutoThrow` ends on.
+  // Problems that the app survives; Unity::crashAutoThrow() ends it on the last kind.
   void reportException(const std::exception& exception, const QString& message = {});
   void reportError(const QString& name, const QString& reason, const QString& callStack,
                    const QString& threadScenes = {});
   void reportUnityExceptionWithName(const QString& name, const QString& reason,
                                     const QString& stack);
-  void setCrashAutoThrow(bool abort) { crashAutoThrow_ = abort; }
 
   // Of the last report of this run; for the crash callback.
   QString getCrashType() const;
@@ -56,5 +55,4 @@ class CrashReporter {
   bool mayReport() const;
 
   std::atomic<bool> isInstalled_ = false;
-  std::atomic<bool> crashAutoThrow_ = false;
 };

@@ -14,6 +14,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/net/NetworkFacts.h"
 #include "sdk/crash/TolmCrashModule.h"
+#include "sdk/crash/Unity.h"
 #include "sdk/crash/capture/UnityUncaughtException.h"
 #include "sdk/crash/tests/Reports.h"
 #include "sdk/crash/wire/Envelope.h"
@@ -221,6 +222,19 @@ TEST(Backtraces, ThreadsThatBlockSignalsAreAwaitedTogether) {
   for (std::thread& thread : threads) thread.join();
 }
 
+TEST(CrashWire, AMixHoldsEachPackageUnderItsCommand) {
+  tolm::MixPackage mix;
+  mix.add(tolm::kUserInfo, tolm::ExceptionUploadPackage());
+  const std::string bytes = *base::fromHex(
+      "080001010208"
+      "1d000002"
+      "090c");
+  EXPECT_EQ(qelkel::pack(mix), bytes);
+  const auto read = qelkel::unpack<tolm::MixPackage>(bytes).value();
+  EXPECT_TRUE(read.find<tolm::ExceptionUploadPackage>(tolm::kUserInfo));
+  EXPECT_FALSE(read.find<tolm::ExceptionUploadPackage>(tolm::kExceptions));
+}
+
 TEST(CrashWire, ARequestIsWhatAnotherProgramMakesOfIt) {
   // The body "hello": gzip, then openssl enc -des-cbc with the key as the vector.
   const std::string sealed =
@@ -244,6 +258,14 @@ TEST(CrashWire, ARequestIsWhatAnotherProgramMakesOfIt) {
   for (size_t size = 0; size < bytes.size(); ++size) {
     EXPECT_FALSE(tolm::decodeRequest(bytes.substr(0, size), "-+P;}P=["));
   }
+}
+
+TEST(GameEngine, ItsPlugInFindsTheCallbacksThatAreWhole) {
+  Unity unity;
+  unity.addCallback("OnCrash", "Reporter", "crash");
+  unity.addCallback("OnCrash", "", "hang");
+  EXPECT_EQ(unity.callbackForKey("crash"), QStringList({"Reporter", "OnCrash"}));
+  EXPECT_TRUE(unity.callbackForKey("hang").isEmpty());
 }
 
 TEST(GameEngineStack, KeepsFileAndLineWhereThereAreAny) {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/FieldList.h"
-#include "sdk/tagged/DromFields.h"
+#include "sdk/tagged/Packing.h"
 
 /// What the crash reporter and its server exchange, in the tagged format. The field names, slips
 /// included, are the server's.
@@ -147,10 +147,20 @@ struct UserInfoPackage {
   }
 };
 
-/// Several packed packages at once, each under its command.
+/// Several packages at once, each under its command.
 struct MixPackage {
   std::map<int32_t, Bytes> mixMap;
 
+  template <qelkel::Struct Package>
+  void add(Command command, const Package& package) {
+    mixMap[command] = qelkel::pack(package);
+  }
+  /// nullopt when it is missing or damaged.
+  template <qelkel::Struct Package>
+  std::optional<Package> find(Command command) const {
+    const auto packed = mixMap.find(command);
+    return packed == mixMap.end() ? std::nullopt : qelkel::unpack<Package>(packed->second);
+  }
   static constexpr auto fields() { return base::fieldList(required(0, &MixPackage::mixMap)); }
 };
 

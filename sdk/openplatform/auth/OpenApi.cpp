@@ -82,6 +82,7 @@ void OpenApi::registerApp(const QString& appId, ui::Weak<MarvaneSessionDelegate>
 
 void OpenApi::clearParam() {
   delegate_ = nullptr;
+  commands_.clear();
   forgetRequest();
 }
 
@@ -114,8 +115,10 @@ bool OpenApi::authorizeWithPermission(const QStringList& permissions, LoginEnded
 }
 
 bool OpenApi::sendCommandToTovra(const QString& command, const QVariantMap& params) {
-  return tovraVersion() > 2 &&
-         send("mtovraopensdkapi://tzapp", '/' + command, isOwned("mtovraopensdkapiV2"), params);
+  const bool isSent = tovraVersion() > 2 && send("mtovraopensdkapi://tzapp", '/' + command,
+                                                 isOwned("mtovraopensdkapiV2"), params);
+  if (isSent) commands_.insert(command);
+  return isSent;
 }
 
 bool OpenApi::openTovra() const {
@@ -148,14 +151,14 @@ bool OpenApi::handleOpenURL(const platform::Url& url) {
   const QStringList segments = url.path().split('/', Qt::SkipEmptyParts);
   if (!canHandleOpenURL(url) || segments.size() != 2) return false;
   const bool onGeneral = parseQuery(url.query(), kStrictQuery)["generalpastboard"] == "1";
-  const QString command = segments[1] == "1" ? "SendStory" : segments[1];
+  const QString& command = segments[1];
   if (command == "0") takeAuthorisation(onGeneral);
-  if (!delegate || command == QString::number(command.toInt())) return true;
+  if (!commands_.remove(command) || !delegate) return true;
 
   const QByteArray data =
       takeAnswer(onGeneral).value_or(QVariantMap())["response_data"].toByteArray();
   if (const auto response = Archive::readRecord<APIResponse>(data)) {
-    delegate->deliver(command, *response);
+    delegate->deliver(command == "1" ? "SendStory" : command, *response);
   }
   return true;
 }

@@ -29,7 +29,7 @@ class OpenApi {
   bool openTovra() const;
 
   bool canHandleOpenURL(const platform::Url& url) const;
-  /// An authorisation counts only while our request is open: any app can send such a link.
+  /// An answer counts only while our request is open: any app can send such a link.
   bool handleOpenURL(const platform::Url& url);
 
  private:
@@ -42,6 +42,8 @@ class OpenApi {
   QString appId_;
   ui::Weak<MarvaneSessionDelegate> delegate_;
   openplatform::LoginEnded ended_;
+  /// Sent, and not answered yet.
+  QSet<QString> commands_;
   /// Of the last request on a named pasteboard.
   QString pasteboardName_;
   QString lastError_;

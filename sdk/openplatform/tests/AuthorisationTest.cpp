@@ -3,6 +3,7 @@
 #include "platform/foundation/Pasteboard.h"
 #include "platform/foundation/records/Archive.h"
 #include "platform/foundation/text/Dates.h"
+#include "sdk/openplatform/auth/OpenApi.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/messages/MarvaneDataMgr.h"
 #include "sdk/openplatform/share/KXApiDatastore.h"
@@ -37,6 +38,9 @@ class Authorisation : public PlatformTest {
   void answerAsMessenger(const QVariantMap& answer, const QString& command = "0") {
     act([&] { Pasteboard::general().setData(kAnswerType, Archive::writeKeyed(answer)); });
     open(kOwn + "tzapp/mtovra/" + command + "?generalpastboard=1");
+  }
+  void sendCommand(const QString& command) {
+    EXPECT_TRUE(get([&] { return OpenApi::instance().sendCommandToTovra(command, {}); }));
   }
   bool canCall() {
     return get([&] { return oauth->canCall(); });
@@ -161,12 +165,16 @@ TEST_F(Authorisation, TheEncryptedTokenIsStoredAsAStringWhateverItHolds) {
                   R"(localStorage["o'\"_1000200300"] = encodeURIComponent("');alert(\"1");)"));
 }
 
-TEST_F(Authorisation, CommandsAnswerOnlyByTheirTable) {
-  APIResponse response;
-  response.retCode = 1;
-  for (const char* command : {"1", "getUserInfo", "AppInvitation", "7"}) {
-    answerAsMessenger({{"response_data", Archive::writeKeyed(response)}}, command);
+TEST_F(Authorisation, ACommandIsAnsweredOnceAndByItsTable) {
+  install({"mtovraopensdkapi"});
+  const QVariantMap answer{{"response_data", Archive::writeKeyed(APIResponse())}};
+  for (const char* command : {"1", "getUserInfo", "AppInvitation"}) {
+    answerAsMessenger(answer, command);
+    sendCommand(command);
+    answerAsMessenger(answer, command);
+    answerAsMessenger(answer, command);
   }
+  sendCommand("AddShare");
   answerAsMessenger({{"response_data", Archive::writeKeyed(KXPluginMetadata())}}, "AddShare");
   EXPECT_EQ(heard(), "SendStory, GetUserInfo, AppInvitation");
 }
@@ -255,9 +263,11 @@ TEST_F(Authorisation, MutatedLinksAndPasteboardsSignNobodyInAndRunNothing) {
       {"KX3B9DD86C://response_from_kx?error=0&error_description=aGk=", "t",
        KXApiMessage{std::make_shared<KXApiNewsObject>()}.archived()},
   };
+  install({"mtovraopensdkapi"});
   authorize();
   KXApiInterfaceDelegate nobody;
   for (int round = 0; round < base::testing::seeds(2) * 125; ++round) {
+    sendCommand("AddShare");
     phone.run([&] {
       for (const auto& [link, type, content] : samples) {
         const QByteArray bytes = mutated(content);

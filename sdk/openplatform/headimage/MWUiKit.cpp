@@ -1,8 +1,6 @@
 #include "sdk/openplatform/headimage/MWUiKit.h"
 
 #include "platform/ui/view/Drawing.h"
-#include "platform/ui/view/Screen.h"
-#include "platform/ui/view/Window.h"
 #include "sdk/openplatform/common/MWDataReport.h"
 #include "sdk/openplatform/headimage/SetHeadImageViewController.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"
@@ -19,10 +17,6 @@ constexpr auto kClosedWithoutNick = "10661";
 
 }  // namespace
 
-MWUiKit::~MWUiKit() {
-  if (window_) window_->setHidden(true);
-}
-
 bool MWUiKit::canBegin() const {
   return calls_->session().canCall() && !page_;
 }
@@ -30,10 +24,7 @@ bool MWUiKit::canBegin() const {
 bool MWUiKit::setUserHeadpic(const ui::Image& image, const QString& fileName) {
   if (!canBegin()) return false;
   if (!makePage(image, fileName)) return true;
-  keyWindow_ = ui::Screen::main().keyWindow();
-  window_ = std::make_shared<ui::Window>();
-  window_->setRootController(page_);
-  window_->makeKeyAndVisible();
+  window_.open(page_);
   return true;
 }
 
@@ -83,6 +74,5 @@ void MWUiKit::doClose() {
     return;
   }
   MWDataReport::reportData(page->hasNick() ? kClosedWithNick : kClosedWithoutNick, session.appId());
-  std::exchange(window_, nullptr)->setHidden(true);
-  if (const auto before = keyWindow_.lock()) before->makeKeyAndVisible();
+  window_.close();
 }

@@ -3,10 +3,10 @@
 #include "platform/foundation/queues/Timer.h"
 #include "platform/ui/view/Image.h"
 #include "sdk/openplatform/api/OpenApiCalls.h"
+#include "sdk/openplatform/common/SdkWindow.h"
 
 namespace ui {
 class ViewController;
-class Window;
 }  // namespace ui
 class SetHeadImageViewController;
 
@@ -15,7 +15,6 @@ class SetHeadImageViewController;
 class MWUiKit : public ui::Object {
  public:
   explicit MWUiKit(std::shared_ptr<OpenApiCalls> calls) : calls_(std::move(calls)) {}
-  ~MWUiKit() override;
 
   /// False without a valid session, and while the page is shown.
   bool setUserHeadpic(const ui::Image& image, const QString& fileName = {});
@@ -33,7 +32,6 @@ class MWUiKit : public ui::Object {
 
   const std::shared_ptr<OpenApiCalls> calls_;
   std::shared_ptr<SetHeadImageViewController> page_;
-  std::shared_ptr<ui::Window> window_;
-  ui::Weak<ui::Window> keyWindow_;
+  SdkWindow window_;
   platform::Timer closeTimer_;
 };

@@ -267,6 +267,23 @@ TEST_F(Calls, TheAppMayShowTheHeadPicturePageItself) {
   EXPECT_TRUE(get([&] { return kit.setUserHeadpic(image); }));
 }
 
+TEST_F(Calls, AWindowThatWasHiddenUnderTheHeadPicturePageStaysHidden) {
+  auto& kit = keep<MWUiKit>(calls);
+  std::shared_ptr<ui::Window> below;
+  act([&] {
+    below = std::make_shared<ui::Window>();
+    below->makeKeyAndVisible();
+    kit.setUserHeadpic(ui::Image(QImage(80, 80, QImage::Format_RGB32)));
+    below->setHidden(true);
+  });
+  driver.tap("取消");
+  driver.wait(1);
+  act([&] {
+    EXPECT_TRUE(below->isHidden());
+    below = nullptr;
+  });
+}
+
 TEST(SetHeadImageViewController, CutsALongNickBetweenCharacters) {
   const std::pair<QString, QString> cases[] = {
       {QString(24, 'a'), QString(24, 'a')},

@@ -60,12 +60,9 @@ void MWWebViewKit::openWithUrl(const QString& url, const QString& title,
   page_->navigationItem()->setLeftItem(
       ui::BarItem::text("关闭", weakly([this](ui::BarItem&) { doClose(); })));
 
-  keyWindow_ = ui::Screen::main().keyWindow();
-  window_ = std::make_shared<ui::Window>(frameLeftOfScreen());
   const auto navigation = std::make_shared<ui::NavigationController>(page_);
   setBarPicture(*navigation);
-  window_->setRootController(navigation);
-  window_->makeKeyAndVisible();
+  window_.open(navigation, frameLeftOfScreen());
   window_->layoutNow();
   ui::animate(kSlideSeconds, [this] { window_->setFrame(ui::Screen::main().bounds()); });
   loadReqURL(url, title, delegate);
@@ -109,24 +106,19 @@ void MWWebViewKit::setNavigationBarHidden(bool hidden, bool animated) {
 
 void MWWebViewKit::doClose() {
   if (!window_ || std::exchange(isClosing_, true)) return;
-  const auto finish = [this, leaving = ui::Weak<ui::Window>(window_)](bool) {
-    if (leaving.get() == window_.get()) doCloseWithNotAnimation();
+  const auto finish = [this, leaving = ui::Weak<ui::Window>(window_.shared())](bool) {
+    if (leaving.get() == window_.shared().get()) doCloseWithNotAnimation();
   };
   ui::animate(
       kSlideSeconds, [this] { window_->setFrame(frameLeftOfScreen()); }, weakly(finish));
 }
 
 void MWWebViewKit::doCloseWithNotAnimation() {
-  const auto window = std::exchange(window_, nullptr);
-  if (!window) return;
+  if (!window_) return;
   const auto page = std::exchange(page_, nullptr);
   isClosing_ = false;
-  const bool wasKey = window->isKey();
-  window->setHidden(true);
-  const auto before = keyWindow_.lock();
-  if (wasKey && before && !before->isHidden()) before->makeKeyAndVisible();
   // The page may have asked for this itself, from inside one of its web view's calls.
-  platform::Queue::main().async([window] {});
+  platform::Queue::main().async([window = window_.close()] {});
   pageHasGone(page);
 }
 

@@ -3,11 +3,11 @@
 #include "platform/foundation/Error.h"
 #include "platform/foundation/text/Url.h"
 #include "platform/ui/Object.h"
+#include "sdk/openplatform/common/SdkWindow.h"
 
 namespace ui {
 class BarItem;
 class ViewController;
-class Window;
 }  // namespace ui
 class MWWebViewController;
 
@@ -53,8 +53,7 @@ class MWWebViewKit : public ui::Object {
   std::shared_ptr<ui::BarItem> createNavigationBarButton(const QString& title,
                                                          const QString& script);
 
-  std::shared_ptr<ui::Window> window_;
-  ui::Weak<ui::Window> keyWindow_;
+  SdkWindow window_;
   std::shared_ptr<MWWebViewController> page_;
   ui::Weak<MWWebViewKitDelegate> delegate_;
   QString requestUrl_;

@@ -141,7 +141,7 @@ void flick(benchmark::State& state) {
     y += 37.5;
     grid->setOffset({0, y});
     frame();
-    frames.push_back(milliseconds() - begin);
+    frames.push_back(threadMilliseconds() - begin);
     state.SetIterationTime(frames.back() / 1000);
     whole += isThere();
     while (base::clock().monotonicMs() < next) base::pause(base::Millis(1));

@@ -60,7 +60,9 @@ function(zelvar_tests name)
   zelvar_precompile(${name} TESTS)
   # Test bodies are long and run once: optimising them further costs more than it saves.
   target_compile_options(${name} PRIVATE $<$<CONFIG:Release>:-O1>)
-  # On a busy machine, the longest simulations take minutes under the sanitizers.
+  # Disabled tests are programs that other tests start. On a busy machine, the longest simulations take
+  # minutes under the sanitizers.
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 300
+                       TEST_FILTER "-*.DISABLED_*"
                        PROPERTIES TIMEOUT 900 ENVIRONMENT "QT_QPA_PLATFORM=offscreen")
 endfunction()

@@ -27,6 +27,6 @@ pkg_check_modules(QRENCODE REQUIRED IMPORTED_TARGET libqrencode)
 pkg_check_modules(SQLITE3 REQUIRED IMPORTED_TARGET sqlite3)
 pkg_check_modules(TINYXML2 REQUIRED IMPORTED_TARGET tinyxml2)
 
-# For tests alone.
-pkg_check_modules(XTST REQUIRED IMPORTED_TARGET xtst x11)
-pkg_check_modules(ZBAR REQUIRED IMPORTED_TARGET zbar)
+# For tests alone: the program builds without them.
+pkg_check_modules(XTST IMPORTED_TARGET xtst x11)
+pkg_check_modules(ZBAR IMPORTED_TARGET zbar)

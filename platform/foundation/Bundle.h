@@ -31,9 +31,4 @@ class Bundle {
   const QVariantMap information_;
 };
 
-/// The text that the user reads. There are no translations: the key is the text.
-inline QString localized(const QString& key) {
-  return key;
-}
-
 }  // namespace platform

@@ -6,7 +6,6 @@
 #include "app/common/LogModules.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/NetworkFacts.h"
@@ -51,10 +50,10 @@ QString CloudNetworkUtils::currentNetworkTypeDescription() {
 }
 
 QString CloudNetworkUtils::noNetworkErrorDescription() {
-  return platform::localized("网络未连接，请检查网络后再试");
+  return "网络未连接，请检查网络后再试";
 }
 QString CloudNetworkUtils::noWifiWarningDescription() {
-  return platform::localized("当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
+  return "当前在非WiFi网络下，点击继续可传输，但会产生流量费用";
 }
 
 uint64_t CloudNetworkUtils::getNetType() {

@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 
 namespace {
@@ -147,11 +146,11 @@ QString Utils::fullyFormatedChineseYearDate(double time) {
   const QDate day = phoneDay(fromUnix(time));
   switch (today.daysTo(day)) {
     case 0:
-      return platform::localized("今天");
+      return "今天";
     case -1:
-      return platform::localized("昨天");
+      return "昨天";
     case 1:
-      return platform::localized("明天");
+      return "明天";
     default:
       return getDateStringFromTimestamp(time,
                                         day.year() == today.year() ? "M月d日" : "yyyy年M月d日");

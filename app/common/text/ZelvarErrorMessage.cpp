@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "base/Process.h"
-#include "platform/foundation/Bundle.h"
 
 namespace {
 
@@ -100,7 +99,7 @@ struct Messages {
 QHash<int64_t, QString> ZelvarErrorDesc::setupMessgeDictionary() {
   QHash<int64_t, QString> messages;
   const auto add = [&](const Message& message) {
-    messages.insert(message.first, platform::localized(QString::fromUtf8(message.second)));
+    messages.insert(message.first, QString::fromUtf8(message.second));
   };
   for (const Message& message : kServerMessages) add(message);
   for (const Message& message : kLocalMessages) add(message);

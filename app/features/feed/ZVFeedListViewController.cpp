@@ -16,7 +16,6 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -156,8 +155,7 @@ void ZVFeedListViewController::feedDidEndLoading(bool hasMore, const platform::E
 
 ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
   const char* text = loader_->didReceviedNetworkRespondse() ? "最近没有动态" : "正在加载...";
-  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_recent.png"),
-                                         platform::localized(text), {});
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_recent.png"), text, {});
 }
 
 // --- Changes ---

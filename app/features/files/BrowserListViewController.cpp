@@ -7,7 +7,6 @@
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
-#include "platform/foundation/Bundle.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -85,9 +84,8 @@ void BrowserListViewController::didLoad(ListLoader::Content& content,
 }
 
 ZVEmptyView::Ptr BrowserListViewController::makeEmptyView() {
-  return ZVEmptyView::initWithEmptyImage(ui::Image::named(traits_.emptyImage),
-                                         platform::localized(traits_.emptyText),
-                                         platform::localized(traits_.emptyDetail));
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named(traits_.emptyImage), traits_.emptyText,
+                                         traits_.emptyDetail);
 }
 
 // --- Taps ---

@@ -2,7 +2,6 @@
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/view/Fonts.h"
@@ -65,8 +64,8 @@ void ZVSearchHistoryViewController::refreshSearchHistory() {
   view()->removeChildren();
   const QStringList list = searchHistoryList();
   if (!list.isEmpty()) return addClearButton(addEntryButtons(list) + 24);
-  const auto empty = view()->add(ZVEmptyView::initWithEmptyImage(
-      ui::Image::named("img_empty_recent"), platform::localized("没有搜索历史"), {}));
+  const auto empty = view()->add(
+      ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_recent"), "没有搜索历史", {}));
   empty->setFrame(view()->bounds());
 }
 
@@ -92,7 +91,7 @@ double ZVSearchHistoryViewController::addEntryButtons(const QStringList& list) {
 
 void ZVSearchHistoryViewController::addClearButton(double top) {
   const auto button = view()->add(std::make_shared<ui::Button>(
-      platform::localized("清空搜索记录"), weakly([this](ui::Control&) { clearAction(); })));
+      "清空搜索记录", weakly([this](ui::Control&) { clearAction(); })));
   button->setFont(ui::systemFont(16));
   button->setTitleColor(QColor(59, 151, 245));
   const QSizeF size = button->intrinsicSize();
@@ -104,8 +103,8 @@ void ZVSearchHistoryViewController::clearAction() {
     delegate->zvSearchHistoryViewControllerDidClickCleanHistory();
   }
   const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
-  sheet->addButton(platform::localized("清空搜索记录"), ui::AlertButton::destructive,
+  sheet->addButton("清空搜索记录", ui::AlertButton::destructive,
                    weakly([this] { clearSearchHistory(); }));
-  sheet->addCancel(platform::localized("取消"));
+  sheet->addCancel("取消");
   sheet->show(this);
 }

@@ -9,7 +9,6 @@
 #include "app/routes/Routes.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -159,8 +158,7 @@ void ZVSearchResultViewController::resultsDidChange(SearchResults::Change change
   const QString& text = results_->searchText();
   history_->view()->setHidden(!text.isEmpty());
   emptyView_->setHidden(!results_->isEmptyResult());
-  emptyView_->textLabel()->setText(
-      platform::localized("没有搜索到包含\"%@\"的文件或图片").replace("%@", text));
+  emptyView_->textLabel()->setText(QString("没有搜索到包含\"%@\"的文件或图片").replace("%@", text));
 }
 
 void ZVSearchResultViewController::fileListChange(const platform::Notification& note) {

@@ -1,6 +1,5 @@
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/view/Fonts.h"
 
 ui::PagePtr UploadAlbumAuthorizationViewController::showOver(ui::ViewController& page) {
@@ -18,10 +17,10 @@ void UploadAlbumAuthorizationViewController::viewDidLoad() {
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("album_auth_error_ios7.png")));
   warningIconImageView_ =
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("ico_warnning_blue.png")));
-  titleLabel_ = view()->add(std::make_shared<ui::Label>(
-      platform::localized("需要您开启照片访问权限"), ui::systemFont(17), QColor(72, 157, 223)));
+  titleLabel_ = view()->add(std::make_shared<ui::Label>("需要您开启照片访问权限",
+                                                        ui::systemFont(17), QColor(72, 157, 223)));
   subtitleLabel_ = view()->add(std::make_shared<ui::Label>(
-      platform::localized("开启后才能读取手机相册"), ui::systemFont(14), QColor(155, 155, 155)));
+      "开启后才能读取手机相册", ui::systemFont(14), QColor(155, 155, 155)));
   for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
 }
 

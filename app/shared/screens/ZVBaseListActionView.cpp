@@ -5,7 +5,6 @@
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/drawing/ImageColor.h"
 #include "app/shared/views/drawing/ViewSugar.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
@@ -47,7 +46,7 @@ void ZVBaseListActionView::setActionMenu(int64_t menus) {
   double x = 0;
   for (const Entry& entry : kEntries) {
     if (!(menus & entry.menu)) continue;
-    const QString title = platform::localized(entry.title);
+    const QString title = entry.title;
     const auto button = add(std::make_shared<ui::Button>(title));
     button->setFont(font);
     button->setTitleColor(Qt::white);

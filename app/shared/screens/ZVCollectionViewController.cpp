@@ -14,7 +14,6 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "base/Executor.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
@@ -298,7 +297,7 @@ ui::CellPtr ZVCollectionViewController::footer() {
       ListViewClass::of<ZVCollectionResuableFooterView>().name);
   bottomRefreshReusableView_ = footer;
   if (hasMore_ && hasData()) {
-    footer->setText(platform::localized("加载中"));
+    footer->setText("加载中");
   }
   // After a failure nothing loads until it is asked for again.
   if (hasMore_ && hasData() && !hasLoadFailed_) {

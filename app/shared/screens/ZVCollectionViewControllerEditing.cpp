@@ -4,7 +4,6 @@
 #include "app/shared/screens/GridZoom.h"
 #include "app/shared/screens/LoadingTitleView.h"
 #include "app/shared/screens/ZVCollectionViewController.h"
-#include "platform/foundation/Bundle.h"
 
 using ui::IndexPath;
 
@@ -115,8 +114,7 @@ void ZVCollectionViewController::markCells(bool animated) {
 
 void ZVCollectionViewController::refreshTitle() {
   if (!isEditing() || selectedSet_.isEmpty()) return setTitle(originalTitle_);
-  const QString count =
-      platform::localized("选中%d项").replace("%d", QString::number(selectedSet_.size()));
+  const QString count = QString("选中%d项").replace("%d", QString::number(selectedSet_.size()));
   ViewController::setTitle(count);
   if (loadingTitleView_) loadingTitleView_->setTitle(count);
 }

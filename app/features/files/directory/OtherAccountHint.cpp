@@ -5,7 +5,6 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
@@ -27,8 +26,8 @@ QString lastLoginUser() {
     if (user->uin() == ZVUserManager::sharedInstance()->uin()) continue;
     if (logins.loginType() == ZVLoginType::none) return {};
     return logins.loginType() == ZVLoginType::kx
-               ? QString("%1(%2)").arg(QString::number(user->uin()), platform::localized("KX"))
-               : QString("%1(%2)").arg(user->name(), platform::localized("Gabblo"));
+               ? QString("%1(%2)").arg(QString::number(user->uin()), QString("KX"))
+               : QString("%1(%2)").arg(user->name(), QString("Gabblo"));
   }
   return {};
 }

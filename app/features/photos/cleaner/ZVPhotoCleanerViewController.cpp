@@ -9,7 +9,6 @@
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 #include "app/shared/views/drawing/ImageColor.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using cleaner::kToolBarHeight;
@@ -84,8 +83,8 @@ void ZVPhotoCleanerViewController::didScroll(ui::ScrollView& list) {
 
 ZVEmptyView::Ptr ZVPhotoCleanerViewController::makeEmptyView() {
   view()->setNeedsLayout();
-  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"),
-                                         platform::localized("没有新备份的照片"), {});
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "没有新备份的照片",
+                                         {});
 }
 
 // ---- The storage.

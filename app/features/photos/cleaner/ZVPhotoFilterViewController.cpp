@@ -4,7 +4,6 @@
 #include "app/features/photos/cleaner/ZVPhotoCleanerToolBar.h"
 #include "app/features/photos/cleaner/ZVPhotoPickerSectionBar.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using cleaner::kToolBarHeight;
@@ -46,8 +45,8 @@ void ZVPhotoFilterViewController::viewDidLayoutSubviews() {
 }
 
 ZVEmptyView::Ptr ZVPhotoFilterViewController::makeEmptyView() {
-  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"),
-                                         platform::localized("没有被过滤的照片"), {});
+  return ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "没有被过滤的照片",
+                                         {});
 }
 
 void ZVPhotoFilterViewController::updateControls() {

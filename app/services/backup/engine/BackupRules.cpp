@@ -4,7 +4,6 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/BackupLog.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 
 namespace backup {
@@ -57,11 +56,11 @@ platform::Error checkCondition() {
   for (const Condition& condition : kConditions) {
     if (condition.holds(*CloudSettingManager::sharedManager())) continue;
     trace(condition.logLine);
-    return {ZVAlbumBackupErrorDomain2,
-            condition.code,
-            platform::localized(condition.description),
-            {{kFailureReasonKey, platform::localized(condition.reason)},
-             {kRecoverySuggestionKey, platform::localized(condition.suggestion)}}};
+    return {
+        ZVAlbumBackupErrorDomain2,
+        condition.code,
+        condition.description,
+        {{kFailureReasonKey, condition.reason}, {kRecoverySuggestionKey, condition.suggestion}}};
   }
   return {};
 }

@@ -1,7 +1,6 @@
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"
 
 #include "app/services/backup/BackupLog.h"
-#include "platform/foundation/Bundle.h"
 
 using platform::LocalNotification;
 using platform::LocalNotifications;
@@ -32,7 +31,7 @@ void ZVLocalNotificationCenter::scheduleLocalNotificationType(ZVReminder type,
   LocalNotifications::shared()->schedule(
       {.fireDate = date,
        .alertBody = message,
-       .alertAction = platform::localized("确定"),
+       .alertAction = "确定",
        .userInfo = {{kTypeKey, number}, {kTagKey, static_cast<qlonglong>(tag)}}});
 }
 

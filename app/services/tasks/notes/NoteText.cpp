@@ -3,7 +3,6 @@
 #include <QRegularExpression>
 
 #include "app/common/text/Strings.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/foundation/text/HtmlText.h"
 #include "platform/foundation/text/Text.h"
 
@@ -47,7 +46,7 @@ bool beginsWithPicture(const QString& html) {
 NoteText getTitle(const QString& html) {
   NoteText text = firstLine(html);
   if (text.title.isEmpty() && beginsWithPicture(html)) {
-    text.title = platform::localized("图片笔记");
+    text.title = "图片笔记";
   }
   text.title = subStringByCharLen(text.title, kTitleWidth);
   if (text.summary.isEmpty()) text.summary = text.title;

@@ -6,14 +6,12 @@
 #include "app/shared/share/ZVUIShareAction.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {
 
 using partners::Destination;
-using platform::localized;
 
 /// The app takes neither recipients nor attachments.
 bool sendEmailByKXMail(const QString& subject, const QString& htmlBody) {
@@ -96,9 +94,9 @@ void ZVShareBaseViewController::withShareObject(
 }
 
 void ZVShareBaseViewController::sendEmail(const ZVShareObject& object) {
-  const QString subject = localized("分享%1给您").arg(object.title);
+  const QString subject = QString("分享%1给您").arg(object.title);
   const QString body =
-      localized("Zelvar分享：<br>我通过Zelvar分享了%1 <br>下载地址：<a href=%2>%2</a>\n")
+      QString("Zelvar分享：<br>我通过Zelvar分享了%1 <br>下载地址：<a href=%2>%2</a>\n")
           .arg(object.detail.toHtmlEscaped(), object.url);
   if (sendEmailByKXMail(subject, body)) return didShareComplete(true);
   if (!supportSendEmail()) return ZVMessageTip::error("无法启用邮箱功能");
@@ -110,7 +108,7 @@ void ZVShareBaseViewController::sendEmail(const ZVShareObject& object) {
 
 void ZVShareBaseViewController::sendSMS(const ZVShareObject& object) {
   const QString body =
-      localized("Zelvar分享：\n我通过Zelvar分享了%1\n下载地址：%2").arg(object.detail, object.url);
+      QString("Zelvar分享：\n我通过Zelvar分享了%1\n下载地址：%2").arg(object.detail, object.url);
   if (sendSMSWithMessage(*this, body, composerCompletion())) hidePanel(false);
 }
 
@@ -122,11 +120,11 @@ void ZVShareBaseViewController::copyLink() {
                                   if (error) {
                                     ZVMessageTip::error(shareLinkErrorDesc(error));
                                   } else if (link.isEmpty()) {
-                                    ZVMessageTip::tip(localized("外链地址为空"));
+                                    ZVMessageTip::tip("外链地址为空");
                                   } else {
                                     if (ui::Host* const host = ui::Screen::main().host())
                                       host->setClipboardText(link);
-                                    ZVMessageTip::tip(localized("外链地址已复制"));
+                                    ZVMessageTip::tip("外链地址已复制");
                                   }
                                   finish(!error);
                                 });

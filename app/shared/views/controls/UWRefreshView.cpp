@@ -6,14 +6,12 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/foundation/Bundle.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/motion/KeyAnimations.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
-using platform::localized;
 using ui::Image;
 
 namespace {
@@ -29,11 +27,11 @@ const char* const kReset = "reset";
 
 UWRefreshView::UWRefreshView(const QRectF& frame, StartBlock startBlock)
     : View(frame),
-      defaultText(localized("下拉刷新...")),
-      freeText(localized("释放刷新")),
-      triggeredText(localized("加载中...")),
-      successText(localized("加载成功")),
-      errorText(localized("加载失败")),
+      defaultText("下拉刷新..."),
+      freeText("释放刷新"),
+      triggeredText("加载中..."),
+      successText("加载成功"),
+      errorText("加载失败"),
       defaultImage(Image::named("refresh_ic_loading")),
       iconImage(defaultImage),
       successImage(Image::named("refresh_ic_done")),

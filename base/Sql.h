@@ -12,11 +12,11 @@ namespace base {
 /// column holds one of the two. An overload of bindValue() beside a type lets that type be bound.
 
 /// Bound as a BLOB; strings are bound as TEXT.
-struct Bytes {
+struct Blob {
   std::string_view value;
 };
 
-inline void bindValue(SQLite::Statement& statement, int place, Bytes bytes) {
+inline void bindValue(SQLite::Statement& statement, int place, Blob bytes) {
   // A null pointer would bind NULL.
   const char* const data = bytes.value.empty() ? "" : bytes.value.data();
   statement.bind(place, static_cast<const void*>(data), static_cast<int>(bytes.value.size()));

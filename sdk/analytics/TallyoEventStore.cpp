@@ -41,7 +41,7 @@ bool TallyoEventStore::withDatabase(const std::function<void(base::Database&)>& 
 
 void TallyoEventStore::add(const tallyo::Event& event) {
   withDatabase([bytes = qelkel::pack(event)](base::Database& database) {
-    run(database, "INSERT INTO events (event) VALUES (?)", base::Bytes{bytes});
+    run(database, "INSERT INTO events (event) VALUES (?)", base::Blob{bytes});
     removeRows(database, database.handle().getLastInsertRowid() - kMaxEvents);
   });
 }

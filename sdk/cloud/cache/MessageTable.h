@@ -29,23 +29,23 @@ class MessageTable {
   void put(base::Database& database, const std::string& key, const Message& message,
            int64_t time = 0, const std::string& parent = {}) const {
     const std::string data = message.SerializeAsString();
-    run(database, "INSERT OR REPLACE INTO " + name_ + " VALUES (?, ?, ?, ?)", Bytes{key},
-        Bytes{parent}, time, Bytes{data});
+    run(database, "INSERT OR REPLACE INTO " + name_ + " VALUES (?, ?, ?, ?)", Blob{key},
+        Blob{parent}, time, Blob{data});
   }
   void remove(base::Database& database, const std::string& key) const {
-    run(database, "DELETE FROM " + name_ + " WHERE key = ?", Bytes{key});
+    run(database, "DELETE FROM " + name_ + " WHERE key = ?", Blob{key});
   }
   void remove(base::Database& database, const std::string& key, const std::string& parent) const {
-    run(database, "DELETE FROM " + name_ + " WHERE key = ? AND parent = ?", Bytes{key},
-        Bytes{parent});
+    run(database, "DELETE FROM " + name_ + " WHERE key = ? AND parent = ?", Blob{key},
+        Blob{parent});
   }
   void clear(base::Database& database, const std::string& parent = {}) const {
-    run(database, "DELETE FROM " + name_ + " WHERE parent = ?", Bytes{parent});
+    run(database, "DELETE FROM " + name_ + " WHERE parent = ?", Blob{parent});
   }
 
   std::shared_ptr<const Message> find(base::Database& database, const std::string& key) const {
     SQLite::Statement& row = query(
-        database, "SELECT data FROM " + name_ + " WHERE key = ? ORDER BY rowid DESC", Bytes{key});
+        database, "SELECT data FROM " + name_ + " WHERE key = ? ORDER BY rowid DESC", Blob{key});
     return row.executeStep() ? read(row) : nullptr;
   }
   /// Of one parent, the newest first; those of one time as they came.
@@ -55,7 +55,7 @@ class MessageTable {
                                     "SELECT data FROM " + name_ +
                                         " WHERE parent = ? ORDER BY time DESC, rowid "
                                         "LIMIT ? OFFSET ?",
-                                    Bytes{parent}, limit, offset);
+                                    Blob{parent}, limit, offset);
     Messages messages;
     while (rows.executeStep()) messages.push_back(read(rows));
     return messages;

@@ -9,10 +9,10 @@ namespace cloud {
 
 /// What the statements of the caches share. Directory keys are always bytes, ids always text.
 
-using base::Bytes;
+using base::Blob;
 
 inline void bindValue(SQLite::Statement& statement, int place, const Dirkey& dirkey) {
-  bindValue(statement, place, Bytes{dirkey.bytes});
+  bindValue(statement, place, Blob{dirkey.bytes});
 }
 inline void bindValue(SQLite::Statement& statement, int place, const FileId& id) {
   statement.bind(place, id.text);

@@ -9,7 +9,7 @@
 
 namespace {
 
-using base::Bytes;
+using base::Blob;
 using cloud::asList;
 using namespace zelvar;
 
@@ -30,7 +30,7 @@ void putItems(base::Database& database, const std::string& feedId, Part part, in
   for (const Item& item : items) {
     const std::string data = item.SerializeAsString();
     run(database, "INSERT OR REPLACE INTO table_feed_item VALUES (?, ?, ?, ?, ?)", feedId,
-        static_cast<int>(part), kind, Bytes{keyOf(item)}, Bytes{data});
+        static_cast<int>(part), kind, Blob{keyOf(item)}, Blob{data});
   }
 }
 
@@ -101,7 +101,7 @@ void writeNotes(base::Database& database, const cloud::ListChanges<NoteItem>& ch
   for (const auto& note : *changes.added) {
     const std::string data = note->SerializeAsString();
     run(database, "INSERT OR REPLACE INTO table_note VALUES (?, ?, ?)",
-        note->basic_info().note_id(), note->basic_info().title(), Bytes{data});
+        note->basic_info().note_id(), note->basic_info().title(), Blob{data});
   }
 }
 
@@ -241,7 +241,7 @@ void xpCloudFileDBService::deleteFeedDetail(const Login& login, const std::strin
   worker_.write(login, kService + "deleteFeedDetail", [=](base::Database& database) {
     const std::string items = "DELETE FROM table_feed_item WHERE feed_id = ? AND item_key = ? AND ";
     for (const std::string& id : ids) {
-      run(database, items + "kind <> ?", feedId, Bytes{id}, static_cast<int>(dirKind));
+      run(database, items + "kind <> ?", feedId, Blob{id}, static_cast<int>(dirKind));
     }
     for (const Dirkey& dirkey : dirkeys) {
       run(database, items + "kind = ?", feedId, dirkey, static_cast<int>(dirKind));

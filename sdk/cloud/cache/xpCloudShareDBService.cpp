@@ -7,7 +7,7 @@
 
 namespace {
 
-using base::Bytes;
+using base::Blob;
 using cloud::asList;
 using cloud::MessageTable;
 using namespace zelvar;
@@ -43,12 +43,12 @@ void create(base::Database& database) {
 
 std::string versionOf(base::Database& database, const std::string& list) {
   SQLite::Statement& row =
-      query(database, "SELECT version FROM table_version WHERE list = ?", Bytes{list});
+      query(database, "SELECT version FROM table_version WHERE list = ?", Blob{list});
   return row.executeStep() ? row.getColumn(0).getString() : std::string();
 }
 
 void putVersion(base::Database& database, const std::string& list, const std::string& version) {
-  run(database, "INSERT OR REPLACE INTO table_version VALUES (?, ?)", Bytes{list}, version);
+  run(database, "INSERT OR REPLACE INTO table_version VALUES (?, ?)", Blob{list}, version);
 }
 
 void put(base::Database& database, const ShareDirDir& album) {

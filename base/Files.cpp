@@ -25,11 +25,6 @@ std::optional<size_t> transfer(size_t size, Step step) {
   return done;
 }
 
-bool syncFolder(const std::filesystem::path& folder) {
-  const auto file = File::open(folder, FileMode::read);
-  return file && file->sync();
-}
-
 }  // namespace
 
 std::optional<File> File::open(const std::filesystem::path& path, FileMode mode) {
@@ -85,6 +80,11 @@ bool File::sync() const {
   return ::fsync(descriptor_) == 0;
 }
 
+bool syncPath(const std::filesystem::path& path) {
+  const auto file = File::open(path, FileMode::read);
+  return file && file->sync();
+}
+
 std::optional<std::string> readFile(const std::filesystem::path& path, size_t cap) {
   const auto file = File::open(path, FileMode::read);
   if (!file) return std::nullopt;
@@ -124,7 +124,7 @@ bool replaceFile(const std::filesystem::path& path, std::string_view bytes, Dura
     ::unlink(fresh.c_str());
     return false;
   }
-  return durable == Durable::process || syncFolder(path.parent_path());
+  return durable == Durable::process || syncPath(path.parent_path());
 }
 
 }  // namespace base

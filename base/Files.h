@@ -45,6 +45,9 @@ class File {
   int descriptor_ = -1;
 };
 
+/// Until the file lies on the disk, or the names in the folder.
+[[nodiscard]] bool syncPath(const std::filesystem::path& path);
+
 /// nullopt when the file is missing, unreadable or larger than the cap.
 std::optional<std::string> readFile(const std::filesystem::path& path, size_t cap = 1 << 30);
 

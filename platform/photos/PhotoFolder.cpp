@@ -69,11 +69,6 @@ void setDate(const fs::path& path) {
   ::utimensat(AT_FDCWD, path.c_str(), dates, 0);
 }
 
-bool sync(const fs::path& path) {
-  const auto file = base::File::open(path, base::FileMode::read);
-  return file && file->sync();
-}
-
 bool haveSameContent(const fs::path& one, const fs::path& other) {
   const auto left = base::File::open(one, base::FileMode::read);
   const auto right = base::File::open(other, base::FileMode::read);
@@ -160,12 +155,12 @@ std::optional<FileVersion> PhotoFolder::add(
   std::optional<fs::path> path;
   const bool isWritten = write(draft);
   if (isWritten) setDate(draft);
-  if (isWritten && sync(draft)) {
+  if (isWritten && base::syncPath(draft)) {
     path = moveToFreeName(draft, target, haveSameContent);
   }
   ::unlink(draft.c_str());
   if (!path) return std::nullopt;
-  if (!sync(root_)) base::logWarning("photos", "cannot flush " + root_.string());
+  if (!base::syncPath(root_)) base::logWarning("photos", "cannot flush " + root_.string());
   return versionOf(path->filename());
 }
 

@@ -22,14 +22,10 @@ bool isOpenAt(const base::File& file, const fs::path& path) {
          open.st_dev == named.st_dev && open.st_ino == named.st_ino;
 }
 
-bool syncFolder(const fs::path& path) {
-  const auto folder = base::File::open(path, base::FileMode::read);
-  return folder && folder->sync();
-}
-
 /// Makes the name of a content survive a power cut. Its folder may be new as well.
 bool syncFolders(const fs::path& content) {
-  return syncFolder(content.parent_path()) && syncFolder(content.parent_path().parent_path());
+  return base::syncPath(content.parent_path()) &&
+         base::syncPath(content.parent_path().parent_path());
 }
 
 /// Spares the temporary file: who reads checks the size, and others who write here write the same.
@@ -143,7 +139,7 @@ bool ContentStore::sync(const ContentJournal::Contents& contents) const {
     if (!file || !file->sync()) return false;
     folders.insert({path(sha1).parent_path(), path(sha1).parent_path().parent_path()});
   }
-  return std::ranges::all_of(folders, syncFolder);
+  return std::ranges::all_of(folders, base::syncPath);
 }
 
 void ContentStore::remove(std::string_view sha1) {

@@ -152,9 +152,7 @@ bool syncDiskOf(const fs::path& path) {
 
 /// Flushes one file and its entry in the folder.
 bool syncFile(const fs::path& path) {
-  const auto file = base::File::open(path, base::FileMode::read);
-  const auto folder = base::File::open(fs::absolute(path).parent_path(), base::FileMode::read);
-  return file && folder && file->sync() && folder->sync();
+  return base::syncPath(path) && base::syncPath(fs::absolute(path).parent_path());
 }
 
 /// Whether each file of the folder has arrived in full length: the library's own copy may take one

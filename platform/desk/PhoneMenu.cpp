@@ -57,18 +57,24 @@ void addChoice(QMainWindow& window, const QString& title, const std::vector<Entr
   menu->actions().first()->setChecked(true);
 }
 
-/// A right of the app as the phone's own settings show it, since nobody is asked for one twice.
-template <class Owner>
-void addRight(QMainWindow& window, const QString& title, const std::shared_ptr<Owner>& (*owner)()) {
+/// A right of the app as the phone's own settings show it.
+void addRight(QMainWindow& window, const QString& title, const std::function<bool()>& isGiven,
+              const std::function<void(bool)>& give) {
   QMenu* const menu = window.menuBar()->actions().last()->menu();
   QAction* const right = menu->addAction(title);
   right->setCheckable(true);
-  QObject::connect(menu, &QMenu::aboutToShow, right, [=] {
-    right->setChecked(owner()->authorization() == Authorization::authorized);
-  });
-  QObject::connect(right, &QAction::triggered, right, [=](bool isAllowed) {
-    owner()->setAuthorization(isAllowed ? Authorization::authorized : Authorization::denied);
-  });
+  QObject::connect(menu, &QMenu::aboutToShow, right, [=] { right->setChecked(isGiven()); });
+  QObject::connect(right, &QAction::triggered, right, give);
+}
+
+/// One that the app asks for, but never twice.
+template <class Owner>
+void addRight(QMainWindow& window, const QString& title, const std::shared_ptr<Owner>& (*owner)()) {
+  addRight(
+      window, title, [=] { return owner()->authorization() == Authorization::authorized; },
+      [=](bool isAllowed) {
+        owner()->setAuthorization(isAllowed ? Authorization::authorized : Authorization::denied);
+      });
 }
 
 /// Asks for a text first.
@@ -210,6 +216,9 @@ void addPhoneMenus(QMainWindow& window) {
   addMenu(window, "权限", {});
   addRight(window, "允许访问照片", platform::photos::PhotoLibrary::shared);
   addRight(window, "允许使用相机", platform::photos::Camera::shared);
+  addRight(
+      window, "允许后台刷新", [] { return phone().isBackgroundRefreshAvailable(); },
+      [](bool isAllowed) { phone().setBackgroundRefreshAvailable(isAllowed); });
   addNotificationMenu(window);
 }
 

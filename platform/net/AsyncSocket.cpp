@@ -189,11 +189,6 @@ void AsyncSocket::setDelegate(const std::weak_ptr<AsyncSocketDelegate>& delegate
   owner_->delegate = delegate;
 }
 
-void AsyncSocket::setQueue(const Queue& queue) {
-  std::lock_guard lock(owner_->mutex);
-  owner_->queue = queue;
-}
-
 bool AsyncSocket::connectToHost(const QString& host, uint16_t port, double timeout) {
   std::lock_guard lock(owner_->mutex);
   if (isOpen()) return false;

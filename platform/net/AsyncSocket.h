@@ -33,7 +33,6 @@ class AsyncSocket {
   ~AsyncSocket();
 
   void setDelegate(const std::weak_ptr<AsyncSocketDelegate>& delegate);
-  void setQueue(const Queue& queue);
 
   /// Time-outs are seconds; below 0 means none. False while there is a connection already.
   bool connectToHost(const QString& host, uint16_t port, double timeout);

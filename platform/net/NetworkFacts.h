@@ -24,7 +24,6 @@ struct NetworkFacts {
   QString carrierName;
   QString ssid;
   QString bssid;
-  QStringList interfaces;
   QStringList nameServers;
   bool hasSystemProxy = false;
 

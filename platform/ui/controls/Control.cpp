@@ -59,7 +59,7 @@ void Control::touchesEnded(const Touch& touch) {
   tracking_ = false;
   endTracking(touch);
   setHighlighted(false);
-  if (enabled_) send(isNear(touch) ? ControlEvent::upInside : ControlEvent::upOutside);
+  if (enabled_ && isNear(touch)) send(ControlEvent::upInside);
 }
 
 void Control::touchesCancelled(const Touch&) {

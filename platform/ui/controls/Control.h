@@ -8,7 +8,7 @@
 
 namespace ui {
 
-enum class ControlEvent { down, upInside, upOutside, cancel, valueChanged, editingChanged };
+enum class ControlEvent { down, upInside, cancel, valueChanged, editingChanged };
 
 /// A view that does something when it is touched. Handlers are kept: give them through weakly().
 class Control : public View {

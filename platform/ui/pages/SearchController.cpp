@@ -110,8 +110,6 @@ void SearchController::viewDidLoad() {
 void SearchController::viewWillAppear(bool animated) {
   NavigationController* navigation = presenting() ? presenting()->navigationController() : nullptr;
   if (navigation) navigation->setBarHidden(true, animated);
-  const auto delegate = delegate_.lock();
-  if (delegate && isBeingPresented()) delegate->willPresentSearch(*this);
 }
 
 void SearchController::viewDidAppear(bool) {

@@ -58,7 +58,6 @@ class SearchUpdater {
 class SearchControllerDelegate {
  public:
   virtual ~SearchControllerDelegate() = default;
-  virtual void willPresentSearch(SearchController&) {}
   virtual void didPresentSearch(SearchController&) {}
   virtual void willDismissSearch(SearchController&) {}
   virtual void didDismissSearch(SearchController&) {}

@@ -165,7 +165,6 @@ void TabBarController::tapped(int index) {
   auto* navigation = dynamic_cast<NavigationController*>(selectedPage());
   if (index == selected_ && navigation) navigation->popToRoot(true);
   setSelectedIndex(index);
-  if (delegate) delegate->didSelectTab(*this, index);
 }
 
 void TabBarController::setSelectedIndex(int index) {

@@ -34,7 +34,6 @@ class TabBarDelegate {
   virtual ~TabBarDelegate() = default;
   /// A tap, before anything changes, also on the selected tab. No keeps the old page.
   virtual bool shouldSelectTab(TabBarController&, int /*index*/) { return true; }
-  virtual void didSelectTab(TabBarController&, int /*index*/) {}
 };
 
 /// The row of tabs at the bottom.

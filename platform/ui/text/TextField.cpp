@@ -87,9 +87,7 @@ void TextField::setRightView(ViewPtr view, Showing showing) {
 
 bool TextField::shows(const Side& side) const {
   if (!side.view) return false;
-  if (side.showing == Showing::always) return true;
-  if (side.showing == Showing::never) return false;
-  return isFocused() == (side.showing == Showing::whileEditing);
+  return side.showing == Showing::always || (side.showing == Showing::whileEditing && isFocused());
 }
 
 void TextField::layout() {

@@ -21,7 +21,7 @@ class TextFieldDelegate {
   virtual void returnPressed(TextField&) {}
 };
 
-enum class Showing { never, whileEditing, unlessEditing, always };
+enum class Showing { never, whileEditing, always };
 
 /// One line to type into.
 class TextField : public Control, public TextInput {

@@ -98,8 +98,6 @@ class AuthexSdk_v2 : public std::enable_shared_from_this<AuthexSdk_v2> {
   bool canQuickLogin_v2(const QString& ownScheme);
   /// Opens the other app: 1 the messenger, 2 the chat app, 3 the social-space app.
   bool quickLogin_v2(uint32_t appid, uint32_t subAppid, const QString& ownScheme, int useApp = 1);
-  /// True while the answer to our own request is awaited, also after a restart.
-  bool isQuickLoginRequestOpen();
   /// Stores the account's password ticket; log in with it afterwards. An answer that we have not
   /// asked for is refused with 17 unless the user has agreed to it.
   QuickLoginResult quickLoginResult_v2(const platform::Url& answer, bool userAgreed = false);

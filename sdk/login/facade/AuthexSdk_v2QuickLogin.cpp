@@ -69,10 +69,6 @@ bool AuthexSdk_v2::quickLogin_v2(uint32_t appid, uint32_t subAppid, const QStrin
   return false;
 }
 
-bool AuthexSdk_v2::isQuickLoginRequestOpen() {
-  return QuickLoginRequester(*platform_).isRequestOpen();
-}
-
 AuthexSdk_v2::QuickLoginResult AuthexSdk_v2::quickLoginResult_v2(const platform::Url& answer,
                                                                  bool userAgreed) {
   return onLoginQueue(

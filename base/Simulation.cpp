@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <map>
 #include <random>
 #include <stdexcept>
 #include <thread>
@@ -62,6 +63,7 @@ class Simulation::Machine {
   std::unique_ptr<Chance> chance;
   std::vector<std::weak_ptr<Queue>> queues;
   std::vector<Program> programs;
+  std::map<const Process*, std::string> names;
   int64_t nowUs = 0;
   int64_t wallOffsetMs = 1'700'000'000'000;
   uint64_t steps = 0;
@@ -303,10 +305,12 @@ bool Simulation::Machine::advance() {
 
 void Simulation::Machine::reportStuck() {
   if (waiters_.empty()) return;
-  std::string names;
-  for (const Waiter* waiter : waiters_) names += " " + waiter->executor->name();
+  std::string stuck;
+  for (const Waiter* waiter : waiters_) {
+    stuck += ' ' + names[waiter->process] + '/' + waiter->executor->name();
+  }
   failure_ = std::make_exception_ptr(
-      std::logic_error("simulation: these executors wait for something that never comes:" + names));
+      std::logic_error("simulation: these executors wait for something that never comes:" + stuck));
 }
 
 void Simulation::Machine::run(const std::shared_ptr<Queue>& queue) {
@@ -396,9 +400,11 @@ bool Simulation::Machine::finishDying(Runner* self) {
 Simulation::Simulation(uint64_t seed) : machine_(std::make_unique<Machine>(*this, seed)) {}
 Simulation::~Simulation() = default;
 
-Simulation::Program Simulation::start(std::string) {
-  machine_->programs.push_back(std::make_shared<Process>(*this));
-  return machine_->programs.back();
+Simulation::Program Simulation::start(std::string name) {
+  const Program program = std::make_shared<Process>(*this);
+  machine_->programs.push_back(program);
+  machine_->names[program.get()] = std::move(name);
+  return program;
 }
 
 void Simulation::kill(const Program& program) {

@@ -4,6 +4,14 @@
 
 namespace base {
 
+std::string format(const char* pattern, ...) {
+  va_list arguments;
+  va_start(arguments, pattern);
+  const std::string text = formatArguments(pattern, arguments);
+  va_end(arguments);
+  return text;
+}
+
 std::string formatArguments(const char* pattern, std::va_list arguments) {
   std::va_list again;
   va_copy(again, arguments);

@@ -5,7 +5,9 @@
 
 namespace base {
 
-/// What format() does (Log.h), for a function that is called like printf itself.
+/// printf into a string.
+[[gnu::format(printf, 1, 2)]] std::string format(const char* pattern, ...);
+/// The same for a function that is called like printf itself.
 [[gnu::format(printf, 1, 0)]] std::string formatArguments(const char* pattern,
                                                           std::va_list arguments);
 

@@ -62,12 +62,4 @@ void log(LogLevel level, std::string_view module, std::string_view text,
   function ? (*function)(line) : print(line);
 }
 
-std::string format(const char* pattern, ...) {
-  va_list arguments;
-  va_start(arguments, pattern);
-  const std::string text = formatArguments(pattern, arguments);
-  va_end(arguments);
-  return text;
-}
-
 }  // namespace base

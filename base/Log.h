@@ -42,7 +42,4 @@ inline void logInfo(std::string_view module, std::string_view text,
   log(LogLevel::info, module, text, place);
 }
 
-/// printf into a string.
-[[gnu::format(printf, 1, 2)]] std::string format(const char* pattern, ...);
-
 }  // namespace base

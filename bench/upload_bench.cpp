@@ -6,6 +6,7 @@
 
 #include "base/Digest.h"
 #include "base/Files.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"

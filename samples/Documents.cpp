@@ -4,7 +4,7 @@
 #include <numbers>
 
 #include "base/Bytes.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "samples/Dice.h"
 
 namespace samples {

@@ -7,6 +7,7 @@
 
 #include "base/Bytes.h"
 #include "base/Files.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/ciphers/Ciphers.h"

@@ -3,7 +3,7 @@
 #include <QString>
 
 #include "base/Digest.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
 #include "platform/net/NetworkFacts.h"

@@ -7,6 +7,7 @@
 #include <QDateTime>
 #include <fstream>
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/DeviceFacts.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <atomic>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 #include "base/Text.h"
 #include "sdk/runtime/XpFile.h"

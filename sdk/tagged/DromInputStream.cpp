@@ -1,7 +1,7 @@
 #include "sdk/tagged/DromInputStream.h"
 
 #include "base/Bytes.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/tagged/DromErrors.h"
 
 namespace qelkel {

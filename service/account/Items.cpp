@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <chrono>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Text.h"
 #include "service/account/Places.h"
 

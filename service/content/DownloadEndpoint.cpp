@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Wait.h"
 #include "service/content/Thumbnail.h"
 

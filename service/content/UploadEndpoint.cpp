@@ -7,6 +7,7 @@
 
 #include "base/Bytes.h"
 #include "base/Clock.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/RandomSource.h"
 #include "service/content/Multipart.h"

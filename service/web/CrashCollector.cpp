@@ -1,5 +1,5 @@
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/crash/wire/Envelope.h"
 #include "sdk/tagged/Packing.h"
 #include "service/web/Collectors.h"

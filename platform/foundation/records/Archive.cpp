@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "base/Bytes.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "platform/foundation/records/ArchiveForms.h"
 #include "platform/foundation/text/Convert.h"

@@ -1,5 +1,6 @@
 #include <QDateTime>
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "platform/foundation/records/ArchiveForms.h"
 #include "platform/foundation/records/PropertyListForms.h"

@@ -5,7 +5,7 @@
 #include <QProcess>
 
 #include "base/Database.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "base/RunContext.h"

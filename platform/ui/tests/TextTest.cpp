@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/SearchController.h"
 #include "platform/ui/testing/Phone.h"

@@ -9,7 +9,7 @@
 #include <filesystem>
 #include <fstream>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Text.h"
 #include "sdk/crash/CrashSafeMutex.h"
 #include "sdk/crash/capture/Semaphore.h"

@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <span>
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "sdk/crash/TolmDeviceUtil.h"

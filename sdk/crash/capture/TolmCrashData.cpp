@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Process.h"
 #include "sdk/crash/TolmDeviceUtil.h"

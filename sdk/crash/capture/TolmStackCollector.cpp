@@ -2,7 +2,7 @@
 
 #include <dlfcn.h>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 namespace {
 

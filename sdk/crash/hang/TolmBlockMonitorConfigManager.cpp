@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Process.h"
 #include "base/Text.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Files.h"
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Process.h"
 #include "platform/foundation/files/Files.h"

@@ -1,5 +1,6 @@
 #include "sdk/crash/upload/TolmCrashUploadHandler.h"
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Wait.h"
 #include "platform/net/NetworkFacts.h"

@@ -1,5 +1,6 @@
 #include "sdk/crash/upload/TolmUserInfoUploadHandler.h"
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "sdk/crash/TolmDeviceUtil.h"
 #include "sdk/crash/TolmLog.h"

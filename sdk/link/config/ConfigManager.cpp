@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "base/Files.h"
+#include "base/Format.h"
 #include "base/Process.h"
 #include "sdk/link/config/XmlElements.h"
 #include "sdk/link/wire/QelLog.h"

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 bool QelStrategy::hasStrategy(const std::string& uin) const {
   const size_t size = uinMin.size();

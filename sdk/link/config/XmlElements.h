@@ -7,6 +7,7 @@
 #include <type_traits>
 #include <vector>
 
+#include "base/Format.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "sdk/link/config/Serializable.h"

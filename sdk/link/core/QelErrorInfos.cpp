@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <iterator>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 namespace {
 

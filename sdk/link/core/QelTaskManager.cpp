@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/link/wire/QelLog.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <cstdlib>
 
 #include "base/Bytes.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Text.h"
 
 namespace Util {

@@ -6,7 +6,7 @@
 #include <ctime>
 
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Text.h"
 #include "sdk/link/wire/QelLog.h"
 

@@ -1,6 +1,6 @@
 #include "sdk/link/log/QelKeyLogCollector.h"
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "base/Format.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"

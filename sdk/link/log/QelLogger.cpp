@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <ctime>
 
+#include "base/Format.h"
 #include "base/Process.h"
 #include "base/Text.h"
 #include "sdk/link/wire/QelLog.h"

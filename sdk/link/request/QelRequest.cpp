@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Format.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"

@@ -1,7 +1,7 @@
 #include "sdk/link/request/QelRequestMonitor.h"
 
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelLogin.h"

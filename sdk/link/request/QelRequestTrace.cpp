@@ -2,7 +2,7 @@
 
 #include <ctime>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 std::string QelRequestTrace::getTimeStr(int64_t ms) {
   const std::time_t seconds = ms / 1000;

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "base/Executor.h"
+#include "base/Format.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"

@@ -1,5 +1,6 @@
 #include "sdk/link/session/QelSessionManagerTrace.h"
 
+#include "base/Format.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"

@@ -1,7 +1,7 @@
 #include "sdk/link/session/QelSessionTrace.h"
 
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelErrorInfos.h"

@@ -1,7 +1,7 @@
 #include "sdk/link/universal/QelUniversalSDK.h"
 
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Text.h"
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"

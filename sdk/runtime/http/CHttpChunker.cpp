@@ -4,7 +4,7 @@
 #include <cctype>
 #include <charconv>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 namespace {
 constexpr size_t kMostDigits = 16;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Wait.h"
 #include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/XpSystem.h"

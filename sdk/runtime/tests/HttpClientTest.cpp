@@ -1,3 +1,4 @@
+#include "base/Format.h"
 #include "sdk/runtime/CXPHttpClient.h"
 
 #include <gtest/gtest.h>
@@ -10,7 +11,6 @@
 #include "base/Bytes.h"
 #include "base/Digest.h"
 #include "base/Files.h"
-#include "base/Log.h"
 #include "base/RandomSource.h"
 #include "base/Wait.h"
 #include "base/net/HttpServer.h"

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Simulation.h"
 #include "base/Text.h"
 #include "base/testing/Seeds.h"

@@ -6,7 +6,7 @@
 #include <thread>
 
 #include "base/Bytes.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Simulation.h"
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"

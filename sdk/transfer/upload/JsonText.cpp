@@ -6,7 +6,7 @@
 #include <cmath>
 #include <limits>
 
-#include "base/Log.h"
+#include "base/Format.h"
 
 namespace upload {
 namespace {

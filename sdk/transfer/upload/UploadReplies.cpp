@@ -1,6 +1,6 @@
 #include "sdk/transfer/upload/UploadReplies.h"
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/xpToolKit.h"

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/xpAsyncTaskPool.h"

@@ -1,7 +1,7 @@
 #include "sdk/transfer/upload/xpRESTfulSDKPrv.h"
 
 #include "base/Files.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"

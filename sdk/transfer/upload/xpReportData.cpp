@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"
 #include "sdk/transfer/upload/UploadTransport.h"

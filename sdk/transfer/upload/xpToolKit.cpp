@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 
 namespace {

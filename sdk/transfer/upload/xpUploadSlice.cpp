@@ -4,7 +4,7 @@
 
 #include <cstring>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/transfer/upload/BlockDigests.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"

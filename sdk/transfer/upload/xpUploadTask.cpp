@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "base/Log.h"
+#include "base/Format.h"
 #include "sdk/transfer/upload/BlockDigests.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadLog.h"

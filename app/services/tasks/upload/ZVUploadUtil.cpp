@@ -4,7 +4,7 @@
 
 #include "app/services/tasks/upload/ZelvarUploadContext.h"
 #include "base/Digest.h"
-#include "base/Log.h"
+#include "base/Format.h"
 #include "base/Process.h"
 
 namespace {

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "base/Format.h"
 #include "base/Process.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/text/Text.h"

@@ -2,6 +2,8 @@
 
 #include <cstdio>
 
+#include "base/Process.h"
+
 namespace base {
 
 uint64_t RandomSource::next() {
@@ -35,6 +37,10 @@ std::string RandomSource::uuid() {
                 static_cast<unsigned long long>(low >> 48),
                 static_cast<unsigned long long>(low & 0xFFFFFFFFFFFF));
   return text;
+}
+
+RandomSource& random() {
+  return Process::current().world().random();
 }
 
 }  // namespace base

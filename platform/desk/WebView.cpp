@@ -2,32 +2,12 @@
 
 #include <QUrl>
 
-#include "base/Log.h"
-#include "base/Process.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
 
 namespace desk {
-namespace {
-
-struct Factory {
-  WebPage::Maker make;
-};
-
-}  // namespace
-
-void WebPage::setMaker(Maker maker) {
-  base::shared<Factory>()->make = std::move(maker);
-}
-
-std::unique_ptr<WebPage> WebPage::make(WebPageEvents& events) {
-  const Maker& make = base::shared<Factory>()->make;
-  if (make) return make(events);
-  base::logWarning("UI", "no browser for web views");
-  return nullptr;
-}
 
 /// The page's picture, which stays in place while the scroll view's offset moves.
 class WebView::Surface final : public ui::View {

@@ -7,7 +7,6 @@
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/text/Convert.h"
 #include "platform/foundation/text/Text.h"
-#include "platform/photos/RawPicture.h"
 
 namespace platform::photos {
 namespace {

@@ -3,7 +3,7 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
-#include "platform/photos/RawPicture.h"
+#include "platform/photos/Asset.h"
 
 namespace platform::photos {
 

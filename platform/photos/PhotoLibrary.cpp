@@ -10,10 +10,10 @@
 #include "platform/foundation/text/Convert.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/media/Videos.h"
+#include "platform/photos/Asset.h"
 #include "platform/photos/Consent.h"
 #include "platform/photos/FolderScanner.h"
 #include "platform/photos/FolderWatcher.h"
-#include "platform/photos/RawPicture.h"
 #include "platform/photos/RecentThumbnails.h"
 
 namespace platform::photos {

@@ -1,7 +1,6 @@
 #include "platform/ui/layout/Constraint.h"
 
 #include "platform/ui/layout/Constraints.h"
-#include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/View.h"
 
 namespace ui {
@@ -84,36 +83,6 @@ bool Constraint::isHorizontal() const {
 
 bool Constraint::isWhole() const {
   return !first_.expired() && (!rule_.second || !second_.expired());
-}
-
-// --- Pin ---
-
-const View* Pin::parent() const {
-  return view_->parent();
-}
-
-Pin& Pin::edges(const QMarginsF& insets) {
-  return left(insets.left()).top(insets.top()).right(insets.right()).bottom(insets.bottom());
-}
-
-Pin& Pin::width(double value, Relation relation) {
-  return to(Attribute::width, nullptr, Attribute::none, value, relation);
-}
-Pin& Pin::height(double value, Relation relation) {
-  return to(Attribute::height, nullptr, Attribute::none, value, relation);
-}
-
-Pin& Pin::to(Attribute attribute, const View* other, Attribute otherAttribute, double constant,
-             Relation relation, double multiplier) {
-  last_ = Constraint::make({view_, attribute, relation, const_cast<View*>(other), otherAttribute,
-                            multiplier, constant, priority_});
-  if (last_) last_->activate();
-  return *this;
-}
-
-Pin& Pin::withPriority(double priority) {
-  priority_ = priority;
-  return *this;
 }
 
 }  // namespace ui

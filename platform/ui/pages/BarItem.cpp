@@ -3,15 +3,9 @@
 #include <algorithm>
 
 #include "platform/ui/controls/Button.h"
-#include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/pages/ToolBar.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
-#include "platform/ui/view/Theme.h"
-
-#include "base/Process.h"
 
 namespace ui {
 
@@ -120,56 +114,6 @@ double arrangeItems(const BarItems& items, const QRectF& area, double gap, bool 
     if (!item->isSpace()) x += fromRight ? -gap : gap;
   }
   return x;
-}
-
-// --- Tool bar ---
-
-ToolBar::ToolBar() {
-  setBackgroundColor(rgb(0xF9FAFB));
-  setTintColor(rgb(0x0076FF));  // as the star that pages add has it
-}
-
-void ToolBar::setItems(const BarItems& items, bool animated) {
-  for (const auto& item : items_) {
-    if (const ViewPtr view = item->view(); view && view->parent() == this) view->removeFromParent();
-  }
-  items_ = items;
-  for (const auto& item : items_) {
-    if (const ViewPtr view = item->view()) add(view);
-  }
-  setNeedsLayout();
-  if (!animated || !window()) return;
-  for (const auto& child : children()) {
-    withoutAnimation([&] { child->setAlpha(0); });
-    animate(0.2, [&] { child->setAlpha(1); });
-  }
-}
-
-void ToolBar::layout() {
-  arrangeItems(items_, bounds().adjusted(16, 0, -16, 0), 10);
-}
-
-void ToolBar::paint(QPainter& painter, const QRectF& rect) {
-  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::shared().separator);
-}
-
-// --- Navigation items ---
-
-namespace {
-
-struct ItemMaker {
-  std::function<std::shared_ptr<NavigationItem>()> make = [] {
-    return std::make_shared<NavigationItem>();
-  };
-};
-
-}  // namespace
-
-std::shared_ptr<NavigationItem> NavigationItem::make() {
-  return base::shared<ItemMaker>()->make();
-}
-void NavigationItem::setMaker(std::function<std::shared_ptr<NavigationItem>()> maker) {
-  base::shared<ItemMaker>()->make = std::move(maker);
 }
 
 }  // namespace ui

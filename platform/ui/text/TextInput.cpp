@@ -136,31 +136,4 @@ QRectF TextInput::caretOnScreen() {
   return inputView().convert(caret, nullptr);
 }
 
-// --- Whoever has the keyboard ---
-
-KeyTarget* KeyTarget::current() {
-  return dynamic_cast<KeyTarget*>(Screen::main().focus());
-}
-
-void KeyTarget::take(View& view) {
-  Screen& screen = Screen::main();
-  if (screen.focus() == &view) return;
-  screen.endEditing();
-  screen.focus_ = std::static_pointer_cast<View>(view.shared_from_this());
-  if (Host* host = screen.host()) host->focusChanged();
-}
-
-void Screen::endEditing() {
-  if (TextInput* input = TextInput::current()) return input->resignFocus();
-  KeyTarget* target = KeyTarget::current();
-  if (!target) return;
-  focus_.reset();
-  target->focusLost();
-  if (host_) host_->focusChanged();
-}
-
-void View::endEditing() {
-  if (hasFocus()) Screen::main().endEditing();
-}
-
 }  // namespace ui

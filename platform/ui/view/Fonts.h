@@ -14,6 +14,8 @@ QFont lightFont(double size);
 /// Falls back to the system's when the family is missing.
 QFont namedFont(const QString& family, double size);
 double lineHeight(const QFont& font);
+/// Sizes of texts end where every display has a pixel.
+double upToHalfPoint(double size);
 
 /// The room a text takes, broken into lines of at most this width; 0 is without limit.
 QSizeF measure(const QString& text, const QFont& font, double width = 0, int lines = 0);

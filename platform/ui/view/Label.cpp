@@ -9,18 +9,6 @@
 namespace ui {
 namespace {
 
-QFont font(double size, QFont::Weight weight) {
-  QFont font(QStringLiteral("Noto Sans CJK SC"));
-  font.setPixelSize(std::max(1, static_cast<int>(std::lround(size))));
-  font.setWeight(weight);
-  font.setHintingPreference(QFont::PreferNoHinting);
-  return font;
-}
-
-double roundedUp(double value) {
-  return std::ceil(value * 2 - 0.01) / 2;
-}
-
 using Formats = QList<QTextLayout::FormatRange>;
 
 Formats formatsOf(const std::vector<TextRun>& runs) {
@@ -115,35 +103,6 @@ double indentOf(const QTextLine& line, double width, Qt::Alignment alignment) {
 
 }  // namespace
 
-QFont systemFont(double size) {
-  return font(size, QFont::Normal);
-}
-QFont boldFont(double size) {
-  return font(size, QFont::Bold);
-}
-QFont mediumFont(double size) {
-  return font(size, QFont::Medium);
-}
-QFont lightFont(double size) {
-  return font(size, QFont::Light);
-}
-QFont namedFont(const QString& family, double size) {
-  QFont named = systemFont(size);
-  named.setFamilies({family, named.family()});
-  return named;
-}
-
-double lineHeight(const QFont& font) {
-  return roundedUp(font.pixelSize() * 1.3);
-}
-
-QSizeF measure(const QString& text, const QFont& font, double width, int lines) {
-  TextBlock block;
-  block.setRuns({{text, font, Qt::black}});
-  block.setLines(lines);
-  return block.size(width);
-}
-
 // --- TextBlock ---
 
 void TextBlock::setRuns(std::vector<TextRun> runs) {
@@ -177,8 +136,9 @@ void TextBlock::layOut(double width) const {
     taken = breakLines(*layout_, rules);
     taken.setWidth(std::min(taken.width(), rules.width));
   }
-  size_ = layout_->text().isEmpty() ? QSizeF(0, 0)
-                                    : QSizeF(roundedUp(taken.width()), roundedUp(taken.height()));
+  size_ = layout_->text().isEmpty()
+              ? QSizeF(0, 0)
+              : QSizeF(upToHalfPoint(taken.width()), upToHalfPoint(taken.height()));
 }
 
 QSizeF TextBlock::size(double width) const {

@@ -6,6 +6,8 @@
 #include "base/Process.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/pages/ViewController.h"
+#include "platform/ui/text/KeyTarget.h"
+#include "platform/ui/text/TextInput.h"
 #include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/FrameScaler.h"
 #include "platform/ui/view/PaintArea.h"
@@ -153,6 +155,15 @@ QImage Screen::picture(double displayScale) {
   painter.end();
   frame.update(frame.canvas().rect());
   return frame.output();
+}
+
+void Screen::endEditing() {
+  if (TextInput* input = TextInput::current()) return input->resignFocus();
+  KeyTarget* target = KeyTarget::current();
+  if (!target) return;
+  focus_.reset();
+  target->focusLost();
+  if (host_) host_->focusChanged();
 }
 
 }  // namespace ui

@@ -531,4 +531,8 @@ bool View::hasFocus() const {
   return focus && focus->isInside(this);
 }
 
+void View::endEditing() {
+  if (hasFocus()) Screen::main().endEditing();
+}
+
 }  // namespace ui

@@ -1,0 +1,23 @@
+#include "platform/ui/controls/PageControl.h"
+
+#include "platform/ui/view/Drawing.h"
+
+namespace ui {
+
+void PageControl::setPages(int count, int current) {
+  count_ = count;
+  current_ = current;
+  setNeedsDisplay();
+}
+
+void PageControl::paint(QPainter& painter, const QRectF& rect) {
+  if (count_ < 2) return;
+  const double gap = 16;
+  double x = rect.center().x() - gap * (count_ - 1) / 2;
+  for (int i = 0; i < count_; ++i, x += gap) {
+    const QColor color = i == current_ ? tintColor() : rgb(0xC8CDD5);
+    fillRounded(painter, QRectF(x - 3.5, rect.center().y() - 3.5, 7, 7), 3.5, color);
+  }
+}
+
+}  // namespace ui

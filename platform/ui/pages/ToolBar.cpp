@@ -1,0 +1,37 @@
+#include "platform/ui/pages/ToolBar.h"
+
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
+
+namespace ui {
+
+ToolBar::ToolBar() {
+  setBackgroundColor(rgb(0xF9FAFB));
+  setTintColor(rgb(0x0076FF));  // as the star that pages add has it
+}
+
+void ToolBar::setItems(const BarItems& items, bool animated) {
+  for (const auto& item : items_) {
+    if (const ViewPtr view = item->view(); view && view->parent() == this) view->removeFromParent();
+  }
+  items_ = items;
+  for (const auto& item : items_) {
+    if (const ViewPtr view = item->view()) add(view);
+  }
+  setNeedsLayout();
+  if (!animated || !window()) return;
+  for (const auto& child : children()) {
+    withoutAnimation([&] { child->setAlpha(0); });
+    animate(0.2, [&] { child->setAlpha(1); });
+  }
+}
+
+void ToolBar::layout() {
+  arrangeItems(items_, bounds().adjusted(16, 0, -16, 0), 10);
+}
+
+void ToolBar::paint(QPainter& painter, const QRectF& rect) {
+  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::shared().separator);
+}
+
+}  // namespace ui

@@ -1,0 +1,52 @@
+#include "platform/ui/touch/TapGesture.h"
+
+#include "platform/ui/controls/Control.h"
+#include "platform/ui/touch/FingerPath.h"
+#include "platform/ui/view/View.h"
+
+namespace ui {
+namespace {
+
+constexpr double kNextTapSeconds = 0.3;
+
+}  // namespace
+
+bool TapGesture::startsOn(const Touch& touch) const {
+  for (const View* at = touch.view; at && at != view(); at = at->parent()) {
+    const auto* control = dynamic_cast<const Control*>(at);
+    if (control && control->isEnabled()) return false;
+  }
+  return true;
+}
+
+QPointF TapGesture::location(const View* view) const {
+  return view ? view->fromScreen(first_.onScreen) : first_.onScreen;
+}
+
+void TapGesture::down(const Touch& touch) {
+  if (fingers() > 1) return fail();
+  if (done_ > 0 && length(touch.onScreen - first_.onScreen) > 4 * kStray) return fail();
+  first_ = touch;
+  ++round_;
+}
+
+void TapGesture::moved(const Touch& touch) {
+  if (length(touch.onScreen - first_.onScreen) > kStray) fail();
+}
+
+void TapGesture::up(const Touch&) {
+  if (++done_ >= taps_) {
+    begin(GestureState::ended);
+    return;
+  }
+  later(kNextTapSeconds, weakly([this, round = ++round_] {
+          if (round == round_) fail();
+        }));
+}
+
+void TapGesture::reset() {
+  done_ = 0;
+  ++round_;
+}
+
+}  // namespace ui

@@ -5,6 +5,9 @@
 namespace base {
 namespace {
 
+constexpr size_t kLargestBody = 1 << 28;
+constexpr size_t kMostInChunks = 4 << 20;
+
 std::optional<std::string> readChunks(Connection& connection, size_t cap) {
   std::string body;
   for (;;) {
@@ -22,16 +25,18 @@ std::optional<std::string> readChunks(Connection& connection, size_t cap) {
   }
 }
 
-std::optional<std::string> readBody(const HttpRequest& request, Connection& connection,
-                                    size_t cap) {
-  if (equalIgnoringCase(request.header("Transfer-Encoding"), "chunked")) {
-    return readChunks(connection, cap);
-  }
+std::optional<std::string> readBody(HttpRequest& request, Connection& connection,
+                                    const HttpAdmission& admit) {
+  const bool isInChunks = equalIgnoringCase(request.header("Transfer-Encoding"), "chunked");
   const std::string length = request.header("Content-Length");
-  if (length.empty()) return std::string();
-  const auto size = toNumber<uint64_t>(length);
-  if (!size || *size > cap) return std::nullopt;
-  return connection.read(*size);
+  if (!isInChunks && length.empty()) return std::string();
+  const size_t size = isInChunks ? kMostInChunks : toNumber<size_t>(length).value_or(SIZE_MAX);
+  if (size > kLargestBody) return std::nullopt;
+  if (admit && !(request.admission = admit(request, size))) return std::nullopt;
+  if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
+    connection.write("HTTP/1.1 100 Continue\r\n\r\n");
+  }
+  return isInChunks ? readChunks(connection, size) : connection.read(size);
 }
 
 }  // namespace
@@ -53,7 +58,7 @@ std::string HttpRequest::header(std::string_view name) const {
   return found == headers.end() ? std::string() : found->second;
 }
 
-std::optional<HttpRequest> readHttpRequest(Connection& connection, size_t bodyCap) {
+std::optional<HttpRequest> readHttpRequest(Connection& connection, const HttpAdmission& admit) {
   const auto head = connection.readUntil("\r\n\r\n", 1 << 18);
   if (!head) return std::nullopt;
   HttpRequest request;
@@ -70,10 +75,7 @@ std::optional<HttpRequest> readHttpRequest(Connection& connection, size_t bodyCa
       request.headers.emplace(line.substr(0, colon), trim(line.substr(colon + 1)));
     }
   }
-  if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
-    connection.write("HTTP/1.1 100 Continue\r\n\r\n");
-  }
-  auto body = readBody(request, connection, bodyCap);
+  auto body = readBody(request, connection, admit);
   if (!body) return std::nullopt;
   request.body = std::move(*body);
   return request;
@@ -97,8 +99,8 @@ std::string HttpServer::url(const std::string& path) const {
   return "http://" + server_.address() + ":" + std::to_string(server_.port()) + path;
 }
 
-void HttpServer::serve(const Handler& handler, Connection& connection) {
-  while (const auto request = readHttpRequest(connection)) {
+void HttpServer::serve(const Handler& handler, Connection& connection, const HttpAdmission& admit) {
+  while (const auto request = readHttpRequest(connection, admit)) {
     const auto response = handler(*request, connection);
     if (!response || !connection.write(toBytes(*response))) return;
     if (equalIgnoringCase(request->header("Connection"), "close")) return;

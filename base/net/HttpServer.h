@@ -1,6 +1,9 @@
 #pragma once
 
+#include <functional>
 #include <map>
+#include <memory>
+#include <optional>
 #include <string>
 
 #include "base/Text.h"
@@ -20,6 +23,8 @@ struct HttpRequest {
   std::string target;
   HttpHeaders headers;
   std::string body;
+  /// What HttpAdmission gave for the body.
+  std::shared_ptr<const void> admission = {};
 
   std::string path() const { return target.substr(0, target.find('?')); }
   /// The decoded value of one part of the query; empty when missing.
@@ -34,9 +39,14 @@ struct HttpResponse {
   std::string body;
 };
 
-/// Reads one request; nullopt at the end of the connection or when it is malformed. Understands
-/// lengths and chunks.
-std::optional<HttpRequest> readHttpRequest(Connection& connection, size_t bodyCap = 1 << 28);
+/// Asked before a body of up to this size is read, when nobody knows yet who sends it. Null refuses
+/// it; else the result lives as long as the request.
+using HttpAdmission =
+    std::function<std::shared_ptr<const void>(const HttpRequest& head, size_t size)>;
+
+/// Reads one request; nullopt at the end of the connection or when it is malformed or refused.
+/// Understands lengths and chunks.
+std::optional<HttpRequest> readHttpRequest(Connection& connection, const HttpAdmission& admit = {});
 /// Adds Content-Length, unless the headers name a length or a transfer coding.
 std::string toBytes(const HttpResponse& response);
 
@@ -55,7 +65,8 @@ class HttpServer {
   std::string url(const std::string& path) const;
 
   /// Serves one connection until it ends; for servers that speak more than HTTP on one port.
-  static void serve(const Handler& handler, Connection& connection);
+  static void serve(const Handler& handler, Connection& connection,
+                    const HttpAdmission& admit = {});
 
  private:
   LoopbackServer server_;

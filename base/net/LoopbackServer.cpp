@@ -33,6 +33,11 @@ void sendAtOnce(int descriptor) {
   setsockopt(descriptor, IPPROTO_TCP, TCP_NODELAY, &on, sizeof on);
 }
 
+void setTimeout(int descriptor, int option, int milliseconds) {
+  const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
+  setsockopt(descriptor, SOL_SOCKET, option, &limit, sizeof limit);
+}
+
 [[noreturn]] void closeAndThrow(int descriptor, const std::string& address, uint16_t port) {
   const int error = errno;
   ::close(descriptor);
@@ -136,8 +141,11 @@ std::string Connection::peek(size_t size) {
 }
 
 void Connection::setReadTimeout(int milliseconds) {
-  const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
-  setsockopt(descriptor_, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+  setTimeout(descriptor_, SO_RCVTIMEO, milliseconds);
+}
+
+void Connection::setWriteTimeout(int milliseconds) {
+  setTimeout(descriptor_, SO_SNDTIMEO, milliseconds);
 }
 
 void Connection::shutdown() {

@@ -34,6 +34,8 @@ class Connection {
   /// Looks at what has arrived, without taking it.
   std::string peek(size_t size);
   void setReadTimeout(int milliseconds);
+  /// A write ends with an error when the peer reads nothing for so long.
+  void setWriteTimeout(int milliseconds);
   /// Any thread: ends blocked reads and writes of the others.
   void shutdown();
   /// Breaks the connection off with a reset instead of an orderly end.

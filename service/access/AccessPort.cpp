@@ -1,5 +1,7 @@
 #include "service/access/AccessPort.h"
 
+#include <algorithm>
+
 #include "base/Bytes.h"
 #include "base/Executor.h"
 #include "base/Wait.h"
@@ -11,6 +13,13 @@ constexpr std::string_view kMagic("qel\0", 4);
 constexpr std::string_view kLoginFrameStart = "\x02";
 constexpr size_t kHeadSize = 8;
 constexpr uint32_t kLargestPacket = 16 << 20;
+constexpr size_t kLargestForm = 4 << 20;
+/// The pictures of notes come whole, and with a large file the list of its blocks.
+constexpr std::string_view kUploadPaths[] = {"/fileup/zelvar", "/pic_uploader.fcg"};
+constexpr size_t kLargestUpload = 64 << 20;
+constexpr size_t kMostArriving = 128 << 20;
+/// A client that sends or reads nothing for so long, in the middle of a message, is gone.
+constexpr int kLongestStallMs = 30'000;
 
 /// The way to one client. Its own thread answers; pushes come from any other, perhaps after the
 /// connection has ended.
@@ -18,10 +27,10 @@ class Line : public std::enable_shared_from_this<Line> {
  public:
   explicit Line(base::Connection& connection) : connection_(&connection) {}
 
-  /// Waits as long as the client reads nothing.
+  /// Waits for the client to read, and gives it up when it doesn't.
   void send(std::string_view bytes) {
     std::lock_guard lock(mutex_);
-    if (connection_) connection_->write(bytes);
+    if (connection_ && !connection_->write(bytes)) connection_->shutdown();
   }
 
   /// Returns at once: a client that reads nothing must not hold up whoever has news for it.
@@ -62,6 +71,7 @@ AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, u
     : server_(server),
       others_(std::move(others)),
       logins_(std::move(logins)),
+      arriving_(kMostArriving),
       listener_([this](base::Connection& connection) { serve(connection); }, port, address) {}
 
 void AccessPort::serve(base::Connection& connection) {
@@ -69,13 +79,26 @@ void AccessPort::serve(base::Connection& connection) {
   if (connection.peek(kMagic.size()) == kMagic) return serveLongConnection(connection);
   base::HttpServer::serve(
       [this](const base::HttpRequest& request, base::Connection& peer) {
+        peer.setReadTimeout(0);
         const bool isPacket = request.method == "POST" && request.body.starts_with(kMagic);
         return isPacket ? answerPost(request, peer) : others_(request, peer);
       },
-      connection);
+      connection,
+      [&](const base::HttpRequest& head, size_t size) { return admit(head, size, connection); });
+}
+
+std::shared_ptr<const void> AccessPort::admit(const base::HttpRequest& head, size_t size,
+                                              base::Connection& connection) {
+  connection.setReadTimeout(kLongestStallMs);
+  const bool isUpload = std::ranges::find(kUploadPaths, head.path()) != std::end(kUploadPaths);
+  const bool isPacket =
+      !isUpload && size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
+  const size_t largest = isUpload ? kLargestUpload : isPacket ? kLargestPacket : kLargestForm;
+  return size <= largest ? arriving_.hold(size) : nullptr;
 }
 
 void AccessPort::serveLongConnection(base::Connection& connection) {
+  connection.setWriteTimeout(kLongestStallMs);
   const auto line = std::make_shared<Line>(connection);
   const auto client = std::make_shared<AccessClient>();
   client->push = [line](std::string bytes) { line->push(std::move(bytes)); };
@@ -87,7 +110,10 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(packet->data() + kMagic.size(), base::ByteOrder::big);
     if (!packet->starts_with(kMagic) || size < kHeadSize || size > kLargestPacket) break;
-    const auto rest = connection.read(size - kHeadSize);
+    const auto arriving = arriving_.hold(size);
+    connection.setReadTimeout(kLongestStallMs);
+    const auto rest = arriving ? connection.read(size - kHeadSize) : std::nullopt;
+    connection.setReadTimeout(0);
     if (!rest) break;
     *packet += *rest;
     for (const AccessReply& reply : server_.answer(client, *packet)) {

@@ -5,6 +5,7 @@
 #include "base/net/HttpServer.h"
 #include "base/net/LoopbackServer.h"
 #include "service/access/AccessServer.h"
+#include "service/access/ArrivingBytes.h"
 
 namespace service {
 
@@ -21,12 +22,16 @@ class AccessPort {
  private:
   void serve(base::Connection& connection);
   void serveLongConnection(base::Connection& connection);
+  /// Whether the body may come.
+  std::shared_ptr<const void> admit(const base::HttpRequest& head, size_t size,
+                                    base::Connection& connection);
   std::optional<base::HttpResponse> answerPost(const base::HttpRequest& request,
                                                base::Connection& connection);
 
   AccessServer& server_;
   const base::HttpServer::Handler others_;
   const base::LoopbackServer::Handler logins_;
+  ArrivingBytes arriving_;
   base::LoopbackServer listener_;
 };
 

@@ -18,6 +18,8 @@ namespace {
 constexpr int kMostChannels = 3;
 constexpr size_t kMostSessions = 200;      // each holds two open files
 constexpr size_t kMostBlocks = 4'000'000;  // two terabytes
+constexpr size_t kLongestKey = 200;
+constexpr size_t kLongestBlockHead = 64 << 10;
 
 // Refusals, by codes that the app has a text for. It shows codes below 100 as network errors.
 constexpr int kBadRequest = 190013;
@@ -42,6 +44,16 @@ std::string text(const cJSON* object, const char* name) {
 int64_t number(const cJSON* object, const char* name) {
   const double value = cJSON_GetNumberValue(cJSON_GetObjectItemCaseSensitive(object, name));
   return std::abs(value) < 1e15 ? static_cast<int64_t>(value) : -1;
+}
+
+/// Found without taking the text apart, which needs many times its size: anybody may send one.
+std::string_view uploadKeyIn(std::string_view json) {
+  constexpr std::string_view kName = "\"uploadkey\"";
+  const size_t name = json.find(kName);
+  if (name == json.npos) return {};
+  json.remove_prefix(name + kName.size());
+  const std::vector<std::string_view> parts = base::split(json.substr(0, kLongestKey), '"');
+  return parts.size() > 2 ? parts[1] : std::string_view();
 }
 
 /// The digests of the announced blocks; none when the list does not cut the file as agreed.
@@ -168,13 +180,14 @@ base::HttpResponse UploadEndpoint::answer(const base::HttpRequest& request,
 UploadEndpoint::Reply UploadEndpoint::create(const base::HttpRequest& request,
                                              std::string_view json,
                                              std::optional<std::string_view> data) {
-  const Json root = parse(json);
-  const auto checkKey = base::fromHex(text(root.get(), "uploadkey"));
+  const auto checkKey = base::fromHex(uploadKeyIn(json));
   const auto upload = checkKey ? rights_.upload(*checkKey) : std::nullopt;
+  if (!upload) return Reply::refuse(kBadRequest);
+  const Json root = parse(json);
   const auto sha1 = base::fromHex(request.query("filesha"));
   const auto size = base::toNumber<int64_t>(request.query("filesize"));
   const auto user = base::toNumber<int64_t>(request.query("uin"));
-  if (!upload || sha1 != upload->sha || size != upload->size ||
+  if (sha1 != upload->sha || size != upload->size ||
       static_cast<uint64_t>(user.value_or(0)) != upload->user) {
     return Reply::refuse(kBadRequest);
   }
@@ -232,7 +245,7 @@ std::shared_ptr<UploadEndpoint::Session> UploadEndpoint::find(const std::string&
 }
 
 UploadEndpoint::Reply UploadEndpoint::accept(std::string_view json, std::string_view data) {
-  const Json root = parse(json);
+  const Json root = parse(json.substr(0, kLongestBlockHead));
   const auto session = find(text(root.get(), "ukeyid"));
   if (!session) return Reply::refuse(kTryAgain);
   const cJSON* const place = cJSON_GetObjectItemCaseSensitive(root.get(), "channel");

@@ -362,6 +362,35 @@ TEST_F(AccessServerTest, APhoneThatReadsNothingHoldsNobodyUpWhoHasNewsForIt) {
   pushed.wait();
 }
 
+TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
+  const auto post = [&](const std::string& path, size_t size, const std::string& start) {
+    auto peer = base::Connection::open("127.0.0.1", port.port());
+    peer->write("POST " + path + " HTTP/1.1\r\nExpect: 100-continue\r\nContent-Length: " +
+                std::to_string(size) + "\r\n\r\n" + start);
+    return peer;
+  };
+  const auto isAwaited = [](base::Connection& peer) { return !peer.peek(1).empty(); };
+  constexpr size_t kMb = 1 << 20;
+  EXPECT_TRUE(isAwaited(*post("/report", 3 * kMb, "text")));
+  EXPECT_FALSE(isAwaited(*post("/report", 5 * kMb, "text")));
+  EXPECT_TRUE(isAwaited(*post("/", 15 * kMb, std::string("qel\0", 4))));
+  EXPECT_FALSE(isAwaited(*post("/", 17 * kMb, std::string("qel\0", 4))));
+  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", 65 * kMb, "")));
+
+  // The server has yet to hear that those before have gone.
+  const auto postUntilAwaited = [&](const std::string& path) {
+    auto peer = post(path, 60 * kMb, "");
+    while (!isAwaited(*peer)) peer = post(path, 60 * kMb, "");
+    return peer;
+  };
+  auto first = postUntilAwaited("/fileup/zelvar");
+  const auto second = postUntilAwaited("/pic_uploader.fcg");
+  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", 60 * kMb, "")));
+  EXPECT_TRUE(isAwaited(*post("/report", kMb, "")));
+  first.reset();
+  postUntilAwaited("/fileup/zelvar");
+}
+
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {
   access.keepLogs(folder / "logs");
   const std::string log = base::random().bytes(7'000'000);

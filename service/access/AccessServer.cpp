@@ -120,7 +120,9 @@ std::string businessData(const ZmfUpstream& request) {
 }  // namespace
 
 AccessServer::AccessServer(Cloud& cloud, Keys keys)
-    : cloud_(cloud), fixedKey_(std::move(keys.fixedKey)), tickets_(std::move(keys.ticketSecret)) {}
+    : cloud_(cloud),
+      fixedKey_(std::move(keys.fixedKey)),
+      tickets_(std::move(keys.ticketSecret), std::bind_front(&Cloud::isTicketUsedUp, &cloud)) {}
 
 const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::commands() {
   static const std::map<std::string, Handler, std::less<>> all = {
@@ -177,7 +179,7 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
     base::logWarning("access", "a packet that does not open");
     return {hangUp};
   }
-  const auto holder = holderOf(head.ticket);
+  const auto holder = tickets_.open(TicketKind::b2, head.ticket);
   const auto fault =
       faults_.take({request->ServiceCmd, holder ? holder->user : 0, request->BusiBuff});
   if (fault && fault->kind == Kind::close) return {hangUp};
@@ -251,7 +253,7 @@ bool AccessServer::identify(AccessClient& client, Upstream& request) {
 
 int16_t AccessServer::authenticate(Call& call) const {
   if (call.head.encryptType != QelEncryptTypeB2) return 0;
-  const auto holder = holderOf(call.head.ticket);
+  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
   if (!holder) return code::kSignInAgain;
   if (holder->expired) return code::kTicketExpired;
   call.user = holder->user;
@@ -380,7 +382,7 @@ std::string AccessServer::authorise(uint64_t user) const {
 std::optional<std::string> AccessServer::renewAccessToken(std::string_view refreshToken) const {
   const auto holder = tickets_.open(TicketKind::refreshToken, refreshToken);
   if (!holder || holder->expired) return std::nullopt;
-  return tickets_.issue(TicketKind::accessToken, holder->user, kAccessLife);
+  return tickets_.issue(TicketKind::accessToken, *holder, kAccessLife);
 }
 
 std::optional<uint64_t> AccessServer::holderOf(std::string_view accessToken,
@@ -390,12 +392,12 @@ std::optional<uint64_t> AccessServer::holderOf(std::string_view accessToken,
   return holder->user;
 }
 
-QelCmdLoginRsp AccessServer::newB2(uint64_t user) const {
-  QelCmdLoginRsp login;
-  login.B2 = tickets_.issue(TicketKind::b2, user, kTicketLife);
-  login.GTKEY_B2 = tickets_.key(login.B2);
-  login.suid = std::to_string(user);
-  return login;
+QelCmdLoginRsp AccessServer::newB2(const TicketLogin& login) const {
+  QelCmdLoginRsp reply;
+  reply.B2 = tickets_.issue(TicketKind::b2, login, kTicketLife);
+  reply.GTKEY_B2 = tickets_.key(reply.B2);
+  reply.suid = std::to_string(login.user);
+  return reply;
 }
 
 AccessServer::Result AccessServer::login(const Call& call) {
@@ -406,7 +408,7 @@ AccessServer::Result AccessServer::login(const Call& call) {
   if (!holder || holder->expired || !cloud_.hasUser(holder->user)) {
     return {.code = code::kSignInAgain};
   }
-  return {.data = packed(newB2(holder->user))};
+  return {.data = packed(newB2(*holder))};
 }
 
 AccessServer::Result AccessServer::loginWithoutAccount(const Call& call) {
@@ -441,10 +443,10 @@ AccessServer::Result AccessServer::getUid(const Call& call) {
   reply.isRegister = 1;
   reply.openid = tickets_.openId(user);
   reply.uid = std::to_string(user);
-  reply.refreshtoken = tickets_.issue(TicketKind::refreshToken, user, kRefreshLife);
+  reply.refreshtoken = tickets_.issue(TicketKind::refreshToken, *holder, kRefreshLife);
   reply.expiresIn = seconds(kRefreshLife);
-  reply.b2Rsp = newB2(user);
-  reply.accesstoken = tickets_.issue(TicketKind::accessToken, user, kAccessLife);
+  reply.b2Rsp = newB2(*holder);
+  reply.accesstoken = tickets_.issue(TicketKind::accessToken, *holder, kAccessLife);
   reply.accesstokenExpiresIn = static_cast<uint32_t>(seconds(kAccessLife));
   return {.data = packed(reply)};
 }
@@ -490,11 +492,6 @@ AccessServer::Result AccessServer::getToken(const Call& call) {
   return {.data = packed(reply)};
 }
 
-std::optional<Tickets::Holder> AccessServer::holderOf(const std::string& b2) const {
-  const auto holder = tickets_.open(TicketKind::b2, b2);
-  return holder && !cloud_.isTicketUsedUp(canonical(b2)) ? holder : std::nullopt;
-}
-
 std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, const Call& call) {
   const auto holder = tickets_.open(TicketKind::authorisation, code);
   if (!holder) return std::nullopt;
@@ -506,8 +503,10 @@ std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, con
 }
 
 AccessServer::Result AccessServer::logOff(const Call& call) {
-  if (call.user == 0) return {};
-  cloud_.useUpTicket(canonical(call.head.ticket), {}, base::clock().wallMs() + kTicketLife.count());
+  const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
+  if (call.user == 0 || !holder) return {};
+  cloud_.useUpTicket(holder->id, {},
+                     base::clock().wallMs() + base::Millis(Tickets::kLongestLife).count());
   std::lock_guard lock(mutex_);
   std::erase_if(listeners_, [&](const auto& each) {
     const auto client = each.lock();

@@ -138,14 +138,12 @@ class AccessServer {
   Result logOff(const Call& call);
   Result agree(const Call& call);
 
-  /// nullopt for a ticket that is not ours or was ended by a logoff.
-  std::optional<Tickets::Holder> holderOf(const std::string& b2) const;
   /// A code signs in once. The same sender may ask again, as its response may have been lost.
   std::optional<Tickets::Holder> redeem(const std::string& code, const Call& call);
 
   /// Of an access token or a refresh token.
   std::optional<Tickets::Holder> ownerOf(std::string_view token) const;
-  NEWZMF_SERVICE::QelCmdLoginRsp newB2(uint64_t user) const;
+  NEWZMF_SERVICE::QelCmdLoginRsp newB2(const TicketLogin& login) const;
   void addConfig(const Call& call, Result& result);
   /// The client hears pushes for the ticket's holder from now on.
   void listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,

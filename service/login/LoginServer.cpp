@@ -48,8 +48,8 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
                          base::Durable durable)
     : folder_(folder),
       keys_(std::move(keys)),
-      tickets_(std::move(ticketSecret)),
-      accounts_(folder / "accounts.sqlite", cloud, durable),
+      tickets_(std::move(ticketSecret), std::bind_front(&Cloud::isTicketUsedUp, &cloud)),
+      accounts_(databasePath(folder), cloud, durable),
       outbox_(folder / "sms-outbox.txt"),
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
       passwordReset_(accounts_, outbox_, cloud) {}
@@ -127,8 +127,8 @@ QByteArray LoginServer::answerChannel(const TransportRequest& request, const Log
   if ((code && !isScripted) || request.type > transportUnderTicket) return refusal;
 
   const bool hasTicket = request.type == transportUnderTicket;
-  const auto holder =
-      hasTicket ? tickets_.open(TicketKind::session, request.ticket) : Tickets::Holder();
+  const auto holder = hasTicket ? tickets_.open(TicketKind::session, request.ticket)
+                                : std::optional(Tickets::Holder{TicketLogin(0)});
   const QByteArray key = tickets_.keyOf(request.ticket);
   const auto inner = hasTicket ? AuthexUlvoDecrypt(request.inner, key) : request.inner;
   if (!holder || holder->expired || !inner) return refusal;

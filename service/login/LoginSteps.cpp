@@ -133,11 +133,10 @@ Reply LoginSteps::exchangePasswordTicket(uint32_t uin, const TlvList& request, b
   const QByteArray ticket = request.bytes(tag::password);
   const QByteArray key = tickets_.keyOf(ticket);
   const auto account = accounts_.find(uin);
-  if (!account || !tickets_.proves(TicketKind::password, ticket, uin) || !holdsKey(request, key)) {
-    return {code::passwordTicketExpired};
-  }
-  TlvList block = isQuickLogin ? TlvList() : tickets_.grant(*account, request);
-  tickets_.addPasswordTicket(block, uin);
+  const auto login = tickets_.loginOf(TicketKind::password, ticket, uin);
+  if (!account || !login || !holdsKey(request, key)) return {code::passwordTicketExpired};
+  TlvList block = isQuickLogin ? TlvList() : tickets_.grant(*account, request, *login);
+  tickets_.addPasswordTicket(block, *login);
   if (isQuickLogin) {
     TlvList forOtherApplication;
     tickets_.addPasswordTicket(forOtherApplication, uin);
@@ -151,10 +150,12 @@ Reply LoginSteps::exchangeTgt(uint32_t uin, const TlvList& request, bool withD2)
   const QByteArray d2 = request.bytes(tag::d2);
   const QByteArray key = withD2 ? AuthexMd5HashBuffer(tickets_.keyOf(d2)) : tickets_.keyOf(tgt);
   const auto account = accounts_.find(uin);
-  const bool isProven = account && tickets_.proves(TicketKind::ticketGranting, tgt, uin) &&
-                        (!withD2 || tickets_.proves(TicketKind::d2, d2, uin)) &&
+  const auto login = tickets_.loginOf(TicketKind::ticketGranting, tgt, uin);
+  const bool isProven = account && login &&
+                        (!withD2 || tickets_.loginOf(TicketKind::d2, d2, uin)) &&
                         holdsKey(request, key);
-  return isProven ? withTickets(tickets_.grant(*account, request), key) : Reply{code::tgtExpired};
+  if (!isProven) return {code::tgtExpired};
+  return withTickets(tickets_.grant(*account, request, *login), key);
 }
 
 // The steps of a login that waits.
@@ -299,8 +300,9 @@ Reply LoginSteps::demand(Login& login, Login::Gate gate, uint8_t code) {
 }
 
 Reply LoginSteps::succeed(const Login& login) {
-  TlvList block = tickets_.grant(accounts_.find(login.uin).value(), login.request);
-  tickets_.addPasswordTicket(block, login.uin);
+  const TicketLogin begun(login.uin);
+  TlvList block = tickets_.grant(accounts_.find(login.uin).value(), login.request, begun);
+  tickets_.addPasswordTicket(block, begun);
   return end(login, withTickets(block, login.replyKey));
 }
 

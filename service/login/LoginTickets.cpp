@@ -9,7 +9,7 @@ using namespace std::chrono_literals;
 
 constexpr std::chrono::seconds kTicketLife = 30 * 24h;
 /// Each use brings a new one, so only a phone that has rested this long needs the password again.
-constexpr std::chrono::seconds kPasswordTicketLife = 365 * 24h;
+constexpr std::chrono::seconds kPasswordTicketLife = Tickets::kLongestLife;
 constexpr auto kTicketSeconds = static_cast<uint32_t>(kTicketLife.count());
 
 /// A ticket that travels as opaque bytes, by its bit in the request's bitmap.
@@ -55,36 +55,39 @@ void addUser(TlvList& records, const LoginAccount& account) {
 
 }  // namespace
 
-TlvList LoginTickets::grant(const LoginAccount& account, const TlvList& request) const {
+TlvList LoginTickets::grant(const LoginAccount& account, const TlvList& request,
+                            const TicketLogin& login) const {
   TlvList records;
   addUser(records, account);
   if (!request.find(0x108)) records.addBytes(0x108, AuthexRandStr(kAuthexKeySize));
   const auto application = request.find<AuthexTlv_0x100>();
   const uint32_t wanted = application ? application->dwGetSig : 0;
-  addPlainTickets(records, account.uin, wanted);
-  addOpenTickets(records, account.uin, wanted);
-  addForeignTickets(records, account.uin, request);
+  addPlainTickets(records, login, wanted);
+  addOpenTickets(records, login, wanted);
+  addForeignTickets(records, login, request);
   return records;
 }
 
-void LoginTickets::addPlainTickets(TlvList& records, uint32_t uin, uint32_t wanted) const {
+void LoginTickets::addPlainTickets(TlvList& records, const TicketLogin& login,
+                                   uint32_t wanted) const {
   auto& validity = records.add<AuthexTlv_0x138>();
   for (const PlainTicket& type : kPlainTickets) {
     if (!(wanted & type.bit)) continue;
-    const QByteArray ticket = issue(type.kind, uin);
+    const QByteArray ticket = issue(type.kind, login);
     records.addBytes(type.tag, ticket);
     if (type.keyTag) records.addBytes(type.keyTag, keyOf(ticket));
     validity.lifetimes.push_back({type.tag, kTicketSeconds});
   }
 }
 
-void LoginTickets::addOpenTickets(TlvList& records, uint32_t uin, uint32_t wanted) const {
-  const QByteArray openId = bytesOf(tickets_.openId(uin));
+void LoginTickets::addOpenTickets(TlvList& records, const TicketLogin& login,
+                                  uint32_t wanted) const {
+  const QByteArray openId = bytesOf(tickets_.openId(login.user));
   const auto add = [&]<class Record>(uint32_t bit, QByteArray Record::*id, auto ticket) {
     if (!(wanted & bit)) return;
     Record& record = records.add<Record>();
     record.*id = openId;
-    record.*ticket = issue(TicketKind::web, uin);
+    record.*ticket = issue(TicketKind::web, login);
   };
   add(kOpenKeyBit, &AuthexTlv_0x125::openId, &AuthexTlv_0x125::acSigBuff);
   add(kAccessTokenBit, &AuthexTlv_0x132::openId, &AuthexTlv_0x132::accessToken);
@@ -92,30 +95,31 @@ void LoginTickets::addOpenTickets(TlvList& records, uint32_t uin, uint32_t wante
   add(kPfKeyBit, &AuthexTlv_0x200::PF, &AuthexTlv_0x200::PFKey);
 }
 
-void LoginTickets::addForeignTickets(TlvList& records, uint32_t uin, const TlvList& request) const {
+void LoginTickets::addForeignTickets(TlvList& records, const TicketLogin& login,
+                                     const TlvList& request) const {
   const auto others = request.find<AuthexTlv_0x116>();
   for (const uint32_t appid : others ? others->adwAppidList : std::vector<uint32_t>()) {
     auto& session = records.add<AuthexTlv_0x11d>();
     session.dwAppid = appid;
-    session.acSig = issue(TicketKind::session, uin);
+    session.acSig = issue(TicketKind::session, login);
     session.acSigKey = keyOf(session.acSig);
   }
   const auto domains = request.find<AuthexTlv_0x511>();
   if (!domains) return;
   auto& keys = records.add<AuthexTlv_0x512>();
   for (const QString& domain : domains->domainDict.keys().mid(0, 20)) {
-    keys.pskeyDict[domain] = issue(TicketKind::web, uin);
-    keys.pt4tokenDict[domain] = issue(TicketKind::web, uin);
+    keys.pskeyDict[domain] = issue(TicketKind::web, login);
+    keys.pt4tokenDict[domain] = issue(TicketKind::web, login);
   }
 }
 
-QRLoginTicket LoginTickets::passwordTicket(uint32_t uin) const {
-  const QByteArray ticket = issue(TicketKind::password, uin);
-  return {ticket, keyOf(ticket), issue(TicketKind::web, uin)};
+QRLoginTicket LoginTickets::passwordTicket(const TicketLogin& login) const {
+  const QByteArray ticket = issue(TicketKind::password, login);
+  return {ticket, keyOf(ticket), issue(TicketKind::web, login)};
 }
 
-void LoginTickets::addPasswordTicket(TlvList& records, uint32_t uin) const {
-  const QRLoginTicket ticket = passwordTicket(uin);
+void LoginTickets::addPasswordTicket(TlvList& records, const TicketLogin& login) const {
+  const QRLoginTicket ticket = passwordTicket(login);
   records.addBytes(0x106, ticket.sig);
   records.addBytes(0x10C, ticket.sigKey);
   records.addBytes(0x16A, ticket.noPicSig);
@@ -125,18 +129,19 @@ std::optional<Tickets::Holder> LoginTickets::open(TicketKind kind, const QByteAr
   return tickets_.open(kind, viewOf(ticket));
 }
 
-bool LoginTickets::proves(TicketKind kind, const QByteArray& ticket, uint64_t uin) const {
+std::optional<TicketLogin> LoginTickets::loginOf(TicketKind kind, const QByteArray& ticket,
+                                                 uint64_t uin) const {
   const auto holder = open(kind, ticket);
-  return holder && !holder->expired && holder->user == uin;
+  return holder && !holder->expired && holder->user == uin ? holder : std::nullopt;
 }
 
 QByteArray LoginTickets::keyOf(const QByteArray& ticket) const {
   return bytesOf(tickets_.key(viewOf(ticket)));
 }
 
-QByteArray LoginTickets::issue(TicketKind kind, uint32_t uin) const {
-  return bytesOf(
-      tickets_.issue(kind, uin, kind == TicketKind::password ? kPasswordTicketLife : kTicketLife));
+QByteArray LoginTickets::issue(TicketKind kind, const TicketLogin& login) const {
+  return bytesOf(tickets_.issue(kind, login,
+                                kind == TicketKind::password ? kPasswordTicketLife : kTicketLife));
 }
 
 }  // namespace service

@@ -74,7 +74,7 @@ void QRCodeLogins::scan(QRScannerCmd& command, uint32_t user) {
   }
   const bool confirms = command.wCmd == QRConfirmCmd::kCommand;
   const bool isUsers = code->scannedBy == user || (code->scannedBy == 0 && !confirms);
-  if (!isUsers || !tickets_.proves(TicketKind::ticketGranting, command.clientSt, user)) {
+  if (!isUsers || !tickets_.loginOf(TicketKind::ticketGranting, command.clientSt, user)) {
     command.cResult = result::refused;
     return;
   }

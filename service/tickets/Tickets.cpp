@@ -12,6 +12,7 @@ namespace {
 
 constexpr size_t kSignatureSize = 20;
 constexpr size_t kKeySize = 16;
+constexpr size_t kLoginIdSize = 8;
 
 std::string purposeOf(TicketKind kind) {
   return "ticket" + std::to_string(static_cast<int>(kind));
@@ -19,15 +20,17 @@ std::string purposeOf(TicketKind kind) {
 
 }  // namespace
 
+TicketLogin::TicketLogin(uint64_t user) : TicketLogin(user, base::random().bytes(kLoginIdSize)) {}
+
 std::string Tickets::sign(std::string_view purpose, std::string_view text) const {
   return base::hmacSha1(secret_, std::string(purpose) + '\0' + std::string(text));
 }
 
-std::string Tickets::issue(TicketKind kind, uint64_t user, base::Millis life) const {
+std::string Tickets::issue(TicketKind kind, const TicketLogin& login, base::Millis life) const {
   const std::string facts = base::ByteWriter()
-                                .write<uint64_t>(user)
+                                .write<uint64_t>(login.user)
                                 .write<int64_t>(base::clock().wallMs() + life.count())
-                                .write(base::random().bytes(8))
+                                .write(login.id)
                                 .bytes();
   return base::toHex(facts + sign(purposeOf(kind), facts));
 }
@@ -43,7 +46,9 @@ std::optional<Tickets::Holder> Tickets::open(TicketKind kind, std::string_view t
   base::ByteReader reader(facts);
   const auto user = reader.read<uint64_t>();
   const auto end = reader.read<int64_t>();
-  return Holder{user, end < base::clock().wallMs()};
+  const std::string login(reader.take(kLoginIdSize));
+  if (isEnded_ && isEnded_(login)) return std::nullopt;
+  return Holder{{user, login}, end < base::clock().wallMs()};
 }
 
 std::string Tickets::key(std::string_view ticket) const {

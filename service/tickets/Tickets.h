@@ -1,6 +1,8 @@
 #pragma once
 
+#include <chrono>
 #include <cstdint>
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -24,20 +26,33 @@ enum class TicketKind {
   web,  // for services that this cloud does not run
 };
 
+/// One sign-in of a user on one device. Each ticket names it, so that all of them end together.
+struct TicketLogin {
+  /// A new one. User 0 stands for somebody who has not signed in.
+  TicketLogin(uint64_t user);  // NOLINT(google-explicit-constructor): whoever has none begins one
+  TicketLogin(uint64_t known, std::string serial) : user(known), id(std::move(serial)) {}
+
+  uint64_t user;
+  std::string id;
+};
+
 /// Makes tickets and reads them when they come back. They are signed with the service's secret, so
 /// it keeps no list of them and knows them after a restart. Any thread.
 class Tickets {
  public:
-  explicit Tickets(std::string secret) : secret_(std::move(secret)) {}
+  /// Tells of a login that the user has ended.
+  using IsEnded = std::function<bool(const std::string& login)>;
+  explicit Tickets(std::string secret, IsEnded isEnded = {})
+      : secret_(std::move(secret)), isEnded_(std::move(isEnded)) {}
 
-  /// Text. User 0 stands for somebody who has not signed in.
-  std::string issue(TicketKind kind, uint64_t user, base::Millis life) const;
+  static constexpr std::chrono::seconds kLongestLife = std::chrono::days(365);
+  /// Text.
+  std::string issue(TicketKind kind, const TicketLogin& login, base::Millis life) const;
 
-  struct Holder {
-    uint64_t user = 0;
+  struct Holder : TicketLogin {
     bool expired = false;
   };
-  /// nullopt when nobody here has issued it.
+  /// nullopt when nobody here has issued it, or its login has ended.
   std::optional<Holder> open(TicketKind kind, std::string_view ticket) const;
 
   /// The 16 bytes under which the holder of a ticket talks to the service.
@@ -48,6 +63,7 @@ class Tickets {
  private:
   std::string sign(std::string_view purpose, std::string_view text) const;
   const std::string secret_;
+  const IsEnded isEnded_;
 };
 
 }  // namespace service

@@ -75,8 +75,8 @@ class AccessServerTest : public ::testing::Test {
     return answer;
   }
 
-  /// From nothing to a ticket that belongs to the user, as a phone does it.
-  void signIn() {
+  /// To a ticket that belongs to nobody.
+  void begin() {
     const auto keys = platform::EcKeyPair::generate(platform::Curve::p256);
     QelCmdLoginNoUinReq first;
     first.pubKey = keys->publicDer();
@@ -91,10 +91,14 @@ class AccessServerTest : public ::testing::Test {
     const auto plain = ulvo_symmetry_decrypt2(answer->BusiBuff, secret->substr(0, 16));
     ASSERT_TRUE(plain);
     ASSERT_EQ(UnpackGask(*plain, login), Gask::Ok);
+  }
 
+  /// From nothing to a ticket that belongs to the user, as a phone does it.
+  void signIn() {
+    begin();
     QelCmdGetUidByBusiIdReq second;
     second.busiId = access.authorise(kUser);
-    answer = ask(request("qel.getuid", packed(second)), QelEncryptTypeB2);
+    const auto answer = ask(request("qel.getuid", packed(second)), QelEncryptTypeB2);
     ASSERT_TRUE(answer);
     ASSERT_EQ(answer->QelCode, 0);
     ASSERT_EQ(UnpackGask(answer->BusiBuff, account), Gask::Ok);
@@ -142,7 +146,8 @@ TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersO
                                         request("qel.login")));
     return QelPacketUtil::qel_unpack(receive(), {"", key, kFixedKey}, wrapper);
   };
-  const std::string session = tickets.issue(TicketKind::session, kUser, day);
+  const TicketLogin own(kUser);
+  const std::string session = tickets.issue(TicketKind::session, own, day);
   EXPECT_EQ(buyWith(session, QelEncryptTypeFixedKey)->QelCode, 1903);
   EXPECT_EQ(buyWith(tickets.issue(TicketKind::web, kUser, day), QelEncryptTypeST)->QelCode, 1903);
   EXPECT_EQ(buyWith(tickets.issue(TicketKind::session, kUser, -day), QelEncryptTypeST)->QelCode,
@@ -155,6 +160,8 @@ TEST_F(AccessServerTest, ASessionTicketOfTheLoginServerBuysAB2ThatNeedsTheUsersO
     business.Token.Token = tickets.issue(TicketKind::ticketGranting, owner, day);
     EXPECT_EQ(ask(business, QelEncryptTypeB2)->QelCode, owner == kUser ? 0 : 1903);
   }
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);
+  EXPECT_EQ(buyWith(session, QelEncryptTypeST)->QelCode, 1903) << "it belongs to that login";
 }
 
 TEST_F(AccessServerTest, ARequestThatIsSentAgainIsDoneOnce) {
@@ -485,6 +492,30 @@ TEST_F(AccessServerTest, AFolderFullOfOldLogsTakesNewOnes) {
   EXPECT_EQ(base::readFile(logs / "100.log"), "new");
   EXPECT_TRUE(std::filesystem::exists(logs / "0.log"));
   EXPECT_FALSE(std::filesystem::exists(logs / "16.log"));
+}
+
+TEST_F(AccessServerTest, ALogoffEndsAllTokensOfItsLoginAndNoOthers) {
+  signIn();
+  const QelCmdGetUidByBusiIdRsp onOtherPhone = account;
+  signIn();
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);
+  EXPECT_FALSE(access.renewAccessToken(account.refreshtoken));
+  EXPECT_FALSE(access.holderOf(account.accesstoken, account.openid));
+  EXPECT_TRUE(access.renewAccessToken(onOtherPhone.refreshtoken));
+  EXPECT_TRUE(access.holderOf(onOtherPhone.accesstoken, account.openid));
+
+  const auto newTicketFor = [&](const std::string& token) {
+    begin();
+    QelCmdGetUidByBusiIdReq claim;
+    claim.idType = 1;
+    claim.busiId = account.openid;
+    ZmfUpstream body = request("qel.getuid", packed(claim));
+    body.Token.Token = token;
+    return ask(body, QelEncryptTypeB2)->QelCode;
+  };
+  EXPECT_EQ(newTicketFor(account.refreshtoken), 1903);
+  EXPECT_EQ(newTicketFor(account.accesstoken), 1903);
+  EXPECT_EQ(newTicketFor(onOtherPhone.refreshtoken), 0);
 }
 
 TEST_F(AccessServerTest, ACodeSignsInOnceAndALogoffEndsTheTicket) {

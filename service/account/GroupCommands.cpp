@@ -47,21 +47,28 @@ void setGroup(Account& account, const Entry& picture, int32_t group) {
 void listGroups(Account& account, const zelvar::LibGetPicGroupMsgReq&,
                 zelvar::LibGetPicGroupMsgRsp& reply) {
   prepareGroups(account);
-  std::map<int32_t, std::vector<Entry>> pictures;
-  for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
-    pictures[groupOf(mediaOf(picture))].push_back(std::move(picture));
-  }
+  struct Pictures {
+    int32_t count = 0;
+    std::string newest;
+  };
+  std::map<int32_t, Pictures> pictures;
+  account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
+    Pictures& group = pictures[groupOf(mediaOf(picture))];
+    if (group.count++ == 0) group.newest = picture.key;
+  });
   const auto addGroup = [&](Row row) {
     zelvar::LibPicGroupItem& group = *reply.add_groups();
     group.set_group_id(static_cast<int32_t>(row.number()));
     group.set_group_name(row.text());
     group.set_create_time(row.number());
     group.set_modify_time(row.number());
-    const std::vector<Entry>& inside = pictures[group.group_id()];
-    group.set_photo_count(static_cast<int32_t>(inside.size()));
-    if (inside.empty()) return;
-    const auto chosen = std::ranges::find(inside, row.text(), &Entry::key);
-    fill(account, chosen == inside.end() ? inside.front() : *chosen, *group.mutable_cover_file());
+    const Pictures& inside = pictures[group.group_id()];
+    group.set_photo_count(inside.count);
+    if (inside.count == 0) return;
+    const std::optional<Entry> chosen = account.tree.find(account.user, row.text());
+    const bool isInside = chosen && !chosen->bin && groupOf(mediaOf(*chosen)) == group.group_id();
+    fill(account, isInside ? *chosen : account.tree.file(account.user, inside.newest),
+         *group.mutable_cover_file());
   };
   eachRow(query(account.database,
                 "SELECT id, name, created, modified, cover FROM picture_group WHERE user = ? "

@@ -71,12 +71,6 @@ void fill(const Entry& picture, zelvar::PictureDetailItem& item) {
   if (media.width() > 0) item.set_dimension(base::format("%u*%u", media.width(), media.height()));
 }
 
-zelvar::FileExtInfo mediaOf(const Entry& file) {
-  zelvar::FileExtInfo media;
-  media.ParseFromString(file.media);
-  return media;
-}
-
 int32_t groupOf(const zelvar::FileExtInfo& media) {
   return std::max(media.pic_group_id(), kDefaultGroup);
 }

@@ -12,7 +12,12 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item);
 
 void fill(const Entry& picture, zelvar::PictureDetailItem& item);
 
-zelvar::FileExtInfo mediaOf(const Entry& file);
+template <class File>
+zelvar::FileExtInfo mediaOf(const File& file) {
+  zelvar::FileExtInfo media;
+  media.ParseFromString(file.media);
+  return media;
+}
 /// Every picture is in one group: this one, until it is moved.
 constexpr int32_t kDefaultGroup = 1;
 int32_t groupOf(const zelvar::FileExtInfo& media);

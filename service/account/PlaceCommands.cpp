@@ -54,13 +54,12 @@ void setPlace(Account& account, const zelvar::LibBatchModEventIDMsgReq& request,
   }
 }
 
-/// Pictures by the city that they were taken in, the newest first.
-std::map<std::string, std::vector<Entry>> picturesByCity(Account& account) {
-  std::map<std::string, std::vector<Entry>> cities;
-  for (Entry& picture : account.tree.files(account.user, FileKind::picture)) {
-    const zelvar::FileExtInfo media = mediaOf(picture);
-    if (const Place* place = placeOf(media)) cities[place->city].push_back(std::move(picture));
-  }
+/// The newest picture of each city, by its key.
+std::map<std::string, std::string> newestByCity(Account& account) {
+  std::map<std::string, std::string> cities;
+  account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
+    if (const Place* place = placeOf(mediaOf(picture))) cities.emplace(place->city, picture.key);
+  });
   return cities;
 }
 
@@ -68,11 +67,11 @@ void listTags(Account& account, const zelvar::GetTagListMsgReq&, zelvar::GetTagL
   auto& group = *reply.add_assortments();
   group.set_assortment_name("地点");
   int number = 0;
-  for (const auto& [city, pictures] : picturesByCity(account)) {
+  for (const auto& [city, picture] : newestByCity(account)) {
     auto& tag = *group.add_tags();
     tag.set_tag_id(++number);
     tag.set_tag_name(city);
-    fill(account, pictures.front(), *tag.mutable_cover_pic());
+    fill(account, account.tree.file(account.user, picture), *tag.mutable_cover_pic());
   }
   reply.set_extra_20(static_cast<uint32_t>(number));
 }
@@ -82,14 +81,17 @@ void search(Account& account, const zelvar::SearchMsgReq& request, zelvar::Searc
   const auto size = static_cast<size_t>(std::clamp(request.page_size(), 1, 1000));
   const auto first = static_cast<size_t>(std::max(request.page_num(), 0)) * size;
   size_t found = 0;
-  for (const Entry& picture : account.tree.files(account.user, FileKind::picture)) {
-    const zelvar::FileExtInfo media = mediaOf(picture);
-    const Place* const place = placeOf(media);
+  std::vector<std::string> shown;
+  account.tree.eachFile(account.user, FileKind::picture, [&](const FileFacts& picture) {
+    const Place* const place = placeOf(mediaOf(picture));
     const bool matches = picture.name.find(request.text()) != std::string::npos ||
                          (place && request.text() == place->city);
-    if (!matches) continue;
-    if (found >= first && found < first + size) fill(account, picture, *reply.add_pictures());
+    if (!matches) return;
+    if (found >= first && found < first + size) shown.push_back(picture.key);
     ++found;
+  });
+  for (const std::string& key : shown) {
+    fill(account, account.tree.file(account.user, key), *reply.add_pictures());
   }
   reply.set_count(static_cast<uint32_t>(found));
   reply.set_finish_flag(found <= first + size ? 1 : 0);

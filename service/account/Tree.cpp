@@ -213,9 +213,15 @@ std::vector<Entry> Tree::children(const Entry& folder) {
   return select(database_, "e.parent = ? AND e.bin = 0 ORDER BY e.change", folder.id);
 }
 
-std::vector<Entry> Tree::files(uint64_t user, FileKind kind) {
-  return select(database_, "e.user = ? AND e.kind = ? AND e.bin = 0 ORDER BY e.change DESC", user,
-                static_cast<int>(kind));
+void Tree::eachFile(uint64_t user, FileKind kind,
+                    const std::function<void(const FileFacts&)>& use) {
+  eachRow(query(database_,
+                "SELECT key, name, media FROM entry WHERE user = ? AND kind = ? AND bin = 0 "
+                "ORDER BY change DESC",
+                user, static_cast<int>(kind)),
+          [&](Row row) {
+            use({row.text(), row.text(), row.text()});
+          });
 }
 
 std::vector<Entry> Tree::filesAndBinned(uint64_t user, FileKind kind) {

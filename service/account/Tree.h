@@ -44,6 +44,13 @@ void checkName(const std::string& name);
 /// where the result would be too long.
 std::string numberedName(const std::string& name, int number);
 
+/// What can be told of very many files at once, where whole entries would take ten times as long.
+struct FileFacts {
+  std::string key;
+  std::string name;
+  std::string media;
+};
+
 /// What a client is told to bring its copy of a list up to date.
 struct Page {
   struct Gone {
@@ -91,7 +98,7 @@ class Tree {
   std::optional<Entry> child(const Entry& folder, const std::string& name);
   std::vector<Entry> children(const Entry& folder);
   /// All files of a category, the last changed first.
-  std::vector<Entry> files(uint64_t user, FileKind kind);
+  void eachFile(uint64_t user, FileKind kind, const std::function<void(const FileFacts&)>& use);
   std::vector<Entry> filesAndBinned(uint64_t user, FileKind kind);
   /// Whether the entry is the one with the id, or lies anywhere below it.
   bool isInside(const Entry& entry, int64_t id);

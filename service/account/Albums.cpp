@@ -180,10 +180,12 @@ void Albums::markSeen(const Album& album, uint64_t member) {
 }
 
 void Albums::noteChange(const Album& album) {
+  // The time in microseconds, which is ahead of any count: an older copy of the database may have
+  // been put back, and phones know the numbers that were lost with it.
   run(database_,
-      "INSERT INTO album_clock SELECT user, 1 FROM album_member WHERE album = ? "
-      "ON CONFLICT DO UPDATE SET change = change + 1",
-      album.id);
+      "INSERT INTO album_clock SELECT user, ?2 FROM album_member WHERE album = ?1 "
+      "ON CONFLICT DO UPDATE SET change = max(change + 1, ?2)",
+      album.id, base::clock().wallMs() * 1000);
 }
 
 int64_t Albums::lastChange(uint64_t user) {

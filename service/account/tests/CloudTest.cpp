@@ -6,6 +6,7 @@
 
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "sdk/cloud/protocol/config.pb.h"
@@ -17,7 +18,7 @@
 #include "sdk/cloud/protocol/place.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
-#include "service/account/CloudCaller.h"
+#include "service/account/AlbumCaller.h"
 #include "service/account/Refusal.h"
 
 namespace service {
@@ -768,12 +769,27 @@ TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack
     });
     return texts;
   };
+  std::string album;
+  const auto post = [&](const std::string& name) {
+    steps([&] { AlbumCaller(*cloud, 1).post(album, AlbumCaller::fileNamed(name), name); });
+  };
+  zelvar::ShareDirFeedListMsgReq posts;
+  const auto countPosts = [&] {
+    zelvar::ShareDirFeedListMsgRsp reply;
+    steps([&] { reply = ada->ask<zelvar::ShareDirFeedListMsgRsp>(245240, posts); });
+    posts.set_local_version(reply.server_version());
+    return reply.feeds_size();
+  };
   write("early");
+  steps([&] { album = AlbumCaller(*cloud, 1).makeAlbum("trip"); });
   machine.runFor(1min);
   copy(folder.path(), backup / "copy");
   write("lost");
   write("lost too");
   EXPECT_EQ(news().size(), 6u);
+  post("lost.jpg");
+  EXPECT_EQ(countPosts(), 1);
+  EXPECT_EQ(countPosts(), 0);
   zelvar::CheckFeedListHasUpdateMsgReq feed;
   steps([&] {
     const auto list =
@@ -787,6 +803,8 @@ TEST_F(CloudTest, WhatIsNewReachesDevicesThatKnewMoreThanTheBackupThatWasPutBack
   });
   write("new");
   EXPECT_EQ(news(), (Names{"new", "new"}));
+  post("new.jpg");
+  EXPECT_EQ(countPosts(), 1);
 }
 
 TEST_F(CloudTest, ListsOfAnAccountThatWasMadeAnewAreLoadedFromTheBeginning) {

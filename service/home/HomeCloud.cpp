@@ -28,13 +28,25 @@ constexpr const char* kImagePath = "/one.png";
 constexpr const char* kImage =
     "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAAAAAA6fptVAAAACklEQVR4nGP4DwABAQEAG7buVgAAAABJRU5ErkJggg==";
 
-/// The wanted port when it is free, else any free one.
-std::unique_ptr<base::HeldPort> choosePort(uint16_t wanted) {
+std::unique_ptr<base::HeldPort> tryPort(uint16_t port) {
   try {
-    return std::make_unique<base::HeldPort>(wanted, kAddress);
+    return std::make_unique<base::HeldPort>(port, kAddress);
   } catch (const std::system_error&) {
-    return std::make_unique<base::HeldPort>(0, kAddress);
+    return nullptr;
   }
+}
+
+/// The wanted port when it is free, else another. None that the system gives to outgoing
+/// connections: one of those could have it when the cloud comes back, and phones that run go on
+/// asking there.
+std::unique_ptr<base::HeldPort> choosePort(uint16_t wanted) {
+  constexpr uint16_t kFirstPort = 20'000;
+  constexpr uint16_t kPorts = 12'000;
+  auto held = wanted != 0 ? tryPort(wanted) : nullptr;
+  for (int tries = 100; !held && tries > 0; --tries) {
+    held = tryPort(static_cast<uint16_t>(kFirstPort + base::random().below(kPorts)));
+  }
+  return held ? std::move(held) : std::make_unique<base::HeldPort>(0, kAddress);
 }
 
 /// Keys that are missing are made anew.

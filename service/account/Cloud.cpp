@@ -16,6 +16,7 @@
 #include "service/account/Archives.h"
 #include "service/account/CommitWriter.h"
 #include "service/account/Items.h"
+#include "service/account/KeptDatabase.h"
 #include "service/account/Notes.h"
 #include "service/account/RepeatedRequests.h"
 #include "service/account/Shares.h"
@@ -193,6 +194,8 @@ class Cloud::Model {
  private:
   static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
     auto database = std::make_unique<base::Database>(databasePath(folder));
+    checkVersion(*database);
+    shrink(*database);
     database->execute(kAccountTables);
     // As with the numbers of changes in Tree: a backup may have lost messages that devices know.
     run(*database, "UPDATE sqlite_sequence SET seq = max(seq, ?) WHERE name = 'clip'",
@@ -265,7 +268,9 @@ class Cloud::Model {
 };
 
 Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
-    : model_(std::make_unique<Model>(folder, std::move(address), durable)) {}
+    : model_(openKept(databasePath(folder), [&] {
+        return std::make_unique<Model>(folder, std::move(address), durable);
+      })) {}
 
 std::filesystem::path Cloud::databasePath(const std::filesystem::path& folder) {
   return folder / "accounts.db";

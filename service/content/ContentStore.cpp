@@ -42,7 +42,7 @@ bool writeInPlace(const fs::path& path, std::string_view bytes) {
 
 fs::path withFolders(fs::path folder) {
   fs::create_directories(folder / "arriving");
-  fs::create_directories(folder / "whole");
+  fs::create_directories(ContentStore::wholeFolder(folder));
   fs::remove_all(folder / "copies");
   return folder;
 }
@@ -59,9 +59,13 @@ ContentStore::ContentStore(fs::path folder, SmallContents smallContents)
     base::logError("content", "cannot sync " + folder_.string());
 }
 
+fs::path ContentStore::wholeFolder(const fs::path& folder) {
+  return folder / "whole";
+}
+
 fs::path ContentStore::path(std::string_view sha1) const {
   const std::string name = base::toHex(sha1);
-  return folder_ / "whole" / name.substr(0, 2) / name;
+  return wholeFolder(folder_) / name.substr(0, 2) / name;
 }
 
 fs::path ContentStore::arrivingPath(std::string_view name) const {

@@ -19,6 +19,8 @@ class ContentStore {
  public:
   using SmallContents = std::function<std::optional<std::string>(const std::string& sha1)>;
   explicit ContentStore(std::filesystem::path folder, SmallContents smallContents = {});
+  /// Where the files lie.
+  static std::filesystem::path wholeFolder(const std::filesystem::path& folder);
 
   /// nullopt when there is no such content.
   std::optional<int64_t> size(std::string_view sha1) const;

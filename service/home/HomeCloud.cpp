@@ -9,6 +9,8 @@
 #include "base/RandomSource.h"
 #include "base/Text.h"
 #include "service/access/AlbumNews.h"
+#include "service/account/KeptDatabase.h"
+#include "service/content/ContentStore.h"
 #include "service/home/Archive.h"
 #include "service/login/LoginServer.h"
 #include "service/preview/PreviewServer.h"
@@ -20,6 +22,8 @@ namespace {
 
 constexpr const char* kAddress = "127.0.0.1";
 constexpr const char* kTicketSecret = "ticket-secret";
+constexpr const char* kContentFolder = "content";
+constexpr const char* kLoginFolder = "login";
 constexpr const char* kPortalPath = "/portal.txt";
 constexpr const char* kPortalMarker = "zelva";
 constexpr const char* kStatisticsPath = "/w.cgi";
@@ -70,15 +74,18 @@ base::File lockFolder(const std::filesystem::path& folder) {
   return std::move(*file);
 }
 
-/// The ticket secret is written after the database, so it shows that there has been one.
-void checkDatabase(const std::filesystem::path& folder) {
-  std::error_code missing;
-  const std::filesystem::path database = Cloud::databasePath(folder);
-  const bool hasData = std::filesystem::file_size(database, missing) > 0 && !missing;
-  if (hasData || !std::filesystem::exists(folder / kTicketSecret)) return;
-  throw std::runtime_error(database.string() +
-                           " is missing or empty. Restore it from a backup, or move the folder "
-                           "away to begin with an empty cloud.");
+/// The ticket secret is written last, so it shows that all the rest has been there.
+void expectAll(const std::filesystem::path& folder) {
+  if (!std::filesystem::exists(folder / kTicketSecret)) return;
+  expectDatabase(Cloud::databasePath(folder));
+  expectDatabase(LoginServer::databasePath(folder / kLoginFolder));
+  // Else the cloud would begin an empty store, for instance where a disk is not mounted.
+  const std::filesystem::path contents = ContentStore::wholeFolder(folder / kContentFolder);
+  if (std::filesystem::exists(contents)) return;
+  throw std::runtime_error(contents.string() +
+                           " is missing. Mount its disk or put the whole folder back from a copy. "
+                           "If the contents are lost, make it an empty folder: phones will bring "
+                           "the photos that they still have.");
 }
 
 std::filesystem::path privateFolder(const std::filesystem::path& folder) {
@@ -87,14 +94,16 @@ std::filesystem::path privateFolder(const std::filesystem::path& folder) {
   return folder;
 }
 
-/// What only the service may know.
+/// What only the service may know; a new one until it is kept.
 std::string secretIn(const std::filesystem::path& path) {
-  if (auto kept = base::readFile(path, 1024); kept && kept->size() == 32) return *kept;
-  std::string secret = base::random().bytes(32);
-  if (!base::replaceFile(path, secret)) {
-    throw std::runtime_error("cannot write " + path.string());
-  }
-  return secret;
+  constexpr size_t kSize = 32;
+  const auto kept = base::readFile(path, 1024);
+  return kept && kept->size() == kSize ? *kept : base::random().bytes(kSize);
+}
+
+void keepSecret(const std::filesystem::path& path, const std::string& secret) {
+  if (base::readFile(path, 1024) == secret || base::replaceFile(path, secret)) return;
+  throw std::runtime_error("cannot write " + path.string());
 }
 
 }  // namespace
@@ -107,13 +116,13 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
     : folder_(privateFolder(folder)),
       lock_(lockFolder(folder)),
       deployment_(loadOrMake(deploymentPath(folder))) {
-  checkDatabase(folder);
+  expectAll(folder);
   const auto held = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
   const uint16_t port = held->port();
   describe(port);
   cloud_ =
       std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port}, base::Durable::machine);
-  content_ = std::make_unique<Content>(folder / "content", ContentRights::of(*cloud_));
+  content_ = std::make_unique<Content>(folder / kContentFolder, ContentRights::of(*cloud_));
   cloud_->setStore(content_->store());
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
   const std::string ticketSecret = secretIn(folder / kTicketSecret);
@@ -127,10 +136,11 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
   access_->setTestServers({here});
   web_ = std::make_unique<Web>(Web::Context{folder, deployment_, *cloud_, *content_, *access_});
   addPreviewServer(*web_);
-  const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / "login");
+  const LoginKeys loginKeys = LoginKeys::loadOrMake(folder / kLoginFolder);
   loginKeys.describe(deployment_, kAddress, port);
-  login_ = std::make_unique<LoginServer>(folder / "login", *cloud_, loginKeys, ticketSecret,
+  login_ = std::make_unique<LoginServer>(folder / kLoginFolder, *cloud_, loginKeys, ticketSecret,
                                          deployment_, base::Durable::machine);
+  keepSecret(folder / kTicketSecret, ticketSecret);
   for (const auto& [path, handler] : login_->postHandlers()) web_->add(path, handler);
   control_ = std::make_unique<Control>(*cloud_, *access_, *content_, *login_,
                                        deployment_.text("control.key"));

@@ -1,6 +1,7 @@
 #include "service/login/LoginAccounts.h"
 
 #include "sdk/login/wire/PasswordBlock.h"
+#include "service/account/KeptDatabase.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -36,10 +37,17 @@ std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
 }  // namespace
 
 LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, base::Durable durable)
-    : database_(file), cloud_(cloud) {
-  if (durable == base::Durable::machine) database_.execute("PRAGMA synchronous=FULL");
-  database_.execute(kSchema);
-}
+    : database_(openKept(file,
+                         [&] {
+                           base::Database database(file);
+                           checkVersion(database);
+                           if (durable == base::Durable::machine) {
+                             database.execute("PRAGMA synchronous=FULL");
+                           }
+                           database.execute(kSchema);
+                           return database;
+                         })),
+      cloud_(cloud) {}
 
 uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
   if (account.uin == 0) account.uin = freeNumber();

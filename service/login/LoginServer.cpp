@@ -54,6 +54,10 @@ LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, Logi
       qrCodes_(tickets_, QString::fromStdString(settings.text("login.qr.prefix"))),
       passwordReset_(accounts_, outbox_, cloud) {}
 
+std::filesystem::path LoginServer::databasePath(const std::filesystem::path& folder) {
+  return folder / "accounts.sqlite";
+}
+
 // Frames.
 
 std::optional<size_t> LoginServer::frameSize(std::string_view start) {

@@ -47,6 +47,8 @@ class LoginServer {
               std::string ticketSecret, const base::Deployment& settings,
               base::Durable durable = base::Durable::process);
 
+  static std::filesystem::path databasePath(const std::filesystem::path& folder);
+
   /// The size of the frame that begins with these three bytes; none when they begin no frame.
   static std::optional<size_t> frameSize(std::string_view start);
   LoginReply answer(std::string_view frame);

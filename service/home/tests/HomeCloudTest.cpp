@@ -239,7 +239,7 @@ TEST(HomeCloud, NotesNameTheirPicturesAtTheNewPortWhenTheOldOneIsTaken) {
   }
 }
 
-TEST(HomeCloud, RefusesAFolderInUseOrWithoutItsDatabaseAndMakesMissingKeys) {
+TEST(HomeCloud, RefusesAFolderInUseAndMakesMissingKeys) {
   const base::testing::TempFolder folder;
   const auto deployment = HomeCloud::deploymentPath(folder.path());
   {
@@ -249,8 +249,66 @@ TEST(HomeCloud, RefusesAFolderInUseOrWithoutItsDatabaseAndMakesMissingKeys) {
   }
   std::filesystem::resize_file(deployment, 0);
   EXPECT_EQ(HomeCloud(folder.path()).deployment().bytes("access.key").size(), 16u);
-  std::filesystem::resize_file(Cloud::databasePath(folder.path()), 0);
-  EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error);
+}
+
+TEST(HomeCloud, NeverBeginsAnewWhereAnEarlierOneHasLostAPart) {
+  const base::testing::TempFolder folder;
+  HomeCloud{folder.path()};
+  for (const char* const part : {"accounts.db", "login/accounts.sqlite", "content/whole"}) {
+    std::filesystem::rename(folder / part, folder / "away");
+    EXPECT_THROW(HomeCloud{folder.path()}, std::runtime_error) << part;
+    EXPECT_FALSE(std::filesystem::exists(folder / part)) << part;
+    std::filesystem::rename(folder / "away", folder / part);
+    HomeCloud{folder.path()};
+  }
+}
+
+TEST(HomeCloud, ACopyOpensAfterAKillAlsoWithADatabaseThatWasPutBack) {
+  const base::testing::TempFolder folder;
+  const auto copy = [&](const char* from, const char* to) {
+    std::filesystem::remove_all(folder / to);
+    std::filesystem::copy(folder / from, folder / to, std::filesystem::copy_options::recursive);
+  };
+  const auto addFolders = [](HomeCloud& home, const std::string& name) {
+    CloudCaller caller(home.cloud(), 1);
+    const std::string place = caller.makeFolder(caller.root(), name);
+    for (int number = 0; number < 300; ++number) caller.makeFolder(place, std::to_string(number));
+  };
+  /// How many folders lie in each folder of the root.
+  const auto countFolders = [](HomeCloud& home) {
+    CloudCaller caller(home.cloud(), 1);
+    zelvar::DiskDirFileInfoListMsgReq request;
+    request.set_load_type(1);
+    const auto list = [&](const std::string& key) {
+      request.set_dirkey(key);
+      return caller.ask<zelvar::DiskDirFileInfoListMsgRsp>(2222, request);
+    };
+    std::map<std::string, int> counts;
+    const auto root = list(caller.root());
+    for (const auto& each : root.dirs()) counts[each.dir_name()] = list(each.dirkey()).dirs_size();
+    return counts;
+  };
+  using Counts = std::map<std::string, int>;
+  {
+    HomeCloud home(folder / "cloud");
+    addFolders(home, "first");
+  }
+  copy("cloud", "backup");
+  {
+    HomeCloud home(folder / "cloud");
+    addFolders(home, "second");
+    copy("cloud", "killed");  // nothing was closed
+  }
+  copy("killed", "copy");
+  {
+    HomeCloud home(folder / "copy");
+    EXPECT_EQ(countFolders(home), (Counts{{"first", 300}, {"second", 300}}));
+  }
+  std::filesystem::remove(folder / "killed/accounts.db");
+  EXPECT_THROW(HomeCloud{folder / "killed"}, std::runtime_error);
+  copy("backup/accounts.db", "killed/accounts.db");
+  HomeCloud home(folder / "killed");
+  EXPECT_EQ(countFolders(home), (Counts{{"first", 300}}));
 }
 
 TEST(HomeCloud, GoesOnAcceptingAfterTheDescriptorsRanOut) {

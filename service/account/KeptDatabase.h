@@ -1,0 +1,38 @@
+#pragma once
+
+#include <SQLiteCpp/SQLiteCpp.h>
+
+#include <filesystem>
+#include <stdexcept>
+
+#include "base/Database.h"
+
+namespace service {
+
+/// What the databases of the service have in common: nobody can make them anew, and whoever runs
+/// the service has to be told which file is wrong and what helps.
+
+/// For a database that an earlier run has made: throws when it is missing or empty. Its log goes
+/// aside first, since SQLite would play that into the copy that is put back.
+void expectDatabase(const std::filesystem::path& path);
+
+/// Throws when a newer program has written it: its tables may hold what this one would lose.
+void checkVersion(base::Database& database);
+
+/// Gives the disk what erased rows have left behind, once that is more than half of the file.
+void shrink(base::Database& database);
+
+/// The text for a failure to open the file or to read it.
+std::runtime_error cannotOpen(const std::filesystem::path& path, const SQLite::Exception& error);
+
+/// Runs what opens the database.
+template <class Open>
+auto openKept(const std::filesystem::path& path, Open open) {
+  try {
+    return open();
+  } catch (const SQLite::Exception& error) {
+    throw cannotOpen(path, error);
+  }
+}
+
+}  // namespace service

@@ -1,5 +1,6 @@
 #include "service/login/LoginAccounts.h"
 
+#include "base/RandomSource.h"
 #include "sdk/login/wire/PasswordBlock.h"
 #include "service/account/KeptDatabase.h"
 #include "service/account/Sql.h"
@@ -7,7 +8,8 @@
 namespace service {
 namespace {
 
-constexpr uint32_t kFirstRegistered = 800'000;
+/// Numbers of new users are drawn from [kFirstRegistered, 2 * kFirstRegistered).
+constexpr uint32_t kFirstRegistered = 1'000'000'000;
 
 constexpr const char* kSchema = R"(
   CREATE TABLE IF NOT EXISTS account (
@@ -97,11 +99,14 @@ QString LoginAccounts::plainPhone(const QString& phone) {
   return phone.contains('-') ? "00" + QString(phone).remove('-') : phone;
 }
 
+/// At random: a user whom a copy that was put back does not know still has tickets, and must not
+/// reach the account of the next one with them.
 uint32_t LoginAccounts::freeNumber() {
-  auto uin = std::max(kFirstRegistered,
-                      static_cast<uint32_t>(number(database_, "SELECT max(uin) + 1 FROM account")));
-  while (cloud_.hasUser(uin)) ++uin;
-  return uin;
+  for (;;) {
+    const auto uin =
+        kFirstRegistered + static_cast<uint32_t>(base::random().below(kFirstRegistered));
+    if (!find(uin) && !cloud_.hasUser(uin)) return uin;
+  }
 }
 
 }  // namespace service

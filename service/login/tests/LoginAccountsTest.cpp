@@ -25,5 +25,15 @@ TEST(LoginAccounts, OutliveAPowerCut) {
   }
 }
 
+TEST(LoginAccounts, NobodyGetsTheNumberOfAUserWhomACopyThatWasPutBackHasLost) {
+  std::set<uint32_t> numbers;
+  for (int copy = 0; copy < 3; ++copy) {
+    const base::testing::TempFolder folder;
+    Cloud cloud(folder.path());
+    numbers.insert(LoginAccounts(folder / "accounts.sqlite", cloud).add({.name = "bob"}, "secret"));
+  }
+  EXPECT_EQ(numbers.size(), 3u);
+}
+
 }  // namespace
 }  // namespace service

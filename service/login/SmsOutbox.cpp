@@ -35,7 +35,7 @@ bool SmsOutbox::send(SmsCode& code) {
   sent.timesMs.push_back(base::clock().monotonicMs());
   sent.lastCode = code.digits();
   const std::string line = QString("SMS to %1: %2").arg(code.phone(), code.digits()).toStdString();
-  base::logWarning("login", line);
+  base::logInfo("login", "an SMS has arrived in " + file_.string());
   // An outbox that has grown too large begins anew.
   const std::string before = base::readFile(file_, kLargestOutbox).value_or("");
   if (!base::replaceFile(file_, before + line + "\n", base::Durable::process)) {

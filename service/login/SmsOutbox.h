@@ -31,8 +31,8 @@ class SmsCode {
   int guessesLeft_ = 0;
 };
 
-/// The cloud at home has no carrier: an SMS is a line in a private file and in the log, where the
-/// person who runs it reads the code. One thread at a time.
+/// The cloud at home has no carrier: an SMS is a line in a private file, where the person who runs
+/// it reads the code. One thread at a time.
 class SmsOutbox {
  public:
   explicit SmsOutbox(std::filesystem::path file) : file_(std::move(file)) {}

@@ -1,6 +1,7 @@
 #include "platform/foundation/files/Folders.h"
 
 #include <QDir>
+#include <QFile>
 #include <QStandardPaths>
 #include <mutex>
 
@@ -39,6 +40,8 @@ class Root {
     for (const char* name : {"home/Documents", "home/Library/Caches", "home/tmp", "photos"}) {
       folder.mkpath(name);
     }
+    // Notes and the addresses of photos lie here, also in files of libraries that ask nobody.
+    QFile::setPermissions(path_, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
   }
 
   std::mutex mutex_;

@@ -7,7 +7,8 @@ namespace platform {
 /// Where this phone keeps its things. One root folder is one phone: home/ belongs to the app, which
 /// may empty it; what has to outlive that (defaults, keys, photos) lies beside it. Any thread.
 
-/// The folder that ZELVAR_PHONE names, else one in the user's data folder.
+/// The folder that ZELVAR_PHONE names, else one in the user's data folder. Nobody else may enter
+/// it.
 QString rootFolder();
 /// For tests, and first thing at start. Each simulated program has its own.
 void setRootFolder(const QString& path);

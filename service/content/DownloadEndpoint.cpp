@@ -42,6 +42,11 @@ std::optional<Range> readRange(std::string_view text, int64_t size) {
   return range;
 }
 
+/// Thumbnails are not synced, so a power cut leaves some of them empty or cut off.
+bool isWholeJpeg(std::string_view picture) {
+  return picture.ends_with("\xff\xd9");
+}
+
 }  // namespace
 
 ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
@@ -82,7 +87,7 @@ ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   if (!store_.size(download.sha)) return refuse(404, noSuchFile);
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
   auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
-  if (!picture) {
+  if (!picture || !isWholeJpeg(*picture)) {
     picture = makeThumbnail(store_.withFile(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
     store_.keepThumbnail(download.sha, side, *picture);

@@ -13,6 +13,7 @@
 #include "service/account/Links.h"
 #include "service/account/RecentFeed.h"
 #include "service/account/Refusal.h"
+#include "service/account/StoredContents.h"
 #include "service/account/Tree.h"
 #include "service/account/Uploads.h"
 
@@ -31,12 +32,16 @@ struct Account {
   RecentFeed& feed;
   Albums& albums;
   AlbumFeed& albumFeed;
+  StoredContents& contents;
   Uploads& uploads;
   Archives& archives;
   const Links& links;
   uint64_t user;
   /// Cleared where the answer promises nothing, and a power cut may undo the change.
   bool mustLast = true;
+  /// Files of which the answer says that the cloud has them. Their contents are read before it goes
+  /// out; after a damaged one the command is done again.
+  std::vector<Entry> promised = {};
 
   /// What the addresses of the file depend on.
   Membership membershipFor(const Entry& file) const {

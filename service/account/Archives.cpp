@@ -111,10 +111,9 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
   with_(user, [&](Account& account) { file = account.tree.find(user, archive); });
   const Unpacked result = file ? unpack(file->sha) : Unpacked{static_cast<int>(Code::noFile), {}};
   // Whatever goes wrong from here on, contents that no file has got are freed with the end of this.
-  with_(user, [&](Account&) {
+  with_(user, [&](Account& account) {
     for (const UnpackedFile& each : result.files) {
-      if (each.size > 0)
-        run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Bytes{each.sha});
+      if (each.size > 0) account.contents.release(each.sha);
     }
   });
   with_(user, [&](Account& account) {

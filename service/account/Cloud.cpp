@@ -67,7 +67,7 @@ constexpr const char* kAccountTables = R"(
 constexpr uint64_t kNobody = 0;
 
 /// Long enough for everybody who waits for the lock.
-constexpr base::Millis kBetweenFreeing{20};
+constexpr base::Millis kBetweenSteps{20};
 
 /// When SQLite writes the journal's pages to the database, unless told otherwise.
 constexpr int kMostJournalPages = 1000;
@@ -134,10 +134,11 @@ class Cloud::Model {
         feed_(*database_, tree_),
         albums_(*database_, tree_),
         albumFeed_(*database_, albums_),
-        uploads_(*database_, tree_, albums_,
+        contents_(*database_, tree_),
+        uploads_(*database_, tree_, albums_, contents_,
                  [this](uint64_t sender, const Entry& file) { announce(sender, file); }),
-        archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }),
-        links_(std::move(address), secret()) {
+        links_(std::move(address), secret()),
+        archives_(*database_, [this](uint64_t user, const auto& work) { with(user, work); }) {
     // The service is alone with its folder, and asking for the lock takes longer than most
     // commands.
     if (durable == base::Durable::machine) database_->execute("PRAGMA locking_mode=EXCLUSIVE");
@@ -149,7 +150,7 @@ class Cloud::Model {
     if (sqlite3_file* const journal = journalOf(*database_)) commitWriter_.attach(*journal);
   }
 
-  ~Model() { freeing_->stop(); }
+  ~Model() { background_->stop(); }
 
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
@@ -188,6 +189,34 @@ class Cloud::Model {
     albumNews_ = std::move(notify);
   }
 
+  void setStore(Store store) {
+    const std::lock_guard lock(mutex_);
+    contents_.setStore(std::move(store));
+  }
+
+  /// Little by little, so that nobody has to wait.
+  void findLostContents(int64_t from) {
+    background_->postAfter(kBetweenSteps, [this, from] {
+      int64_t next = 0;
+      try {
+        with(kNobody, [&](const Account& account) { next = account.contents.findLost(from); });
+      } catch (const std::exception& error) {
+        base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
+      }
+      if (next != 0) findLostContents(next);
+    });
+  }
+
+  /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
+  bool noteDamaged(std::vector<Entry> promised) {
+    std::erase_if(promised, [this](const Entry& file) { return isWhole(file); });
+    if (promised.empty()) return false;
+    with(kNobody, [&](const Account& account) {
+      for (const Entry& file : promised) account.contents.noteLost(file.sha);
+    });
+    return true;
+  }
+
   const Links& links() const { return links_; }
   Archives& archives() { return archives_; }
 
@@ -207,13 +236,25 @@ class Cloud::Model {
   void freeReleased() {
     // A power cut may still bring back the files whose contents would go.
     if (hasUnsynced_ || isFreeing_) return;
-    isFreeing_ = uploads_.freeReleased();
+    isFreeing_ = contents_.freeReleased();
     if (!isFreeing_) return;
-    freeing_->postAfter(kBetweenFreeing, [this] {
+    background_->postAfter(kBetweenSteps, [this] {
       const std::lock_guard lock(mutex_);
       isFreeing_ = false;
       freeReleased();
     });
+  }
+
+  /// Others go on meanwhile.
+  bool isWhole(const Entry& file) {
+    std::optional<std::string> small;
+    std::function<bool(const std::string&, int64_t)> check;
+    {
+      const std::lock_guard lock(mutex_);
+      small = contents_.small(file.sha);
+      check = contents_.store().isWhole;
+    }
+    return small ? base::sha1(*small) == file.sha : !check || check(file.sha, file.size);
   }
 
   /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
@@ -226,7 +267,8 @@ class Cloud::Model {
   }
 
   Account accountOf(uint64_t user) {
-    return {*database_, tree_, feed_, albums_, albumFeed_, uploads_, archives_, links_, user};
+    return {*database_, tree_,    feed_,     albums_, albumFeed_,
+            contents_,  uploads_, archives_, links_,  user};
   }
 
   /// An uploaded file shows in the feed of its album, or in that of its user.
@@ -260,11 +302,12 @@ class Cloud::Model {
   RecentFeed feed_;
   Albums albums_;
   AlbumFeed albumFeed_;
+  StoredContents contents_;
   Uploads uploads_;
-  Archives archives_;
   const Links links_;
   bool isFreeing_ = false;  // goes on after a pause
-  const base::ExecutorPtr freeing_ = base::makeExecutor("freeing");
+  const base::ExecutorPtr background_ = base::makeExecutor("contents");
+  Archives archives_;  // the first to end, since its thread uses all others
 };
 
 Cloud::Cloud(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
@@ -309,21 +352,26 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   const bool mayBeRepeated = found->second.isDoneOnce && !command.starts_with("zelvar.");
   const std::string id = mayBeRepeated ? base::sha1(command + request) : "";
   Answer answer;
+  std::vector<Entry> promised;
+  const auto work = [&](Account& account) {
+    if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
+    if (const auto earlier = mayBeRepeated ? earlierAnswer(account, id) : std::nullopt) {
+      answer.body = *earlier;
+      return;
+    }
+    try {
+      answer.body = found->second.work(account, request);
+      if (mayBeRepeated) keepAnswer(account, id, answer.body);
+    } catch (const Refusal& refusal) {
+      if (refusal.keep == Refusal::Keep::nothing) throw;
+      answer.code = static_cast<int>(refusal.code);
+    }
+    promised = std::move(account.promised);
+  };
   try {
-    model_->with(user, [&](Account& account) {
-      if (!account.tree.hasUser(user)) throw Refusal{Code::badRequest};
-      if (const auto earlier = mayBeRepeated ? earlierAnswer(account, id) : std::nullopt) {
-        answer.body = *earlier;
-        return;
-      }
-      try {
-        answer.body = found->second.work(account, request);
-        if (mayBeRepeated) keepAnswer(account, id, answer.body);
-      } catch (const Refusal& refusal) {
-        if (refusal.keep == Refusal::Keep::nothing) throw;
-        answer.code = static_cast<int>(refusal.code);
-      }
-    });
+    do {
+      model_->with(user, work);
+    } while (model_->noteDamaged(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), {}};
   } catch (const std::exception& error) {
@@ -378,12 +426,16 @@ bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallCont
 
 std::optional<std::string> Cloud::smallContent(const std::string& sha) const {
   std::optional<std::string> bytes;
-  model_->read([&](const Account& account) { bytes = account.uploads.smallContent(sha); });
+  model_->read([&](const Account& account) { bytes = account.contents.small(sha); });
   return bytes;
 }
 
 void Cloud::setStore(Store store) {
-  model_->with(kNobody, [&](Account& account) { account.uploads.setStore(std::move(store)); });
+  model_->setStore(std::move(store));
+}
+
+void Cloud::findLostContents() {
+  model_->findLostContents(0);
 }
 
 bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,

@@ -106,13 +106,21 @@ class Cloud {
   static constexpr int64_t kLargestSmallContent = 128 << 10;
   /// nullopt when it is not in the database.
   std::optional<std::string> smallContent(const std::string& sha) const;
-  /// The store of all other contents. With it, damaged content is asked for again, and content that
-  /// no file names any more is removed. Its calls are made under the cloud's lock.
+  /// The store of all other contents. With it, lost and damaged content is asked for again, and
+  /// content that no file names any more is removed. Its calls are made under the cloud's lock,
+  /// except for isWhole().
   struct Store {
-    std::function<bool(const std::string& sha, int64_t size)> has;
-    std::function<void(const std::string& sha)> remove;
+    std::function<bool(const std::string& sha, int64_t size)> has = {};
+    std::function<void(const std::string& sha)> remove = {};
+    /// Reads the content, to see whether it is still the one with this digest.
+    std::function<bool(const std::string& sha, int64_t size)> isWhole = {};
+    /// How many bytes may still come.
+    std::function<int64_t()> room = {};
   };
   void setStore(Store store);
+  /// Begins to look whether the store still has what the files name: a disk may have lost some of
+  /// it, or a copy that was put back may lack it. The store has to outlive this cloud then.
+  void findLostContents();
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is
   /// called only when they are the announced ones.
   bool addNotePicture(const std::string& id, std::string_view bytes,

@@ -17,6 +17,12 @@ int pageSize(int asked) {
   return asked > 0 ? std::min(asked, kMostFilesInPage) : kMostFilesInPage;
 }
 
+/// Phones send no photo that a list names.
+bool isListed(Account& account, const Entry& file) {
+  const bool isMedia = file.kind == FileKind::picture || file.kind == FileKind::film;
+  return !isMedia || !account.contents.isLost(file.sha);
+}
+
 void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
                   zelvar::LibInfoListGetMsgRsp& reply) {
   if (request.file_type() == kStarred) {
@@ -33,7 +39,9 @@ void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
   }
   const Page page = account.tree.listFiles(account.user, kinds, request.load_type() == 1,
                                            request.local_version(), pageSize(request.page_size()));
-  for (const Entry& file : page.entries) fill(account, file, *reply.add_files());
+  for (const Entry& file : page.entries) {
+    if (isListed(account, file)) fill(account, file, *reply.add_files());
+  }
   for (const Page::Gone& gone : page.gone) {
     auto& item = *reply.add_files();
     item.set_file_id(gone.key);
@@ -56,6 +64,7 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
   const bool finished = files.size() <= static_cast<size_t>(limit);
   if (!finished) files.resize(static_cast<size_t>(limit));
   for (const Entry& file : files) {
+    if (!isListed(account, file)) continue;
     auto& item = *reply.add_items();
     const auto media = mediaOf(file);
     item.set_taken_time(media.taken_time());
@@ -71,9 +80,12 @@ void listTimes(Account& account, const zelvar::LibPicVideoInfoListGetMsgReq& req
 void queryFiles(Account& account, const zelvar::DiskFileBatchQueryMsgReq& request,
                 zelvar::DiskFileBatchQueryMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    // Those that are gone are left out, or nobody would hear of the others.
+    // Those that are gone are left out, or nobody would hear of the others. Phones delete their
+    // originals of what this names.
     const std::optional<Entry> file = account.tree.find(account.user, each.file_id());
-    if (file && !file->isFolder && !file->bin) fill(account, *file, *reply.add_files());
+    if (!file || file->isFolder || file->bin || !account.contents.has(*file)) continue;
+    fill(account, *file, *reply.add_files());
+    account.promised.push_back(*file);
   }
 }
 

@@ -32,7 +32,10 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
   reply.set_file_id(expected.fileId);
   reply.set_file_exist(expected.checkKey.empty());
   reply.set_file_type(static_cast<uint32_t>(fileKind(file.name)));
-  if (expected.checkKey.empty()) return;
+  if (expected.checkKey.empty()) {
+    account.promised.push_back(file);
+    return;
+  }
   const ContentAddress& address = account.links.address();
   reply.set_check_key(expected.checkKey);
   reply.set_server_name(address.host);

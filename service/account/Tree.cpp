@@ -188,6 +188,10 @@ std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64
                    static_cast<int>(FileKind::film));
 }
 
+std::vector<Entry> Tree::filesWith(std::string_view sha) {
+  return select(database_, "e.sha = ? AND e.bin = 0 AND e.folder = 0", Bytes{sha});
+}
+
 uint64_t Tree::ownerOf(std::string_view key) {
   return static_cast<uint64_t>(
       number(database_, "SELECT user FROM entry WHERE key = ?", Bytes{key}));
@@ -362,6 +366,11 @@ bool Tree::knowsChange(uint64_t user, int64_t change) {
       database_, "SELECT next FROM skipped WHERE user = ? AND last < ? ORDER BY last DESC LIMIT 1",
       user, change);
   return next <= change && change <= lastChange(user);
+}
+
+void Tree::forgetChanges(uint64_t user) {
+  run(database_, "DELETE FROM skipped WHERE user = ?", user);
+  run(database_, "INSERT INTO skipped VALUES (?, 0, ?)", user, nextChange(user));
 }
 
 // Working.

@@ -93,6 +93,8 @@ class Tree {
   std::optional<Entry> find(uint64_t user, std::string_view key);
   /// A picture or film with this content.
   std::optional<Entry> findMedia(uint64_t user, std::string_view sha, uint64_t size);
+  /// Of all users.
+  std::vector<Entry> filesWith(std::string_view sha);
   /// In whose tree the folder or file lies; 0 for an unknown key.
   uint64_t ownerOf(std::string_view key);
   std::optional<Entry> child(const Entry& folder, const std::string& name);
@@ -115,6 +117,8 @@ class Tree {
   int64_t lastChange(uint64_t user);
   /// False for the number of a change that the database has lost.
   bool knowsChange(uint64_t user, int64_t change);
+  /// As if all so far were lost: clients load their lists anew.
+  void forgetChanges(uint64_t user);
 
   // Working.
   Entry makeFolder(const Entry& parent, const std::string& name);

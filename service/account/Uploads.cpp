@@ -2,7 +2,6 @@
 
 #include "base/Clock.h"
 #include "base/Digest.h"
-#include "base/Log.h"
 #include "base/RandomSource.h"
 #include "service/account/Sql.h"
 
@@ -19,33 +18,17 @@ constexpr const char* kUploadTables = R"(
   CREATE INDEX IF NOT EXISTS upload_file ON upload (folder, name, sha);
   CREATE INDEX IF NOT EXISTS upload_asked ON upload (asked);
   CREATE INDEX IF NOT EXISTS upload_sha ON upload (sha);
-  CREATE INDEX IF NOT EXISTS entry_sha ON entry (sha, user);
-  CREATE TABLE IF NOT EXISTS small_content (sha BLOB PRIMARY KEY, bytes BLOB NOT NULL);
-  -- Contents of erased files, until it is known whether somebody else still has them.
-  CREATE TABLE IF NOT EXISTS released (sha BLOB PRIMARY KEY) WITHOUT ROWID;
-  CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
-    BEGIN INSERT OR IGNORE INTO released VALUES (OLD.sha); END;
 )";
-
-/// An archive that is being unpacked has put contents into the store that no file names yet.
-constexpr const char* kCanFree =
-    "SELECT EXISTS (SELECT 1 FROM released) AND NOT EXISTS (SELECT 1 FROM unpacking WHERE state = "
-    "0)";
-/// The next ones, and whether they are still needed.
-constexpr const char* kNextReleased = R"(
-  SELECT sha, EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
-    OR EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
-    OR EXISTS (SELECT 1 FROM note_picture WHERE sha = r.sha)
-    OR EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
-  FROM released r LIMIT ?
-)";
-/// Everybody waits for so many.
-constexpr size_t kFreedAtOnce = 25;
 
 }  // namespace
 
-Uploads::Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived arrived)
-    : database_(database), tree_(tree), albums_(albums), arrived_(std::move(arrived)) {
+Uploads::Uploads(base::Database& database, Tree& tree, Albums& albums, StoredContents& contents,
+                 Arrived arrived)
+    : database_(database),
+      tree_(tree),
+      albums_(albums),
+      contents_(contents),
+      arrived_(std::move(arrived)) {
   database_.execute(kUploadTables);
 }
 
@@ -56,11 +39,6 @@ bool Uploads::owns(uint64_t user, const std::string& sha, int64_t size) const {
   return number(database_,
                 "SELECT EXISTS (SELECT 1 FROM entry WHERE sha = ? AND user = ? AND size = ?)",
                 Bytes{sha}, user, size) != 0;
-}
-
-bool Uploads::isStored(const Entry& file) const {
-  return !store_.has || store_.has(file.sha, file.size) ||
-         number(database_, "SELECT count(*) FROM small_content WHERE sha = ?", Bytes{file.sha}) > 0;
 }
 
 std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
@@ -81,7 +59,7 @@ Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
 Uploads::Expected Uploads::expect(uint64_t sender, const Entry& folder, const Entry& file) {
   const std::optional<Entry> existing = sameFile(folder, file);
   const bool isKnown = existing || owns(sender, file.sha, file.size);
-  if (!isKnown || !isStored(file)) return announce(sender, folder, file, existing);
+  if (!isKnown || !contents_.has(file)) return announce(sender, folder, file, existing);
   return {existing ? existing->key : add(sender, folder, file).key, {}};
 }
 
@@ -135,7 +113,11 @@ std::optional<Upload> Uploads::find(const std::string& checkKey) const {
                     row.getColumn(1).getString(), row.getColumn(2).getInt64()};
   }
   row.reset();
-  if (upload) upload->isOwned = owns(upload->user, upload->sha, upload->size);
+  // What the disk has damaged has to come whole.
+  if (upload) {
+    upload->isOwned =
+        owns(upload->user, upload->sha, upload->size) && !contents_.isLost(upload->sha);
+  }
   return upload;
 }
 
@@ -156,13 +138,10 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
   const bool done = row.getColumn(8).getInt() != 0;
   row.reset();
   // Also for a file that exists: it may have lost its content.
-  if (!smallContent.empty()) {
-    run(database_, "INSERT OR IGNORE INTO small_content VALUES (?, ?)", Bytes{file.sha},
-        Bytes{smallContent});
-  }
+  contents_.add(file.sha, smallContent);
   if (done) {
     // The file may have been erased since; then nobody needs what has just come.
-    run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Bytes{file.sha});
+    contents_.release(file.sha);
     return true;
   }
   run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
@@ -172,37 +151,6 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
   if (!asked) asked = albums_.findFolder(user, folderKey);
   add(user, asked && !asked->bin ? *asked : tree_.root(user), std::move(file));
   return true;
-}
-
-std::optional<std::string> Uploads::smallContent(const std::string& sha) const {
-  SQLite::Statement& row =
-      query(database_, "SELECT bytes FROM small_content WHERE sha = ?", Bytes{sha});
-  std::optional<std::string> bytes;
-  if (row.executeStep()) bytes = row.getColumn(0).getString();
-  row.reset();
-  return bytes;
-}
-
-bool Uploads::freeReleased() {
-  try {
-    if (!store_.remove || number(database_, kCanFree) == 0) return false;
-    std::vector<std::string> looked;
-    database_.transaction([&] {
-      eachRow(query(database_, kNextReleased, kFreedAtOnce), [&](Row row) {
-        const std::string& sha = looked.emplace_back(row.text());
-        if (row.number() != 0) return;
-        run(database_, "DELETE FROM small_content WHERE sha = ?", Bytes{sha});
-        store_.remove(sha);
-      });
-      for (const std::string& sha : looked) {
-        run(database_, "DELETE FROM released WHERE sha = ?", Bytes{sha});
-      }
-    });
-    return looked.size() == kFreedAtOnce;
-  } catch (const std::exception& error) {
-    base::logError("cloud", std::string("contents cannot be freed just now: ") + error.what());
-    return false;
-  }
 }
 
 }  // namespace service

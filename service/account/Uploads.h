@@ -8,18 +8,20 @@
 #include "base/Database.h"
 #include "service/account/Albums.h"
 #include "service/account/Cloud.h"
+#include "service/account/StoredContents.h"
 #include "service/account/Tree.h"
 
 namespace service {
 
-/// The files that clients have announced and not yet brought, and which contents are still
-/// needed. Belongs to the thread that has the database.
+/// The files that clients have announced and not yet brought. Belongs to the thread that has the
+/// database.
 class Uploads {
  public:
   /// Hears of each file when it appears in its folder.
   using Arrived = std::function<void(uint64_t sender, const Entry& file)>;
 
-  Uploads(base::Database& database, Tree& tree, Albums& albums, Arrived arrived);
+  Uploads(base::Database& database, Tree& tree, Albums& albums, StoredContents& contents,
+          Arrived arrived);
 
   struct Expected {
     /// The file's id, now or once its content is there.
@@ -37,26 +39,18 @@ class Uploads {
 
   std::optional<Upload> find(const std::string& checkKey) const;
   bool finish(const std::string& checkKey, std::string_view smallContent);
-  std::optional<std::string> smallContent(const std::string& sha) const;
-
-  void setStore(Cloud::Store store) { store_ = std::move(store); }
-  /// Removes some of the contents whose last file has been erased; true when there may be more.
-  /// Call outside a transaction, so that nothing goes for a change that is rolled back. Never
-  /// throws.
-  bool freeReleased();
 
  private:
   std::optional<Entry> sameFile(const Entry& folder, const Entry& file);
   Entry add(uint64_t sender, const Entry& folder, Entry file);
   bool owns(uint64_t user, const std::string& sha, int64_t size) const;
-  bool isStored(const Entry& file) const;
   Expected announce(uint64_t sender, const Entry& folder, const Entry& file,
                     const std::optional<Entry>& existing);
 
   base::Database& database_;
   Tree& tree_;
-  Cloud::Store store_;
   Albums& albums_;
+  StoredContents& contents_;
   const Arrived arrived_;
 };
 

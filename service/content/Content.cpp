@@ -57,7 +57,9 @@ std::string Content::add(std::string_view bytes) {
 Cloud::Store Content::store() {
   return {
       .has = [this](const std::string& sha1, int64_t size) { return store_->hasFile(sha1, size); },
-      .remove = [this](const std::string& sha1) { store_->remove(sha1); }};
+      .remove = [this](const std::string& sha1) { store_->remove(sha1); },
+      .isWhole = std::bind_front(&ContentStore::hasWholeFile, store_.get()),
+      .room = std::bind_front(&ContentStore::room, store_.get())};
 }
 
 std::vector<std::string> Content::reports() const {

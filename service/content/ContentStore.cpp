@@ -4,6 +4,7 @@
 
 #include <chrono>
 
+#include "base/Digest.h"
 #include "base/Log.h"
 #include "base/Text.h"
 
@@ -13,6 +14,8 @@ namespace fs = std::filesystem;
 
 namespace {
 
+constexpr int64_t kLargestRead = 256 << 20;
+constexpr int64_t kKeptFree = 1 << 30;
 constexpr auto kLongestPause = std::chrono::days(30);
 
 bool isOpenAt(const base::File& file, const fs::path& path) {
@@ -119,7 +122,22 @@ bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
   return fs::file_size(path(sha1), error) == static_cast<uintmax_t>(size) && !error;
 }
 
+bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
+  if (!hasFile(sha1, size)) return false;
+  if (size > kLargestRead) return true;
+  const auto digests = base::digestFile(path(sha1));
+  return digests && digests->sha1 == sha1;
+}
+
+int64_t ContentStore::room() const {
+  std::error_code error;
+  const fs::space_info space = fs::space(folder_, error);
+  if (error) return 0;
+  return std::max<int64_t>(0, static_cast<int64_t>(space.available) - kKeptFree);
+}
+
 bool ContentStore::add(std::string_view sha1, std::string_view bytes) {
+  if (std::ssize(bytes) > room()) return false;
   // Also where there is such a file: it may not have reached the disk, and a sync proves nothing
   // when an earlier one has failed.
   // The file first: the journal begins anew when all that it names are on the disk.

@@ -33,9 +33,13 @@ class ContentStore {
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 
   bool hasFile(std::string_view sha1, int64_t size) const;
+  /// Reads it to compare the digest, unless that takes longer than a client waits.
+  bool hasWholeFile(std::string_view sha1, int64_t size) const;
+  /// How much more the disk may take. It never gets full: then nothing could be deleted either.
+  int64_t room() const;
   std::filesystem::path path(std::string_view sha1) const;
 
-  /// False when the disk refuses.
+  /// False when the disk refuses or has no room.
   [[nodiscard]] bool add(std::string_view sha1, std::string_view bytes);
   /// Also removes its thumbnails.
   void remove(std::string_view sha1);

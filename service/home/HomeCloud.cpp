@@ -124,6 +124,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       std::make_unique<Cloud>(folder, ContentAddress{kAddress, port, port}, base::Durable::machine);
   content_ = std::make_unique<Content>(folder / kContentFolder, ContentRights::of(*cloud_));
   cloud_->setStore(content_->store());
+  cloud_->findLostContents();
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
   const std::string ticketSecret = secretIn(folder / kTicketSecret);
   access_ = std::make_unique<AccessServer>(

@@ -55,6 +55,7 @@ SimulatedHome::Life::Life(const std::filesystem::path& folder)
   for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
   web->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content.get()));
   cloud->setStore(content->store());
+  cloud->findLostContents();
 }
 
 /// One connection: packets of the long connection, packets in posts, or login frames.

@@ -4,6 +4,7 @@
 
 #include <QBuffer>
 #include <QImage>
+#include <fstream>
 #include <thread>
 
 #include "base/Digest.h"
@@ -11,6 +12,7 @@
 #include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/content/DownloadEndpoint.h"
@@ -288,6 +290,56 @@ TEST_F(ContentTest, ASmallFileThatCameWithItsAnnouncementIsReadErasedAndPreviewe
   EXPECT_FALSE(content.size(base::sha1(bytes)));
   expectIn(byhand::announce(content, bytes, key, bytes), "\"uploadstate\": 2");
   EXPECT_FALSE(content.size(base::sha1(bytes))) << "a late repetition has brought it back";
+}
+
+TEST_F(ContentTest, WhatTheDiskHasLostOrDamagedIsNotConfirmedAndComesAgain) {
+  const base::testing::QuietLog quiet;
+  Cloud cloud(folder_.path());
+  Content content(folder_ / "content", ContentRights::of(cloud));
+  cloud.setStore(content.store());
+  CloudCaller caller(cloud, 7);
+  const std::string photo(200'000, 'p');  // larger than the contents of the database
+  zelvar::DiskFileUploadMsgReq request;
+  request.set_parent_dirkey(caller.root());
+  request.set_file_name("photo.jpg");
+  request.set_sha(base::sha1(photo));
+  request.set_file_size(photo.size());
+  const auto check = [&] { return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request); };
+  const auto bring = [&] {
+    expectIn(byhand::announce(content, photo, check().check_key(), photo), "\"uploadstate\": 2");
+  };
+  zelvar::DiskFileBatchQueryMsgReq question;
+  const auto isConfirmed = [&] {
+    return caller.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, question).files_size() == 1;
+  };
+  zelvar::LibInfoListGetMsgReq list;
+  list.set_file_type(24);
+  const auto countListed = [&](bool anew) {
+    list.set_load_type(anew ? 1 : 0);
+    const auto page = caller.ask<zelvar::LibInfoListGetMsgRsp>(26113, list);
+    list.set_local_version(page.server_version());
+    return page.files_size();
+  };
+  bring();
+  question.add_files()->set_file_id(check().file_id());
+  EXPECT_EQ(countListed(true), 1);
+  const std::filesystem::path file = content.path(base::sha1(photo));
+  const std::pair<const char*, std::function<void()>> harms[] = {
+      {"missing", [&] { std::filesystem::remove(file); }},
+      {"emptied", [&] { std::filesystem::resize_file(file, 0); }},
+      {"damaged", [&] { std::fstream(file) << "other"; }}};
+  for (const auto& [what, harm] : harms) {
+    SCOPED_TRACE(what);
+    EXPECT_TRUE(isConfirmed());
+    harm();
+    EXPECT_FALSE(isConfirmed());
+    EXPECT_EQ(countListed(false), 0);
+    EXPECT_EQ(list.local_version(), "") << "phones load the list anew";
+    EXPECT_EQ(countListed(true), 0);
+    bring();
+    EXPECT_TRUE(content.read(base::sha1(photo)) == photo);
+    EXPECT_EQ(countListed(false), 1);
+  }
 }
 
 /// Eight clients of one user send the same files at once, block by block.

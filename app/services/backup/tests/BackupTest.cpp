@@ -520,6 +520,44 @@ TEST_F(Backup, WhatACloudHasLostThatWasPutBackFromAnOlderCopyIsSentAgain) {
   }
 }
 
+TEST_F(Backup, WhatTheCloudsDiskHasLostStaysOnThePhoneAndIsSentAgain) {
+  using Path = std::filesystem::path;
+  const std::map<std::string, std::function<void(const Path&)>> harms = {
+      {"missing.jpg", [](const Path& file) { std::filesystem::remove(file); }},
+      {"emptied.jpg", [](const Path& file) { std::filesystem::resize_file(file, 0); }},
+      {"damaged.jpg", [](const Path& file) { std::fstream(file) << "other"; }}};
+  int64_t seconds = 1'600'000'000;
+  // Too large for the cloud's database.
+  for (const auto& [name, harm] : harms)
+    backup.addFile(name, name + std::string(200'000, 'x'), ++seconds);
+  backup.switchBackupOn();
+  backup.settle();
+  const auto spoil = [&] {
+    for (const auto& [name, harm] : harms)
+      harm(world.home.content().path(base::sha1(backup.originals().at(name))));
+  };
+  const auto expectAllThere = [&] {
+    const auto files = backup.cloudFiles();
+    EXPECT_EQ(files.size(), harms.size());
+    for (const auto& [name, content] : backup.originals())
+      EXPECT_TRUE(files.count(name) == 1 && files.find(name)->second == content) << name;
+  };
+  spoil();
+  EXPECT_EQ(backup.clean(), Names());
+  world.machine.runFor(2min);
+  expectAllThere();
+
+  // Without the cleaner, a restart of the cloud shows what is missing.
+  spoil();
+  EXPECT_EQ(backup.clean(), Names());
+  world.home.kill();
+  world.home.start();
+  phone.restart();
+  world.machine.runFor(2min);
+  expectAllThere();
+  EXPECT_EQ(backup.clean().size(), harms.size());
+}
+
 TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {
   const std::string video = backup.add(Kind::video);
   startSlowBackup();

@@ -1,0 +1,146 @@
+#include "service/account/StoredContents.h"
+
+#include <limits>
+
+#include "base/Digest.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "service/account/Sql.h"
+
+namespace service {
+namespace {
+
+constexpr const char* kContentTables = R"(
+  CREATE INDEX IF NOT EXISTS entry_sha ON entry (sha, user);
+  CREATE TABLE IF NOT EXISTS small_content (sha BLOB PRIMARY KEY, bytes BLOB NOT NULL);
+  -- Contents of erased files, until it is known whether somebody else still has them.
+  CREATE TABLE IF NOT EXISTS released (sha BLOB PRIMARY KEY) WITHOUT ROWID;
+  CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
+    BEGIN INSERT OR IGNORE INTO released VALUES (OLD.sha); END;
+  CREATE TABLE IF NOT EXISTS lost (sha BLOB PRIMARY KEY) WITHOUT ROWID;
+)";
+
+/// An archive that is being unpacked has put contents into the store that no file names yet.
+constexpr const char* kCanFree =
+    "SELECT EXISTS (SELECT 1 FROM released) AND NOT EXISTS (SELECT 1 FROM unpacking WHERE state = "
+    "0)";
+/// The next ones, and whether they are still needed.
+constexpr const char* kNextReleased = R"(
+  SELECT sha, EXISTS (SELECT 1 FROM entry WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM outside WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM note_picture WHERE sha = r.sha)
+    OR EXISTS (SELECT 1 FROM upload WHERE sha = r.sha AND done = 0)
+  FROM released r LIMIT ?
+)";
+/// Everybody waits for so many.
+constexpr size_t kFreedAtOnce = 25;
+constexpr size_t kLookedForAtOnce = 500;
+
+}  // namespace
+
+StoredContents::StoredContents(base::Database& database, Tree& tree)
+    : database_(database), tree_(tree) {
+  database_.execute(kContentTables);
+}
+
+bool StoredContents::has(const Entry& file) {
+  if (isLost(file.sha)) return false;
+  if (isStored(file)) return true;
+  noteLost(file.sha);
+  return false;
+}
+
+bool StoredContents::isStored(const Entry& file) const {
+  return !store_.has || store_.has(file.sha, file.size) ||
+         number(database_, "SELECT count(*) FROM small_content WHERE sha = ?", Bytes{file.sha}) > 0;
+}
+
+std::optional<std::string> StoredContents::small(const std::string& sha) const {
+  std::optional<std::string> bytes;
+  eachRow(query(database_, "SELECT bytes FROM small_content WHERE sha = ?", Bytes{sha}),
+          [&](Row row) { bytes = row.text(); });
+  return bytes;
+}
+
+int64_t StoredContents::room() const {
+  return store_.room ? store_.room() : std::numeric_limits<int64_t>::max();
+}
+
+void StoredContents::add(const std::string& sha, std::string_view small) {
+  if (!small.empty()) {
+    run(database_, "INSERT OR REPLACE INTO small_content VALUES (?, ?)", Bytes{sha}, Bytes{small});
+  }
+  noteFound(sha);
+}
+
+// Freeing.
+
+void StoredContents::release(const std::string& sha) {
+  run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Bytes{sha});
+}
+
+bool StoredContents::freeReleased() {
+  try {
+    if (!store_.remove || number(database_, kCanFree) == 0) return false;
+    std::vector<std::string> looked;
+    database_.transaction([&] {
+      eachRow(query(database_, kNextReleased, kFreedAtOnce), [&](Row row) {
+        const std::string& sha = looked.emplace_back(row.text());
+        if (row.number() != 0) return;
+        for (const std::string table : {"small_content", "lost"}) {
+          run(database_, "DELETE FROM " + table + " WHERE sha = ?", Bytes{sha});
+        }
+        store_.remove(sha);
+      });
+      for (const std::string& sha : looked) {
+        run(database_, "DELETE FROM released WHERE sha = ?", Bytes{sha});
+      }
+    });
+    return looked.size() == kFreedAtOnce;
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string("contents cannot be freed just now: ") + error.what());
+    return false;
+  }
+}
+
+// What the disk has lost.
+
+void StoredContents::noteLost(const std::string& sha) {
+  if (run(database_, "INSERT OR IGNORE INTO lost VALUES (?)", Bytes{sha}) == 0) return;
+  base::logError("cloud", "a content is lost or damaged: " + base::toHex(sha));
+  for (const int64_t user :
+       numbers(query(database_, "SELECT DISTINCT user FROM entry WHERE sha = ?", Bytes{sha}))) {
+    tree_.forgetChanges(static_cast<uint64_t>(user));
+  }
+}
+
+bool StoredContents::isLost(const std::string& sha) const {
+  return number(database_, "SELECT count(*) FROM lost WHERE sha = ?", Bytes{sha}) > 0;
+}
+
+void StoredContents::noteFound(const std::string& sha) {
+  if (run(database_, "DELETE FROM lost WHERE sha = ?", Bytes{sha}) == 0) return;
+  // Clients have left these files out and hear of them as of new ones.
+  for (const Entry& file : tree_.filesWith(sha)) tree_.setMedia(file, file.media);
+}
+
+int64_t StoredContents::findLost(int64_t id) {
+  std::vector<Entry> files;
+  eachRow(query(database_,
+                "SELECT id, sha, size FROM entry WHERE id > ? AND size > 0 "
+                "ORDER BY id LIMIT ?",
+                id, kLookedForAtOnce),
+          [&](Row row) {
+            Entry& file = files.emplace_back();
+            file.id = row.number();
+            file.sha = row.text();
+            file.size = row.number();
+          });
+  for (const Entry& file : files) {
+    const bool isPutBack = !has(file) && isStored(file) && store_.isWhole(file.sha, file.size);
+    if (isPutBack) noteFound(file.sha);
+  }
+  return files.size() == kLookedForAtOnce ? files.back().id : 0;
+}
+
+}  // namespace service

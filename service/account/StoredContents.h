@@ -1,0 +1,54 @@
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "base/Database.h"
+#include "service/account/Cloud.h"
+#include "service/account/Tree.h"
+
+namespace service {
+
+/// The contents behind the files: the smallest lie in the database, all others in a store. Knows
+/// which of them nobody needs any more, and which the disk has lost. Belongs to the thread that has
+/// the database.
+class StoredContents {
+ public:
+  StoredContents(base::Database& database, Tree& tree);
+
+  void setStore(Cloud::Store store) { store_ = std::move(store); }
+  const Cloud::Store& store() const { return store_; }
+
+  /// Whole, as far as anybody knows. Notes a content that turns out to be lost.
+  bool has(const Entry& file);
+  std::optional<std::string> small(const std::string& sha) const;
+  /// How many bytes the disk may still take.
+  int64_t room() const;
+  /// The content has come. A small one brings its bytes along.
+  void add(const std::string& sha, std::string_view small);
+
+  /// It may go once no file names it any more.
+  void release(const std::string& sha);
+  /// Removes some of those; true when there may be more. Call outside a transaction, so that
+  /// nothing goes for a change that is rolled back. Never throws.
+  bool freeReleased();
+
+  /// The photo lists leave out what is lost, and every client has to load its lists anew: whoever
+  /// still has the originals brings them again.
+  void noteLost(const std::string& sha);
+  bool isLost(const std::string& sha) const;
+  /// Looks whether the store still has the contents of some files, beginning behind the id. Gives
+  /// the id to go on from; 0 at the end.
+  int64_t findLost(int64_t id);
+
+ private:
+  bool isStored(const Entry& file) const;
+  void noteFound(const std::string& sha);
+
+  base::Database& database_;
+  Tree& tree_;
+  Cloud::Store store_;
+};
+
+}  // namespace service

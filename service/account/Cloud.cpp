@@ -15,6 +15,7 @@
 #include "service/account/Account.h"
 #include "service/account/Archives.h"
 #include "service/account/CommitWriter.h"
+#include "service/account/DiskReserve.h"
 #include "service/account/Items.h"
 #include "service/account/KeptDatabase.h"
 #include "service/account/Notes.h"
@@ -129,6 +130,7 @@ class Cloud::Model {
   Model(const std::filesystem::path& folder, ContentAddress address, base::Durable durable)
       : durable_(durable),
         hasUnsynced_(durable == base::Durable::machine),
+        reserve_(reserveIn(folder, durable)),
         database_(prepare(folder)),
         tree_(*database_),
         feed_(*database_, tree_),
@@ -155,6 +157,7 @@ class Cloud::Model {
   /// Runs the work in a transaction, with the user's part of the model.
   void with(uint64_t user, const std::function<void(Account&)>& work) {
     std::unique_lock lock(mutex_);
+    if (reserve_) reserve_->releaseWhenFull();
     albums_.takeNotified();  // of a transaction that was undone
     const int changes = database_->handle().getTotalChanges();
     bool mustLast = true;
@@ -221,6 +224,12 @@ class Cloud::Model {
   Archives& archives() { return archives_; }
 
  private:
+  static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
+                                              base::Durable durable) {
+    if (durable == base::Durable::process) return std::nullopt;
+    return DiskReserve(folder / "reserve");
+  }
+
   static std::unique_ptr<base::Database> prepare(const std::filesystem::path& folder) {
     auto database = std::make_unique<base::Database>(databasePath(folder));
     checkVersion(*database);
@@ -294,6 +303,7 @@ class Cloud::Model {
   /// A sync has failed, or a kill may have come before it: who asks again finds the change made,
   /// and must not be told that it lasts.
   bool hasUnsynced_;
+  std::optional<DiskReserve> reserve_;
   int journalPages_ = 0;
   AlbumNews albumNews_;
   CommitWriter commitWriter_;

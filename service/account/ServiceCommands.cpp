@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "base/RandomSource.h"
 #include "base/Text.h"
@@ -26,12 +28,14 @@ constexpr int kMostReports = 10'000;
 void accountInfo(Account& account, const zelvar::DiskUserInfoGetMsgReq&,
                  zelvar::DiskUserInfoGetMsgRsp& reply) {
   const Entry root = account.tree.root(account.user);
+  const int64_t used = account.tree.usedSpace(account.user);
+  const int64_t room = std::min(kTotalSpace - used, account.contents.room());
   reply.set_uin(account.user);
   reply.set_nickname(value(account, "nickname").value_or(""));
   reply.set_root_dirkey(root.key);
   reply.set_main_dirkey(root.key);
-  reply.set_total_space(kTotalSpace);
-  reply.set_used_space(static_cast<uint64_t>(account.tree.usedSpace(account.user)));
+  reply.set_total_space(used + room);
+  reply.set_used_space(static_cast<uint64_t>(used));
   reply.set_pwd_open(value(account, "password").has_value());
   reply.set_server_time(base::clock().wallMs());
   reply.set_filename_max_len(kLongestName);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <string>
 
 #include "service/account/Account.h"
@@ -8,9 +9,10 @@ namespace service {
 
 /// What the commands for transfers share, be it of a user's own files or of an album's.
 
-/// Refuses a file that does not fit into the disk or album of the folder.
+/// Refuses a file that does not fit into the folder's account or album, or on the disk.
 inline void checkSpace(Account& account, const Entry& folder, int64_t size) {
-  if (size > kTotalSpace - account.tree.usedSpace(folder.user)) throw Refusal{Code::noSpace};
+  const int64_t left = kTotalSpace - account.tree.usedSpace(folder.user);
+  if (size > std::min(left, account.contents.room())) throw Refusal{Code::noSpace};
 }
 
 /// The check before an upload: either the file is there now, or its content gets a ticket.

@@ -90,6 +90,7 @@ bool ArrivingContent::matches(size_t block, std::string_view bytes) const {
 
 ArrivingContent::Outcome ArrivingContent::accept(size_t block, std::string_view bytes) {
   if (!matches(block, bytes)) return Outcome::damaged;
+  if (std::ssize(bytes) > store_.room()) return Outcome::diskFailed;
   if (!data_ || !journal_ || !data_->writeAt(offset(block), bytes)) return Outcome::diskFailed;
   // finish() has less to wait for when the disk begins now.
   ::sync_file_range(data_->descriptor(), offset(block), std::ssize(bytes), SYNC_FILE_RANGE_WRITE);

@@ -936,6 +936,22 @@ TEST_F(CloudTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
   });
 }
 
+TEST_F(CloudTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
+  steps([this] {
+    int64_t room = 1000;
+    cloud->setStore({.room = [&] { return room; }});
+    ada->addFile(ada->root(), "first", std::string(600, 'x'));
+    room = 400;
+    ada->addFile(ada->root(), "second", std::string(600, 'y'));
+    EXPECT_EQ(ada->code(), static_cast<int>(Code::noSpace));
+    const auto info =
+        ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+    EXPECT_EQ(info.used_space(), 600u);
+    EXPECT_EQ(info.total_space(), 1000u);
+    cloud->setStore({});
+  });
+}
+
 TEST_F(CloudTest, ThousandsOfContentsAreFreedWithoutHoldingUpOthers) {
   std::set<std::string> stored;
   steps([&] {

@@ -51,6 +51,9 @@ constexpr const char* kAccountTables = R"(
     id TEXT PRIMARY KEY, user INTEGER NOT NULL, md5 BLOB NOT NULL, sha BLOB, size INTEGER);
   CREATE INDEX IF NOT EXISTS note_picture_md5 ON note_picture (user, md5);
   CREATE INDEX IF NOT EXISTS note_picture_sha ON note_picture (sha);
+  -- Those that no note names any more, and since when.
+  CREATE TABLE IF NOT EXISTS unused_picture (id TEXT PRIMARY KEY, since INTEGER NOT NULL)
+    WITHOUT ROWID;
   CREATE TABLE IF NOT EXISTS picture_group (
     user INTEGER NOT NULL, id INTEGER NOT NULL, name TEXT NOT NULL, created INTEGER NOT NULL,
     modified INTEGER NOT NULL, cover TEXT NOT NULL, PRIMARY KEY (user, id)) WITHOUT ROWID;

@@ -1,5 +1,7 @@
 #include "service/account/Notes.h"
 
+#include <set>
+
 #include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/RandomSource.h"
@@ -8,6 +10,8 @@
 
 namespace service {
 namespace {
+
+constexpr int64_t kUnusedLifeMs = 30LL * 24 * 3600 * 1000;
 
 /// Notes keep their pictures' addresses, but the cloud takes another port when its own is in use.
 std::string withPort(std::string_view text, const ContentAddress& address) {
@@ -22,6 +26,48 @@ std::string withPort(std::string_view text, const ContentAddress& address) {
     text.remove_prefix(path);
   }
   return result.append(text);
+}
+
+using Ids = std::set<std::string, std::less<>>;
+
+/// Of the pictures that a stored note shows.
+Ids picturesIn(std::string_view message) {
+  Ids ids;
+  for (size_t at = message.find(Links::kNotePictures); at != message.npos;
+       at = message.find(Links::kNotePictures)) {
+    message.remove_prefix(at + Links::kNotePictures.size());
+    ids.emplace(message.substr(0, message.find('/')));
+  }
+  return ids;
+}
+
+/// Other users' notes count too: a note that was shared is copied with its pictures' addresses.
+bool isShown(Account& account, const std::string& picture) {
+  return number(account.database,
+                "SELECT EXISTS (SELECT 1 FROM note WHERE deleted = 0 AND instr(message, ?))",
+                Bytes{picture}) != 0;
+}
+
+/// Nobody gets a picture that is no longer shown. It stays for a while, since a device that has not
+/// heard of the change may still bring a text with it.
+void dropPictures(Account& account, const Ids& before, const Ids& now) {
+  const int64_t time = base::clock().wallMs();
+  for (const std::string& id : now) {
+    run(account.database, "DELETE FROM unused_picture WHERE id = ?", id);
+  }
+  for (const std::string& id : before) {
+    if (now.contains(id) || isShown(account, id)) continue;
+    run(account.database, "INSERT OR IGNORE INTO unused_picture VALUES (?, ?)", id, time);
+  }
+  eachRow(query(account.database,
+                "DELETE FROM note_picture WHERE id IN "
+                "(SELECT id FROM unused_picture WHERE since < ?) RETURNING sha",
+                time - kUnusedLifeMs),
+          [&](Row row) {
+            // None if it never came.
+            if (const std::string sha = row.text(); !sha.empty()) account.contents.release(sha);
+          });
+  run(account.database, "DELETE FROM unused_picture WHERE since < ?", time - kUnusedLifeMs);
 }
 
 }  // namespace
@@ -60,9 +106,15 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
       number(account.database, "SELECT max(ifnull(max(change), 0), ?) + 1 FROM note WHERE user = ?",
              account.tree.lastChange(account.user), account.user);
   const zelvar::ItemBasicInfo& info = note.basic_info();
+  Ids before;
+  eachRow(query(account.database, "SELECT message FROM note WHERE user = ? AND id = ?",
+                account.user, info.note_id()),
+          [&](Row row) { before = picturesIn(row.text()); });
+  const std::string message = note.SerializeAsString();
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
       info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
-      Bytes{note.SerializeAsString()});
+      Bytes{message});
+  dropPictures(account, before, picturesIn(message));
 }
 
 void addNote(Account& account, zelvar::NoteItem& note) {
@@ -92,6 +144,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
     run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
         picture.pic_id(), account.user, Bytes{picture.pic_md5()});
   }
+  run(account.database, "DELETE FROM unused_picture WHERE id = ?", picture.pic_id());
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
 }
 
@@ -112,14 +165,15 @@ std::optional<Download> notePictureAt(Account& account, std::string_view path) {
   const std::vector<std::string_view> parts = base::split(path, '/');
   if (parts.size() != 4) return std::nullopt;
   std::optional<Download> picture;
-  eachRow(
-      query(account.database, "SELECT sha, size FROM note_picture WHERE id = ? AND sha IS NOT NULL",
-            std::string(parts[2])),
-      [&](Row row) {
-        picture = {.sha = row.text(),
-                   .size = row.number(),
-                   .thumbnailSize = base::toNumber<int>(parts[3]).value_or(0)};
-      });
+  eachRow(query(account.database,
+                "SELECT sha, size FROM note_picture WHERE id = ? AND sha IS NOT NULL "
+                "AND id NOT IN (SELECT id FROM unused_picture)",
+                std::string(parts[2])),
+          [&](Row row) {
+            picture = {.sha = row.text(),
+                       .size = row.number(),
+                       .thumbnailSize = base::toNumber<int>(parts[3]).value_or(0)};
+          });
   return picture;
 }
 

@@ -702,6 +702,55 @@ TEST_F(CloudTest, NotesChangeOnEveryDevice) {
   });
 }
 
+TEST_F(CloudTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
+  std::set<std::string> stored;
+  std::string id;
+  const auto isServed = [&] { return cloud->download("/note_pic/" + id + "/0", "").has_value(); };
+  const auto noteWith = [&](const std::string& picture) {
+    zelvar::NoteAddMsgReq add;
+    add.mutable_html_text()->set_html_content("<img src=\"http://x:1/note_pic/" + picture +
+                                              "/0\">");
+    return add;
+  };
+  const auto remove = [](CloudCaller& caller, const std::string& note) {
+    zelvar::NoteDeleteMsgReq request;
+    request.add_note_ids(note);
+    caller.ask<zelvar::NoteDeleteMsgRsp>(14002, request);
+  };
+  std::string copied;
+  steps([&] {
+    cloud->setStore({.remove = [&](const std::string& sha) { stored.erase(sha); }});
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    id = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_id();
+    EXPECT_TRUE(cloud->addNotePicture(id, "pixels",
+                                      [&] { return stored.insert(base::sha1("pixels")).second; }));
+    EXPECT_TRUE(isServed()) << "its note is still to come";
+    const std::string note = ada->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    copied = bob->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    remove(*ada, note);
+    EXPECT_TRUE(isServed()) << "a friend has saved the note";
+
+    zelvar::NoteModifyMsgReq modify;
+    modify.set_note_id(copied);
+    modify.mutable_html_text()->set_html_content("without");
+    bob->ask<zelvar::NoteModifyMsgRsp>(14003, modify);
+    EXPECT_FALSE(isServed());
+  });
+  machine.runFor(20 * 24h);
+  steps([&] {
+    const std::string late = ada->ask<zelvar::NoteAddMsgRsp>(14001, noteWith(id)).note_id();
+    EXPECT_TRUE(isServed()) << "another device has not heard of the change";
+    remove(*ada, late);
+  });
+  machine.runFor(31 * 24h);
+  steps([&] {
+    remove(*bob, copied);
+    EXPECT_EQ(stored.size(), 0u);
+    cloud->setStore({});
+  });
+}
+
 TEST_F(CloudTest, ListsOfLongNotesFitIntoPackets) {
   steps([this] {
     constexpr size_t kLargestPacket = 1 << 20;

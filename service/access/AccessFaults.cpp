@@ -13,7 +13,7 @@ constexpr size_t kMostCommandBytes = 256;
 
 void AccessFaults::add(AccessFault fault) {
   std::lock_guard lock(mutex_);
-  faults_.push_back(std::move(fault));
+  faults_.add(std::move(fault));
 }
 
 void AccessFaults::clear() {
@@ -24,16 +24,13 @@ void AccessFaults::clear() {
 
 std::optional<AccessFault> AccessFaults::take(SeenRequest request) {
   std::lock_guard lock(mutex_);
-  const auto due = std::ranges::find_if(faults_, [&](const AccessFault& fault) {
+  auto due = faults_.take([&](const AccessFault& fault) {
     return request.command.find(fault.command) != std::string::npos;
   });
   if (requests_.size() >= kMostKept) requests_.erase(requests_.begin(), requests_.begin() + 1000);
   requests_.push_back({request.command.substr(0, kMostCommandBytes), request.user,
                        request.body.substr(0, kMostBodyBytes)});
-  if (due == faults_.end()) return std::nullopt;
-  AccessFault fault = *due;
-  if (--due->times <= 0) faults_.erase(due);
-  return fault;
+  return due;
 }
 
 size_t AccessFaults::count(const std::string& command) const {

@@ -6,6 +6,8 @@
 #include <string>
 #include <vector>
 
+#include "service/account/FaultQueue.h"
+
 namespace service {
 
 /// One way in which the access server misbehaves.
@@ -57,7 +59,7 @@ class AccessFaults {
 
  private:
   mutable std::mutex mutex_;
-  std::vector<AccessFault> faults_;
+  FaultQueue<AccessFault> faults_;
   std::vector<SeenRequest> requests_;
 };
 

@@ -4,9 +4,9 @@
 #include <mutex>
 #include <optional>
 #include <string>
-#include <vector>
 
 #include "base/net/HttpServer.h"
+#include "service/account/FaultQueue.h"
 
 namespace service {
 
@@ -44,7 +44,7 @@ class ContentFaults {
 
  private:
   std::mutex mutex_;
-  std::vector<ContentFault> faults_;
+  FaultQueue<ContentFault> faults_;
 };
 
 }  // namespace service

@@ -89,7 +89,8 @@ LoginReply LoginServer::answer(std::string_view bytes) {
   if (!isStep && !isCarried) return {.closes = true};
 
   std::lock_guard lock(mutex_);
-  const LoginFault fault = carried.role == role::report ? LoginFault() : takeFault();
+  const auto isMeant = [&](const LoginFault&) { return carried.role != role::report; };
+  const LoginFault fault = faults_.take(isMeant).value_or(LoginFault());
   const auto is = [&](LoginFault::Kind kind) { return fault.kind == kind; };
   if (is(LoginFault::silent) || is(LoginFault::close)) return {.closes = is(LoginFault::close)};
   const bool waives = refusesKeyExchange_ && frame->usesSharedKey() && !is(LoginFault::code);
@@ -159,13 +160,6 @@ QByteArray LoginServer::answerRole(uint32_t role, uint32_t user, const QByteArra
     default:
       return {};
   }
-}
-
-LoginFault LoginServer::takeFault() {
-  if (faults_.empty()) return {};
-  const LoginFault fault = faults_.front();
-  faults_.pop_front();
-  return fault;
 }
 
 // Posts.
@@ -247,7 +241,8 @@ void LoginServer::refuseKeyExchange(bool refuses) {
 
 void LoginServer::addFault(LoginFault fault, int times) {
   std::lock_guard lock(mutex_);
-  faults_.insert(faults_.end(), static_cast<size_t>(std::clamp(times, 0, 1000)), fault);
+  fault.times = times;
+  faults_.add(std::move(fault));
 }
 
 void LoginServer::clearFaults() {

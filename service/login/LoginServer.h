@@ -1,11 +1,11 @@
 #pragma once
 
-#include <deque>
 #include <mutex>
 
 #include "base/net/HttpServer.h"
 #include "sdk/login/wire/NoticePackage.h"
 #include "sdk/login/wire/TransportBody.h"
+#include "service/account/FaultQueue.h"
 #include "service/login/DeviceLocks.h"
 #include "service/login/LoginKeys.h"
 #include "service/login/LoginSteps.h"
@@ -35,6 +35,7 @@ struct LoginFault {
   /// Goes with the code, for demands that this server never makes: a list of records after a step,
   /// the payload on the side channel.
   QByteArray content{};
+  int times = 1;
 };
 
 /// The server at the other end of the login SDK: the login steps, the side channel, the notice
@@ -84,7 +85,6 @@ class LoginServer {
   QByteArray answerChannel(const TransportRequest& request, const LoginFault& fault);
   QByteArray answerRole(uint32_t role, uint32_t user, const QByteArray& data);
   base::HttpResponse answerNotice(const base::HttpRequest& request) const;
-  LoginFault takeFault();
   bool keepReport(const std::string& kind, std::string_view bytes) const;
 
   const std::filesystem::path folder_;
@@ -101,7 +101,7 @@ class LoginServer {
   PasswordResetPage passwordReset_;
   Notice notice_;
   bool refusesKeyExchange_ = false;
-  std::deque<LoginFault> faults_;
+  FaultQueue<LoginFault> faults_;
 };
 
 }  // namespace service

@@ -23,7 +23,17 @@ QSize uprightSize(const QImageReader& reader) {
   return swapsSides(reader) ? reader.size().transposed() : reader.size();
 }
 
+/// Qt's own limit would refuse the panoramas and long screenshots that kMaxPixels allows.
+void raiseQtLimit() {
+  constexpr int64_t kMegabyte = 1 << 20;
+  [[maybe_unused]] static const bool raised = [] {
+    QImageReader::setAllocationLimit(static_cast<int>(kMaxPixels * sizeof(QRgb) / kMegabyte));
+    return true;
+  }();
+}
+
 QImage decodeWithQt(QIODevice& device, const QString& format, const Target& target) {
+  raiseQtLimit();
   QImageReader reader(&device, format.toLatin1());
   reader.setAutoDetectImageFormat(false);
   reader.setAutoTransform(true);

@@ -1,6 +1,5 @@
 #include <QBuffer>
 #include <QFileInfo>
-#include <QImageReader>
 
 #include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
@@ -12,6 +11,7 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/text/Text.h"
+#include "platform/media/Pictures.h"
 
 namespace files = platform::files;
 
@@ -101,26 +101,15 @@ ZVFileUtils::Md5 ZVFileUtils::getMd5(const QString& path) {
 }
 
 QSizeF ZVFileUtils::sizeOfImagePath(const QString& path) {
-  const QImageReader picture(path);
-  const QSize size = picture.size();
-  if (!size.isValid()) return {0, 0};
-  // The last four of the eight orientations lie on their side.
-  return picture.transformation() & QImageIOHandler::TransformationRotate90 ? size.transposed()
-                                                                            : size;
+  const auto facts = platform::media::probePicture(path);
+  return facts ? facts->pixelSize : QSize(0, 0);
 }
 
 ui::Image ZVFileUtils::thumbImage(const QString& path, int size) {
   if (path.isNull()) return {};
   const QString kept = thumbnailPath(path, size);
   if (const auto png = files::read(kept)) return ui::Image::decoded(*png);
-  // Decoded from the file, so that a video is not read whole only to learn that it is no picture.
-  QImageReader reader(path);
-  reader.setDecideFormatFromContent(true);
-  reader.setAutoTransform(true);
-  if (const QSize full = reader.size(); size > 0 && std::max(full.width(), full.height()) > size) {
-    reader.setScaledSize(full.scaled(size, size, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
-  }
-  const ui::Image thumbnail(reader.read(), 1);
+  const ui::Image thumbnail(platform::media::readPicture(path, {{size, size}}));
   QBuffer png;
   if (thumbnail && thumbnail.pixels().save(&png, "PNG")) files::replace(kept, png.data());
   return thumbnail;

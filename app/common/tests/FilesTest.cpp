@@ -167,6 +167,11 @@ TEST_F(CommonFilesTest, PicturesHaveTheSizeInWhichTheyAreShown) {
   }
   EXPECT_EQ(ZVFileUtils::thumbImage(path, 20).size(), QSizeF(15, 20));
   EXPECT_EQ(ZVFileUtils::sizeOfImagePath(put("text.jpg")), QSizeF(0, 0));
+  // Qt's reader of this format opens the files that a picture names.
+  const QString drawing = platform::documentsFolder() + "/drawing.jpg";
+  files::replace(drawing, "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>");
+  EXPECT_EQ(ZVFileUtils::sizeOfImagePath(drawing), QSizeF(0, 0));
+  EXPECT_TRUE(ZVFileUtils::thumbImage(drawing, 20).isNull());
 
   const QString other = platform::documentsFolder() + "/other";
   files::createFolder(other);

@@ -1,8 +1,5 @@
 #include "app/shared/images/TZImageDataSource.h"
 
-#include <QBuffer>
-#include <QImageReader>
-
 #include "app/common/settings/CommonSources.h"
 #include "app/services/account/reports/UMLogger.h"
 #include "app/shared/images/TZImageUtil.h"
@@ -11,7 +8,7 @@
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Url.h"
-#include "platform/media/FfmpegPicture.h"
+#include "platform/media/Pictures.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/transfer/download/DownloadSDK.h"
@@ -66,28 +63,8 @@ void download(const TZImageRequest& request, QSizeF size, const TZImageCallback&
 }  // namespace
 
 Image decodePicture(const QByteArray& file, QSizeF size) {
-  const QString format = platform::media::pictureExtension(file);
-  if (format == "heic" || platform::media::FfmpegPicture::decodes(format)) {
-    const QSize pixels = (size * ui::Screen::main().scale()).toSize();
-    return Image(platform::media::decodePicture(file, {pixels, true}));
-  }
-  QBuffer buffer;
-  buffer.setData(file);
-  if (!buffer.open(QIODevice::ReadOnly)) return {};
-  QImageReader reader(&buffer);
-  reader.setAutoTransform(true);
-  const QSize full = reader.size();
-  int share = 1;  // every second, fourth or eighth pixel: decoders leave them out for nothing
-  if (full.isValid() && !size.isEmpty()) {
-    QSizeF needed = size * ui::Screen::main().scale();
-    if (reader.transformation() & QImageIOHandler::TransformationRotate90) needed.transpose();
-    const auto suffices = [&](int part) {
-      return full.width() / part >= needed.width() && full.height() / part >= needed.height();
-    };
-    while (share < 8 && suffices(share * 2)) share *= 2;
-    if (share > 1) reader.setScaledSize(full / share);
-  }
-  return Image(reader.read(), 1.0 / share);
+  const QSize pixels = (size * ui::Screen::main().scale()).toSize();
+  return Image(platform::media::decodePicture(file, {pixels, true}));
 }
 
 bool TZImageDataSourceForDownloadSDK::isValidRequest(const TZImageRequest& request) const {

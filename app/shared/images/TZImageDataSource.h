@@ -45,5 +45,5 @@ class TZImageDataSourceDefault final : public TZImageDataSource {
 };
 
 /// Decodes a picture file with as much detail as a view of this size, in points, can show; all of
-/// it for an empty size. The image keeps the size that the file has, only its pixels are fewer.
+/// it for an empty size.
 ui::Image decodePicture(const QByteArray& file, QSizeF size);

@@ -187,6 +187,9 @@ TEST(Image, NamedPicturesWithAndWithoutEnding) {
   EXPECT_EQ(Image::named("tab_ic_file@2x.png").size(), QSizeF(25, 25));
   EXPECT_TRUE(Image::named("no_such_picture").isNull());
   EXPECT_TRUE(Image::decoded("not a picture").isNull());
+  // Such a picture could name local files.
+  EXPECT_TRUE(
+      Image::decoded("<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>").isNull());
 }
 
 }  // namespace

@@ -1,11 +1,10 @@
 #include "platform/ui/view/Image.h"
 
-#include <QBuffer>
-#include <QImageReader>
 #include <cmath>
 #include <map>
 #include <mutex>
 
+#include "platform/media/Pictures.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Pictures.h"
 
@@ -63,18 +62,8 @@ Image Image::named(const QString& name) {
 }
 
 Image Image::decoded(const QByteArray& file, int longestPixels, double scale) {
-  QBuffer buffer;
-  buffer.setData(file);
-  if (!buffer.open(QIODevice::ReadOnly)) return {};
-  QImageReader reader(&buffer);
-  reader.setAutoTransform(true);
-  const QSize full = reader.size();
-  if (longestPixels > 0 && full.isValid() &&
-      std::max(full.width(), full.height()) > longestPixels) {
-    reader.setScaledSize(
-        full.scaled(longestPixels, longestPixels, Qt::KeepAspectRatio).expandedTo(QSize(1, 1)));
-  }
-  return Image(reader.read(), scale);
+  const QSize pixels(longestPixels, longestPixels);
+  return Image(platform::media::decodePicture(file, {pixels}), scale);
 }
 
 Image Image::ofColor(const QColor& color, QSizeF size) {

@@ -6,6 +6,7 @@
 
 #include "base/Digest.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/media/Pictures.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 
 namespace {
@@ -89,8 +90,9 @@ DownloadResult ImageDecodeResponseOperation::process(const DownloadRequestOperat
   if (!isBytes(result.value) && !isPath(result.value)) {
     return {{}, downloadError(kDownloadUnknownClass, QStringLiteral("Unknow class"), kNotDecoded)};
   }
-  const QImage image = isBytes(result.value) ? QImage::fromData(result.value.toByteArray())
-                                             : QImage(result.value.toString());
+  const QImage image = isBytes(result.value)
+                           ? platform::media::decodePicture(result.value.toByteArray())
+                           : platform::media::readPicture(result.value.toString());
   if (!image.isNull()) return {image, {}};
   return {{}, downloadError(kDownloadNotDecoded, QStringLiteral("Return nil"), kNotDecoded)};
 }

@@ -27,6 +27,9 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
   };
   ASSERT_TRUE(platform::files::replace(path("good"), photoFile(40, 30)));
   ASSERT_TRUE(platform::files::replace(path("torn"), "no picture"));
+  // Qt's reader of this format opens the files that a picture names.
+  ASSERT_TRUE(platform::files::replace(
+      path("svg.jpg"), "<svg xmlns='http://www.w3.org/2000/svg' width='9' height='9'/>"));
   platform::setRootFolder(path("phone"));
   platform::photos::testing::writePhoto(path("phone/photos/good.jpg"), 1, {40, 40});
   ASSERT_TRUE(base::replaceFile(folder / "phone/photos/torn.jpg", "no picture"));
@@ -42,8 +45,9 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
     QSizeF size;  // empty for a failure
     const char* error;
   } cases[] = {
-      {"file://" + path("good"), {40, 30}, ""},
+      {"file://" + path("good"), {26, 20}, ""},
       {"file://" + path("torn"), {}, "filedata is invalid"},
+      {"file://" + path("svg.jpg"), {}, "filedata is invalid"},
       {"file://" + path("none"), {}, "file not found"},
       {"phasset://" + good, {20, 20}, ""},
       {"file://x/phasset://" + good, {20, 20}, ""},
@@ -71,16 +75,18 @@ TEST(ImageSources, EachKindOfUrlHasItsOwn) {
 }
 
 TEST(ImageSources, DecodeOnlyWhatCanBeSeen) {
-  const QByteArray file = photoFile(1600, 1200);
   const double scale = ui::Screen::main().scale();
   const struct {
-    double side;  // of the view, in device pixels
+    QSize file;
+    QSizeF view;  // in device pixels
     int width;
-  } cases[] = {{0, 1600}, {1000, 1600}, {600, 800}, {300, 400}, {20, 200}};
-  for (const auto& [side, width] : cases) {
-    const Image image = decodePicture(file, QSizeF(side, side) / scale);
-    EXPECT_EQ(image.pixels().width(), width) << side;
-    EXPECT_EQ(image.size(), QSizeF(1600, 1200)) << "as large as the file says";
+  } cases[] = {{{1600, 1200}, {0, 0}, 1600},
+               {{1600, 1200}, {600, 600}, 800},
+               {{1600, 1200}, {1600, 1600}, 1600},
+               {{16000, 2600}, {750, 1334}, 8209}};
+  for (const auto& [file, view, width] : cases) {
+    const Image image = decodePicture(photoFile(file.width(), file.height()), view / scale);
+    EXPECT_EQ(image.pixels().width(), width) << file.width();
   }
 }
 

@@ -82,7 +82,7 @@ std::optional<MediaFacts> probePicture(const QString& path) {
   if (format.isEmpty()) return std::nullopt;
   if (format == "heic") {
     const auto heif = HeifFile::open(path);
-    return heif ? std::optional(heif->facts()) : std::nullopt;
+    return heif && !heif->size().isEmpty() ? std::optional(heif->facts()) : std::nullopt;
   }
   if (FfmpegPicture::decodes(format)) {
     const QSize size = FfmpegPicture::decode(file.readAll(), format).size();

@@ -104,6 +104,16 @@ VideoExport::State exportWhole(const QString& source, const QString& output, QSi
   return state;
 }
 
+TEST(Media, APictureWithoutPixelsIsNone) {
+  QFile file(sample("upright.heic"));
+  ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+  QByteArray bytes = file.readAll();
+  bytes.replace(QByteArray("ispe\0\0\0\0\0\0\0\x60", 12), QByteArray("ispe\0\0\0\0\0\0\0\0", 12));
+  const base::testing::TempFolder folder;
+  ASSERT_TRUE(base::replaceFile(folder / "a.heic", bytes.toStdString(), base::Durable::process));
+  EXPECT_FALSE(probePicture(QString::fromStdString(folder / "a.heic")));
+}
+
 class Export : public testing::Test {
  protected:
   const base::testing::TempFolder folder;

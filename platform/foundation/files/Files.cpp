@@ -14,6 +14,7 @@
 #include <array>
 #include <climits>
 #include <filesystem>
+#include <set>
 
 #include "base/CopyFile.h"
 #include "base/Digest.h"
@@ -109,8 +110,11 @@ bool isProtected(std::initializer_list<QString> paths, Links links = Links::asTh
   return true;
 }
 
+/// Files of several names that have been counted.
+using Inodes = std::set<std::pair<dev_t, ino_t>>;
+
 /// Adds up what lies in the open folder, by name and descriptor, without an object per entry.
-int64_t sizeBelow(int folder) {
+int64_t sizeBelow(int folder, Inodes& counted) {
   DIR* const listing = ::fdopendir(folder);
   if (!listing) {
     ::close(folder);
@@ -124,13 +128,16 @@ int64_t sizeBelow(int folder) {
         ::fstatat(::dirfd(listing), entry->d_name, &status, AT_SYMLINK_NOFOLLOW) != 0) {
       continue;
     }
-    if (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode)) {
+    const bool isRepeated = S_ISREG(status.st_mode) && status.st_nlink > 1 &&
+                            !counted.emplace(status.st_dev, status.st_ino).second;
+    if (!isRepeated &&
+        (S_ISREG(status.st_mode) || S_ISLNK(status.st_mode) || S_ISDIR(status.st_mode))) {
       total += status.st_size;
     }
     if (S_ISDIR(status.st_mode)) {
       const int below = ::openat(::dirfd(listing), entry->d_name,
                                  O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
-      if (below >= 0) total += sizeBelow(below);
+      if (below >= 0) total += sizeBelow(below, counted);
     }
   }
   ::closedir(listing);
@@ -212,7 +219,8 @@ int64_t size(const QString& path) {
 int64_t folderSize(const QString& folder) {
   const int descriptor =
       ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  return descriptor < 0 ? 0 : sizeBelow(descriptor);
+  Inodes counted;
+  return descriptor < 0 ? 0 : sizeBelow(descriptor, counted);
 }
 
 std::optional<uint64_t> freeBytes(const QString& path) {

@@ -155,6 +155,7 @@ TEST_F(FilesTest, MeasuresFoldersByEntry) {
   put("size/a", QByteArray(10, 'x'));
   EXPECT_EQ(files::folderSize(home_ + "/size"), 10);
   put("size/below/b", QByteArray(5, 'x'));
+  ASSERT_TRUE(files::link(home_ + "/size/a", home_ + "/size/below/a.txt"));
   EXPECT_EQ(files::folderSize(home_ + "/size"), 15 + files::size(home_ + "/size/below"));
   EXPECT_EQ(files::folderSize(home_ + "/missing"), 0);
 }

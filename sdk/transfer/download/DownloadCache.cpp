@@ -118,8 +118,9 @@ void DownloadCache::clearAllCache() {
   files::remove(tempPath());
 }
 
-int64_t DownloadCache::sizeOfPath(const QString& folder) {
-  int64_t size = 0;
-  for (const QString& name : files::list(folder)) size += files::size(folder + '/' + name);
-  return size;
+int64_t DownloadCache::sizeOfCache() const {
+  return files::folderSize(cachePath());
+}
+int64_t DownloadCache::sizeOfTemp() const {
+  return files::folderSize(tempPath());
 }

@@ -36,10 +36,8 @@ class DownloadCache {
   void clearCacheForURL(const QString& url);
   void clearAllCache();
 
-  int64_t sizeOfCache() const { return sizeOfPath(cachePath()); }
-  int64_t sizeOfTemp() const { return sizeOfPath(tempPath()); }
-  /// Of the files directly in the folder.
-  static int64_t sizeOfPath(const QString& folder);
+  int64_t sizeOfCache() const;
+  int64_t sizeOfTemp() const;
 
   /// The section's folders; they exist afterwards.
   QString cachePath() const;

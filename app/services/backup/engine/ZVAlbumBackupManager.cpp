@@ -240,7 +240,11 @@ void ZVAlbumBackupManager::doFilterAlbum() {
   const ZVAssetInfoList assets = backup::admittedAssets(*found);
   if (backupingAssetItem_) {
     const ZVAssetInfoPtr running = backupingAssetItem_->assetInfo();
-    const bool stays = !found->isComplete || std::ranges::find(assets, running) != assets.end();
+    const auto has = [&](const ZVAssetInfoList& list) {
+      return std::ranges::find(list, running) != list.end();
+    };
+    // What the filter takes for backed up may be only this upload, and belongs into the history.
+    const bool stays = !found->isComplete || has(assets) || has(found->backupedAssetInfos);
     trace(QString(stays ? "当前任务存在于新备份队列 item:%1 %2"
                         : "当前任务不存在于新备份队列 item:%1 %2")
               .arg(running->localID(), running->filename()));

@@ -401,6 +401,33 @@ TEST_F(Backup, WaitsWithItsReasonAndGoesOnByItself) {
   }
 }
 
+TEST_F(Backup, WithoutAccessToThePhotosItWaitsAndNothingFails) {
+  const auto setAccess = [&](platform::photos::Authorization access) {
+    phone.run([=] { platform::photos::PhotoLibrary::shared()->setAuthorization(access); });
+  };
+  const Names names = backup.addPhotos(10);
+  startSlowBackup();
+  setAccess(platform::photos::Authorization::denied);
+  backup.settle();
+  EXPECT_EQ(status(), Status::waiting);
+  EXPECT_EQ(backup.engine().backupError().text, "没有访问照片的权限");
+  EXPECT_EQ(backup.engine().failedAssetItems().size(), 0);
+
+  setAccess(platform::photos::Authorization::authorized);
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames(), names);
+}
+
+TEST_F(Backup, PhotosOfEqualSizeAllStandInTheHistory) {
+  for (int number = 10; number < 40; ++number) {
+    backup.addFile(std::to_string(number) + ".bmp", "scan " + std::to_string(number), number * 60);
+  }
+  backup.switchBackupOn();
+  backup.settle();
+  EXPECT_EQ(backup.cloudNames().size(), 30U);
+  EXPECT_EQ(backup.engine().successAssetItems().size(), 30);
+}
+
 TEST_F(Backup, APauseStopsTheItemInItsCheckAndHoldsOverARestart) {
   const Names names = backup.addPhotos(3);
   startSlowBackup();

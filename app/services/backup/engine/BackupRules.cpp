@@ -4,6 +4,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/backup/BackupLog.h"
+#include "app/services/local/ZVAlbumsManager.h"
 #include "platform/foundation/DeviceFacts.h"
 
 namespace backup {
@@ -35,6 +36,9 @@ constexpr Condition kConditions[] = {
     {[](const CloudSettingManager& settings) { return settings.isAutoBackup(); }, kBackupOff,
      "没有开启自动备份", "没有自动备份的权限", "打开自动备份的权限",
      "checkCondition 没有开启自动备份"},
+    {[](const CloudSettingManager&) { return ZVAlbumsManager::albumLibraryAccessible(); },
+     kNoPhotoAccess, "没有访问照片的权限", "没有访问照片的权限", "打开访问照片的权限",
+     "checkCondition 没有访问照片的权限"},
     {[](const CloudSettingManager&) { return CloudNetworkUtils::isNetworkEnable(); }, kWrongNetwork,
      "等待网络中", "当前没有网络", "请检查网络设置",
      "checkBackupAvailability 无网络不进行自动备份"},

@@ -7,7 +7,7 @@
 namespace backup {
 
 /// The codes of ZVAlbumBackupErrorDomain2.
-enum ConditionError { kBackupOff = -1, kLowBattery = -2, kWrongNetwork = -3 };
+enum ConditionError { kBackupOff = -1, kLowBattery = -2, kWrongNetwork = -3, kNoPhotoAccess = -4 };
 /// Beside the error's text, its details hold these two.
 inline const QString kFailureReasonKey = QStringLiteral("NSLocalizedFailureReason");
 inline const QString kRecoverySuggestionKey = QStringLiteral("NSLocalizedRecoverySuggestion");

@@ -15,6 +15,7 @@
 #include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/text/Dates.h"
+#include "platform/photos/PhotoLibrary.h"
 
 using backup::trace;
 using platform::Error;
@@ -102,6 +103,7 @@ void ZVAlbumBackupManager::registerNotification() {
   const std::tuple<QString, const char*, Step> reactions[] = {
       {platform::kDeviceFactsChanged, "onBatteryStateChanged", &Self::onConditionChanged},
       {kCloudNetworkStatusChange, "onNetworkStateChanged", &Self::onConditionChanged},
+      {platform::photos::kPhotoLibraryDidChange, "onPhotoAccessChanged", &Self::onConditionChanged},
       {ZVAlbumBackupSettingDidChangedNotification, "onSettingChanged", &Self::onSettingChanged},
       {kZVPhotoFilterFinishNotification, "photoFilterNotification", &Self::onRestartBackup},
       // The next item starts only when the main queue has heard of the last one.

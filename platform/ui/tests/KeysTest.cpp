@@ -59,6 +59,20 @@ TEST_F(Keys, EscapeTakesOneLayerAtATimeAndPrefersThePagesOwnButton) {
   EXPECT_EQ(trail, "cancelled saved ");
 }
 
+TEST_F(Keys, EscapeClosesAPageThatHasItsWayOutAtTheRight) {
+  std::string trail;
+  phone.run([&] {
+    const auto page = std::make_shared<ViewController>();
+    page->navigationItem()->setLeftItem(BarItem::text("全选", [&](BarItem&) { trail += "all "; }));
+    page->navigationItem()->setRightItem(
+        BarItem::text("关闭", [&](BarItem&) { trail += "closed "; }));
+    stack->present(std::make_shared<NavigationController>(page), false);
+  });
+  phone.driver.settle();
+  EXPECT_TRUE(press(goBack));
+  EXPECT_EQ(trail, "closed ");
+}
+
 TEST_F(Keys, EscapeClosesAPopupBeforeThePageBelow) {
   struct Menu : View, Popup {
     void dismissPopup() override { removeFromParent(); }

@@ -26,6 +26,12 @@ Formats formatsOf(const std::vector<TextRun>& runs) {
   return formats;
 }
 
+/// The name of a file may hold breaks, and must not hide behind one how it ends.
+QString withBreaks(QString text, QChar shown) {
+  for (const QChar each : {QChar(0x0A), QChar(0x2028), QChar(0x2029)}) text.replace(each, shown);
+  return text;
+}
+
 double tallestLine(const std::vector<TextRun>& runs) {
   double tallest = 0;
   for (const TextRun& run : runs) tallest = std::max(tallest, lineHeight(run.font));
@@ -120,8 +126,7 @@ QString TextBlock::text() const {
 void TextBlock::layOut(double width) const {
   if (laidOut_ == width && layout_) return;
   laidOut_ = width;
-  QString text = this->text();
-  text.replace('\n', QChar::LineSeparator);
+  const QString text = withBreaks(this->text(), lines_ == 1 ? QChar::Space : QChar::LineSeparator);
   layout_ = std::make_unique<QTextLayout>(text, runs_.empty() ? systemFont(17) : runs_[0].font);
   layout_->setCacheEnabled(true);
   QTextOption option;

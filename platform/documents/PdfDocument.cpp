@@ -16,6 +16,7 @@ namespace platform {
 namespace {
 
 constexpr double kMostPixels = 64e6;  // a picture larger than this is a mistake
+constexpr double kLongestSide = 1e9;  // of a whole page, in pixels: files claim any size
 
 }  // namespace
 
@@ -134,12 +135,14 @@ QImage PdfDocument::picture(int page, double scale, const QRectF& part) const {
   const double width = std::ceil(wanted.width() * scale);
   const double height = std::ceil(wanted.height() * scale);
   if (!(width >= 1 && height >= 1 && width * height <= kMostPixels)) return {};
+  const QSizeF all = whole * scale;
+  if (!(all.width() <= kLongestSide && all.height() <= kLongestSide)) return {};
   PdfRequest request{PdfRequest::paint, page, static_cast<int>(width), static_cast<int>(height)};
   if (!part.isNull()) {
-    const QSize all = (whole * scale).toSize();
+    const QSize pixels = all.toSize();
     const QPoint corner = (wanted.topLeft() * scale).toPoint();
-    request = {request.action, page,         request.width, request.height,
-               all.width(),    all.height(), corner.x(),    corner.y()};
+    request = {request.action,  page,       request.width, request.height, pixels.width(),
+               pixels.height(), corner.x(), corner.y()};
   }
   QImage picture(request.width, request.height, QImage::Format_RGB32);
   return ask(request, picture.bits(), picture.sizeInBytes()) ? picture : QImage();

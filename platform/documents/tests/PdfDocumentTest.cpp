@@ -77,6 +77,18 @@ TEST_F(DamagedPdf, IsBroken) {
   }
 }
 
+TEST_F(DamagedPdf, AnEndlessPageHasNoPictureNorOneOfItsParts) {
+  const PdfDocument document(writeObjects({
+      "<</Type/Catalog/Pages 2 0 R>>",
+      "<</Type/Pages/Count 1/Kids[3 0 R]>>",
+      "<</Type/Page/Parent 2 0 R/MediaBox[0 0 1" + QByteArray(30, '0') + ".5 20]>>",
+  }));
+  ASSERT_EQ(document.state(), PdfDocument::State::ready);
+  for (const QRectF& part : {QRectF(), QRectF(0, 0, 10, 10)}) {
+    EXPECT_TRUE(document.picture(0, 1, part).isNull()) << document.pageSize(0).width();
+  }
+}
+
 TEST_F(DamagedPdf, HoldsUpNothingElseWhenItNeverEnds) {
   const QString endlessTree = writeObjects({
       "<</Type/Catalog/Pages 2 0 R>>",

@@ -12,8 +12,19 @@ namespace platform {
 namespace {
 
 constexpr qint64 kCacheBytes = 256 << 20;
-constexpr const char* kScript =
-    "soffice --headless --norestore --convert-to pdf --outdir /tmp /in/* >&2 && cat document.pdf";
+/// A suite that finds no profile of its version first tests its graphics, which takes far longer
+/// than a document: so it finds one of a version that never was.
+constexpr const char* kScript = R"(
+user=/tmp/.config/libreoffice/4/user
+mkdir -p $user && cat >$user/registrymodifications.xcu <<'END'
+<?xml version="1.0" encoding="UTF-8"?>
+<oor:items xmlns:oor="http://openoffice.org/2001/registry">
+  <item oor:path="/org.openoffice.Setup/Product">
+    <prop oor:name="ooSetupLastVersion" oor:op="fuse"><value>99.9</value></prop>
+  </item>
+</oor:items>
+END
+soffice --headless --norestore --convert-to pdf --outdir /tmp /in/* >&2 && cat document.pdf)";
 
 /// The suite would take anything else for plain text, and print pages of noise or an empty one.
 bool looksLikeOfficeFile(QFile& file, const QString& extension) {

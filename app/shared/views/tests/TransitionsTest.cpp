@@ -4,6 +4,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/view/Label.h"
 
 namespace {
 

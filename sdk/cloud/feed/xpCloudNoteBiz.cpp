@@ -214,8 +214,9 @@ void xpCloudNoteBiz::showDeleted(const Login& login, const NoteDeleteMsgRsp& res
 
 void xpCloudNoteBiz::modifyNote(std::unique_ptr<NoteModifyMsgReq> request,
                                 cloud::ResponseBlock<NoteModifyMsgRsp> block) {
+  const std::string id = request->note_id();
   save(kModifyNote, std::move(request), std::move(block),
-       [id = request->note_id()](const NoteModifyMsgRsp& changed, ItemBasicInfo& info) {
+       [id](const NoteModifyMsgRsp& changed, ItemBasicInfo& info) {
          info.set_note_id(id);
          info.set_modify_time(changed.version());
        });

@@ -92,15 +92,14 @@ QString decodedHtmlReferences(const QString& text) {
   QString decoded;
   qsizetype done = 0;
   for (qsizetype at = text.indexOf('&'); at >= 0; at = text.indexOf('&', at + 1)) {
-    const qsizetype end = text.indexOf(';', at);
-    if (end < 0) break;
-    if (end - at > kLongest) continue;
-    const QString characters = meaning(QStringView(text).sliced(at + 1, end - at - 1));
+    const qsizetype length = QStringView(text).mid(at, kLongest + 1).indexOf(';');
+    if (length < 0) continue;
+    const QString characters = meaning(QStringView(text).sliced(at + 1, length - 1));
     if (characters.isNull()) continue;
     decoded += QStringView(text).sliced(done, at - done);
     decoded += characters;
-    done = end + 1;
-    at = end;
+    at += length;
+    done = at + 1;
   }
   return done == 0 ? text : decoded + text.mid(done);
 }

@@ -82,7 +82,10 @@ void Alert::show(ViewController* over) {
     Window* window = Screen::main().keyWindow();
     over = window ? window->rootController().get() : nullptr;
   }
-  if (!over) return;
+  if (!over) {
+    if (gone_) gone_(cancelIndex());
+    return;
+  }
   open_ = true;
   openAlerts().push_back(std::static_pointer_cast<Alert>(shared_from_this()));
   over->present(strong(this), true);

@@ -186,6 +186,13 @@ TEST_F(AccountTest, TheServerCanEndTheLogin) {
   EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
 }
 
+/// The alert has no page to lie on.
+TEST_F(AccountTest, AForcedLogoutAlsoEndsTheLoginBeforeThereIsAScreen) {
+  phone.run([] { login().logoutWithTips("expired"); });
+  pass();
+  EXPECT_EQ(events, (Events{"in 700100", "out 700100"}));
+}
+
 TEST_F(AccountTest, AFailedFetchKeepsTheChatTicket) {
   pass();
   const QByteArray held = phone.get([] { return login().gabbloTicket(); });

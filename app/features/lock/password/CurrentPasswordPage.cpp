@@ -11,7 +11,6 @@ namespace {
 
 using Manager = ZVSeparatePasswordManager;
 
-constexpr auto kEmptyAlert = "请输入原独立密码";
 /// By the number of wrong passwords before.
 constexpr const char* kWarnings[] = {
     "密码错误",
@@ -23,12 +22,8 @@ constexpr const char* kWarnings[] = {
 CurrentPasswordPage::CurrentPasswordPage(Form form, Manager::Counter counter)
     : PasswordPage(std::move(form)), counter_(counter) {}
 
-void CurrentPasswordPage::returnPressed(ui::TextField& field) {
-  field.text().isEmpty() ? alertAndFocus(kEmptyAlert) : field.resignFocus();
-}
-
 void CurrentPasswordPage::confirmAction() {
-  if (field().text().isEmpty()) return alertAndFocus(kEmptyAlert);
+  if (field().text().isEmpty()) return alertAndFocus("请输入原独立密码");
   if (!CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::warnning("网络无连接");
   setBusy(true);
   const QByteArray digest = Manager::digestOf(field().text());
@@ -44,7 +39,7 @@ void CurrentPasswordPage::countWrongPassword() {
   const int64_t count = std::max<int64_t>(Manager::wrongCount(counter_), 0);
   if (count < std::ssize(kWarnings)) {
     Manager::setWrongCount(counter_, count + 1);
-    return alertAndFocus(kWarnings[count]);
+    return refusePassword(kWarnings[count]);
   }
   view()->endEditing();
   showFinalAlert(*this, "已输入错误密码3次,将重新登录", [] {

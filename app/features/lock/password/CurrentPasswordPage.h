@@ -20,7 +20,6 @@ class CurrentPasswordPage : public PasswordPage {
  private:
   void confirmAction() override;
   void forgetPwdAction() override;
-  void returnPressed(ui::TextField& field) override;
   void countWrongPassword();
 
   const ZVSeparatePasswordManager::Counter counter_;

@@ -53,7 +53,7 @@ void LoginSeparatePasswordViewController::didVerify(const platform::Error& error
   setBusy(false);
   if (!error) return completion_();
   if (!Manager::isWrongPassword(error)) return showFailure(error);
-  if (++inputCount_ < kTries) return alertAndFocus(cloudErrorDesc(error));
+  if (++inputCount_ < kTries) return refusePassword(cloudErrorDesc(error));
   view()->endEditing();
   lock::showFinalAlert(*this, "您已输入错误密码3次，将退出登录",
                        [] { ZVLoginManager::sharedInstance()->logoutWithTips(); });

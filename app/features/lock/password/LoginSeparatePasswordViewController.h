@@ -18,7 +18,6 @@ class LoginSeparatePasswordViewController final : public lock::PasswordPage {
   void confirmAction() override;
   void forgetPwdAction() override;
   void showBusy(bool busy) override { busy ? loadingView_->start() : loadingView_->stop(); }
-  void returnPressed(ui::TextField&) override { submit(); }
   void didVerify(const platform::Error& error);
 
   const std::function<void()> completion_;

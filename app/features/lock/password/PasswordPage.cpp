@@ -104,6 +104,13 @@ bool PasswordPage::shouldChange(ui::TextField& field, ui::TextRange range, const
   return field.text().size() - range.length + text.size() <= kLongestPassword;
 }
 
+void PasswordPage::returnPressed(ui::TextField& field) {
+  const auto next =
+      std::next(std::ranges::find(fields_, &field, [](const auto& each) { return each.get(); }));
+  if (next == fields_.end()) return submit();
+  (*next)->becomeFocus();
+}
+
 void PasswordPage::submit() {
   // The loading indicator lets touches through.
   if (!isBusy_) confirmAction();
@@ -126,6 +133,11 @@ void PasswordPage::forgetPwdAction() {
 void PasswordPage::alertAndFocus(const QString& text, size_t index) {
   view()->endEditing();
   showAlert(*this, text, weakly([this, index] { field(index).becomeFocus(); }));
+}
+
+void PasswordPage::refusePassword(const QString& text) {
+  field().setText({});
+  alertAndFocus(text);
 }
 
 bool PasswordPage::hasValidNewPassword() {

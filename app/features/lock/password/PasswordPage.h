@@ -38,7 +38,8 @@ class PasswordPage : public ZVSettingBaseViewController, public ui::TextFieldDel
   virtual void showBusy(bool busy);
 
   bool shouldChange(ui::TextField& field, ui::TextRange range, const QString& text) override;
-  void returnPressed(ui::TextField& field) override { field.resignFocus(); }
+  /// Leads to the next field; in the last one it confirms.
+  void returnPressed(ui::TextField& field) override;
 
   ui::TextField& field(size_t index = 0) const { return *fields_[index]; }
   ui::Button& button() const { return *button_; }
@@ -47,6 +48,8 @@ class PasswordPage : public ZVSettingBaseViewController, public ui::TextFieldDel
 
   /// An alert, after which the field gets the keyboard.
   void alertAndFocus(const QString& text, size_t index = 0);
+  /// The same, with an empty field: the next try must not be added to this one.
+  void refusePassword(const QString& text);
   /// Of the first two fields. Tells the user what is wrong, if anything is.
   bool hasValidNewPassword();
   /// For a verification that failed without a verdict on the password.

@@ -13,7 +13,7 @@ ZVOpenSeparatePasswordViewController::ZVOpenSeparatePasswordViewController()
                     .fields = {{"请输入密码", "密码"}, {"请再次输入", "确认密码"}}}) {}
 
 void ZVOpenSeparatePasswordViewController::returnPressed(ui::TextField& pressed) {
-  if (!pressed.text().isEmpty()) return pressed.resignFocus();
+  if (!pressed.text().isEmpty()) return PasswordPage::returnPressed(pressed);
   alertAndFocus("密码输入框为空", &pressed == &field(0) ? 0 : 1);
 }
 

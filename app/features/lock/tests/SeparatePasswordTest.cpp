@@ -119,7 +119,7 @@ TEST_F(SeparatePasswordTest, IsTurnedOnChangedAndTurnedOff) {
   tap("确定");
   driver.waitFor("独立密码修改失败");  // the same as before
   enterTwice("second", "second");
-  tap("确定");
+  driver.pressReturn();
   driver.waitFor("独立密码修改成功");
   EXPECT_TRUE(serviceAccepts("second"));
 
@@ -207,7 +207,8 @@ TEST_F(SeparatePasswordTest, OnlyAVerdictOfTheServiceCountsAsWrong) {
   tap("下一步");
   closeAlert("密码错误");
   EXPECT_EQ(wrongCount(Manager::Counter::modify), 1);
-  tap("下一步");
+  driver.type("secret");  // in the place of the refused one
+  driver.pressReturn();
   driver.waitFor("确认密码");
   EXPECT_EQ(wrongCount(Manager::Counter::modify), 0);
 }

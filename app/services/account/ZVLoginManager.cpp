@@ -352,7 +352,12 @@ void ZVLoginManager::failLogin(const Error& error, const QelLoginDictionary& inf
 }
 
 void ZVLoginManager::needVerifyCode(const QByteArray& picture) {
-  Queue::main().async([picture, callback = std::exchange(login_.pictureCallback, {})] {
+  const auto stands = [this, number = attempt_] {
+    return onQueue([&] { return attempt_ == number; });
+  };
+  Queue::main().async([self = shared_from_this(), stands, picture,
+                       callback = std::exchange(login_.pictureCallback, {})] {
+    if (!stands()) return;  // cancelled meanwhile: no code would be taken
     // One that does not decode is posted all the same: the page can ask for another.
     const ui::Image image = ui::Image::decoded(picture);
     NotificationCenter::shared()->post(
@@ -363,16 +368,20 @@ void ZVLoginManager::needVerifyCode(const QByteArray& picture) {
 }
 
 void ZVLoginManager::fetchVerificationCodeWithCompletion(PictureCallback completion) {
-  queued([this, completion = std::move(completion)] {
-    login_.pictureCallback = completion;
-    link().refreshVerifyCode();
-  });
+  askForPicture(std::move(completion), [this] { link().refreshVerifyCode(); });
 }
 
 void ZVLoginManager::submitVerificationCode(const QString& code, PictureCallback completion) {
-  queued([this, code, completion = std::move(completion)] {
+  askForPicture(std::move(completion), [this, code] { link().submitVerifyCode(code); });
+}
+
+void ZVLoginManager::askForPicture(PictureCallback completion, std::function<void()> request) {
+  queued([this, completion = std::move(completion), request = std::move(request)] {
+    if (state_ == ZVLoginState::loggedOut) {
+      return failLogin(cloudErrorWithCodeDesc(-1, "登录已中断，请重新登录"), {});
+    }
     login_.pictureCallback = completion;
-    link().submitVerifyCode(code);
+    request();
   });
 }
 

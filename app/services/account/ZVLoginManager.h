@@ -87,7 +87,8 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   /// Any app or page can send a code, also a stranger's: take one only when this is true. It is so
   /// once, for some minutes after gabbloLogin(), and for the state that was sent.
   static bool closeGabbloRequest(const QString& state);
-  /// The callbacks get the next picture, on main. After the right code there is none.
+  /// The callbacks get the next picture, on main. After the right code there is none. Without a
+  /// running login, both fail like one.
   void fetchVerificationCodeWithCompletion(PictureCallback completion);
   void submitVerificationCode(const QString& code, PictureCallback completion);
   /// Ends the running login; signs out when it has succeeded already.
@@ -174,6 +175,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   void failLogin(const Error& error, const QelLoginDictionary& info);
   void notifyLoginSuccess();
   void needVerifyCode(const QByteArray& picture);
+  void askForPicture(PictureCallback completion, std::function<void()> request);
   void confirmLogout(const QString& tips);
   void logout(const QString& tips);
   bool selectKXLogin();

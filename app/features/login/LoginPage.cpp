@@ -34,6 +34,7 @@ void LoginPage::viewWillAppear(bool animated) {
 
 void LoginPage::viewWillDisappear(bool) {
   endWaiting();
+  view()->endEditing();
 }
 
 void LoginPage::touchesEnded(const ui::Touch&) {
@@ -63,7 +64,7 @@ void LoginPage::pop() {
 }
 
 void LoginPage::beginWaiting() {
-  waiting_.once(kMomentSeconds, [this] { loadingTip_.show(); });
+  if (isOnTop()) waiting_.once(kMomentSeconds, [this] { loadingTip_.show(); });
 }
 
 void LoginPage::endWaiting() {

@@ -35,7 +35,10 @@ class LoginPage : public ui::ViewController {
   void push(ui::PagePtr page);
   void pop();
 
-  /// Shows a spinner when the response takes longer than a moment.
+  /// False from the moment when another page begins to cover this one, which keeps its keyboard
+  /// for a while longer.
+  bool isOnTop() const;
+  /// Shows a spinner when the response takes longer than a moment. Only while this page is on top.
   void beginWaiting();
   /// Leaving the page ends it, too.
   void endWaiting();
@@ -48,8 +51,6 @@ class LoginPage : public ui::ViewController {
   static void showLoginFailure(const platform::Notification& failure);
 
  private:
-  bool isOnTop() const;
-
   const QColor background_;
   platform::Timer waiting_;
   LoadingTip loadingTip_;

@@ -81,14 +81,18 @@ void LoginVerifyViewController::submitAction() {
   if (!checkNetwork()) return;
   ZVMessageTip::loading();
   ZVLoginManager::sharedInstance()->submitVerificationCode(
-      codeTextField_->text(),
-      weakly([this](const ui::Image& image) { refreshVerificationCode(image); }));
+      codeTextField_->text(), weakly([this](const ui::Image& image) { codeRefused(image); }));
 }
 
 void LoginVerifyViewController::refreshVerificationCode(const ui::Image& image) {
   ZVMessageTip::hide(true);
   codeTextField_->setText({});
   codeButton_->setImage(fitted(image));
+}
+
+void LoginVerifyViewController::codeRefused(const ui::Image& nextImage) {
+  refreshVerificationCode(nextImage);
+  ZVMessageTip::error("验证码错误，请重新输入");
 }
 
 void LoginVerifyViewController::loginFailed(const platform::Notification& failure) {

@@ -20,6 +20,7 @@ class LoginVerifyViewController final : public login::LoginPage, public ui::Text
   void refreshCodeAction();
   void submitAction();
   void refreshVerificationCode(const ui::Image& image);
+  void codeRefused(const ui::Image& nextImage);
   void loginFailed(const platform::Notification& failure);
   void returnPressed(ui::TextField&) override { submitAction(); }
 

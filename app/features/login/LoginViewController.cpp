@@ -16,6 +16,12 @@
 
 using namespace login;
 
+namespace {
+
+constexpr double kDoubleClickSeconds = 0.5;
+
+}  // namespace
+
 LoginViewController::LoginViewController(const QString& title) : LoginPage(title, Qt::white) {}
 
 void LoginViewController::viewDidLoad() {
@@ -36,7 +42,7 @@ void LoginViewController::addForm(const ui::View& heading) {
   form_ = view()->add(std::make_shared<LoginForm>());
   acrossPage(form_).below(&heading, 28);
   form_->changed = weakly([this] { loginButton_->setEnabled(form_->isComplete()); });
-  form_->submitted = weakly([this] { loginAction(); });
+  form_->submitted = weakly([this] { logIn(); });
   form_->historyAccountDeleted = weakly([this](const ZelvarUserPtr& user) { forgetAccount(user); });
 
   loginButton_ = view()->add(blueButton("登录", weakly([this] { loginAction(); })));
@@ -61,6 +67,9 @@ void LoginViewController::addLinks() {
 void LoginViewController::viewWillAppear(bool animated) {
   LoginPage::viewWillAppear(animated);
   showLoggingIn(false);
+  // At the first appearance, a running login is that of the link which has started the app.
+  isLoginLeftBehind_ = std::exchange(hasAppeared_, true) &&
+                       ZVLoginManager::sharedInstance()->loginState() == ZVLoginState::loggingIn;
 }
 
 void LoginViewController::viewDidAppear(bool) {
@@ -72,18 +81,21 @@ void LoginViewController::viewDidAppear(bool) {
   loadAccount();
   if (!form_->hasFocus()) form_->focusNextField();
 
-  // The user has come back from a page that the login is still waiting for. At the first
-  // appearance, a running login is that of the link which has started the app.
-  const auto& manager = ZVLoginManager::sharedInstance();
-  const bool isWaiting = manager->loginState() == ZVLoginState::loggingIn;
-  if (std::exchange(hasAppeared_, true) && isWaiting) manager->cancelLogin();
   // The failure was told on the other page; the next password must not be added to this one.
-  if (std::exchange(isAwayForPictureCode_, false) && !isWaiting) form_->clearPassword();
+  const bool hasFailed = !isLoginLeftBehind_ && !isLoginUnderWay();
+  if (std::exchange(isAwayForPictureCode_, false) && hasFailed) form_->clearPassword();
+  cancelLoginLeftBehind();
 }
 
-void LoginViewController::viewWillDisappear(bool) {
+void LoginViewController::cancelLoginLeftBehind() {
+  if (!std::exchange(isLoginLeftBehind_, false)) return;
+  ZVLoginManager::sharedInstance()->cancelLogin();
+  showLoggingIn(false);
+}
+
+void LoginViewController::viewWillDisappear(bool animated) {
+  LoginPage::viewWillDisappear(animated);
   observer_.removeAll();
-  view()->endEditing();
 }
 
 void LoginViewController::loadAccount() {
@@ -103,15 +115,20 @@ void LoginViewController::forgetAccount(const ZelvarUserPtr& user) {
 }
 
 void LoginViewController::loginAction() {
+  cancelLoginLeftBehind();
   const auto& manager = ZVLoginManager::sharedInstance();
-  if (isLoginUnderWay()) {
-    manager->cancelLogin();
-    showLoggingIn(false);
-    return;
-  }
-  if (!form_->isComplete() || !checkNetwork()) return;
+  if (manager->loginState() != ZVLoginState::loggingIn) return logIn();
+  if (startedJustNow_.isActive()) return;
+  manager->cancelLogin();
+  showLoggingIn(false);
+}
+
+void LoginViewController::logIn() {
+  cancelLoginLeftBehind();
+  if (isLoginUnderWay() || !form_->isComplete() || !checkNetwork()) return;
   showLoggingIn(true);
-  manager->loginWithAccount(form_->account(), form_->password());
+  startedJustNow_.once(kDoubleClickSeconds, [] {});
+  ZVLoginManager::sharedInstance()->loginWithAccount(form_->account(), form_->password());
 }
 
 void LoginViewController::showLoggingIn(bool isLoggingIn) {

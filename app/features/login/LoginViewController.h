@@ -2,6 +2,7 @@
 
 #include "app/features/login/LoginPage.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 namespace ui {
@@ -33,7 +34,10 @@ class LoginViewController final : public login::LoginPage {
 
   void loadAccount();
   void forgetAccount(const ZelvarUserPtr& user);
+  /// The button, which also cancels.
   void loginAction();
+  void logIn();
+  void cancelLoginLeftBehind();
   void showLoggingIn(bool isLoggingIn);
   void loginFailed(const platform::Notification& failure);
   void needVerification(const platform::Notification& request);
@@ -41,7 +45,11 @@ class LoginViewController final : public login::LoginPage {
   std::shared_ptr<login::LoginForm> form_;
   std::shared_ptr<ui::Button> loginButton_;
   QString loadedAccount_;
+  /// From the start of a login, for the second click of a double click.
+  platform::Timer startedJustNow_;
   bool hasAppeared_ = false;
+  /// The user comes back from a page that this login is still waiting for.
+  bool isLoginLeftBehind_ = false;
   bool isAwayForPictureCode_ = false;
   platform::Observer observer_{this};
 };

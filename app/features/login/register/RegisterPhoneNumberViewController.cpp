@@ -91,7 +91,7 @@ void RegisterPhoneNumberViewController::updateNextStepButton() {
 }
 
 void RegisterPhoneNumberViewController::nextAction() {
-  if (!nextButton_->isEnabled()) return;
+  if (!isOnTop() || !nextButton_->isEnabled()) return;
   context_->qelSdk()->resetRegProcess();
   // After a return from a later page, that page was the delegate.
   context_->delegate = this;

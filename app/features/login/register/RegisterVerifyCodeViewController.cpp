@@ -49,7 +49,7 @@ void RegisterVerifyCodeViewController::viewDidLoad() {
 }
 
 void RegisterVerifyCodeViewController::nextAction() {
-  if (smsTextField_->text().isEmpty()) return;
+  if (!isOnTop() || smsTextField_->text().isEmpty()) return;
   context_->delegate = this;
   const int result = context_->qelSdk()->registerSubmitSmsCode(smsTextField_->text());
   logUnsent("registerSubmitSmsCode", result);

@@ -1,5 +1,6 @@
 #include "app/features/login/QuickLoginViewController.h"
 #include "app/features/login/tests/LoginPagesTest.h"
+#include "platform/ui/pages/Keys.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace {
@@ -11,10 +12,13 @@ constexpr char kWrongPassword[] = "帐号或密码错误，请重新输入";
 
 class Login : public LoginPagesTest {
  protected:
-  void reachPictureCode(const QString& typedPassword) {
+  void makeSuspect() {
     service::LoginAccount suspect = *server().account(account.toUInt());
     suspect.wrongPasswords = 3;
     server().updateAccount(suspect);
+  }
+  void reachPictureCode(const QString& typedPassword) {
+    makeSuspect();
     typeInto(kAccountField, account);
     typeInto(kPasswordField, typedPassword);
     driver.tap("登录");
@@ -68,6 +72,60 @@ TEST_F(Login, ASecondTapCancelsAndNoNetworkSendsNothing) {
   EXPECT_EQ(loginState(), ZVLoginState::loggedOut);
 }
 
+TEST_F(Login, NeitherADoubleClickNorReturnCancels) {
+  typeInto(kAccountField, account);
+  typeInto(kPasswordField, password);
+  server().addFault({service::LoginFault::silent});
+  driver.tap(driver.frameOf("登录").center(), 2);
+  driver.wait(1);
+  EXPECT_TRUE(driver.sees("登录中"));
+  driver.pressReturn();
+  driver.wait(1);
+  EXPECT_EQ(loginState(), ZVLoginState::loggingIn);
+}
+
+TEST_F(Login, ALoginThatBeginsWhileThePageSlidesBackIsNotCancelled) {
+  typeInto(kAccountField, account);
+  typeInto(kPasswordField, password);
+  driver.tap("Zelvar使用条款和隐私政策");
+  driver.settle();
+  server().addFault({service::LoginFault::silent});
+  phone.run(ui::goBack);
+  driver.wait(0.1);
+  driver.tap("登录");
+  driver.wait(1);
+  EXPECT_TRUE(driver.sees("登录中"));
+  EXPECT_EQ(loginState(), ZVLoginState::loggingIn);
+}
+
+/// At every moment while the picture is on its way.
+TEST_F(Login, ACancelledLoginAsksForNoPictureCode) {
+  makeSuspect();
+  typeInto(kAccountField, account);
+  typeInto(kPasswordField, password);
+  const QPointF button = driver.frameOf("登录").center();
+  for (int steps = 0; steps < 40; steps += 2) {
+    const QString before = server().lastPictureLetters();
+    driver.tap(button);
+    ASSERT_TRUE(driver.waitUntil([&] { return server().lastPictureLetters() != before; }));
+    const uint64_t until = world.machine.steps() + steps;
+    world.machine.runUntil([&] { return world.machine.steps() >= until; }, base::Millis(1000));
+    if (driver.sees("换一张")) break;
+    phone.run([] { ZVLoginManager::sharedInstance()->cancelLogin(); });
+    driver.wait(1);
+    ASSERT_FALSE(driver.sees("换一张")) << steps;
+  }
+}
+
+TEST_F(Login, ACodeForALoginThatIsOverEndsLikeAFailedOne) {
+  reachPictureCode(password);
+  phone.run([] { ZVLoginManager::sharedInstance()->cancelLogin(); });
+  driver.type(server().lastPictureLetters());
+  driver.tap("提交");
+  driver.waitFor("登录已中断，请重新登录");
+  arriveAt("登录");
+}
+
 TEST_F(Login, AWrongPictureCodeBringsAnotherPicture) {
   reachPictureCode(password);
   phone.screenshot("login-picture-code");
@@ -81,6 +139,7 @@ TEST_F(Login, AWrongPictureCodeBringsAnotherPicture) {
   EXPECT_NE(server().lastPictureLetters(), first);
   driver.type(first);
   driver.tap("提交");
+  driver.waitFor("验证码错误，请重新输入");
   arriveAt(kCodeField);
   EXPECT_EQ(loginState(), ZVLoginState::loggingIn);
 

@@ -33,6 +33,14 @@ class Registration : public LoginPagesTest {
     arriveAt("为您的Zelvar设置密码");
   }
 
+  bool isSpinning() {
+    return phone.get([] {
+      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
+        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
+      });
+    });
+  }
+
   /// The new account's number, as the success page shows it.
   QString shownAccount() {
     return driver.texts().filter(QRegularExpression("^[0-9]{5,}$")).value(0);
@@ -128,14 +136,17 @@ TEST_F(Registration, AWrongCodeCanBeCorrectedAfterAResend) {
   driver.waitFor("为您的Zelvar设置密码");
 }
 
+TEST_F(Registration, ReturnOnAPageThatSlidesAwayDoesNothing) {
+  driver.type(kNewPhone);
+  driver.pressReturn();
+  driver.waitFor("+86 139 1234 5678");
+  driver.pressReturn();
+  driver.wait(3);
+  EXPECT_FALSE(isSpinning());
+  EXPECT_TRUE(driver.sees("+86 139 1234 5678"));
+}
+
 TEST_F(Registration, ASpinnerTurnsWhileTheServerIsSilent) {
-  const auto isSpinning = [&] {
-    return phone.get([] {
-      return std::ranges::any_of(ui::Screen::main().windows(), [](const auto& window) {
-        return !window->isHidden() && views::firstViewOfClass<XKActivityIndicatorView>(*window);
-      });
-    });
-  };
   const auto expectSpinnerUntil = [&](const char* failure) {
     driver.wait(2);
     EXPECT_TRUE(isSpinning());

@@ -108,16 +108,38 @@ void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarIt
 
   ++pagesReceived_;
   offset_ = isLast ? position : position + kPageSize;
-  if (isLast || listed.size() > before) return endLoadData(!isLast, {});
+  if (isLast || (listed.size() > before && !awaitsAll_)) {
+    endLoadData(!isLast, {});
+    return endSelectingAll(true);
+  }
   loadFrom(offset_);
   reloadThumbData();
 }
 
 /// The rows stay.
 void ZVRecyclebinViewController::didFailToLoad(const Error& error) {
+  endSelectingAll(false);
   endLoadData(hasMore(), error);
   hideRefreshView();
   ZVMessageTip::tip(cloudErrorDesc(error, QString("读取列表失败(%1)").arg(error.code)));
+}
+
+// --- Select all ---
+
+void ZVRecyclebinViewController::checkAllAction(ui::BarItem& sender) {
+  if (!isEditing() || sender.isSelected() || !hasMore()) {
+    return ZVBaseTypeViewController::checkAllAction(sender);
+  }
+  awaitsAll_ = true;
+  loadingTip_.show();
+  loadFrom(offset_);
+}
+
+void ZVRecyclebinViewController::endSelectingAll(bool selects) {
+  loadingTip_.hide();
+  if (!std::exchange(awaitsAll_, false) || !selects) return;
+  selectedSet().addAll(itemArray());
+  thumbReloadSelectedStyleAnimated(true);
 }
 
 // --- The order ---
@@ -274,6 +296,7 @@ void ZVRecyclebinViewController::setupEditNavigationItem() {
 }
 
 void ZVRecyclebinViewController::setupNormalNavigationItem() {
+  endSelectingAll(false);
   navigationItem()->setLeftItem(usualLeftItem());
   loadingTitleView()->titleImageButton()->setHidden(false);
 }

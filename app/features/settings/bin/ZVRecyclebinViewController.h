@@ -5,6 +5,7 @@
 #include "app/routes/ZVSchemeHandlerDelegate.h"
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 #include "app/shared/views/controls/ZVTitleChouseView.h"
+#include "app/shared/views/messages/LoadingTip.h"
 
 /// The recycle bin, page by page in the service's order. Restores items or deletes them for good,
 /// each after a confirmation. Main thread.
@@ -20,6 +21,8 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   void viewDidLoad() override;
   void beginLoadData(bool refresh) override;
   void checkToolBarEnabled() override;
+  /// Also selects what has not been loaded yet.
+  void checkAllAction(ui::BarItem& sender) override;
 
  private:
   // Loading
@@ -27,6 +30,7 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   void dropRequest();
   void didReceivePage(int64_t position, const ZelvarItemList& items, bool isLast);
   void didFailToLoad(const platform::Error& error);
+  void endSelectingAll(bool selects);
 
   // The order
   void segmentedAction();
@@ -59,6 +63,9 @@ class ZVRecyclebinViewController final : public ZVBaseTypeViewController,
   int64_t offset_ = 0;
   uint64_t pagesReceived_ = 0;
   bool isRequestingList_ = false;
+  /// The remaining pages are being loaded, to be selected with the rest.
+  bool awaitsAll_ = false;
+  LoadingTip loadingTip_;
   uint64_t request_ = 0;  // answers to earlier requests are dropped
   std::shared_ptr<ZVTitleChouseView> chooser_;
   std::shared_ptr<ui::BarItem> restoreItem_;

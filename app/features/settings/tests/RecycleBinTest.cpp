@@ -181,6 +181,17 @@ TEST_F(RecycleBin, PagesInAndRefillsAfterARestoreWithoutGapsOrRepeats) {
   EXPECT_EQ(listed().size(), 226);
 }
 
+TEST_F(RecycleBin, SelectAllTakesWhatHasNotBeenLoadedYet) {
+  fill(230);
+  open({"回收站"});
+  tap(kEdit);
+  tap("全选");
+  tap("还原");
+  phone.screenshot("bin-restore-all");
+  driver.tap("还原230个文件到根目录");
+  driver.waitFor("回收站为空");
+}
+
 TEST_F(RecycleBin, APageThatOvertakesTheAnswerToARestoreLeavesNoGap) {
   fill(230);
   open({"回收站"});

@@ -1,5 +1,6 @@
 #include "app/features/settings/me/CyclingBanner.h"
 
+#include "platform/events/Application.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -29,6 +30,8 @@ void CyclingBanner::didMoveToWindow() {
 }
 
 void CyclingBanner::roll() {
+  using App = platform::Application;
+  if (App::shared()->state() == App::State::background) return;  // nobody looks
   index_ = (index_ + 1) % static_cast<int>(titles_.size());
   const auto leaving = std::exchange(label_, addLabel());
   label_->setFrame(bounds().translated(0, height()));

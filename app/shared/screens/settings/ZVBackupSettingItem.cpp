@@ -1,6 +1,7 @@
 #include "app/shared/screens/settings/ZVBackupSettingItem.h"
 
 #include "app/services/account/CloudSettingManager.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 
 namespace {
 
@@ -34,14 +35,17 @@ int64_t assetBitOf(ZVSettingName name) {
   return name == backupPhotos ? 1 : name == backupVideos ? 2 : 0;
 }
 
-}  // namespace
-
-ZVBackupSettingItem::ZVBackupSettingItem(ZVSettingName name) : ZVSettingItem(name) {
+bool isStored(ZVSettingName name) {
   const Settings& settings = *Settings::sharedManager();
   const Flag* const flag = flagOf(name);
-  selected_ = flag ? (settings.*flag->read)() == flag->whenSelected
-                   : (settings.backupAssetType() & assetBitOf(name)) != 0;
+  return flag ? (settings.*flag->read)() == flag->whenSelected
+              : (settings.backupAssetType() & assetBitOf(name)) != 0;
 }
+
+}  // namespace
+
+ZVBackupSettingItem::ZVBackupSettingItem(ZVSettingName name)
+    : ZVSettingItem(name), selected_(isStored(name)) {}
 
 void ZVBackupSettingItem::setSelected(bool selected) {
   selected_ = selected;
@@ -51,5 +55,8 @@ void ZVBackupSettingItem::setSelected(bool selected) {
   } else if (const int64_t bit = assetBitOf(name())) {
     const int64_t type = settings.backupAssetType();
     settings.setBackupAssetType(selected ? type | bit : type & ~bit);
+  } else {
+    return;
   }
+  if (isStored(name()) != selected) ZVMessageTip::error("设置保存失败，请重试");
 }

@@ -16,14 +16,14 @@ QString shortened(const QString& summary) {
   return text.size() > kSummaryWidth ? subStringByCharLen(text, kSummaryWidth) : text;
 }
 
-/// The title is the line up to its first space, the summary the rest and what follows the line.
+/// The summary is the rest of the line and what follows it.
 NoteText split(const QString& line, const QString& following) {
-  const QString title = line.section(' ', 0, 0);
+  const QString title = subStringByCharLen(line, kTitleWidth);
   return {title, shortened(line.mid(title.size()) + following)};
 }
 
 NoteText firstLine(const QString& html) {
-  static const QRegularExpression lineBreak("<br\\s/?>|&nbsp;|<div>|</li>|</p>");
+  static const QRegularExpression lineBreak("<br\\b[^>]*>|</?(div|p|li|h[1-6])\\b[^>]*>");
   qsizetype from = 0;
   // One search: each new one would check the whole text again.
   for (auto breaks = lineBreak.globalMatch(html); breaks.hasNext();) {
@@ -48,7 +48,6 @@ NoteText getTitle(const QString& html) {
   if (text.title.isEmpty() && beginsWithPicture(html)) {
     text.title = "图片笔记";
   }
-  text.title = subStringByCharLen(text.title, kTitleWidth);
   if (text.summary.isEmpty()) text.summary = text.title;
   return text;
 }

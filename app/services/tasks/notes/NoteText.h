@@ -9,8 +9,8 @@ struct NoteText {
   QString summary;
 };
 
-/// The first line that has text, up to its first space, and what follows. A note that begins with a
-/// picture is named for that.
+/// The first line that has text, as far as a title holds it, and what follows. A note that begins
+/// with a picture is named for that.
 NoteText getTitle(const QString& html);
 
 /// The text without tags, its references decoded; at most so many units.

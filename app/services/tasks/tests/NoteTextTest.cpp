@@ -8,15 +8,15 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
   const struct {
     QString html, title, summary;
   } cases[] = {
-      {"<div></div><div>Title rest of line</div><div>Second</div>", "Title", "rest of lineSecond"},
-      {"one two", "one", "two"},
+      {"<div></div><div>Dinner with Anna</div><div>Friday</div>", "Dinner with Anna", "Friday"},
+      {"one&nbsp; two<br>three", "one  two", "three"},
       {"word", "word", "word"},
       {"<img src=\"a\">", "图片笔记", "图片笔记"},
       {"<input type=\"checkbox\">", "", ""},
       {"&nbsp;<br /><p>字</p>", "字", "字"},
       {QString(40, QChar(0x5b57)) + "</p>", QString(15, QChar(0x5b57)), QString(15, QChar(0x5b57))},
-      {"t " + QString(60, QChar(0x5b57)), "t", QString(60, QChar(0x5b57))},
-      {"t " + QString(150, 'x'), "t", QString(100, 'x')},
+      {"t<p>" + QString(60, QChar(0x5b57)), "t", QString(60, QChar(0x5b57))},
+      {"t<p>" + QString(150, 'x'), "t", QString(100, 'x')},
   };
   for (const auto& [html, title, summary] : cases) {
     const NoteText text = getTitle(html);

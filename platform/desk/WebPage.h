@@ -89,6 +89,8 @@ class WebPage {
   virtual void inputMethodEvent(QInputMethodEvent& event) = 0;
   virtual QVariant inputMethodQuery(Qt::InputMethodQuery query) = 0;
   virtual void setFocused(bool focused) = 0;
+  /// What a paste into the page brings; null when that is no picture.
+  virtual QImage clipboardImage() { return {}; }
 };
 
 }  // namespace desk

@@ -1,6 +1,7 @@
 #include "platform/web/EnginePage.h"
 
 #include <QApplication>
+#include <QClipboard>
 #include <QFile>
 #include <QJsonArray>
 #include <QJsonDocument>
@@ -397,3 +398,6 @@ void EnginePage::setFocused(bool focused) {
 }
 
 }  // namespace web
+QImage EnginePage::clipboardImage() {
+  return QApplication::clipboard()->image();
+}

@@ -110,6 +110,7 @@ class ZVEditorView final : public ui::View,
   void handleVideoFullScreenStartedCallback(const Callback&);
   void handleVideoFullScreenEndedCallback(const Callback&) { restoreSelection(); }
   void handleImageReplacedCallback(const Callback& callback);
+  void handleImagePastedCallback(const Callback&);
   void handleMediaRemovedCallback(const Callback& callback);
 
   void setupCheckBox() const;

@@ -83,6 +83,7 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
       {"callback-media-removed", &View::handleMediaRemovedCallback},
       {"callback-focus-in", nullptr},
       {"callback-focus-out", nullptr},
+      {"callback-image-pasted", &View::handleImagePastedCallback},
       {"callback-log", nullptr},
       {"callback-log-error", nullptr},
   };
@@ -160,6 +161,10 @@ void ZVEditorView::handleVideoFullScreenStartedCallback(const Callback&) {
 
 void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {
   tell(&Delegate::imageReplaced, callback["id"]);
+}
+
+void ZVEditorView::handleImagePastedCallback(const Callback&) {
+  tell(&Delegate::imagePasted);
 }
 
 void ZVEditorView::handleMediaRemovedCallback(const Callback& callback) {

@@ -219,6 +219,15 @@ void ZVEditorViewController::showCamera() {
   }));
 }
 
+void ZVEditorViewController::imagePasted(ZVEditorView&) {
+  ifAllowsAddImage([this] {
+    const QImage image = editorView_->webView().page()->clipboardImage();
+    if (image.isNull()) return ZVMessageTip::error("添加照片失败");
+    beginAddingImage();
+    addImage(image);
+  });
+}
+
 void ZVEditorViewController::endAddingImage(const QString& path) {
   if (path.isNull()) {
     editorView_->removeImagePlaceholder();

@@ -69,6 +69,7 @@ class ZVEditorViewController : public ui::ViewController,
   void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
 
   void ifAllowsAddImage(std::function<void()> next);
+  void imagePasted(ZVEditorView&) override;
   void beginAddingImage();
   void showPhotoPicker();
   void showCamera();

@@ -29,6 +29,8 @@ class ZVEditorViewDelegate {
   virtual void imageTapped(ZVEditorView&, const QString& /*id*/, const platform::Url&,
                            const QString& /*meta*/) {}
   virtual void videoTapped(ZVEditorView&, const QString& /*id*/, const platform::Url&) {}
+  /// The clipboard holds it. The page waits for the file of it.
+  virtual void imagePasted(ZVEditorView&) {}
   virtual void imageReplaced(ZVEditorView&, const QString& /*id*/) {}
   virtual void mediaRemoved(ZVEditorView&, const QString& /*id*/) {}
 };

@@ -8,9 +8,11 @@
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/features/notes/tests/HostileNotes.h"
 #include "base/testing/TempFolder.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/photos/testing/CameraRoll.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
 
 namespace {
@@ -20,7 +22,13 @@ constexpr double kPatience = 60;
 struct Screen final : ZVEditorViewController {
   using ZVEditorViewController::didFinishLoadingEditor;
   using ZVEditorViewController::startEditing;
-  void addImage(const QImage&) override {}
+  void addImage(const QImage& image) override {
+    platform::files::replace(file, ui::jpegFile(ui::Image(image), 1));
+    endAddingImage(file);
+  }
+
+  /// Where the next picture is stored.
+  QString file;
 };
 
 class EditorPageTest : public testing::Test {
@@ -200,8 +208,10 @@ TEST_F(EditorPageTest, CommandsChangeTheSelectedText) {
   }
 }
 
-/// A source that only this page knows would not outlive it.
-TEST_F(EditorPageTest, APastedPictureLiesInTheTextItself) {
+/// In the text itself it would make each read of that slow, and a source that only this page knows
+/// would not outlive it.
+TEST_F(EditorPageTest, APastedPictureBecomesAFileAsAPickedOneDoes) {
+  screen->file = QString::fromStdString(folder.path() / "red.jpg");
   QImage picture(8, 8, QImage::Format_RGB32);
   picture.fill(Qt::red);
   QGuiApplication::clipboard()->setImage(picture);
@@ -209,8 +219,8 @@ TEST_F(EditorPageTest, APastedPictureLiesInTheTextItself) {
   type("red");
   QKeyEvent paste(QEvent::KeyPress, Qt::Key_V, Qt::ControlModifier);
   ui::KeyTarget::current()->keyEvent(paste);
-  const std::string expected = "red<img src=\"data:image/png;base64,";
-  EXPECT_TRUE(driver.waitUntil([&] { return html().starts_with(expected); }, kPatience)) << html();
+  const std::string expected = "red<img src=\"" + screen->file.toStdString() + "\">";
+  EXPECT_TRUE(driver.waitUntil([&] { return html() == expected; }, kPatience)) << html();
 }
 
 /// Once as the app loads them, and once past the cleaning: the page holds by itself, too.

@@ -382,6 +382,14 @@ window.ZVEditor = (() => {
       report('link-tap', {url: link.href, title: link.text});
     }
   });
+  // As data in the text, a photo would be read with it after each key: the app makes a file of it.
+  content.node.addEventListener('paste', event => {
+    const {types, files} = event.clipboardData;
+    const isPicture = [...files].some(file => file.type.startsWith('image/'));
+    if (!isPicture || types.some(type => type !== 'Files')) return;
+    event.preventDefault();
+    report('image-pasted');
+  });
   // A picture pushes the caret down only once it has its size.
   content.node.addEventListener('load', event => {
     if (recordOf(event.target)) report('input', caret());

@@ -22,9 +22,11 @@ constexpr double kCloseDelaySeconds = 0.6;
 
 }  // namespace
 
-NoteToolBar::NoteToolBar(std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText)
+NoteToolBar::NoteToolBar(std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText,
+                         base::Block deleted)
     : noteWrapper_(std::move(noteWrapper)),
       deleteFailureText_(std::move(deleteFailureText)),
+      deleted_(std::move(deleted)),
       starItem_(favoriteBarButtonItemWithTaget(weakly([this](auto&) { favoriteAction(); }))) {
   setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
   setItems({shareBarButtonItemWithTaget(weakly([this](auto&) { shareAction(); })),
@@ -80,6 +82,7 @@ void NoteToolBar::deleteNote() {
 }
 
 void NoteToolBar::didDeleteNote() {
+  deleted_();
   ui::ViewController* const page = nearestController();
   if (!page) return;
   page->view()->endEditing();

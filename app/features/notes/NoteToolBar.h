@@ -1,15 +1,18 @@
 #pragma once
 
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "base/Executor.h"
 #include "platform/ui/pages/ToolBar.h"
 
-/// Share, star and delete, along the bottom of a page that shows a note. It closes that page after
-/// a deletion. Main thread.
+/// Share, star and delete, along the bottom of a page that shows a note. After a deletion it calls
+/// the block and closes that page. Main thread.
 class NoteToolBar final : public ui::ToolBar {
  public:
   static constexpr double kHeight = 44;
 
-  NoteToolBar(std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText);
+  NoteToolBar(
+      std::shared_ptr<ZelvarNoteWrapper> noteWrapper, QString deleteFailureText,
+      base::Block deleted = [] {});
 
   void updateStarState();
   void didMoveToParent() override;
@@ -23,5 +26,6 @@ class NoteToolBar final : public ui::ToolBar {
 
   const std::shared_ptr<ZelvarNoteWrapper> noteWrapper_;
   const QString deleteFailureText_;
+  const base::Block deleted_;
   const std::shared_ptr<ui::BarItem> starItem_;
 };

@@ -30,7 +30,6 @@ constexpr int kTitleWidth = 30;
 constexpr double kJpegQuality = 0.75;
 /// The body of a new note is read at most this often while the user types.
 constexpr double kFollowSeconds = 0.15;
-constexpr double kDraftSeconds = 1;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
 
@@ -63,17 +62,16 @@ ZVNoteEditViewController::ZVNoteEditViewController(ZelvarNotePtr note)
     : noteWrapper_(std::make_shared<ZelvarNoteWrapper>(note)),
       titleField_(std::make_shared<ZVNoteTitleField>()),
       maskView_(std::make_shared<ui::View>()),
-      bottomToolBar_(std::make_shared<NoteToolBar>(noteWrapper_, "笔记删除失败!")),
+      bottomToolBar_(std::make_shared<NoteToolBar>(noteWrapper_, "笔记删除失败!",
+                                                   weakly([this] { draft_.end(); }))),
       content_(note ? Content::missing : Content::inPage),
-      shouldAutoFixTitle_(!note) {
+      shouldAutoFixTitle_(!note),
+      draft_(noteWrapper_, weakly([this] { writeDraft(); })) {
   setHidesBottomBarWhenPushed(true);
 }
 
 ZVNoteEditViewController::~ZVNoteEditViewController() {
-  if (hasDraft_) {  // it names the pictures
-    if (const auto saves = saves_.lock()) saves->saveDraft(noteWrapper_->draftId());
-    return;
-  }
+  if (draft_.isStored()) return;  // it names the pictures
   for (const QString& path : unsavedPictures_) platform::files::remove(path);
 }
 
@@ -89,6 +87,9 @@ void ZVNoteEditViewController::viewDidLoad() {
 
   observer_.observe(kNoteUploadSuccessNotification, [this](const platform::Notification& notice) {
     noteUploadSuccess(notice.object.as<ZelvarNote>());
+  });
+  observer_.observe(kNoteIsSavedNotification, [this](const platform::Notification& notice) {
+    if (noteWrapper_->isSavedElsewhere(notice.object.as<ZelvarNote>())) noteIsSavedElsewhere();
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
@@ -121,15 +122,14 @@ void ZVNoteEditViewController::setupSubviews() {
 
 void ZVNoteEditViewController::viewWillAppear(bool) {
   if (content_ == Content::missing) fetchContent();
+  if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
 }
 
 /// A link may be closing the editor.
 void ZVNoteEditViewController::viewWillDisappear(bool animated) {
   ZVEditorViewController::viewWillDisappear(animated);
   hideSpinner();
-  if (!calls_.isPlanned("draft")) return;
-  calls_.cancel("draft");
-  keepDraftNow();
+  draft_.flush();
 }
 
 void ZVNoteEditViewController::updateBars() {
@@ -172,12 +172,35 @@ void ZVNoteEditViewController::loadContent() {
   QStringList paths;  // only a save that still waits has any
   for (const auto& picture : NotePictures::localPicturesOf(*noteWrapper_->note()))
     paths << picture->localPath();
-  setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) {
-    if (!isInPage) return contentDidFail();
-    content_ = Content::inPage;
-    hideSpinner();
-    maskView_->setAlpha(0);
-    updateBars();
+  setBodyText(noteWrapper_->content(), paths, [this](bool isInPage) { bodyEntered(isInPage); });
+}
+
+void ZVNoteEditViewController::bodyEntered(bool isInPage) {
+  if (content_ != Content::enteringPage) return;  // that page was lost
+  if (!isInPage) return contentDidFail();
+  content_ = Content::inPage;
+  hideSpinner();
+  maskView_->setAlpha(0);
+  updateBars();
+}
+
+void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
+  ZVEditorViewController::editorViewDidLosePage(editor);
+  if (content_ == Content::enteringPage) content_ = Content::fetched;
+}
+
+/// A link has opened the note in another editor, over this one. What has been typed here stays, and
+/// goes into a note of its own.
+void ZVNoteEditViewController::noteIsSavedElsewhere() {
+  readBody([this](const EditorBody& body) {
+    if (isEditing() && isContentChanges(body)) {
+      noteWrapper_->beginNewNote();
+      updateBars();
+      return writeDraft();
+    }
+    stopEditing();
+    content_ = Content::missing;
+    if (isVisible()) fetchContent();
   });
 }
 
@@ -233,11 +256,11 @@ void ZVNoteEditViewController::screenUnlocked() {
 
 void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
   ZVEditorViewController::editorTextDidChange(editor);
-  keepDraftLater();
+  draft_.changed();
   if (!noteWrapper_->isNewNote() || calls_.isPlanned("follow")) return;
   calls_.later("follow", kFollowSeconds, [this] {
-    readBody([this](const std::optional<EditorBody>& body) {
-      if (body && isEditing()) followNewBody(*body);
+    readBody([this](const EditorBody& body) {
+      if (isEditing()) followNewBody(body);
     });
   });
 }
@@ -292,7 +315,7 @@ void ZVNoteEditViewController::textFieldDidChange() {
     titleField_->setText(subStringByCharLen(text, kTitleWidth));
   }
   updateBars();
-  keepDraftLater();
+  draft_.changed();
 }
 
 // --- Saving ---
@@ -304,22 +327,21 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
 
 void ZVNoteEditViewController::saveNoteAction() {
   titleField_->resignFocus();  // ends a composition
-  readBody([this](const std::optional<EditorBody>& body) {
-    if ((body && !isContentChanges(*body)) || saveNote(body)) stopEditing();
+  readBody([this](const EditorBody& body) {
+    if (!isContentChanges(body) || saveNote(body)) stopEditing();
   });
 }
 
 void ZVNoteEditViewController::cacelButtonAction() {
   titleField_->resignFocus();
   editorView().resignFirstResponder();
-  if (!didFinishLoadingEditor()) return askBeforeLeaving(EditorBody());
-  readBody([this](const std::optional<EditorBody>& body) { askBeforeLeaving(body); });
+  readBody([this](const EditorBody& body) { askBeforeLeaving(body); });
 }
 
-void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
+void ZVNoteEditViewController::askBeforeLeaving(const EditorBody& body) {
   if (!isVisible()) return;
-  const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
-  if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
+  const bool isBlank = titleField_->text().isEmpty() && isBodyTextEmpty(body);
+  if (isBlank || !isContentChanges(body)) return leaveWithoutSaving();
   const auto question = ui::Alert::make("是否保存该笔记");
   // Not the cancel button: the escape key, which leads here, must not also discard the text.
   question->addButton("否", ui::AlertButton::normal, weakly([this] { leaveWithoutSaving(); }));
@@ -330,33 +352,19 @@ void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>&
 }
 
 void ZVNoteEditViewController::leaveWithoutSaving() {
-  isGivenUp_ = true;
-  if (std::exchange(hasDraft_, false)) noteWrapper_->dropDraft();
+  draft_.end();
   closeNoteEditViewController();
 }
 
-void ZVNoteEditViewController::keepDraftLater() {
-  if (calls_.isPlanned("draft")) return;
-  calls_.later("draft", kDraftSeconds, [this] { keepDraftNow(); });
-}
-
-void ZVNoteEditViewController::keepDraftNow() {
-  readBody([this](const std::optional<EditorBody>& body) {
-    if (body && isEditing() && !isGivenUp_) keepDraft(*body);
-  });
-}
-
 /// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
-void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
-  const bool hadDraft = hasDraft_;
-  const bool isTitle =
-      noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
-  hasDraft_ = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
-  if (hasDraft_) {
-    noteWrapper_->keepDraftWithTitle(titleToSave(), body.html, body.imageUrls);
-  } else if (hadDraft) {
-    noteWrapper_->dropDraft();
-  }
+void ZVNoteEditViewController::writeDraft() {
+  readBody([this](const EditorBody& body) {
+    if (!isEditing()) return;
+    const bool isTitle =
+        noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
+    const bool isWorthIt = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
+    isWorthIt ? draft_.store(titleToSave(), body) : draft_.drop();
+  });
 }
 
 /// The field holds only the beginning of a long title, which another device has given.
@@ -366,19 +374,14 @@ QString ZVNoteEditViewController::titleToSave() const {
 }
 
 /// A save during another one is queued too: the queue makes one note of both.
-bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
-  if (!body) {
-    ZVMessageTip::error("无法读取笔记内容，尚未保存");
-    return false;
-  }
-  if (noteWrapper_->isNewNote()) followNewBody(*body);
-  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body->html, body->imageUrls)) {
-    return false;
-  }
-  updateContentBak(*body);
+bool ZVNoteEditViewController::saveNote(const EditorBody& body) {
+  if (noteWrapper_->isNewNote()) followNewBody(body);
+  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body.html, body.imageUrls)) return false;
+  updateContentBak(body);
+  draft_.wasSaved();
   titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
-  hasSaveFailed_ = hasDraft_ = false;
-  for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
+  hasSaveFailed_ = false;
+  for (const QString& source : body.imageUrls) unsavedPictures_.removeAll(source);
   if (noteWrapper_->isNewNote()) setEditLock(true);
   return true;
 }

@@ -1,10 +1,10 @@
 #pragma once
 
+#include "app/features/notes/NoteDraft.h"
 #include "app/features/notes/NoteToolBar.h"
 #include "app/features/notes/ZVNoteTitleField.h"
 #include "app/features/notes/editor/ZVEditorViewController.h"
 #include "app/routes/ZVSchemeHandlerDelegate.h"
-#include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/views/messages/LoadingTip.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
@@ -40,7 +40,10 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void fetchContent();
   void readyForWork() override;
   void loadContent();
+  void noteIsSavedElsewhere();
+  void bodyEntered(bool isInPage);
   void contentDidFail();
+  void editorViewDidLosePage(ZVEditorView& editor) override;
   void hideSpinner();
 
   // Editing
@@ -66,21 +69,17 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool isContentChanges(const EditorBody& body) const override;
   void saveNoteAction();
   void cacelButtonAction();
-  void askBeforeLeaving(const std::optional<EditorBody>& body);
+  void askBeforeLeaving(const EditorBody& body);
   QString titleToSave() const;
   /// False when the user has been told why not.
-  bool saveNote(const std::optional<EditorBody>& body);
-  void keepDraftLater();
-  void keepDraftNow();
-  void keepDraft(const EditorBody& body);
+  bool saveNote(const EditorBody& body);
+  void writeDraft();
   void leaveWithoutSaving();
   void setEditLock(bool isLocked);
   void noteUploadSuccess(const ZelvarNotePtr& note);
   void noteUploadFailure(const ZelvarNotePtr& note);
 
   const std::shared_ptr<ZelvarNoteWrapper> noteWrapper_;
-  /// May go before the page.
-  const std::weak_ptr<ZVNoteTaskManager> saves_ = ZVNoteTaskManager::sharedInstance();
   const std::shared_ptr<ZVNoteTitleField> titleField_;
   const ui::ViewPtr maskView_;
   const std::shared_ptr<NoteToolBar> bottomToolBar_;
@@ -95,9 +94,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   /// A new note's save is under way.
   bool editLock_ = false;
   bool hasSaveFailed_ = false;
-  /// What is in the page was kept, in case that nobody comes to save it.
-  bool hasDraft_ = false;
-  bool isGivenUp_ = false;
+  NoteDraft draft_;
   platform::DelayedCalls calls_;
   LoadingTip loadingTip_;
   platform::Observer observer_{this};

@@ -26,6 +26,8 @@ class WebRecorder final : public WebPage {
   QString agent = "Browser";
   QString address;
   bool hasHistory = false;
+  /// As after the end of its process: nothing is answered any more.
+  bool isGone = false;
   /// What the next scripts return; an invalid value when empty.
   std::function<QVariant(const QString& script)> answer;
 
@@ -40,6 +42,7 @@ class WebRecorder final : public WebPage {
   QString url() const override { return address; }
   void evaluate(const QString& script, std::function<void(const QVariant&)> done) override {
     note("script " + script);
+    if (isGone) return;
     const QVariant value = answer ? answer(script) : QVariant();
     if (done) base::postToMain([done = std::move(done), value] { done(value); });
   }

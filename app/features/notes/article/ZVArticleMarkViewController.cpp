@@ -1,11 +1,12 @@
 #include "app/features/notes/article/ZVArticleMarkViewController.h"
-
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
+#include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/WebViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -57,6 +58,9 @@ void ZVArticleMarkViewController::viewDidLoad() {
   view()->add(webView_)->setDelegate(this);
   buildRemarkView();
   view()->add(bottomToolBar_);
+  observer_.observe(kNoteIsSavedNotification, [this](const platform::Notification& notice) {
+    if (noteWrapper_->isSavedElsewhere(notice.object.as<ZelvarNote>())) refreshRemark();
+  });
   fetchNote();
 }
 
@@ -135,9 +139,20 @@ void ZVArticleMarkViewController::setNoteReady(bool isReady) {
     return ZVMessageTip::error("获取笔记内容失败");
   }
   bottomToolBar_->updateStarState();
+  showRemark();
+  loadContent();
+}
+
+/// A link has opened the article once more, over this page.
+void ZVArticleMarkViewController::refreshRemark() {
+  noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isReady) {
+    if (isReady) showRemark();
+  })));
+}
+
+void ZVArticleMarkViewController::showRemark() {
   remarkTextView_->setText(noteWrapper_->noteRemarks());
   reLayoutNoteView();
-  loadContent();
 }
 
 void ZVArticleMarkViewController::loadContent() {

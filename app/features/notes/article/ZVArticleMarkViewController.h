@@ -4,6 +4,7 @@
 #include "app/shared/views/messages/LoadingTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/desk/WebView.h"
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextView.h"
@@ -22,6 +23,8 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   void reLayoutNoteView();
   void fetchNote();
   void setNoteReady(bool isReady);
+  void refreshRemark();
+  void showRemark();
   void loadContent();
   void gotoNoteRemarkViewController();
   void keepDraft(const QString& remark) const;
@@ -45,4 +48,5 @@ class ZVArticleMarkViewController final : public ui::ViewController, public desk
   ui::ViewPtr failure_;
   LoadingTip loadingTip_;
   platform::DelayedCalls calls_;
+  platform::Observer observer_{this};
 };

@@ -3,7 +3,6 @@
 #include "app/features/notes/editor/ZVEditorView.h"
 
 #include "app/features/notes/editor/CleanHtml.h"
-#include "base/Executor.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Drawing.h"
@@ -40,8 +39,13 @@ ZVEditorView::ZVEditorView() : webView_(add(std::make_shared<desk::WebView>())),
   tap->addTarget(
       weakly([this](ui::Gesture&) { tell(&ZVEditorViewDelegate::editorViewDidTouched); }));
   webView_->addGesture(tap);
-  // The engine asks the delegate, which nobody can hold before the constructor has returned.
-  base::postToMain(weakly([this] { page_.load(); }));
+  loadPage(0);
+}
+
+/// Never inline: the engine asks the delegate, which nobody can hold before the constructor has
+/// returned.
+void ZVEditorView::loadPage(double delaySeconds) {
+  calls_.later("load", delaySeconds, [this] { page_.load(); });
 }
 
 void ZVEditorView::layout() {

@@ -2,6 +2,7 @@
 
 #include "app/features/notes/editor/ZVEditorField.h"
 #include "app/features/notes/editor/ZVEditorViewDelegate.h"
+#include "platform/foundation/queues/DelayedCalls.h"
 #include "platform/ui/touch/Gesture.h"
 
 // clang-format off
@@ -109,10 +110,11 @@ class ZVEditorView final : public ui::View,
   void handleVideoTappedCallback(const Callback& callback);
   void handleVideoFullScreenStartedCallback(const Callback&);
   void handleVideoFullScreenEndedCallback(const Callback&) { restoreSelection(); }
-  void handleImageReplacedCallback(const Callback& callback);
   void handleImagePastedCallback(const Callback&);
+  void handleImageReplacedCallback(const Callback& callback);
   void handleMediaRemovedCallback(const Callback& callback);
 
+  void loadPage(double delaySeconds);
   void setupCheckBox() const;
   void addPictureFile(const QString& path) const;
   void addPictureFile(const QString& id, const QString& path, const QByteArray& bytes) const;
@@ -141,5 +143,6 @@ class ZVEditorView final : public ui::View,
   std::optional<QRectF> caret_;
   bool editable_ = false;
   bool isPageRequested_ = false;
-  bool hasLostPage_ = false;
+  std::optional<int64_t> pageLostAtMs_;
+  platform::DelayedCalls calls_;
 };

@@ -1,7 +1,7 @@
 // What the page reports to ZVEditorView.
 
 #include "app/features/notes/editor/ZVEditorView.h"
-#include "base/Executor.h"
+#include "base/Clock.h"
 #include "platform/net/HttpClient.h"
 
 using platform::Url;
@@ -10,6 +10,8 @@ using Delegate = ZVEditorViewDelegate;
 namespace {
 
 const QString kContentFieldId = QStringLiteral("zvrichTextField");
+constexpr int64_t kQuickLossMs = 60'000;
+constexpr double kSecondsAfterQuickLoss = 20;
 
 QString stringByDecodingURLFormat(QString text) {
   return platform::percentDecoded(text.replace('+', ' '));
@@ -51,15 +53,17 @@ void ZVEditorView::didFinishLoad(desk::WebView&) {
   tell(&Delegate::editorViewDidFinishLoading);
 }
 
-/// The page's process has ended: nothing else of it can be lost. A text that ends the next one,
-/// too, gets no third.
+/// The page's process has ended: nothing else of it can be lost. It gets another, but a text that
+/// ends them all must not keep the phone busy.
 void ZVEditorView::didFailLoad(desk::WebView&, const platform::Error& error) {
-  if (error.code != platform::httpConnectionLost || std::exchange(hasLostPage_, true)) return;
+  if (error.code != platform::httpConnectionLost || calls_.isPlanned("load")) return;
+  const int64_t now = base::clock().monotonicMs();
+  const std::optional<int64_t> last = std::exchange(pageLostAtMs_, now);
   contentField_ = nullptr;
   isPageRequested_ = false;
   webView_->setTakesKeys(false);
   tell(&Delegate::editorViewDidLosePage);
-  base::postToMain(weakly([this] { page_.load(); }));
+  loadPage(last && now - *last < kQuickLossMs ? kSecondsAfterQuickLoss : 0);
 }
 
 void ZVEditorView::didReceiveMessage(desk::WebView&, const QString&, const QVariant& url) {
@@ -79,11 +83,11 @@ bool ZVEditorView::handleWebViewCallbackURL(const QString& url) {
       {"callback-video-tap", &View::handleVideoTappedCallback},
       {"callback-video-fullscreen-started", &View::handleVideoFullScreenStartedCallback},
       {"callback-video-fullscreen-ended", &View::handleVideoFullScreenEndedCallback},
+      {"callback-image-pasted", &View::handleImagePastedCallback},
       {"callback-image-replaced", &View::handleImageReplacedCallback},
       {"callback-media-removed", &View::handleMediaRemovedCallback},
       {"callback-focus-in", nullptr},
       {"callback-focus-out", nullptr},
-      {"callback-image-pasted", &View::handleImagePastedCallback},
       {"callback-log", nullptr},
       {"callback-log-error", nullptr},
   };
@@ -159,12 +163,12 @@ void ZVEditorView::handleVideoFullScreenStartedCallback(const Callback&) {
   resignFirstResponder();
 }
 
-void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {
-  tell(&Delegate::imageReplaced, callback["id"]);
-}
-
 void ZVEditorView::handleImagePastedCallback(const Callback&) {
   tell(&Delegate::imagePasted);
+}
+
+void ZVEditorView::handleImageReplacedCallback(const Callback& callback) {
+  tell(&Delegate::imageReplaced, callback["id"]);
 }
 
 void ZVEditorView::handleMediaRemovedCallback(const Callback& callback) {

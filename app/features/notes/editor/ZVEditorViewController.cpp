@@ -76,14 +76,14 @@ void ZVEditorViewController::editorViewDidFinishLoadingDOM(ZVEditorView&) {
 }
 
 void ZVEditorViewController::readyForWork() {
-  if (lastBody_) {
-    QStringList files = lastBody_->imageUrls;
-    files.removeIf([](const QString& source) { return source.startsWith("http"); });
-    return editorView_->setContents(withAddresses(lastBody_->html), files);
+  if (!presetContent.isEmpty()) {
+    editorView_->setContents(std::exchange(presetContent, {}));
+    return editorTextDidChange(*editorView_);
   }
-  if (presetContent.isEmpty()) return;
-  editorView_->setContents(std::exchange(presetContent, {}));
-  editorTextDidChange(*editorView_);
+  if (lastBody_.html.isEmpty()) return;
+  QStringList files = lastBody_.imageUrls;  // of a page that was lost
+  files.removeIf([](const QString& source) { return source.startsWith("http"); });
+  editorView_->setContents(withAddresses(lastBody_.html), files);
 }
 
 /// Also while reading: a tick, or a key that was still on its way at the save, needs saving too.
@@ -104,18 +104,18 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
   for (const auto& [path, url] : addresses_.asKeyValueRange()) {
     editorView_->replaceLocalImageWithRemoteImage(url, ZVEditorView::uniqueIdOf(path));
   }
-  readBody([this, completion](const std::optional<EditorBody>& body) {
-    if (body) updateContentBak(*body);
+  editorView_->readBody([self = ui::strong(this), completion](const auto& body) {
+    if (body) self->updateContentBak(self->lastBody_ = *body);
     completion(body.has_value());
   });
 }
 
 /// The screen is held until the answer is there, so that leaving it cannot cancel a save.
-void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
-  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
-  editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
-    if (body) self->lastBody_ = body;
-    answer(body);
+void ZVEditorViewController::readBody(BodyBlock block) {
+  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(block));
+  editorView_->readBody([self = ui::strong(this), block](const auto& body) {
+    if (body) self->lastBody_ = *body;
+    block(self->lastBody_);
   });
 }
 
@@ -178,9 +178,9 @@ void ZVEditorViewController::didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemT
 
 void ZVEditorViewController::ifAllowsAddImage(std::function<void()> next) {
   if (readsAfterImage_) return;
-  readBody([this, next](const std::optional<EditorBody>& body) {
-    if (!body || readsAfterImage_ || !isVisible()) return;
-    if (body->imageUrls.size() < kMostPictures) return next();
+  readBody([this, next](const EditorBody& body) {
+    if (!didFinishLoadingEditor_ || readsAfterImage_ || !isVisible()) return;
+    if (body.imageUrls.size() < kMostPictures) return next();
     ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
   });
 }
@@ -236,7 +236,7 @@ void ZVEditorViewController::endAddingImage(const QString& path) {
   }
   const auto reads = std::exchange(readsAfterImage_, std::nullopt);
   if (!reads) return;
-  for (const ZVEditorField::BodyAnswer& answer : *reads) readBody(answer);
+  for (const BodyBlock& block : *reads) readBody(block);
 }
 
 void ZVEditorViewController::imageDidUpload(const QString& path, const QString& url) {

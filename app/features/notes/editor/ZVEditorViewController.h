@@ -27,11 +27,14 @@ class ZVEditorViewController : public ui::ViewController,
  protected:
   // The body
   bool didFinishLoadingEditor() const { return didFinishLoadingEditor_; }
-  /// Replaces it, and makes it the one that changes are measured by. Needs the page.
+  /// Replaces it, and makes it the one that changes are measured by. Needs the page. When that is
+  /// lost meanwhile, the completion comes late.
   void setBodyText(const QString& html, const QStringList& localPictures,
                    std::function<void(bool isInPage)> completion);
-  /// With a picture that is just being added.
-  void readBody(ZVEditorField::BodyAnswer answer);
+  /// The one to save: what the page answers, or else what it has answered last. With a picture that
+  /// is just being added.
+  using BodyBlock = std::function<void(const EditorBody&)>;
+  void readBody(BodyBlock block);
   void updateContentBak(const EditorBody& body) { htmlContentBak_ = body.html; }
   virtual bool isContentChanges(const EditorBody& body) const;
   static bool isBodyTextEmpty(const EditorBody& body);
@@ -58,18 +61,18 @@ class ZVEditorViewController : public ui::ViewController,
   void imageDidUpload(const QString& path, const QString& url);
 
   void editorTextDidChange(ZVEditorView&) override;
+  void editorViewDidLosePage(ZVEditorView&) override { didFinishLoadingEditor_ = false; }
   void editorViewWillStopEditing(ZVEditorView&) override { toolbar_->resignEditingstatus(); }
 
  private:
   void editorViewDidTouched(ZVEditorView&) override { startEditing(); }
   void editorViewDidFinishLoadingDOM(ZVEditorView&) override;
-  void editorViewDidLosePage(ZVEditorView&) override { didFinishLoadingEditor_ = false; }
   void fieldCreated(ZVEditorView&, ZVEditorField& field) override;
   void stylesForCurrentSelection(ZVEditorView&, const QStringList& styles) override;
+  void imagePasted(ZVEditorView&) override;
   void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
 
   void ifAllowsAddImage(std::function<void()> next);
-  void imagePasted(ZVEditorView&) override;
   void beginAddingImage();
   void showPhotoPicker();
   void showCamera();
@@ -79,12 +82,12 @@ class ZVEditorViewController : public ui::ViewController,
   const std::shared_ptr<ZVRichTextViewToolbar> toolbar_;
   const std::shared_ptr<ui::Button> editButton_;
   std::optional<QString> htmlContentBak_;
-  /// What the page has answered last, for one that takes its place.
-  std::optional<EditorBody> lastBody_;
+  /// What the page has answered last.
+  EditorBody lastBody_;
   /// Of uploaded pictures, by path.
   QMap<QString, QString> addresses_;
   /// There while a picture is on its way into the page: the reads that wait for it.
-  std::optional<std::vector<ZVEditorField::BodyAnswer>> readsAfterImage_;
+  std::optional<std::vector<BodyBlock>> readsAfterImage_;
   bool editorTextDidChange_ = false;
   bool didFinishLoadingEditor_ = false;
   bool isFirstSetupComplete_ = false;

@@ -4,12 +4,11 @@
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/files/ZVFileUtils.h"
-#include "app/features/notes/Routes.h"
 #include "app/features/notes/ZVNoteEditViewController.h"
 #include "app/features/notes/testing/EditorPageModel.h"
+#include "app/features/notes/tests/NotePhone.h"
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
-#include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/testing/AppTest.h"
 #include "base/Process.h"
@@ -32,17 +31,7 @@ constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
 
 class NoteScreens : public app::testing::AppTest {
  protected:
-  NoteScreens()
-      : AppTest({.services = []() -> ZVServiceManager::Services {
-                   return {ZVNoteTaskManager::sharedInstance()};
-                 },
-                 .launched =
-                     [] {
-                       ZVNavigationItem::install();
-                       notes::addRoutes();
-                     }}) {
-    showList();
-  }
+  NoteScreens() : AppTest(notePhone()) { showList(); }
 
   void showList() {
     list = &phone.show<ui::ViewController>();
@@ -75,11 +64,20 @@ class NoteScreens : public app::testing::AppTest {
   void startPage() {
     driver.settle();
     page = {};
+    web->isGone = false;
     web->answer = [this](const QString& script) { return page.evaluate(script); };
     say("callback-new-field:id=zvrichTextField");
     say("callback-dom-loaded:");
     driver.wait(1);
   }
+  /// With all that it holds.
+  void losePage() {
+    web->isGone = true;
+    phone.run([&] {
+      web->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
+    });
+  }
+  qsizetype pageLoads() { return web->calls.filter("html <!DOCTYPE").size(); }
   void closeByLink() {
     phone.run([&] {
       if (auto* const above = ui::presentedOver(*list)) above->presenting()->dismiss(false);
@@ -160,10 +158,10 @@ TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
   EXPECT_FALSE(driver.sees("保存"));
   phone.screenshot("note-new");
   type("Plan today");
-  EXPECT_TRUE(driver.sees("Plan"));
+  EXPECT_TRUE(driver.sees("Plan today"));
   addPicture();
   tap("保存");
-  EXPECT_EQ(inCloud(), "Plan: Plan today<picture>");
+  EXPECT_EQ(inCloud(), "Plan today: Plan today<picture>");
   EXPECT_TRUE(driver.sees(ui::picture("navbar_ic_back")));
 
   for (const char* more : {" two", " three"}) {
@@ -173,7 +171,7 @@ TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
     tap("保存");
     driver.wait(10);
   }
-  EXPECT_EQ(inCloud(), "Plan: Plan today<picture> two<picture> three<picture>");
+  EXPECT_EQ(inCloud(), "Plan today: Plan today<picture> two<picture> three<picture>");
   EXPECT_TRUE(pictureFiles().isEmpty());
   tap("编辑");
   tap("取消");  // the swapped sources are no change
@@ -208,7 +206,7 @@ TEST_F(NoteScreens, WhatIsTypedWhileANewNoteIsOnItsWayStaysAndMakesNoSecondNote)
   tap("取消");
   phone.screenshot("note-question");
   tap("是");
-  EXPECT_EQ(inCloud(), "one: one two");
+  EXPECT_EQ(inCloud(), "one two: one two");
 }
 
 TEST_F(NoteScreens, AFailedSaveCanBeTriedAgain) {
@@ -227,14 +225,97 @@ TEST_F(NoteScreens, ATextSurvivesTheProcessOfItsPage) {
   open(nullptr);
   type("Plan today");
   driver.wait(2);
-  phone.run([&] {
-    web->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
-  });
+  losePage();
   startPage();
   EXPECT_EQ(page.html, "Plan today");
   type(" two");
+  driver.wait(3600);
+  losePage();
+  startPage();
+  EXPECT_EQ(pageLoads(), 3);
+  EXPECT_EQ(page.html, "Plan today two");
+  losePage();
+  driver.wait(10);
+  EXPECT_EQ(pageLoads(), 3) << "a text that ends each page would keep the phone busy";
+  driver.wait(20);
+  EXPECT_EQ(pageLoads(), 4);
+  startPage();
+  type(" three");
   tap("保存");
-  EXPECT_EQ(inCloud(), "Plan: Plan today two");
+  EXPECT_EQ(inCloud(), "Plan today two three: Plan today two three");
+}
+
+TEST_F(NoteScreens, WithoutAPageItsLastAnswerIsSaved) {
+  const ZelvarNotePtr note = addNote("body");
+  const struct {
+    const char* typed;
+    std::vector<const char*> buttons;
+    const char* saved;
+  } kCases[] = {{"", {"取消"}, "body"},
+                {" two", {"取消", "是"}, "body two"},
+                {" three", {"保存"}, "body two three"}};
+  for (const auto& [typed, buttons, saved] : kCases) {
+    open(note);
+    tap("编辑");
+    if (*typed) type(typed);
+    driver.wait(2);
+    losePage();
+    for (const char* button : buttons) tap(button);
+    if (!driver.sees("列表")) tap(ui::picture("navbar_ic_back"));
+    EXPECT_TRUE(driver.sees("列表"));
+    EXPECT_EQ(inCloud(), std::string("title: ") + saved);
+  }
+}
+
+TEST_F(NoteScreens, ANoteAppearsThoughItsPageWasLostWhileItsBodyEntered) {
+  const ZelvarNotePtr note = addNote("body");
+  phone.run([&] { routes::open(*list, route::Note{copyOf(*note)}); });
+  driver.wait(2);
+  web->isGone = true;
+  say("callback-new-field:id=zvrichTextField");
+  say("callback-dom-loaded:");
+  losePage();
+  startPage();
+  driver.wait(20);  // the lost page's answer counts as failed by then
+  EXPECT_EQ(page.html, "body");
+  EXPECT_TRUE(driver.isEnabled("编辑"));
+  EXPECT_FALSE(driver.sees("获取笔记内容失败"));
+}
+
+/// A link may open the note that is on the screen once more.
+TEST_F(NoteScreens, TwoEditorsOfANoteOverwriteNothingOfEachOther) {
+  const ZelvarNotePtr note = addNote("one");
+  for (const bool isChanged : {false, true}) {
+    open(note);
+    if (isChanged) {
+      tap("编辑");
+      type(" mine");
+      driver.wait(2);
+    }
+    WebRecorder* const below = web;
+    app::testing::EditorPageModel belowPage = page;
+    below->answer = [&](const QString& script) { return belowPage.evaluate(script); };
+
+    open(note);
+    tap("编辑");
+    type(" two");
+    tap("保存");
+    tap(ui::picture("navbar_ic_back"));
+    driver.wait(2);
+    web = below;
+    page = belowPage;
+    web->answer = [this](const QString& script) { return page.evaluate(script); };
+    if (!isChanged) {
+      EXPECT_EQ(page.html, "one two");
+      tap("编辑");
+    }
+    type(" three");
+    tap("保存");
+    EXPECT_EQ(inCloud(), isChanged
+                             ? "title: one two three mine two | title: one two three mine three"
+                             : "title: one two three");
+    tap(ui::picture("navbar_ic_back"));
+  }
 }
 
 TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
@@ -273,10 +354,6 @@ TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   tap("title");
   driver.type("很长的标题很长的标题很长的标题很长的标题");
   page.answers = false;
-  tap("保存");
-  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
-  EXPECT_EQ(inCloud(), "title: body");
-  page.answers = true;
   tap("保存");
   EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
 }
@@ -593,6 +670,22 @@ TEST_F(NoteScreens, StarsAndDeletes) {
   tap("删除笔记");
   EXPECT_EQ(inCloud(), "");
   EXPECT_FALSE(driver.sees("编辑"));
+}
+
+TEST_F(NoteScreens, ADeletedNoteDoesNotComeBackWithWhatWasTypedLast) {
+  for (const bool isSlow : {false, true}) {
+    open(addNote("body"));
+    tap("title");
+    driver.type("x");
+    if (isSlow) fail("14002", Fault::late, 3000);
+    driver.tap(kTrash);
+    driver.waitFor("删除笔记");
+    driver.settle();
+    driver.tap("删除笔记");
+    if (isSlow) say("callback-input:id=zvrichTextField");
+    driver.waitFor("列表");
+    EXPECT_EQ(inCloud(), "");
+  }
 }
 
 TEST_F(NoteScreens, ANoteIsSharedRightAfterItsFirstSave) {

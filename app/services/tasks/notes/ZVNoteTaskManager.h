@@ -14,6 +14,8 @@ constexpr int kNoSuchNoteCode = 213004;
 
 /// A save has failed and stays in the queue. Carries the note that was handed over.
 inline const QString kNoteUploadFailureNotification = QStringLiteral("NoteUploadFailure");
+/// A screen has handed over a save. Carries its record of the note.
+inline const QString kNoteIsSavedNotification = QStringLiteral("NoteIsSaved");
 /// A save waits for the network.
 inline const QString kNoteWaitsNotification = QStringLiteral("NoteWaits");
 

@@ -1,6 +1,7 @@
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 
 #include "app/common/LogModules.h"
+#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/Strings.h"
@@ -110,7 +111,8 @@ ZVTaskInfoPtr saveOf(const ZelvarNotePtr& note, bool isNew) {
 
 }  // namespace
 
-ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) : localId_(newLocalId()) {
+ZelvarNoteWrapper::ZelvarNoteWrapper(ZelvarNotePtr note) {
+  localId_.set(newLocalId());
   setNote(std::move(note));
 }
 
@@ -210,7 +212,7 @@ bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& c
     telluser::error(notelength::tooLongText());
     return false;
   }
-  if (!note()) note_.set(newNote(localId_));
+  if (!note()) note_.set(newNote(localId_.get()));
   write(*note(), title, content, imgSrcs);
   startUploadNote();
   return true;
@@ -230,7 +232,7 @@ void ZelvarNoteWrapper::write(ZelvarNote& note, const QString& title, const QStr
 void ZelvarNoteWrapper::keepDraftWithTitle(const QString& title, const QString& content,
                                            const QStringList& imgSrcs) const {
   const ZelvarNotePtr held = note();
-  const ZelvarNotePtr draft = held ? copyOf(*held) : newNote(localId_);
+  const ZelvarNotePtr draft = held ? copyOf(*held) : newNote(localId_.get());
   if (const ZelvarHtmlPtr html = draft->htmlText()) draft->setHtmlText(copyOf(*html));
   write(*draft, title, content, imgSrcs);
   ZVNoteTaskManager::sharedInstance()->keepDraft(saveOf(draft, isNewNote()));
@@ -250,7 +252,17 @@ void ZelvarNoteWrapper::dropDraft() const {
 
 QString ZelvarNoteWrapper::draftId() const {
   const ZelvarNotePtr held = note();
-  return held ? held->fid() : localId_;
+  return held ? held->fid() : localId_.get();
+}
+
+bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
+  const ZelvarNotePtr held = note();
+  return held && record && record != held && record->fid() == held->fid();
+}
+
+void ZelvarNoteWrapper::beginNewNote() {
+  localId_.set(newLocalId());
+  setNote(nullptr);
 }
 
 void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& title) {
@@ -263,5 +275,7 @@ void ZelvarNoteWrapper::saveArticleWithMark(const QString& mark, const QString& 
 }
 
 void ZelvarNoteWrapper::startUploadNote() {
-  ZVNoteTaskManager::sharedInstance()->startTask(saveOf(note(), isNewNote()));
+  const ZelvarNotePtr held = note();
+  ZVNoteTaskManager::sharedInstance()->startTask(saveOf(held, isNewNote()));
+  ZVNotification::postNotificationName(kNoteIsSavedNotification, held);
 }

@@ -45,6 +45,11 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void dropDraft() const;
   QString draftId() const;
 
+  /// Of the record in a kNoteIsSavedNotification: whether another screen has saved this note.
+  bool isSavedElsewhere(const ZelvarNotePtr& record) const;
+  /// What is saved from now on becomes a note of its own.
+  void beginNewNote();
+
  private:
   void write(ZelvarNote& note, const QString& title, const QString& content,
              const QStringList& imgSrcs) const;
@@ -54,5 +59,5 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   platform::Settable<ZelvarNotePtr> note_;
   std::atomic<bool> isNewNote_ = true;
   /// Of a new note, until the service has given it its own.
-  const QString localId_;
+  platform::Settable<QString> localId_;
 };

@@ -1,0 +1,278 @@
+// Somebody writes notes in the editor, and leaves, deletes and loses them at any moment. Once it is
+// calm, the cloud has every word that was typed more than a moment before its page or the app went,
+// and none that was deleted or given up.
+
+#include <gtest/gtest.h>
+
+#include "app/features/notes/testing/EditorPageModel.h"
+#include "app/features/notes/tests/NotePhone.h"
+#include "app/routes/Note.h"
+#include "app/routes/Routes.h"
+#include "base/Process.h"
+#include "base/RandomSource.h"
+#include "base/testing/Seeds.h"
+#include "platform/desk/testing/WebRecorder.h"
+#include "platform/net/HttpClient.h"
+#include "platform/ui/pages/NavigationController.h"
+#include "platform/ui/pages/TopPage.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/cloud/protocol/note.pb.h"
+#include "service/account/CloudCaller.h"
+
+namespace {
+
+using desk::testing::WebRecorder;
+
+constexpr int kEvents = 40;
+constexpr int64_t kMomentMs = 1'500;
+constexpr QPointF kDeleteButton(345, 645);
+
+class Writer {
+ public:
+  explicit Writer(uint64_t seed) : world_(seed) { showList(); }
+
+  void live() {
+    const std::tuple<int, const char*, void (Writer::*)()> events[] = {
+        {6, "write", &Writer::write},        {3, "save", &Writer::save},
+        {2, "cancel", &Writer::cancel},      {2, "link", &Writer::followLink},
+        {2, "lose", &Writer::losePage},      {1, "delete", &Writer::remove},
+        {1, "kill", &Writer::kill},          {2, "network", &Writer::changeNetwork},
+        {1, "rename", &Writer::changeTitle}, {2, "wait", &Writer::pause}};
+    for (int count = 0; count < kEvents; ++count) {
+      size_t lot = draw(22);
+      for (const auto& [weight, name, event] : events) {
+        if (lot < static_cast<size_t>(weight)) {
+          trail += std::string(" ") + name;
+          (this->*event)();
+          break;
+        }
+        lot -= weight;
+      }
+      driver_.wait(static_cast<double>(draw(draw(4) == 0 ? 4000 : 800)) / 1000);
+      followPage();
+    }
+  }
+
+  void check() {
+    world_.setOnline(true);
+    kill();
+    driver_.wait(180);
+    const std::string texts = textsInCloud();
+    for (const auto& [word, fate] : words_) {
+      const bool isThere = texts.find(word + ' ') != std::string::npos;
+      EXPECT_TRUE(isThere || fate != Fate::kept) << word << " is lost";
+      EXPECT_TRUE(!isThere || fate != Fate::gone) << word << " came back";
+    }
+  }
+
+  std::string trail;
+
+ private:
+  enum class Fate { typed, kept, gone, either };
+  struct Typed {
+    std::string word;
+    int64_t atMs;
+  };
+
+  size_t draw(size_t limit) { return world_.machine.random().below(limit); }
+  int64_t now() { return world_.machine.clock().wallMs(); }
+
+  // --- The screens ---
+
+  void showList() {
+    list_ = &phone_.show<ui::ViewController>();
+    phone_.run([&] {
+      list_->setTitle("列表");
+      WebRecorder::install(web_);
+    });
+    isOpen_ = false;
+  }
+
+  /// The engine loads what it has been asked for.
+  void followPage() {
+    if (!isOpen_ || !web_) return;
+    const qsizetype asked = web_->calls.filter("html <!DOCTYPE").size();
+    if (asked == std::exchange(pagesLoaded_, asked)) return;
+    page_ = {};
+    web_->isGone = false;
+    say("callback-new-field:id=zvrichTextField");
+    say("callback-dom-loaded:");
+    driver_.wait(0.5);
+  }
+  void say(const QString& url) {
+    phone_.run([&] { web_->events.said("editor", url); });
+  }
+
+  bool tap(const ui::Target& target) {
+    if (!driver_.sees(target) || !driver_.isEnabled(target)) return false;
+    driver_.tap(target);
+    driver_.wait(0.6);
+    return true;
+  }
+
+  bool openNote() {
+    if (isOpen_) return true;
+    ZelvarNotePtr note;
+    if (draw(3) != 0) {
+      const auto [listed] = phone_.await<ZelvarNoteList>([](auto done) {
+        base::shared<ZelvarSDK>()->fetchNoteList([done](const auto& notes, const auto&) {
+          done(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes));
+        });
+      });
+      if (!listed.isEmpty()) note = listed[draw(listed.size())];
+    }
+    web_ = nullptr;
+    pagesLoaded_ = 0;
+    phone_.run([&] { routes::open(*list_, route::Note{note ? copyOf(*note) : nullptr}); });
+    driver_.wait(0.5);
+    isOpen_ = true;
+    web_->answer = [this](const QString& script) { return page_.evaluate(script); };
+    followPage();
+    driver_.wait(2);
+    return true;
+  }
+
+  // --- What the user does ---
+
+  /// In the body, once it can be edited.
+  void write() {
+    openNote();
+    if (!driver_.sees("保存") && !tap("编辑") && !driver_.sees("取消")) return;
+    if (web_->isGone || pagesLoaded_ == 0) return;
+    const std::string word = "w" + std::to_string(++made_);
+    page_.html += QString::fromStdString(word + ' ');
+    typed_.push_back({word, now()});
+    words_[word] = Fate::typed;
+    say("callback-input:id=zvrichTextField");
+  }
+
+  void changeTitle() {
+    if (!isOpen_ || !tap("标题")) return;
+    driver_.type("t");
+  }
+
+  void save() {
+    if (isOpen_ && tap("保存")) settleTyped(Fate::kept);
+  }
+
+  void cancel() {
+    if (!isOpen_) return;
+    if (tap("取消")) {
+      const bool saves = draw(2) == 0;
+      const bool isAsked = driver_.sees("是");
+      if (isAsked) tap(saves ? "是" : "否");
+      settleTyped(isAsked && saves ? Fate::kept : Fate::either);
+    } else {
+      tap(ui::picture("navbar_ic_back"));
+    }
+    driver_.wait(1);
+    isOpen_ = !driver_.sees("列表");
+  }
+
+  void followLink() {
+    if (!isOpen_) return;
+    phone_.run([&] {
+      if (auto* const above = ui::presentedOver(*list_)) above->presenting()->dismiss(false);
+      list_->navigationController()->popToRoot(false);
+    });
+    settleTyped(Fate::kept);
+    isOpen_ = false;
+    driver_.wait(1);
+  }
+
+  void losePage() {
+    if (!isOpen_ || web_->isGone || pagesLoaded_ == 0) return;
+    forgetLatest();
+    web_->isGone = true;
+    phone_.run([&] {
+      web_->events.failed({platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}});
+    });
+  }
+
+  void remove() {
+    if (!isOpen_ || !driver_.sees(ui::picture("bottombar_ic_dele"))) return;
+    driver_.tap(kDeleteButton);
+    driver_.wait(0.5);
+    if (!tap("删除笔记")) return;
+    driver_.wait(3);
+    if (!driver_.sees("列表")) return;
+    isOpen_ = false;
+    settleTyped(Fate::gone);
+    for (const QString& word : page_.html.split(' ', Qt::SkipEmptyParts)) {
+      if (const auto found = words_.find(word.toStdString()); found != words_.end()) {
+        found->second = Fate::gone;
+      }
+    }
+  }
+
+  void kill() {
+    forgetLatest();
+    settleTyped(Fate::kept);
+    phone_.restart();
+    showList();
+    driver_.wait(1);
+  }
+
+  void changeNetwork() { world_.setOnline(!world_.isOnline()); }
+  void pause() { driver_.wait(static_cast<double>(draw(90))); }
+
+  // --- What has to become of the words ---
+
+  void settleTyped(Fate fate) {
+    for (const Typed& each : typed_) {
+      if (words_[each.word] == Fate::typed) words_[each.word] = fate;
+    }
+    typed_.clear();
+  }
+  void forgetLatest() {
+    for (const Typed& each : typed_) {
+      if (now() - each.atMs < kMomentMs) words_[each.word] = Fate::either;
+    }
+  }
+
+  std::string textsInCloud() {
+    std::string texts;
+    zelvar::NoteInfoListGetMsgReq request;
+    request.set_page_size(100);
+    world_.inCloud([&](service::CloudCaller& cloud) {
+      const auto reply = cloud.ask<zelvar::NoteInfoListGetMsgRsp>(14030, request);
+      for (const zelvar::NoteItem& note : reply.notes()) {
+        if (!note.basic_info().deleted()) texts += note.html_text().html_content() + " | ";
+      }
+    });
+    return texts;
+  }
+
+  app::testing::World world_;
+  app::testing::Phone& phone_ = world_.addPhone(notePhone());
+  const ui::Driver& driver_ = phone_.driver();
+  ui::ViewController* list_ = nullptr;
+  WebRecorder* web_ = nullptr;
+  app::testing::EditorPageModel page_;
+  qsizetype pagesLoaded_ = 0;
+  bool isOpen_ = false;
+  int made_ = 0;
+  std::vector<Typed> typed_;
+  std::map<std::string, Fate> words_;
+};
+
+/// In parts, which can run side by side.
+class EditorSimulation : public ::testing::TestWithParam<int> {};
+constexpr int kParts = 4;
+
+TEST_P(EditorSimulation, NoWordIsLostAndNoneComesBack) {
+  const int first = 1 + qEnvironmentVariableIntValue("ZELVAR_FIRST_SEED") + GetParam();
+  for (int seed = first; seed < first + base::testing::seeds(12) && !HasFailure(); seed += kParts) {
+    Writer writer(seed);
+    EXPECT_NO_THROW({
+      writer.live();
+      writer.check();
+    });
+    if (HasFailure()) ADD_FAILURE() << "seed " << seed << ":" << writer.trail;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, EditorSimulation, ::testing::Range(0, kParts));
+
+}  // namespace

@@ -397,7 +397,8 @@ void EnginePage::setFocused(bool focused) {
   }
 }
 
-}  // namespace web
 QImage EnginePage::clipboardImage() {
   return QApplication::clipboard()->image();
 }
+
+}  // namespace web

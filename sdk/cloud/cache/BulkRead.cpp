@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <utility>
 
-#include "sdk/cloud/cache/CacheWorker.h"
 #include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
@@ -13,9 +12,13 @@ constexpr int kBusyMs = 5000;
 
 }  // namespace
 
-BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
+BulkRead::BulkRead(CacheWorker& worker, const Login& login,
+                   const ItemTable<zelvar::FileItem>& table,
                    const std::function<void(const Prepare&)>& select)
-    : database_(path, SQLite::OPEN_READONLY | SQLite::OPEN_NOMUTEX, kBusyMs), table_(table) {
+    : worker_(worker),
+      login_(login),
+      database_(worker.pathOf(login), SQLite::OPEN_READONLY | SQLite::OPEN_NOMUTEX, kBusyMs),
+      table_(table) {
   select([this](const std::string& sql) -> SQLite::Statement& {
     return rows_.emplace(database_, sql);
   });
@@ -23,8 +26,7 @@ BulkRead::BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& t
   onRow_ = rows_->executeStep();
 }
 
-void BulkRead::deliver(const Login& login, const std::string& operation,
-                       const CategoryBlock& answer) {
+void BulkRead::deliver(const std::string& operation, const CategoryBlock& answer) {
   std::vector<FilePtr> batch;
   ItemPool<zelvar::FileItem> pool;
   size_t size = xpDBServicePageSize;
@@ -33,7 +35,7 @@ void BulkRead::deliver(const Login& login, const std::string& operation,
     for (; onRow_ && code == 0; onRow_ = rows_->executeStep()) {
       batch.push_back(table_.read(*rows_, pool));
       if (batch.size() < size) continue;
-      if (!login.isCurrent()) {
+      if (!login_.isCurrent()) {
         batch.clear();
         code = notSignedIn;
         break;
@@ -43,8 +45,7 @@ void BulkRead::deliver(const Login& login, const std::string& operation,
       size = std::min<size_t>(size * 10, xpDBServiceMaxSize);
     }
   } catch (const SQLite::Exception& error) {
-    logCacheError(operation, error);
-    code = databaseFailed;
+    code = worker_.hasFailed(login_, operation, error);
   }
   answer(makeList<zelvar::FileItem>(std::move(batch)), nullptr, false, true,
          xpZelvarDataFrom::database, code);

@@ -18,13 +18,15 @@ class BulkRead {
   using Prepare = std::function<SQLite::Statement&(const std::string& sql)>;
 
   /// Select prepares the one statement that is read, and binds its values.
-  BulkRead(const std::string& path, const ItemTable<zelvar::FileItem>& table,
+  BulkRead(CacheWorker& worker, const Login& login, const ItemTable<zelvar::FileItem>& table,
            const std::function<void(const Prepare&)>& select);
 
   /// In batches that grow tenfold up to a limit; the last call is marked and may be empty.
-  void deliver(const Login& login, const std::string& operation, const CategoryBlock& answer);
+  void deliver(const std::string& operation, const CategoryBlock& answer);
 
  private:
+  CacheWorker& worker_;
+  const Login login_;
   SQLite::Database database_;
   const ItemTable<zelvar::FileItem>& table_;
   std::optional<SQLite::Statement> rows_;

@@ -1,11 +1,6 @@
 #include "sdk/cloud/cache/CacheWorker.h"
 
-#include <sqlite3.h>
-
-#include <filesystem>
-
 #include "sdk/cloud/net/Logger.h"
-#include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
 namespace {
@@ -13,15 +8,11 @@ namespace {
 /// To be raised when the tables change: older files are left behind and fetched anew.
 constexpr int kSchemaVersion = 2;
 
-bool isDamage(const SQLite::Exception& error) {
-  return error.getErrorCode() == SQLITE_CORRUPT || error.getErrorCode() == SQLITE_NOTADB;
+void logError(const std::string& operation, const std::exception& error) {
+  Logger() << operation << " - error:" << error.what() << std::endl;
 }
 
 }  // namespace
-
-void logCacheError(const std::string& operation, const std::exception& error) {
-  Logger() << operation << " - error:" << error.what() << std::endl;
-}
 
 CacheWorker::CacheWorker(std::string name, Work prepare)
     : name_(std::move(name)), prepare_(std::move(prepare)), worker_(base::makeExecutor(name_)) {}
@@ -39,16 +30,19 @@ int CacheWorker::readNow(const Login& login, const std::string& operation, const
 
 int CacheWorker::attempt(const Login& login, const std::string& operation, const Work& work) {
   try {
-    base::Database& database = databaseOf(login);
-    // Reads too: all that one operation sees is of the same moment, and no statement stays open.
-    database.transaction([&] { work(database); });
+    databaseOf(login).run(work);
     return 0;
-  } catch (const SQLite::Exception& error) {
-    logCacheError(operation, error);
-    if (isDamage(error)) discard(login);
   } catch (const std::exception& error) {
-    logCacheError(operation, error);
+    logError(operation, error);
+    return databaseFailed;
   }
+}
+
+int CacheWorker::hasFailed(const Login& login, const std::string& operation,
+                           const std::exception& error) {
+  logError(operation, error);
+  const auto* const failure = dynamic_cast<const SQLite::Exception*>(&error);
+  if (failure && base::isDamage(*failure)) post([=, this] { databaseOf(login).beginAnew(); });
   return databaseFailed;
 }
 
@@ -57,24 +51,10 @@ std::string CacheWorker::pathOf(const Login& login) const {
          std::to_string(kSchemaVersion) + ".db";
 }
 
-base::Database& CacheWorker::databaseOf(const Login& login) {
-  // The app may have emptied the folder of caches meanwhile.
-  if (!database_ || uin_ != login.uin || !database_->isCurrent()) {
-    database_.reset();
-    auto opened = std::make_unique<base::Database>(pathOf(login));
-    prepare_(*opened);
-    database_ = std::move(opened);
-    uin_ = login.uin;
-  }
+base::ExpendableDatabase& CacheWorker::databaseOf(const Login& login) {
+  const std::string path = pathOf(login);
+  if (!database_ || database_->path() != path) database_.emplace(path, prepare_);
   return *database_;
-}
-
-void CacheWorker::discard(const Login& login) {
-  database_.reset();
-  for (const char* ending : {"", "-wal", "-shm"}) {
-    std::error_code ignored;
-    std::filesystem::remove(pathOf(login) + ending, ignored);
-  }
 }
 
 }  // namespace cloud

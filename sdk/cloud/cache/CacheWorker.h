@@ -1,12 +1,13 @@
 #pragma once
 
 #include <functional>
-#include <memory>
+#include <optional>
 #include <string>
 
-#include "base/Database.h"
 #include "base/Executor.h"
+#include "base/ExpendableDatabase.h"
 #include "sdk/cloud/net/Login.h"
+#include "sdk/cloud/net/xpNetService.h"
 
 namespace cloud {
 
@@ -16,7 +17,7 @@ namespace cloud {
 /// thrown away and begun anew. Any thread may queue.
 class CacheWorker {
  public:
-  using Work = std::function<void(base::Database&)>;
+  using Work = base::ExpendableDatabase::Work;
 
   /// Prepare makes the tables that are missing.
   CacheWorker(std::string name, Work prepare);
@@ -57,22 +58,20 @@ class CacheWorker {
       const int code =
           readNow(login, operation, [&](base::Database& database) { work(database, result); });
       answer(std::move(result), code);
+      /// For who reads the file beside the worker: whatever is queued from now on finds a damaged
+      /// one begun anew. Returns the code for the caller.
+      int hasFailed(const Login& login, const std::string& operation, const std::exception& error);
     };
   }
   int attempt(const Login& login, const std::string& operation, const Work& work);
-  base::Database& databaseOf(const Login& login);
-  void discard(const Login& login);
+  base::ExpendableDatabase& databaseOf(const Login& login);
 
   const std::string name_;
   const Work prepare_;
   const base::ExecutorPtr worker_;
 
   // The worker's own: the file of the user that it served last.
-  std::unique_ptr<base::Database> database_;
-  uint64_t uin_ = 0;
+  std::optional<base::ExpendableDatabase> database_;
 };
-
-/// Writes the line that every failed operation of a cache leaves.
-void logCacheError(const std::string& operation, const std::exception& error);
 
 }  // namespace cloud

@@ -452,7 +452,7 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
   worker_.post([=, this, answer = std::move(answer)] {
     std::shared_ptr<cloud::BulkRead> bulk;
     const int code = worker_.readNow(login, operation, [&](base::Database&) {
-      bulk = std::make_shared<cloud::BulkRead>(worker_.pathOf(login), tables_.files,
+      bulk = std::make_shared<cloud::BulkRead>(worker_, login, tables_.files,
                                                [&](const auto& prepare) {
                                                  constexpr int kAll = -1;
                                                  categoryRows(prepare, category, kAll, offset);
@@ -462,7 +462,7 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
       return answer(cloud::makeList<FileItem>(), nullptr, false, true, xpZelvarDataFrom::database,
                     code);
     }
-    bulkReader_->post([=] { bulk->deliver(login, operation, answer); });
+    bulkReader_->post([=] { bulk->deliver(operation, answer); });
   });
 }
 

@@ -61,12 +61,11 @@ struct Analytics {
          .body = QByteArray::fromStdString(body),
          .followRedirects = false,
          .connectTo = gatewayIP},
-        [lastRow = page.lastRow](const platform::HttpResponse& response,
-                                 const platform::Error& error) {
+        [page](const platform::HttpResponse& response, const platform::Error& error) {
           Analytics& self = *base::shared<Analytics>();
           self.isUploading = false;
           const bool arrived = !error && response.status == 200;
-          arrived&& self.store.removeUpTo(lastRow) ? self.upload() : self.planUpload();
+          arrived&& self.store.remove(page) ? self.upload() : self.planUpload();
         },
         queue);
   }

@@ -1,10 +1,7 @@
 #include "sdk/analytics/TallyoEventStore.h"
 
-#include <sqlite3.h>
-
 #include "base/Log.h"
 #include "base/Sql.h"
-#include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "sdk/tagged/Packing.h"
 
@@ -18,37 +15,34 @@ void removeRows(base::Database& database, int64_t lastRow) {
 
 }  // namespace
 
-bool TallyoEventStore::withDatabase(const std::function<void(base::Database&)>& work) {
-  const QString path = platform::documentsFolder() + "/.analytics.db";
+TallyoEventStore::TallyoEventStore()
+    : database_((platform::documentsFolder() + "/.analytics.db").toStdString(),
+                [](base::Database& database) {
+                  database.execute(
+                      "CREATE TABLE IF NOT EXISTS events (row INTEGER PRIMARY KEY AUTOINCREMENT, "
+                      "event BLOB)");
+                }) {}
+
+bool TallyoEventStore::run(const base::ExpendableDatabase::Work& work) {
   try {
-    if (!database_ || !database_->isCurrent()) {
-      database_.reset();
-      database_ = std::make_unique<base::Database>(path.toStdString());
-      database_->execute(
-          "CREATE TABLE IF NOT EXISTS events (row INTEGER PRIMARY KEY AUTOINCREMENT, event BLOB)");
-    }
-    database_->transaction([&] { work(*database_); });
+    database_.run(work);
     return true;
-  } catch (const SQLite::Exception& failure) {
+  } catch (const std::exception& failure) {
     base::logWarning("Tallyo", failure.what());
-    database_.reset();
-    if (failure.getErrorCode() == SQLITE_CORRUPT || failure.getErrorCode() == SQLITE_NOTADB) {
-      platform::files::remove(path);
-    }
     return false;
   }
 }
 
 void TallyoEventStore::add(const tallyo::Event& event) {
-  withDatabase([bytes = qelkel::pack(event)](base::Database& database) {
-    run(database, "INSERT INTO events (event) VALUES (?)", base::Blob{bytes});
+  run([bytes = qelkel::pack(event)](base::Database& database) {
+    base::run(database, "INSERT INTO events (event) VALUES (?)", base::Blob{bytes});
     removeRows(database, database.handle().getLastInsertRowid() - kMaxEvents);
   });
 }
 
 TallyoEventStore::Page TallyoEventStore::oldest(int count) {
-  Page page;
-  withDatabase([&](base::Database& database) {
+  Page page{.generation = database_.generation()};
+  run([&](base::Database& database) {
     SQLite::Statement& rows =
         query(database, "SELECT row, event FROM events ORDER BY row LIMIT ?", count);
     while (rows.executeStep()) {
@@ -61,6 +55,7 @@ TallyoEventStore::Page TallyoEventStore::oldest(int count) {
   return page;
 }
 
-bool TallyoEventStore::removeUpTo(int64_t row) {
-  return withDatabase([row](base::Database& database) { removeRows(database, row); });
+bool TallyoEventStore::remove(const Page& page) {
+  if (page.generation != database_.generation()) return true;
+  return run([&](base::Database& database) { removeRows(database, page.lastRow); });
 }

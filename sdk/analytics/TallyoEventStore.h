@@ -1,9 +1,6 @@
 #pragma once
 
-#include <functional>
-#include <memory>
-
-#include "base/Database.h"
+#include "base/ExpendableDatabase.h"
 #include "sdk/analytics/Packages.h"
 
 /// The events that have not reached the server yet, the newest 5,000 of them. A failure of the disk
@@ -14,14 +11,17 @@ class TallyoEventStore {
     std::vector<tallyo::Event> events;
     /// 0 when the store is empty.
     int64_t lastRow = 0;
+    uint64_t generation = 0;
   };
+
+  TallyoEventStore();
 
   void add(const tallyo::Event& event);
   Page oldest(int count);
-  bool removeUpTo(int64_t row);
+  bool remove(const Page& page);
 
  private:
-  bool withDatabase(const std::function<void(base::Database&)>& work);
+  bool run(const base::ExpendableDatabase::Work& work);
 
-  std::unique_ptr<base::Database> database_;
+  base::ExpendableDatabase database_;
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 #include "base/Clock.h"
 #include "base/RandomSource.h"
@@ -14,6 +15,8 @@ namespace {
 constexpr int64_t kProgressMs = 100;
 /// No answer of the service comes near it.
 constexpr size_t kMostResponse = 16 << 20;
+/// What is reported of one request, apart from the last piece.
+constexpr size_t kMostTrace = 64 << 10;
 /// The library sends a body of up to 64 KB along with the header when it lies in one piece. A form
 /// goes out bit by bit, and the server's thread wakes for each.
 constexpr size_t kMostInOnePiece = 60 << 10;
@@ -129,17 +132,26 @@ int xpHandleInfo::my_trace(CURL*, curl_infotype type, char* bytes, size_t size, 
                             : type == CURLINFO_HEADER_OUT ? "sh:["
                             : type == CURLINFO_DATA_IN    ? "rd:["
                                                           : nullptr;
-  if (!start) return 0;
-  const std::string record = xpToolKit::maskKeys(start + std::string(bytes, size) + "]");
-  uploadInfo("ts:" + record);
-  static_cast<xpHandleInfo*>(self)->trace_ += record;
+  auto& info = *static_cast<xpHandleInfo*>(self);
+  if (!start || info.trace_.size() > kMostTrace) return 0;
+  // A key may come in two pieces, and only a whole one is found and masked.
+  const bool goesOn = std::exchange(info.lastTraced_, type) == type && type == CURLINFO_DATA_IN;
+  goesOn ? info.trace_.pop_back() : void(info.trace_ += start);
+  info.trace_.append(bytes, std::min(size, kMostTrace)) += ']';
   return 0;
 }
 
+std::string xpHandleInfo::logTrace() const {
+  std::string trace = xpToolKit::maskKeys(trace_);
+  uploadInfo("ts:" + trace);
+  return trace;
+}
+
 void xpHandleInfo::complete(int32_t code) const {
-  request_.completion(code, xpToolKit::stripSpace(trace_), response_);
+  request_.completion(code, xpToolKit::stripSpace(logTrace()), response_);
 }
 
 void xpHandleInfo::completeStopped() const {
+  logTrace();
   request_.completion(0, {}, response_);
 }

@@ -34,6 +34,7 @@ class xpHandleInfo {
   static size_t curl_writer(char* bytes, size_t one, size_t count, void* self);
   static int xferinfo(void* self, curl_off_t, curl_off_t, curl_off_t total, curl_off_t sent);
   static int my_trace(CURL*, curl_infotype type, char* bytes, size_t size, void* self);
+  std::string logTrace() const;
 
   const UploadRequest request_;
   CURL* const handle_;
@@ -43,5 +44,6 @@ class xpHandleInfo {
   std::vector<Part> parts_;
   std::string response_;
   std::string trace_;
+  curl_infotype lastTraced_ = CURLINFO_END;
   int64_t lastProgressMs_ = 0;
 };

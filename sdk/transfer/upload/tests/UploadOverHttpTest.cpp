@@ -80,6 +80,18 @@ TEST_F(UploadOverHttpTest, FailuresKeepTheirCodes) {
   EXPECT_EQ(upload().code, 20'007);
 }
 
+TEST_F(UploadOverHttpTest, AKeyIsMaskedAlsoWhenItComesInPieces) {
+  std::string key;
+  for (int i = 0; i < 5000; ++i) key += "s3cret";  // more than the library reads at once
+  const base::HttpServer server([&](const auto&, const auto&) {
+    return base::HttpResponse{.body = R"({"retcode": 5, "ukeyid": ")" + key + "\"}"};
+  });
+  xpRESTfulSDK::setHosts("127.0.0.1:" + std::to_string(server.port()), "");
+  EXPECT_EQ(upload().code, 5);
+  EXPECT_NE(application_->log().find("***"), std::string::npos);
+  EXPECT_EQ(application_->log().find("s3cret"), std::string::npos);
+}
+
 TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
   content_.faults().add(
       {.kind = ContentFault::Kind::late, .value = 300, .times = 1000, .target = "method=upload"});

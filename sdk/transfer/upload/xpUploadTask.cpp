@@ -15,6 +15,8 @@
 namespace {
 
 constexpr int kMostRetries = 2;
+/// More than there are connections.
+constexpr size_t kMostOpenChannels = 8;
 constexpr int64_t kControlKey = xpUploadSliceBase::kControlKey;
 /// "Try again later": also the answer to blocks of an upload that the server has forgotten.
 constexpr int32_t kServerBusy = 1013;
@@ -89,12 +91,18 @@ void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, UploadChannels grant
     self.progress_.setSpeedLimit(granted.speedLimit);
     self.report_.setChannels(granted.uploadedDataLen, granted.channels.size());
     self.ukeyid_ = granted.ukeyid;
-    std::vector<Slice> slices;
-    for (const auto& [channelID, offset] : granted.channels) {
-      slices.push_back(self.createDataSlice(channelID, offset, {}, 0));
-    }
-    xpUploadThreadPool::shared()->enqueue(slices);
+    self.channels_.assign(granted.channels.begin(), granted.channels.end());
+    self.openChannels();
   });
+}
+
+/// The worker reads the block of each open channel at once, however long it waits for a connection.
+void xpUploadTask::openChannels() {
+  std::vector<Slice> slices;
+  for (; !channels_.empty() && slices_.size() < kMostOpenChannels; channels_.pop_front()) {
+    slices.push_back(createDataSlice(channels_.front().first, channels_.front().second, {}, 0));
+  }
+  xpUploadThreadPool::shared()->enqueue(slices);
 }
 
 void xpUploadTask::notifyTaskSliceEnqueue(const Weak& task, int64_t channelID, int64_t offset,
@@ -164,6 +172,7 @@ void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
     const bool isForgotten = end.code == kServerBusy && sliceKey != kControlKey;
     if (!isForgotten) return uploadFinish(end);
     if (std::exchange(hasAdvanced_, false)) announcements_ = 0;
+    channels_.clear();
     return channelDone(sliceKey, end);
   }
   const Slice failed = found->second;
@@ -179,6 +188,7 @@ void xpUploadTask::requestEnded(int64_t sliceKey, const RequestEnd& end) {
 /// nobody would: the file is announced anew, which shows what is still missing.
 void xpUploadTask::channelDone(int64_t offset, const RequestEnd& end) {
   slices_.erase(offset);
+  openChannels();
   if (!slices_.empty()) return;
   if (++announcements_ > kMostRetries) return uploadFinish(end);
   xpUploadThreadPool::shared()->enqueue({createControlSlice(0)});

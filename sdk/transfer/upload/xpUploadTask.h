@@ -1,5 +1,6 @@
 #pragma once
 
+#include <deque>
 #include <map>
 #include <memory>
 #include <string>
@@ -64,6 +65,7 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
 
   Slice createControlSlice(int retryCount);
   Slice createDataSlice(int64_t channelID, int64_t offset, std::string ex, int retryCount);
+  void openChannels();
   void requestEnded(int64_t sliceKey, const RequestEnd& end);
   /// With the end of the task, should this channel have been its last chance.
   void channelDone(int64_t offset, const RequestEnd& end);
@@ -80,7 +82,8 @@ class xpUploadTask : public std::enable_shared_from_this<xpUploadTask> {
 
   Status status_ = Status::created;
   std::string ukeyid_;
-  std::map<int64_t, Slice> slices_;  // the live requests, by their keys
+  std::map<int64_t, Slice> slices_;                   // the live requests, by their keys
+  std::deque<std::pair<int64_t, int64_t>> channels_;  // granted, and not open yet
   /// Beyond the first, after all channels had ended. A server that forgets an upload between its
   /// blocks begins the count anew; one that has all blocks and does not make a file of them must
   /// not, or they would be sent for ever.

@@ -6,6 +6,7 @@
 #include "base/Simulation.h"
 #include "base/Text.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/transfer/upload/BlockDigests.h"
 #include "sdk/transfer/upload/JsonText.h"
 #include "sdk/transfer/upload/UploadReplies.h"
 #include "sdk/transfer/upload/testing/FakeApplication.h"
@@ -281,6 +282,40 @@ TEST(UploadAddress, OutlivesTheProcess) {
   };
   call([] { xpRESTfulSDK::setIPConfig("{\"ips\": []}", ""); });
   call([] { EXPECT_EQ(xpRESTfulSDKPrv::shared()->getOptimumIP(), "{\"ips\": []}"); });
+}
+
+TEST(UploadChannels, OfManyThatAreGrantedAFewAreOpenAtATime) {
+  constexpr size_t kGranted = 12;
+  constexpr size_t kOpen = 8;
+  base::Simulation machine(1);
+  const auto phone = machine.start("phone");
+  const auto wire = std::make_shared<Wire>();
+  const auto run = [&](const base::Block& block) {
+    machine.call(phone, block);
+    machine.run();
+  };
+  run([&] {
+    UploadTransport::setShared(wire);
+    xpRESTfulSDK::init({}, std::make_shared<FakeApplication>(std::map<std::string, std::string>{
+                               {"film", std::string(kGranted * kUploadBlockSize, 'x')}}));
+    xpRESTfulSDK::startTask(xpRESTfulSDK::createXpUploadTask(
+        {.descriptor = "film", .sha = std::vector<std::string>(kGranted, "aa")}));
+  });
+  std::vector<std::string> channels;
+  for (int64_t i = 0; i < int64_t{kGranted}; ++i) {
+    channels.push_back(
+        upload::JsonObject().set("id", i + 1).set("offset", i * kUploadBlockSize).text());
+  }
+  const std::string grant = upload::JsonObject()
+                                .set("ukeyid", "k")
+                                .setJson("channels", upload::jsonArray(channels))
+                                .text();
+  run([&] { wire->requests.at(0).completion(0, "", grant); });
+  EXPECT_EQ(wire->requests.size(), 1 + kOpen);
+  for (size_t n = 1; n <= kGranted; ++n) {
+    run([&] { wire->requests.at(n).completion(0, "", R"({"uploadstate": 3})"); });
+  }
+  EXPECT_EQ(wire->requests.size(), 1 + kGranted + 1) << "and the file is announced once more";
 }
 
 TEST(ControlReply, OnlyWholeAnswersGrantChannels) {

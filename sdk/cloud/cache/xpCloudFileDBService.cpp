@@ -1,6 +1,7 @@
 #include "sdk/cloud/cache/xpCloudFileDBService.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "sdk/cloud/cache/BulkRead.h"
 #include "sdk/cloud/cache/Statements.h"
@@ -526,27 +527,42 @@ bool xpCloudFileDBService::updateCloudFileList(const Login& login, const Request
 }
 
 void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
-                                               const std::string& version, FilesBlock answer) {
-  worker_.read<std::vector<cloud::FilePtr>>(
+                                               const std::string& version, cloud::KeepBlock keep,
+                                               std::function<void(int)> answer) {
+  using Left = std::optional<std::vector<std::string>>;
+  worker_.read<Left>(
       login, kService + "finishCloudFileLoad",
-      [=, this](base::Database& database, std::vector<cloud::FilePtr>& gone) {
-        cloud::ListState state = stateOf(database, category);
-        if (state.version != version) return;
+      [=, this](base::Database& database, Left& left) {
+        const cloud::ListState state = stateOf(database, category);
+        const bool isInStep = state.version == version && (!version.empty() || state.finished);
+        if (!isInStep) return;
+        if (state.finished && state.loadSince != 0) removeUnnamed(database, category, state);
         const auto [first, second] = membersOf(category);
-        readAll(
-            tables_.files,
-            query(database, "SELECT * FROM table_file WHERE (type = ? OR type = ?) AND written < ?",
-                  first, second, state.loadSince),
-            gone);
-        for (const auto& file : gone) {
-          deleteFile(database, *file);
-          // The category may only lag behind, and the folder would never name the file again.
-          reloadDir(database, cloud::parentOf(*file));
-        }
-        state.loadSince = 0;
-        store(database, category, state);
+        SQLite::Statement& rows =
+            query(database, "SELECT id FROM table_file WHERE type IN (?, ?)", first, second);
+        for (left.emplace(); rows.executeStep();) left->push_back(rows.getColumn(0).getString());
       },
-      cloud::asList<FileItem>(std::move(answer)));
+      [keep = std::move(keep), answer = std::move(answer)](const Left& left, int code) {
+        if (code == 0 && left && keep) keep(*left);
+        answer(code);
+      });
+}
+
+void xpCloudFileDBService::removeUnnamed(base::Database& database, int category,
+                                         cloud::ListState state) {
+  const auto [first, second] = membersOf(category);
+  std::vector<cloud::FilePtr> gone;
+  readAll(tables_.files,
+          query(database, "SELECT * FROM table_file WHERE type IN (?, ?) AND written < ?", first,
+                second, state.loadSince),
+          gone);
+  for (const auto& file : gone) {
+    run(database, "DELETE FROM table_file WHERE id = ?", FileId{file->file_id()});
+    // The category may only lag behind, and the folder would never name the file again.
+    reloadDir(database, cloud::parentOf(*file));
+  }
+  state.loadSince = 0;
+  store(database, category, state);
 }
 
 // Single files and searches.

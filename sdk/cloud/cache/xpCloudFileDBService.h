@@ -33,6 +33,8 @@ inline constexpr int xpDBServiceMaxSize = 100'000;
 /// there are more to ask for; whether this call is the last; where they come from; the result.
 using CategoryBlock = std::function<void(FileList added, FileList removed, bool more, bool finished,
                                          xpZelvarDataFrom source, int code)>;
+/// Told which files are left in a category: whatever else the caller keeps of it is gone.
+using KeepBlock = std::function<void(const std::vector<std::string>& fileIds)>;
 using DirkeySet = std::set<Dirkey>;
 
 using NoteList = ListOf<zelvar::NoteItem>;
@@ -136,11 +138,14 @@ class xpCloudFileDBService {
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
-                           FilesBlock answer);
+                           cloud::KeepBlock keep, std::function<void(int code)> answer);
 
   /// The file in that directory; with an empty id, all files of the directory.
-  void fetchCloudFileList(const Login& login, const cloud::FileId& id, const Dirkey& parent,
-                          FilesBlock answer);
+  void fetchCloudFileList(
+      const Login& login, const cloud::FileId& id, const Dirkey& parent,
+      /// After the last page of a request: ends a first load that is complete, and calls `keep`
+      /// unless a page is missing in the cache. The answer follows, with the code alone.
+      FilesBlock answer);
   void searchFile(const Login& login, const std::string& keyword, uint32_t limit,
                   FilesBlock answer);
 
@@ -205,6 +210,7 @@ class xpCloudFileDBService {
   cloud::CacheWorker worker_;
   const base::ExecutorPtr bulkReader_;
 
+  void removeUnnamed(base::Database& database, int category, cloud::ListState state);
   // Held while a response is judged and queued: rows change in the order of judgement.
   std::mutex orderMutex_;
   cloud::ResponseOrder order_;

@@ -2,6 +2,8 @@
 
 #include <QHash>
 #include <QString>
+#include <string>
+#include <vector>
 
 #include "sdk/cloud/model/ModelTypes.h"
 
@@ -16,8 +18,11 @@ class FileSet {
   /// Each takes the place of an equal one.
   void insert(ZelvarFileList files);
   void remove(const ZelvarFileList& files);
+  void keepOnly(const std::vector<std::string>& ids);
 
  private:
+  void removeAt(qsizetype place);
+
   ZelvarFileList files_;
   // Whoever holds a model may change its id, so the ids stand beside the models.
   QList<QString> ids_;

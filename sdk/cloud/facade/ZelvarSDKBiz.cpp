@@ -110,6 +110,11 @@ ZelvarFileList ZelvarSDKBiz::Lists::merge(int fileType, const Items& added, cons
   return set.files();
 }
 
+void ZelvarSDKBiz::Lists::keepOnly(int fileType, const std::vector<std::string>& ids) {
+  const std::lock_guard lock(mutex);
+  files[fileType].keepOnly(ids);
+}
+
 uint32_t ZelvarSDKBiz::Lists::certain(int fileType) {
   const std::lock_guard lock(mutex);
   return whole.contains(fileType) ? static_cast<uint32_t>(files[fileType].files().size()) : 0;
@@ -157,13 +162,14 @@ ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const Zelvar
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
   const auto lists = lists_.get();
   const uint32_t held = answerFromMemory(lists->category(fileType), block);
-  core().fetchFileList(fileType, refresh, {held, std::min(held, lists->certain(fileType))},
-                       [=](const cloud::FileList& added, const cloud::FileList& removed, bool more,
-                           bool finished, xpZelvarDataFrom source, int code) {
-                         const auto files =
-                             code == 0 ? lists->merge(fileType, added, removed) : ZelvarFileList();
-                         answerPage(block, files, more, finished, source, code);
-                       });
+  core().fetchFileList(
+      fileType, refresh, {held, std::min(held, lists->certain(fileType))},
+      [=](const cloud::FileList& added, const cloud::FileList& removed, bool more, bool finished,
+          xpZelvarDataFrom source, int code) {
+        const auto files = code == 0 ? lists->merge(fileType, added, removed) : ZelvarFileList();
+        answerPage(block, files, more, finished, source, code);
+      },
+      [=](const auto& ids) { lists->keepOnly(fileType, ids); });
 }
 
 void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
@@ -179,7 +185,8 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
         for (const FilesBlock& waiter : lists->waitersOf(fileType, finished || code != 0)) {
           answerPage(waiter, files, more, finished, source, code);
         }
-      });
+      },
+      [=](const auto& ids) { lists->keepOnly(fileType, ids); });
 }
 
 void ZelvarSDKBiz::deleteFile(const ZelvarFileList& files) {

@@ -40,6 +40,7 @@ class ZelvarSDKBiz {
     ZelvarFileList category(int fileType);
     template <class Items>
     ZelvarFileList merge(int fileType, const Items& added, const Items& removed);
+    void keepOnly(int fileType, const std::vector<std::string>& ids);
     /// How many of the held files need not be read from the cache again. Other lists take rows out
     /// of the cache, so counting on from a part of a category would pass over files.
     uint32_t certain(int fileType);

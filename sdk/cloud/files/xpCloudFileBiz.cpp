@@ -35,6 +35,7 @@ struct Chain {
   cloud::Login login;
   int category;
   cloud::CategoryBlock block;
+  cloud::KeepBlock keep;
   bool refresh;                 // asks for the news first
   bool whole;                   // goes on until the service has no more
   bool completeBefore = false;  // the cache held all there was when the chain began
@@ -97,23 +98,18 @@ void usePage(const ChainPtr& chain, bool upward, const cloud::ListState& state,
   }
 
   const bool more = chain->whole ? !next.finished : upward || !page.finished();
-  const auto deliver = [=](const cloud::FileList& removed) {
-    chain->block(page.added, removed, more, next.finished, xpZelvarDataFrom::network, 0);
+  const auto deliver = [=] {
+    chain->block(page.added, page.removed, more, next.finished, xpZelvarDataFrom::network, 0);
   };
-  if (!upward && page.finished() && state.loadSince != 0) {
-    return cloud::fileCache().finishCloudFileLoad(
-        chain->login, chain->category, page.version, [=](const cloud::FileList& gone, int code) {
-          if (code == cloud::notSignedIn)
-            return fail(chain->block, xpZelvarDataFrom::network, code);
-          std::vector<cloud::FilePtr> removed = *page.removed;
-          removed.insert(removed.end(), gone->begin(), gone->end());
-          deliver(cloud::makeList<FileItem>(std::move(removed)));
-        });
-  }
-  deliver(page.removed);
   if (!next.finished) {
-    requestPage(chain, next.upward, {.version = page.version, .loadSince = state.loadSince});
+    deliver();
+    return requestPage(chain, next.upward, {.version = page.version, .loadSince = state.loadSince});
   }
+  cloud::fileCache().finishCloudFileLoad(
+      chain->login, chain->category, page.version, chain->keep, [=](int code) {
+        if (code == cloud::notSignedIn) return fail(chain->block, xpZelvarDataFrom::network, code);
+        deliver();
+      });
 }
 
 void requestPage(const ChainPtr& chain, bool upward, const cloud::ListState& state) {
@@ -142,10 +138,11 @@ void requestFirstPage(const ChainPtr& chain) {
 
 /// Asks the service for what the cache lacks.
 void fetchFromNetwork(const cloud::Login& login, int category, bool refresh, bool whole,
-                      cloud::CategoryBlock block) {
+                      cloud::CategoryBlock block, cloud::KeepBlock keep) {
   requestFirstPage(std::make_shared<Chain>(Chain{.login = login,
                                                  .category = category,
                                                  .block = std::move(block),
+                                                 .keep = std::move(keep),
                                                  .refresh = refresh,
                                                  .whole = whole}));
 }
@@ -177,30 +174,34 @@ void requestTimes(const cloud::Login& login, const std::string& version, int emp
 
 }  // namespace
 
-void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, CategoryBlock block) {
+void xpCloudFileBiz::fetchFileList(int category, bool refresh, Held held, CategoryBlock block,
+                                   cloud::KeepBlock keep) {
   if (refresh) held = {};
   const cloud::Login login = cloud::currentLogin();
   cloud::fileCache().fetchCloudFileList(
       login, category, held.certain, held.count - held.certain + cloud::xpDBServicePageSize,
-      [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool more,
-                                    bool, xpZelvarDataFrom source, int code) {
+      [=, block = std::move(block), keep = std::move(keep)](const cloud::FileList& files,
+                                                            const cloud::FileList&, bool more, bool,
+                                                            xpZelvarDataFrom source, int code) {
         const bool askService = refresh || code != 0 || !more;
         // What was read before a failure is good; the service reports how the call ends.
         if (!files->empty()) block(files, nullptr, more, !askService, source, 0);
-        if (askService) fetchFromNetwork(login, category, refresh, false, block);
+        if (askService) fetchFromNetwork(login, category, refresh, false, block, keep);
       });
 }
 
-void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, CategoryBlock block) {
+void xpCloudFileBiz::fetchFileListRecursively(int category, uint32_t held, CategoryBlock block,
+                                              cloud::KeepBlock keep) {
   const cloud::Login login = cloud::currentLogin();
   cloud::fileCache().fetchCloudFileListRecursively(
       login, category, held,
-      [=, block = std::move(block)](const cloud::FileList& files, const cloud::FileList&, bool,
-                                    bool finished, xpZelvarDataFrom source, int) {
+      [=, block = std::move(block), keep = std::move(keep)](
+          const cloud::FileList& files, const cloud::FileList&, bool, bool finished,
+          xpZelvarDataFrom source, int) {
         Logger() << "xpCloudFileBiz::fetchFileList - "
                  << "fileType:" << category << ",addList:" << files->size() << std::endl;
         if (!files->empty()) block(files, nullptr, true, false, source, 0);
-        if (finished) fetchFromNetwork(login, category, true, true, block);
+        if (finished) fetchFromNetwork(login, category, true, true, block, keep);
       });
 }
 

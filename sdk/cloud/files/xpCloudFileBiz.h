@@ -25,12 +25,17 @@ class xpCloudFileBiz {
     uint32_t certain = 0;
   };
 
+  // Other lists take files of this one out of the cache, too. So a caller that goes on with what it
+  // holds passes `keep`, which comes before the last delivery.
+
   /// One page behind the files that the caller holds. A refresh shows the first page and then
   /// follows the service's changes.
-  void fetchFileList(int category, bool refresh, Held held, CategoryBlock block);
+  void fetchFileList(int category, bool refresh, Held held, CategoryBlock block,
+                     cloud::KeepBlock keep = {});
   /// The whole category behind the files that the caller holds: all that is cached, then whatever
   /// the service has changed or not sent yet.
-  void fetchFileListRecursively(int category, uint32_t held, CategoryBlock block);
+  void fetchFileListRecursively(int category, uint32_t held, CategoryBlock block,
+                                cloud::KeepBlock keep = {});
   /// Always from the service.
   void fetchStarFileList(CategoryBlock block);
 

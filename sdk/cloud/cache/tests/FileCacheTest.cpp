@@ -251,8 +251,8 @@ TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
                                .added = makeList<FileItem>(),
                                .removed = makeList<FileItem>()};
       cache().updateCloudFileList(currentLogin(), cache().ask(), 2, empty, state, false);
-      cache().finishCloudFileLoad(currentLogin(), 2, "1",
-                                  [](const FileList& gone, int) { EXPECT_EQ(gone->size(), 1u); });
+      cache().finishCloudFileLoad(
+          currentLogin(), 2, "1", [](const auto& left) { EXPECT_TRUE(left.empty()); }, [](int) {});
       cache().fetchCloudDirVersion(currentLogin(), {"root"}, [&](const ListState& dir, int) {
         version = "<" + dir.version + ">";
       });

@@ -73,6 +73,27 @@ TEST_F(ListCache, NoFileIsPassedOverWhenAnotherListTakesRowsOutOfTheCache) {
   }
 }
 
+TEST_F(ListCache, EachListLosesWhatACloudHasLostThatWasPutBack) {
+  using Request = zelvar::LibInfoListGetMsgReq;
+  using Page = zelvar::LibInfoListGetMsgRsp;
+  constexpr int picturesAndVideos = 24;
+  serve({"1=a", "2=b"});
+  ask(&SDK::fetchFileListRecursively, pictures);
+  ask(&SDK::fetchFileListRecursively, picturesAndVideos);
+  // It knows neither the versions nor the file that was added last.
+  service->on<Request, Page>(26113, [](const Request& request, Page& page) {
+    page.set_finish_flag(1);
+    if (!request.local_version().empty()) return 0;
+    page.add_files()->set_file_id("1");
+    page.mutable_files(0)->set_file_name("a");
+    page.mutable_files(0)->set_file_type(pictures);
+    page.set_server_version("old");
+    return 0;
+  });
+  EXPECT_EQ(ask(&SDK::fetchFileListRecursively, pictures), "[a] no yes network ok");
+  EXPECT_EQ(ask(&SDK::fetchFileListRecursively, picturesAndVideos), "[a] no yes network ok");
+}
+
 TEST_F(ListCache, CallersOfAWholeCategoryShareOneRequestUntilItEnds) {
   for (const int code : {0, 1013}) {
     serve({"1=a"}, code);

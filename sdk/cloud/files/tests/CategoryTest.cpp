@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/Process.h"
 #include "base/Simulation.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
@@ -65,29 +67,39 @@ class Category : public ::testing::Test {
   }
 
   /// Each call as "source +added -removed more end".
-  std::vector<std::string> told(const std::function<void(const CategoryBlock&)>& fetch) {
+  std::vector<std::string> told(
+      const std::function<void(const CategoryBlock&, const KeepBlock&)>& fetch) {
     std::vector<std::string> heard;
-    machine.call(phone, [&] {
-      fetch([&](const FileList& added, const FileList& removed, bool more, bool finished,
-                xpZelvarDataFrom source, int code) {
-        std::string line = source == xpZelvarDataFrom::database ? "cache" : "service";
-        if (added) line += " +" + std::to_string(added->size());
-        if (removed) line += " -" + std::to_string(removed->size());
-        if (code != 0) line += " error " + std::to_string(code);
-        heard.push_back(line + (more ? " more" : "") + (finished ? " end" : ""));
-      });
-    });
+    std::set<std::string> gone;
+    const auto block = [&](const FileList& added, const FileList& removed, bool more, bool finished,
+                           xpZelvarDataFrom source, int code) {
+      std::string line = source == xpZelvarDataFrom::database ? "cache" : "service";
+      if (added) line += " +" + std::to_string(added->size());
+      for (const auto& file : removed ? *removed : std::vector<FilePtr>()) {
+        gone.insert(file->file_id());
+      }
+      if (removed) line += " -" + std::to_string(gone.size());
+      if (code != 0) line += " error " + std::to_string(code);
+      heard.push_back(line + (more ? " more" : "") + (finished ? " end" : ""));
+      for (const auto& file : added ? *added : std::vector<FilePtr>()) kept.insert(file->file_id());
+      for (const std::string& id : std::exchange(gone, {})) kept.erase(id);
+    };
+    const auto keep = [&](const std::vector<std::string>& ids) {
+      const std::set<std::string> left(ids.begin(), ids.end());
+      std::ranges::set_difference(kept, left, std::inserter(gone, gone.end()));
+    };
+    machine.call(phone, [&] { fetch(block, keep); });
     machine.run();
     return heard;
   }
   std::vector<std::string> page(bool refresh, uint32_t held) {
-    return told([&](const CategoryBlock& block) {
-      base::shared<xpCloudFileBiz>()->fetchFileList(24, refresh, {held, held}, block);
+    return told([&](const CategoryBlock& block, const KeepBlock& keep) {
+      base::shared<xpCloudFileBiz>()->fetchFileList(24, refresh, {held, held}, block, keep);
     });
   }
   std::vector<std::string> whole(uint32_t held = 0) {
-    return told([&](const CategoryBlock& block) {
-      base::shared<xpCloudFileBiz>()->fetchFileListRecursively(24, held, block);
+    return told([&](const CategoryBlock& block, const KeepBlock& keep) {
+      base::shared<xpCloudFileBiz>()->fetchFileListRecursively(24, held, block, keep);
     });
   }
 
@@ -95,6 +107,7 @@ class Category : public ::testing::Test {
   base::Simulation::Program phone = machine.start("phone");
   std::shared_ptr<ScriptedContext> context;
   int made = 0;
+  std::set<std::string> kept;  // by a caller that goes on with what it was given
 };
 
 TEST_F(Category, AsksForAPageOnlyWhenTheCacheHasNone) {

@@ -159,8 +159,15 @@ ZelvarItemList ZelvarSDKBiz::Lists::addItems(ZelvarItemList& entry, const Zelvar
   return appendNew(entry, page, idOf);
 }
 
+std::shared_ptr<ZelvarSDKBiz::Lists> ZelvarSDKBiz::lists() {
+  return lists_.with(cloud::currentLogin(), [](std::shared_ptr<Lists>& lists) {
+    if (!lists) lists = std::make_shared<Lists>();
+    return lists;
+  });
+}
+
 void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   const uint32_t held = answerFromMemory(lists->category(fileType), block);
   core().fetchFileList(
       fileType, refresh, {held, std::min(held, lists->certain(fileType))},
@@ -173,7 +180,7 @@ void ZelvarSDKBiz::fetchFileList(bool refresh, int fileType, FilesBlock block) {
 }
 
 void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   answerFromMemory(lists->category(fileType), block);
   if (!lists->join(fileType, std::move(block))) return;
   core().fetchFileListRecursively(
@@ -190,13 +197,13 @@ void ZelvarSDKBiz::fetchFileListRecursively(int fileType, FilesBlock block) {
 }
 
 void ZelvarSDKBiz::deleteFile(const ZelvarFileList& files) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   const std::lock_guard lock(lists->mutex);
   for (auto& [fileType, set] : lists->files) set.remove(files);
 }
 
 void ZelvarSDKBiz::fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   const ZelvarFeedList held = lists->addFeeds({}, false);
   if (refresh) answerFromMemory(held, block);
   core().fetchFeedList(refresh, static_cast<uint32_t>(held.size()),
@@ -211,7 +218,7 @@ void ZelvarSDKBiz::fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedLi
 
 void ZelvarSDKBiz::fetchFeedDetail(const QString& feedID, bool refresh,
                                    ZelvarSDK::PageBlock<ZelvarItemList> block) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   const std::shared_ptr<ZelvarItemList> entry = lists->entryOf(feedID);
   const ZelvarItemList held = lists->addItems(*entry, {}, false);
   if (refresh) answerFromMemory(held, block);
@@ -228,7 +235,7 @@ void ZelvarSDKBiz::fetchFeedDetail(const QString& feedID, bool refresh,
 
 void ZelvarSDKBiz::deleteFeedList(const QStringList& feedIDs,
                                   const ZelvarSDK::Block<ZelvarFeedList>& block) {
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   std::unique_lock lock(lists->mutex);
   lists->feeds.removeIf(
       [&](const ZelvarFeedPtr& feed) { return feedIDs.contains(feed->feedID()); });
@@ -241,7 +248,7 @@ void ZelvarSDKBiz::deleteItemInFeed(const QString& feedID, const ZelvarFileList&
                                     const ZelvarDirList& dirs,
                                     const ZelvarSDK::Block<ZelvarFeedList, ZelvarItemList>& block) {
   const FeedRemoval removal(files, dirs);
-  const auto lists = lists_.get();
+  const auto lists = this->lists();
   const std::shared_ptr<ZelvarItemList> entry = lists->entryOf(feedID);
   std::unique_lock lock(lists->mutex);
   const ZelvarFeedList feeds = lists->feeds;

@@ -7,6 +7,7 @@
 
 #include "sdk/cloud/facade/FileSet.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/net/PerLogin.h"
 
 /// The facade's own memory of the lists that screens come back to: the files of each category, the
 /// recent activity and the items of its entries. It answers at once with the models that it has,
@@ -16,9 +17,8 @@ class ZelvarSDKBiz {
  public:
   using FilesBlock = ZelvarSDK::PageBlock<ZelvarFileList>;
 
-  ZelvarSDKBiz() { reset(); }
   /// Running requests go on with the lists that they began with, which no new caller sees.
-  void reset() { lists_.set(std::make_shared<Lists>()); }
+  void reset() { lists_.reset(); }
 
   void fetchFileList(bool refresh, int fileType, FilesBlock block);
   void fetchFileListRecursively(int fileType, FilesBlock block);
@@ -61,5 +61,7 @@ class ZelvarSDKBiz {
     QHash<QString, std::shared_ptr<ZelvarItemList>> feedItems;
   };
 
-  platform::Settable<std::shared_ptr<Lists>> lists_;
+  std::shared_ptr<Lists> lists();
+
+  cloud::PerLogin<std::shared_ptr<Lists>> lists_;
 };

@@ -138,6 +138,11 @@ TEST_F(ListCache, ALateResponseNeverReachesTheNextUser) {
   release();
   EXPECT_EQ(textsOf(*next).last(), "[mine] no yes network ok");
   EXPECT_FALSE(textsOf(*next).join(' ').contains("private"));
+
+  run([&] { ++service->uin; });  // without a reset in between
+  serve({"3=theirs"});
+  EXPECT_EQ(textsOf(*calls(&SDK::fetchFileListRecursively, pictures)),
+            QStringList("[theirs] no yes network ok"));
 }
 
 TEST_F(ListCache, TheAncestorsOfAFolderBelowItsOwnChildEnd) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 
 namespace cloud {
@@ -19,23 +18,6 @@ const std::string& idOf(const DirItem& dir) {
 }
 const std::string& idOf(const FileItem& file) {
   return file.file_id();
-}
-
-template <class Item>
-ListOf<Item> applied(const ListOf<Item>& old, const ListOf<Item>& added,
-                     const ListOf<Item>& deleted, bool upward) {
-  if (added->empty() && deleted->empty()) return old;
-  std::unordered_set<std::string_view> replaced;
-  for (const auto& list : {added, deleted}) {
-    for (const auto& item : *list) replaced.insert(idOf(*item));
-  }
-  Items<Item> items;
-  items.reserve(old->size() + added->size());
-  if (upward) items = *added;
-  std::copy_if(old->begin(), old->end(), std::back_inserter(items),
-               [&](const auto& item) { return !replaced.contains(idOf(*item)); });
-  if (!upward) items.insert(items.end(), added->begin(), added->end());
-  return makeList<Item>(std::move(items));
 }
 
 /// Takes the entries with the ids of these items out of the list, in the order of the items. What
@@ -75,9 +57,16 @@ void append(ListOf<Item>& list, const Items<Item>& moved, const Dirkey& parent) 
 
 }  // namespace
 
-Entries DirMemory::of(const Dirkey& dirkey) const {
+Entries& DirMemory::Listing::merged() {
+  const auto id = [](const auto& item) -> const std::string& { return idOf(item); };
+  entries = {applied(entries.dirs, std::exchange(dirSteps, {}), id),
+             applied(entries.files, std::exchange(fileSteps, {}), id)};
+  return entries;
+}
+
+Entries DirMemory::of(const Dirkey& dirkey) {
   const auto found = lists_.find(dirkey);
-  return found != lists_.end() ? found->second : nothing();
+  return found != lists_.end() ? found->second.merged() : nothing();
 }
 
 void DirMemory::drop(const Dirkey& dirkey) {
@@ -86,28 +75,28 @@ void DirMemory::drop(const Dirkey& dirkey) {
 }
 
 void DirMemory::beginLoad(const Dirkey& dirkey) {
-  unconfirmed_[dirkey] = of(dirkey);
+  unconfirmed_[dirkey] = {of(dirkey)};
 }
 
 void DirMemory::endLoad(const Dirkey& dirkey) {
-  if (const auto load = unconfirmed_.extract(dirkey)) remove(load.mapped());
+  if (auto load = unconfirmed_.extract(dirkey)) remove(load.mapped().merged());
 }
 
-size_t DirMemory::confirmedFiles(const Dirkey& dirkey) const {
+size_t DirMemory::confirmedFiles(const Dirkey& dirkey) {
   FileList files = of(dirkey).files;
   const auto load = unconfirmed_.find(dirkey);
-  if (load != unconfirmed_.end()) take(files, *load->second.files);
+  if (load != unconfirmed_.end()) take(files, *load->second.merged().files);
   return files->size();
 }
 
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
   if (const auto load = unconfirmed_.find(dirkey); load != unconfirmed_.end()) {
-    take(load->second.dirs, *page.dirsAdded);
-    take(load->second.files, *page.filesAdded);
+    load->second.dirSteps.push_back({{.removed = page.dirsAdded}});
+    load->second.fileSteps.push_back({{.removed = page.filesAdded}});
   }
-  const Entries old = of(dirkey);
-  set(dirkey, {applied(old.dirs, page.dirsAdded, page.dirsDeleted, upward),
-               applied(old.files, page.filesAdded, page.filesDeleted, upward)});
+  Listing& listing = lists_[dirkey];
+  listing.dirSteps.push_back({{page.dirsAdded, page.dirsDeleted}, upward});
+  listing.fileSteps.push_back({{page.filesAdded, page.filesDeleted}, upward});
 }
 
 void DirMemory::remove(const Entries& entries) {
@@ -116,7 +105,7 @@ void DirMemory::remove(const Entries& entries) {
     for (const auto& item : *items) byParent[parentOf(*item)].push_back(item);
     for (const auto& [parent, children] : byParent) {
       const auto list = lists_.find(parent);
-      if (list != lists_.end()) take(list->second.*member, children);
+      if (list != lists_.end()) take(list->second.merged().*member, children);
     }
   };
   removeAll(entries.dirs, &Entries::dirs);
@@ -128,8 +117,8 @@ void DirMemory::move(const Dirkey& source, const Dirkey& destination, const Entr
   if (from == lists_.end()) return;
   const auto to = lists_.find(destination);
   const auto moveAll = [&](const auto& items, auto member) {
-    const auto moved = take(from->second.*member, *items);
-    if (to != lists_.end()) append(to->second.*member, moved, destination);
+    const auto moved = take(from->second.merged().*member, *items);
+    if (to != lists_.end()) append(to->second.merged().*member, moved, destination);
   };
   moveAll(entries.dirs, &Entries::dirs);
   moveAll(entries.files, &Entries::files);

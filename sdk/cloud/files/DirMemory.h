@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <vector>
 
 #include "sdk/cloud/cache/xpCloudFileDBService.h"
 
@@ -12,9 +13,9 @@ class DirMemory {
  public:
   static Entries nothing() { return {makeList<zelvar::DirItem>(), makeList<zelvar::FileItem>()}; }
   /// Empty lists when the directory is not held.
-  Entries of(const Dirkey& dirkey) const;
+  Entries of(const Dirkey& dirkey);
   bool holds(const Dirkey& dirkey) const { return lists_.contains(dirkey); }
-  void set(const Dirkey& dirkey, Entries entries) { lists_[dirkey] = std::move(entries); }
+  void set(const Dirkey& dirkey, Entries entries) { lists_[dirkey] = {std::move(entries)}; }
   void drop(const Dirkey& dirkey);
   void clear() { *this = {}; }
 
@@ -23,7 +24,7 @@ class DirMemory {
   void beginLoad(const Dirkey& dirkey);
   void endLoad(const Dirkey& dirkey);
   /// How many files will be left then.
-  size_t confirmedFiles(const Dirkey& dirkey) const;
+  size_t confirmedFiles(const Dirkey& dirkey);
 
   /// Changed entries take the place of the old ones, at the front for news (upward), else at the
   /// end.
@@ -34,8 +35,18 @@ class DirMemory {
   void move(const Dirkey& source, const Dirkey& destination, const Entries& entries);
 
  private:
-  std::map<Dirkey, Entries> lists_;
-  std::map<Dirkey, Entries> unconfirmed_;
+  /// Entries with the pages that have come since. They are merged when somebody looks, for a large
+  /// directory comes in hundreds of them.
+  struct Listing {
+    Entries entries = nothing();
+    std::vector<ListStep<zelvar::DirItem>> dirSteps = {};
+    std::vector<ListStep<zelvar::FileItem>> fileSteps = {};
+
+    Entries& merged();
+  };
+
+  std::map<Dirkey, Listing> lists_;
+  std::map<Dirkey, Listing> unconfirmed_;
 };
 
 }  // namespace cloud

@@ -47,6 +47,8 @@ struct xpCloudDirBiz::Sync {
   // The chain's own.
   int emptyPages = 0;  // in a row
   bool hasBegunAnew = false;
+  size_t shown = 0;  // entries at the last delivery
+  size_t added = 0;  // since then
 
   const std::string& logName() const { return startedByWalk ? walking : listing; }
 };
@@ -210,7 +212,9 @@ void xpCloudDirBiz::usePage(const SyncPtr& sync, bool upward, const cloud::ListS
       page.finished && page.version.empty() && !page.hasEntries() && !state.version.empty();
   if (isLost && !std::exchange(sync->hasBegunAnew, true)) return readVersion(sync);
   if (isLost && upward) return finish(sync, xpZelvarDataFrom::network, cloud::answerNotRead);
-  if (page.hasEntries()) deliver(sync, xpZelvarDataFrom::network);
+  // Each delivery costs as much as the list is long, so a long load makes fewer and fewer.
+  sync->added += page.dirsAdded->size() + page.filesAdded->size();
+  if (page.hasEntries() && sync->added >= sync->shown) deliver(sync, xpZelvarDataFrom::network);
 
   const bool nextUpward = upward && !page.finished;
   const bool finished = !upward && page.finished;
@@ -256,6 +260,8 @@ void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
   }
   call(*sync, waiting, known, epoch, false, source, 0);
 }
+sync->shown = source == xpZelvarDataFrom::network ? known.dirs->size() + known.files->size() : 0;
+sync->added = 0;
 
 void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int code) {
   Entries known;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <algorithm>
+#include <ranges>
 #include <string_view>
 #include <unordered_set>
 
@@ -37,25 +39,47 @@ struct ListChanges {
 
   bool empty() const { return added->empty() && removed->empty(); }
 
-  /// A new list, in one pass: the old one (null counts as empty) without the entries that the page
-  /// names, and the added ones in front of it or behind it.
+  /// The list after this page; null counts as empty.
   template <class IdOf>
-  ListOf<Item> applyTo(const ListOf<Item>& old, bool inFront, IdOf idOf) const {
-    if (!old) return added;
-    if (empty()) return old;
-    std::unordered_set<std::string_view> named;
-    for (const auto& item : *added) named.insert(idOf(*item));
-    for (const auto& item : *removed) named.insert(idOf(*item));
-
-    std::vector<std::shared_ptr<const Item>> merged;
-    merged.reserve(old->size() + added->size());
-    if (inFront) merged.assign(added->begin(), added->end());
-    for (const auto& item : *old) {
-      if (!named.contains(idOf(*item))) merged.push_back(item);
-    }
-    if (!inFront) merged.insert(merged.end(), added->begin(), added->end());
-    return makeList<Item>(std::move(merged));
-  }
+  ListOf<Item> applyTo(const ListOf<Item>& old, bool inFront, IdOf idOf) const;
 };
+
+template <class Item>
+struct ListStep {
+  ListChanges<Item> changes;
+  /// Where the added entries go, else behind the others.
+  bool inFront = false;
+};
+
+/// The list after some pages, made in one pass: what the last page to name an entry says of it
+/// counts.
+template <class Item, class IdOf>
+ListOf<Item> applied(const ListOf<Item>& old, const std::vector<ListStep<Item>>& steps, IdOf idOf) {
+  std::unordered_set<std::string_view> named;
+  const auto isOpen = [&](const auto& item) { return !named.contains(idOf(*item)); };
+  std::vector<std::shared_ptr<const Item>> merged;
+  std::vector<std::shared_ptr<const Item>> behind;  // the last one first
+  for (const auto& [changes, inFront] : std::views::reverse(steps)) {
+    if (inFront) {
+      std::ranges::copy_if(*changes.added, std::back_inserter(merged), isOpen);
+    } else {
+      std::ranges::copy_if(std::views::reverse(*changes.added), std::back_inserter(behind), isOpen);
+    }
+    for (const auto& list : {changes.added, changes.removed}) {
+      for (const auto& item : *list) named.insert(idOf(*item));
+    }
+  }
+  if (named.empty()) return old;
+  merged.reserve(merged.size() + old->size() + behind.size());
+  std::ranges::copy_if(*old, std::back_inserter(merged), isOpen);
+  merged.insert(merged.end(), behind.rbegin(), behind.rend());
+  return makeList<Item>(std::move(merged));
+}
+
+template <class Item>
+template <class IdOf>
+ListOf<Item> ListChanges<Item>::applyTo(const ListOf<Item>& old, bool inFront, IdOf idOf) const {
+  return old ? applied<Item>(old, {{*this, inFront}}, idOf) : added;
+}
 
 }  // namespace cloud

@@ -104,8 +104,7 @@ class Listing : public ::testing::Test {
 
 TEST_F(Listing, ShowsWhatItKnowsAndAsksOnlyForTheRest) {
   serve({{{"a", "b"}, "v1"}, {{"c"}, "v2", true}});
-  EXPECT_THAT(listed(),
-              ElementsAre("memory", "cache", "service a b", "service a b c", "service a b c end"));
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a b", "service a b c end"));
   EXPECT_THAT(asked(), ElementsAre("1 ", "1 v1"));
 
   // Again: from memory, with the news before the rest.
@@ -126,6 +125,18 @@ TEST_F(Listing, EndsAlsoWithAPageThatHasNoVersion) {
               ElementsAre("memory", "cache", "service a", "service a b", "service a b end"));
   serve({{{"a"}, "v1"}, {{}, "", true}, {{"a"}, "v1"}, {{}, "", true}});
   EXPECT_EQ(listed().back(), "service a end");
+}
+
+TEST_F(Listing, ShowsALongLoadEachTimeItHasDoubled) {
+  std::vector<Page> pages;
+  for (int i = 1; i <= 200; ++i) {
+    const std::string name = std::to_string(i);
+    pages.push_back({{name}, "v" + name, i == 200});
+  }
+  serve(pages);
+  const std::vector<std::string> heard = listed();
+  EXPECT_EQ(heard.size(), 2u + 8 + 1);  // with 1, 2, 4 ... 128, and with 200
+  EXPECT_EQ(std::ranges::count(heard.back(), ' '), 200 + 1);
 }
 
 TEST_F(Listing, LeavesATraceThatSupportCanFollow) {

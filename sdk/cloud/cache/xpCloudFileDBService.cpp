@@ -115,13 +115,12 @@ void store(base::Database& database, int category, const cloud::ListState& state
       state.version, state.finished ? 1 : 0, state.loadSince);
 }
 
-/// The state to go on from. A list without a version begins its first load now: whatever is written
-/// from here on is younger. Reads only, so that a full disk keeps no folder from showing.
+/// The state to go on from. Reads only, so that a full disk keeps no folder from showing.
 template <class Key>
 cloud::ListState stateToFollow(base::Database& database, const Key& key) {
   cloud::ListState state = stateOf(database, key);
-  if (state.version.empty()) state.loadSince = cloud::CacheTables::now(database) + 1;
-  return state;
+  state.now = cloud::CacheTables::now(database);
+  return state.version.empty() ? state.fromTheBeginning() : state;
 }
 
 void storeDirkey(base::Database& database, const Dirkey& dirkey) {
@@ -167,7 +166,7 @@ void reloadListsOf(base::Database& database, const FileItem& file) {
 /// The first page fixes when a load began. The cache's clock starts again when its file is removed,
 /// so the caller's time may be from an older clock.
 int64_t loadSince(const cloud::ListState& known, const cloud::ListState& follows, int64_t now) {
-  return known.version.empty() ? std::min(follows.loadSince, now) : known.loadSince;
+  return follows.version.empty() ? std::min(follows.loadSince, now) : known.loadSince;
 }
 
 void logCounts(const std::string& operation, size_t deleted, size_t added) {
@@ -237,7 +236,8 @@ void xpCloudFileDBService::storePage(base::Database& database, const Dirkey& dir
                   << ",deleteDirListCount:" << page.dirsDeleted->size()
                   << ",addDirListCount:" << page.dirsAdded->size() << std::endl;
   const cloud::ListState known = stateOf(database, dirkey);
-  if (known.version != follows.version) return;
+  const bool beginsAnew = follows.version.empty() && known.loadSince != 0;
+  if (known.version != follows.version && !beginsAnew) return;
   const int64_t now = cloud::CacheTables::tick(database);
   for (const auto& dir : *page.dirsDeleted) deleteDir(database, *dir);
   for (const auto& dir : *page.dirsAdded) tables_.dirs.store(database, *dir, now);

@@ -55,6 +55,11 @@ struct ListState {
   /// what there is, never what is gone. So at its end, entries that nobody has named since are
   /// gone.
   int64_t loadSince = 0;
+  /// That clock as the state was read.
+  int64_t now = 0;
+
+  /// To load the list once more from its beginning: whatever is written from here on is younger.
+  ListState fromTheBeginning() const { return {.loadSince = now + 1, .now = now}; }
 };
 
 }  // namespace cloud

@@ -71,28 +71,35 @@ Entries DirMemory::of(const Dirkey& dirkey) {
 
 void DirMemory::drop(const Dirkey& dirkey) {
   lists_.erase(dirkey);
-  unconfirmed_.erase(dirkey);
+  loads_.erase(dirkey);
 }
 
 void DirMemory::beginLoad(const Dirkey& dirkey) {
-  unconfirmed_[dirkey] = {of(dirkey)};
+  loads_[dirkey] = {{of(dirkey)}};
+}
+
+bool DirMemory::hasLoadedTo(const Dirkey& dirkey, const std::string& version) const {
+  const auto load = loads_.find(dirkey);
+  return load != loads_.end() && load->second.version == version;
 }
 
 void DirMemory::endLoad(const Dirkey& dirkey) {
-  if (auto load = unconfirmed_.extract(dirkey)) remove(load.mapped().merged());
+  if (auto load = loads_.extract(dirkey)) remove(load.mapped().unconfirmed.merged());
 }
 
 size_t DirMemory::confirmedFiles(const Dirkey& dirkey) {
   FileList files = of(dirkey).files;
-  const auto load = unconfirmed_.find(dirkey);
-  if (load != unconfirmed_.end()) take(files, *load->second.merged().files);
+  const auto load = loads_.find(dirkey);
+  if (load != loads_.end()) take(files, *load->second.unconfirmed.merged().files);
   return files->size();
 }
 
 void DirMemory::apply(const Dirkey& dirkey, const DirPage& page, bool upward) {
-  if (const auto load = unconfirmed_.find(dirkey); load != unconfirmed_.end()) {
-    load->second.dirSteps.push_back({{.removed = page.dirsAdded}});
-    load->second.fileSteps.push_back({{.removed = page.filesAdded}});
+  if (const auto found = loads_.find(dirkey); found != loads_.end()) {
+    Load& load = found->second;
+    load.unconfirmed.dirSteps.push_back({{.removed = page.dirsAdded}});
+    load.unconfirmed.fileSteps.push_back({{.removed = page.filesAdded}});
+    load.version = page.version;
   }
   Listing& listing = lists_[dirkey];
   listing.dirSteps.push_back({{page.dirsAdded, page.dirsDeleted}, upward});

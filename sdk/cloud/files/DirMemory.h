@@ -22,6 +22,8 @@ class DirMemory {
   /// A load from the empty version names what there is, never what is gone. So entries that are
   /// held at its beginning and that no page has named by its end are taken out then.
   void beginLoad(const Dirkey& dirkey);
+  /// Whether such a load has got to that version and no further.
+  bool hasLoadedTo(const Dirkey& dirkey, const std::string& version) const;
   void endLoad(const Dirkey& dirkey);
   /// How many files will be left then.
   size_t confirmedFiles(const Dirkey& dirkey);
@@ -45,8 +47,13 @@ class DirMemory {
     Entries& merged();
   };
 
+  struct Load {
+    Listing unconfirmed;
+    std::string version = {};
+  };
+
   std::map<Dirkey, Listing> lists_;
-  std::map<Dirkey, Listing> unconfirmed_;
+  std::map<Dirkey, Load> loads_;
 };
 
 }  // namespace cloud

@@ -148,15 +148,17 @@ void xpCloudDirBiz::readVersion(const SyncPtr& sync) {
                << std::endl;
       return finish(sync, xpZelvarDataFrom::database, code);
     }
-    bool held = false;
+    bool goesOn = false;
     {
       const Lock lock(mutex_);
-      held = memory_.holds(sync->dirkey);
-      if (held && state.version.empty() && runs(sync)) memory_.beginLoad(sync->dirkey);
+      if (!runs(sync)) return;
+      // Changes since a version are of use only to who knows the rest, and the end of a load that
+      // was cut off only to who knows what it has named.
+      goesOn = !state.version.empty() && memory_.holds(sync->dirkey) &&
+               (state.loadSince == 0 || memory_.hasLoadedTo(sync->dirkey, state.version));
+      if (!goesOn) memory_.beginLoad(sync->dirkey);
     }
-    // Changes since a version are of use only to who knows the rest; else it takes the whole.
-    const cloud::ListState follows = held ? state : cloud::ListState();
-    requestPage(sync, !follows.version.empty(), follows);
+    requestPage(sync, goesOn, goesOn ? state : state.fromTheBeginning());
   };
   cloud::fileCache().fetchCloudDirVersion(sync->login, sync->dirkey, use);
 }
@@ -258,10 +260,10 @@ void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
     known = memory_.of(sync->dirkey);
     epoch = epoch_;
   }
+  sync->shown = source == xpZelvarDataFrom::network ? known.dirs->size() + known.files->size() : 0;
+  sync->added = 0;
   call(*sync, waiting, known, epoch, false, source, 0);
 }
-sync->shown = source == xpZelvarDataFrom::network ? known.dirs->size() + known.files->size() : 0;
-sync->added = 0;
 
 void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int code) {
   Entries known;

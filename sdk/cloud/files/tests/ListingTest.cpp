@@ -159,12 +159,25 @@ TEST_F(Listing, LeavesATraceThatSupportCanFollow) {
   }
 }
 
-TEST_F(Listing, GoesOnWhereItWasCutOff) {
-  serve({{{"a"}, "v1"}, {{}, "", false, {}, 1013}});
+TEST_F(Listing, GoesOnWhereItWasCutOffUnlessItHasForgottenWhatWasNamed) {
+  const std::vector<Page> cutOff = {{{"a"}, "v1"}, {{}, "", false, {}, 1013}};
+  serve(cutOff);
   EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a", "service error 1013 end"));
   machine.kill(phone);
   start();
   serve({{{}, "v1", true}, {{"b"}, "v2", true}});
+
+  std::filesystem::remove_all(context->getCachePath());
+  serve(cutOff);
+  listed();
+  machine.kill(phone);
+  start();
+  serve({{{"b"}, "v2", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache a", "service a b", "service b end"));
+  EXPECT_THAT(asked(), ElementsAre("1 "));
+  serve({{{}, "v2", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory b", "service b end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v2", "1 v2")) << "the cache has it, too";
   EXPECT_THAT(listed(), ElementsAre("memory", "cache a", "service a b", "service a b end"));
   EXPECT_THAT(asked(), ElementsAre("0 v1", "1 v1"));
 }

@@ -41,11 +41,25 @@ class CacheWorker {
     base::Block task = reading(login, std::move(operation), std::move(work), std::move(answer));
     worker_->isCurrent() ? task() : post(std::move(task));
   }
+  /// For the version that a list goes on from. There is none in a cache that cannot be read, as on
+  /// a full disk: then the service sends the whole list.
+  template <class Version>
+  void readVersion(const Login& login, std::string operation,
+                   std::function<void(base::Database&, Version&)> work,
+                   std::function<void(Version version, int code)> answer) {
+    read<Version>(login, std::move(operation), std::move(work),
+                  [answer = std::move(answer)](Version version, int code) {
+                    code == databaseFailed ? answer({}, 0) : answer(std::move(version), code);
+                  });
+  }
 
   void post(base::Block block) { worker_->post(std::move(block)); }
   /// On the worker only: the read itself.
   int readNow(const Login& login, const std::string& operation, const Work& work);
   std::string pathOf(const Login& login) const;
+  /// For who reads the file beside the worker: whatever is queued from now on finds a damaged one
+  /// begun anew. Returns the code for the caller.
+  int hasFailed(const Login& login, const std::string& operation, const std::exception& error);
 
  private:
   template <class Result>
@@ -58,9 +72,6 @@ class CacheWorker {
       const int code =
           readNow(login, operation, [&](base::Database& database) { work(database, result); });
       answer(std::move(result), code);
-      /// For who reads the file beside the worker: whatever is queued from now on finds a damaged
-      /// one begun anew. Returns the code for the caller.
-      int hasFailed(const Login& login, const std::string& operation, const std::exception& error);
     };
   }
   int attempt(const Login& login, const std::string& operation, const Work& work);

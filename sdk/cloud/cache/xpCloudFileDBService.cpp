@@ -207,7 +207,7 @@ void xpCloudFileDBService::fetchCloudDirFileList(const Login& login, const Dirke
 
 void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey& dirkey,
                                                 std::function<void(cloud::ListState, int)> answer) {
-  worker_.read<cloud::ListState>(
+  worker_.readVersion<cloud::ListState>(
       login, kService + "fetchCloudDirVersion",
       [dirkey](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, dirkey);
@@ -469,7 +469,7 @@ void xpCloudFileDBService::fetchCloudFileListRecursively(const Login& login, int
 
 void xpCloudFileDBService::fetchCloudFileVersion(
     const Login& login, int category, std::function<void(cloud::ListState, int)> answer) {
-  worker_.read<cloud::ListState>(
+  worker_.readVersion<cloud::ListState>(
       login, kService + "fetchCloudFileVersion",
       [category](base::Database& database, cloud::ListState& state) {
         state = stateToFollow(database, category);

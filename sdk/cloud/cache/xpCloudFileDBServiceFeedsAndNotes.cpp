@@ -152,7 +152,7 @@ void xpCloudFileDBService::movePicToGroup(const Login& login, const RequestToken
 
 void xpCloudFileDBService::fetchFeedVersion(const Login& login, const std::string& key,
                                             std::function<void(std::string, bool, int)> answer) {
-  worker_.read<cloud::ListState>(
+  worker_.readVersion<cloud::ListState>(
       login, kService + "fetchFeedVersion",
       [=](base::Database& database, cloud::ListState& state) {
         state = feedVersion(database, key);

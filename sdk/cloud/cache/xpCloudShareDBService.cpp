@@ -126,7 +126,7 @@ xpCloudShareDBService::xpCloudShareDBService() : worker_("xpCloudShareDB", &crea
 
 void xpCloudShareDBService::fetchVersion(const Login& login, const char* operation,
                                          const std::string& list, VersionBlock answer) {
-  worker_.read<std::string>(
+  worker_.readVersion<std::string>(
       login, service + operation,
       [=](base::Database& database, std::string& version) { version = versionOf(database, list); },
       std::move(answer));

@@ -178,8 +178,14 @@ TEST_F(Listing, GoesOnWhereItWasCutOffUnlessItHasForgottenWhatWasNamed) {
   serve({{{}, "v2", true}});
   EXPECT_THAT(listed(), ElementsAre("memory b", "service b end"));
   EXPECT_THAT(asked(), ElementsAre("0 v2", "1 v2")) << "the cache has it, too";
-  EXPECT_THAT(listed(), ElementsAre("memory", "cache a", "service a b", "service a b end"));
-  EXPECT_THAT(asked(), ElementsAre("0 v1", "1 v1"));
+}
+
+TEST_F(Listing, ShowsWhatTheServiceSendsWhenNothingCanBeCached) {
+  std::filesystem::remove_all(context->getCachePath());
+  std::ofstream(context->getCachePath()) << "in the way";
+  serve({{{"a"}, "v1", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "service a", "service a end"));
+  EXPECT_THAT(listed(), ElementsAre("memory a", "service a", "service a end"));
 }
 
 TEST_F(Listing, SharesOneSyncAmongAllWhoAsk) {

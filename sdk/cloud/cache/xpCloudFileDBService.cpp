@@ -373,7 +373,11 @@ Entries xpCloudFileDBService::deleteCloudDirFileList(const Login& login, const R
   for (const auto& dir : *deleted.dirs) order_.changed(EntryState::goneFromParent(*dir));
   for (const auto& file : *deleted.files) order_.changed(EntryState::goneFromEverywhere(*file));
   worker_.write(login, kService + "deleteCloudDirFileList", [deleted](base::Database& database) {
-    for (const auto& dir : *deleted.dirs) deleteDir(database, *dir);
+    for (const auto& dir : *deleted.dirs) {
+      deleteDir(database, *dir);
+      // Its own entries go when a sync finds it missing; its parent may never name it again.
+      storeDirkey(database, cloud::keyOf(*dir));
+    }
     for (const auto& file : *deleted.files) deleteFile(database, *file);
   });
   return deleted;

@@ -142,15 +142,14 @@ class xpCloudFileDBService {
   bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
+  /// After the last page of a request: ends a first load that is complete, and calls `keep` unless
+  /// a page is missing in the cache. The answer follows, with the code alone.
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
                            cloud::KeepBlock keep, std::function<void(int code)> answer);
 
   /// The file in that directory; with an empty id, all files of the directory.
-  void fetchCloudFileList(
-      const Login& login, const cloud::FileId& id, const Dirkey& parent,
-      /// After the last page of a request: ends a first load that is complete, and calls `keep`
-      /// unless a page is missing in the cache. The answer follows, with the code alone.
-      FilesBlock answer);
+  void fetchCloudFileList(const Login& login, const cloud::FileId& id, const Dirkey& parent,
+                          FilesBlock answer);
   void searchFile(const Login& login, const std::string& keyword, uint32_t limit,
                   FilesBlock answer);
 
@@ -210,12 +209,12 @@ class xpCloudFileDBService {
   static void storeVersion(base::Database& database, int listNumber, const std::string& version);
   void storePage(base::Database& database, const Dirkey& dirkey, const cloud::DirPage& page,
                  const cloud::ListState& follows);
+  void removeUnnamed(base::Database& database, int category, cloud::ListState state);
 
   cloud::CacheTables tables_;
   cloud::CacheWorker worker_;
   const base::ExecutorPtr bulkReader_;
 
-  void removeUnnamed(base::Database& database, int category, cloud::ListState state);
   // Held while a response is judged and queued: rows change in the order of judgement.
   std::mutex orderMutex_;
   cloud::ResponseOrder order_;

@@ -276,6 +276,16 @@ class Walking : public Listing {
         });
   }
 
+  size_t filesNamed(const std::string& keyword) {
+    size_t found = 99;
+    machine.call(phone, [&] {
+      base::shared<xpCloudFileBiz>()->searchFileFromDB(
+          keyword, 9, [&](const FileList& files, int) { found = files->size(); });
+    });
+    machine.run();
+    return found;
+  }
+
   std::vector<std::string> walked() {
     std::vector<std::string> heard;
     machine.call(phone, [&] { walk(heard); });
@@ -354,13 +364,24 @@ TEST_F(Walking, ForgetsTheFilesOfADirectoryThatAServicePutBackFromABackupLacks) 
         return 0;
       });
   EXPECT_THAT(walked(), ElementsAre("root 0", "late 0 end"));
-  size_t found = 1;
+  EXPECT_EQ(filesNamed("a"), 0u);
+}
+
+TEST_F(Walking, ForgetsTheFilesOfAFolderThatThisPhoneHasDeleted) {
+  // Opened by a link, before its parent was ever listed.
+  serve({{{"a.txt"}, "1", true}});
+  listed();
+  context->on<FolderRequest, FolderResponse>(
+      2222, [](const FolderRequest& request, FolderResponse& answer) {
+        answer.set_finish_flag(true);
+        return request.dirkey() == "root" ? 1019 : 0;
+      });
   machine.call(phone, [&] {
     base::shared<xpCloudFileBiz>()->searchFileFromDB(
         "a", 9, [&](const FileList& files, int) { found = files->size(); });
   });
   machine.run();
-  EXPECT_EQ(found, 0u);
+  EXPECT_EQ(filesNamed("a"), 0u);
 }
 
 TEST_F(Walking, LeavesAListingThatIsOnTheScreenAlone) {

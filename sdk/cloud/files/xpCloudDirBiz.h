@@ -49,7 +49,6 @@ class xpCloudDirBiz {
   /// Gives the old item the name of the new one.
   void modifyDir(const cloud::DirPtr& from, const cloud::DirPtr& to, ResultBlock block);
   void modifyFile(const cloud::FilePtr& from, const cloud::FilePtr& to, ResultBlock block);
-  /// The files carry their new star flag for the cache.
   void starFile(const cloud::FileList& files, bool star, ResultBlock block);
 
   void fetchStarInfo(const cloud::FileList& files, xpCloudFileDBService::FilesBlock block);

@@ -30,12 +30,16 @@ constexpr Command<LibBatchQueryGroupStarMsgReq, LibBatchQueryGroupStarMsgRsp> kS
 constexpr Command<FileDetailPictureMsgReq, FileDetailPictureMsgRsp> kDetailsCommand{"common",
                                                                                     245810};
 
-/// The entries of an answer, each sharing the answer's life.
-template <class Answer, class Entries, class Item = typename Entries::value_type>
-cloud::ListOf<Item> listOf(const std::shared_ptr<const Answer>& answer, const Entries& entries) {
-  std::vector<std::shared_ptr<const Item>> items;
-  for (const Item& entry : entries) items.emplace_back(answer, &entry);
-  return cloud::makeList<Item>(std::move(items));
+/// No more than the stars: the caller's files may have a name and a place that are long gone.
+cloud::FileList starsOf(const cloud::FileList& files, bool star) {
+  std::vector<cloud::FilePtr> stars;
+  for (const auto& file : *files) {
+    auto item = std::make_shared<FileItem>();
+    item->set_file_id(file->file_id());
+    item->set_star_flag(star);
+    stars.push_back(std::move(item));
+  }
+  return cloud::makeList<FileItem>(std::move(stars));
 }
 
 }  // namespace
@@ -186,7 +190,8 @@ void xpCloudDirBiz::starFile(const cloud::FileList& files, bool star, ResultBloc
   xpNetService::sendRecv(
       kStarCommand, std::move(request),
       [=, token = cloud::fileCache().ask(), block = std::move(block)](int code, const auto&) {
-        if (code == 0) cloud::fileCache().updateCloudFileList(login, token, files);
+        if (code == 0)
+          cloud::fileCache().updateCloudFileList(login, token, starsOf(files, star), files);
         block(code);
       },
       login);
@@ -205,7 +210,7 @@ void xpCloudDirBiz::fetchStarInfo(const cloud::FileList& files,
   xpNetService::sendRecv(kStarInfoCommand, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, code);
-                           block(listOf(answer, answer->files()), 0);
+                           block(cloud::listIn(answer, answer->files()), 0);
                          });
 }
 
@@ -224,6 +229,6 @@ void xpCloudDirBiz::fetchEXIFInfo(
   xpNetService::sendRecv(kDetailsCommand, std::move(request),
                          [block = std::move(block)](int code, const auto& answer) {
                            if (code != 0) return block(nullptr, code);
-                           block(listOf(answer, answer->details()), 0);
+                           block(cloud::listIn(answer, answer->details()), 0);
                          });
 }

@@ -163,9 +163,9 @@ TEST_F(Listing, GoesOnWhereItWasCutOffUnlessItHasForgottenWhatWasNamed) {
   const std::vector<Page> cutOff = {{{"a"}, "v1"}, {{}, "", false, {}, 1013}};
   serve(cutOff);
   EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a", "service error 1013 end"));
-  machine.kill(phone);
-  start();
   serve({{{}, "v1", true}, {{"b"}, "v2", true}});
+  EXPECT_THAT(listed(), ElementsAre("memory a", "service a b", "service a b end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v1", "1 v1"));
 
   std::filesystem::remove_all(context->getCachePath());
   serve(cutOff);
@@ -377,8 +377,12 @@ TEST_F(Walking, ForgetsTheFilesOfAFolderThatThisPhoneHasDeleted) {
         return request.dirkey() == "root" ? 1019 : 0;
       });
   machine.call(phone, [&] {
-    base::shared<xpCloudFileBiz>()->searchFileFromDB(
-        "a", 9, [&](const FileList& files, int) { found = files->size(); });
+    auto folder = std::make_shared<DirItem>();
+    folder->set_dirkey("root");
+    folder->set_parent_dirkey("top");
+    const auto tree = base::shared<xpCloudDirBiz>();
+    tree->deleteDirFile(makeList<DirItem>({folder}), makeList<FileItem>(),
+                        [=](int) { tree->fetchDirFileListRecursively({"top"}, [](auto&&...) {}); });
   });
   machine.run();
   EXPECT_EQ(filesNamed("a"), 0u);
@@ -539,8 +543,10 @@ TEST_F(Changing, DropsAFileThatLeftItsNewFolderBeforeThatWasFirstListed) {
 TEST_F(Changing, RenamesAndStarsInTheCacheAlone) {
   auto renamed = std::make_shared<FileItem>();
   renamed->set_file_name("a.doc");
+  // As an old screen shows it: renamed and moved since.
   auto starred = std::make_shared<FileItem>(*file("b.jpg"));
-  starred->set_star_flag(1);
+  starred->set_file_name("old.jpg");
+  starred->set_parent_dirkey("old");
   int documents = 0;
   machine.call(phone, [&] {
     base::shared<xpCloudDirBiz>()->modifyFile(file("a.jpg"), renamed, done);

@@ -31,6 +31,7 @@ using namespace zelvar;
 using namespace std::chrono_literals;
 
 constexpr uint64_t kLossPercent = 5;
+constexpr int kCategories[] = {1, 2, 3, 4, 5, 24};
 
 /// Each directory by its key, with lines that tell its entries.
 using Lines = std::multiset<std::string>;
@@ -94,15 +95,14 @@ class OtherDevice {
     return tree;
   }
 
-  Lines category(int number) {
+  FileList category(int number) {
     LibInfoListGetMsgReq request;
     request.set_file_type(number);
     request.set_load_type(1);
     request.set_page_size(1000);
-    Lines lines;
-    const auto answer = ask<LibInfoListGetMsgRsp>(26113, request);
-    for (const auto& file : answer.files()) lines.insert(starredLineOf(file));
-    return lines;
+    const auto answer =
+        std::make_shared<const LibInfoListGetMsgRsp>(ask<LibInfoListGetMsgRsp>(26113, request));
+    return listIn(answer, answer->files());
   }
 
   void addFile(const Dirkey& parent, const std::string& name) {
@@ -274,9 +274,16 @@ class Story {
     expectSame(flat(listedTree(user)), flat(expected), "listed");
     syncAll(user);  // after the listing, as the walk drops what memory holds
     expectSame(flat(cachedTree(user)), flat(expected), "cached");
-    for (const int category : {1, 2, 3, 4, 5}) {
-      const auto files = onService<Lines>([&] { return other(user).category(category); });
-      EXPECT_EQ(cachedCategory(category), files) << "category " << category;
+    for (const int category : kCategories) {
+      const auto files = onService<FileList>([&] { return other(user).category(category); });
+      Lines lines;
+      std::set<std::string> ids;
+      for (const auto& file : *files) {
+        lines.insert(starredLineOf(*file));
+        ids.insert(file->file_id());
+      }
+      expectSame(cachedCategory(category), lines, "category " + std::to_string(category));
+      EXPECT_EQ(kept_->lists[category].ids, ids) << "kept of category " << category;
     }
     phone_->lossPercent = kLossPercent;
   }
@@ -295,6 +302,7 @@ class Story {
 
   void startPhone(uint64_t user) {
     program_ = machine_.start("phone");
+    kept_ = std::make_shared<KeptLists>();
     machine_.call(program_, [&] {
       phone_ = std::make_shared<CloudPhone>(*cloud_, folder_ / "cache");
       phone_->uin = user;
@@ -311,6 +319,32 @@ class Story {
       base::shared<xpCloudDirBiz>()->reset();
       phone_->uin = user;
     });
+    kept_ = std::make_shared<KeptLists>();
+  }
+
+  /// As the app does: goes on with the files that it holds, and asks for a category once at a time.
+  void loadCategory(int category, const std::function<void(int code)>& ended = {}) {
+    KeptLists::List& list = kept_->lists[category];
+    if (ended) list.waiting.push_back(ended);
+    if (std::exchange(list.isLoading, true)) return;
+    const auto deliver = [=, this, user = phone_->uin, all = kept_](
+                             const FileList& added, const FileList& removed, bool, bool finished,
+                             xpZelvarDataFrom, int code) {
+      see(user, nullptr, added);
+      KeptLists::List& list = all->lists[category];
+      if (code == 0) {
+        for (const auto& file : removed ? *removed : Files()) list.ids.erase(file->file_id());
+        for (const auto& file : added ? *added : Files()) list.ids.insert(file->file_id());
+      }
+      if (!finished) return;
+      list.isLoading = false;
+      for (const auto& each : std::exchange(list.waiting, {})) each(code);
+    };
+    const auto keep = [=, all = kept_](const std::vector<std::string>& ids) {
+      const std::set<std::string> left(ids.begin(), ids.end());
+      std::erase_if(all->lists[category].ids, [&](const auto& id) { return !left.contains(id); });
+    };
+    base::shared<xpCloudFileBiz>()->fetchFileListRecursively(category, 0, deliver, keep);
   }
 
   /// From now on the caches cannot store a page with a file whose id begins with one of the digits.
@@ -397,20 +431,18 @@ class Story {
     const FilePtr file = any(files_[user]);
     const Dirkey place = dir && base::random().below(3) > 0 ? keyOf(*dir) : root;
     const auto done = [](int) {};
-    switch (base::random().below(10)) {
+    const auto noFiles = makeList<FileItem>();
+    switch (base::random().below(14)) {
       case 0:
         return tree->fetchDirFileListRecursively(
             root, [=, this](const Dirkey&, const DirList& dirs, const FileList& files, bool,
                             xpZelvarDataFrom, int) { see(user, dirs, files); });
       case 1:
-      case 2: {
-        static const int categories[] = {1, 2, 3, 4, 24};
-        return base::shared<xpCloudFileBiz>()->fetchFileListRecursively(
-            categories[base::random().below(5)], 0,
-            [=, this](const FileList& added, const FileList&, bool, bool, xpZelvarDataFrom, int) {
-              see(user, nullptr, added);
-            });
-      }
+      case 2:
+        for (const int category : kCategories) {
+          if (base::random().below(3) == 0) loadCategory(category);
+        }
+        return;
       case 3:
         if (file) tree->deleteDirFile(makeList<DirItem>(), makeList<FileItem>({file}), done);
         return;
@@ -429,6 +461,21 @@ class Story {
       case 6:
         return tree->createDir(place, std::to_string(user) + "-" + std::to_string(number_++),
                                [](const DirPtr&, int) {});
+      case 7:
+        if (file) tree->starFile(makeList<FileItem>({file}), base::random().below(2) == 0, done);
+        return;
+      case 8:
+        if (dir) tree->deleteDirFile(makeList<DirItem>({dir}), noFiles, done);
+        return;
+      case 9:
+        if (dir) tree->moveDirFile(makeList<DirItem>({dir}), noFiles, parentOf(*dir), root, done);
+        return;
+      case 10: {
+        if (!dir) return;
+        auto renamed = std::make_shared<DirItem>();
+        renamed->set_dir_name(std::to_string(user) + "-" + std::to_string(number_++));
+        return tree->modifyDir(dir, renamed, done);
+      }
       default:
         return tree->fetchDirFileList(
             place, [=, this](const DirList& dirs, const FileList& files, bool, xpZelvarDataFrom,
@@ -466,15 +513,17 @@ class Story {
             if (finished) done();
           });
     });
-    // All lists that the phone keeps: each answers for the files that it has brought.
-    for (const int category : {1, 2, 3, 4, 5, 24}) {
+    // All lists that the phone keeps, side by side: each answers for the files that it has brought.
+    // What only one of them finds gone leaves the others with their next load.
+    for (int load = 0; load < 2; ++load) {
       await([&](auto done) {
-        base::shared<xpCloudFileBiz>()->fetchFileListRecursively(
-            category, 0,
-            [=](const FileList&, const FileList&, bool, bool finished, xpZelvarDataFrom, int code) {
-              EXPECT_EQ(code, 0);
-              if (finished) done();
-            });
+        const auto open = std::make_shared<size_t>(std::size(kCategories));
+        for (const int category : kCategories) {
+          loadCategory(category, [=](int code) {
+            EXPECT_EQ(code, 0);
+            if (--*open == 0) done();
+          });
+        }
       });
     }
   }
@@ -535,6 +584,17 @@ class Story {
     return lines;
   }
 
+  /// What the app holds of each category, for one login.
+  struct KeptLists {
+    struct List {
+      std::set<std::string> ids;
+      bool isLoading = false;
+      std::vector<std::function<void(int)>> waiting;
+    };
+    std::map<int, List> lists;
+  };
+  using Files = std::vector<FilePtr>;
+
   const base::testing::TempFolder folder_;
   base::Simulation machine_;
   const base::Simulation::Program service_ = machine_.start("service");
@@ -544,6 +604,7 @@ class Story {
   std::shared_ptr<CloudPhone> phone_;
   std::map<uint64_t, DirList> dirs_;
   std::map<uint64_t, FileList> files_;
+  std::shared_ptr<KeptLists> kept_;
   int number_ = 0;
 };
 

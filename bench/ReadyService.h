@@ -33,6 +33,9 @@ std::vector<std::string> pagesOf(uint32_t command, int pages, int pageSize) {
 /// A service that has its responses ready. A version is the number of the page that follows.
 class ReadyService final : public xpZelvarSDKContext {
  public:
+  explicit ReadyService(int folderSize = 10'000)
+      : folder_(pagesOf<zelvar::DiskDirFileInfoListMsgRsp>(2222, folderSize / 500, 500)) {}
+
   std::string getCachePath() const override { return cache_.path().string(); }
   uint64_t getUin() const override { return uin; }
   void traceLog(const std::string&, xpZelvarLogLevel) override {}
@@ -59,8 +62,7 @@ class ReadyService final : public xpZelvarSDKContext {
   const base::ExecutorPtr responses_ = base::makeExecutor("responses");
   const std::vector<std::string> category_ =
       pagesOf<zelvar::LibInfoListGetMsgRsp>(26113, 100, 1000);
-  const std::vector<std::string> folder_ =
-      pagesOf<zelvar::DiskDirFileInfoListMsgRsp>(2222, 20, 500);
+  const std::vector<std::string> folder_;
 };
 
 /// Seconds until the request's last call, whose flag is the block's argument of this index.

@@ -1,7 +1,7 @@
 // links: sdk_cloud_facade sdk_cloud_facade_testing
 //
 // What models cost on top of the core: a category of 100,000 files from the cache, and a folder of
-// 10,000 entries that arrives in 20 pages.
+// 10,000 entries that arrives in 20 pages. Then the first opening of larger and larger folders.
 #include <malloc.h>
 
 #include <cstdio>
@@ -37,6 +37,26 @@ double bytesOfModel(const zelvar::FileItem& item) {
   const size_t before = mallinfo2().uordblks;
   for (ZelvarFilePtr& model : models) model = facade::fileWithFileItem(item);
   return static_cast<double>(mallinfo2().uordblks - before) / static_cast<double>(models.size());
+}
+
+/// With the whole program's processor time, which a busy machine does not stretch.
+void openFolderOf(int files) {
+  const auto service = std::make_shared<ReadyService>(files);
+  const auto context = facade::testing::appContextOver(service);
+  const auto sdk = base::shared<ZelvarSDK>();
+  sdk->reset();
+  sdk->setContext(context);
+  int deliveries = 0;
+  const double begin = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID);
+  untilFinished<2>([&](auto block) {
+    sdk->fetchDirFileList("key", [&, block](const auto&... listing) {
+      ++deliveries;
+      block(listing...);
+    });
+  });
+  const double spent = clockMilliseconds(CLOCK_PROCESS_CPUTIME_ID) - begin;
+  std::printf("first opening of %6d files      %5.0f ms of the processor   %d deliveries\n", files,
+              spent, deliveries);
 }
 
 }  // namespace
@@ -79,4 +99,5 @@ int main() {
       [&] {
         return untilFinished<2>([&](auto block) { core->fetchDirFileList({"key"}, block); });
       });
+  for (const int files : {10'000, 20'000, 50'000, 100'000}) openFolderOf(files);
 }

@@ -1,8 +1,5 @@
 #include "platform/photos/PhotoIndex.h"
 
-#include <sqlite3.h>
-
-#include "base/Database.h"
 #include "base/Log.h"
 
 namespace platform::photos {
@@ -52,38 +49,27 @@ KnownFile knownFrom(const SQLite::Statement& row) {
 
 }  // namespace
 
-PhotoIndex::PhotoIndex(std::filesystem::path path) : path_(std::move(path)) {}
-
-PhotoIndex::~PhotoIndex() = default;
-
-base::Database& PhotoIndex::database() {
-  if (!database_) {
-    auto opened = std::make_unique<base::Database>(path_);
-    opened->execute(
-        "CREATE TABLE IF NOT EXISTS originals (path TEXT PRIMARY KEY, size INT, modified INT, "
-        "width INT, height INT, duration REAL, screenshot INT, taken INT, latitude REAL, longitude "
-        "REAL, changed INT, rewritten INT) WITHOUT ROWID");
-    database_ = std::move(opened);
-  }
-  return *database_;
-}
+PhotoIndex::PhotoIndex(std::filesystem::path path)
+    : database_(std::move(path), [](base::Database& database) {
+        database.execute(
+            "CREATE TABLE IF NOT EXISTS originals (path TEXT PRIMARY KEY, size INT, modified INT, "
+            "width INT, height INT, duration REAL, screenshot INT, taken INT, latitude REAL, "
+            "longitude REAL, changed INT, rewritten INT) WITHOUT ROWID");
+      }) {}
 
 PhotoIndex::Entries PhotoIndex::load() {
   Entries entries;
   try {
-    SQLite::Statement& row = database().statement("SELECT * FROM originals ORDER BY path");
-    while (row.executeStep()) {
-      const FileVersion file{row.getColumn(0).getString(), row.getColumn(1).getInt64(),
-                             row.getColumn(2).getInt64()};
-      entries.emplace_hint(entries.end(), file, knownFrom(row));
-    }
-  } catch (const SQLite::Exception& failure) {
+    database_.run([&](base::Database& database) {
+      SQLite::Statement& row = database.statement("SELECT * FROM originals ORDER BY path");
+      while (row.executeStep()) {
+        const FileVersion file{row.getColumn(0).getString(), row.getColumn(1).getInt64(),
+                               row.getColumn(2).getInt64()};
+        entries.emplace_hint(entries.end(), file, knownFrom(row));
+      }
+    });
+  } catch (const std::exception& failure) {
     base::logWarning("photos", std::string("cannot read the index: ") + failure.what());
-    database_.reset();
-    if (failure.getErrorCode() == SQLITE_CORRUPT || failure.getErrorCode() == SQLITE_NOTADB) {
-      std::error_code ignored;
-      std::filesystem::remove(path_, ignored);
-    }
     return {};
   }
   return entries;
@@ -92,16 +78,16 @@ PhotoIndex::Entries PhotoIndex::load() {
 void PhotoIndex::update(const Entries& added, const std::vector<FileVersion>& removed) {
   if (added.empty() && removed.empty()) return;
   try {
-    database().transaction([&] {
+    database_.run([&](base::Database& database) {
       for (const FileVersion& file : removed) {
-        SQLite::Statement& row = database_->statement(
+        SQLite::Statement& row = database.statement(
             "DELETE FROM originals WHERE path = ? AND size = ? AND modified = ?");
         bindVersion(row, file);
         row.exec();
       }
-      for (const auto& [file, known] : added) insert(*database_, file, known);
+      for (const auto& [file, known] : added) insert(database, file, known);
     });
-  } catch (const SQLite::Exception& failure) {
+  } catch (const std::exception& failure) {
     base::logWarning("photos", std::string("cannot write the index: ") + failure.what());
   }
 }

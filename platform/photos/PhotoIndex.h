@@ -1,13 +1,9 @@
 #pragma once
 
-#include <filesystem>
 #include <map>
 
+#include "base/ExpendableDatabase.h"
 #include "platform/photos/Asset.h"
-
-namespace base {
-class Database;
-}
 
 namespace platform::photos {
 
@@ -19,16 +15,12 @@ class PhotoIndex {
   using Entries = std::map<FileVersion, KnownFile>;
 
   explicit PhotoIndex(std::filesystem::path path);
-  ~PhotoIndex();
 
   Entries load();
   void update(const Entries& added, const std::vector<FileVersion>& removed);
 
  private:
-  base::Database& database();
-
-  const std::filesystem::path path_;
-  std::unique_ptr<base::Database> database_;
+  base::ExpendableDatabase database_;
 };
 
 }  // namespace platform::photos

@@ -1,7 +1,5 @@
 #include "sdk/chatapp/analytics/YELKGXOStore.h"
 
-#include <sqlite3.h>
-
 #include "base/Process.h"
 #include "base/Sql.h"
 #include "platform/foundation/UserDefaults.h"
@@ -34,6 +32,12 @@ QString databasePath() {
   return platform::documentsFolder() + "/.marvane_gxo_analysis.db";
 }
 
+void makeTables(Database& database) {
+  database.execute(kTables);
+  const auto& defaults = platform::UserDefaults::standard();
+  if (defaults->integer(kVersionKey) == 0) defaults->set(kVersionKey, 1);
+}
+
 QString textAt(SQLite::Statement& row, int column) {
   return QString::fromUtf8(row.getColumn(column).getText());
 }
@@ -62,10 +66,14 @@ const std::shared_ptr<YELKGXOStore>& YELKGXOStore::getInstance() {
   return base::shared<YELKGXOStore>();
 }
 
-YELKGXOStore::YELKGXOStore() = default;
-YELKGXOStore::~YELKGXOStore() = default;
-
 // ---- The database.
+
+YELKGXOStore::YELKGXOStore() : database_(databasePath().toStdString(), &makeTables) {
+  const QString oldPath = platform::documentsFolder() + "/marvane_gxo_analysis.db";
+  if (!files::exists(oldPath)) return;
+  database_.beginAnew();
+  if (!files::move(oldPath, databasePath())) yelk::debug("Unable to move file: " + oldPath);
+}
 
 void YELKGXOStore::launch() {
   queue_.async([this] {
@@ -76,18 +84,16 @@ void YELKGXOStore::launch() {
 }
 
 void YELKGXOStore::close() {
-  queue_.sync([this] { database_ = nullptr; });
+  queue_.sync([this] { database_.close(); });
 }
 
 bool YELKGXOStore::run(const Work& work) {
   try {
-    if (!database_) open();
-    database_->transaction([&] { work(*database_); });
+    database_.run(work);
     return true;
   } catch (const SQLite::Exception& failure) {
     yelk::debug(QString("Failed to execute sql for reason:") + failure.what());
-    const int code = failure.getErrorCode();
-    if (code == SQLITE_CORRUPT || code == SQLITE_NOTADB) deleteDB();
+    if (base::isDamage(failure)) numStoredEvents_ = 0;
   } catch (const std::filesystem::filesystem_error&) {
     yelk::debug("open sqlite db failed.");
   }
@@ -103,26 +109,6 @@ bool YELKGXOStore::changeEvents(const Work& work) {
   });
   if (isDone) numStoredEvents_ = waiting;
   return isDone;
-}
-
-void YELKGXOStore::open() {
-  const QString oldPath = platform::documentsFolder() + "/marvane_gxo_analysis.db";
-  if (files::exists(oldPath)) {
-    deleteDB();
-    if (!files::move(oldPath, databasePath())) yelk::debug("Unable to move file: " + oldPath);
-  }
-  auto database = std::make_unique<Database>(databasePath().toStdString());
-  database->execute(kTables);
-  database_ = std::move(database);
-  const auto& defaults = platform::UserDefaults::standard();
-  if (defaults->integer(kVersionKey) == 0) defaults->set(kVersionKey, 1);
-}
-
-void YELKGXOStore::deleteDB() {
-  database_ = nullptr;
-  ++generation_;
-  numStoredEvents_ = 0;
-  for (const char* const suffix : {"", "-wal", "-shm"}) files::remove(databasePath() + suffix);
 }
 
 // ---- Events.
@@ -159,8 +145,8 @@ void YELKGXOStore::sendBatch(int count) {
 
   QStringList texts;
   for (const auto& event : batch) texts << event.content;
-  const auto finish = [this, batch, count, generation = generation_](bool isAccepted) {
-    if (generation != generation_) return;
+  const auto finish = [this, batch, count, generation = database_.generation()](bool isAccepted) {
+    if (generation != database_.generation()) return;
     finishBatch(batch, isAccepted);
     if (isAccepted) followUp(count, static_cast<int>(batch.size()));
   };

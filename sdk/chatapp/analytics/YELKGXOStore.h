@@ -4,12 +4,9 @@
 #include <atomic>
 #include <optional>
 
+#include "base/ExpendableDatabase.h"
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/chatapp/analytics/Records.h"
-
-namespace base {
-class Database;
-}
 
 /// Keeps the events that wait to be sent, the user and the online configurations in SQLite, and
 /// uploads the events in batches. Any thread: the database is touched on the store's queue alone,
@@ -21,7 +18,6 @@ class YELKGXOStore {
 
   static const std::shared_ptr<YELKGXOStore>& getInstance();
   YELKGXOStore();
-  ~YELKGXOStore();
 
   /// Events that were being sent when the last process ended wait again.
   void launch();
@@ -48,22 +44,18 @@ class YELKGXOStore {
 
  private:
   using Batch = QList<YELKGXOStoreEvent>;
-  using Work = std::function<void(base::Database&)>;
+  using Work = base::ExpendableDatabase::Work;
 
   // All of these on the queue.
   /// In one transaction; false when that fails.
   bool run(const Work& work);
   /// The same for work on the events, which are counted again.
   bool changeEvents(const Work& work);
-  void open();
-  void deleteDB();
   void sendBatch(int count);
   void finishBatch(const Batch& batch, bool isAccepted);
   void followUp(int count, int sent);
 
   const platform::Queue queue_{"StatStore"};
-  std::unique_ptr<base::Database> database_;
-  /// Tells the ids of a deleted database from those of the next.
-  uint64_t generation_ = 0;
+  base::ExpendableDatabase database_;
   std::atomic<uint32_t> numStoredEvents_ = 0;
 };

@@ -1,6 +1,7 @@
 #include "app/features/clipboard/RecvMsgHandler.h"
 
 #include "app/common/LogModules.h"
+#include "base/ExpendableDatabase.h"
 #include "base/Sql.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Text.h"
@@ -21,6 +22,17 @@ constexpr std::pair<const char*, const char*> kTables[] = {
     {"VersionTable",
      "CREATE TABLE VersionTable (id INTEGER PRIMARY KEY CHECK (id = 1), version INTEGER NOT NULL)"},
 };
+
+void makeTables(base::Database& database) {
+  database.transaction([&] {
+    const bool isNew = !database.handle().tableExists(kTables[0].first);
+    for (const auto& [name, statement] : kTables) {
+      if (!database.handle().tableExists(name)) database.execute(statement);
+    }
+    // The service still has the last texts. A later version would pass over them.
+    if (isNew) database.execute("INSERT INTO VersionTable VALUES (1, 0)");
+  });
+}
 
 std::string encoded(const QString& text) {
   return text.toUtf8().toBase64().toStdString();
@@ -47,13 +59,7 @@ void insert(base::Database& database, const RecvMsgData& item) {
 
 bool RecvMsgHandler::withDatabase(const std::function<void(base::Database&)>& work) const {
   try {
-    base::Database database(dbPath_.toStdString());
-    database.transaction([&] {
-      for (const auto& [name, statement] : kTables) {
-        if (!database.handle().tableExists(name)) database.execute(statement);
-      }
-      work(database);
-    });
+    base::ExpendableDatabase(dbPath_.toStdString(), &makeTables).run(work);
     return true;
   } catch (const std::exception& failure) {
     platform::log(base::LogLevel::error, kModuleClipboard,

@@ -25,14 +25,16 @@ struct RecvMsgData {
 using RecvMsgList = std::vector<RecvMsgData>;
 
 /// The received items of one user, in an SQLite file that is open only during a call. Failures are
-/// logged. Every call works on the disk: any thread but main, one at a time.
+/// logged; a damaged file is begun anew. Every call works on the disk: any thread but main, one at
+/// a time.
 class RecvMsgHandler {
  public:
   enum class Added { all, stale, failed };
 
   explicit RecvMsgHandler(QString dbPath) : dbPath_(std::move(dbPath)) {}
 
-  /// The service's version up to which the items are here; none before the first answer.
+  /// The service's version up to which the items are here; 0 in a new file, none in an old one that
+  /// has never stored it.
   std::optional<int64_t> version() const;
   /// Stores the items of one answer as unread together with its version, or nothing. The answer is
   /// stale when the store has moved on from the version that was asked with.

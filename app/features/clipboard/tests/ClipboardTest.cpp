@@ -7,6 +7,7 @@
 #include "app/testing/AppTest.h"
 #include "base/Database.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/text/TextInput.h"
 
@@ -52,9 +53,11 @@ class ClipboardTest : public app::testing::AppTest {
   QString unsentText() {
     return phone.get([] { return ZVClipboard::sharedInstance()->unsentText(); });
   }
+  static QString storePath() {
+    return platform::libraryFolder() + "/Zelvar/Clipboard/mini_700100.db";
+  }
   void changeStore(const std::string& sql) {
-    const QString library = phone.get(platform::libraryFolder);
-    base::Database((library + "/Zelvar/Clipboard/mini_700100.db").toStdString()).execute(sql);
+    base::Database(phone.get(storePath).toStdString()).execute(sql);
   }
   service::AccessFaults& faults() { return world.home.access().faults(); }
 };
@@ -210,10 +213,22 @@ TEST_F(ClipboardTest, AnAnswerThatCannotBeStoredWholeIsFetchedAgain) {
   EXPECT_THAT(storedTexts(phone), ElementsAre("one", "two"));
 }
 
+TEST_F(ClipboardTest, ADamagedStoreIsBegunAnewWithTheLastTexts) {
+  send({"one", "two"});
+  fetch();
+  changeStore("PRAGMA wal_checkpoint(TRUNCATE)");
+  const QString path = phone.get(storePath);
+  const qint64 size = platform::files::size(path);
+  ASSERT_TRUE(platform::files::replace(path, QByteArray(size, 'x')));
+  send({"three"});
+  fetch();
+  EXPECT_THAT(storedTexts(phone), ElementsAre("one", "two", "three"));
+}
+
 TEST_F(ClipboardTest, TheStoreTakesOnlyOneOfTwoAnswersToTheSameVersion) {
   const RecvMsgHandler store(QString::fromStdString(phone.folder() / "other.db"));
-  EXPECT_EQ(store.addUnReadRecvMsgs({{}}, 7, 8), RecvMsgHandler::Added::all);
-  EXPECT_EQ(store.addUnReadRecvMsgs({{}, {}}, 7, 9), RecvMsgHandler::Added::stale);
+  EXPECT_EQ(store.addUnReadRecvMsgs({{}}, 0, 8), RecvMsgHandler::Added::all);
+  EXPECT_EQ(store.addUnReadRecvMsgs({{}, {}}, 0, 9), RecvMsgHandler::Added::stale);
   EXPECT_EQ(store.version(), 8);
   EXPECT_EQ(store.getRecvMsgList(5).size(), 1);
 }

@@ -167,6 +167,7 @@ void ZVClipboard::setHasNewItem(bool hasNewItem) {
 }
 
 void ZVClipboard::loadMessages(int limit, std::function<void(const RecvMsgList&)> done) {
+  if (!done) return;
   inStore([limit](const RecvMsgHandler& store) { return store.getRecvMsgList(limit); }, done);
 }
 
@@ -175,6 +176,7 @@ void ZVClipboard::markAsRead(int64_t id) {
 }
 
 void ZVClipboard::deleteMessage(int64_t id, std::function<void()> done) {
+  if (!done) done = [] {};
   inStore([id](const RecvMsgHandler& store) { store.delateReadedMsg(id); }, done);
 }
 
@@ -185,6 +187,7 @@ void ZVClipboard::setUnsentText(const QString& text) {
 }
 
 void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) {
+  if (!done) done = [](bool) {};
   if (uin_ == 0 || !upload_.tryBegin()) return forThisUser(done)(false);
   const auto answered = [this, text, done](int64_t, const Error& error) {
     upload_.end();

@@ -33,6 +33,12 @@ bool isErrorCanBeIgnored(int result) {
 }
 
 int sdkCodeOf(int result) {
+/// Callers may have it in digits; the login SDK takes its bytes.
+QVariant digestBytes(const QVariant& digest) {
+  const bool isText = digest.typeId() == QMetaType::QString;
+  return isText ? QByteArray::fromHex(digest.toString().toLatin1()) : digest;
+}
+
   constexpr int kServerRefused = 2;
   switch (result) {
     case AuthexResult::networkError:
@@ -184,9 +190,10 @@ int QelAuthexManagerImpl::startPasswordLogin() {
   if (!isForced && authex_->hasPasswordSig_v2(account)) flag = AuthexLoginFlag::rememberedOld;
   const bool isRemembered = flag == AuthexLoginFlag::rememberedOld;
 
-  const int result = requestTickets(account, isRemembered ? QVariant() : given(Key::Password), flag,
-                                    kUsualTickets);
+  const int result = requestTickets(account, password, flag, kUsualTickets);
   if (result == AuthexResult::sent) return 0;
+  QVariant password = isRemembered ? QVariant() : given(Key::Password);
+  if (flag == AuthexLoginFlag::digest) password = digestBytes(password);
   qelError()("login error:%d", result);
   const bool isBadCredential = result == AuthexResult::badCredential;
   if (isBadCredential && isRemembered) {

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <QCryptographicHash>
+
 #include "base/testing/Seeds.h"
 #include "sdk/link/facade/tests/LoginPhone.h"
 
@@ -150,6 +152,19 @@ TEST_F(AuthexDriver, ARenewalOfTicketsCostsTheAccountOnlyWhenTheServerRefusesIt)
   EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1);
   EXPECT_EQ(posted("QelNeedRelogin"), 1u);
   EXPECT_FALSE(info(Key::Uid).isValid());
+}
+
+TEST_F(AuthexDriver, APasswordMayComeAsADigestInDigitsOrBytes) {
+  const QByteArray digest =
+      QCryptographicHash::hash(home.password().toUtf8(), QCryptographicHash::Md5);
+  for (const QVariant& given : {QVariant(digest), QVariant(QString(digest.toHex())),
+                                QVariant(QString(digest.toHex().toUpper()))}) {
+    const auto login = beginLogin({{loginKey(Key::Account), user},
+                                   {loginKey(Key::Password), given},
+                                   {loginKey(Key::IsPasswordMD5), true},
+                                   {loginKey(Key::ForceVerifyPwd), true}});
+    EXPECT_EQ(next(login), "in") << given.typeName();
+  }
 }
 
 TEST_F(AuthexDriver, TicketsThatExpiredInADrawerAreRenewedAtTheNextStart) {

@@ -3,6 +3,7 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/login/LoginAnswers.h"
 #include "sdk/link/wire/Commands.h"
@@ -200,6 +201,9 @@ bool QelOAuthLoginManager::renewAccessToken() {
 
 void QelOAuthLoginManager::getNewAccessToken() {
   const bool isPending = tokenRequested_ == attempt();
+  // Whoever waits asks again once there is a session. Without one, each failure would let the
+  // waiting requests go, and they would ask at once, for as long as the cloud is away.
+  if (!context_->sessionManager->isAvaliable()) return;
   // Not on the wall clock: set back by a year, it would stop all renewals for as long.
   const int64_t second = base::clock().monotonicMs() / 1000;
   if (isPending || (lastTokenRequest_ && second - *lastTokenRequest_ <= 1)) {

@@ -264,6 +264,28 @@ TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
   EXPECT_EQ(asked("qel.gettoken"), 2u);
 }
 
+TEST_F(Login, AnExpiredTokenDoesNotMakeItKnockWhileTheCloudIsAway) {
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  machine.network->setWeather({runtime::SimulatedNetwork::Answer::refuse, 20ms});
+  machine.network->cut();
+  const auto& posted = machine.phone->notifications;
+  const auto racesInAnHour = [&] {
+    const auto before = std::ranges::count(posted, "QelConnectionStatus");
+    for (int i = 0; i < 20; ++i) {
+      machine.ask("a note", 60s);
+      machine.pass(3min);
+    }
+    return (std::ranges::count(posted, "QelConnectionStatus") - before) / 2;
+  };
+  const auto atFirst = racesInAnHour();
+  machine.pass(1h);
+  EXPECT_LE(racesInAnHour(), atFirst + 10);
+  machine.network->setWeather({});
+  EXPECT_TRUE(answered("there again"));
+  machine.pass(10s);
+  EXPECT_EQ(asked("qel.gettoken"), 1u);
+}
+
 TEST_F(Login, ANewSignInHearsNothingOfTheOneBefore) {
   machine.servers->server().faults().add(
       {.kind = AccessFault::Kind::late, .value = 3000, .command = "qel.getuid"});

@@ -110,7 +110,8 @@ void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
     qelInfo()("[LoginOAuthMgr] DataStore store suid:%zu bytes", suid->second.size());
     setInfo(Key::Suid, suid->second);
   }
-  if (loginType == QelLoginType::Gabblo) {
+  const bool isComplete = !info(Key::OpenId).empty() && !info(Key::RefreshToken).empty();
+  if (loginType == QelLoginType::Gabblo || !isComplete) {
     for (const Key key : {Key::OpenId, Key::RefreshToken, Key::TokenExpireTime, Key::AccessToken,
                           Key::AccessTokenExpireTime}) {
       copy(key, key);
@@ -200,10 +201,10 @@ bool QelOAuthLoginManager::renewAccessToken() {
 }
 
 void QelOAuthLoginManager::getNewAccessToken() {
-  const bool isPending = tokenRequested_ == attempt();
   // Whoever waits asks again once there is a session. Without one, each failure would let the
   // waiting requests go, and they would ask at once, for as long as the cloud is away.
   if (!context_->sessionManager->isAvaliable()) return;
+  const bool isPending = tokenRequested_ == attempt();
   // Not on the wall clock: set back by a year, it would stop all renewals for as long.
   const int64_t second = base::clock().monotonicMs() / 1000;
   if (isPending || (lastTokenRequest_ && second - *lastTokenRequest_ <= 1)) {

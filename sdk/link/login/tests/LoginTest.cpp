@@ -286,6 +286,13 @@ TEST_F(Login, AnExpiredTokenDoesNotMakeItKnockWhileTheCloudIsAway) {
   EXPECT_EQ(asked("qel.gettoken"), 1u);
 }
 
+TEST_F(Login, AMessengersCodeIsEnoughToSignInAndSend) {
+  use<QelOAuthLoginManager>(QelLoginType::KX);
+  const std::string code = machine.servers->server().authorise(AccessNetwork::kUser);
+  ASSERT_TRUE(succeeds(login({{Key::OAuthCode, code}})));
+  EXPECT_TRUE(answered("as that user"));
+}
+
 TEST_F(Login, ANewSignInHearsNothingOfTheOneBefore) {
   machine.servers->server().faults().add(
       {.kind = AccessFault::Kind::late, .value = 3000, .command = "qel.getuid"});

@@ -33,17 +33,33 @@ class AuthexCallbackProtocol_v2 {
 
   // After each of these the login waits for the host to go on, or to reset it.
 
+  /// Any of the others that the host does not override.
+  virtual void unsupportedDemand(AuthexSdk_v2&, int64_t /*tag*/) {}
   /// `wording` holds the reason under "pic_reason".
-  virtual void showPicture_v2(AuthexSdk_v2&, const QByteArray& /*picData*/,
-                              const QVariantMap& /*wording*/, int64_t /*tag*/) {}
-  virtual void showWebVerify(AuthexSdk_v2&, const QString& /*url*/, int64_t /*tag*/) {}
-  virtual void inputSmsCode_v2(AuthexSdk_v2&, const AuthexMbPhoneInfo&, int64_t /*tag*/) {}
-  virtual void inputSmsCodeError_v2(AuthexSdk_v2&, const AuthexErrInfo&, int64_t /*tag*/) {}
-  virtual void inputSmsCodeBySmsVerifyLogin_V2(AuthexSdk_v2&, uint16_t /*msgCnt*/,
+  virtual void showPicture_v2(AuthexSdk_v2& sdk, const QByteArray& /*picData*/,
+                              const QVariantMap& /*wording*/, int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
+  virtual void showWebVerify(AuthexSdk_v2& sdk, const QString& /*url*/, int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
+  virtual void inputSmsCode_v2(AuthexSdk_v2& sdk, const AuthexMbPhoneInfo&, int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
+  virtual void inputSmsCodeError_v2(AuthexSdk_v2& sdk, const AuthexErrInfo&, int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
+  virtual void inputSmsCodeBySmsVerifyLogin_V2(AuthexSdk_v2& sdk, uint16_t /*msgCnt*/,
                                                uint16_t /*timeout*/, const QString& /*msg*/,
-                                               int64_t /*tag*/) {}
-  virtual void inputSmsCodeErrorBySmsVerifyLogin_V2(AuthexSdk_v2&, const AuthexErrInfo&,
-                                                    int64_t /*tag*/) {}
+                                               int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
+  virtual void inputSmsCodeErrorBySmsVerifyLogin_V2(AuthexSdk_v2& sdk, const AuthexErrInfo&,
+                                                    int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
   /// Go on with getUserSigAndBasicInfoBySmsVerifyLoginReg_v2().
-  virtual void SmsCodeSuccessBySmsVerifyLogin_V2(AuthexSdk_v2&, int64_t /*tag*/) {}
+  virtual void SmsCodeSuccessBySmsVerifyLogin_V2(AuthexSdk_v2& sdk, int64_t tag) {
+    unsupportedDemand(sdk, tag);
+  }
 };

@@ -32,7 +32,6 @@ bool isErrorCanBeIgnored(int result) {
          result == AuthexResult::noConnection;
 }
 
-int sdkCodeOf(int result) {
 /// Callers may have it in digits; the login SDK takes its bytes.
 QVariant digestBytes(const QVariant& digest) {
   const bool isText = digest.typeId() == QMetaType::QString;
@@ -40,6 +39,7 @@ QVariant digestBytes(const QVariant& digest) {
 }
 
   constexpr int kServerRefused = 2;
+int sdkCodeOf(int result) {
   switch (result) {
     case AuthexResult::networkError:
     case AuthexResult::noConnection:
@@ -70,6 +70,9 @@ class QelAuthexManagerImpl::Attempt final : public AuthexCallbackProtocol_v2,
     ifCurrent([=, this] { driver_.showPicture(picture, wording["pic_reason"].toString()); });
   }
   void loginSuccessSig_v2(AuthexSdk_v2&, const QList<MemSig>& sigs, const AuthexUserInfo& user,
+  void unsupportedDemand(AuthexSdk_v2&, int64_t) override {
+    ifCurrent([this] { driver_.cannotGoOn(); });
+  }
                           int64_t) override {
     ifCurrent([=, this] { driver_.ticketsArrived(sigs.size(), user.dwUserUin); });
   }

@@ -109,6 +109,8 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   int startPasswordLogin();
   int startQuickLogin(const QVariant& answerUrl);
   void showPicture(const QByteArray& picture, const QString& wording);
+  /// The login SDK waits for an answer that never comes.
+  void cannotGoOn();
   void ticketsArrived(qsizetype count, uint32_t uin);
   void ticketsRefused(int result, const AuthexErrInfo& error);
   void requestB2();

@@ -154,6 +154,27 @@ TEST_F(AuthexDriver, ARenewalOfTicketsCostsTheAccountOnlyWhenTheServerRefusesIt)
   EXPECT_FALSE(info(Key::Uid).isValid());
 }
 
+TEST_F(AuthexDriver, ALoginOrRenewalEndsWhenTheServerDemandsWhatNobodyCanAnswer) {
+  ASSERT_EQ(logIn(), "in");
+  for (const uint8_t demand : {2, 161, 163, 208, 216}) {
+    const size_t failures = posted("ExchangeSigFailed");
+    home.login().addFault({LoginFault::code, demand});
+    run([] { EXPECT_EQ(driver().refreshAuthexSig(0), 0); });
+    machine.runFor(10s);
+    EXPECT_EQ(posted("ExchangeSigFailed"), failures + 1) << int{demand};
+  }
+  EXPECT_EQ(posted("QelNeedRelogin"), 0u);
+  run([] { EXPECT_EQ(driver().refreshAuthexSig(0), 0); });
+  machine.runFor(10s);
+  EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
+  EXPECT_EQ(userOfARequest(), kUser);
+
+  home.login().addFault({LoginFault::code, 208});
+  const auto login = beginLogin(user, home.password());
+  machine.runFor(10s);
+  EXPECT_THAT(login->events, ElementsAre("failed -701"));
+}
+
 TEST_F(AuthexDriver, APasswordMayComeAsADigestInDigitsOrBytes) {
   const QByteArray digest =
       QCryptographicHash::hash(home.password().toUtf8(), QCryptographicHash::Md5);

@@ -20,6 +20,7 @@ constexpr uint32_t kQuickLoginTickets =
     SigType::stWeb | SigType::tgt | SigType::st | SigType::sKey | SigType::sig64 | SigType::vKey;
 constexpr uint32_t kUsualTickets = kQuickLoginTickets | SigType::domainKeys;
 constexpr int kB2FailuresToTell = 3;
+constexpr double kRenewAgain = 15;  // s
 constexpr const char* kTryAgain = "登录失败，请重试";
 
 void post(const char* name, const platform::Subject& object = {}) {
@@ -38,8 +39,8 @@ QVariant digestBytes(const QVariant& digest) {
   return isText ? QByteArray::fromHex(digest.toString().toLatin1()) : digest;
 }
 
-  constexpr int kServerRefused = 2;
 int sdkCodeOf(int result) {
+  constexpr int kServerRefused = 2;
   switch (result) {
     case AuthexResult::networkError:
     case AuthexResult::noConnection:
@@ -69,10 +70,10 @@ class QelAuthexManagerImpl::Attempt final : public AuthexCallbackProtocol_v2,
                       int64_t) override {
     ifCurrent([=, this] { driver_.showPicture(picture, wording["pic_reason"].toString()); });
   }
-  void loginSuccessSig_v2(AuthexSdk_v2&, const QList<MemSig>& sigs, const AuthexUserInfo& user,
   void unsupportedDemand(AuthexSdk_v2&, int64_t) override {
     ifCurrent([this] { driver_.cannotGoOn(); });
   }
+  void loginSuccessSig_v2(AuthexSdk_v2&, const QList<MemSig>& sigs, const AuthexUserInfo& user,
                           int64_t) override {
     ifCurrent([=, this] { driver_.ticketsArrived(sigs.size(), user.dwUserUin); });
   }
@@ -192,11 +193,11 @@ int QelAuthexManagerImpl::startPasswordLogin() {
   int flag = given(Key::IsPasswordMD5).toBool() ? AuthexLoginFlag::digest : AuthexLoginFlag::text;
   if (!isForced && authex_->hasPasswordSig_v2(account)) flag = AuthexLoginFlag::rememberedOld;
   const bool isRemembered = flag == AuthexLoginFlag::rememberedOld;
+  QVariant password = isRemembered ? QVariant() : given(Key::Password);
+  if (flag == AuthexLoginFlag::digest) password = digestBytes(password);
 
   const int result = requestTickets(account, password, flag, kUsualTickets);
   if (result == AuthexResult::sent) return 0;
-  QVariant password = isRemembered ? QVariant() : given(Key::Password);
-  if (flag == AuthexLoginFlag::digest) password = digestBytes(password);
   qelError()("login error:%d", result);
   const bool isBadCredential = result == AuthexResult::badCredential;
   if (isBadCredential && isRemembered) {
@@ -224,7 +225,14 @@ int QelAuthexManagerImpl::requestTickets(const QString& account, const QVariant&
   return request();
 }
 
+void QelAuthexManagerImpl::cannotGoOn() {
+  qelWarning()("the server demands what nobody can answer here, loginState:%d",
+               static_cast<int>(step_));
+  ticketsRefused(AuthexResult::wrongState, {.sErrorMsg = kTryAgain});
+}
+
 void QelAuthexManagerImpl::showPicture(const QByteArray& picture, const QString& wording) {
+  if (step_ != Step::AuthexLogin) return cannotGoOn();
   qelInfo()("need verify code");
   if (const auto delegate = std::dynamic_pointer_cast<QelAuthexResultDelegate>(loginDelegate_)) {
     delegate->needVerifyCode(picture, wording);
@@ -427,8 +435,17 @@ void QelAuthexManagerImpl::endRenewal() {
   beginAttempt(Step::NoAction);
   const Account current = account();
   if (!current.awaitsA2) return;
+  if (!accounts_.isSigValid(SigType::tgt, current.uid)) return renewLater();
   setAccount({current.uid, current.isOnline});
   if (const auto core = coreManager()) core->ticketsSettled();
+}
+
+/// Neither the server nor the network was there; the account is as good as before.
+void QelAuthexManagerImpl::renewLater() {
+  queue_.after(kRenewAgain, [weak = weak_from_this(), this] {
+    const auto self = weak.lock();
+    if (self && account().awaitsA2 && step_ == Step::NoAction) renew(0);
+  });
 }
 
 // ---- Accounts and tickets.

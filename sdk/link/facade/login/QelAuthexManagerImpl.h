@@ -122,6 +122,7 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   int renew(uint32_t sigBitmap);
   void renewalFailed(int result);
   void endRenewal();
+  void renewLater();
   void reset();
 
   const int32_t appid_;

@@ -191,9 +191,12 @@ TEST_F(AuthexDriver, APasswordMayComeAsADigestInDigitsOrBytes) {
 TEST_F(AuthexDriver, TicketsThatExpiredInADrawerAreRenewedAtTheNextStart) {
   ASSERT_EQ(logIn(), "in");
   machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());
+  setOnline(false);
   restart();
   EXPECT_EQ(stateOf(user), QelAuthexManagerImpl::kExpired);
   EXPECT_EQ(resume(user), 0);
+  machine.runFor(10s);
+  setOnline(true);
   EXPECT_EQ(userOfARequest(), kUser) << "it waits for the new tickets";
   EXPECT_EQ(posted("ExchangeSigSuccess"), 1u);
   EXPECT_EQ(posted("QelNeedRelogin"), 0u);

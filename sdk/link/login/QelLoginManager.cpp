@@ -164,6 +164,7 @@ void QelLoginManager::goOnline() {
   limit_.stop();
   const std::lock_guard lock(mutex_);
   state_ = QelLoginState::Online;
+  info_.erase(Key::Password);  // it has served its purpose
 }
 
 void QelLoginManager::succeed() {

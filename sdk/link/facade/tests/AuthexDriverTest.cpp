@@ -255,6 +255,10 @@ TEST_F(AuthexDriver, TheLogHasTheLoginSdksLinesAndNoSecretAlsoAfterAChangeOfType
   ASSERT_EQ(logIn(), "in");
   EXPECT_TRUE(log.contains("[M:authex]") && log.contains("finish login. infoDic:"));
   EXPECT_FALSE(log.contains(home.password()));
+  run([] {
+    EXPECT_FALSE(driver().QelBaseLoginManager::getLoginInfo(Key::Password).isValid())
+        << "nobody needs it any more";
+  });
   for (const Key key : {Key::A2, Key::StKey, Key::SKey, Key::B2, Key::B2Key}) {
     const QByteArray secret = info(key).toByteArray();
     EXPECT_FALSE(log.contains(QString::fromLatin1(secret))) << loginKey(key);

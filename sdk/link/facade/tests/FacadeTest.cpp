@@ -259,11 +259,11 @@ TEST_F(Facade, TheUrlProtocolCarriesWhatIsListedOrMarked) {
     platform::UrlProtocol::add(protocol);
   });
 
-  const std::tuple<const char*, bool, const char*> cases[] = {{"/a/page", false, "link"},
-                                                              {"/a/moved", false, "link"},
-                                                              {"/a/cut", false, "error 9"},
-                                                              {"/a/black", false, "direct"},
-                                                              {"/a/black", true, "marked"}};
+  const std::string longPath = "/a/page" + std::string(300, 'x');
+  const std::tuple<const char*, bool, const char*> cases[] = {
+      {"/a/page", false, "link"},    {longPath.c_str(), false, "direct"},
+      {"/a/moved", false, "link"},   {"/a/cut", false, "error 9"},
+      {"/a/black", false, "direct"}, {"/a/black", true, "marked"}};
   for (const auto& [path, isMarked, body] : cases) {
     const auto fetch = [&] {
       platform::HttpClient().fetch(

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "platform/foundation/Log.h"
 #include "platform/net/HttpDelivery.h"
+#include "sdk/link/core/QelErrorInfos.h"
 #include "sdk/link/facade/QelSDK.h"
 
 namespace {
@@ -39,8 +40,10 @@ class Load final : public HttpCall, public std::enable_shared_from_this<Load> {
     const int64_t seqNo = sdk_->sendHTTPRequest(
         marked(), commandOf(request_), timeout,
         [self = shared_from_this()](const QString&, const HttpResponse* response,
-                                    const Error& error, const Error&) {
+                                    const Error& error, const Error& cause) {
           if (response) return self->answered(*response);
+          // The link has limits for names and bodies that the web does not have.
+          if (cause.code == QelErrorCode::InvalidParameter) return self->sendDirectly();
           self->delivery_->end(error ? error : Error{kHttpErrorDomain, httpUnknown, {}, {}});
         });
     stopWith([sdk = sdk_, seqNo] { sdk->cancelRequest(seqNo); });

@@ -103,6 +103,8 @@ bool AuthexProtocol::decodeReply(const QByteArray& body) {
   authexInfo("Rsp cReplyCode = 0x%x", reply.cReplyCode);
   authexInfo("Rsp wTlvNum = %d", reply.tlvs.size());
   replyHasDA2_ = false;
+  // The words of a refusal and the wish for a log belong to the reply that brings them.
+  for (const uint16_t tag : {AuthexTlv_0x146::kTag, AuthexTlv_0x150::kTag}) removeBasicTlv(tag);
   if (!std::ranges::all_of(reply.tlvs, [this](const auto& record) { return file(record); })) {
     return false;
   }

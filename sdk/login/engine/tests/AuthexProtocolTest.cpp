@@ -167,6 +167,11 @@ TEST_F(AuthexProtocolTest, TheServersOwnWordsTakeThePlaceOfOurs) {
   EXPECT_EQ(exchange(), "failed 16");
   EXPECT_EQ(phone.session->error.wErrorCode, 77);
   EXPECT_EQ(phone.session->error.sErrorMsg, "frozen");
+
+  answerWith(1);
+  EXPECT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }),
+            "failed 16");
+  EXPECT_EQ(phone.session->error.wErrorCode, 18) << "the words were for the refusal before";
 }
 
 TEST_F(AuthexProtocolTest, TicketsAreFiledByApplicationAndOtherRecordsActAtOnce) {
@@ -337,6 +342,10 @@ TEST_F(AuthexProtocolTest, TheAdapterServesReadsFromAFrameThatWasPostedWithoutIt
   };
   const auto reader = std::make_shared<Reader>();
   script = [](const Request&) { return QByteArray("headrest"); };
+  answerWith(0);
+  ASSERT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }), "success");
+  machine.runFor(10s);
+  EXPECT_EQ(otherPosts.size(), 1u) << "the next reply does not want it";
   std::shared_ptr<SocketNetworkAdapter> adapter;
   NQFConnect connection;
   phone.run([&] {

@@ -171,12 +171,13 @@ int AuthexSdk_v2::getQuickLoginBuffInfo_Blurco_v2(const QString& base64, AuthexU
 
 QVariantMap AuthexSdk_v2::getQuickLoginAdUrl(const QString& account, const QString& bundleId) {
   const auto& deployment = base::shared<LoginDeployment>();
+  const QString images = deployment->text("login.images.url");
+  if (images.isEmpty()) return {};
   const QString testAccount = deployment->text("login.testAccount");
   const QString kind = !testAccount.isEmpty() && account.trimmed() == testAccount ? "test" : "app";
   authexInfo("Account=%@, test=%@", account, kind);
   const QString folder =
-      QStringLiteral("%1/authex/%2/%3/")
-          .arg(deployment->text("login.images.url"), kind, QString(bundleId).replace('.', '/'));
+      QStringLiteral("%1/authex/%2/%3/").arg(images, kind, QString(bundleId).replace('.', '/'));
   return {{"IconUrl", folder + "icon.png"},
           {"AdImgUrl", folder + "ad_img.png"},
           {"ProfileUrl", folder + "profile.js"}};

@@ -3,8 +3,8 @@
 #include <QStringList>
 #include <atomic>
 
+#include "base/Clock.h"
 #include "base/Process.h"
-#include "base/Wait.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/store/servers/LoginDeployment.h"
@@ -16,36 +16,6 @@ constexpr int64_t kLargestAnswer = 64 << 10;
 struct NoticeServerTurn {
   std::atomic<uint32_t> count = 0;
 };
-
-struct Exchange {
-  QByteArray body;
-  platform::Error error;
-  std::atomic<bool> isDone = false;
-};
-
-/// The time-out is for the whole exchange: a server that trickles must not hold the login queue.
-std::pair<QByteArray, platform::Error> post(const QString& url, const QByteArray& body,
-                                            base::Millis timeout) {
-  platform::HttpRequest request;
-  request.method = "POST";
-  request.url = url;
-  request.body = body;
-  const auto exchange = std::make_shared<Exchange>();
-  const auto call = platform::HttpClient().fetch(
-      request,
-      [exchange](const platform::HttpResponse& response, const platform::Error& error) {
-        exchange->body = response.body;
-        exchange->error = error;
-        exchange->isDone = true;
-        base::wakeWaiters();
-      },
-      platform::Queue::global(), kLargestAnswer);
-  if (base::wait([&] { return exchange->isDone.load(); }, timeout)) {
-    return {exchange->body, exchange->error};
-  }
-  call->abandon();
-  return {{}, {platform::kHttpErrorDomain, platform::httpTimedOut, {}, {}}};
-}
 
 Notice unpackResponsePackage(const QByteArray& body) {
   const QByteArray pem = base::shared<LoginDeployment>()->bytes("login.notice.key");
@@ -64,15 +34,34 @@ QString AuthexHttpRequest::getDomainName() {
   return urls[base::shared<NoticeServerTurn>()->count++ % urls.size()];
 }
 
-AuthexHttpRequest::Answer AuthexHttpRequest::startHttpRequestSync(const QString& url,
-                                                                  const NoticeRequest& request,
-                                                                  int timeoutSeconds) {
+void AuthexHttpRequest::startHttpRequest(const QString& url, const NoticeRequest& request,
+                                         int timeoutSeconds,
+                                         std::function<void(const Answer&)> callback) {
+  platform::HttpRequest post;
+  post.method = "POST";
+  post.url = url;
+  post.body = packNoticeRequest(request);
+
+  const platform::Queue queue = platform::Queue::current();
   const int64_t start = base::clock().monotonicMs();
-  const auto [body, error] =
-      post(url, packNoticeRequest(request), std::chrono::seconds(timeoutSeconds));
-  Answer answer;
-  answer.error = error;
-  if (!error && !body.isEmpty()) answer.notice = unpackResponsePackage(body);
-  answer.time_used = base::clock().monotonicMs() - start;
-  return answer;
+  const auto finish = [=](const QByteArray& body, const platform::Error& error) {
+    Answer answer;
+    answer.error = error;
+    if (!error && !body.isEmpty()) answer.notice = unpackResponsePackage(body);
+    answer.time_used = base::clock().monotonicMs() - start;
+    callback(answer);
+  };
+  const auto limit = std::make_shared<base::Delayed>();
+  const auto call = platform::HttpClient().fetch(
+      post,
+      [=](const platform::HttpResponse& response, const platform::Error& error) {
+        queue.cancel(*limit);
+        finish(response.body, error);
+      },
+      queue, kLargestAnswer);
+  // For the whole exchange: a server may trickle.
+  *limit = queue.after(timeoutSeconds, [=] {
+    call->abandon();
+    finish({}, {platform::kHttpErrorDomain, platform::httpTimedOut, {}, {}});
+  });
 }

@@ -1,10 +1,12 @@
 #pragma once
 
+#include <functional>
+
 #include "platform/foundation/Error.h"
 #include "sdk/login/wire/NoticePackage.h"
 
-/// Asks the notice service why a login has failed. Blocks, so not on the main thread. The
-/// deployment names the servers in "login.notice.urls" and their public key in "login.notice.key".
+/// Asks the notice service why a login has failed. The deployment names the servers in
+/// "login.notice.urls" and their public key in "login.notice.key".
 class AuthexHttpRequest {
  public:
   struct Answer {
@@ -17,6 +19,7 @@ class AuthexHttpRequest {
 
   /// The servers in turn. Null when the deployment has none.
   static QString getDomainName();
-  static Answer startHttpRequestSync(const QString& url, const NoticeRequest& request,
-                                     int timeoutSeconds);
+  /// The answer comes on the caller's queue, which is a serial one.
+  static void startHttpRequest(const QString& url, const NoticeRequest& request, int timeoutSeconds,
+                               std::function<void(const Answer&)> callback);
 };

@@ -83,6 +83,7 @@ void AuthexProtocol::resetProtocol() {
   replyCodeActionType_ = 0;
   TlvStore::reset();
   haveGetNoticeInfo = false;
+  ++resets_;
   servers().resetTryOrder();
 }
 

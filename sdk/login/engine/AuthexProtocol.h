@@ -70,9 +70,10 @@ class AuthexProtocol : public TlvStore,
   int replyCodeActionType() const { return replyCodeActionType_; }
 
   /// Asks the notice service about a failure, at most once between two resets and only if the
-  /// server allows it. Blocks for up to 10 seconds. True when it has put its words and the code 257
-  /// into the record.
-  bool applyNotice(AuthexErrInfo& error, bool isTimeout, uint32_t errorCode);
+  /// server allows it, then calls back with its words and the code 257 in the record, or with the
+  /// record as it was. After up to 10 seconds, or at once; never after a reset.
+  void applyNotice(const AuthexErrInfo& error, bool isTimeout, uint32_t errorCode,
+                   std::function<void(const AuthexErrInfo&)> callback);
   bool haveGetNoticeInfo = false;
 
  private:
@@ -99,6 +100,7 @@ class AuthexProtocol : public TlvStore,
   void dropStaleDA2() const;
   void updateIPList() const;
   void dispatch();
+  void judge(AuthexErrInfo error);
   void recvPkgError(qsizetype size);
   void failStep(int result, const QString& message);
 
@@ -122,4 +124,6 @@ class AuthexProtocol : public TlvStore,
   uint8_t cReplyCode_ = 0;
   int replyCodeActionType_ = 0;
   bool replyHasDA2_ = false;
+  /// Tells a notice for the login before from one for this.
+  uint64_t resets_ = 0;
 };

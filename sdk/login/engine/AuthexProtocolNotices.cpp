@@ -12,7 +12,7 @@
 namespace {
 
 constexpr uint32_t kUsualWaitSeconds = 3;
-/// The query blocks every login, and the server's value is untrusted.
+/// Somebody waits to hear of the failure, and the server's value is untrusted.
 constexpr uint32_t kLongestWaitSeconds = 10;
 
 /// 0 for what is no IPv4 address.
@@ -53,18 +53,26 @@ NoticeRequest AuthexProtocol::noticeRequest(bool isTimeout, uint32_t errorCode) 
   return request;
 }
 
-bool AuthexProtocol::applyNotice(AuthexErrInfo& error, bool isTimeout, uint32_t errorCode) {
+void AuthexProtocol::applyNotice(const AuthexErrInfo& error, bool isTimeout, uint32_t errorCode,
+                                 std::function<void(const AuthexErrInfo&)> callback) {
   const int timeout = canGetNoticeInfo();
   const QString url = timeout > 0 ? AuthexHttpRequest::getDomainName() : QString();
-  if (url.isNull()) return false;
+  if (url.isNull()) return callback(error);
   authexTrace("begin get notice timeout=%d dwReplyCode=0x%x", timeout, cReplyCode_);
-  const auto answer =
-      AuthexHttpRequest::startHttpRequestSync(url, noticeRequest(isTimeout, errorCode), timeout);
-  authexInfo("http dict=rsp_code:%d time_used:%d msg:%@", answer.error.code, answer.time_used,
-             answer.notice.msg);
-  if (answer.notice.msg.isNull()) return false;
-  error.wErrorCode = AuthexProtocolResult::notice;
-  error.sErrorMsg = answer.notice.msg;
-  if (!answer.notice.title.isNull()) error.sErrorTitle = answer.notice.title;
-  return true;
+  AuthexHttpRequest::startHttpRequest(
+      url, noticeRequest(isTimeout, errorCode), timeout,
+      [weak = weak_from_this(), reset = resets_, error,
+       callback = std::move(callback)](const AuthexHttpRequest::Answer& answer) {
+        const auto self = weak.lock();
+        if (!self || self->resets_ != reset) return;
+        const Notice& notice = answer.notice;
+        authexInfo("http dict=rsp_code:%d time_used:%d msg:%@", answer.error.code, answer.time_used,
+                   notice.msg);
+        if (notice.msg.isNull()) return callback(error);
+        AuthexErrInfo explained = error;
+        explained.wErrorCode = AuthexProtocolResult::notice;
+        explained.sErrorMsg = notice.msg;
+        if (!notice.title.isNull()) explained.sErrorTitle = notice.title;
+        callback(explained);
+      });
 }

@@ -201,21 +201,27 @@ void AuthexProtocol::dispatch() {
   const auto logRequest = basicTlv<AuthexTlv_0x150>();
   endStep();
 
-  const auto fromServer = basicTlv<AuthexTlv_0x146>();
-  AuthexErrInfo error = errorRecord(fromServer.get());
-  const bool isExplained =
-      cReplyCode_ != 0 &&
-      applyNotice(error, false, error.wErrorCode ? error.wErrorCode : cReplyCode_);
+  const AuthexErrInfo error = errorRecord(basicTlv<AuthexTlv_0x146>().get());
+  if (cReplyCode_ == 0) {
+    judge(error);
+  } else {
+    applyNotice(error, false, error.wErrorCode ? error.wErrorCode : cReplyCode_,
+                [this](const AuthexErrInfo& explained) { judge(explained); });
+  }
+  if (logRequest) uploadLogs(*logRequest);
+}
+
+void AuthexProtocol::judge(AuthexErrInfo error) {
+  const bool isExplained = cReplyCode_ != 0 && error.wErrorCode == AuthexProtocolResult::notice;
   const ReplyMeaning& meaning =
       meaningOfReplyCode(isExplained ? int{AuthexProtocolResult::notice} : cReplyCode_);
   authexInfo("%@", meaning.logText);
   if (meaning.needsCorrection) replyCodeActionType_ = 1;
-  if (meaning.wording && !fromServer) {
+  if (meaning.wording && !basicTlv<AuthexTlv_0x146>()) {
     error.wErrorCode = meaning.errorCode;
     error.sErrorMsg = wording(*meaning.wording);
   }
   if (const auto delegate = protocolDelegate_.lock()) tell(*delegate, meaning, error, *this);
-  if (logRequest) uploadLogs(*logRequest);
 }
 
 void AuthexProtocol::recvPkgError(qsizetype size) {

@@ -316,6 +316,15 @@ TEST_F(AuthexProtocolTest, ASilentNoticeServiceHoldsAFailureForTenSecondsAtMostA
 
   EXPECT_EQ(exchange(), "failed 16");
   EXPECT_EQ(otherPosts.back().url, "http://b/msg");
+
+  phone.run([&] {
+    phone.engine->resetProtocol();
+    phone.engine->exchangeSig(anyTicket());
+  });
+  machine.runFor(2s);
+  const int64_t asking = machine.clock().monotonicMs();
+  phone.run([] {});
+  EXPECT_LT(machine.clock().monotonicMs() - asking, 100) << "other logins go on meanwhile";
 }
 
 TEST_F(AuthexProtocolTest, ALogThatIsWantedOnWifiStaysOnMobileData) {
@@ -333,6 +342,10 @@ TEST_F(AuthexProtocolTest, ALogThatIsWantedOnWifiStaysOnMobileData) {
     machine.runFor(10s);
     EXPECT_EQ(otherPosts.size(), status == platform::NetworkFacts::wifi ? 1u : 0u);
   }
+  answerWith(0);
+  ASSERT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }), "success");
+  machine.runFor(10s);
+  EXPECT_EQ(otherPosts.size(), 1u) << "the next reply does not want it";
 }
 
 TEST_F(AuthexProtocolTest, TheAdapterServesReadsFromAFrameThatWasPostedWithoutIt) {
@@ -342,10 +355,6 @@ TEST_F(AuthexProtocolTest, TheAdapterServesReadsFromAFrameThatWasPostedWithoutIt
   };
   const auto reader = std::make_shared<Reader>();
   script = [](const Request&) { return QByteArray("headrest"); };
-  answerWith(0);
-  ASSERT_EQ(phone.step([](Engine& engine) { return engine.exchangeSig(anyTicket()); }), "success");
-  machine.runFor(10s);
-  EXPECT_EQ(otherPosts.size(), 1u) << "the next reply does not want it";
   std::shared_ptr<SocketNetworkAdapter> adapter;
   NQFConnect connection;
   phone.run([&] {

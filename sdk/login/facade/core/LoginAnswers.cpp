@@ -122,9 +122,15 @@ void LoginAnswers::protocolLoginFailed(int result, const AuthexErrInfo& given) {
   if (session_.isIdle()) return authexInfo("PROCESS_NONE loginFailed");
   if (result == Engine::ecdhDisabled && session_.repeatStep()) return;
 
-  AuthexErrInfo error = given;
-  session_.engine().applyNotice(error, result == Engine::networkError, error.wErrorCode);
-  if (error.wErrorCode == Engine::notice) result = Engine::notice;
+  session_.login.awaitsAnswer = true;  // of the notice service
+  session_.engine().applyNotice(
+      given, result == Engine::networkError, given.wErrorCode,
+      [this, result](const AuthexErrInfo& error) {
+        stepFailed(error.wErrorCode == Engine::notice ? int{Engine::notice} : result, error);
+      });
+}
+
+void LoginAnswers::stepFailed(int result, const AuthexErrInfo& error) {
   TicketIntake(session_).takeFailureTicket();
 
   if (session_.isSmsLogin()) {

@@ -35,6 +35,7 @@ class LoginAnswers final : public AuthexSelfCallBackProcotol {
   void loginSucceeded();
   void nameLookedUp();
   void quickLoginSucceeded();
+  void stepFailed(int result, const AuthexErrInfo& error);
   void loginFailed(int result, const AuthexErrInfo& error);
   /// Ends the login when the step that the SDK took by itself did not go out.
   void failUnlessSent(int result, const char* logPattern);

@@ -37,5 +37,9 @@ struct NewQEL_DromPropertyInfo {
 template <auto member>
 platform::Field dromField(const QString& propertyName) {
   const auto info = NewQEL_DromPropertyInfo::fromPropertyName(propertyName);
-  return platform::field<member>(info.name.c_str(), info.tag, info.flag);
+  platform::Field field = platform::field<member>(info.name.c_str(), info.tag, info.flag);
+  if (info.ext) {
+    field.accepts = [shape = *info.ext](const QVariant& value) { return shape.describes(value); };
+  }
+  return field;
 }

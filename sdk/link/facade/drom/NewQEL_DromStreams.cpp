@@ -176,6 +176,7 @@ void NewQEL_DromInputStream::readRecord(Record& record) {
     const QVariant value =
         readAnything(field->number, field->required, field->nested ? field->nested() : nullptr);
     if (holdsNumber && !value.isValid()) continue;
+    if (!isNone(value) && field->accepts && !field->accepts(value)) fail();
     field->set(record, value);
     const bool isDropped =
         !isNone(value) && !isEmptyContainer(value) && !field->get(record).isValid();

@@ -16,15 +16,17 @@ struct Item final : NewQEL_DromObject {
   QByteArray blob;
   float ratio = 0;
   QVariantMap detail;
+  QVariantMap words;
   QList<std::shared_ptr<Item>> children;
 
   static const RecordTable& fields() {
-    static const auto table =
-        RecordTable::of<Item>("Item", nullptr,
-                              {dromField<&Item::id>("dromv2_p_0_r_id"),
-                               field<&Item::name>("name", 1, true), field<&Item::blob>("blob", 2),
-                               field<&Item::ratio>("ratio", 3), field<&Item::detail>("detail", 4),
-                               dromField<&Item::children>("dromv2_p_20_o_children__b0x9i_VOItem")});
+    static const auto table = RecordTable::of<Item>(
+        "Item", nullptr,
+        {dromField<&Item::id>("dromv2_p_0_r_id"), field<&Item::name>("name", 1, true),
+         field<&Item::blob>("blob", 2), field<&Item::ratio>("ratio", 3),
+         field<&Item::detail>("detail", 4),
+         dromField<&Item::words>("dromv2_p_5_o_words__b0x9i_M09ONSStringONSString"),
+         dromField<&Item::children>("dromv2_p_20_o_children__b0x9i_VOItem")});
     return table;
   }
   const RecordTable& recordTable() const override { return fields(); }
@@ -121,6 +123,10 @@ TEST(DromObject, RefusesWhatIsDamagedOrForeign) {
        "0005"
        "1600"
        "f914027fffffff"},
+      {"a number where texts are described",
+       "0005"
+       "1600"
+       "5800010601611007"},
       {"an empty key",
        "0005"
        "1600"

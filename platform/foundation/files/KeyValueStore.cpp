@@ -13,6 +13,7 @@
 #include "base/Process.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
+#include "platform/foundation/files/TableRescue.h"
 
 namespace platform {
 namespace {
@@ -30,19 +31,54 @@ bool succeeded(const leveldb::Status& status) {
   return status.ok();
 }
 
+/// For the content of the files with that ending once more.
+bool hasRoomFor(const QString& ending, const QString& folder) {
+  uintmax_t needed = 256 << 10;
+  for (const QString& name : files::list(folder)) {
+    if (name.endsWith(ending)) needed += static_cast<uintmax_t>(files::size(folder + '/' + name));
+  }
+  std::error_code failed;
+  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >=
+         needed;
+}
+
+/// Reads it all. A damaged block would hide its records, and as soon as the database merges its
+/// file with others, nothing more could be written.
+bool isWhole(leveldb::DB& database) {
+  leveldb::ReadOptions options;
+  options.verify_checksums = true;
+  options.fill_cache = false;
+  const std::unique_ptr<leveldb::Iterator> place(database.NewIterator(options));
+  for (place->SeekToFirst(); place->Valid();) place->Next();
+  return succeeded(place->status());
+}
+
 std::unique_ptr<leveldb::DB> openDatabase(const QString& folder) {
   const std::string path = QFile::encodeName(folder).toStdString();
   leveldb::Options options;
   options.create_if_missing = true;
-  leveldb::DB* database = nullptr;
-  leveldb::Status status = leveldb::DB::Open(options, path, &database);
-  if (status.IsCorruption() || status.IsInvalidArgument()) {
+  options.compression = leveldb::kNoCompression;  // for rescueTables()
+  const auto open = [&](leveldb::Status& status) {
+    leveldb::DB* database = nullptr;
+    status = leveldb::DB::Open(options, path, &database);
+    return std::unique_ptr<leveldb::DB>(database);
+  };
+  leveldb::Status status;
+  std::unique_ptr<leveldb::DB> database = open(status);
+  const bool isDamaged =
+      database ? !isWhole(*database) : status.IsCorruption() || status.IsInvalidArgument();
+  // A repair writes the files anew. On a full disk it would lose them.
+  if (isDamaged && hasRoomFor("", folder)) {
     base::logError("KeyValueStore", "damaged, trying to repair it: " + status.ToString());
-    status = leveldb::RepairDB(path, options);
-    if (status.ok()) status = leveldb::DB::Open(options, path, &database);
+    database.reset();
+    rescueTables(path);
+    options.paranoid_checks = true;  // else a block of nonsense counts as readable
+    succeeded(leveldb::RepairDB(path, options));
+    options.paranoid_checks = false;
+    database = open(status);
   }
   succeeded(status);
-  return std::unique_ptr<leveldb::DB>(database);
+  return database;
 }
 
 /// Writes nothing, as a full disk demands: the journal stays as it is. It must not be written to,
@@ -54,17 +90,6 @@ std::unique_ptr<leveldb::DB> openToRead(const QString& folder) {
   leveldb::DB* database = nullptr;
   succeeded(leveldb::DB::Open(options, QFile::encodeName(folder).toStdString(), &database));
   return std::unique_ptr<leveldb::DB>(database);
-}
-
-/// Opening writes the journal's content into a table.
-bool hasRoomToOpen(const QString& folder) {
-  uintmax_t needed = 256 << 10;
-  for (const QString& name : files::list(folder)) {
-    if (name.endsWith(".log")) needed += static_cast<uintmax_t>(files::size(folder + '/' + name));
-  }
-  std::error_code failed;
-  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >=
-         needed;
 }
 
 QString pathOf(const QString& name) {
@@ -149,7 +174,8 @@ void KeyValueStore::openAgain() const {
 bool KeyValueStore::readyToWrite() {
   if (isReadOnly_) {
     const bool isBeingRead = database_.use_count() > 1;
-    if (isBeingRead || !hasRoomToOpen(path_)) return false;
+    // Opening writes the journal's content into a table.
+    if (isBeingRead || !hasRoomFor(".log", path_)) return false;
     database_.reset();
   }
   if (!database_) openAgain();

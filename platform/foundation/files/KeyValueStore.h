@@ -19,8 +19,9 @@ class DB;
 namespace platform {
 
 /// An ordered store of bytes under bytes, in a folder below Library. What a call has written
-/// survives the death of the program, and that of the machine when asked to. Any thread. Everybody
-/// who opens the same name shares one store; it closes with the last reference.
+/// survives the death of the program, and that of the machine when asked to. Damage costs only the
+/// records that it has hit. Any thread. Everybody who opens the same name shares one store; it
+/// closes with the last reference.
 class KeyValueStore {
  public:
   /// Made with its folders when missing, repaired when damaged; none when the disk refuses. A full

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <atomic>
+#include <filesystem>
+#include <map>
 #include <thread>
 
 #include "base/testing/ResourceLimit.h"
@@ -60,6 +62,55 @@ TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
   const auto store = KeyValueStore::open(name_);
   ASSERT_TRUE(store);
   EXPECT_EQ(store->get("kept"), "value");
+}
+
+TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
+  constexpr qsizetype kBlock = 4096;
+  constexpr int kCount = 100;
+  const QByteArray value(500, 'x');
+  {
+    const auto store = KeyValueStore::open(name_);
+    for (int i = 0; i < kCount; ++i) store->put("old" + QByteArray::number(1000 + i), value);
+  }
+  KeyValueStore::open(name_)->put("new", "1");  // the others went into a table
+  const std::string folder = (libraryFolder() + '/' + name_ + '/').toStdString();
+  const std::filesystem::path whole = folder_ / "whole";
+  std::filesystem::copy(folder, whole);
+
+  const std::map<std::string, std::function<void(QByteArray&, qsizetype)>> damages = {
+      {"overwritten",
+       [](QByteArray& file, qsizetype at) { file.replace(at, 16, "sixteen letters!"); }},
+      {"emptied",
+       [](QByteArray& file, qsizetype at) { file.replace(at, kBlock, QByteArray(kBlock, 0)); }},
+      {"cut", [](QByteArray& file, qsizetype at) { file.truncate(at); }},
+  };
+  for (const auto& file : std::filesystem::directory_iterator(whole)) {
+    const QString name = QString::fromStdString(file.path().filename());
+    const QByteArray content = *files::read(QString::fromStdString(file.path()));
+    for (qsizetype at = 0; at < content.size(); at += kBlock) {
+      for (const auto& [kind, damage] : damages) {
+        SCOPED_TRACE(name.toStdString() + " " + kind + " at " + std::to_string(at));
+        std::filesystem::remove_all(folder);
+        std::filesystem::copy(whole, folder);
+        QByteArray damaged = content;
+        damage(damaged, at);
+        ASSERT_TRUE(files::replace(QString::fromStdString(folder) + name, damaged));
+
+        auto store = KeyValueStore::open(name_);
+        ASSERT_TRUE(store);
+        const qsizetype old = walked(*store).count("old");
+        // The records of one block, and of those that it shares with its neighbours.
+        qsizetype lost = name.endsWith(".ldb") ? 3 * kBlock / value.size() : 0;
+        if (lost > 0 && kind == "cut") lost += kCount - kCount * at / content.size();
+        EXPECT_GE(old, kCount - lost);
+        EXPECT_TRUE(store->put("later", "2"));
+        store.reset();
+        store = KeyValueStore::open(name_);
+        EXPECT_EQ(walked(*store).count("old"), old);
+        EXPECT_EQ(store->get("later"), "2");
+      }
+    }
+  }
 }
 
 TEST_F(KeyValueStoreTest, KeepsWhatIsWrittenAfterTheDiskWasFull) {

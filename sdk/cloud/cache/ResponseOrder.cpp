@@ -53,6 +53,10 @@ EntryState EntryState::firstPageOf(const Dirkey& dirkey) {
   return {.key = 'p' + dirkey.bytes, .parent = {}};
 }
 
+EntryState EntryState::existence(const Dirkey& dirkey, bool present) {
+  return {.key = 'e' + dirkey.bytes, .parent = {}, .present = present};
+}
+
 ResponseOrder::RequestToken ResponseOrder::ask() {
   auto token = std::make_shared<const uint64_t>(++now_);
   open_.push_back(token);

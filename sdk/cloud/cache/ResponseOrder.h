@@ -26,6 +26,8 @@ struct EntryState {
   /// Stands for all that the first page of a directory leaves unsaid: it names nothing that is
   /// gone.
   static EntryState firstPageOf(const Dirkey& dirkey);
+  /// Whether there is such a directory: told by itself, its parent and its files.
+  static EntryState existence(const Dirkey& dirkey, bool present);
 };
 
 /// Several requests are under way at any time, and their responses may arrive in another order than

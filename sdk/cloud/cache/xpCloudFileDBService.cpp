@@ -61,9 +61,12 @@ SQLite::Statement& categoryRows(
   return rows;
 }
 
-std::vector<EntryState> statesOf(const cloud::DirPage& page) {
-  std::vector<EntryState> states;
-  for (const auto& dir : *page.dirsAdded) states.push_back(EntryState::of(*dir));
+std::vector<EntryState> statesOf(const Dirkey& dirkey, const cloud::DirPage& page) {
+  std::vector<EntryState> states = {EntryState::existence(dirkey, true)};
+  for (const auto& dir : *page.dirsAdded) {
+    states.push_back(EntryState::of(*dir));
+    states.push_back(EntryState::existence(cloud::keyOf(*dir), true));
+  }
   for (const auto& dir : *page.dirsDeleted) states.push_back(EntryState::goneFromParent(*dir));
   for (const auto& file : *page.filesAdded) states.push_back(EntryState::of(*file));
   for (const auto& file : *page.filesDeleted) states.push_back(EntryState::goneFromParent(*file));
@@ -72,7 +75,10 @@ std::vector<EntryState> statesOf(const cloud::DirPage& page) {
 
 std::vector<EntryState> statesOf(const cloud::CategoryPage& page) {
   std::vector<EntryState> states;
-  for (const auto& file : *page.added) states.push_back(EntryState::of(*file));
+  for (const auto& file : *page.added) {
+    states.push_back(EntryState::of(*file));
+    states.push_back(EntryState::existence(cloud::parentOf(*file), true));
+  }
   for (const auto& file : *page.removed) states.push_back(EntryState::goneFromEverywhere(*file));
   return states;
 }
@@ -218,7 +224,7 @@ void xpCloudFileDBService::fetchCloudDirVersion(const Login& login, const Dirkey
 bool xpCloudFileDBService::updateCloudDirFileList(const Login& login, const RequestToken& token,
                                                   const Dirkey& dirkey, const cloud::DirPage& page,
                                                   const cloud::ListState& follows) {
-  std::vector<EntryState> states = statesOf(page);
+  std::vector<EntryState> states = statesOf(dirkey, page);
   if (follows.version.empty()) states.push_back(EntryState::firstPageOf(dirkey));
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, std::move(states))) return false;
@@ -278,7 +284,10 @@ void xpCloudFileDBService::finishCloudDirLoad(const Login& login, const Dirkey& 
       listsOf(std::move(answer)));
 }
 
-void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirkey) {
+bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken& token,
+                                          const Dirkey& dirkey) {
+  const std::lock_guard lock(orderMutex_);
+  if (!order_.accept(token, {EntryState::existence(dirkey, false)})) return false;
   worker_.write(login, kService + "forgetCloudDir", [=](base::Database& database) {
     for (const char* sql :
          {"INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir WHERE pdirkey = ?1",
@@ -288,6 +297,7 @@ void xpCloudFileDBService::forgetCloudDir(const Login& login, const Dirkey& dirk
       run(database, sql, dirkey);
     }
   });
+  return true;
 }
 
 void xpCloudFileDBService::fetchCloudDir(const Login& login, const Dirkey& dirkey,

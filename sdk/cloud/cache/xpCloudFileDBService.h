@@ -99,8 +99,9 @@ class xpCloudFileDBService {
                           size_t listedFiles,
                           std::function<void(cloud::Entries gone, int code)> answer);
   /// The service has no such directory any more: forgets its entries, and notes its sub-folders as
-  /// due for a sync, as they may have been moved out before.
-  void forgetCloudDir(const Login& login, const Dirkey& dirkey);
+  /// due for a sync, as they may have been moved out before. False, and nothing is forgotten, when
+  /// another response has shown it since the request, as after somebody has restored it.
+  bool forgetCloudDir(const Login& login, const RequestToken& token, const Dirkey& dirkey);
   void fetchCloudDir(const Login& login, const Dirkey& dirkey,
                      std::function<void(cloud::DirPtr dir, int code)> answer);
   /// Those whose name contains the keyword.

@@ -174,6 +174,9 @@ void xpCloudDirBiz::requestPage(const SyncPtr& sync, bool upward, const cloud::L
             Logger() << sync->logName() << "dirkey:" << sync->dirkey << ",errorcode:" << code
                      << std::endl;
           }
+          if (code == kDirectoryMissing && !forget(sync, token)) {
+            return requestPage(sync, upward, state);
+          }
           return finish(sync, xpZelvarDataFrom::network, code);
         }
         usePage(sync, upward, state, token, page);
@@ -272,7 +275,6 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
     const Lock lock(mutex_);
     if (!runs(sync)) return;
     syncs_.erase(sync->dirkey);
-    if (code == kDirectoryMissing) forget(sync->dirkey);
     if (code == 0) {
       memory_.endLoad(sync->dirkey);
       known = memory_.of(sync->dirkey);
@@ -286,12 +288,16 @@ void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int cod
 
 /// A deleted directory is still named by its parent's changes. Without this its files would stay in
 /// searches and categories.
-void xpCloudDirBiz::forget(const Dirkey& dirkey) {
+bool xpCloudDirBiz::forget(const SyncPtr& sync, const xpCloudFileDBService::RequestToken& token) {
+  const Dirkey& dirkey = sync->dirkey;
+  const Lock lock(mutex_);
+  if (!runs(sync)) return true;
+  if (!cloud::fileCache().forgetCloudDir(sync->login, token, dirkey)) return false;
   const Entries entries = memory_.of(dirkey);
   for (const auto& dir : *entries.dirs) due_.insert(cloud::keyOf(*dir));
   memory_.drop(dirkey);
-  cloud::fileCache().forgetCloudDir(login_, dirkey);
-  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(login_, dirkey);
+  if (!due_.contains(dirkey)) cloud::fileCache().deleteCloudDirkeyList(sync->login, dirkey);
+  return true;
 }
 
 void xpCloudDirBiz::call(const Sync& sync, const std::vector<ListingBlock>& waiting,

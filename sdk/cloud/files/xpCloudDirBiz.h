@@ -81,7 +81,8 @@ class xpCloudDirBiz {
   void finishLoad(const SyncPtr& sync, const std::string& version);
   void deliver(const SyncPtr& sync, xpZelvarDataFrom source);
   void finish(const SyncPtr& sync, xpZelvarDataFrom source, int code);
-  void forget(const Dirkey& dirkey);
+  /// False when the response may be out of date.
+  bool forget(const SyncPtr& sync, const xpCloudFileDBService::RequestToken& token);
   void call(const Sync& sync, const std::vector<ListingBlock>& waiting,
             const cloud::Entries& entries, uint64_t epoch, bool finished, xpZelvarDataFrom source,
             int code);

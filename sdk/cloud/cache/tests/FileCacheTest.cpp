@@ -186,7 +186,7 @@ TEST_F(FileCache, ForgetsADirectoryWithItsEntries) {
   inside->set_parent_dirkey("top");
   run([&] {
     storeListing({inside, file("y", "y.doc")}, {dir("top", "root"), dir("deep", "top")});
-    cache().forgetCloudDir(currentLogin(), {"top"});
+    cache().forgetCloudDir(currentLogin(), cache().ask(), {"top"});
   });
   EXPECT_THAT(category(1), ElementsAre("y.doc"));
   size_t dirs = 9;
@@ -208,7 +208,7 @@ TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
     storeListing({file("1", "gone.jpg")}, {moved});
     storeCategory(2, {photo});
     cache().deleteCloudDirkeyList(currentLogin(), {"moved"});
-    cache().forgetCloudDir(currentLogin(), {"root"});
+    cache().forgetCloudDir(currentLogin(), cache().ask(), {"root"});
     cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
   });
   EXPECT_EQ(category(2), std::vector<std::string>{"kept.jpg"});

@@ -1,6 +1,6 @@
 #include "sdk/cloud/account/xpClipBoardBiz.h"
 
-#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/net/Requests.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 
 namespace {
@@ -19,9 +19,7 @@ void xpClipBoardBiz::fetchClipBoard(
   auto request = std::make_unique<ClipBoardDownloadMsgReq>();
   request->set_device_id(cloud::context()->getDeviceId());
   request->set_local_version(version);
-  xpNetService::sendRecv(
-      kFetch, std::move(request),
-      [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
+  cloud::sendForShared(kFetch, std::move(request), std::move(block));
 }
 
 void xpClipBoardBiz::addClipBoard(std::unique_ptr<ClipBoardMsgInfo> message,
@@ -29,8 +27,6 @@ void xpClipBoardBiz::addClipBoard(std::unique_ptr<ClipBoardMsgInfo> message,
   message->set_device_id(cloud::context()->getDeviceId());
   auto request = std::make_unique<ClipBoardUploadMsgReq>();
   request->set_allocated_msg(message.release());
-  xpNetService::sendRecv(kAdd, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
-                           block(code == 0 ? answer->server_version() : 0, code);
-                         });
+  cloud::sendForField(kAdd, std::move(request), &ClipBoardUploadMsgRsp::server_version,
+                      std::move(block));
 }

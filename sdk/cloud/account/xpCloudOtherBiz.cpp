@@ -1,8 +1,15 @@
 #include "sdk/cloud/account/xpCloudOtherBiz.h"
 
 #include "base/Clock.h"
-#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/net/Requests.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "sdk/cloud/protocol/archive.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/office.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
+#include "sdk/cloud/protocol/statistics.pb.h"
 
 using namespace zelvar;
 
@@ -44,37 +51,15 @@ constexpr Command<KzxProxyClientReq, KzxProxyClientRsp> kStatisticsReport{"kzx_r
 }  // namespace command
 // clang-format on
 
-// One for each way in which callers want an answer.
-
-auto code(xpCloudOtherBiz::ResultBlock block) {
-  return [block = std::move(block)](int code, const auto&) { block(code); };
-}
-
-template <class Answer>
-auto shared(xpCloudOtherBiz::SharedBlock<Answer> block) {
-  return [block = std::move(block)](int code, const auto& answer) { block(answer, code); };
-}
-
-template <class Answer>
-auto reference(xpCloudOtherBiz::AnswerBlock<Answer> block) {
-  return [block = std::move(block)](int code, const auto& answer) {
-    code == 0 ? block(*answer, 0) : block(Answer(), code);
-  };
-}
-
-/// A field of the answer by its getter: as a pointer, null with a failure, or as it is.
-template <class Block, class Getter>
-auto pointer(Block block, Getter get) {
-  return [block = std::move(block), get](int code, const auto& answer) {
-    block(code == 0 ? &((*answer).*get)() : nullptr, code);
-  };
-}
-template <class Block, class Getter>
-auto value(Block block, Getter get) {
-  return [block = std::move(block), get](int code, const auto& answer) {
-    using Value = std::decay_t<decltype(((*answer).*get)())>;
-    code == 0 ? block(((*answer).*get)(), 0) : block(Value(), code);
-  };
+/// The same field as a pointer, null with a failure.
+template <class Request, class Response, class Value>
+void sendForPointer(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                    const Value& (Response::*field)() const,
+                    xpCloudOtherBiz::ValueBlock<Value> block) {
+  cloud::sendForResponse(command, std::move(request),
+                         [field, block = std::move(block)](const Response& response, int code) {
+                           block(code == 0 ? &(response.*field)() : nullptr, code);
+                         });
 }
 
 }  // namespace
@@ -82,26 +67,26 @@ auto value(Block block, Getter get) {
 // Places, tags and search of pictures.
 
 void xpCloudOtherBiz::fetchPOI(std::unique_ptr<GetPoiInfoByLongLatMsgReq> request,
-                               AnswerBlock<GetPoiInfoByLongLatMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchPOI, std::move(request), reference(std::move(block)));
+                               ResponseBlock<GetPoiInfoByLongLatMsgRsp> block) {
+  cloud::sendForResponse(command::kFetchPOI, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::searchPOI(const std::string& text, ValueBlock<PoiInfoMsg> block) {
   auto request = std::make_unique<PoiSearchByWordMsgReq>();
   request->set_text(text);
-  xpNetService::sendRecv(command::kSearchPOI, std::move(request),
-                         pointer(std::move(block), &PoiSearchByWordMsgRsp::poi));
+  sendForPointer(command::kSearchPOI, std::move(request), &PoiSearchByWordMsgRsp::poi,
+                 std::move(block));
 }
 
 void xpCloudOtherBiz::modifyPOI(std::unique_ptr<LibBatchModEventIDMsgReq> request,
                                 ResultBlock block) {
-  xpNetService::sendRecv(command::kModifyPOI, std::move(request), code(std::move(block)));
+  cloud::sendForCode(command::kModifyPOI, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::fetchTagList(SharedBlock<GetTagListMsgRsp> block) {
   auto request = std::make_unique<GetTagListMsgReq>();
   request->set_extra_1(0);
-  xpNetService::sendRecv(command::kFetchTagList, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kFetchTagList, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::searchImageByFeature(const std::string& text, int page,
@@ -115,28 +100,28 @@ void xpCloudOtherBiz::searchImageByFeature(const std::string& text, int page,
   request->set_page_num(page);
   request->set_page_size(kPageSize);
   request->set_request_time(base::clock().wallMs());
-  xpNetService::sendRecv(command::kSearchImage, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kSearchImage, std::move(request), std::move(block));
 }
 
 // The separate access password.
 
 void xpCloudOtherBiz::queryPassword(FlagBlock block) {
-  xpNetService::sendRecv(command::kQueryPassword, std::make_unique<PwdQueryMsgReq>(),
-                         value(std::move(block), &PwdQueryMsgRsp::pwd_open));
+  cloud::sendForField(command::kQueryPassword, std::make_unique<PwdQueryMsgReq>(),
+                      &PwdQueryMsgRsp::pwd_open, std::move(block));
 }
 
 void xpCloudOtherBiz::addPassword(const std::string& password, BytesBlock block) {
   auto request = std::make_unique<PwdAddMsgReq>();
   request->set_pwd(password);
-  xpNetService::sendRecv(command::kAddPassword, std::move(request),
-                         value(std::move(block), &PwdAddMsgRsp::signature));
+  cloud::sendForField(command::kAddPassword, std::move(request), &PwdAddMsgRsp::signature,
+                      std::move(block));
 }
 
 void xpCloudOtherBiz::deletePassword(const std::string& password, bool force, ResultBlock block) {
   auto request = std::make_unique<PwdDeleteMsgReq>();
   request->set_pwd(password);
   request->set_force(force);
-  xpNetService::sendRecv(command::kDeletePassword, std::move(request), code(std::move(block)));
+  cloud::sendForCode(command::kDeletePassword, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string& to,
@@ -144,8 +129,8 @@ void xpCloudOtherBiz::modifyPassword(const std::string& from, const std::string&
   auto request = std::make_unique<PwdModifyMsgReq>();
   request->set_old_pwd(from);
   request->set_new_pwd(to);
-  xpNetService::sendRecv(command::kModifyPassword, std::move(request),
-                         value(std::move(block), &PwdModifyMsgRsp::signature));
+  cloud::sendForField(command::kModifyPassword, std::move(request), &PwdModifyMsgRsp::signature,
+                      std::move(block));
 }
 
 void xpCloudOtherBiz::verifyPassword(const std::string& password, const std::string& signature,
@@ -153,31 +138,30 @@ void xpCloudOtherBiz::verifyPassword(const std::string& password, const std::str
   auto request = std::make_unique<PwdVerifyMsgReq>();
   request->set_pwd(password);
   request->set_signature(signature);
-  xpNetService::sendRecv(command::kVerifyPassword, std::move(request),
-                         value(std::move(block), &PwdVerifyMsgRsp::signature));
+  cloud::sendForField(command::kVerifyPassword, std::move(request), &PwdVerifyMsgRsp::signature,
+                      std::move(block));
 }
 
 // Settings that the service keeps.
 
-void xpCloudOtherBiz::fetchCloudConfig(AnswerBlock<DiskConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchCloudConfig, std::make_unique<DiskConfigGetMsgReq>(),
-                         reference(std::move(block)));
+void xpCloudOtherBiz::fetchCloudConfig(ResponseBlock<DiskConfigGetMsgRsp> block) {
+  cloud::sendForResponse(command::kFetchCloudConfig, std::make_unique<DiskConfigGetMsgReq>(),
+                         std::move(block));
 }
 
 void xpCloudOtherBiz::fetchUserConfig(std::unique_ptr<DiskUserConfigGetMsgReq> request,
-                                      AnswerBlock<DiskUserConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchUserConfig, std::move(request),
-                         reference(std::move(block)));
+                                      ResponseBlock<DiskUserConfigGetMsgRsp> block) {
+  cloud::sendForResponse(command::kFetchUserConfig, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::fetchCloudStorage(std::unique_ptr<CloudConfigGetMsgReq> request,
                                         SharedBlock<CloudConfigGetMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchCloudStorage, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kFetchCloudStorage, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::setCloudStorage(std::unique_ptr<CloudConfigSetMsgReq> request,
                                       SharedBlock<CloudConfigSetMsgRsp> block) {
-  xpNetService::sendRecv(command::kSetCloudStorage, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kSetCloudStorage, std::move(request), std::move(block));
 }
 
 // Documents that are edited in a web page.
@@ -185,8 +169,8 @@ void xpCloudOtherBiz::setCloudStorage(std::unique_ptr<CloudConfigSetMsgReq> requ
 void xpCloudOtherBiz::fetchOfficeAuthCode(const std::string& text, ValueBlock<std::string> block) {
   auto request = std::make_unique<WopiGrantAuthCodeMsgReq>();
   request->set_text(text);
-  xpNetService::sendRecv(command::kOfficeAuthCode, std::move(request),
-                         pointer(std::move(block), &WopiGrantAuthCodeMsgRsp::auth_code));
+  sendForPointer(command::kOfficeAuthCode, std::move(request), &WopiGrantAuthCodeMsgRsp::auth_code,
+                 std::move(block));
 }
 
 void xpCloudOtherBiz::fetchNewOfficeFileInfo(
@@ -222,8 +206,8 @@ void xpCloudOtherBiz::userFeedBack(const std::string& text, ValueBlock<std::stri
   auto request = std::make_unique<ZelvarActFeedBackMsgReq>();
   request->set_text(text);
   request->set_device_info(cloud::context()->getDeviceInfo());
-  xpNetService::sendRecv(command::kFeedBack, std::move(request),
-                         pointer(std::move(block), &ZelvarActFeedBackMsgRsp::text));
+  sendForPointer(command::kFeedBack, std::move(request), &ZelvarActFeedBackMsgRsp::text,
+                 std::move(block));
 }
 
 void xpCloudOtherBiz::fetchActivity(SharedBlock<ZelvarActGetActivityMsgRsp> block) {
@@ -232,44 +216,42 @@ void xpCloudOtherBiz::fetchActivity(SharedBlock<ZelvarActGetActivityMsgRsp> bloc
   request->set_extra_2(true);
   request->set_extra_3(true);
   request->set_extra_6(true);
-  xpNetService::sendRecv(command::kFetchActivity, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kFetchActivity, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::fetchActivityRedDot(FlagBlock block) {
-  xpNetService::sendRecv(command::kFetchRedDot, std::make_unique<ZelvarActGetRedDotMsgReq>(),
-                         value(std::move(block), &ZelvarActGetRedDotMsgRsp::red_dot));
+  cloud::sendForField(command::kFetchRedDot, std::make_unique<ZelvarActGetRedDotMsgReq>(),
+                      &ZelvarActGetRedDotMsgRsp::red_dot, std::move(block));
 }
 
 void xpCloudOtherBiz::setActivityRedDot(ResultBlock block) {
   constexpr uint64_t kActivityEntry = 300'141'223;
   auto request = std::make_unique<ZelvarActSetRedDotMsgReq>();
   request->add_red_dot_ids(kActivityEntry);
-  xpNetService::sendRecv(command::kSetRedDot, std::move(request), code(std::move(block)));
+  cloud::sendForCode(command::kSetRedDot, std::move(request), std::move(block));
 }
 
 // The recycle bin.
 
 void xpCloudOtherBiz::fetchRecycleList(std::unique_ptr<DiskRecycleListMsgReq> request,
                                        SharedBlock<DiskRecycleListMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchRecycleList, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kFetchRecycleList, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::restoreRecycleItem(
     std::unique_ptr<DiskRecycleDirFileBatchRestoreMsgReq> request,
     SharedBlock<DiskRecycleDirFileBatchRestoreMsgRsp> block) {
-  xpNetService::sendRecv(command::kRestoreRecycleItem, std::move(request),
-                         shared(std::move(block)));
+  cloud::sendForShared(command::kRestoreRecycleItem, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::clearRecycleItem(std::unique_ptr<DiskRecycleDirFileClearMsgReq> request,
                                        SharedBlock<DiskRecycleDirFileClearMsgRsp> block) {
-  xpNetService::sendRecv(command::kClearRecycleItem, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kClearRecycleItem, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::fetchRecycleNum(SharedBlock<DiskRecycleOverdueDirFileNumGetMsgRsp> block) {
-  xpNetService::sendRecv(command::kFetchRecycleNum,
-                         std::make_unique<DiskRecycleOverdueDirFileNumGetMsgReq>(),
-                         shared(std::move(block)));
+  cloud::sendForShared(command::kFetchRecycleNum,
+                       std::make_unique<DiskRecycleOverdueDirFileNumGetMsgReq>(), std::move(block));
 }
 
 // Archives that the service unpacks.
@@ -281,7 +263,7 @@ void xpCloudOtherBiz::decompressFile(const FileItem& archive, const DirItem& des
   request->set_file_id(archive.file_id());
   request->set_dst_dirkey(destination.dirkey());
   request->set_dst_parent_dirkey(destination.parent_dirkey());
-  xpNetService::sendRecv(command::kDecompressFile, std::move(request), code(std::move(block)));
+  cloud::sendForCode(command::kDecompressFile, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::queryDecompress(const FileItem& archive,
@@ -289,7 +271,7 @@ void xpCloudOtherBiz::queryDecompress(const FileItem& archive,
   auto request = std::make_unique<DiskFileDecompressQueryMsgReq>();
   request->set_parent_dirkey(archive.parent_dirkey());
   request->set_file_id(archive.file_id());
-  xpNetService::sendRecv(command::kQueryDecompress, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kQueryDecompress, std::move(request), std::move(block));
 }
 
 // The app itself.
@@ -300,10 +282,10 @@ void xpCloudOtherBiz::checkUpdate(bool flag, bool deviceFlag, const std::string&
   request->set_extra_1(flag);
   request->set_jail_break(deviceFlag);
   request->set_system_version(systemVersion);
-  xpNetService::sendRecv(command::kCheckUpdate, std::move(request), shared(std::move(block)));
+  cloud::sendForShared(command::kCheckUpdate, std::move(request), std::move(block));
 }
 
 void xpCloudOtherBiz::statisticsReport(std::unique_ptr<KzxProxyClientReq> request,
                                        ResultBlock block) {
-  xpNetService::sendRecv(command::kStatisticsReport, std::move(request), code(std::move(block)));
+  cloud::sendForCode(command::kStatisticsReport, std::move(request), std::move(block));
 }

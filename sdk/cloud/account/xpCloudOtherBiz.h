@@ -5,27 +5,46 @@
 #include <memory>
 #include <string>
 
-#include "sdk/cloud/protocol/account.pb.h"
-#include "sdk/cloud/protocol/activity.pb.h"
-#include "sdk/cloud/protocol/archive.pb.h"
-#include "sdk/cloud/protocol/config.pb.h"
-#include "sdk/cloud/protocol/item.pb.h"
-#include "sdk/cloud/protocol/place.pb.h"
-#include "sdk/cloud/protocol/recycle.pb.h"
-#include "sdk/cloud/protocol/statistics.pb.h"
+#include "sdk/cloud/net/Requests.h"
+
+namespace zelvar {
+class AutoUpdateGetUpdateVersionRspMsg;
+class CloudConfigGetMsgReq;
+class CloudConfigGetMsgRsp;
+class CloudConfigSetMsgReq;
+class CloudConfigSetMsgRsp;
+class DirItem;
+class DiskConfigGetMsgRsp;
+class DiskFileDecompressQueryMsgRsp;
+class DiskRecycleDirFileBatchRestoreMsgReq;
+class DiskRecycleDirFileBatchRestoreMsgRsp;
+class DiskRecycleDirFileClearMsgReq;
+class DiskRecycleDirFileClearMsgRsp;
+class DiskRecycleListMsgReq;
+class DiskRecycleListMsgRsp;
+class DiskRecycleOverdueDirFileNumGetMsgRsp;
+class DiskUserConfigGetMsgReq;
+class DiskUserConfigGetMsgRsp;
+class FileItem;
+class GetPoiInfoByLongLatMsgReq;
+class GetPoiInfoByLongLatMsgRsp;
+class GetTagListMsgRsp;
+class KzxProxyClientReq;
+class LibBatchModEventIDMsgReq;
+class PoiInfoMsg;
+class SearchMsgRsp;
+class ZelvarActGetActivityMsgRsp;
+}  // namespace zelvar
 
 /// The services of the cloud that take one request each. Every call sends one request and calls
 /// back exactly once, at once when nobody is signed in. Holds no state; any thread.
 class xpCloudOtherBiz {
  public:
-  using ResultBlock = std::function<void(int code)>;
-  /// The response may be kept. Null when it never came or could not be read, empty when the
-  /// transport or the service refused.
-  template <class Answer>
-  using SharedBlock = std::function<void(std::shared_ptr<const Answer> answer, int code)>;
-  /// The response is valid during the call, and empty with any failure.
-  template <class Answer>
-  using AnswerBlock = std::function<void(const Answer& answer, int code)>;
+  using ResultBlock = cloud::ResultBlock;
+  template <class Response>
+  using SharedBlock = cloud::SharedBlock<Response>;
+  template <class Response>
+  using ResponseBlock = cloud::ResponseBlock<Response>;
   /// The value is valid during the call, and null with a failure.
   template <class Value>
   using ValueBlock = std::function<void(const Value* value, int code)>;
@@ -35,7 +54,7 @@ class xpCloudOtherBiz {
 
   // Places, tags and search of pictures.
   void fetchPOI(std::unique_ptr<zelvar::GetPoiInfoByLongLatMsgReq> request,
-                AnswerBlock<zelvar::GetPoiInfoByLongLatMsgRsp> block);
+                ResponseBlock<zelvar::GetPoiInfoByLongLatMsgRsp> block);
   void searchPOI(const std::string& text, ValueBlock<zelvar::PoiInfoMsg> block);
   void modifyPOI(std::unique_ptr<zelvar::LibBatchModEventIDMsgReq> request, ResultBlock block);
   void fetchTagList(SharedBlock<zelvar::GetTagListMsgRsp> block);
@@ -51,9 +70,9 @@ class xpCloudOtherBiz {
   void verifyPassword(const std::string& password, const std::string& signature, BytesBlock block);
 
   // Settings that the service keeps.
-  void fetchCloudConfig(AnswerBlock<zelvar::DiskConfigGetMsgRsp> block);
+  void fetchCloudConfig(ResponseBlock<zelvar::DiskConfigGetMsgRsp> block);
   void fetchUserConfig(std::unique_ptr<zelvar::DiskUserConfigGetMsgReq> request,
-                       AnswerBlock<zelvar::DiskUserConfigGetMsgRsp> block);
+                       ResponseBlock<zelvar::DiskUserConfigGetMsgRsp> block);
   void fetchCloudStorage(std::unique_ptr<zelvar::CloudConfigGetMsgReq> request,
                          SharedBlock<zelvar::CloudConfigGetMsgRsp> block);
   void setCloudStorage(std::unique_ptr<zelvar::CloudConfigSetMsgReq> request,

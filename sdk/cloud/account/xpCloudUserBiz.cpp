@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "sdk/cloud/net/Requests.h"
 #include "sdk/cloud/net/xpCloudUserNetService.h"
 #include "sdk/cloud/protocol/copy.pb.h"
 
@@ -128,14 +129,10 @@ void xpCloudUserBiz::fetchGroupInfo(uint64_t groupId, GroupBlock block) {
 
 void xpCloudUserBiz::copyFromOtherCloud(std::unique_ptr<DiskFileCopyFromOtherBidMsgReq> request,
                                         CopyBlock<DiskFileCopyFromOtherBidMsgRsp> block) {
-  xpNetService::sendRecv(
-      kCopyFrom, std::move(request),
-      [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
+  cloud::sendForShared(kCopyFrom, std::move(request), std::move(block));
 }
 
 void xpCloudUserBiz::copyToOtherCloud(std::unique_ptr<DiskFileCopyToOtherBidMsgReq> request,
                                       CopyBlock<DiskFileCopyToOtherBidMsgRsp> block) {
-  xpNetService::sendRecv(
-      kCopyTo, std::move(request),
-      [block = std::move(block)](int code, const auto& answer) { block(answer, code); });
+  cloud::sendForShared(kCopyTo, std::move(request), std::move(block));
 }

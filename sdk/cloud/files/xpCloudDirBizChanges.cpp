@@ -4,7 +4,7 @@
 #include "base/Process.h"
 #include "sdk/cloud/files/xpCloudDirBiz.h"
 #include "sdk/cloud/net/Logger.h"
-#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/net/Requests.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "sdk/cloud/protocol/library.pb.h"
 
@@ -143,8 +143,7 @@ void xpCloudDirBiz::modifyDir(const cloud::DirPtr& from, const cloud::DirPtr& to
   Logger() << "xpCloudDirBiz::modifyDir - "
            << "dirkey:" << cloud::keyOf(*from) << ",from:" << from->dir_name()
            << ",to:" << to->dir_name() << std::endl;
-  xpNetService::sendRecv(kRenameDirCommand, std::move(request),
-                         [block = std::move(block)](int code, const auto&) { block(code); });
+  cloud::sendForCode(kRenameDirCommand, std::move(request), std::move(block));
 }
 
 void xpCloudDirBiz::modifyFile(const cloud::FilePtr& from, const cloud::FilePtr& to,

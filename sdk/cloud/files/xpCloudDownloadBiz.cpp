@@ -1,7 +1,7 @@
 #include "sdk/cloud/files/xpCloudDownloadBiz.h"
 
 #include "sdk/cloud/net/Logger.h"
-#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/net/Requests.h"
 #include "sdk/cloud/protocol/transfer.pb.h"
 
 namespace {
@@ -55,10 +55,8 @@ void xpCloudDownloadBiz::checkDownloadShareFile(
   entry.set_file_name(file.file_name());
   entry.set_file_size(static_cast<uint64_t>(file.file_size()));
   entry.set_parent_dirkey(file.parent_dirkey());
-  xpNetService::sendRecv(kDownloadShared, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
-                           block(code == 0 ? answer->download_url() : std::string(), code);
-                         });
+  cloud::sendForField(kDownloadShared, std::move(request),
+                      &ZelvarSharePartDownloadMsgRsp::download_url, std::move(block));
 }
 
 void xpCloudDownloadBiz::checkPreviewFile(

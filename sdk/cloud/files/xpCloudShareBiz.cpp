@@ -1,6 +1,6 @@
 #include "sdk/cloud/files/xpCloudShareBiz.h"
 
-#include "sdk/cloud/net/xpNetService.h"
+#include "sdk/cloud/net/Requests.h"
 #include "sdk/cloud/protocol/share.pb.h"
 
 namespace {
@@ -31,10 +31,8 @@ void xpCloudShareBiz::checkShareFile(const cloud::DirList& dirs, const cloud::Fi
     entry.set_file_id(file->file_id());
   }
   for (const std::string& id : noteIds) request->add_note_ids(id);
-  xpNetService::sendRecv(kAddLink, std::move(request),
-                         [block = std::move(block)](int code, const auto& answer) {
-                           block(code == 0 ? answer->share_link() : std::string(), code);
-                         });
+  cloud::sendForField(kAddLink, std::move(request), &ZelvarShareAddV2MsgRsp::share_link,
+                      std::move(block));
 }
 
 void xpCloudShareBiz::saveShareData(const std::string& shareKey, const cloud::Dirkey& destination,
@@ -42,6 +40,5 @@ void xpCloudShareBiz::saveShareData(const std::string& shareKey, const cloud::Di
   auto request = std::make_unique<ZelvarShareSaveDataMsgReq>();
   request->set_share_key(shareKey);
   request->set_dst_dirkey(destination.bytes);
-  xpNetService::sendRecv(kSaveLink, std::move(request),
-                         [block = std::move(block)](int code, const auto&) { block(code); });
+  cloud::sendForCode(kSaveLink, std::move(request), std::move(block));
 }

@@ -30,6 +30,29 @@ void sendForResponse(const Command<Request, Response>& command, std::unique_ptr<
                          });
 }
 
+/// The response may be kept. Null when it never came or could not be read, empty when the transport
+/// or the service refused.
+template <class Response>
+using SharedBlock = std::function<void(std::shared_ptr<const Response> response, int code)>;
+
+template <class Request, class Response>
+void sendForShared(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                   std::type_identity_t<SharedBlock<Response>> block) {
+  xpNetService::sendRecv(
+      command, std::move(request),
+      [block = std::move(block)](int code, const auto& response) { block(response, code); });
+}
+
+/// One field of the response, by its getter; 0, false or empty with a failure.
+template <class Request, class Response, class Field, class Block>
+void sendForField(const Command<Request, Response>& command, std::unique_ptr<Request> request,
+                  Field (Response::*field)() const, Block block) {
+  sendForResponse(command, std::move(request),
+                  [field, block = std::move(block)](const auto& response, int code) {
+                    block((response.*field)(), code);
+                  });
+}
+
 /// On success, `apply(login, response)` brings the phone in line before the caller hears of it.
 template <class Request, class Response, class Apply>
 void sendAndApply(const Command<Request, Response>& command, std::unique_ptr<Request> request,

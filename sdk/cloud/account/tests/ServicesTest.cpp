@@ -5,8 +5,14 @@
 #include "sdk/cloud/account/xpCloudOtherBiz.h"
 #include "sdk/cloud/account/xpCloudUserBiz.h"
 #include "sdk/cloud/net/testing/ServiceTable.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
 #include "sdk/cloud/protocol/copy.pb.h"
+#include "sdk/cloud/protocol/place.pb.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
+#include "sdk/cloud/protocol/statistics.pb.h"
 
 namespace cloud::testing {
 namespace {

@@ -3,6 +3,7 @@
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
 
 using namespace facade;
 

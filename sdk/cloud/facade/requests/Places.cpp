@@ -2,6 +2,7 @@
 
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
+#include "sdk/cloud/protocol/place.pb.h"
 
 using namespace facade;
 

@@ -2,6 +2,7 @@
 
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
 
 using namespace facade;
 

@@ -2,6 +2,10 @@
 
 #include "sdk/cloud/core/xpZelvarSDK.h"
 #include "sdk/cloud/facade/requests/Adapters.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "sdk/cloud/protocol/archive.pb.h"
+#include "sdk/cloud/protocol/config.pb.h"
+#include "sdk/cloud/protocol/statistics.pb.h"
 
 using namespace facade;
 

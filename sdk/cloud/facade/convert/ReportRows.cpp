@@ -3,15 +3,12 @@
 
 #include <google/protobuf/io/coded_stream.h>
 #include <google/protobuf/io/zero_copy_stream_impl_lite.h>
-#include <google/protobuf/wire_format_lite.h>
 
 #include "sdk/cloud/facade/convert/ToMessages.h"
 #include "sdk/cloud/protocol/statistics.pb.h"
 
 namespace facade {
 namespace {
-
-using Wire = google::protobuf::internal::WireFormatLite;
 
 std::string encode(const ZelvarModel& row, const platform::RecordTable& table, int unusedNumber) {
   std::string encoded;
@@ -21,10 +18,16 @@ std::string encode(const ZelvarModel& row, const platform::RecordTable& table, i
   for (const platform::Field* field : table.fields()) {
     if (++number == unusedNumber) ++number;
     const QVariant value = field->get(row);
+    const auto tag = static_cast<uint32_t>(number) << 3;
     if (platform::isNumber(value)) {
-      Wire::WriteInt64(number, value.toLongLong(), &out);
+      out.WriteTag(tag);
+      out.WriteVarint64(static_cast<uint64_t>(value.toLongLong()));
     } else {
-      Wire::WriteString(number, utf8(value.toString()), &out);
+      constexpr uint32_t kText = 2;
+      const std::string text = utf8(value.toString());
+      out.WriteTag(tag | kText);
+      out.WriteVarint32(static_cast<uint32_t>(text.size()));
+      out.WriteString(text);
     }
   }
   out.Trim();

@@ -1,6 +1,5 @@
 #include "sdk/cloud/account/xpCloudUserBiz.h"
 
-#include <optional>
 #include <utility>
 
 #include "sdk/cloud/net/Requests.h"
@@ -10,7 +9,6 @@
 namespace {
 
 using namespace zelvar;
-using Lock = std::lock_guard<std::mutex>;
 
 constexpr cloud::Command<DiskFileCopyFromOtherBidMsgReq, DiskFileCopyFromOtherBidMsgRsp> kCopyFrom{
     "disk_get", 2609};
@@ -19,76 +17,48 @@ constexpr cloud::Command<DiskFileCopyToOtherBidMsgReq, DiskFileCopyToOtherBidMsg
 
 }  // namespace
 
-bool xpCloudUserBiz::enter(const cloud::Login& login) {
-  if (login_ == login) return true;
-  if (login.number < login_.number) return false;
-  login_ = login;
-  clear();
-  return true;
-}
-
-void xpCloudUserBiz::clear() {
-  ++epoch_;
-  waiting_.clear();
-  asking_ = false;
-  group_.reset();
-}
-
 void xpCloudUserBiz::reset() {
   cloud::setCurrentGroup(cloud::currentLogin(), 0);
-  const Lock lock(mutex_);
-  clear();
+  state_.reset();
 }
 
 void xpCloudUserBiz::fetchUserInfo(UserBlock block) {
   const cloud::Login login = cloud::currentLogin();
-  std::optional<uint64_t> epoch;
-  {
-    const Lock lock(mutex_);
-    if (enter(login)) {
-      waiting_.push_back(block);
-      if (std::exchange(asking_, true)) return;
-      epoch = epoch_;
-    }
-  }
-  if (!epoch) return block(nullptr, xpZelvarDataFrom::network, cloud::notSignedIn);
+  if (!login) return block(nullptr, xpZelvarDataFrom::network, cloud::notSignedIn);
+  const bool isFirst = state_.with(login, [&](State& state) {
+    state.waiting.push_back(std::move(block));
+    return !std::exchange(state.isAsking, true);
+  });
+  if (!isFirst) return;
   xpCloudUserNetService::sendRecv([=, this](int code, const UserPtr& user) {
-    code == 0 ? deliver(*epoch, user) : fail(*epoch, code);
+    code == 0 ? deliver(login, user) : fail(login, code);
   });
 }
 
-void xpCloudUserBiz::deliver(uint64_t epoch, const UserPtr& user) {
+void xpCloudUserBiz::deliver(const cloud::Login& login, const UserPtr& user) {
   // One by one: whoever asks again from its callback gets this same answer.
-  while (true) {
+  const auto takeNext = [](State& state) {
     UserBlock next;
-    {
-      const Lock lock(mutex_);
-      if (epoch != epoch_) return;
-      if (waiting_.empty()) {
-        asking_ = false;
-        return;
-      }
-      next = std::move(waiting_.front());
-      waiting_.erase(waiting_.begin());
+    state.isAsking = !state.waiting.empty();
+    if (state.isAsking) {
+      next = std::move(state.waiting.front());
+      state.waiting.erase(state.waiting.begin());
     }
+    return next;
+  };
+  while (const UserBlock next = state_.with(login, takeNext)) {
     next(user, xpZelvarDataFrom::network, 0);
   }
 }
 
-void xpCloudUserBiz::fail(uint64_t epoch, int code) {
+void xpCloudUserBiz::fail(const cloud::Login& login, int code) {
   // All at once: whoever asks again starts a new request instead of meeting the same failure.
-  std::vector<UserBlock> waiting;
-  {
-    const Lock lock(mutex_);
-    if (epoch != epoch_) return;
-    waiting.swap(waiting_);
-    asking_ = false;
-  }
+  const auto waiting = state_.with(login, [](State& state) {
+    state.isAsking = false;
+    return std::exchange(state.waiting, {});
+  });
   for (const UserBlock& each : waiting) {
-    {
-      const Lock lock(mutex_);
-      if (epoch != epoch_) return;  // one of them has signed out
-    }
+    if (!login.isCurrent()) return;  // one of them has signed out
     each(nullptr, xpZelvarDataFrom::network, code);
   }
 }
@@ -96,16 +66,10 @@ void xpCloudUserBiz::fail(uint64_t epoch, int code) {
 void xpCloudUserBiz::fetchGroupInfo(uint64_t groupId, GroupBlock block) {
   const cloud::Login login = cloud::currentLogin();
   cloud::setCurrentGroup(login, groupId);
-  std::shared_ptr<const xpGroupInfo> known;
-  uint64_t epoch = 0;
-  {
-    const Lock lock(mutex_);
-    if (enter(login)) {
-      if (group_ && group_->groupId != groupId) group_.reset();
-      known = group_;
-      epoch = epoch_;
-    }
-  }
+  const auto known = state_.with(login, [groupId](State& state) {
+    if (state.group && state.group->groupId != groupId) state.group.reset();
+    return state.group;
+  });
   if (known) return block(known, xpZelvarDataFrom::network, 0);
 
   xpNetService::sendRecv(
@@ -118,10 +82,7 @@ void xpCloudUserBiz::fetchGroupInfo(uint64_t groupId, GroupBlock block) {
                                                             .total_space = answer->total_space(),
                                                             .used_space = answer->used_space(),
                                                             .logo = answer->logo()});
-        {
-          const Lock lock(mutex_);
-          if (epoch == epoch_) group_ = group;
-        }
+        state_.with(login, [&](State& state) { state.group = group; });
         block(group, xpZelvarDataFrom::network, 0);
       },
       login);

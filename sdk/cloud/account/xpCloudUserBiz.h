@@ -2,11 +2,10 @@
 
 #include <functional>
 #include <memory>
-#include <mutex>
 #include <vector>
 
 #include "sdk/cloud/net/Items.h"
-#include "sdk/cloud/net/Login.h"
+#include "sdk/cloud/net/PerLogin.h"
 #include "sdk/cloud/net/xpUserInfo.h"
 
 namespace zelvar {
@@ -46,16 +45,13 @@ class xpCloudUserBiz {
 
  private:
   using UserPtr = std::shared_ptr<const zelvar::xpUserInfo>;
-  /// The state belongs to one login. False for a login that has ended.
-  bool enter(const cloud::Login& login);
-  void clear();
-  void deliver(uint64_t epoch, const UserPtr& user);
-  void fail(uint64_t epoch, int code);
+  struct State {
+    std::vector<UserBlock> waiting;
+    bool isAsking = false;
+    std::shared_ptr<const zelvar::xpGroupInfo> group;
+  };
+  void deliver(const cloud::Login& login, const UserPtr& user);
+  void fail(const cloud::Login& login, int code);
 
-  std::mutex mutex_;
-  cloud::Login login_;
-  uint64_t epoch_ = 0;  // grows when the state is dropped; older responses are not for us
-  std::vector<UserBlock> waiting_;
-  bool asking_ = false;
-  std::shared_ptr<const zelvar::xpGroupInfo> group_;
+  cloud::PerLogin<State> state_;
 };

@@ -51,7 +51,9 @@ class UploadOverHttpTest : public ::testing::Test {
   std::vector<std::string> sha_;
   const base::testing::TempFolder folder_;
   service::Content content_{folder_.path(), rights()};
+  std::atomic<int> blocks_ = 0;  // that have reached the server
   const base::HttpServer server_{[this](const base::HttpRequest& request, base::Connection& peer) {
+    if (request.query("method") == "upload") ++blocks_;
     return content_.answer(request, peer);
   }};
 };
@@ -98,15 +100,14 @@ TEST_F(UploadOverHttpTest, StoppedItIsCancelledAndNothingElse) {
   const std::string id = xpRESTfulSDK::createXpUploadTask(
       {.uin = 7, .descriptor = "film", .checkKey = "01", .sha = sha_, .serverIP = "127.0.0.1"});
   xpRESTfulSDK::startTask(id);
-  base::pause(base::Millis(100));
+  EXPECT_TRUE(base::wait([&] { return blocks_ > 0; }, base::Millis(10'000)));
   xpRESTfulSDK::stopTask(id);
   xpRESTfulSDK::stopTask(id);
   EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
-  base::pause(base::Millis(400));
+  content_.faults().clear();
+  EXPECT_EQ(upload().code, 0) << "later it goes on";
   EXPECT_EQ(application_->end(id)->cancels, 1);
   EXPECT_EQ(application_->end(id)->finishes, 0);
-  content_.faults().clear();
-  EXPECT_EQ(upload().code, 0) << "and later it goes on";
 }
 
 }  // namespace

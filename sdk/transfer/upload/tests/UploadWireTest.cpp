@@ -235,22 +235,32 @@ TEST_F(UploadWireTest, AnUploadThatTheServerHasForgottenIsAnnouncedAnew) {
   EXPECT_EQ(application_->end(id)->code, 0);
 }
 
+/// Runs the block in a program under a clock that jumps.
+void simulate(const base::Block& block) {
+  base::Simulation machine(1);
+  machine.call(machine.start("phone"), block);
+}
+
 TEST_F(UploadWireTest, TheProgressFallsBackWhenTheServerHasLostTheFirstBlock) {
-  const std::string id = start("large");
-  const char* const grant =
-      R"({"ukeyid": "k", "uploadeddatalen": 0, "channels": [{"id": 1, "offset": 0}]})";
-  request(0).completion(0, "", grant);
-  request(1).progress(524'288, 524'288);
-  request(1).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
-  for (size_t n = 2; n < 5; ++n) request(n).completion(0, "", R"({"retcode": 1013})");
-  request(5).completion(0, "", grant);
-  for (const int64_t sent : {100'000, 300'000}) {
-    base::pause(base::Millis(210));
-    request(6).progress(sent, 524'288);
-  }
-  request(6).completion(0, "", R"({"uploadstate": 2})");
-  EXPECT_TRUE(base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
-  EXPECT_EQ(application_->lastProgress().second, 300'000);
+  simulate([this] {
+    UploadTransport::setShared(wire_);
+    const std::string id = start("large");
+    const char* const grant =
+        R"({"ukeyid": "k", "uploadeddatalen": 0, "channels": [{"id": 1, "offset": 0}]})";
+    request(0).completion(0, "", grant);
+    request(1).progress(524'288, 524'288);
+    request(1).completion(0, "", R"({"channel": {"id": 1, "offset": 524288}})");
+    for (size_t n = 2; n < 5; ++n) request(n).completion(0, "", R"({"retcode": 1013})");
+    request(5).completion(0, "", grant);
+    for (const int64_t sent : {100'000, 300'000}) {
+      base::pause(base::Millis(210));
+      request(6).progress(sent, 524'288);
+    }
+    request(6).completion(0, "", R"({"uploadstate": 2})");
+    EXPECT_TRUE(
+        base::wait([&] { return application_->end(id).has_value(); }, base::Millis(10'000)));
+    EXPECT_EQ(application_->lastProgress().second, 300'000);
+  });
 }
 
 TEST_F(UploadWireTest, TheBestAddressServesUntilTheLastAttempt) {
@@ -354,22 +364,24 @@ TEST(UploadAddress, AsANumberWithTheFirstByteLowest) {
 }
 
 TEST(UploadProgress, AveragesAndNeverGoesBack) {
-  xpProgressInfo progress(1'000'000);
-  EXPECT_FALSE(progress.updateProgress(0, 1000, 500'000)) << "the first sample is 0";
-  EXPECT_FALSE(progress.updateProgress(0, 400'000, 500'000)) << "too soon";
-  EXPECT_EQ(progress.uploadSize(), 400'000);
-  progress.updateProgress(0, 300'000, 500'000);
-  EXPECT_EQ(progress.uploadSize(), 400'000);
-  progress.updateProgress(0);
-  EXPECT_EQ(progress.uploadSize(), 500'000) << "the whole block counts";
-  progress.setUploadedSize(900'000);
-  base::pause(base::Millis(210));
-  const auto figures = progress.updateProgress(500'000, 400'000, 500'000);
-  ASSERT_TRUE(figures);
-  EXPECT_EQ(figures->uploaded, 1'000'000);
-  const auto h = static_cast<double>(figures->speed);
-  const double extra = 0.6 * h * h / (0.6 * h + 2'097'152);
-  EXPECT_NEAR(static_cast<double>(figures->exSpeed), extra * 0.975, extra * 0.016 + 1);
+  simulate([] {
+    xpProgressInfo progress(1'000'000);
+    EXPECT_FALSE(progress.updateProgress(0, 1000, 500'000)) << "the first sample is 0";
+    EXPECT_FALSE(progress.updateProgress(0, 400'000, 500'000)) << "too soon";
+    EXPECT_EQ(progress.uploadSize(), 400'000);
+    progress.updateProgress(0, 300'000, 500'000);
+    EXPECT_EQ(progress.uploadSize(), 400'000);
+    progress.updateProgress(0);
+    EXPECT_EQ(progress.uploadSize(), 500'000) << "the whole block counts";
+    progress.setUploadedSize(900'000);
+    base::pause(base::Millis(210));
+    const auto figures = progress.updateProgress(500'000, 400'000, 500'000);
+    ASSERT_TRUE(figures);
+    EXPECT_EQ(figures->uploaded, 1'000'000);
+    const auto h = static_cast<double>(figures->speed);
+    const double extra = 0.6 * h * h / (0.6 * h + 2'097'152);
+    EXPECT_NEAR(static_cast<double>(figures->exSpeed), extra * 0.975, extra * 0.016 + 1);
+  });
 }
 
 TEST_F(UploadWireTest, AFileThatChangedSinceItWasHashedIsNotSent) {

@@ -197,6 +197,17 @@ TEST_F(FileCache, ForgetsADirectoryWithItsEntries) {
   EXPECT_EQ(dirs, 0u);
 }
 
+TEST_F(FileCache, AFolderThatWasShownSinceTheRequestIsNotForgotten) {
+  run([&] {
+    const auto before = cache().ask();
+    storeCategory(1, {file("1", "restored.doc")});
+    EXPECT_FALSE(cache().forgetCloudDir(currentLogin(), before, {"root"}));
+  });
+  EXPECT_THAT(category(1), ElementsAre("restored.doc"));
+  run([&] { EXPECT_TRUE(cache().forgetCloudDir(currentLogin(), cache().ask(), {"root"})); });
+  EXPECT_THAT(category(1), ElementsAre());
+}
+
 TEST_F(FileCache, AMissingFolderDoesNotTakeTheFilesOfItsSubFoldersAlong) {
   auto moved = std::make_shared<DirItem>();
   moved->set_dirkey("moved");

@@ -46,6 +46,11 @@ QString shortened(const QString& key) {
   return key.left(4) + "…";
 }
 
+/// Anybody can make a link, so it may not name a file or a photo of this phone as its picture.
+QString webAddress(const QString& url) {
+  return url.startsWith("http://") || url.startsWith("https://") ? url : QString();
+}
+
 void logSave(const ZelvarDir& dir, const QString& shareKey) {
   const ZelvarDirPtr root = rootZelvarDir();
   platform::log(LogLevel::debug, kModuleUI,
@@ -66,7 +71,7 @@ ui::PagePtr Page::viewControllerWithUserInfos(const QVariantMap& params) {
   const auto text = [&](const char* key) { return params.value(key).toString(); };
   return std::make_shared<Page>(ZVOpenInFile{.name = text("title"),
                                              .size = platform::integerValue(text("file_size")),
-                                             .thumbUrl = text("thumb_url"),
+                                             .thumbUrl = webAddress(text("thumb_url")),
                                              .shareKey = text("share_key")});
 }
 

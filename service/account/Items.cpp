@@ -12,7 +12,7 @@ namespace {
 
 constexpr uint32_t kRemoved = 1;
 
-/// In China's time, as the client shows all others.
+/// In China's time, by which clients read it wherever they are.
 std::string dayAndTime(int64_t ms) {
   const auto time =
       std::chrono::sys_time<std::chrono::milliseconds>(std::chrono::milliseconds(ms)) +

@@ -11,11 +11,11 @@ using Dates = CloudDateFormatUtils;
 /// It is Friday, 1 January 2016, 00:30 in Hong Kong, and the phone is there.
 class DatesTest : public ::testing::Test {
  protected:
-  void run(base::Block block) {
+  void run(base::Block block, const char* zone = "Asia/Hong_Kong") {
     machine_.setWallMs(now_.toMSecsSinceEpoch());
     machine_.call(machine_.start("phone"), [&] {
       platform::DeviceFacts device;
-      device.timeZone = QTimeZone("Asia/Hong_Kong");
+      device.timeZone = QTimeZone(zone);
       platform::DeviceFacts::set(device);
       block();
     });
@@ -47,6 +47,28 @@ TEST_F(DatesTest, RelativeTexts) {
     EXPECT_EQ(Dates::formatedChineseSortedDate(unix(now_)), "01月01日");
     EXPECT_EQ(Dates::formatedChineseSortedDate(unix(now_.addDays(-1))), "2015年12月31日");
   });
+}
+
+TEST_F(DatesTest, TextsFollowTheClockOfThePhone) {
+  const struct {
+    const char* zone;
+    const char* text;
+    const char* relative;
+    const char* day;
+  } cases[] = {{"Europe/Berlin", "12-31 17:30", "今天 17:30", "12月31日"},
+               {"America/Los_Angeles", "12-31 08:30", "今天 08:30", "12月31日"},
+               {"Asia/Shanghai", "01-01 00:30", "今天 00:30", "01月01日"}};
+  for (const auto& each : cases) {
+    SCOPED_TRACE(each.zone);
+    run(
+        [&] {
+          EXPECT_EQ(Dates::getDateString(now_, "MM-dd HH:mm"), each.text);
+          EXPECT_EQ(Dates::formatedDateDescription(now_), each.relative);
+          EXPECT_EQ(Dates::formatedChineseSortedDate(unix(now_)), each.day);
+          EXPECT_EQ(Dates::getDateFromServerString("2016-01-01 00:30:00"), now_);
+        },
+        each.zone);
+  }
 }
 
 TEST_F(DatesTest, WeeksRunFromMonday) {

@@ -6,21 +6,19 @@
 
 namespace {
 
-constexpr auto kZone = "Asia/Hong_Kong";
 constexpr int64_t kDaySeconds = 86'400;
-
-const QTimeZone& hongKong() {
-  static const QTimeZone zone(kZone);
-  return zone;
-}
 
 QDateTime fromUnix(double time) {
   return QDateTime::fromMSecsSinceEpoch(std::llround(time * 1000), Qt::UTC);
 }
 
+QDateTime byPhone(const QDateTime& date) {
+  return date.toTimeZone(platform::DeviceFacts::current().timeZone);
+}
+
 /// The day that the phone's calendar shows at the time.
 QDate phoneDay(const QDateTime& date) {
-  return date.toTimeZone(platform::DeviceFacts::current().timeZone).date();
+  return byPhone(date).date();
 }
 
 QDateTime phoneMidnight(const QDateTime& date, int daysLater) {
@@ -36,7 +34,7 @@ int64_t secondsFromNow(const QDateTime& date) {
 using Utils = CloudDateFormatUtils;
 
 std::shared_ptr<const platform::DateFormat> Utils::getDateFormatter(const QString& format) {
-  return platform::DateFormat::of(format, kZone);
+  return platform::DateFormat::of(format);
 }
 
 QString Utils::getDateString(const QDateTime& date, const QString& format) {
@@ -50,6 +48,10 @@ QString Utils::getDateStringFromTimestamp(double time, const QString& format) {
 QDateTime Utils::getDateFromString(const QString& text, const QString& format) {
   constexpr qsizetype kLength = 19;  // of "yyyy-MM-dd HH:mm:ss"
   return text.size() < kLength ? QDateTime() : getDateFormatter(format)->date(text.left(kLength));
+}
+
+QDateTime Utils::getDateFromServerString(const QString& text) {
+  return platform::DateFormat::of("yyyy-MM-dd HH:mm:ss", "Asia/Hong_Kong")->date(text);
 }
 
 QString Utils::formatedDateDescription(const QDateTime& date) {
@@ -78,7 +80,7 @@ QString Utils::dateStringAccurateToSeconds(const QDateTime& date) {
 }
 
 QStringList Utils::getWeekdayDescending(const QDateTime& date, const QString& format) {
-  const QDateTime local = date.toTimeZone(hongKong());
+  const QDateTime local = byPhone(date);
   QStringList texts;
   for (int back = 0; back < local.date().dayOfWeek(); ++back) {
     texts << getDateString(local.addDays(-back), format);
@@ -87,7 +89,7 @@ QStringList Utils::getWeekdayDescending(const QDateTime& date, const QString& fo
 }
 
 QString Utils::getYesterdayString(const QDateTime& date, const QString& format) {
-  return getDateString(date.toTimeZone(hongKong()).addDays(-1), format);
+  return getDateString(byPhone(date).addDays(-1), format);
 }
 
 QString Utils::getTodayStringByFormat(const QString& format) {
@@ -118,7 +120,7 @@ int64_t Utils::dayCountFrom(const QDateTime& date) {
 }
 
 QDateTime Utils::todayDate(const QDateTime& date) {
-  return date.toTimeZone(hongKong()).date().startOfDay(hongKong());
+  return phoneMidnight(date, 0);
 }
 QDateTime Utils::yesterdayDate(const QDateTime& date) {
   return phoneMidnight(date, -1);

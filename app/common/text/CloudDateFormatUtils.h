@@ -6,18 +6,19 @@
 
 #include "platform/foundation/text/Dates.h"
 
-/// The one place that turns dates into the texts that screens show. Texts are always in Hong Kong
-/// time; "today" and "yesterday" follow the phone's own calendar. Unix times are in seconds. Any
-/// thread.
+/// The one place that turns dates into the texts that screens show, by the phone's own clock and
+/// calendar. Unix times are in seconds. Any thread.
 class CloudDateFormatUtils {
  public:
-  /// One per format, kept for good.
+  /// One per format and zone, kept for good.
   static std::shared_ptr<const platform::DateFormat> getDateFormatter(const QString& format);
   /// Null for a missing date or format.
   static QString getDateString(const QDateTime& date, const QString& format);
   static QString getDateStringFromTimestamp(double time, const QString& format);
   /// Reads the first 19 characters; invalid when there are fewer.
   static QDateTime getDateFromString(const QString& text, const QString& format);
+  /// Of "yyyy-MM-dd HH:mm:ss", which the server writes in China's time for all phones.
+  static QDateTime getDateFromServerString(const QString& text);
 
   /// "今天 09:30", "昨天 09:30" or "2016-07-15 09:30".
   static QString formatedDateDescription(const QDateTime& date);

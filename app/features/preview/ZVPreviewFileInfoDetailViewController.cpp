@@ -67,6 +67,12 @@ QString modifiedAt(const ZelvarFile& file) {
                                                           "yyyy-MM-dd HH:mm");
 }
 
+QString takenAt(const ZelvarEXIF& exif) {
+  const QString text = exif.take_time();
+  const QDateTime date = CloudDateFormatUtils::getDateFromServerString(text);
+  return date.isValid() ? CloudDateFormatUtils::getDateString(date, "yyyy-MM-dd HH:mm:ss") : text;
+}
+
 }  // namespace
 
 InfoPage::ZVPreviewFileInfoDetailViewController(ZelvarFilePtr currentFile)
@@ -140,7 +146,7 @@ void InfoPage::setFileInfo() {
   if (!place.isEmpty()) exif->setTake_poi(place);
   rows_ = {
       {"名称", file.name(), &InfoPage::renameAction},
-      hasPhotoDetails() ? Row{"拍摄时间", exif->take_time()} : Row{"修改时间", modifiedAt(file)},
+      hasPhotoDetails() ? Row{"拍摄时间", takenAt(*exif)} : Row{"修改时间", modifiedAt(file)},
       {"拍摄地点", exif->take_poi(), &InfoPage::placeAction},
       {"大小", formatFileSize(static_cast<int64_t>(file.size()))},
       {"尺寸", exif->dimension()},

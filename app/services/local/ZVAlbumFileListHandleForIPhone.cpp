@@ -39,8 +39,10 @@ ZVAlbumFileListHandleForIPhone::Days ZVAlbumFileListHandleForIPhone::fileListWit
   int64_t dayStartMs = std::numeric_limits<int64_t>::max();
   for (const auto& [ms, asset] : sorted) {
     if (ms < dayStartMs) {
-      const QString text = format->text((*asset)->modificationDate());
-      dayStartMs = text.isEmpty() ? kNoDate + 1 : format->date(text).toMSecsSinceEpoch();
+      const QDateTime date = (*asset)->modificationDate();
+      const QString text = format->text(date);
+      dayStartMs =
+          text.isEmpty() ? kNoDate + 1 : CloudDateFormatUtils::todayDate(date).toMSecsSinceEpoch();
       days.titles << (text.isEmpty() ? " "
                                      : text.mid(text.startsWith(thisYear) ? thisYear.size() : 0));
       days.sections.emplace_back();

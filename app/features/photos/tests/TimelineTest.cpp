@@ -13,6 +13,7 @@
 #include "app/shared/screens/ThemeConstant.h"
 #include "app/shared/views/controls/ZVSlider.h"
 #include "app/testing/AppTest.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "samples/Photo.h"
@@ -30,9 +31,11 @@ constexpr const char* kLakeName = "中国 杭州 西湖";
 constexpr const char* kBundName = "中国 上海 外滩";
 const ui::Target kEdit = ui::picture("navbar_ic_check");
 
-/// Hong Kong time, as the titles are.
-int64_t msAt(const char* time) {
-  return QDateTime::fromString(QString(time) + "+08:00", Qt::ISODate).toMSecsSinceEpoch();
+/// By the phone's clock, as the titles are.
+int64_t msAt(const char* time, const QTimeZone& zone = QTimeZone::systemTimeZone()) {
+  QDateTime date = QDateTime::fromString(time, Qt::ISODate);
+  date.setTimeZone(zone);
+  return date.toMSecsSinceEpoch();
 }
 
 /// The files of each section, as their names joined.
@@ -132,24 +135,33 @@ TEST_F(PhotosTab, GroupsByDayAndPlace) {
       {"g", "2016-05-01T08:00:00", kLake, "p9"},
       {"h", "2016-05-01T07:00:00", {}, "p9"},
   };
-  ZelvarFileList files;
-  for (const Row& row : rows) {
-    const ZelvarFilePtr& file = files.emplaceBack(std::make_shared<ZelvarFile>());
-    file->setFid(row.name);
-    file->setName(row.name);
-    file->setTtime(msAt(row.time));
-    file->setGps(std::make_shared<ZelvarGPS>());
-    file->gps()->setLongitude(row.place.longitude);
-    file->gps()->setLatitude(row.place.latitude);
-    file->gps()->setPoi_id(row.chosenPlace);
-  }
-  const ZelvarFilePtr& undated = files.emplaceBack(std::make_shared<ZelvarFile>());
-  undated->setName("i");
-  undated->setMtime(msAt("2016-05-01T09:30:00"));
+  for (const char* const name : {"Europe/Berlin", "America/Los_Angeles", "Asia/Shanghai"}) {
+    SCOPED_TRACE(name);
+    const QTimeZone zone(name);
+    ZelvarFileList files;
+    for (const Row& row : rows) {
+      const ZelvarFilePtr& file = files.emplaceBack(std::make_shared<ZelvarFile>());
+      file->setFid(row.name);
+      file->setName(row.name);
+      file->setTtime(msAt(row.time, zone));
+      file->setGps(std::make_shared<ZelvarGPS>());
+      file->gps()->setLongitude(row.place.longitude);
+      file->gps()->setLatitude(row.place.latitude);
+      file->gps()->setPoi_id(row.chosenPlace);
+    }
+    const ZelvarFilePtr& undated = files.emplaceBack(std::make_shared<ZelvarFile>());
+    undated->setName("i");
+    undated->setMtime(msAt("2016-05-01T09:30:00", zone));
 
-  const auto content = phone.get([&] { return photos::groupByDayAndPlace(files); });
-  EXPECT_THAT(namesIn(content.sections), ElementsAre("f", "dea", "ic", "gh", "b"));
-  EXPECT_EQ(std::get<QString>(content.headers.back()), "2016年04月30日");
+    const auto content = phone.get([&] {
+      auto device = platform::DeviceFacts::current();
+      device.timeZone = zone;
+      platform::DeviceFacts::set(device);
+      return photos::groupByDayAndPlace(files);
+    });
+    EXPECT_THAT(namesIn(content.sections), ElementsAre("f", "dea", "ic", "gh", "b"));
+    EXPECT_EQ(std::get<QString>(content.headers.back()), "2016年04月30日");
+  }
 }
 
 TEST_F(PhotosTab, NamesPlacesAndKeepsThemForAStartWithoutNetwork) {

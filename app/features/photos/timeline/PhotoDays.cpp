@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -9,8 +10,6 @@
 namespace photos {
 namespace {
 
-constexpr int64_t kHourMs = 3'600'000;
-constexpr int64_t kZoneHours = 8;      // of CloudDateFormatUtils, which writes the titles
 constexpr double kNearDegrees = 0.05;  // about five kilometres
 
 /// Where a photo was taken; all empty when it does not tell.
@@ -36,9 +35,13 @@ Spot spotOf(const ZelvarFile& file) {
 struct Dated {
   int64_t time;
   const ZelvarFilePtr* file;
-
-  int64_t day() const { return (time / kHourMs + kZoneHours) / 24; }
 };
+
+/// Midnight, by the same clock as the titles.
+int64_t dayStart(int64_t time) {
+  return CloudDateFormatUtils::todayDate(QDateTime::fromMSecsSinceEpoch(time, Qt::UTC))
+      .toMSecsSinceEpoch();
+}
 
 /// Equal times go by id: the SDK's lists have no order, and photos must not change places.
 std::vector<Dated> newestFirst(const ZelvarFileList& files) {
@@ -66,10 +69,13 @@ bool isLocated(const ZelvarFile& file) {
 ListLoader::Content groupByDayAndPlace(const ZelvarFileList& files) {
   ListLoader::Content content;
   ListSections& sections = content.sections;
-  std::optional<int64_t> day;
+  int64_t start = std::numeric_limits<int64_t>::max();
   std::vector<Spot> spotsOfDay;  // those of the last sections
   for (const Dated& photo : newestFirst(files)) {
-    if (std::exchange(day, photo.day()) != photo.day()) spotsOfDay.clear();
+    if (photo.time < start) {
+      start = dayStart(photo.time);
+      spotsOfDay.clear();
+    }
     const Spot spot = spotOf(**photo.file);
     const auto near =
         std::ranges::find_if(spotsOfDay, [&](const Spot& known) { return known.isNear(spot); });

@@ -174,7 +174,8 @@ void Picker::close() {
   if (stack->presenting()) return stack->dismiss(true);
   const auto& pages = stack->pages();
   const auto own = std::ranges::find(pages, this, &ui::PagePtr::get);
-  if (own != pages.begin() && own != pages.end()) stack->popTo(std::prev(own)->get(), true);
+  // Not by popTo(), which a stack refuses while the picker still slides in.
+  if (own != pages.begin() && own != pages.end()) stack->setPages({pages.begin(), own}, true);
 }
 
 // --- The preview ---

@@ -20,6 +20,7 @@
 #include "app/shared/views/drawing/ViewSugar.h"
 #include "app/testing/CloudListing.h"
 #include "platform/photos/ImagePicker.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "samples/Photo.h"
@@ -374,6 +375,14 @@ TEST_F(PickerTest, PushedByALinkItStaysInEditModeAndLeavesAfterTheStart) {
   check("a.jpg");
   upload();
   EXPECT_EQ(cloudListing(world), "a.jpg");
+  EXPECT_TRUE(isClosed());
+}
+
+TEST_F(PickerTest, ClosesAlsoWhileItStillSlidesIn) {
+  phone.run([&] { stack->push(Picker::viewControllerWithUserInfos({}), true); });
+  driver.wait(0.1);
+  phone.run(ui::goBack);
+  driver.wait(2);
   EXPECT_TRUE(isClosed());
 }
 

@@ -41,14 +41,17 @@ void PullDownTransition::animate(const std::shared_ptr<ui::TransitionContext>& c
   if (tabBar) tabBar->setHidden(true);
   const QColor background = page->backgroundColor();
   page->setBackgroundColor(changeAlpha(background, 0.6));
-  const auto controls = controlsOf(*page);
+  std::vector<std::pair<ui::ViewPtr, double>> controls;
+  for (const ui::ViewPtr& control : controlsOf(*page)) {
+    controls.emplace_back(control, control->alpha());
+  }
   const auto fade = [&] {
     page->setBackgroundColor(changeAlpha(background, 0));
-    for (const ui::ViewPtr& control : controls) control->setAlpha(0);
+    for (const auto& [control, alpha] : controls) control->setAlpha(0);
   };
   ui::animate({.seconds = duration(), .curve = ui::kLinear}, fade, [=](bool) {
     page->setBackgroundColor(background);
-    for (const ui::ViewPtr& control : controls) control->setAlpha(1);
+    for (const auto& [control, alpha] : controls) control->setAlpha(alpha);
     if (tabBar) tabBar->setHidden(false);
     context->complete(!context->isCancelled());
   });

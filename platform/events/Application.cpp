@@ -102,6 +102,7 @@ bool Application::openUrl(const Url& url, const QVariantMap& options) {
 bool Application::openFile(const QString& path) {
   if (!files::isFile(path)) return false;
   base::shared<Inbox>()->queue.async([path] {
+    NotificationCenter::shared()->postLater(kFileIsBeingReceived);
     const QString own = Inbox::freePathFor(lastPathComponent(path));
     if (!files::copy(path, own)) {
       base::logError("Application", "a file that was handed over cannot be copied");

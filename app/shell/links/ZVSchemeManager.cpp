@@ -49,7 +49,10 @@ ZVSchemeManager::ZVSchemeManager()
     isOfferingFile_ = false;
     if (isMainScreenReady()) offerNextFile();
   });
-  observer_.observe(platform::kFileWasNotReceived, [](const platform::Notification& note) {
+  observer_.observe(platform::kFileIsBeingReceived,
+                    [this](const auto&) { receivingTip_.show("正在接收文件..."); });
+  observer_.observe(platform::kFileWasNotReceived, [this](const platform::Notification& note) {
+    receivingTip_.hide();
     ZVMessageTip::error(
         QString("无法接收“%1”，请检查设备存储空间").arg(note.value("name").toString()));
   });
@@ -90,6 +93,7 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
 
   const IncomingLink link{url, options, fromLaunch};
   if (url.isFile()) {
+    receivingTip_.hide();
     files_.push_back({link, ZVLoginManager::sharedInstance()->uid()});
     return isMainScreenReady() && (isOfferingFile_ || offerNextFile());
   }

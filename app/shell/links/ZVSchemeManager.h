@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "app/routes/ZVSchemeHandlerDelegate.h"
+#include "app/shared/views/messages/LoadingTip.h"
 #include "app/shell/links/ZVSchemeHandler.h"
 #include "platform/events/ApplicationDelegate.h"
 #include "platform/foundation/NotificationCenter.h"
@@ -46,5 +47,6 @@ class ZVSchemeManager {
   std::optional<IncomingLink> pending_;
   std::deque<HandedFile> files_;
   bool isOfferingFile_ = false;
+  LoadingTip receivingTip_;
   platform::Observer observer_{this};
 };

@@ -6,14 +6,25 @@
 #include <QMenuBar>
 #include <QMimeData>
 #include <QScreen>
+#include <algorithm>
 
 #include "platform/desk/PhoneMenu.h"
 #include "platform/desk/PhoneScreen.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/files/Files.h"
 
 namespace desk {
 
 using platform::Application;
+
+namespace {
+
+/// The phone takes files and links, but no folders.
+bool canOpen(const QUrl& url) {
+  return !url.isLocalFile() || platform::files::isFile(url.toLocalFile());
+}
+
+}  // namespace
 
 PhoneWindow::PhoneWindow(const QString& title) {
   const QScreen* display = QGuiApplication::primaryScreen();
@@ -29,7 +40,8 @@ PhoneWindow::PhoneWindow(const QString& title) {
 PhoneWindow::~PhoneWindow() = default;
 
 void PhoneWindow::dragEnterEvent(QDragEnterEvent* event) {
-  if (event->mimeData()->hasUrls()) event->acceptProposedAction();
+  const QList<QUrl> urls = event->mimeData()->urls();
+  if (!urls.isEmpty() && std::ranges::all_of(urls, canOpen)) event->acceptProposedAction();
 }
 
 void PhoneWindow::dropEvent(QDropEvent* event) {

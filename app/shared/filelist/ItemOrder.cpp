@@ -8,31 +8,40 @@
 
 namespace {
 
-/// What the order looks at, read once for each item.
-struct Key {
+/// What the order looks at, read once for each item. Most times differ, so that few names are read
+/// for an order by time.
+class Key {
+ public:
   enum Kind { foreign, file, folder };
+
+  Key(const ListItem& entry, ItemOrder order)
+      : item_(dynamic_cast<const ZelvarItem*>(entry.model())) {
+    if (!item_) return;
+    const auto* starred = dynamic_cast<const ZelvarFile*>(item_);
+    const bool isByStar = order == ItemOrder::newestStarFirst;
+    kind = isByStar && !starred ? folder : file;
+    if (order == ItemOrder::newestFirst) time = item_->mtime();
+    if (isByStar && starred) time = starred->starTime();
+  }
+
+  const QByteArray& name() const {
+    if (name_.isNull()) name_ = platform::nameSortKey(item_->name());
+    return name_;
+  }
+
   Kind kind = foreign;
   uint64_t time = 0;
-  QByteArray name;
-};
 
-Key keyOf(const ListItem& entry, ItemOrder order) {
-  const auto* item = dynamic_cast<const ZelvarItem*>(entry.model());
-  if (!item) return {};
-  if (order == ItemOrder::newestFirst) return {Key::file, item->mtime(), {}};
-  const QByteArray name = platform::nameSortKey(item->name());
-  if (order != ItemOrder::newestStarFirst) return {Key::file, 0, name};
-  const auto* file = dynamic_cast<const ZelvarFile*>(item);
-  return file ? Key{Key::file, file->starTime(), name} : Key{Key::folder, 0, name};
-}
+ private:
+  const ZelvarItem* item_;
+  mutable QByteArray name_;
+};
 
 bool goesAfter(const Key& a, const Key& b, ItemOrder order) {
   if (a.kind == Key::foreign || b.kind == Key::foreign) return false;
   const bool areFiles = a.kind == Key::file && b.kind == Key::file;
-  if (order == ItemOrder::newestFirst || (order == ItemOrder::newestStarFirst && areFiles)) {
-    return a.time < b.time;
-  }
-  return order == ItemOrder::nameZToA ? a.name < b.name : b.name < a.name;
+  if (areFiles && a.time != b.time) return a.time < b.time;
+  return order == ItemOrder::nameZToA ? a.name() < b.name() : b.name() < a.name();
 }
 
 /// The rule above is no strict order, so the library's sorts may run out of bounds on it.
@@ -60,7 +69,7 @@ void sortItems(ListSection& items, ItemOrder order) {
   if (items.size() < 2) return;
   std::vector<Key> keys;
   keys.reserve(items.size());
-  for (const ListItem& item : items) keys.push_back(keyOf(item, order));
+  for (const ListItem& item : items) keys.emplace_back(item, order);
   std::vector<uint32_t> places(items.size());
   std::iota(places.begin(), places.end(), 0);
   mergeSort(places, [&](uint32_t a, uint32_t b) { return goesAfter(keys[a], keys[b], order); });

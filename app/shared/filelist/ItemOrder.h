@@ -12,5 +12,5 @@ enum class ItemOrder : int64_t {
   nameZToA = 6,
 };
 
-/// Equal items keep their places, and what is no cloud item is equal to all. Any thread.
+/// Items of equal time go by name. What is no cloud item is equal to all. Any thread.
 void sortItems(ListSection& items, ItemOrder order);

@@ -389,10 +389,10 @@ TEST_F(TypedList, ABackgroundSortNeverUndoesANewerChange) {
   EXPECT_EQ(first(), "late4999");
 }
 
-TEST(ItemOrder, KeepsEqualItemsInPlaceAndSurvivesAMixedRule) {
+TEST(ItemOrder, GoesByNameWhereTimesAreEqualAndSurvivesAMixedRule) {
   const ListSection items{file("b10", 5, 1), file("B2", 9, 3), file("a", 5, 2)};
   const std::pair<ItemOrder, const char*> cases[] = {
-      {ItemOrder::newestFirst, "B2 b10 a "}, {ItemOrder::newestStarFirst, "B2 a b10 "},
+      {ItemOrder::newestFirst, "B2 a b10 "}, {ItemOrder::newestStarFirst, "B2 a b10 "},
       {ItemOrder::nameAToZ, "a B2 b10 "},    {ItemOrder::nameZToA, "b10 B2 a "},
       {ItemOrder{99}, "a B2 b10 "},
   };

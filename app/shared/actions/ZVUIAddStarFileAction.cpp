@@ -2,10 +2,35 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
+#include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
+
+namespace {
+
+/// All files in one request, and one for each note.
+std::vector<BatchedRun::Request> starRequests(const ZelvarFileList& items, bool stars) {
+  std::vector<BatchedRun::Request> requests;
+  ZelvarFileList files;
+  for (const ZelvarFilePtr& item : items) {
+    if (!dynamic_cast<const ZelvarNote*>(item.get())) {
+      files << item;
+      continue;
+    }
+    requests.push_back([id = item->fid(), stars](BatchedRun::Done done) {
+      base::shared<ZelvarSDK>()->starNote(id, stars, std::move(done));
+    });
+  }
+  if (files.isEmpty()) return requests;
+  requests.push_back([files, stars](BatchedRun::Done done) {
+    base::shared<ZelvarSDK>()->starFile(files, stars, std::move(done));
+  });
+  return requests;
+}
+
+}  // namespace
 
 bool ZVUIAddStarFileAction::checkNetwork() {
   if (CloudNetworkUtils::isNetworkEnable()) return true;
@@ -17,18 +42,13 @@ void ZVUIAddStarFileAction::starFile(const ZelvarFileList& files, bool starStatu
                                      actions::Completion completion) {
   if (files.isEmpty() || !checkNetwork()) return;
   ZVMessageTip::loading();
-  const auto done = actions::onMain([=](const platform::Error& error) {
-    if (error) {
-      actions::logFailure("收藏文件失败：", error);
-      ZVMessageTip::error(cloudErrorDesc(error, "收藏失败"));
+  const auto finished = [=](const BatchedRun::Result& result) {
+    if (result.firstError) {
+      ZVMessageTip::error(cloudErrorDesc(result.firstError, "收藏失败"));
     } else {
       ZVMessageTip::success(starStatus ? "收藏成功" : "取消收藏成功");
     }
-    if (completion) completion(error);
-  });
-  const auto& sdk = base::shared<ZelvarSDK>();
-  for (const ZelvarFilePtr& file : files) {
-    if (dynamic_cast<ZelvarNote*>(file.get())) return sdk->starNote(file->fid(), starStatus, done);
-  }
-  sdk->starFile(files, starStatus, done);
+    if (completion) completion(result.firstError);
+  };
+  BatchedRun::start(starRequests(files, starStatus), "收藏文件失败：", finished);
 }

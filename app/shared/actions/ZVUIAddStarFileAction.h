@@ -2,13 +2,12 @@
 
 #include "app/shared/actions/ActionSupport.h"
 
-/// Adds files or a note to the favourites, or takes them out. Main thread.
+/// Adds files and notes to the favourites, or takes them out. Main thread.
 class ZVUIAddStarFileAction {
  public:
   /// False, after telling the user so, when there is no network.
   static bool checkNetwork();
-  /// Where there are notes, only the first note is sent. `completion` is called after a request
-  /// only: not without a network or without files.
+  /// `completion` is called after a request only: not without a network or without files.
   static void starFile(const ZelvarFileList& files, bool starStatus,
                        actions::Completion completion = {});
 };

@@ -5,6 +5,7 @@
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/shared/actions/UploadChooseDirectoryViewController.h"
+#include "app/shared/actions/ZVUIAddStarFileAction.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"
 #include "app/shared/actions/ZVUIMoveFileAction.h"
@@ -139,6 +140,25 @@ TEST_F(Actions, DeletesNotesAndFilesOfOneBatch) {
   driver.waitFor("删除成功");
   EXPECT_EQ(cloudListing(world), "");
   EXPECT_EQ(faults().count("14002"), 1u);
+}
+
+TEST_F(Actions, StarsAllOfNotesAndFiles) {
+  for (const char* name : {"a.txt", "b.txt"}) world.addFile(name, name);
+  ZelvarFileList items = actions::itemsOf<ZelvarFile>(itemsIn());
+  for (int number = 0; number < 2; ++number) {
+    const auto [note, error] = phone.await<ZelvarNotePtr, Error>([](auto done) {
+      const auto draft = std::make_shared<ZelvarNote>();
+      draft->setName("note");
+      base::shared<ZelvarSDK>()->addNote(draft, done);
+    });
+    items << note;
+  }
+  phone.run([&] { ZVUIAddStarFileAction::starFile(items, true); });
+  driver.waitFor("收藏成功");
+  EXPECT_EQ(cloudListing(world), "a.txt* b.txt*");
+  const auto [notes, error] = phone.await<ZelvarNoteList, Error>(
+      [](auto done) { base::shared<ZelvarSDK>()->fetchStarNoteList(done); });
+  EXPECT_EQ(notes.size(), 2);
 }
 
 TEST_F(Actions, ADeletedNoteDoesNotComeBackWithItsUnsentSave) {

@@ -16,6 +16,14 @@
 
 using actions::itemsOf;
 
+namespace {
+
+bool areAllStarred(const ZelvarItemList& items) {
+  return std::ranges::all_of(itemsOf<ZelvarFile>(items), &ZelvarFile::isStared);
+}
+
+}  // namespace
+
 ZelvarItemList FileActionsViewController::selectedItems() {
   ZelvarItemList items;
   for (const ListItem& entry : selectedSet().items()) {
@@ -42,6 +50,8 @@ void FileActionsViewController::checkToolBarEnabled() {
   enable(shareItem, true);
   enable(downloadItem, !hasNote);
   enable(moreItem, offersMore(count, hasNote));
+  enable(favoriteItem, true);
+  if (favoriteItem) favoriteItem->setSelected(count > 0 && areAllStarred(selectedItems()));
 }
 
 // --- Changing items ---
@@ -97,7 +107,7 @@ void FileActionsViewController::renameItemAction() {
 void FileActionsViewController::favoriteItemAction() {
   const ZelvarFileList files = itemsOf<ZelvarFile>(selectedItems());
   if (!files.isEmpty() && !ZVUIAddStarFileAction::checkNetwork()) return;
-  const bool stars = !std::ranges::all_of(files, &ZelvarFile::isStared);
+  const bool stars = !areAllStarred(selectedItems());
   ZelvarFileList marked = files;
   marked.removeIf([stars](const ZelvarFilePtr& file) { return file->isStared() == stars; });
   for (const ZelvarFilePtr& file : marked) file->setIsStared(stars);

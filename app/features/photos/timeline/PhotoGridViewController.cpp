@@ -1,5 +1,7 @@
 #include "app/features/photos/timeline/PhotoGridViewController.h"
 
+#include <algorithm>
+
 #include "app/common/items/PlaceCache.h"
 #include "app/common/text/CloudDateFormatUtils.h"
 #include "app/features/photos/timeline/PhotoDays.h"
@@ -8,6 +10,7 @@
 #include "app/routes/Routes.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/GridZoom.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ZVSlider.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -157,6 +160,17 @@ void PhotoGridViewController::resetSlider(ZVSlider& slider, const ListItem& item
 bool PhotoGridViewController::shouldPushToContainerViewController() const {
   return ZVBaseTypeViewController::shouldPushToContainerViewController() &&
          !gridZoom()->isZooming();
+}
+
+/// With the star where the preview has it.
+void PhotoGridViewController::makeToolBarItems() {
+  if (!bottomToolBarItems().empty()) return;
+  ZVBaseTypeViewController::makeToolBarItems();
+  favoriteItem =
+      favoriteBarButtonItemWithTaget(weakly([this](ui::BarItem&) { favoriteItemAction(); }));
+  ui::BarItems items = bottomToolBarItems();
+  items.insert(std::ranges::find(items, deleteItem), {favoriteItem, flexibleSpaceBarButtonItem()});
+  setBottomToolBarItems(items);
 }
 
 void PhotoGridViewController::moreItemAction() {

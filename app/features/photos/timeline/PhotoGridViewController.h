@@ -26,6 +26,7 @@ class PhotoGridViewController : public ZVBaseTypeViewController {
   ListViewClass headerClass() const override;
   std::shared_ptr<ZVCollectionViewFlowLayout> makeLayout() const override;
   int64_t listCellActionMenus() const override { return kListActionNone; }
+  void makeToolBarItems() override;
   QString footerViewText() const override;
   ZVEmptyView::Ptr makeEmptyView() override;
   ui::CellPtr viewForElement(ui::CollectionView& list, ui::ElementKind kind,

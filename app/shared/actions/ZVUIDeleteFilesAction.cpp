@@ -51,7 +51,9 @@ bool isNoteRecord(const ZelvarItemPtr& item) {
 }
 
 /// The request can succeed while single notes stay.
-void deleteNotes(const QStringList& ids, const BatchedRun::Done& done) {
+void deleteNotes(const ZelvarNoteList& notes, const BatchedRun::Done& done) {
+  QStringList ids;
+  for (const ZelvarNotePtr& note : notes) ids << note->fid();
   ZVNoteTaskManager::sharedInstance()->deleteNotes(
       ids, [done](const ZelvarNoteRetList& results, platform::Error error) {
         for (const ZelvarNoteRetPtr& result : results) {
@@ -63,31 +65,46 @@ void deleteNotes(const QStringList& ids, const BatchedRun::Done& done) {
       });
 }
 
-std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items) {
+/// Each request adds what it has deleted to the list.
+std::vector<BatchedRun::Request> requestsFor(const ZelvarItemList& items,
+                                             const std::shared_ptr<ZelvarItemList>& deleted) {
+  const auto noting = [deleted](const ZelvarItemList& batch, BatchedRun::Done done) {
+    return [=](const platform::Error& error) {
+      if (!error) *deleted << batch;
+      done(error);
+    };
+  };
   const ZelvarUserPtr user = currentLoginUser();
   std::vector<BatchedRun::Request> requests;
   for (auto batch : BatchedRun::split(items, user ? user->maxBatchFileDeleteNumber() : 0)) {
-    QStringList noteIDs;
-    for (const ZelvarNotePtr& note : actions::itemsOf<ZelvarNote>(batch)) noteIDs << note->fid();
-    if (!noteIDs.isEmpty()) requests.push_back(std::bind_front(deleteNotes, noteIDs));
+    const ZelvarNoteList notes = actions::itemsOf<ZelvarNote>(batch);
+    if (!notes.isEmpty()) {
+      requests.push_back([=](BatchedRun::Done done) {
+        deleteNotes(notes, noting({notes.begin(), notes.end()}, std::move(done)));
+      });
+    }
     batch.removeIf(isNoteRecord);
     if (batch.isEmpty()) continue;
-    requests.push_back([batch](BatchedRun::Done done) {
+    requests.push_back([=](BatchedRun::Done done) {
       base::shared<ZelvarSDK>()->deleteDir(actions::itemsOf<ZelvarDir>(batch),
-                                           actions::itemsOf<ZelvarFile>(batch), std::move(done));
+                                           actions::itemsOf<ZelvarFile>(batch),
+                                           noting(batch, std::move(done)));
     });
   }
   return requests;
 }
 
 void batchDeleteItems(const ZelvarItemList& items, const actions::Completion& completion) {
-  BatchedRun::start(requestsFor(items), "删除文件失败：", [=](const BatchedRun::Result& result) {
+  const auto deleted = std::make_shared<ZelvarItemList>();
+  const auto requests = requestsFor(items, deleted);
+  BatchedRun::start(requests, "删除文件失败：", [=](const BatchedRun::Result& result) {
     if (result.firstError) {
       ZVMessageTip::error(result.failureText("删除失败", "部分文件删除失败"));
     } else {
       ZVMessageTip::success("删除成功");
-      ZVNotification::postNotificationName(kFileRemovedNotification,
-                                           std::make_shared<ZelvarItemList>(items));
+    }
+    if (!deleted->isEmpty()) {
+      ZVNotification::postNotificationName(kFileRemovedNotification, deleted);
     }
     // No list knows which files a folder held, or which ones went before an error.
     if (result.firstError || std::ranges::any_of(items, &ZelvarItem::isDir)) {

@@ -9,7 +9,8 @@ class ZVUIDeleteFilesAction {
   /// Such as "删除3张照片"; null without items.
   static QString deleteTitle(const ZelvarItemList& items);
   /// `willDelete` is called once the user has agreed, `completion` at the end with the first error;
-  /// neither after a cancel. A success posts kFileRemovedNotification with the items.
+  /// neither after a cancel. What has gone by then is posted with
+  /// kFileRemovedNotification, also when the rest has failed.
   static void deleteItems(const ZelvarItemList& items, ui::ViewController& page,
                           actions::Completion completion = {},
                           std::function<void()> willDelete = {});

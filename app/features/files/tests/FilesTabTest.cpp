@@ -423,6 +423,27 @@ TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
   tap(ui::containing("很长的名字"));
   EXPECT_TRUE(driver.sees("plan.txt"));
   phone.screenshot("files-offline-long-names");
+TEST_F(FilesTabTest, SongsOfASingerThatWereDeletedDoNotComeBackWhenOthersStay) {
+  world.inCloud([](service::CloudCaller& cloud) {
+    zelvar::FileExtInfo media;
+    media.mutable_music_info()->set_singer_name("Ann");
+    for (int song = 1; song <= 130; ++song) {
+      const std::string name = std::to_string(song) + ".mp3";
+      cloud.addFile(cloud.root(), name, name, media);
+    }
+  });
+  open("音乐");
+  tap("歌手");
+  tap("Ann");
+  tap(kEdit);
+  tap("全选");
+  world.refuse("2509");  // the first hundred
+  tap(kDelete);
+  tap(ui::containing("删除130"));
+  rest();
+  EXPECT_TRUE(driver.sees("100个音乐文件"));
+}
+
   back();
   tap("视频");
   driver.wait(60);

@@ -37,6 +37,7 @@ void ZVFeedRefreshView::checkForUpdates() {
     if (nothingNew || reloads != reloads_) return;
     if (seconds > 1) checkInterval_ = seconds;
     setHidden(false);
+    actions::postFileStatusChanged();  // as a rule, another device has changed them
   };
   base::shared<ZelvarSDK>()->checkFeedList(actions::onMain(weakly(answered)));
 }

@@ -45,10 +45,7 @@ void BrowserListViewController::viewDidLoad() {
 /// One reload serves all uploads that finish within a moment.
 void BrowserListViewController::followUploads() {
   if (calls_.isPlanned("uploads")) return;
-  calls_.later("uploads", kFollowUploadsSeconds, [this] {
-    shouldRefreshAfterViewAppear = true;
-    if (view()->window() && !isEditing()) refreshIfPostponed();
-  });
+  calls_.later("uploads", kFollowUploadsSeconds, [this] { refreshWhenShown(); });
 }
 
 // --- Loading ---

@@ -86,7 +86,7 @@ void ZVBaseTypeViewController::registerNotification() {
                     actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
   observer_.observe(kCloudNetworkStatusChange, actions::onMain(weakly([this](const auto&) {
                       if (CloudNetworkUtils::isNetworkEnable()) {
-                        if (hasLoadFailed() && hasMore() && view()->window()) beginLoadData(false);
+                        if (hasLoadFailed()) loadAgain();
                         return ZVMessageTip::hide(true);
                       }
                       const auto header = refreshView(*collectionView());
@@ -94,6 +94,12 @@ void ZVBaseTypeViewController::registerNotification() {
                         ZVMessageTip::tip("网络未连接，请检查网络后再试");
                       }
                     })));
+}
+
+/// A list that has its first pages goes on with the next one.
+void ZVBaseTypeViewController::loadAgain() {
+  const bool lacksNextPage = hasData() && hasMore() && view()->window();
+  lacksNextPage ? beginLoadData(false) : refreshWhenShown();
 }
 
 /// Another screen with the same keys may have changed the settings.

@@ -89,6 +89,7 @@ class ZVBaseTypeViewController : public FileActionsViewController, public ZVList
 
   ListViewType lastViewType() const;
   void registerNotification();
+  void loadAgain();
   SortState sortState() const { return {sectionsVersion(), order_}; }
   void sortSectionArray();
   void sortAndSet(ListSections sections, std::vector<ListHeader> headers,

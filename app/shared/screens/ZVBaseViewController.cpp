@@ -45,6 +45,11 @@ void ZVBaseViewController::viewWillAppear(bool animated) {
   refreshIfPostponed();
 }
 
+void ZVBaseViewController::refreshWhenShown() {
+  shouldRefreshAfterViewAppear = true;
+  if (isViewLoaded() && view()->window() && !isEditing()) refreshIfPostponed();
+}
+
 void ZVBaseViewController::refreshIfPostponed() {
   if (std::exchange(shouldRefreshAfterViewAppear, false)) beginLoadData(true);
 }

@@ -50,6 +50,8 @@ class ZVBaseViewController : public ZVCollectionViewController {
   virtual void fileStatusChange(const platform::Notification&) {
     shouldRefreshAfterViewAppear = true;
   }
+  /// Loads anew: now, or once the list is shown and nothing in it is being selected.
+  void refreshWhenShown();
   /// Loads anew if that was put off.
   void refreshIfPostponed();
 

@@ -59,6 +59,13 @@ void ZVDirectoryViewController::viewDidLoad() {
   updateRightItems();
 }
 
+/// Another device may have changed the folder meanwhile.
+void ZVDirectoryViewController::viewWillAppear(bool animated) {
+  const bool isLoaded = sectionsVersion() > 0;
+  if (isLoaded && !isEditing()) shouldRefreshAfterViewAppear = true;
+  BrowserListViewController::viewWillAppear(animated);
+}
+
 void ZVDirectoryViewController::viewWillDisappear(bool animated) {
   BrowserListViewController::viewWillDisappear(animated);
   hideRefreshView();
@@ -103,6 +110,7 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
   if (actions::isGone(status.error)) {
     ZVMessageTip::error(cloudErrorDesc(status.error, {}));
     actions::postFileStatusChanged();
+    editSections([](ListSections& sections) { sections.clear(); });
   }
   BrowserListViewController::didLoad(content, status);
 }

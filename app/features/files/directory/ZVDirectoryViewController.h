@@ -24,6 +24,7 @@ class ZVDirectoryViewController : public BrowserListViewController,
   void setEditing(bool editing, bool animated = false, ui::Finished completion = {}) override;
   void moreItemAction() override;
   void viewDidLoad() override;
+  void viewWillAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
 
  protected:

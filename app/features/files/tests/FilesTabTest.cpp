@@ -328,6 +328,23 @@ TEST_F(FilesTabTest, GroupsThatWereOpenedWithoutNetworkArriveOnceThereIsOne) {
   driver.waitFor("未分组", 30);
 }
 
+TEST_F(FilesTabTest, AFolderThatCouldNotBeReadArrivesOnceThereIsANetwork) {
+  for (const char* name : {"Trip", "Work"}) addFiles({"plan.txt"}, world.addFolder(name));
+  open();
+  for (const auto& [folder, isShown] : {std::pair("Trip", true), {"Work", false}}) {
+    SCOPED_TRACE(folder);
+    world.setOnline(false);
+    tap(folder);
+    EXPECT_TRUE(driver.waitForText("读取列表失败", 60));
+    if (!isShown) phone.run([&] { tabs->setSelectedIndex(0); });
+    world.setOnline(true);
+    rest();
+    if (!isShown) phone.run([&] { tabs->setSelectedIndex(1); });
+    driver.waitFor("plan.txt");
+    back();
+  }
+}
+
 TEST_F(FilesTabTest, MovesAWholeGroupHoweverManyPicturesItHas) {
   // Their names alone are more than one request may hold.
   constexpr int kPictures = 2500;
@@ -406,6 +423,29 @@ TEST_F(FilesTabTest, GroupsSongsBySingerAndByAlbum) {
   phone.screenshot("files-singers");
 }
 
+TEST_F(FilesTabTest, SongsOfASingerThatWereDeletedDoNotComeBackWhenOthersStay) {
+  world.inCloud([](service::CloudCaller& cloud) {
+    zelvar::FileExtInfo media;
+    media.mutable_music_info()->set_singer_name("Ann");
+    for (int song = 1; song <= 130; ++song) {
+      const std::string name = std::to_string(song) + ".mp3";
+      cloud.addFile(cloud.root(), name, name, media);
+    }
+  });
+  open("音乐");
+  driver.drag({180, 260}, {180, 360});  // a long list begins below what lies on top
+  rest();
+  tap("歌手");
+  tap("Ann");
+  tap(kEdit);
+  tap("全选");
+  world.refuse("2509");  // the first hundred
+  tap(kDelete);
+  tap(ui::containing("删除130"));
+  rest();
+  EXPECT_TRUE(driver.sees("100个音乐文件"));
+}
+
 TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
   const std::string longName = "很长的名字 " + std::string(120, 'x');
   addFiles({(longName + ".txt").c_str(), "plan.txt"}, world.addFolder(longName));
@@ -423,27 +463,6 @@ TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {
   tap(ui::containing("很长的名字"));
   EXPECT_TRUE(driver.sees("plan.txt"));
   phone.screenshot("files-offline-long-names");
-TEST_F(FilesTabTest, SongsOfASingerThatWereDeletedDoNotComeBackWhenOthersStay) {
-  world.inCloud([](service::CloudCaller& cloud) {
-    zelvar::FileExtInfo media;
-    media.mutable_music_info()->set_singer_name("Ann");
-    for (int song = 1; song <= 130; ++song) {
-      const std::string name = std::to_string(song) + ".mp3";
-      cloud.addFile(cloud.root(), name, name, media);
-    }
-  });
-  open("音乐");
-  tap("歌手");
-  tap("Ann");
-  tap(kEdit);
-  tap("全选");
-  world.refuse("2509");  // the first hundred
-  tap(kDelete);
-  tap(ui::containing("删除130"));
-  rest();
-  EXPECT_TRUE(driver.sees("100个音乐文件"));
-}
-
   back();
   tap("视频");
   driver.wait(60);
@@ -565,6 +584,21 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDeletedLeavesTheListsOnceItIsMissed) {
   rest();
   back();
   EXPECT_FALSE(driver.sees("Trip"));
+}
+
+TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {
+  const auto lookAway = [&] {
+    for (const int tab : {0, 1}) {
+      phone.run([&] { tabs->setSelectedIndex(tab); });
+      rest();
+    }
+  };
+  renameElsewhere("c.txt");
+  lookAway();
+  EXPECT_EQ(shown(), "c.txt b.txt");
+  deleteElsewhere(trip);
+  lookAway();
+  EXPECT_EQ(shown(), "");
 }
 
 TEST_F(ChangingFolder, TheRowOfAnAbandonedMenuIsNotSelectedLater) {

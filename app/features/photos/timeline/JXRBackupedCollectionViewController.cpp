@@ -109,10 +109,7 @@ void Timeline::observeChanges() {
 /// Nothing moves under a selection in the making, and nothing is sorted for a tab that nobody sees.
 void Timeline::uploadFinished() {
   if (uploadReload_.isActive()) return;
-  uploadReload_.once(kUploadReloadSeconds, [this] {
-    shouldRefreshAfterViewAppear = true;
-    if (isViewLoaded() && view()->window() && !isEditing()) refreshIfPostponed();
-  });
+  uploadReload_.once(kUploadReloadSeconds, [this] { refreshWhenShown(); });
 }
 
 // --- Photos that only the phone has ---

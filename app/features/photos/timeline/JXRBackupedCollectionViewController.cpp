@@ -6,11 +6,15 @@
 #include "app/common/items/PlaceCache.h"
 #include "app/features/photos/timeline/PhotoDays.h"
 #include "app/features/photos/timeline/ZVPoiEditViewController.h"
+#include "app/routes/Folder.h"
+#include "app/routes/Routes.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
+#include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
+#include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -56,12 +60,29 @@ void Timeline::viewDidLoad() {
   setTitle("照片");
   PhotoGridViewController::viewDidLoad();
   taskItem_ = ZVTaskBarButtonItemManager::instance()->taskBarButtonItem();
+  plusItem_ =
+      uploadBarButtonItemWithTaget(weakly([this](ui::BarItem& plus) { showAddSheet(plus); }));
   setupNormalNavigationItem();
   addBackupBar();
 }
 
 void Timeline::setupNormalNavigationItem() {
   navigationItem()->setLeftItem(taskItem_);
+  navigationItem()->setRightItems({defaultEditButtonItem(), plusItem_});
+}
+
+void Timeline::setupEditNavigationItem() {
+  PhotoGridViewController::setupEditNavigationItem();
+  navigationItem()->setRightItem(defaultEditButtonItem());
+}
+
+void Timeline::showAddSheet(ui::BarItem& plus) {
+  const auto added = [this](const ZelvarDirPtr& dir, const platform::Error& error) {
+    if (error || !dir) return;
+    routes::open(*this,
+                 route::Folder{.dirkey = dir->dirkey(), .name = dir->name(), .inFilesTab = true});
+  };
+  ZVUploadActionViewController::showFromView(*plus.view(), weakly(added));
 }
 
 ZVEmptyView::Ptr Timeline::makeEmptyView() {

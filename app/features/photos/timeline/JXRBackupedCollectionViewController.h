@@ -36,9 +36,12 @@ class JXRBackupedCollectionViewController final : public PhotoGridViewController
 
   void contentDidChange() override;
   void setupNormalNavigationItem() override;
+  void setupEditNavigationItem() override;
+  void showAddSheet(ui::BarItem& plus);
   ZVEmptyView::Ptr makeEmptyView() override;
 
   std::shared_ptr<ui::BarItem> taskItem_;
+  std::shared_ptr<ui::BarItem> plusItem_;
   std::shared_ptr<ui::Button> backupBar_;
   platform::Timer uploadReload_;
   platform::Timer afterUploads_;

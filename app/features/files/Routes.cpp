@@ -6,7 +6,9 @@
 #include "app/features/files/ZVTypeFrameViewController.h"
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 #include "app/routes/Folder.h"
+#include "app/routes/FolderChooser.h"
 #include "app/routes/Routes.h"
+#include "app/shared/actions/UploadChooseDirectoryViewController.h"
 #include "base/Process.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TabBarController.h"
@@ -84,10 +86,36 @@ void openFolder(ui::ViewController& from, const route::Folder& folder) {
   ZVDirectoryViewController::push(dirOf(folder), from);
 }
 
+/// Answers the choosers, which hold it.
+class FolderChoice final : public UploadChooseDirectoryViewControllerDelegate {
+ public:
+  explicit FolderChoice(route::FolderChooser route) : route_(std::move(route)) {}
+
+  void didCancel(UploadChooseDirectoryViewController& chooser) override { chooser.dismiss(true); }
+  void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
+                        const ZelvarDirPtr& dir) override {
+    route_.chosen(dir);
+    chooser.dismiss(true);
+  }
+
+ private:
+  const route::FolderChooser route_;
+};
+
+void chooseFolder(ui::ViewController& from, const route::FolderChooser& route) {
+  const auto choice = std::make_shared<FolderChoice>(route);
+  from.present(UploadChooseDirectoryViewController::inNavigation(
+                   {.delegate = choice,
+                    .confirmTitle = route.confirmTitle,
+                    .userInfo = {{"choice", QVariant::fromValue(choice)}}}),
+               true);
+}
+
 }  // namespace
 
 void addRoutes() {
   routes::add<route::Folder>(openFolder);
+  routes::add<route::FolderChooser>(chooseFolder);
 }
 
 }  // namespace files

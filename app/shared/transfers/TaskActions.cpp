@@ -4,6 +4,8 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/device/ZVUtil.h"
 #include "app/common/text/ZelvarErrorMessage.h"
+#include "app/routes/FolderChooser.h"
+#include "app/routes/Routes.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
@@ -52,6 +54,23 @@ void startTask(const ZVTaskInfoPtr& task) {
   managerOf(task).startTaskConfirm(task);
 }
 
+bool lacksFolder(const ZVTaskInfoPtr& task) {
+  constexpr int kNoSuchFolder = 1019;
+  constexpr int kNoSuchParent = 1026;
+  const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(task.get());
+  return upload && upload->uploadChannel() == ZVUploadChannel::directory &&
+         task->status() == ZVTaskStatus::failed &&
+         (task->errorCode() == kNoSuchFolder || task->errorCode() == kNoSuchParent);
+}
+
+void chooseFolder(const ZVTaskInfoPtr& task, ui::ViewController& page) {
+  const auto chosen = [task](const ZelvarDirPtr& dir) {
+    ZVUploadManager::sharedInstance()->setFolder(dir, task);
+    startTask(task);
+  };
+  routes::open(page, route::FolderChooser{.confirmTitle = "上传", .chosen = chosen});
+}
+
 void continueBackup() {
   if (backupStatus() == Status::paused)
     return ZVAlbumBackupManager::sharedInstance()->resumeBackup();
@@ -87,9 +106,10 @@ void retryFailed() {
   ZVAlbumBackupManager::sharedInstance()->restartBackup();
 }
 
-void toggle(const ZVTaskInfoPtr& task) {
+void toggle(const ZVTaskInfoPtr& task, ui::ViewController& page) {
   const ZVTaskStatus status = task->status();
   if (status == ZVTaskStatus::finished || status == ZVTaskStatus::succeeded) return;
+  if (lacksFolder(task)) return chooseFolder(task, page);
   if (task->isActive()) return managerOf(task).pauseTask(task);
   if (status == ZVTaskStatus::failed || CloudNetworkUtils::isNetworkEnable())
     return startTask(task);

@@ -246,7 +246,7 @@ ui::CellPtr ZVTaskTableViewController::cellForRowAtIndexPath(ui::TableView& tabl
   const auto cell = table.dequeue<ZVTaskTableViewCell>(kTaskCell);
   if (const ZVTaskInfoPtr task = taskAt(path)) {
     cell->setCurrentCellItem(task);
-    cell->accessoryButtonAction = [task] { transfers::toggle(task); };
+    cell->accessoryButtonAction = weakly([this, task] { transfers::toggle(task, *this); });
   } else {
     cell->showBackupSummary();
     cell->accessoryButtonAction = transfers::toggleBackup;
@@ -269,7 +269,7 @@ void ZVTaskTableViewController::didSelectRowAtIndexPath(ui::TableView& table, ui
   reportTouch(task ? 34016 : 34014);
   if (!task)
     return navigationController()->push(std::make_shared<TaskListAutoBackupViewController>(), true);
-  if (path.section == kRunning) return transfers::toggle(task);
+  if (path.section == kRunning) return transfers::toggle(task, *this);
   previewed_ = lists_.finished;
   const auto container = std::make_shared<ZVContainerViewController>();
   container->setDataSource(this);

@@ -225,6 +225,22 @@ void ZVUploadManager::startTasks(ZVTaskInfoList given) {
   });
 }
 
+void ZVUploadManager::setFolder(const ZelvarDirPtr& dir, const ZVTaskInfoPtr& given) {
+  onQueue([this, dir, given, path = fullPath(*dir)] {
+    const ZVUploadTaskInfoPtr task = asUpload(findTask(*given));
+    if (!task || task->status() != ZVTaskStatus::failed) return;
+    const bool isAsset = !task->assetId().isEmpty();
+    isAsset ? task->setPdirKey(dir->dirkey()) : task->setDirKey(dir->dirkey());
+    task->setDirPath(path);
+    if (task->file()) {
+      const ZelvarFilePtr file = copyOf(*task->file());
+      file->setPdirkey(dir->dirkey());
+      task->setFile(file);
+    }
+    saveDBTask(task);
+  });
+}
+
 // ---- Running.
 
 void ZVUploadManager::processNextTask() {

@@ -1,3 +1,4 @@
+#include "app/routes/FolderChooser.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/CloudSettingManager.h"
@@ -11,6 +12,7 @@
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
 #include "app/testing/AppTest.h"
+#include "app/testing/CloudListing.h"
 #include "base/testing/QuietLog.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/foundation/files/Files.h"
@@ -224,6 +226,22 @@ TEST_F(TransferList, TheMenuRetriesOrClearsFailedTasksOnly) {
   choose("清除失败项");
   EXPECT_FALSE(driver.sees("b.txt"));
   EXPECT_TRUE(driver.sees("a.txt"));
+}
+
+TEST_F(TransferList, AnUploadWhoseFolderWasDeletedGoesIntoAnotherOne) {
+  const ZelvarDirPtr chosen = std::make_shared<ZelvarDir>();
+  chosen->setDirkey(QByteArray::fromStdString(world.addFolder("Trip")));
+  phone.run([&] {
+    routes::add<route::FolderChooser>([=](auto&, const auto& route) { route.chosen(chosen); });
+    const QString path = platform::documentsFolder() + "/plan.txt";
+    platform::files::replace(path, "plan");
+    ZVUploadManager::sharedInstance()->uploadFile(path, "plan.txt", "deleted", true);
+  });
+  openList();
+  driver.waitFor("目录不存在，请另选目录");
+  driver.tap("plan.txt");
+  driver.waitFor("已完成(1)");
+  EXPECT_EQ(app::testing::cloudListing(world, chosen->dirkey().toStdString()), "plan.txt");
 }
 
 TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {

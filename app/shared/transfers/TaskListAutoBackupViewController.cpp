@@ -1,6 +1,7 @@
 #include "app/shared/transfers/TaskListAutoBackupViewController.h"
 
 #include "app/common/NotificationNames.h"
+#include "app/common/files/ZVFileUtils.h"
 #include "app/routes/BackupSettings.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
@@ -13,12 +14,24 @@
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
 
 using Page = TaskListAutoBackupViewController;
 
 const std::string kBackupCell = "cell";
+
+/// What is left of a photo or video that has been deleted from the phone.
+ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
+  const auto file = std::make_shared<ZelvarFile>();
+  file->setFid(item.fileId());
+  file->setName(item.fileName());
+  file->setSize(item.fileSize());
+  file->setType(ZVFileUtils::isVideoFile(item.fileName()) ? ZelvarFile::video
+                                                          : ZelvarFile::picture);
+  return file;
+}
 
 }  // namespace
 
@@ -122,6 +135,7 @@ int Page::numberOfItemsInContainerViewController(ZVContainerViewController&) {
 ListItem Page::previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) {
   const ZVBackupAssetItemPtr item = currentPreviewItems_.value(path.item);
   if (!item) return {};
-  if (const ZVAssetInfoPtr asset = item->assetInfo()) return asset;
-  return ZVAlbumsManager::assetInfoForMatchKey(item->fileId(), ZVAssetMatchKey::localID);
+  // A stored record knows its type once it has been looked up.
+  if (const ZVAssetInfoPtr asset = item->assetInfo(); asset && asset->phasset()) return asset;
+  return cloudFileOf(*item);
 }

@@ -1,9 +1,12 @@
 #include <chrono>
 #include <thread>
 
+#include "app/services/account/CloudSettingManager.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/files/Folders.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "platform/photos/testing/CameraRoll.h"
 #include "samples/Photo.h"
 #include "samples/Video.h"
 #include "sdk/cloud/protocol/share.pb.h"
@@ -49,6 +52,33 @@ TEST_F(PhotoJourney, APlaceChangedOnTheInformationPageShowsThereAndInTheTab) {
   for (int page = 0; page < 2; ++page) tap(ui::picture("navbar_ic_back"));
   tap("照片");
   EXPECT_TRUE(driver.sees("中国 上海 外滩"));
+}
+
+TEST_F(PhotoJourney, TheBackupsHistoryShowsAPhotoThatHasLeftThePhone) {
+  const auto library = [] { return platform::photos::PhotoLibrary::shared(); };
+  QString path;
+  phone.run([&] {
+    path = platform::photosFolder() + "/IMG_1.jpg";
+    platform::photos::testing::writePhoto(path, 1, {400, 300});
+    library()->setAuthorization(platform::photos::Authorization::authorized);
+    library()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  driver.wait(60);
+  std::filesystem::remove(path.toStdString());
+  phone.restart();
+  driver.wait(10);
+  tap(ui::picture("navbar_ic_upload_default"));
+  tap(ui::containing("自动备份"));
+  tap("IMG_1.jpg");
+  EXPECT_TRUE(driver.sees("IMG_1.jpg"));
+  EXPECT_FALSE(driver.sees(ui::containing("已完成")));
+  phone.screenshot("backup-history-deleted-photo");
+  const QPointF middle(187, 333);
+  EXPECT_NE(phone.get([&] {
+    return ui::Screen::main().picture().pixelColor((middle * ui::Screen::main().scale()).toPoint());
+  }),
+            QColor(Qt::white));
 }
 
 TEST_F(PhotoJourney, PlaysAVideoThatAnotherUserSharesByALink) {

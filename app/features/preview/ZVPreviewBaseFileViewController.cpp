@@ -126,10 +126,13 @@ void ZVPreviewBaseFileViewController::containerDownloadAction() {
 
 void ZVPreviewBaseFileViewController::showDownloadViewController() {
   hideDownloadView();
-  reportOperation(ZVUserOperateNotifyUtils::downloaded);
   downloadViewController_ = std::make_shared<ZVPreviewFileDownloadViewController>(this);
-  downloadViewController_->downloadFile(*currentFile_, 0);
+  downloadViewController_->setFile(*currentFile_, 0);
   addFillingChild(downloadViewController_);
+  onceCurrent([this] {
+    reportOperation(ZVUserOperateNotifyUtils::downloaded);
+    downloadViewController_->startDownloadFile();
+  });
 }
 
 void ZVPreviewBaseFileViewController::addFillingChild(const ui::PagePtr& child) {

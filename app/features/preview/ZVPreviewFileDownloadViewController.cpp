@@ -79,7 +79,7 @@ void ZVPreviewFileDownloadViewController::buildProgressRow() {
   summary_->setAccessory(progressRow_);
 }
 
-void ZVPreviewFileDownloadViewController::downloadFile(const ZelvarFile& file, int64_t type) {
+void ZVPreviewFileDownloadViewController::setFile(const ZelvarFile& file, int64_t type) {
   int32_t flags = ZVDownloadTaskInfo::priority;
   if (type == 0 && isVideoFile(file)) flags |= ZVDownloadTaskInfo::saveToAlbum;
   downloadTask_ = std::make_shared<ZVDownloadTaskInfo>(copyOf(file), flags);
@@ -87,7 +87,6 @@ void ZVPreviewFileDownloadViewController::downloadFile(const ZelvarFile& file, i
   view();  // observes from now on
   summary_->setFile(file);
   pauseDownloadUI();
-  startDownloadFile();
 }
 
 void ZVPreviewFileDownloadViewController::startDownloadFile() {

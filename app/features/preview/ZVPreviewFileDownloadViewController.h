@@ -26,14 +26,14 @@ class ZVPreviewFileDownloadViewController final : public ui::ViewController {
   static bool checkFreeSpace(const ZelvarFile& file);
   static std::shared_ptr<LinearProgressView> makeProgressBar();
 
-  /// Starts the download. A video is also saved to the photo album.
-  void downloadFile(const ZelvarFile& file, int64_t type);
+  /// A video is also saved to the photo album.
+  void setFile(const ZelvarFile& file, int64_t type);
+  void startDownloadFile();
 
   void viewDidLoad() override;
 
  private:
   void buildProgressRow();
-  void startDownloadFile();
   void checkIfFileNeedDownload();
   void pauseDownload();
   /// Null when the notification is about anything but this download.

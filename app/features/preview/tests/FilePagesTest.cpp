@@ -84,6 +84,22 @@ TEST_F(PicturePage, PlaysAGifOverAndOver) {
   }
 }
 
+TEST_F(PicturePage, IsDownloadedOnceItIsTheCurrentOneNotWhenItPeeksIn) {
+  world.addFile("1.jpg", samples::Photo{1, {600, 450}}.jpeg());
+  world.addFile("2.gif", contentOf(PREVIEW_FILES "/blink.gif"));
+  open("1.jpg");
+  const auto downloads = [&] { return world.home.access().faults().count("2402"); };
+  driver.drag({340, 330}, {240, 330}, 0.5, true);
+  driver.wait(3);
+  phone.screenshot("preview-peeking");
+  EXPECT_EQ(downloads(), 0u);
+  driver.drop();
+  driver.wait(2);
+  driver.drag({340, 330}, {30, 330});
+  driver.wait(3);
+  EXPECT_EQ(downloads(), 1u);
+}
+
 TEST_F(PicturePage, SaysSoWhenThereIsNoPicture) {
   const std::pair<const char*, std::string> files[] = {
       {"cut.jpg", contentOf(kMedia + "orientation1.jpg").substr(0, 60)},

@@ -6,7 +6,6 @@
 #include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileUtils.h"
-#include "app/features/preview/ZVPreviewUnsupportedFileViewController.h"
 #include "app/features/preview/office/OfficeApp.h"
 #include "app/features/preview/online/FileWebView.h"
 #include "app/services/local/ZVLocalFileManager.h"
@@ -78,7 +77,6 @@ void DocumentViewer::removeContent() {
   conversion_ = nullptr;
   removeReader();
   if (fileWebView_) std::exchange(fileWebView_, nullptr)->removeFromParent();
-  if (unsupportedPage_) std::exchange(unsupportedPage_, nullptr)->removeFromParent();
   if (editButton_) std::exchange(editButton_, nullptr)->removeFromParent();
 }
 
@@ -122,13 +120,9 @@ void DocumentViewer::convertLocalCopy() {
 
 void DocumentViewer::converted(const QString& pdfPath) {
   loadingTip_.hide();
-  if (!pdfPath.isNull()) {
-    showPDF(pdfPath);
-    return buildEditButton();
-  }
-  const auto page = std::make_shared<ZVPreviewUnsupportedFileViewController>();
-  addFillingChild(unsupportedPage_ = page);
-  page->setPreviewItem(currentFile());
+  if (pdfPath.isNull()) return showUnreadable();
+  showPDF(pdfPath);
+  buildEditButton();
 }
 
 // --- The online preview ---

@@ -47,7 +47,6 @@ class ZVPreviewDocumentFileViewController final : public PDFHostViewController,
 
   std::shared_ptr<FileWebView> fileWebView_;
   std::shared_ptr<void> conversion_;  // dropping it calls the conversion off
-  ui::PagePtr unsupportedPage_;
   std::shared_ptr<ui::Button> editButton_;
   LoadingTip loadingTip_;
 };

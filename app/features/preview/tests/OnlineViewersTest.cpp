@@ -171,7 +171,7 @@ TEST_F(OnlineViewer, LoadsAgainWhenTheNetworkIsBack) {
   }
 }
 
-TEST_F(DocumentPage, ConvertsALocalCopyAndOffersADamagedOneToOtherApps) {
+TEST_F(DocumentPage, ConvertsALocalCopyAndCallsADamagedOneDamaged) {
   world.addFile("report.docx", contentOf(OFFICE_FILES "/report.docx"));
   download("report.docx");
   open("report.docx");
@@ -184,7 +184,7 @@ TEST_F(DocumentPage, ConvertsALocalCopyAndOffersADamagedOneToOtherApps) {
     world.addFile(name, content);
     if (!*content) download(name);
     open(name);
-    EXPECT_TRUE(driver.waitForText("选择打开方式")) << name;
+    EXPECT_TRUE(driver.waitForText("文件已损坏或格式不支持")) << name;
   }
   phone.screenshot("office-damaged");
 }

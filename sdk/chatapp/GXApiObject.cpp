@@ -3,6 +3,10 @@
 #include "platform/ui/view/Drawing.h"
 
 void GXMediaMessage::setThumbImage(const ui::Image& image) {
-  constexpr double kQuality = 0.6;
-  if (image) thumbData = ui::jpegFile(image, kQuality);
+  if (!image) return;
+  // Fine patterns take more bytes than others.
+  for (const double quality : {0.6, 0.4, 0.2, 0.1}) {
+    thumbData = ui::jpegFile(image, quality);
+    if (thumbData.size() <= kLargestThumb) return;
+  }
 }

@@ -54,7 +54,9 @@ using GXMediaObject =
                  GXFileObject, GXAppExtendObject, GXEmoticonObject>;
 
 struct GXMediaMessage {
-  /// With a larger thumbnail, the message is refused.
+  /// With more of any, the message is refused.
+  static constexpr qsizetype kLongestTitle = 512;
+  static constexpr qsizetype kLongestDescription = 1024;
   static constexpr qsizetype kLargestThumb = 32'768;
 
   QString title;
@@ -66,7 +68,7 @@ struct GXMediaMessage {
   QString messageExt;
   QString messageAction;
 
-  /// Stores it as JPEG. A null image changes nothing.
+  /// Stores it as JPEG, as coarse as the limit demands. A null image changes nothing.
   void setThumbImage(const ui::Image& image);
 };
 

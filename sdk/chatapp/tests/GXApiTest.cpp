@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "base/RandomSource.h"
 #include "base/testing/QuietLog.h"
 #include "platform/desk/testing/WebRecorder.h"
@@ -11,6 +13,7 @@
 #include "platform/foundation/records/PropertyList.h"
 #include "platform/ui/pages/ViewController.h"
 #include "platform/ui/testing/Phone.h"
+#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
 #include "sdk/chatapp/GXApi.h"
 #include "sdk/chatapp/transport/AppCommunicate.h"
@@ -29,6 +32,16 @@ const QByteArray kShareResult = QByteArray::fromHex(
     "6457636f756e747279586c616e677561676556726573756c745463686174543230313052434e527a68522d33"
     "080b121d252d353e454a4f52550000000000000101000000000000000d000000000000000000000000000000"
     "58");
+
+/// As fine as a picture can be, and so as large as its file can be.
+ui::Image blackAndWhite(int side) {
+  QImage pixels(side, side, QImage::Format_RGB32);
+  std::mt19937 random(1);
+  for (int at = 0; at < side * side; ++at) {
+    pixels.setPixel(at % side, at / side, random() % 2 ? qRgb(0, 0, 0) : qRgb(255, 255, 255));
+  }
+  return ui::Image(pixels);
+}
 
 /// Notes each call in a line of text.
 struct Delegate : GXApiDelegate {
@@ -98,7 +111,9 @@ TEST_F(GXApiTest, RequestsLeaveAsUrlsUnlessTheyBreakALimit) {
     request.message.thumbData = thumb;
     return request;
   };
-  const QByteArray pixel = "P1 1 1 1\n";
+  const QByteArray pixel = ui::pngFile(ui::Image::ofColor(Qt::red));
+  auto withPattern = share(GXWebpageObject{"u"});
+  withPattern.message.setThumbImage(blackAndWhite(256));
   const std::pair<GXReq, const char*> cases[] = {
       {SendAuthReq{.scope = "a,b"}, "auth/?scope=a%2Cb&state="},
       {SendAuthReq{.scope = ""}, nullptr},
@@ -120,6 +135,7 @@ TEST_F(GXApiTest, RequestsLeaveAsUrlsUnlessTheyBreakALimit) {
       {withThumb(pixel.leftJustified(32'768, ' ')), "sendreq/?"},
       {withThumb(pixel.leftJustified(32'769, ' ')), nullptr},
       {withThumb("no picture"), nullptr},
+      {withPattern, "sendreq/?"},
   };
   phone.run([&] {
     for (const auto& [request, url] : cases) {

@@ -13,8 +13,8 @@ constexpr struct {
   QString Flat::*member;
   qsizetype longest;
 } kTexts[] = {
-    {"title", &Flat::title, 512},
-    {"description", &Flat::description, 1024},
+    {"title", &Flat::title, GXMediaMessage::kLongestTitle},
+    {"description", &Flat::description, GXMediaMessage::kLongestDescription},
     {"mediaTagName", &Flat::mediaTagName, 64},
     {"messageExt", &Flat::messageExt, 2048},
     {"messageAction", &Flat::messageAction, 2048},

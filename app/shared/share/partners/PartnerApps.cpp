@@ -4,6 +4,7 @@
 
 #include "app/shared/share/partners/KXSharing.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/chatapp/GXApi.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
@@ -23,8 +24,10 @@ ui::Image onWhite(const ui::Image& image) {
 
 int sendToGabblo(GXScene scene, const Message& message) {
   SendMessageToGXReq request{.scene = scene};
-  request.message.title = message.title;
-  request.message.description = message.description;
+  // A long text must not make the messenger refuse the share.
+  request.message.title = platform::cut(message.title, GXMediaMessage::kLongestTitle);
+  request.message.description =
+      platform::cut(message.description, GXMediaMessage::kLongestDescription);
   request.message.setThumbImage(onWhite(ui::Image::decoded(message.thumbData)));
   if (message.imageData.isEmpty()) {
     request.message.mediaObject = GXWebpageObject{message.url};

@@ -443,7 +443,7 @@ TEST_F(FilesTabTest, SongsOfASingerThatWereDeletedDoNotComeBackWhenOthersStay) {
   tap(kDelete);
   tap(ui::containing("删除130"));
   rest();
-  EXPECT_TRUE(driver.sees("100个音乐文件"));
+  EXPECT_EQ(phone.get([&] { return openFolder().itemCount(); }), 100u);
 }
 
 TEST_F(FilesTabTest, AFolderIsNotCalledEmptyWhileLoadingAndStaysListedOffline) {

@@ -20,7 +20,7 @@ struct WebRequest {
   bool usesCache = true;
 };
 
-/// How the user, or the page, got to a new address.
+/// How the user, or the page, got to a new address. A script's click on a link is `other`.
 enum class WebNavigation {
   linkClicked = 0,
   formSubmitted = 1,

@@ -18,6 +18,7 @@
 #include <QWebEngineUrlRequestInterceptor>
 #include <cmath>
 
+#include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/net/HttpGateway.h"
 #include "platform/web/Schemes.h"
@@ -52,7 +53,9 @@ const char kHostScript[] = R"js((() => {
   });
 })();)js";
 
-WebNavigation kindOf(QWebEnginePage::NavigationType type) {
+constexpr int64_t kInputCountsMs = 2000;
+
+WebNavigation navigationOf(QWebEnginePage::NavigationType type) {
   switch (type) {
     case QWebEnginePage::NavigationTypeLinkClicked:
       return WebNavigation::linkClicked;
@@ -117,7 +120,8 @@ int failureCode(const QWebEngineLoadingInfo& info) {
 
 }  // namespace
 
-/// Passes on what the engine asks of a page.
+/// Passes on what the engine asks of a page. By default it would ask the user in boxes of the desk,
+/// from inside its own call: a page that goes meanwhile takes the program with it.
 class EnginePage::Page final : public QWebEnginePage {
  public:
   explicit Page(EnginePage& owner, QObject* parent)
@@ -127,6 +131,13 @@ class EnginePage::Page final : public QWebEnginePage {
     return owner_.accept(url, type, isMainFrame);
   }
   void javaScriptAlert(const QUrl&, const QString& text) override { owner_.events_.alerted(text); }
+  bool javaScriptConfirm(const QUrl&, const QString&) override { return false; }
+  bool javaScriptPrompt(const QUrl&, const QString&, const QString&, QString*) override {
+    return false;
+  }
+  QStringList chooseFiles(FileSelectionMode, const QStringList&, const QStringList&) override {
+    return {};
+  }
   /// A phone has no second window: the page opens here.
   QWebEnginePage* createWindow(WebWindowType) override { return this; }
 
@@ -217,11 +228,19 @@ QString EnginePage::url() const {
   return page_->url().toString(QUrl::FullyEncoded);
 }
 
+/// To the engine, a script's click() is the user's, too.
+WebNavigation EnginePage::kindOf(QWebEnginePage::NavigationType type) const {
+  const bool isUsers = lastInputMs_ && base::clock().monotonicMs() - *lastInputMs_ < kInputCountsMs;
+  const WebNavigation kind = navigationOf(type);
+  return kind == WebNavigation::linkClicked && !isUsers ? WebNavigation::other : kind;
+}
+
 bool EnginePage::accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame) {
   if (isOwnScheme(url.scheme()) && !isMainFrame) {
     // Pages send messages this way, often several at once; the script hears of none of them.
     const QString text = url.toString(QUrl::FullyEncoded);
-    QTimer::singleShot(0, this, [this, text, type] { events_.mayStart(text, kindOf(type)); });
+    const WebNavigation kind = kindOf(type);
+    QTimer::singleShot(0, this, [this, text, kind] { events_.mayStart(text, kind); });
     return false;
   }
   if (isOwnScheme(url.scheme())) {
@@ -357,6 +376,7 @@ void EnginePage::scrollTo(QPointF offset) {
 void EnginePage::mouse(Mouse what, QPointF at, int clicks) {
   QQuickWidget* surface = this->surface();
   if (!surface) return;
+  if (what != Mouse::move) noteInput();
   const QPointF place = at * scale_;
   const bool isDown = what != Mouse::up;
   const auto type = what == Mouse::move ? QEvent::MouseMove
@@ -368,12 +388,21 @@ void EnginePage::mouse(Mouse what, QPointF at, int clicks) {
   QCoreApplication::sendEvent(surface, &event);
 }
 
+void EnginePage::noteInput() {
+  lastInputMs_ = base::clock().monotonicMs();
+}
+
 void EnginePage::keyEvent(QKeyEvent& event) {
+  noteInput();
   if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
 }
 
 void EnginePage::inputMethodEvent(QInputMethodEvent& event) {
   if (QQuickWidget* surface = this->surface()) QCoreApplication::sendEvent(surface, &event);
+}
+
+QImage EnginePage::clipboardImage() {
+  return QApplication::clipboard()->image();
 }
 
 QVariant EnginePage::inputMethodQuery(Qt::InputMethodQuery query) {
@@ -395,10 +424,6 @@ void EnginePage::setFocused(bool focused) {
   for (QQuickItem* item : surface->rootObject()->childItems()) {
     QCoreApplication::sendEvent(item, &event);
   }
-}
-
-QImage EnginePage::clipboardImage() {
-  return QApplication::clipboard()->image();
 }
 
 }  // namespace web

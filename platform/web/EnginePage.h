@@ -63,6 +63,8 @@ class EnginePage : public QObject, public desk::WebPage {
 
   bool eventFilter(QObject* object, QEvent* event) override;
   bool accept(const QUrl& url, QWebEnginePage::NavigationType type, bool isMainFrame);
+  desk::WebNavigation kindOf(QWebEnginePage::NavigationType type) const;
+  void noteInput();
   bool isExact() const;
   void leaveForOwn();
   void loadChanged(const QWebEngineLoadingInfo& info);
@@ -80,6 +82,8 @@ class EnginePage : public QObject, public desk::WebPage {
   double scale_ = 1;
   QPointF wanted_;
   bool scrolling_ = false;
+  /// Of a tap or key of the user.
+  std::optional<int64_t> lastInputMs_;
   bool refused_ = false;
   bool stopped_ = false;
   QUrl ownJump_;       // to a scheme of the client

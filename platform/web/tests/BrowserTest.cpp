@@ -20,12 +20,14 @@ using desk::WebView;
 
 struct Delegate final : ui::Object, desk::WebViewDelegate {
   QStringList asked;
+  QStringList clicked;
   QStringList said;
   bool finished = false;
   std::optional<platform::Error> error;
 
-  bool shouldStartLoad(WebView&, const QString& url, WebNavigation) override {
+  bool shouldStartLoad(WebView&, const QString& url, WebNavigation kind) override {
     asked.push_back(url);
+    if (kind == WebNavigation::linkClicked) clicked.push_back(url);
     return !url.contains("refused");
   }
   void didStartLoad(WebView&) override { finished = false; }
@@ -80,6 +82,7 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
   driver.tap(QPointF(8, 210));
   EXPECT_TRUE(driver.waitUntil([&] { return !delegate->asked.isEmpty(); }));
   EXPECT_EQ(delegate->asked, QStringList("ZelvarTest://Open?Page=Mixed%20Case"));
+  EXPECT_EQ(delegate->clicked, delegate->asked);
 
   view->evaluate("location.href = 'https://refused.invalid/'");
   EXPECT_TRUE(driver.waitUntil([&] { return delegate->asked.size() == 2; }));
@@ -89,6 +92,26 @@ TEST(Browser, ShowsPagesAndTellsWhatTheyDo) {
       driver.waitUntil([&] { return delegate->error && delegate->error->code == -1004; }, 20))
       << (delegate->error ? delegate->error->code : 0);
   window->setHidden(true);
+}
+
+/// Any page can be opened by a link from outside.
+TEST(Browser, AScriptCanNeitherClickForTheUserNorAskInABoxOfTheDesk) {
+  const ui::Driver driver;
+  const auto delegate = std::make_shared<Delegate>();
+  const auto view = std::make_shared<WebView>();
+  view->setDelegate(delegate.get());
+  view->loadHtml(R"(<a href="zelvartest://join"></a><input type=file>)");
+  ASSERT_TRUE(driver.waitUntil([&] { return delegate->finished; }, 60));
+  delegate->asked.clear();
+  QString answers;
+  view->evaluate(
+      "document.querySelector('input').click(); document.links[0].click();"
+      "JSON.stringify([confirm('sure?'), prompt('name?')])",
+      [&](const QVariant& value) { answers = value.toString(); });
+  ASSERT_TRUE(
+      driver.waitUntil([&] { return !answers.isEmpty() && !delegate->asked.isEmpty(); }, 60));
+  EXPECT_EQ(answers, "[false,null]");
+  EXPECT_EQ(delegate->clicked, QStringList());
 }
 
 TEST(Browser, TellsWhenThePagesProcessHasEndedAndShowsTheNextPage) {

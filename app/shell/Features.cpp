@@ -124,7 +124,7 @@ bool isBackingUp() {
 }
 
 LinkTarget joinSharedFolder(const QVariantMap& params) {
-  ZVShareDocGroupsViewController::join(params, topViewController);
+  ZVShareDocGroupsViewController::askToJoin(params, topViewController);
   return {.isDone = true};
 }
 

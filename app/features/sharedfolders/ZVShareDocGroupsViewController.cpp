@@ -87,6 +87,18 @@ ui::PagePtr GroupsPage::viewControllerWithUserInfos(const QVariantMap&) {
   return std::make_shared<GroupsPage>();
 }
 
+/// Any page can hold the link, and whoever has sent it sees who joins.
+void GroupsPage::askToJoin(const QVariantMap& params, ui::ViewController* (*topPage)()) {
+  logInvitation(params);
+  const QString host = params.value("invite_nickname").toString();
+  const auto question =
+      ui::Alert::make(host.isEmpty() ? "加入共享目录？" : "加入" + host + "的共享目录？",
+                      params.value("dir_name").toString());
+  question->addCancel("取消");
+  question->addButton("加入", ui::AlertButton::normal, [=] { join(params, topPage); });
+  question->show();
+}
+
 void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)()) {
   ZVMessageTip::loading();
   const int64_t user = ZVUserManager::sharedInstance()->uin();
@@ -98,7 +110,6 @@ void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)(
   };
   sdk().joinShareAlbum(hexStringToBinary(params.value("dir_key").toString()),
                        actions::onMain(joined));
-  logInvitation(params);
 }
 
 GroupsPage* GroupsPage::findIn(const ui::NavigationController& stack) {

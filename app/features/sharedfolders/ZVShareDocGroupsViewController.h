@@ -11,9 +11,9 @@ class ZVShareDocGroupsViewController final : public SharedListViewController,
   /// Makes route::SharedFolders lead here.
   static void addRoutes();
   static ui::PagePtr viewControllerWithUserInfos(const QVariantMap& params);
-  /// Joins the shared folder of an invitation link, then shows the list over the page that is on
-  /// top by then.
-  static void join(const QVariantMap& params, ui::ViewController* (*topPage)());
+  /// Of an invitation link: joins the shared folder when the user agrees, then shows the list over
+  /// the page that is on top by then.
+  static void askToJoin(const QVariantMap& params, ui::ViewController* (*topPage)());
   /// The lowest one of the stack; null when there is none.
   static ZVShareDocGroupsViewController* findIn(const ui::NavigationController& stack);
 
@@ -29,6 +29,7 @@ class ZVShareDocGroupsViewController final : public SharedListViewController,
   void didSelectItem(ui::IndexPath path) override;
   ui::CellPtr cellForItemAtIndexPath(ui::CollectionView& list, ui::IndexPath path) override;
 
+  static void join(const QVariantMap& params, ui::ViewController* (*topPage)());
   void replaceFolders(const ZelvarDirList& fresh);
   void askToShareInto(const ZelvarDirPtr& dir);
   void open(const ZelvarDirPtr& dir);

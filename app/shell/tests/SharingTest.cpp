@@ -46,6 +46,10 @@ class Sharing : public RealAppTest {
     phone.run([&] { Application::shared()->openUrl(platform::Url(link.c_str())); });
     driver.wait(1);
   }
+  void join(const std::string& invitation) {
+    open(invitation);
+    tap({"加入"});
+  }
   /// Gives the path of the user's own file.
   QString drop(const std::string& name, const std::string& content) {
     const QString path = QString::fromStdString(phone.folder() / name);
@@ -80,12 +84,17 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   std::string album, link;
   asFriend([&](AlbumCaller& user) { link = user.invite(album = user.makeAlbum("Trip")); });
   open("zelvar://group_join?dir_key=00");
-  EXPECT_TRUE(driver.sees(ui::containing("不存在")));
+  driver.tap("加入");
+  driver.waitFor(ui::containing("不存在"));
 
+  open(link);
+  phone.screenshot("invitation");
+  tap({"取消"});
+  EXPECT_FALSE(driver.sees("Trip"));
   // A second invitation comes back to the list that is open.
-  open(link);
+  join(link);
   tap({"Trip"});
-  open(link);
+  join(link);
   driver.waitFor("新建共享目录");
   back();
   EXPECT_FALSE(driver.sees("新建共享目录") || driver.sees("添加文件"));

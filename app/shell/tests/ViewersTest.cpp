@@ -94,7 +94,7 @@ TEST_F(Viewers, AMemberPreviewsAFriendsDocumentOnline) {
     invitation = QString::fromStdString(other.invite(album));
   });
   openLink(invitation);
-  tap({"Trip", "plan.txt"});
+  tap({"加入", "Trip", "plan.txt"});
   ASSERT_TRUE(page);
   const QString script = phone.get([&] {
     page->address = page->calls.filter("load ").value(0).mid(5);

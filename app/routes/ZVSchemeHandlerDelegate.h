@@ -27,7 +27,8 @@ class ZVSchemeHandlerDelegate {
   static QStringList requiredParams() { return {}; }
 
   virtual ZVTransitionType transitionType() const { return ZVTransitionType::push; }
-  /// Only an explicit false makes the router add a Close button to a modal screen.
+  /// Without one, the router adds a Close button to a modal screen. A screen that says nothing has
+  /// one when its bar has a left item.
   virtual std::optional<bool> hasDismissButton() const { return std::nullopt; }
 };
 

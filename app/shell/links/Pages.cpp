@@ -15,13 +15,17 @@
 namespace shell {
 namespace {
 
-void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top, bool isMadeModal) {
+/// Pages show it once their view has loaded. Most expect a back button, which a modal one has not.
+bool hasWayOut(ui::ViewController& page) {
+  const auto* const linkPage = dynamic_cast<const ZVSchemeHandlerDelegate*>(&page);
+  const auto hasButton = linkPage ? linkPage->hasDismissButton() : std::nullopt;
+  return page.view() && hasButton.value_or(!page.navigationItem()->leftItems().empty());
+}
+
+void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top) {
   const auto stack =
       std::make_shared<ui::NavigationController>(page, std::make_shared<ZVCustomNavigationBar>());
-  const auto* const linkPage = dynamic_cast<const ZVSchemeHandlerDelegate*>(page.get());
-  const auto hasButton = linkPage ? linkPage->hasDismissButton() : std::nullopt;
-  // A page that expects a back button has no other way out.
-  if (!hasButton.value_or(isMadeModal)) {
+  if (!hasWayOut(*page)) {
     const auto close = stack->weakly([&shown = *stack](ui::BarItem&) { shown.leave(false); });
     page->navigationItem()->setLeftItem(ui::BarItem::text("关闭", close));
   }
@@ -34,8 +38,7 @@ void show(const ui::PagePtr& page, ZVTransitionType transition) {
   logInfo("OpenURL VC:" + QString::fromStdString(top->className()));
   // Pages push and present by their stack, so none is shown without one.
   ui::NavigationController* const stack = top->navigationController();
-  const bool isModal = transition == ZVTransitionType::modal;
-  if (isModal || !stack) return presentInOwnStack(page, *top, isModal);
+  if (transition == ZVTransitionType::modal || !stack) return presentInOwnStack(page, *top);
 
   const bool animated = transition != ZVTransitionType::pushWithoutAnimation;
   // An animated push would be dropped while the last one is still moving.

@@ -1,9 +1,11 @@
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shell/links/Pages.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Keys.h"
+#include "platform/ui/pages/TopPage.h"
 
 namespace app::testing {
 namespace {
@@ -188,6 +190,33 @@ TEST_F(Links, TheLogKeepsNoValuesOfLinksPayloadsOrTokens) {
   EXPECT_TRUE(lines.contains("url scheme to invoke zelvar is zelvar://search/path***"));
   EXPECT_FALSE(lines.contains("SECRET"));
   EXPECT_FALSE(lines.contains(QByteArray("SECRET").toHex()));
+}
+
+/// As home-screen shortcuts and links from outside ask for it: such a page has no back arrow.
+TEST_F(RealAppTest, EachPageThatComesUpModallyHasAButtonThatLeavesIt) {
+  phone.run([] {
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::denied);
+  });
+  phone.restart();
+  driver.wait(4);
+  const auto hosts = phone.get([] { return shell::features().linkHosts; });
+  for (const QString& host : hosts.keys()) {
+    SCOPED_TRACE(host.toStdString());
+    QString link = "zelvar://" + host + "?vc_animation=2";
+    for (const QString& key : hosts[host].requiredParams) link += '&' + key + "=https://a.test";
+    phone.run([&] { platform::Application::shared()->openUrl(Url(link)); });
+    driver.wait(2);
+    const auto isCovered = [] { return ui::presentedOver(*shell::lastPushedViewController()); };
+    if (!phone.get(isCovered)) continue;
+    const ui::Target exits[] = {"关闭", "取消", ui::picture("navbar_ic_back")};
+    const auto exit =
+        std::ranges::find_if(exits, [&](const auto& each) { return driver.sees(each); });
+    ASSERT_NE(exit, std::end(exits));
+    driver.tap(*exit);
+    driver.wait(1);
+    ASSERT_FALSE(phone.get(isCovered));
+  }
 }
 
 TEST_F(ShellTest, AWebLinkIsModalFromOutsideAndPushedFromWithin) {

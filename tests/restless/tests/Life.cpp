@@ -400,6 +400,9 @@ std::string Life::openLink() {
   QString link = links[static_cast<int>(draw(links.size()))];
   const uint64_t user = signedInUser();
   if (draw(8) == 0 && invitations_.contains(user)) link = invitations_[user];
+  if (draw(3) == 0) {  // as from the home screen
+    link += (link.contains('?') ? "&" : "?") + QString("vc_animation=2");
+  }
   onApp([&](Application& app) { app.openUrl(platform::Url(link)); });
   return "LINK " + link.toStdString();
 }

@@ -46,6 +46,11 @@ QString urlEncode(const QString& text) {
   return platform::percentEncoded(text, "!$&'()*+,;=:@/?");
 }
 
+bool isPlainText(const QString& text) {
+  const QString word = text.trimmed().section(' ', 0, 0);
+  return !word.isEmpty() && platform::Url(word).scheme().isEmpty() && !word.startsWith("www");
+}
+
 platform::Url URLWithUTF8String(const QString& text) {
   const std::string bytes = text.toStdString();
   std::string escaped;

@@ -20,6 +20,8 @@ QMap<QString, QString> stingToDictionaryWithInnerGlueUTF8Decode(const QString& t
 QString urlEncode(const QString& text);
 /// Escapes what may not stand in a link and leaves the rest alone. Invalid when that does not help.
 platform::Url URLWithUTF8String(const QString& text);
+/// Neither an address nor anything else that a program could open.
+bool isPlainText(const QString& text);
 /// A small page that shows plain text.
 QString htmlStringFromText(const QString& text);
 

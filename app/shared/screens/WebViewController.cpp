@@ -50,8 +50,12 @@ bool isAppStoreLink(const Url& url) {
 std::shared_ptr<WebViewController> WebViewController::viewControllerWithUserInfos(
     const QVariantMap& params) {
   const QVariant value = params.value("url");
-  const bool isText = value.typeId() == QMetaType::QString;
-  return pageForLink(isText ? URLWithUTF8String(value.toString()) : value.value<Url>());
+  if (value.typeId() != QMetaType::QString) return pageForLink(value.value<Url>());
+  const QString text = value.toString();
+  if (!isPlainText(text)) return pageForLink(URLWithUTF8String(text));
+  const auto page = std::make_shared<WebViewController>();
+  page->loadedText = text;
+  return page;
 }
 
 std::shared_ptr<ui::NavigationController> WebViewController::viewControllerWithSchemeURL(

@@ -23,13 +23,14 @@ ZVTransitionType transitionOf(const ui::ViewController& page, const QVariantMap&
   return linkPage ? linkPage->transitionType() : ZVTransitionType::push;
 }
 
-/// Invalid unless it is an http or https address: "file:" and "javascript:" would run with the
-/// app's own files and cookies.
-Url webAddress(const QVariant& value) {
-  const Url url =
-      value.metaType() == QMetaType::fromType<Url>() ? value.value<Url>() : Url(value.toString());
+/// Invalid unless it is plain text or an http or https address: "file:" and "javascript:" would run
+/// with the app's own files and cookies.
+QVariant webContent(const QVariant& value) {
+  const bool isUrl = value.metaType() == QMetaType::fromType<Url>();
+  if (!isUrl && isPlainText(value.toString())) return value;
+  const Url url = isUrl ? value.value<Url>() : Url(value.toString());
   const QString scheme = url.scheme().toLower();
-  return scheme == "http" || scheme == "https" ? url : Url();
+  return scheme == "http" || scheme == "https" ? QVariant::fromValue(url) : QVariant();
 }
 
 void suggestUpdate() {
@@ -86,9 +87,9 @@ bool ZVSchemeHandler::openHost(const QString& host, QVariantMap params) {
   // The save page moves the file that it is given.
   params.remove(kFilePathKey);
   if (host == "web") {
-    const Url address = webAddress(params.value(kWebUrlKey));
-    if (!address.isValid()) return false;
-    params[kWebUrlKey] = QVariant::fromValue(address);
+    const QVariant content = webContent(params.value(kWebUrlKey));
+    if (!content.isValid()) return false;
+    params[kWebUrlKey] = content;
   }
   return openHostUnchecked(host, params);
 }

@@ -52,6 +52,13 @@ TEST_F(WebPage, ALinkOpensOnlyWebAddressesAndText) {
   }
 }
 
+TEST_F(WebPage, ATextIsShownAsItIs) {
+  const QString shown = firstLoadOf([] {
+    return WebViewController::viewControllerWithUserInfos({{"url", "你好 <b>100%</b>"}});
+  });
+  EXPECT_TRUE(shown.contains("你好 &lt;b&gt;100%&lt;/b&gt;")) << qPrintable(shown);
+}
+
 TEST_F(WebPage, TheTitleHidesTheKeyInTheAddress) {
   phone.show([] {
     const auto page = std::make_shared<WebViewController>();

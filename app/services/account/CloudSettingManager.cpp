@@ -6,6 +6,9 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/foundation/text/Convert.h"
 #include "platform/keys/Keychain.h"
 #include "sdk/link/facade/QelSDK.h"
 #include "sdk/patch/runtime/Stubs.h"
@@ -16,10 +19,6 @@ using Defaults = CloudUserDefaultsUtils;
 using platform::Keychain;
 
 constexpr const char* kScreenLock = "USER_DEFAULTS_SCREEN_LOCK";
-constexpr const char* kModifyCount = "USER_SCREEN_LOCK_MODIFY_VERIFY_COUNT";
-constexpr const char* kCloseCount = "USER_SCREEN_LOCK_CLOSE_VERIFY_COUNT";
-constexpr const char* kEnterAppCount = "USER_SCREEN_LOCK_ENTER_APP_VERIFY_COUNT";
-constexpr const char* kLimitReached = "USER_SCREEN_LOCK_LIMIT_REACHED";
 constexpr const char* kAssetType = "_BackupAT_";
 constexpr const char* kAllNetworks = "_AutoBackupAllNet_";
 constexpr const char* kCompressVideo = "_BackupCompressVideo_";
@@ -45,6 +44,32 @@ std::optional<int64_t> storedNumber(const QString& key) {
   return value.isValid() ? std::optional<int64_t>(value.toLongLong()) : std::nullopt;
 }
 
+/// The places of the lock's counts in their file, one digit each. It is overwritten in place, which
+/// a full disk takes: if the counts stood still there, each restart would give new tries.
+enum LockCount : uint8_t { kModifyCount, kCloseCount, kEnterAppCount, kLimitReached, kLockCounts };
+
+QString lockCountsPath() {
+  return platform::libraryFolder() + '/' + Defaults::getUserCfgKey("USER_SCREEN_LOCK_COUNTS");
+}
+
+QByteArray lockCounts() {
+  const QByteArray digits =
+      platform::files::read(lockCountsPath(), kLockCounts).value_or(QByteArray());
+  return digits.size() == kLockCounts ? digits : QByteArray(kLockCounts, '0');
+}
+
+int64_t lockCount(LockCount count) {
+  return lockCounts()[count] - '0';
+}
+
+bool setLockCount(LockCount count, int64_t value) {
+  if (lockCount(count) == value && platform::files::exists(lockCountsPath())) return true;
+  QByteArray digits = lockCounts();
+  digits[count] = static_cast<char>('0' + std::clamp<int64_t>(value, 0, 9));
+  const auto file = platform::files::open(lockCountsPath(), base::FileMode::readWrite);
+  return file && file->writeAt(0, platform::viewOf(digits)) && file->sync();
+}
+
 }  // namespace
 
 const std::shared_ptr<CloudSettingManager>& CloudSettingManager::sharedManager() {
@@ -60,9 +85,8 @@ CloudSettingManager::CloudSettingManager() {
 }
 
 void CloudSettingManager::willLogin() {
-  const auto& login = ZVLoginManager::sharedInstance();
   // Only the login scene leads to a login by hand.
-  if (screenLockLimitReached() && login->inLoginScene()) removeScreenLock();
+  if (ZVLoginManager::sharedInstance()->inLoginScene()) removeScreenLock();
 }
 
 void CloudSettingManager::willLogout() {
@@ -71,11 +95,8 @@ void CloudSettingManager::willLogout() {
 }
 
 void CloudSettingManager::removeScreenLock() {
-  for (const char* const key : {kModifyCount, kCloseCount, kEnterAppCount}) {
-    Defaults::setUserInteger(0, key);
-  }
   setScreenLockStr({});
-  setScreenLockLimitReached(false);
+  platform::files::remove(lockCountsPath());
 }
 
 // ---- The screen lock. The defaults only say that there is one, so a reset of the app ends it.
@@ -91,43 +112,45 @@ bool CloudSettingManager::setScreenLockStr(const QString& code) {
   if (code.isEmpty()) {
     Defaults::removeObjectForKey(key);
     Keychain::shared()->remove(key);
-    return true;
+    return !Defaults::objectForKey(key).isValid();
   }
+  // There has to be a file of the counts before the disk is full.
+  if (!setLockCount(kCloseCount, 0)) return false;
   if (!Keychain::shared()->replace(key, code.toUtf8())) return false;
   Defaults::setBool(true, key);
   return Defaults::boolForKey(key);
 }
 
 int64_t CloudSettingManager::screenLockModifyVerifyCount() const {
-  return Defaults::integerForUserKey(kModifyCount);
+  return lockCount(kModifyCount);
 }
 
-void CloudSettingManager::setScreenLockModifyVerifyCount(int64_t count) {
-  Defaults::setUserInteger(count, kModifyCount);
+bool CloudSettingManager::setScreenLockModifyVerifyCount(int64_t count) {
+  return setLockCount(kModifyCount, count);
 }
 
 int64_t CloudSettingManager::screenLockCloseVerifyCount() const {
-  return Defaults::integerForUserKey(kCloseCount);
+  return lockCount(kCloseCount);
 }
 
-void CloudSettingManager::setScreenLockCloseVerifyCount(int64_t count) {
-  Defaults::setUserInteger(count, kCloseCount);
+bool CloudSettingManager::setScreenLockCloseVerifyCount(int64_t count) {
+  return setLockCount(kCloseCount, count);
 }
 
 int64_t CloudSettingManager::screenLockEnterAppVerifyCount() const {
-  return Defaults::integerForUserKey(kEnterAppCount);
+  return lockCount(kEnterAppCount);
 }
 
-void CloudSettingManager::setScreenLockEnterAppVerifyCount(int64_t count) {
-  Defaults::setUserInteger(count, kEnterAppCount);
+bool CloudSettingManager::setScreenLockEnterAppVerifyCount(int64_t count) {
+  return setLockCount(kEnterAppCount, count);
 }
 
 bool CloudSettingManager::screenLockLimitReached() const {
-  return Defaults::boolForUserKey(kLimitReached);
+  return lockCount(kLimitReached) != 0;
 }
 
-void CloudSettingManager::setScreenLockLimitReached(bool reached) {
-  Defaults::setUserBool(reached, kLimitReached);
+bool CloudSettingManager::setScreenLockLimitReached(bool reached) {
+  return setLockCount(kLimitReached, reached ? 1 : 0);
 }
 
 // ---- Photo backup.

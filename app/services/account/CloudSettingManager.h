@@ -16,27 +16,27 @@ class CloudSettingManager final : public ZVServiceProtocol,
   static const std::shared_ptr<CloudSettingManager>& sharedManager();
   CloudSettingManager();
 
-  /// Ends a screen lock whose sign-out was cut short by a kill.
+  /// After a login by hand there is no screen lock, whatever became of the last one's removal.
   void willLogin() override;
   /// Removes the screen lock.
   void willLogout() override;
 
-  // ---- The screen lock, and how many wrong codes were entered at each of its doors.
+  // ---- The screen lock, and how many wrong codes were entered at each of its doors. The setters
+  // return false when the disk refuses the change. A full one takes the counts and the last mark.
 
   /// Null when there is no lock. The code lies in the keychain; while that cannot be read, the
   /// answer is a text that no entry matches.
   QString screenLockStr() const;
-  /// False when the code could not be kept; the lock then stays as it was.
   bool setScreenLockStr(const QString& code);
   int64_t screenLockModifyVerifyCount() const;
-  void setScreenLockModifyVerifyCount(int64_t count);
+  bool setScreenLockModifyVerifyCount(int64_t count);
   int64_t screenLockCloseVerifyCount() const;
-  void setScreenLockCloseVerifyCount(int64_t count);
+  bool setScreenLockCloseVerifyCount(int64_t count);
   int64_t screenLockEnterAppVerifyCount() const;
-  void setScreenLockEnterAppVerifyCount(int64_t count);
+  bool setScreenLockEnterAppVerifyCount(int64_t count);
   /// No code is taken any more: the tries are used up, or the user has given the lock up.
   bool screenLockLimitReached() const;
-  void setScreenLockLimitReached(bool reached);
+  bool setScreenLockLimitReached(bool reached);
 
   // ---- Photo backup. These setters post ZVAlbumBackupSettingDidChangedNotification, later.
 

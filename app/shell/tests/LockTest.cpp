@@ -5,6 +5,7 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/tests/ShellTest.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/events/FingerprintSensor.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/text/TextField.h"
@@ -81,6 +82,44 @@ TEST_F(EntryLockTest, SignsOutAfterTheFifthWrongPinEvenIfKilledAtTheAlert) {
   open("zelvar://web?url=http%3A%2F%2F127.0.0.1%2F");  // closes all alerts
   driver().waitFor(kNoTryLeft);
   driver().tap("确定");
+  expectNoLockAfterTheNextSignIn();
+}
+
+/// Somebody who holds a phone can fill it. What takes no more room than there is still succeeds.
+TEST_F(EntryLockTest, AFullDiskGivesNoFurtherTries) {
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 4);
+    for (const char* const left : {"4", "3", "2"}) {
+      restart();
+      type("1111");
+      driver().waitFor(QString("密码错误,您还可以尝试%1次").arg(left));
+    }
+    restart();
+    type("1111");
+    driver().waitFor(kLastTry);
+  }
+  {
+    const base::testing::ResourceLimit broken(RLIMIT_FSIZE, 0);
+    restart();
+    type("0007");
+    driver().waitFor("手机空间不足，暂时无法验证密码，请清理空间");
+    EXPECT_TRUE(driver().sees(kLocked));
+  }
+  driver().wait(3);
+  type("0007");
+  driver().waitFor(kContent);
+}
+
+TEST_F(EntryLockTest, APinThatWasForgottenOnAFullDiskDoesNotComeBack) {
+  leaveAndReturn();
+  {
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 4);
+    driver().tap("忘记密码");
+    driver().waitFor("继续");
+    driver().settle();
+    driver().tap("继续");
+    driver().waitFor(kLoginScene);
+  }
   expectNoLockAfterTheNextSignIn();
 }
 

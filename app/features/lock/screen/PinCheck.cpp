@@ -23,32 +23,36 @@ int64_t PinCheck::storedCount() const {
              : CloudSettingManager::sharedManager()->screenLockModifyVerifyCount();
 }
 
-void PinCheck::storeCount(int64_t count) const {
-  door_ == Door::entry
-      ? CloudSettingManager::sharedManager()->setScreenLockEnterAppVerifyCount(count)
-      : CloudSettingManager::sharedManager()->setScreenLockModifyVerifyCount(count);
+bool PinCheck::storeCount(int64_t count) const {
+  return door_ == Door::entry
+             ? CloudSettingManager::sharedManager()->setScreenLockEnterAppVerifyCount(count)
+             : CloudSettingManager::sharedManager()->setScreenLockModifyVerifyCount(count);
 }
 
 bool PinCheck::accepts(const QString& pin, PinEntryView& entry) {
   if (refuseIfExhausted(entry)) return false;
+  const int64_t tries = storedCount() + 1;
+  if (!storeCount(tries)) {
+    entry.reopen();
+    ZVMessageTip::error("手机空间不足，暂时无法验证密码，请清理空间");
+    return false;
+  }
   if (isRightPin(pin)) return true;
-  countFailure(entry);
+  showFailure(entry, kTries - tries);
   return false;
 }
 
-void PinCheck::countFailure(PinEntryView& entry) {
+void PinCheck::showFailure(PinEntryView& entry, int64_t triesLeft) {
   entry.showFailure();
-  failures_ = std::max(failures_, storedCount()) + 1;
-  if (failures_ >= kTries) {
-    // Stored before the alert shows: else a kill at the alert would give one more try each time.
-    CloudSettingManager::sharedManager()->setScreenLockLimitReached(true);
+  if (triesLeft == 0) {
+    CloudSettingManager::sharedManager()->setScreenLockLimitReached(
+        true);  // at the other door, too
     refuseIfExhausted(entry);
     return;
   }
-  storeCount(failures_);
   entry.reopen();
-  if (const int64_t left = kTries - failures_; left > 1) {
-    ZVMessageTip::warnning(QString("密码错误,您还可以尝试%1次").arg(left));
+  if (triesLeft > 1) {
+    ZVMessageTip::warnning(QString("密码错误,您还可以尝试%1次").arg(triesLeft));
   } else {
     ZVMessageTip::hide(false);
     showAlert(page_, "您还可以尝试最后一次解锁,若依然错误，将退出登录");
@@ -56,7 +60,7 @@ void PinCheck::countFailure(PinEntryView& entry) {
 }
 
 bool PinCheck::refuseIfExhausted(PinEntryView& entry) {
-  if (failures_ < kTries && !CloudSettingManager::sharedManager()->screenLockLimitReached())
+  if (storedCount() < kTries && !CloudSettingManager::sharedManager()->screenLockLimitReached())
     return false;
   entry.block();
   if (const auto shown = finalAlert_.lock(); shown && shown->isOpen()) return true;

@@ -2,10 +2,12 @@
 
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/services/notices/PictureFile.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVSplashPolicy.h"
 #include "app/shell/ShellLog.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/transfer/download/DownloadSDK.h"
 
 namespace shell {
@@ -13,6 +15,16 @@ namespace {
 
 const QString kLogModule = "SplashScreenImage";
 const QString kDownloadKey = "com.zelvar.splashPolicy";
+
+/// The login page of a public network answers for any address.
+void storePicture(const QString& file, const QString& path) {
+  if (!notices::pictureAt(file)) {
+    platform::files::remove(file);
+    return logError("Splash Screen Image is no picture", kLogModule);
+  }
+  logInfo("Splash Screen Image Download Success", kLogModule);
+  if (!platform::files::move(file, path)) logError("cannot store " + path, kLogModule);
+}
 
 }  // namespace
 
@@ -55,6 +67,7 @@ void SplashCampaign::updateSplashWithAdvenoStrategy(
   const bool isKnown = currentSplashPolicy() && splashPolicy_->sameWithSplashPolicy(*policy);
   // The last download of a known campaign may have failed.
   if (isKnown) return downloadSplashImageFileIfNeeded();
+  ZVFileManager::removeSplashPolicyCache();  // with the last campaign's picture
   updateSplashPolicy(policy);
 }
 
@@ -70,8 +83,7 @@ void SplashCampaign::downloadSplashImageFileIfNeeded() {
   const auto downloaded = [path](const QVariant& file, const QString&, const platform::Error& error,
                                  const QString&) {
     if (error) return logInfo("Splash Screen Image Download failed:" + error.text, kLogModule);
-    logInfo("Splash Screen Image Download Success", kLogModule);
-    if (!platform::files::move(file.toString(), path)) logError("cannot store " + path, kLogModule);
+    platform::Queue::global().async([path, file = file.toString()] { storePicture(file, path); });
   };
   // One key for all pictures would resume a new campaign's download on the last one's bytes.
   DownloadSDK::sharedInstance()->requestWithURL(splashPolicy_->policyItem().serverUrl,

@@ -1,6 +1,8 @@
+#include <QDir>
 #include <QImage>
 #include <fstream>
 
+#include "app/common/files/ZVFileManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/splash/ZVUserGuideViewController.h"
 #include "app/shell/testing/RealAppTest.h"
@@ -16,20 +18,22 @@ class Splash : public app::testing::RealAppTest {
  protected:
   /// One start fetches the campaign, and the next one shows it.
   void startWithCampaign(const std::string& link) {
-    phone.run(
-        [] { photos::PhotoLibrary::shared()->setAuthorization(photos::Authorization::denied); });
-    const auto folder = world.home.folder() / "operations";
-    std::filesystem::create_directories(folder);
     QImage picture(375, 667, QImage::Format_RGB32);
     picture.fill(Qt::darkCyan);
-    ASSERT_TRUE(picture.save(QString::fromStdString(folder / "spring.png")));
-    std::ofstream(folder / "splash.json")
-        << R"({"id": "spring", "picture": "spring.png", "milliseconds": 5000, "link": ")" << link
-        << "\"}";
+    std::filesystem::create_directories(board);
+    ASSERT_TRUE(picture.save(QString::fromStdString(board / "spring.png")));
+    startTwiceWith("spring", link);
+    driver.waitFor(ui::containing("跳过"));
+  }
+  void startTwiceWith(const std::string& id, const std::string& link = {}) {
+    std::ofstream(board / "splash.json")
+        << R"({"id": ")" << id << R"(", "picture": ")" << id
+        << R"(.png", "milliseconds": 5000, "link": ")" << link << "\"}";
+    phone.run(
+        [] { photos::PhotoLibrary::shared()->setAuthorization(photos::Authorization::denied); });
     phone.restart();
     driver.wait(120);  // also clears the crash-loop counter
     phone.restart();
-    driver.waitFor(ui::containing("跳过"));
   }
 
   bool isCovered() {
@@ -41,6 +45,8 @@ class Splash : public app::testing::RealAppTest {
     const auto file = std::to_string(phone.user()) + ".txt";
     return base::readFile(world.home.folder() / "reports" / "splash" / file).value_or("");
   }
+
+  const std::filesystem::path board = world.home.folder() / "operations";
 };
 
 TEST_F(Splash, CountsDownAndReportsRunningTotals) {
@@ -70,6 +76,16 @@ TEST_F(Splash, ATapOpensTheLinkWithoutTheKeyForAForeignHost) {
   driver.tap("进入Zelvar");
   EXPECT_EQ(reported(), "spring: shown 1, tapped 1, skipped 0\n");
   EXPECT_FALSE(isCovered());
+}
+
+/// The login page of a public network answers for any address.
+TEST_F(Splash, ShowsOnlyWhatIsAPictureAndKeepsNoneOfAnEarlierCampaign) {
+  startWithCampaign({});
+  std::ofstream(board / "summer.png") << "<html>Please log in";
+  startTwiceWith("summer");
+  EXPECT_FALSE(driver.waitForText(ui::containing("跳过"), 3));
+  const QString folder = phone.get(&ZVFileManager::splashScreenPath);
+  EXPECT_EQ(QDir(folder).entryList({"*.png"}), QStringList());
 }
 
 TEST_F(Splash, ThePreloadPageDoesNotWaitForTheNetwork) {

@@ -1,5 +1,6 @@
 #include "app/shell/prompts/ZVRatingManager.h"
 
+#include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVConfigManager.h"
@@ -93,6 +94,9 @@ ZVRatingManager::ZVRatingManager() {
       updateGradeOpenFlag(config->zvAppStoreGradeOpen());
     }
   });
+  observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) {
+    if (awaitsScreen_) showWhenUncovered();
+  });
 }
 
 void ZVRatingManager::updateGradeOpenFlag(bool isOpen) {
@@ -116,6 +120,7 @@ void ZVRatingManager::willLogin() {
 void ZVRatingManager::willLogout() {
   ++login_;
   prompt_.cancel();
+  awaitsScreen_ = false;
 }
 
 void ZVRatingManager::checkAndShowGradeAlert() {
@@ -133,10 +138,15 @@ void ZVRatingManager::handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyMod
   if (policy->version() == getRatingPolicyModel()->version()) return;
   ZVFileManager::storageRatingPolicy(policy);
   if (policy->showAtOnce()) {
-    showGradeAlertViewWithLaunchCount(threshold() + 1);
+    showWhenUncovered();
   } else if (policy->showNextTime()) {
     resetRatingCounting();
   }
+}
+
+void ZVRatingManager::showWhenUncovered() {
+  awaitsScreen_ = isScreenCovered();
+  if (!awaitsScreen_) showGradeAlertViewWithLaunchCount(threshold() + 1);
 }
 
 void ZVRatingManager::showGradeAlertViewWithLaunchCount(int64_t count) {

@@ -20,11 +20,14 @@ class ZVRatingManager final : public ZVServiceProtocol {
 
  private:
   void checkAndShowGradeAlert();
-  static void handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyModel>& policy);
+  void handleRatingPolicy(const std::shared_ptr<ZVRatingPolicyModel>& policy);
+  void showWhenUncovered();
   /// Not while something covers the screen; the count is then not stored.
   static void showGradeAlertViewWithLaunchCount(int64_t count);
 
   uint64_t login_ = 0;
+  /// A prompt that is due at once waits for the end of the overlay.
+  bool awaitsScreen_ = false;
   platform::Timer prompt_;
   platform::Observer observer_;
 };

@@ -144,6 +144,7 @@ void ZVConfigManager::willLogin() {
 }
 
 void ZVConfigManager::willLogout() {
+  retry_.end();
   unsetupCookie();
 }
 
@@ -152,9 +153,12 @@ void ZVConfigManager::requestServerConfig() {
   base::shared<ZelvarSDK>()->fetchCloudConfig(
       [weak = weak_from_this(), uin = CommonSources::currentUin()](
           const ZelvarCloudConfigPtr& config, const platform::Error& error) {
-        if (error || !config) return;
-        platform::Queue::global().async([=] {
-          if (const auto self = weak.lock()) self->apply(config, uin);
+        const bool hasFailed = error || !config;
+        (hasFailed ? platform::Queue::main() : platform::Queue::global()).async([=] {
+          const auto self = weak.lock();
+          if (!self) return;
+          if (!hasFailed) return self->apply(config, uin);
+          self->retry_.later([self = self.get()] { self->requestServerConfig(); });
         });
       });
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 
 #include "app/common/settings/ConfigKeys.h"
+#include "app/services/account/Retry.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/records/Settable.h"
 #include "sdk/cloud/model/ModelTypes.h"
@@ -23,7 +24,7 @@ class ZVConfigManager final : public ZVServiceProtocol,
 
   void willLogin() override;
   void willLogout() override;
-  /// A failure changes nothing.
+  /// A failure changes nothing, and is followed by another try.
   void requestServerConfig();
 
   /// The last one that came, for any user.
@@ -91,4 +92,5 @@ class ZVConfigManager final : public ZVServiceProtocol,
   void apply(const ZelvarCloudConfigPtr& config, int64_t uin);
 
   platform::Settable<ZelvarCloudConfigPtr> cloudConfig_;
+  Retry retry_;
 };

@@ -3,6 +3,7 @@
 #include "app/common/files/Coding.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/AccountLog.h"
+#include "app/services/notices/PictureFile.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/queues/Queue.h"
@@ -35,6 +36,10 @@ void markIfNew(ZelvarActivity& fetched, const ZelvarActivity* known) {
   if (fetched.actId() != (known ? known->actId() : 0)) fetched.setIsNew(true);
 }
 
+QString fileOf(const QString& imageUrl) {
+  return DownloadKeyCache::sharedInstance().fileForURL(MD5(imageUrl));
+}
+
 void postLater(const QString& name) {
   platform::NotificationCenter::shared()->postLater(name);
 }
@@ -65,6 +70,7 @@ void ZVActivityManager::willLogin() {
   isSignedIn_ = true;
   topActivity_ = load<ZelvarActivity>(kTopActivityKey);
   yellowBarActivity_ = load<ZelvarYellowBarActivity>(kYellowBarActivityKey);
+  isYellowBarAnnounced_ = false;
   if (yellowBarActivity_ && yellowBarActivity_->isNew()) announceYellowBarActivity();
   loadActRedDot();
   refreshActivitys();
@@ -73,14 +79,22 @@ void ZVActivityManager::willLogin() {
 void ZVActivityManager::willLogout() {
   ++session_;
   isSignedIn_ = false;
+  retry_.end();
   topActivity_ = nullptr;
   yellowBarActivity_ = nullptr;
 }
 
 void ZVActivityManager::refreshActivitys() {
   if (!isSignedIn_) return;
-  base::shared<ZelvarSDK>()->fetchActivity(ofThisSession(
-      [this](const auto& top, const auto& bar, const auto&) { activitiesFetched(top, bar); }));
+  base::shared<ZelvarSDK>()->fetchActivity(
+      ofThisSession([this](const auto& top, const auto& bar, const platform::Error& error) {
+        activitiesFetched(top, bar);
+        if (!error) return;
+        retry_.later([this] {
+          loadActRedDot();  // asked for at the same time
+          refreshActivitys();
+        });
+      }));
 }
 
 void ZVActivityManager::activitiesFetched(const ZelvarActivityPtr& top,
@@ -96,6 +110,11 @@ void ZVActivityManager::activitiesFetched(const ZelvarActivityPtr& top,
                     .arg(bar ? bar->barTitle() : QString()));
   if (bar) {
     markIfNew(*bar, yellowBarActivity_.get());
+    if (bar->storedIsNew()) {
+      isYellowBarAnnounced_ = false;
+    } else if (!isYellowBarAnnounced_ && yellowBarActivity_) {
+      bar->setIsNew(yellowBarActivity_->storedIsNew());  // its picture has yet to come
+    }
     yellowBarActivity_ = bar;
     saveYellowBarActivity();
     announceYellowBarActivity();
@@ -123,24 +142,38 @@ void ZVActivityManager::viewedYellowBarActivity() {
   saveYellowBarActivity();
 }
 
-QString ZVActivityManager::yellowBarLocalPath() const {
-  if (!yellowBarActivity_ || yellowBarActivity_->imageUrl().isEmpty()) return {};
-  return DownloadKeyCache::sharedInstance().fileForURL(MD5(yellowBarActivity_->imageUrl()));
+void ZVActivityManager::announceYellowBarActivity() {
+  if (yellowBarActivity_->imageUrl().isEmpty()) return yellowBarIsReady({});
+  fileOf(yellowBarActivity_->imageUrl()).isNull() ? downloadYellowImage() : decodeYellowImage();
 }
 
-void ZVActivityManager::announceYellowBarActivity() {
+/// Once for all screens: it is as large as a screen.
+void ZVActivityManager::decodeYellowImage() {
   const QString imageUrl = yellowBarActivity_->imageUrl();
-  if (imageUrl.isEmpty() || !yellowBarLocalPath().isNull()) {
-    return postLater(kYellowBarActivityDidRefreshNotification);
-  }
+  const auto decoded = ofThisSession([this, imageUrl](const ui::Image& picture) {
+    if (yellowBarActivity_->imageUrl() == imageUrl) yellowBarIsReady(picture);
+  });
+  platform::Queue::global().async(
+      [path = fileOf(imageUrl), decoded] { decoded(notices::pictureAt(path)); });
+}
+
+void ZVActivityManager::downloadYellowImage() {
+  const QString imageUrl = yellowBarActivity_->imageUrl();
   DownloadSDK::sharedInstance()->requestWithURL(
       imageUrl, MD5(imageUrl), {}, {},
-      ofThisSession([](const auto&, const QString& url, const platform::Error& error, const auto&) {
-        if (!error) return postLater(kYellowBarActivityDidRefreshNotification);
-        platform::log(base::LogLevel::error, kModuleNone,
-                      QStringLiteral("下载YellowImage出错，error:%1 url:%2")
-                          .arg(account::describe(error), url));
-      }));
+      ofThisSession(
+          [this](const auto&, const QString& url, const platform::Error& error, const auto&) {
+            if (!error) return decodeYellowImage();
+            platform::log(base::LogLevel::error, kModuleNone,
+                          QStringLiteral("下载YellowImage出错，error:%1 url:%2")
+                              .arg(account::describe(error), url));
+          }));
+}
+
+void ZVActivityManager::yellowBarIsReady(const ui::Image& picture) {
+  yellowBarPicture_ = picture;
+  isYellowBarAnnounced_ = true;
+  postLater(kYellowBarActivityDidRefreshNotification);
 }
 
 void ZVActivityManager::loadActRedDot() {

@@ -1,7 +1,9 @@
 #pragma once
 
+#include "app/services/account/Retry.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/view/Image.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
 // All of these are posted on main.
@@ -28,8 +30,9 @@ class ZVActivityManager final : public ZVServiceProtocol,
 
   const ZelvarActivityPtr& topActivity() const { return topActivity_; }
   const ZelvarYellowBarActivityPtr& yellowBarActivity() const { return yellowBarActivity_; }
-  /// Null until the picture has been downloaded.
-  QString yellowBarLocalPath() const;
+  /// Null until it has been announced with the activity.
+  const ui::Image& yellowBarPicture() const { return yellowBarPicture_; }
+  bool isYellowBarAnnounced() const { return isYellowBarAnnounced_; }
 
   // The user has seen it.
   void viewedTopActivity();
@@ -46,10 +49,17 @@ class ZVActivityManager final : public ZVServiceProtocol,
   void saveTopActivity();
   void saveYellowBarActivity();
   void announceYellowBarActivity();
+  void downloadYellowImage();
+  void decodeYellowImage();
+  void yellowBarIsReady(const ui::Image& picture);
 
   ZelvarActivityPtr topActivity_;
   ZelvarYellowBarActivityPtr yellowBarActivity_;
+  ui::Image yellowBarPicture_;
+  /// Of the current one, since the sign-in.
+  bool isYellowBarAnnounced_ = false;
   bool isSignedIn_ = false;
   uint64_t session_ = 0;
+  Retry retry_;
   platform::Observer observer_{this};
 };

@@ -1,6 +1,5 @@
 #include "app/services/notices/ZVYellowBarViewHeader.h"
 
-#include "app/services/notices/PictureFile.h"
 #include "app/services/notices/ZVActivityManager.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/touch/TapGesture.h"
@@ -40,9 +39,8 @@ void ZVYellowBarViewHeader::setYellowBarObj(ZVYellowBarObjPtr notice) {
   contentLabel_->setText(yellowBarObj_ ? yellowBarObj_->showText : QString());
   iconImageView_->setHidden(!isPlain);
   deleteButton_->setHidden(!isPlain);
-  ybImageView_->setImage(
-      isBanner ? notices::pictureAt(ZVActivityManager::sharedManager()->yellowBarLocalPath())
-               : ui::Image());
+  ybImageView_->setImage(isBanner ? ZVActivityManager::sharedManager()->yellowBarPicture()
+                                  : ui::Image());
   setNeedsLayout();
 }
 

@@ -12,9 +12,9 @@ namespace {
 constexpr double kBarHeight = 44;
 
 void queueNewActivity() {
-  const ZelvarYellowBarActivityPtr activity =
-      ZVActivityManager::sharedManager()->yellowBarActivity();
-  if (!activity || !activity->isNew()) return;
+  const auto& manager = ZVActivityManager::sharedManager();
+  const ZelvarYellowBarActivityPtr& activity = manager->yellowBarActivity();
+  if (!activity || !activity->isNew() || !manager->isYellowBarAnnounced()) return;
   ZVYellowBarManager::share()->addYellowBarObj(
       {.type = ZVYellowBarType::activity, .showText = activity->message(), .userInfo = activity});
 }

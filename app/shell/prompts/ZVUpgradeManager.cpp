@@ -49,7 +49,12 @@ const std::shared_ptr<ZVUpgradeManager>& ZVUpgradeManager::sharedInstance() {
 }
 
 void ZVUpgradeManager::willLogin() {
-  check_.once(kCheckDelaySeconds, checkUpdate);
+  check_.once(kCheckDelaySeconds, [this] { checkUpdate(); });
+}
+
+void ZVUpgradeManager::willLogout() {
+  check_.cancel();
+  retry_.end();
 }
 
 bool ZVUpgradeManager::hasaNewVersion() {
@@ -65,8 +70,10 @@ void ZVUpgradeManager::updateApplication() {
 }
 
 void ZVUpgradeManager::checkUpdate() {
-  const auto answered = [](const ZelvarUpdateInfoPtr& info, const platform::Error& error) {
-    if (!error && info) platform::Queue::main().async([info] { processUpdateInfo(*info); });
+  const auto answered = [this](const ZelvarUpdateInfoPtr& info, const platform::Error& error) {
+    platform::Queue::main().async([this, info = error ? nullptr : info] {
+      info ? processUpdateInfo(*info) : retry_.later([this] { checkUpdate(); });
+    });
   };
   base::shared<ZelvarSDK>()->checkUpdate(false, false, ZVUtil::getOSVersion(), answered);
 }

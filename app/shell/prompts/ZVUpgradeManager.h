@@ -1,5 +1,6 @@
 #pragma once
 
+#include "app/services/account/Retry.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ModelTypes.h"
@@ -11,7 +12,7 @@ class ZVUpgradeManager final : public ZVServiceProtocol {
   static const std::shared_ptr<ZVUpgradeManager>& sharedInstance();
 
   void willLogin() override;
-  void willLogout() override { check_.cancel(); }
+  void willLogout() override;
 
   /// As the last response has said.
   static bool hasaNewVersion();
@@ -20,8 +21,9 @@ class ZVUpgradeManager final : public ZVServiceProtocol {
   static void updateApplication();
 
  private:
-  static void checkUpdate();
+  void checkUpdate();
   static void processUpdateInfo(const ZelvarUpdateInfo& info);
 
   platform::Timer check_;
+  Retry retry_;
 };

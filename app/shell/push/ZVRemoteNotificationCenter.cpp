@@ -57,6 +57,7 @@ void ZVRemoteNotificationCenter::willLogin() {
 
 void ZVRemoteNotificationCenter::willLogout() {
   wanted_.readyToPush = false;
+  retry_.end();
   sendIfChanged();
   platform::UserDefaults::standard()->remove(kPushSigKey);
 }
@@ -72,7 +73,7 @@ void ZVRemoteNotificationCenter::send() {
   });
   timeout_.once(kTimeoutSeconds, [this] {
     abandonRequest();
-    sendIfChanged();
+    didSetDeviceToken(false);
   });
   NewQelSdkHelper::sharedInstance()->setDeviceToken(co_hexString(sent_.deviceToken),
                                                     sent_.readyToPush, true, 0, {}, request_);
@@ -87,4 +88,8 @@ void ZVRemoteNotificationCenter::didSetDeviceToken(bool success) {
   request_ = nullptr;
   timeout_.cancel();
   sendIfChanged();
+  if (success || request_) return;
+  retry_.later([this] {
+    if (!request_) send();
+  });
 }

@@ -3,6 +3,7 @@
 #include <QVariantMap>
 #include <optional>
 
+#include "app/services/account/Retry.h"
 #include "app/services/account/ZVServiceManager.h"
 #include "platform/foundation/queues/Timer.h"
 #include "sdk/link/facade/QelDelegates.h"
@@ -42,4 +43,5 @@ class ZVRemoteNotificationCenter final : public ZVServiceProtocol {
   /// Null while no request is running.
   std::shared_ptr<QelDeviceTokenDelegate> request_;
   platform::Timer timeout_;
+  Retry retry_;
 };

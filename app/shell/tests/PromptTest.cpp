@@ -1,4 +1,8 @@
+#include <fstream>
+#include <regex>
+#include <set>
 #include "app/services/account/CloudSettingManager.h"
+
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVRatingManager.h"
 #include "app/shell/tests/ShellTest.h"
@@ -72,6 +76,45 @@ TEST_F(Prompts, AForcedUpgradeComesEachTimeAndLeadsToTheStore) {
   phone->signOut();
   driver().wait(10);
   EXPECT_EQ(requests("203002"), checks);
+}
+
+/// On a desk, the next start may be weeks away.
+TEST_F(Prompts, AStartWithoutNetworkIsMadeUpForOnceThereIsOne) {
+  const auto commandsOfAStart = [this](double secondsWithout) {
+    driver().wait(60);
+    world.home.access().faults().clear();
+    world.setOnline(secondsWithout == 0);
+    phone->restart();
+    driver().wait(secondsWithout);
+    world.setOnline(true);
+    driver().wait(120);
+    std::set<std::string> commands;
+    for (const auto& request : world.home.access().faults().requests()) {
+      commands.insert(request.command);
+    }
+    return commands;
+  };
+  std::set<std::string> wanted = commandsOfAStart(0);
+  std::erase_if(wanted, [](const std::string& command) {
+    // The lists load again when somebody looks at them, and the start screen is the next start's.
+    return std::regex_search(command, std::regex("StartScreen|disk_get|recent_feed|14030"));
+  });
+  for (const double seconds : {2, 8}) {
+    const std::set<std::string> sent = commandsOfAStart(seconds);
+    for (const std::string& command : wanted) {
+      EXPECT_TRUE(sent.contains(command)) << command << " after " << seconds << " s";
+    }
+  }
+}
+
+TEST_F(Prompts, ARatingThatIsWantedAtOnceWaitsForTheStartPageToGo) {
+  const auto folder = world.home.folder() / "operations";
+  std::filesystem::create_directories(folder);
+  std::ofstream(folder / "2491.json")
+      << R"([{"adid": "r1", "extdata": "{\"on_off\": 1, \"forced2show\": 1, \"version\": 8,)"
+         R"(\"title\": \"喜欢吗？\", \"cancel_title\": \"以后\"}"}])";
+  phone->restart();
+  driver().waitFor("喜欢吗？");
 }
 
 TEST_F(Prompts, TheRatingIsAskedAtTheFifthSignInAndTwentyAfterACancel) {

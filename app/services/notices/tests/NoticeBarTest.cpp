@@ -3,6 +3,9 @@
 #include "app/services/notices/ZVYellowBarViewHeader.h"
 #include "app/testing/AppTest.h"
 #include "sdk/cloud/model/ZelvarActivity.h"
+#include "sdk/cloud/protocol/activity.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/web/Web.h"
 
 namespace {
 
@@ -70,6 +73,42 @@ TEST_F(Notices, APlainNoticeGoesFirstAndATapEndsTheBannerForGood) {
   phone.restart();
   ASSERT_TRUE(activity());
   EXPECT_FALSE(activity()->storedIsNew());
+}
+
+/// Fetched twice before that.
+TEST_F(Notices, AnActivityIsNewsUntilItsPictureHasCome) {
+  const auto folder = world.home.folder() / "operations";
+  zelvar::ZelvarActGetActivityMsgRsp news;
+  auto& bar = *news.add_yellow_bars();
+  bar.set_act_id(2);
+  bar.set_end_time(INT64_MAX);
+  bar.set_image_url(world.home.deployment().text("operations.origin") + "/operations/spring.png");
+  world.home.access().faults().add({.kind = service::AccessFault::Kind::replaced,
+                                    .times = 3,
+                                    .command = "17001",
+                                    .body = zelvar::packAnswer(17001, news)});
+  std::optional<platform::Observer> observer;  // of the phone's program
+  std::vector<bool> announced;
+  phone.run([&] {
+    observer.emplace().observe(kYellowBarActivityDidRefreshNotification, [&](const auto&) {
+      announced.push_back(ZVActivityManager::sharedManager()->yellowBarActivity()->isNew());
+    });
+  });
+  const auto refresh = [&] {
+    phone.run([] { ZVActivityManager::sharedManager()->refreshActivitys(); });
+    driver.wait(5);
+  };
+  refresh();
+  EXPECT_TRUE(announced.empty());
+
+  std::filesystem::create_directories(folder);
+  QImage picture(375, 44, QImage::Format_RGB32);
+  ASSERT_TRUE(picture.save(QString::fromStdString(folder / "spring.png")));
+  refresh();
+  refresh();
+  EXPECT_EQ(announced, (std::vector{true, false}));
+  EXPECT_TRUE(phone.get([] { return ZVActivityManager::sharedManager()->yellowBarPicture(); }));
+  phone.run([&] { observer.reset(); });
 }
 
 TEST_F(Notices, ARedDotThatWasSeenStaysAway) {

@@ -2,6 +2,7 @@
 
 #include "app/routes/Routes.h"
 #include "app/routes/SeparatePassword.h"
+#include "app/shared/share/partners/KXSharing.h"
 #include "app/shell/Features.h"
 #include "app/shell/launch/LaunchPage.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
@@ -77,6 +78,7 @@ void Scenes::doLogin() {
   const auto& login = ZVLoginManager::sharedInstance();
   if (!login->inLoginScene()) {
     login->setInLoginScene(true);
+    partners::kx::closePages();  // they lie in windows of their own
     window_.setRootController(features().loginScene());
   } else if (auto* const stack = stackOf(window_)) {
     stack->popToRoot(false);

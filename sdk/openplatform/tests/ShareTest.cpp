@@ -344,6 +344,10 @@ TEST_F(WebShare, ClosingReportsWhatThePageHasSaid) {
     driver.wait(1);
   }
   EXPECT_EQ(told(), "-4 0");
+
+  send(text());
+  act(MWWebViewKit::closeAllWindows);
+  EXPECT_FALSE(driver.sees("关闭"));
 }
 
 TEST_F(WebShare, ThePageDrivesItsWindowByTheSixMethodsOnly) {

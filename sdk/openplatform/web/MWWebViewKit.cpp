@@ -1,5 +1,6 @@
 #include "sdk/openplatform/web/MWWebViewKit.h"
 
+#include "base/Process.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
@@ -18,6 +19,14 @@ namespace {
 
 constexpr double kSlideSeconds = 0.3;
 constexpr auto kBarPicture = "MarvaneOpenApi_IOS_Bundle.bundle/marvaneSDKNavigationBar.png";
+
+struct OpenKits {
+  std::vector<MWWebViewKit*> all;
+};
+
+std::vector<MWWebViewKit*>& withWindows() {
+  return base::shared<OpenKits>()->all;
+}
 
 QRectF frameLeftOfScreen() {
   const QRectF screen = ui::Screen::main().bounds();
@@ -63,6 +72,7 @@ void MWWebViewKit::openWithUrl(const QString& url, const QString& title,
   const auto navigation = std::make_shared<ui::NavigationController>(page_);
   setBarPicture(*navigation);
   window_.open(navigation, frameLeftOfScreen());
+  withWindows().push_back(this);
   window_->layoutNow();
   ui::animate(kSlideSeconds, [this] { window_->setFrame(ui::Screen::main().bounds()); });
   loadReqURL(url, title, delegate);
@@ -115,11 +125,16 @@ void MWWebViewKit::doClose() {
 
 void MWWebViewKit::doCloseWithNotAnimation() {
   if (!window_) return;
+  std::erase(withWindows(), this);
   const auto page = std::exchange(page_, nullptr);
   isClosing_ = false;
   // The page may have asked for this itself, from inside one of its web view's calls.
   platform::Queue::main().async([window = window_.close()] {});
   pageHasGone(page);
+}
+
+void MWWebViewKit::closeAllWindows() {
+  while (!withWindows().empty()) withWindows().back()->doCloseWithNotAnimation();
 }
 
 void MWWebViewKit::pageHasGone(const std::shared_ptr<MWWebViewController>& page) {

@@ -44,6 +44,8 @@ class MWWebViewKit : public ui::Object {
   bool isClosing() const { return isClosing_; }
   void doClose();
   void doCloseWithNotAnimation();
+  /// Of all kits: for an app whose user has left.
+  static void closeAllWindows();
 
  private:
   void makePage();

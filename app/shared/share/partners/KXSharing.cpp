@@ -6,6 +6,7 @@
 #include "platform/foundation/text/Text.h"
 #include "sdk/openplatform/auth/MarvaneOAuth.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
+#include "sdk/openplatform/web/MWWebViewKit.h"
 
 namespace partners::kx {
 namespace {
@@ -50,6 +51,10 @@ int send(Destination destination, const Message& message) {
   return static_cast<int>(destination == Destination::tovra
                               ? KXApiInterface::SendReqToTovra(request)
                               : KXApiInterface::sendReq(request));
+}
+
+void closePages() {
+  MWWebViewKit::closeAllWindows();
 }
 
 bool handleOpenURL(const platform::Url& url) {

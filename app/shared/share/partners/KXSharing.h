@@ -15,6 +15,8 @@ inline constexpr auto kContentScheme = "marvane1000200300.content";
 /// Once in a run, before the first share; it also asks the platform how to share.
 void registerApp();
 int send(Destination destination, const Message& message);
+/// Those that a share has opened over the app.
+void closePages();
 /// The result of a share is logged; the messenger has shown it already. A request for content
 /// is taken and left unanswered: the app offers none.
 bool handleOpenURL(const platform::Url& url);

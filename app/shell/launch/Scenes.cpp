@@ -17,6 +17,9 @@
 namespace shell {
 namespace {
 
+/// Crash reports need a number.
+const QString kNobody = QStringLiteral("10000");
+
 ui::NavigationController* stackOf(const ui::Window& window) {
   return dynamic_cast<ui::NavigationController*>(window.rootController().get());
 }
@@ -69,8 +72,9 @@ void Scenes::loginSuccessedNotification(const platform::Notification& notificati
 
 void Scenes::logoutFinishedNotification() {
   ZVServiceManager::sharedInstance()->willLogout();
-  // Else the login page's events carry the last user's number, also past a reset.
+  // Else what the login page reports carries the last user's number, also past a reset.
   TallyoBaseInterface::setUserId({});
+  CrashReporter::sharedInstance()->setUserId(kNobody);
   doLogin();
 }
 

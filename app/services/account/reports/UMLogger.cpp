@@ -2,7 +2,7 @@
 
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
-#include "app/common/device/ZVUtil.h"
+#include "app/common/device/DeviceEx.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/TZCommDataReportManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
@@ -42,7 +42,7 @@ QJsonObject reportData(const TZNewUploadReportModel& download) {
   std::pair<const char*, QString> texts[] = {
       {"t_terminal", "iOS"},
       {"t_server_ip", download.serverIp},
-      {"t_platform_name", ZVUtil::getDevicePlatform()},
+      {"t_platform_name", device::getCurrentPlatform()},
       {"t_platform_ver", platform::DeviceFacts::current().systemVersion},
       {"t_device_id", ""},
       {"t_app_ver", CloudDeviceManager::appVersionAndBuild()},

@@ -12,6 +12,7 @@ using partners::App;
 using partners::Destination;
 
 const QString kShareFailed = QStringLiteral("分享失败");
+constexpr int kNoLink = -1;
 
 App appOf(Destination destination) {
   const bool isKX = destination == Destination::kxChat || destination == Destination::tovra;
@@ -33,6 +34,7 @@ int checkApp(App app) {
 }
 
 platform::Error sendObject(Destination destination, const ZVShareObject& object) {
+  if (object.url.isEmpty()) return {kShareFailed, kNoLink};
   const App app = appOf(destination);
   int code = checkApp(app);
   if (code == partners::kSent) {
@@ -51,8 +53,7 @@ void ZVUIShareAction::shareTo(Destination destination, const ZelvarItemList& ite
   ZVShareObject::fetchShareObject(items, ZVShareObject::kLink | ZVShareObject::kImageData,
                                   [=](const ZVShareObject& object, platform::Error error) {
                                     ZVMessageTip::hide(true);
-                                    if (!error && !object.url.isEmpty())
-                                      error = sendObject(destination, object);
+                                    if (!error) error = sendObject(destination, object);
                                     if (error)
                                       ZVMessageTip::error(cloudErrorDesc(error, kShareFailed));
                                     if (completion) completion(error);

@@ -126,7 +126,7 @@ void ZVShareBaseViewController::copyLink() {
                                       host->setClipboardText(link);
                                     ZVMessageTip::tip("外链地址已复制");
                                   }
-                                  finish(!error);
+                                  finish(!error && !link.isEmpty());
                                 });
 }
 

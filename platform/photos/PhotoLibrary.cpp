@@ -106,6 +106,10 @@ SnapshotPtr PhotoLibrary::snapshot() {
   return snapshot_.get();
 }
 
+bool PhotoLibrary::isReady() const {
+  return authorization() != Authorization::authorized || snapshot_.get();
+}
+
 void PhotoLibrary::watchFolder() {
   const auto watcher = std::make_shared<FolderWatcher>([weak = weak_from_this()] {
     if (const auto self = weak.lock()) self->rescan();

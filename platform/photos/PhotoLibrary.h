@@ -62,6 +62,8 @@ class PhotoLibrary : public std::enable_shared_from_this<PhotoLibrary> {
 
   /// Empty without access. The first call waits until the folder has been read.
   SnapshotPtr snapshot();
+  /// False while snapshot() would wait.
+  bool isReady() const;
   /// Checks that the file is still the asset's, without reading it.
   Source source(const Asset& asset, bool networkAllowed = false);
   /// What lies at this path now. A file that was saved anew is another asset than before, and null

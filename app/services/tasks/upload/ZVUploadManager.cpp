@@ -265,12 +265,29 @@ void ZVUploadManager::processNextTask() {
   }
 }
 
-/// An edited or moved photo waits until the library has it.
+/// An edited or moved photo waits until the library has it. The queue does not wait for the first
+/// look at all photos, because screens wait for the queue.
 bool ZVUploadManager::isHeldBack(const ZVTaskInfo& task) const {
   const auto* const upload = dynamic_cast<const ZVUploadTaskInfo*>(&task);
   if (!upload || upload->assetId().isEmpty()) return false;
+  if (!PhotoLibrary::shared()->isReady()) {
+    awaitLibrary();
+    return true;
+  }
   const auto edited = editedAsset(*upload);
   return edited ? !*edited : PhotoLibrary::shared()->isLookingFor(upload->assetId());
+}
+
+void ZVUploadManager::awaitLibrary() const {
+  if (isAwaitingLibrary_.exchange(true)) return;
+  platform::Queue::global().async([] {
+    PhotoLibrary::shared()->snapshot();
+    const auto& manager = sharedInstance();
+    manager->onQueue([manager] {
+      manager->isAwaitingLibrary_ = false;
+      manager->processNextTask();
+    });
+  });
 }
 
 std::shared_ptr<UploadRun> ZVUploadManager::makeRun(const ZVUploadTaskInfoPtr& task) {

@@ -49,6 +49,7 @@ class ZVUploadManager final : public ZVTaskManager {
   bool isHeldBack(const ZVTaskInfo& task) const override;
 
   std::shared_ptr<UploadRun> makeRun(const ZVUploadTaskInfoPtr& task);
+  void awaitLibrary() const;
   void askAboutNextFile();
   void runEnded(const ZVUploadTaskInfoPtr& task, const platform::Error& error);
   void uploadFileSuccessWithTaskInfo(const ZVUploadTaskInfoPtr& task);
@@ -58,6 +59,7 @@ class ZVUploadManager final : public ZVTaskManager {
   /// Has asked ahead, and starts if its task is indeed the next.
   std::shared_ptr<UploadRun> next_;
   platform::Observer libraryObserver_{this};
+  mutable std::atomic<bool> isAwaitingLibrary_ = false;
   bool isRefreshing_ = false;
   bool needsRefresh_ = false;
 };

@@ -3,6 +3,8 @@
 namespace service {
 namespace {
 
+/// The steps take one another's place, so that the browser's way back leads out of the page: to an
+/// earlier form it would have to be sent again.
 constexpr auto kHead = R"(<!doctype html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width">
 <title>重置独立密码</title>
@@ -14,6 +16,16 @@ constexpr auto kHead = R"(<!doctype html>
   input { padding: 0 12px; border: 1px solid #dee5ec }
   button { color: #fff; background: #367be7; border: 0; font-weight: bold }
 </style>
+<script>
+  document.addEventListener('submit', event => {
+    event.preventDefault();
+    const form = event.target;
+    fetch('', {method: 'POST', body: new URLSearchParams(new FormData(form))})
+        .then(response => response.text())
+        .then(page => { document.documentElement.innerHTML = page; })
+        .catch(() => form.submit());
+  });
+</script>
 )";
 
 constexpr auto kAccountForm = R"(<p>验证帐号绑定的手机后，独立密码将被清除。</p>

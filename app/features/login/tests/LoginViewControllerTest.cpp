@@ -110,8 +110,13 @@ TEST_F(Login, ACancelledLoginAsksForNoPictureCode) {
     ASSERT_TRUE(driver.waitUntil([&] { return server().lastPictureLetters() != before; }));
     const uint64_t until = world.machine.steps() + steps;
     world.machine.runUntil([&] { return world.machine.steps() >= until; }, base::Millis(1000));
-    if (driver.sees("换一张")) break;
-    phone.run([] { ZVLoginManager::sharedInstance()->cancelLogin(); });
+    const bool isAsked = phone.get([&] {
+      const auto& stack = static_cast<ui::NavigationController&>(*phone.window().rootController());
+      if (stack.topPage()->title() == "输入验证码") return true;
+      ZVLoginManager::sharedInstance()->cancelLogin();
+      return false;
+    });
+    if (isAsked) break;
     driver.wait(1);
     ASSERT_FALSE(driver.sees("换一张")) << steps;
   }

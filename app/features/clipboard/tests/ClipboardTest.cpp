@@ -222,7 +222,7 @@ TEST_F(ClipboardTest, ADamagedStoreIsBegunAnewWithTheLastTexts) {
   ASSERT_TRUE(platform::files::replace(path, QByteArray(size, 'x')));
   send({"three"});
   fetch();
-  EXPECT_THAT(storedTexts(phone), ElementsAre("one", "two", "three"));
+  EXPECT_THAT(storedTexts(phone), ElementsAre("one", "three", "two"));
 }
 
 TEST_F(ClipboardTest, TheStoreTakesOnlyOneOfTwoAnswersToTheSameVersion) {

@@ -42,7 +42,7 @@ class Alert : public ViewController {
 
   /// Only a person does this, before it closes.
   void setPressed(std::function<void(int index)> pressed) { pressed_ = std::move(pressed); }
-  /// Once, after it has closed; closed by code with the cancel index.
+  /// Once, after it has closed; closed by code with the cancel index, as when it found no page.
   void setGone(std::function<void(int index)> gone) { gone_ = std::move(gone); }
 
   /// In the window of this page, or of the page that is shown.

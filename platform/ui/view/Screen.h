@@ -3,6 +3,7 @@
 #include <QImage>
 #include <QKeyEvent>
 #include <QRegion>
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -39,7 +40,8 @@ class Screen : public std::enable_shared_from_this<Screen> {
   static Screen& main();
 
   QSizeF size() const { return size_; }
-  /// Pixels to a point. Always whole, so that edges, hairlines and pictures fall on pixels.
+  /// Pixels to a point. Always whole, so that edges, hairlines and pictures fall on pixels. Any
+  /// thread.
   double scale() const { return scale_; }
   QRectF bounds() const { return QRectF(QPointF(), size_); }
   /// The length of one device pixel.
@@ -90,7 +92,7 @@ class Screen : public std::enable_shared_from_this<Screen> {
   void addDirty(const QRectF& part) { dirty_ |= part; }
 
   QSizeF size_{375, 667};
-  double scale_ = 2;
+  std::atomic<double> scale_ = 2;
   Host* host_ = nullptr;
   std::vector<std::shared_ptr<Window>> windows_;
   std::weak_ptr<Window> key_;

@@ -12,13 +12,13 @@ ZVAssetInfoPtr asset(const QString& modified, ZVAssetInfo::Type type = ZVAssetIn
   return ZVAssetInfo::assetInfoWithPHAsset(facts);
 }
 
-TEST(Days, BeginAtMidnightInHongKongAndNameOnlyOtherYears) {
-  const QString year = QString::number(platform::now().toOffsetFromUtc(8 * 3600).date().year());
-  const ZVAssetInfoPtr before = asset("2015-03-07T15:59:59Z");
-  const ZVAssetInfoPtr midnight = asset("2015-03-07T16:00:00Z");
-  const ZVAssetInfoPtr noon = asset("2015-03-08T04:00:00Z");
-  const ZVAssetInfoPtr video = asset("2016-01-01T00:00:00Z", ZVAssetInfo::Type::video);
-  const ZVAssetInfoPtr recent = asset(year + "-01-02T00:00:00Z");
+TEST(Days, BeginAtThePhonesMidnightAndNameOnlyOtherYears) {
+  const QString year = QString::number(platform::now().date().year());
+  const ZVAssetInfoPtr before = asset("2015-03-07T23:59:59");
+  const ZVAssetInfoPtr midnight = asset("2015-03-08T00:00:00");
+  const ZVAssetInfoPtr noon = asset("2015-03-08T12:00:00");
+  const ZVAssetInfoPtr video = asset("2016-01-01T08:00:00", ZVAssetInfo::Type::video);
+  const ZVAssetInfoPtr recent = asset(year + "-01-02T08:00:00");
   const ZVAssetInfoPtr undated = asset({});
   const ZVAssetInfoList all{midnight, undated, video, before, recent, noon};
 

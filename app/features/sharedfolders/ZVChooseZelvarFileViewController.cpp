@@ -2,6 +2,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/bars/ZVUploadToolBar.h"
@@ -108,6 +109,7 @@ void ChoosePage::showListing(const ZelvarDirList& dirs, const ZelvarFileList& fi
     sections.clear();
     if (!dirs.isEmpty()) sections.emplace_back(dirs.begin(), dirs.end());
     if (!files.isEmpty()) sections.emplace_back(files.begin(), files.end());
+    for (ListSection& items : sections) sortItems(items, ItemOrder::newestFirst);
   });
   finished ? endLoadData(false, {}) : reloadThumbData();
 }

@@ -23,7 +23,17 @@ constexpr std::pair<const char*, const char*> kTables[] = {
      "CREATE TABLE VersionTable (id INTEGER PRIMARY KEY CHECK (id = 1), version INTEGER NOT NULL)"},
 };
 
+/// The texts may lie in a damaged part that a fetch does not come by. The file is small.
+void checkContent(base::Database& database) {
+  constexpr int kCorrupt = 11;  // SQLITE_CORRUPT
+  SQLite::Statement result(database.handle(), "PRAGMA quick_check(1)");
+  if (!result.executeStep() || result.getColumn(0).getString() != "ok") {
+    throw SQLite::Exception("the clipboard's texts are damaged", kCorrupt);
+  }
+}
+
 void makeTables(base::Database& database) {
+  checkContent(database);
   database.transaction([&] {
     const bool isNew = !database.handle().tableExists(kTables[0].first);
     for (const auto& [name, statement] : kTables) {

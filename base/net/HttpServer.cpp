@@ -2,10 +2,13 @@
 
 #include <charconv>
 
+#include "base/net/ArrivingBytes.h"
+
 namespace base {
 namespace {
 
-constexpr size_t kLargestBody = 1 << 28;
+/// In one request, and in all that a server has under way.
+constexpr size_t kMostArriving = 1 << 27;
 constexpr size_t kMostInChunks = 4 << 20;
 
 std::optional<std::string> readChunks(Connection& connection, size_t cap) {
@@ -31,7 +34,7 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   const std::string length = request.header("Content-Length");
   if (!isInChunks && length.empty()) return std::string();
   const size_t size = isInChunks ? kMostInChunks : toNumber<size_t>(length).value_or(SIZE_MAX);
-  if (size > kLargestBody) return std::nullopt;
+  if (size > kMostArriving) return std::nullopt;
   if (admit && !(request.admission = admit(request, size))) return std::nullopt;
   if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
     connection.write("HTTP/1.1 100 Continue\r\n\r\n");
@@ -92,8 +95,13 @@ std::string toBytes(const HttpResponse& response) {
 }
 
 HttpServer::HttpServer(Handler handler, uint16_t port, const std::string& address)
-    : server_([handler = std::move(handler)](Connection& peer) { serve(handler, peer); }, port,
-              address) {}
+    : server_(
+          [handler = std::move(handler),
+           arriving = std::make_shared<ArrivingBytes>(kMostArriving)](Connection& peer) {
+            serve(handler, peer,
+                  [&](const HttpRequest&, size_t size) { return arriving->hold(size); });
+          },
+          port, address) {}
 
 std::string HttpServer::url(const std::string& path) const {
   return "http://" + server_.address() + ":" + std::to_string(server_.port()) + path;

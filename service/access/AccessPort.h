@@ -2,10 +2,10 @@
 
 #include <string>
 
+#include "base/net/ArrivingBytes.h"
 #include "base/net/HttpServer.h"
 #include "base/net/LoopbackServer.h"
 #include "service/access/AccessServer.h"
-#include "service/access/ArrivingBytes.h"
 
 namespace service {
 
@@ -31,7 +31,7 @@ class AccessPort {
   AccessServer& server_;
   const base::HttpServer::Handler others_;
   const base::LoopbackServer::Handler logins_;
-  ArrivingBytes arriving_;
+  base::ArrivingBytes arriving_;
   base::LoopbackServer listener_;
 };
 

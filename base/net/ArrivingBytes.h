@@ -3,7 +3,7 @@
 #include <memory>
 #include <mutex>
 
-namespace service {
+namespace base {
 
 /// Bounds what all requests together hold in memory before anybody knows who sends them. Any
 /// thread.
@@ -27,4 +27,4 @@ class ArrivingBytes {
   size_t left_;
 };
 
-}  // namespace service
+}  // namespace base

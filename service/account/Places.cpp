@@ -63,8 +63,10 @@ const Place* findPlace(std::string_view id) {
 
 const Place* placeOf(const zelvar::FileExtInfo& media) {
   if (const Place* chosen = findPlace(media.event_id())) return chosen;
-  const bool located = media.longitude() != 0 || media.latitude() != 0;
-  return located ? placesNear(media.longitude(), media.latitude()).front() : nullptr;
+  if (media.longitude() == 0 && media.latitude() == 0) return nullptr;
+  return std::ranges::max_element(kPlaces, {}, [&](const Place& place) {
+    return nearness(place, media.longitude(), media.latitude());
+  });
 }
 
 }  // namespace service

@@ -1,0 +1,68 @@
+#include "service/account/KeptDatabase.h"
+
+#include <gmock/gmock.h>
+
+#include "base/Files.h"
+#include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/recycle.pb.h"
+#include "service/account/CloudCaller.h"
+
+namespace service {
+namespace {
+
+TEST(KeptDatabase, AnUnusableOneIsNamedWithWhatHelps) {
+  const base::testing::TempFolder folder;
+  const std::filesystem::path file = Cloud::databasePath(folder.path());
+  const auto problem = [&]() -> std::string {
+    try {
+      Cloud cloud(folder.path());
+      return "";
+    } catch (const std::exception& error) {
+      return error.what();
+    }
+  };
+  EXPECT_EQ(problem(), "");
+  base::Database(file).execute("PRAGMA user_version = 99");
+  EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
+                                          ::testing::HasSubstr("newer version")));
+  ASSERT_TRUE(base::replaceFile(file, std::string(100'000, 'x')));
+  EXPECT_THAT(problem(), ::testing::AllOf(::testing::HasSubstr(file.string()),
+                                          ::testing::HasSubstr("from a copy")));
+}
+
+TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {
+  const base::testing::TempFolder folder;
+  const auto size = [&] { return std::filesystem::file_size(Cloud::databasePath(folder.path())); };
+  {
+    Cloud cloud(folder.path());
+    cloud.setStore({.remove = [](const std::string&) {}});
+    CloudCaller caller(cloud, 1);
+    const std::string place = caller.makeFolder(caller.root(), "folder");
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(place);
+    for (char each = 'A'; each <= 'z'; ++each) {
+      const std::string bytes(500'000, each);
+      request.set_file_name(std::string(1, each));
+      request.set_sha(base::sha1(bytes));
+      request.set_file_size(bytes.size());
+      cloud.finishUpload(caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key(),
+                         bytes);
+    }
+    zelvar::DiskDirFileBatchDeleteExMsgReq remove;
+    remove.add_dirs()->set_dirkey(place);
+    remove.mutable_dirs(0)->set_parent_dirkey(caller.root());
+    caller.ask<zelvar::DiskDirFileBatchDeleteExMsgRsp>(2509, remove);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_dirs()->set_dirkey(place);
+    caller.ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    while (cloud.smallContent(base::sha1(std::string(500'000, 'z')))) {
+      caller.root();  // contents go little by little
+    }
+  }
+  EXPECT_GT(size(), 20u << 20);
+  Cloud{folder.path()};
+  EXPECT_LT(size(), 1u << 20);
+}
+
+}  // namespace
+}  // namespace service

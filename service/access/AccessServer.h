@@ -14,8 +14,8 @@
 #include "sdk/link/wire/ZmfPacket.h"
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessFaults.h"
-#include "service/access/UploadedLogs.h"
 #include "service/account/Cloud.h"
+#include "service/common/ReportFolder.h"
 #include "service/tickets/Tickets.h"
 
 namespace service {
@@ -83,7 +83,9 @@ class AccessServer {
   }
 
   /// Where uploaded logs are put together, a file for each upload. Without it they are refused.
-  void keepLogs(const std::filesystem::path& folder) { logs_.emplace(folder); }
+  void keepLogs(const std::filesystem::path& folder) {
+    logs_.emplace(folder, ReportFolder::Limits{.largestFile = 64 << 20, .all = 1 << 30});
+  }
   /// The servers that clients are to measure.
   void setTestServers(std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> servers) {
     testServers_ = std::move(servers);
@@ -159,7 +161,7 @@ class AccessServer {
   const Tickets tickets_;
   AccessFaults faults_;
   std::map<std::string, Service> services_;
-  std::optional<UploadedLogs> logs_;
+  std::optional<ReportFolder> logs_;
   std::vector<NEWZMF_SERVICE::QelSpeedTestIpInfo> testServers_;
 
   mutable std::mutex mutex_;

@@ -6,7 +6,7 @@
 #include <string>
 
 #include "base/net/HttpServer.h"
-#include "service/account/FaultQueue.h"
+#include "service/common/FaultQueue.h"
 
 namespace service {
 

@@ -16,7 +16,6 @@ constexpr uint32_t kNoticeWaitMs = 3000;
 constexpr int kBadRequest = 400;
 constexpr int kNoAnswer = 504;
 constexpr size_t kLargestReport = 2 << 20;
-constexpr size_t kMostReports = 200;
 
 /// The records with which a client is told to go without the key exchange.
 TlvList keyExchangeWaiver() {
@@ -33,20 +32,12 @@ base::HttpResponse binary(std::string_view body) {
   return {200, {{"Content-Type", "application/octet-stream"}}, std::string(body)};
 }
 
-void dropOldest(const std::filesystem::path& folder, size_t keep) {
-  std::error_code ignored;
-  std::vector<std::filesystem::path> files(std::filesystem::directory_iterator(folder, ignored),
-                                           {});
-  std::ranges::sort(files, std::greater());
-  for (size_t at = keep; at < files.size(); ++at) std::filesystem::remove(files[at], ignored);
-}
-
 }  // namespace
 
 LoginServer::LoginServer(const std::filesystem::path& folder, Cloud& cloud, LoginKeys keys,
                          std::string ticketSecret, const base::Deployment& settings,
                          base::Durable durable)
-    : folder_(folder),
+    : reports_(folder / "reports", {.largestFile = kLargestReport, .all = 400 << 20}),
       keys_(std::move(keys)),
       tickets_(std::move(ticketSecret), std::bind_front(&Cloud::isTicketUsedUp, &cloud)),
       accounts_(databasePath(folder), cloud, durable),
@@ -189,12 +180,11 @@ base::HttpResponse LoginServer::answerNotice(const base::HttpRequest& request) c
   return binary(viewOf(packNotice(notice_, keys_.notice)));
 }
 
-bool LoginServer::keepReport(const std::string& kind, std::string_view bytes) const {
+bool LoginServer::keepReport(const std::string& kind, std::string_view bytes) {
   if (bytes.empty() || bytes.size() > kLargestReport) return false;
-  dropOldest(reportFolder(), kMostReports - 1);
   const std::string name = std::to_string(base::clock().wallMs()) + "-" +
                            base::toHex(base::random().bytes(4)) + "." + kind;
-  return base::replaceFile(reportFolder() / name, bytes, base::Durable::process);
+  return reports_.keep(name, bytes);
 }
 
 // For whoever runs the service.

@@ -5,7 +5,8 @@
 #include "base/net/HttpServer.h"
 #include "sdk/login/wire/NoticePackage.h"
 #include "sdk/login/wire/TransportBody.h"
-#include "service/account/FaultQueue.h"
+#include "service/common/FaultQueue.h"
+#include "service/common/ReportFolder.h"
 #include "service/login/DeviceLocks.h"
 #include "service/login/LoginKeys.h"
 #include "service/login/LoginSteps.h"
@@ -69,7 +70,7 @@ class LoginServer {
   QString lastPictureLetters() const;
   QString lastQrText() const;
   /// The logs and reports that clients have sent, a file each.
-  std::filesystem::path reportFolder() const { return folder_ / "reports"; }
+  std::filesystem::path reportFolder() const { return reports_.path(); }
 
   /// With a message, clients show it in place of every refusal and every demand.
   void setNotice(Notice notice);
@@ -85,9 +86,9 @@ class LoginServer {
   QByteArray answerChannel(const TransportRequest& request, const LoginFault& fault);
   QByteArray answerRole(uint32_t role, uint32_t user, const QByteArray& data);
   base::HttpResponse answerNotice(const base::HttpRequest& request) const;
-  bool keepReport(const std::string& kind, std::string_view bytes) const;
+  bool keepReport(const std::string& kind, std::string_view bytes);
 
-  const std::filesystem::path folder_;
+  ReportFolder reports_;
   const LoginKeys keys_;
   const LoginTickets tickets_;
 

@@ -4,8 +4,8 @@
 #include "base/Files.h"
 #include "platform/ciphers/Ciphers.h"
 #include "sdk/chatapp/analytics/ReportBody.h"
+#include "service/common/ReportFolder.h"
 #include "service/web/ChatAppServices.h"
-#include "service/web/ReportFolder.h"
 
 namespace service {
 namespace {
@@ -31,7 +31,7 @@ base::HttpResponse collect(const Web::Context& context, ReportFolder& folder,
   if (!json || !QJsonDocument::fromJson(QByteArray::fromStdString(*json)).isArray()) {
     return {.status = 400};
   }
-  if (!folder.keep(hexDigest(*json), *json)) return {.status = 500};
+  if (!folder.keep(hexDigest(*json) + ".txt", *json)) return {.status = 500};
   const auto config = base::readFile(context.folder / "chat-analytics.json");
   if (!config) return {};
   return {200, {{"Content-Encoding", "rc4"}}, platform::rc4(key, *config).value_or("")};

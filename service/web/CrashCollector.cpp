@@ -2,8 +2,8 @@
 #include "base/Format.h"
 #include "sdk/crash/wire/Envelope.h"
 #include "sdk/tagged/Packing.h"
+#include "service/common/ReportFolder.h"
 #include "service/web/Collectors.h"
-#include "service/web/ReportFolder.h"
 
 namespace service {
 namespace {
@@ -63,13 +63,13 @@ class CrashCollector {
       const auto package = qelkel::unpack<tolm::ExceptionUploadPackage>(request.sBuffer);
       return package &&
              std::ranges::all_of(package->list, [&](const tolm::ExceptionUpload& report) {
-               return crashes_.keep(report.expUid, readable(request, report));
+               return crashes_.keep(report.expUid + ".txt", readable(request, report));
              });
     }
     const auto package = qelkel::unpack<tolm::UserInfoPackage>(request.sBuffer);
     return package && std::ranges::all_of(package->summaryInfos, [&](const tolm::SummaryInfo& use) {
              const std::string id = package->deviceId + '-' + std::to_string(use.startTime) + '-' +
-                                    std::to_string(use.startType);
+                                    std::to_string(use.startType) + ".txt";
              return usage_.keep(
                  id, base::format("type %d, user %s\n", use.startType, use.userid.c_str()) +
                          section("Values", package->valueMap));

@@ -1,8 +1,8 @@
 #include "base/Inflate.h"
 #include "sdk/analytics/Packages.h"
 #include "sdk/tagged/Packing.h"
+#include "service/common/ReportFolder.h"
 #include "service/web/Collectors.h"
-#include "service/web/ReportFolder.h"
 
 namespace service {
 namespace {
@@ -36,7 +36,7 @@ void addEventCollector(Web& web) {
     if (!batch) return {.status = 400};
     // A batch whose answer was lost comes again with the same first event, and replaces itself.
     const bool kept =
-        batch->events.empty() || folder->keep(batch->events.front().id, readable(*batch));
+        batch->events.empty() || folder->keep(batch->events.front().id + ".txt", readable(*batch));
     return {.status = kept ? 200 : 500};
   });
 }

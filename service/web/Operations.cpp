@@ -10,7 +10,7 @@
 #include "sdk/link/wire/AdBanner.h"
 #include "sdk/tagged/UniAttribute.h"
 #include "service/access/AccessServer.h"
-#include "service/web/ReportFolder.h"
+#include "service/common/ReportFolder.h"
 
 namespace service {
 namespace {
@@ -80,9 +80,10 @@ class Operations {
   }
 
   void keep(uint64_t user, const FlashScreenRptUnit& report) {
-    reports_.keep(std::to_string(user), report.id + ": shown " + std::to_string(report.showCount) +
-                                            ", tapped " + std::to_string(report.clickCount) +
-                                            ", skipped " + std::to_string(report.shutCount) + "\n");
+    reports_.keep(std::to_string(user) + ".txt",
+                  report.id + ": shown " + std::to_string(report.showCount) + ", tapped " +
+                      std::to_string(report.clickCount) + ", skipped " +
+                      std::to_string(report.shutCount) + "\n");
   }
 
   const std::filesystem::path folder_;

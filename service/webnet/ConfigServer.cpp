@@ -26,7 +26,7 @@ base::HttpResponse ConfigServer::answer(const base::HttpRequest& request) {
   if (form.isEmpty()) return {.status = 400};
 
   const bool isReport = request.path() == "/ajax";
-  if (isReport && !reports_.keep(base::random().uuid(), body)) return {.status = 500};
+  if (isReport && !reports_.keep(base::random().uuid() + ".txt", body)) return {.status = 500};
   const QJsonObject reply =
       isReport ? QJsonObject{{"RET", 0}} : configuration(form["FUNCTION"].toInt());
   const std::string plain = platform::toJson(reply).toStdString();

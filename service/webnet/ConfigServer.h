@@ -4,7 +4,7 @@
 
 #include "base/net/HttpServer.h"
 #include "platform/ciphers/RsaKey.h"
-#include "service/web/ReportFolder.h"
+#include "service/common/ReportFolder.h"
 
 namespace service {
 

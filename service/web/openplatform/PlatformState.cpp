@@ -41,7 +41,7 @@ Web::Handler PlatformState::authorised(Web::Handler handler) {
 }
 
 bool PlatformState::keep(const std::string& text) {
-  return received_.keep(base::random().uuid(), text);
+  return received_.keep(base::random().uuid() + ".txt", text);
 }
 
 std::map<std::string, std::string> fieldsOf(const base::HttpRequest& request) {

@@ -3,7 +3,7 @@
 #include <QJsonObject>
 #include <deque>
 
-#include "service/web/ReportFolder.h"
+#include "service/common/ReportFolder.h"
 #include "service/web/Responses.h"
 #include "service/web/Web.h"
 

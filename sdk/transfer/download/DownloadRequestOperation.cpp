@@ -138,7 +138,8 @@ platform::Error DownloadRequestOperation::openTarget(int64_t offset) {
     target_ = open();
   }
   offset_ = offset;
-  hasContinued_ = offset > 0;
+  digest_.reset();
+  if (offset == 0) digest_.emplace();
   if (target_ && target_->truncate(offset) && target_->seek(offset)) return {};
   return downloadError(kDownloadNotStored, QStringLiteral("the file cannot be opened"));
 }
@@ -149,6 +150,7 @@ bool DownloadRequestOperation::take(const char* bytes, size_t size) {
     failure_ = downloadError(kDownloadNotStored, QStringLiteral("the disk takes no more"));
     return false;
   }
+  if (digest_) digest_->add({bytes, size});
   offset_ += static_cast<int64_t>(size);
   if (!tellsProgress_) return true;
   piece_.append(bytes, static_cast<qsizetype>(size));
@@ -172,6 +174,7 @@ void DownloadRequestOperation::finish(const platform::Error& error) {
     why = {platform::kHttpErrorDomain, platform::httpConnectionLost, {}, {}};
   }
   target_.reset();
+  if (digest_) sha1_ = QByteArray::fromStdString(digest_->finish());
   flushProgress();
   call_.reset();
   progress_ = nullptr;

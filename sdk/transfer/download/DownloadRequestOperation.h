@@ -5,6 +5,7 @@
 #include <functional>
 #include <optional>
 
+#include "base/Digest.h"
 #include "base/Files.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/transfer/download/TZDownloadStrategyResult.h"
@@ -45,8 +46,8 @@ class DownloadRequestOperation final
   const Attempt& attempt() const { return attempt_; }
   const QString& key() const { return attempt_.key; }
   // To be asked after the end.
-  /// A part of the file was there before.
-  bool hasContinued() const { return hasContinued_; }
+  /// The SHA-1 of the file; empty when a part of it was there before.
+  const QByteArray& sha1() const { return sha1_; }
   int64_t fileSize() const { return offset_; }
 
  private:
@@ -72,7 +73,8 @@ class DownloadRequestOperation final
   int64_t total_ = -1;
   platform::Error failure_;
   bool isWholeAlready_ = false;
-  bool hasContinued_ = false;
+  std::optional<base::Sha1> digest_;
+  QByteArray sha1_;
   QByteArray piece_;  // not told yet
   int64_t lastProgressMs_ = 0;
 

@@ -71,14 +71,14 @@ DownloadResult CacheResponseOperation::process(const DownloadRequestOperation& r
 }
 
 bool ContentCheckResponseOperation::needsContent(const DownloadRequestOperation& request) const {
-  return !sha1_.isEmpty() && (request.fileSize() != size_ || request.hasContinued());
+  return !sha1_.isEmpty() && request.sha1().isEmpty();
 }
 
 DownloadResult ContentCheckResponseOperation::process(const DownloadRequestOperation& request,
                                                       DownloadResult result) const {
-  if (!needsContent(request)) return result;
+  if (sha1_.isEmpty() || request.sha1() == sha1_) return result;
   const QString path = result.value.toString();
-  const auto digests = base::digestFile(path.toStdString());
+  const auto digests = needsContent(request) ? base::digestFile(path.toStdString()) : std::nullopt;
   if (digests && digests->sha1 == sha1_.toStdString()) return result;
   platform::files::remove(path);
   return {{}, otherContent(request.fileSize() <= std::max(size_, kLargestPage))};

@@ -70,7 +70,8 @@ class AudioCacheResponseOperation final : public CacheResponseOperation {
 };
 
 /// Lets a file through only if it is what was asked for, and removes it else: the sign-in page of a
-/// hotspot comes as a success, too. Reads the content only where its size leaves a doubt.
+/// hotspot comes as a success, too, and a disk of the cloud may have damaged it. Reads the content
+/// only where it has not come at once.
 class ContentCheckResponseOperation final : public DownloadResponseOperation {
  public:
   /// Without a SHA-1 everything passes.

@@ -1,5 +1,6 @@
 #include <QFileInfo>
 #include <ctime>
+#include <fstream>
 
 #include "app/common/device/ZVUtil.h"
 #include "app/common/files/ZVFileManager.h"
@@ -230,6 +231,16 @@ TEST_F(Downloads, FailWhenAnotherContentComesTimeAndAgain) {
   phone.run([] { downloads().restartAllFailedTask(); });
   settle();
   EXPECT_TRUE(localCopy(file) == content(1, kLarge));
+}
+
+TEST_F(Downloads, FailRatherThanTakeADamagedContentForTheFile) {
+  const ZelvarFilePtr file = large(1);
+  const std::filesystem::path stored = world.home.content().path(file->sha().toStdString());
+  std::fstream(stored) << "other";
+  const auto task = download(file);
+  settle();
+  EXPECT_EQ(task->status(), Status::failed);
+  EXPECT_EQ(localCopy(file), "");
 }
 
 TEST_F(Downloads, SurviveAQuickPauseAndResumeAtAnyMoment) {

@@ -7,7 +7,7 @@
 #include "base/Simulation.h"
 #include "base/testing/TempFolder.h"
 #include "platform/net/HttpClient.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 #include "sdk/transfer/upload/UploadTransport.h"
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"

@@ -5,7 +5,7 @@
 #include "base/Simulation.h"
 #include "base/Wait.h"
 #include "base/net/LoopbackServer.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 namespace platform {
 namespace {

@@ -9,8 +9,8 @@
 #include "sdk/runtime/CXPHttpClient.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
 #include "sdk/runtime/testing/RunOn.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 using namespace std::chrono_literals;
 using runtime::SimulatedNetwork;

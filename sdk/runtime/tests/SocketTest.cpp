@@ -13,8 +13,8 @@
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNetHelp.h"
 #include "sdk/runtime/connect/CXPReverseTCPCnnSocket.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
 #include "sdk/runtime/testing/RunOn.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 using namespace std::chrono_literals;
 using runtime::SimulatedNetwork;

@@ -11,7 +11,7 @@
 #include "sdk/link/core/QelTimer.h"
 #include "sdk/link/core/QelTraceString.h"
 #include "sdk/link/core/Util.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 using namespace std::chrono_literals;
 using testing::ElementsAre;

@@ -8,7 +8,7 @@
 #include "base/testing/QuietLog.h"
 #include "sdk/link/request/testing/TestLink.h"
 #include "sdk/runtime/CXPTaskIO.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 /// A link in a simulated phone: its steps run on the SDK task, and time passes only when a test
 /// says so.

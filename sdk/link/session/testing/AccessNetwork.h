@@ -7,7 +7,7 @@
 
 #include "base/Deployment.h"
 #include "base/testing/TempFolder.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 #include "service/access/AccessServer.h"
 #include "service/account/Cloud.h"
 

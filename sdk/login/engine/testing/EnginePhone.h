@@ -6,7 +6,7 @@
 #include "sdk/login/engine/AuthexProtocol.h"
 #include "sdk/login/store/LoginQueue.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 /// Stands where the login session does, and writes down how each step has ended.
 struct RecordingSession : AuthexSelfCallBackProcotol {

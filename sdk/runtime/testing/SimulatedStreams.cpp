@@ -1,4 +1,4 @@
-#include "sdk/runtime/net/SimulatedStreams.h"
+#include "sdk/runtime/testing/SimulatedStreams.h"
 
 #include <cerrno>
 #include <utility>

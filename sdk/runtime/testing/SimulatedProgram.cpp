@@ -1,11 +1,11 @@
-#include "sdk/runtime/net/SimulatedProgram.h"
+#include "sdk/runtime/testing/SimulatedProgram.h"
 
 #include <algorithm>
 #include <utility>
 
 #include "base/PhoneErrors.h"
 #include "base/Process.h"
-#include "sdk/runtime/net/SimulatedWorld.h"
+#include "sdk/runtime/testing/SimulatedWorld.h"
 
 namespace runtime {
 

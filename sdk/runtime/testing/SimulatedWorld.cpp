@@ -1,9 +1,9 @@
-#include "sdk/runtime/net/SimulatedWorld.h"
+#include "sdk/runtime/testing/SimulatedWorld.h"
 
 #include <algorithm>
 
 #include "base/PhoneErrors.h"
-#include "sdk/runtime/net/SimulatedStreams.h"
+#include "sdk/runtime/testing/SimulatedStreams.h"
 
 namespace runtime {
 namespace {

@@ -6,8 +6,8 @@
 #include <utility>
 #include <vector>
 
-#include "sdk/runtime/net/SimulatedNetwork.h"
-#include "sdk/runtime/net/SimulatedProgram.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedProgram.h"
 
 namespace runtime {
 

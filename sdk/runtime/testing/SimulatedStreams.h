@@ -3,7 +3,7 @@
 #include <memory>
 
 #include "base/net/StreamTransport.h"
-#include "sdk/runtime/net/SimulatedProgram.h"
+#include "sdk/runtime/testing/SimulatedProgram.h"
 
 namespace runtime {
 

@@ -1,4 +1,4 @@
-#include "sdk/runtime/net/SimulatedPump.h"
+#include "sdk/runtime/testing/SimulatedPump.h"
 
 namespace runtime {
 

@@ -6,8 +6,8 @@
 #include <vector>
 
 #include "sdk/runtime/net/Network.h"
-#include "sdk/runtime/net/SimulatedPump.h"
-#include "sdk/runtime/net/SimulatedWire.h"
+#include "sdk/runtime/testing/SimulatedPump.h"
+#include "sdk/runtime/testing/SimulatedWire.h"
 
 namespace runtime {
 

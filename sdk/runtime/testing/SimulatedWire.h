@@ -7,7 +7,7 @@
 #include <utility>
 
 #include "base/Executor.h"
-#include "sdk/runtime/net/SimulatedNetwork.h"
+#include "sdk/runtime/testing/SimulatedNetwork.h"
 
 namespace runtime {
 

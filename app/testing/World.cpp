@@ -55,7 +55,7 @@ void World::refuse(const std::string& command, int code, int times) {
 void World::setOnline(bool online) {
   using Answer = runtime::SimulatedNetwork::Answer;
   isOnline_ = online;
-  network->setWeather({online ? Answer::accept : Answer::offline});
+  network->setConditions({online ? Answer::accept : Answer::offline});
   if (!online) network->cut();
   for (const auto& phone : phones_) {
     if (phone->isRunning()) phone->run([&] { phone->updateNetworkFacts(); });

@@ -118,7 +118,7 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
   HttpWorker::Events events;
   events.tell = [this, toOwner](auto call) {
     toOwner([this, call = std::move(call)] {
-      if (const auto hearer = sink.lock()) call(*hearer, self_);
+      if (const auto receiver = sink.lock()) call(*receiver, self_);
     });
   };
   events.redirected = [this, toOwner, number](HttpAnswer soFar, std::string url) {
@@ -126,7 +126,7 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
       answer = std::move(soFar);
       const CScopeHolder alive = scope_.Holder();
       const auto keep = worker;
-      if (const auto hearer = sink.lock()) hearer->OnRedirected(self_, url);
+      if (const auto receiver = sink.lock()) receiver->OnRedirected(self_, url);
       if (!alive.expired() && running && number == number_) keep->followRedirect(std::move(url));
     });
   };
@@ -145,7 +145,7 @@ void CXPHttpClient::Impl::completed(HttpAnswer last) {
   settings.logId = 0;
   running = false;
   // The last thing to do: the sink may start the next request or destroy the client.
-  if (const auto hearer = sink.lock()) hearer->OnDownloadComplete(self_, result);
+  if (const auto receiver = sink.lock()) receiver->OnDownloadComplete(self_, result);
 }
 
 bool CXPHttpClient::Impl::start(std::optional<HttpUrl> url, HttpRequest request) {

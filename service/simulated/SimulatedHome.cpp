@@ -171,7 +171,7 @@ class SimulatedHome::Uploads final : public UploadTransport {
     auto& run = runs_[home_.life_];
     if (!run) {
       run = std::make_unique<InProcessUploads>(*home_.life_->content,
-                                               InProcessUploads::Weather{.faults = faults_});
+                                               InProcessUploads::Conditions{.faults = faults_});
     }
     return *run;
   }
@@ -208,8 +208,8 @@ class SimulatedHome::Downloads final : public platform::HttpTransport {
     if (!runs_.empty() && runs_.back().first == home_.life_) return;
     runs_.emplace_back(home_.life_,
                        std::make_unique<InProcessDownloads>(
-                           *home_.life_->content,
-                           InProcessDownloads::Weather{.faults = faults_, .deadAddress = kNobody}));
+                           *home_.life_->content, InProcessDownloads::Conditions{
+                                                      .faults = faults_, .deadAddress = kNobody}));
   }
 
   inline static const QString kNobody = QStringLiteral("10.0.0.9");

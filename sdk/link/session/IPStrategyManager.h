@@ -8,7 +8,7 @@
 class IpInfoCenter;
 
 /// Turns what is known of the servers' addresses into candidates for the present network; sessions
-/// get them here and report how they fared. One instance serves the session manager, another the
+/// get them here and report the results. One instance serves the session manager, another the
 /// race in the background. On the SDK task.
 class IPStrategyManager {
  public:

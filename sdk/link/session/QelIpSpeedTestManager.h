@@ -11,7 +11,7 @@ class QelContext;
 class QelSpeedTestRequest;
 
 /// Measures addresses that the server names, one after the other, first over TCP, then over HTTP,
-/// and reports how they fared. Apart from that sends small commands at an interval while the
+/// and reports the results. Apart from that sends small commands at an interval while the
 /// application wants it. On the SDK task; the public operations from any thread.
 class QelIpSpeedTestManager final : private QelConnectionCallback,
                                     public std::enable_shared_from_this<QelIpSpeedTestManager> {

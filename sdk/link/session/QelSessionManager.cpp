@@ -219,7 +219,7 @@ void QelSessionManager::runWaitingSessions() {
   }
 }
 
-// ---- How sessions fare.
+// ---- What sessions report.
 
 void QelSessionManager::notifySessionResult(const QelSessionPtr& session, QelSessionResult result,
                                             const std::string& serverIp) {

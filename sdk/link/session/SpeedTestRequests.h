@@ -41,7 +41,7 @@ class QelGetTestIPRequest final : public QelRequest {
   bool isAnswered_ = false;
 };
 
-/// Tells the server how they fared.
+/// Tells the server the results.
 class QelSpeedTestReportRequest final : public QelRequest {
  public:
   QelSpeedTestReportRequest(int64_t number, QelContext* context,

@@ -347,7 +347,7 @@ struct QelSpeedLatencyInfo {
   }
 };
 
-/// How one address fared; named as the server named it.
+/// The result for one address, named as the server named it.
 struct QelReportTestIpInfo {
   int16_t result = 0;
   int32_t ip = 0;

@@ -14,7 +14,7 @@ class CXPHttpProxyTCPCnnSocket final : public runtime::CnnSocket {
  private:
   enum class State { idle, asked, askedWithPassword };
 
-  Target Door() const override { return {proxy_.host, proxy_.port}; }
+  Target ConnectTarget() const override { return {proxy_.host, proxy_.port}; }
   void Connected() override;
   void Received() override;
   bool ReadReply();

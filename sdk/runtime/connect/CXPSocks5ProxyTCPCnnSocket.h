@@ -13,7 +13,7 @@ class CXPSocks5ProxyTCPCnnSocket final : public runtime::CnnSocket {
  private:
   enum class State { method, password, reply };
 
-  Target Door() const override { return {proxy_.host, proxy_.port}; }
+  Target ConnectTarget() const override { return {proxy_.host, proxy_.port}; }
   void Connected() override;
   void Received() override;
 

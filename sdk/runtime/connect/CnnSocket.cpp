@@ -10,15 +10,15 @@ bool CnnSocket::Connect(const std::string& host, uint16_t port, base::Millis tim
 }
 
 bool CnnSocket::Open() {
-  const Target door = Door();
-  const bool isIPv6 = xpnet_strtoip6(kPhoneIPv6, door.host).has_value();
+  const Target server = ConnectTarget();
+  const bool isIPv6 = xpnet_strtoip6(kPhoneIPv6, server.host).has_value();
   const int64_t descriptor = isIPv6 ? xpsocket_create6(XPTransport::tcp, false, kPhoneIPv6)
                                     : xpsocket_create(XPTransport::tcp);
   if (!xpsocket_isvalid(descriptor)) return false;
   events_.Attach(descriptor);
   Prepare(descriptor);
   if (maxSegment_ > 0) xpsocket_setmaxseg(descriptor, maxSegment_);
-  if (xpsocket_connect(descriptor, door.host, door.port) == 0 &&
+  if (xpsocket_connect(descriptor, server.host, server.port) == 0 &&
       events_.SelectEventOnce(XPEvent::kRead | XPEvent::kWrite, timeout_)) {
     return true;
   }

@@ -23,7 +23,7 @@ class CnnSocket : public CXPITCPCnnSocket, private CXPFESocketSink {
   CnnSocket() : events_(this) {}
 
   /// Where the connection really goes.
-  virtual Target Door() const { return target_; }
+  virtual Target ConnectTarget() const { return target_; }
   /// Called with the new socket before it connects.
   virtual void Prepare(int64_t) {}
   virtual void Connected() = 0;

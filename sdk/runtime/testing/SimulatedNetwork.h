@@ -12,8 +12,8 @@
 namespace runtime {
 
 /// The network of a base::Simulation: programs that joined it reach each other's servers through
-/// the runtime's ordinary sockets, and a test decides how each address fares. Names are only known
-/// when told.
+/// the runtime's ordinary sockets, and a test sets the conditions of each address. Names are only
+/// known when told.
 ///
 ///   auto network = SimulatedNetwork::make();
 ///   machine.call(service, [&] { network->listen("10.0.0.1", 8080, serve); });
@@ -44,7 +44,7 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
     silent,   // neither connects nor fails
     offline,  // no route: the attempt fails at once
   };
-  struct Weather {
+  struct Conditions {
     Answer answer = Answer::accept;
     /// For each direction.
     base::Millis delay{20};
@@ -64,12 +64,12 @@ class SimulatedNetwork : public std::enable_shared_from_this<SimulatedNetwork> {
   virtual void addHost(const std::string& name, std::vector<std::string> addresses) = 0;
 
   /// For one address, or for all that have none of their own.
-  virtual void setWeather(const std::string& address, Weather weather) = 0;
-  virtual void setWeather(Weather weather) = 0;
+  virtual void setConditions(const std::string& address, Conditions conditions) = 0;
+  virtual void setConditions(Conditions conditions) = 0;
   /// Breaks off all connections to the address; to every one when it is empty.
   virtual void cut(const std::string& address = "") = 0;
   /// All open connections carry nothing any more and nobody is told, as when a router on the way
-  /// has forgotten them. New ones fare as the weather is.
+  /// has forgotten them. New ones meet the present conditions.
   virtual void forget() = 0;
 };
 

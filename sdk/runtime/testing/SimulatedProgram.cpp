@@ -43,15 +43,16 @@ int SimulatedProgram::connect(int64_t descriptor, const XPAddress& address) {
   const auto socket = find(descriptor);
   const auto executor = socket ? socket->executor.lock() : nullptr;
   if (!executor) return base::PhoneErrno::notConnected;
-  const auto weather = world_->weatherOf(xpnet_iptostr6(address));
-  if (weather.answer == SimulatedNetwork::Answer::offline) return base::PhoneErrno::noNetwork;
+  const auto conditions = world_->conditionsOf(xpnet_iptostr6(address));
+  if (conditions.answer == SimulatedNetwork::Answer::offline) return base::PhoneErrno::noNetwork;
   socket->remote = address;
   socket->state = SimulatedSocket::State::connecting;
-  executor->postAfter(weather.delay * 2, [member = weak_from_this(), weak = std::weak_ptr(socket)] {
-    const auto self = member.lock();
-    const auto end = weak.lock();
-    if (self && end) self->world_->knock(self, end);
-  });
+  executor->postAfter(conditions.delay * 2,
+                      [member = weak_from_this(), weak = std::weak_ptr(socket)] {
+                        const auto self = member.lock();
+                        const auto end = weak.lock();
+                        if (self && end) self->world_->connect(self, end);
+                      });
   return 0;
 }
 
@@ -78,7 +79,7 @@ XPTransfer SimulatedProgram::send(int64_t descriptor, std::string_view bytes) {
     return {0, base::PhoneErrno::notConnected};
   if (socket->state == SimulatedSocket::State::connecting) return {0, base::PhoneErrno::tryAgain};
   if (!socket->connection) return {0, base::PhoneErrno::reset};
-  const int largest = world_->weatherOf(socket->connection->server).largestPacket;
+  const int largest = world_->conditionsOf(socket->connection->server).largestPacket;
   const int packet = static_cast<int>(std::min<size_t>(bytes.size(), socket->maxSegment));
   if (largest > 0 && packet > largest) socket->connection->up->forget();
   const auto number = socket->connection->up->put(SimulatedWire::Kind::bytes, std::string(bytes));

@@ -16,10 +16,10 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
  public:
   enum class Kind { bytes, end, reset };
   using Receiver = std::function<void(Kind kind, std::string bytes)>;
-  using WeatherNow = std::function<SimulatedNetwork::Weather()>;
+  using ConditionsNow = std::function<SimulatedNetwork::Conditions()>;
 
-  SimulatedWire(std::weak_ptr<base::Executor> executor, WeatherNow weather)
-      : executor_(std::move(executor)), weather_(std::move(weather)) {}
+  SimulatedWire(std::weak_ptr<base::Executor> executor, ConditionsNow conditions)
+      : executor_(std::move(executor)), conditions_(std::move(conditions)) {}
 
   Receiver receiver;
 
@@ -31,7 +31,7 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
     return ++count_;
   }
   bool hasDelivered(uint64_t number) const { return number + items_.size() <= count_; }
-  /// Goes on after the weather has changed.
+  /// Goes on after the conditions have changed.
   void resume() {
     for (size_t i = 0; i < items_.size(); ++i) deliverLater();
   }
@@ -41,14 +41,14 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
  private:
   bool carries() const {
     if (forgotten_) return false;
-    const SimulatedNetwork::Answer answer = weather_().answer;
+    const SimulatedNetwork::Answer answer = conditions_().answer;
     return answer != SimulatedNetwork::Answer::silent &&
            answer != SimulatedNetwork::Answer::offline;
   }
   void deliverLater() {
     const auto executor = executor_.lock();
     if (!executor) return;
-    executor->postAfter(weather_().delay, [self = shared_from_this()] { self->deliver(); });
+    executor->postAfter(conditions_().delay, [self = shared_from_this()] { self->deliver(); });
   }
   void deliver() {
     if (items_.empty() || !carries()) return;
@@ -58,7 +58,7 @@ class SimulatedWire : public std::enable_shared_from_this<SimulatedWire> {
   }
 
   const std::weak_ptr<base::Executor> executor_;
-  const WeatherNow weather_;
+  const ConditionsNow conditions_;
   std::deque<std::pair<Kind, std::string>> items_;
   uint64_t count_ = 0;
   bool forgotten_ = false;

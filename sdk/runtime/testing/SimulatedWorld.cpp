@@ -59,16 +59,16 @@ std::string SimulatedWorld::nameOf(const std::string& address, uint16_t port) {
   return address + ":" + std::to_string(port);
 }
 
-void SimulatedWorld::knock(const std::shared_ptr<SimulatedProgram>& member,
-                           const std::shared_ptr<SimulatedSocket>& socket) {
+void SimulatedWorld::connect(const std::shared_ptr<SimulatedProgram>& member,
+                             const std::shared_ptr<SimulatedSocket>& socket) {
   const std::string address = xpnet_iptostr6(socket->remote);
-  const Weather weather = weatherOf(address);
-  if (weather.answer == Answer::silent || weather.answer == Answer::offline) {
+  const Conditions conditions = conditionsOf(address);
+  if (conditions.answer == Answer::silent || conditions.answer == Answer::offline) {
     waiting_.emplace_back(member, socket);
     return;
   }
   const auto listener = listeners_.find(nameOf(address, socket->remote.port()));
-  const bool open = weather.answer == Answer::accept && listener != listeners_.end() &&
+  const bool open = conditions.answer == Answer::accept && listener != listeners_.end() &&
                     !listener->second.executor.expired();
   if (!open) return member->settle(socket, base::PhoneErrno::refused);
   this->open(listener->second, member, socket);
@@ -77,11 +77,13 @@ void SimulatedWorld::knock(const std::shared_ptr<SimulatedProgram>& member,
 void SimulatedWorld::open(const Listener& listener, const std::shared_ptr<SimulatedProgram>& member,
                           const std::shared_ptr<SimulatedSocket>& socket) {
   const std::string address = xpnet_iptostr6(socket->remote);
-  const auto weather = [this, keep = shared_from_this(), address] { return weatherOf(address); };
+  const auto conditions = [this, keep = shared_from_this(), address] {
+    return conditionsOf(address);
+  };
   const auto connection = std::make_shared<SimulatedConnection>();
   connection->server = address;
-  connection->up = std::make_shared<SimulatedWire>(listener.executor, weather);
-  connection->down = std::make_shared<SimulatedWire>(socket->executor, weather);
+  connection->up = std::make_shared<SimulatedWire>(listener.executor, conditions);
+  connection->down = std::make_shared<SimulatedWire>(socket->executor, conditions);
   socket->connection = connection;
   connections_.push_back(connection);
 
@@ -105,11 +107,11 @@ void SimulatedWorld::open(const Listener& listener, const std::shared_ptr<Simula
   member->settle(socket, 0);
 }
 
-void SimulatedWorld::weatherChanged() {
+void SimulatedWorld::conditionsChanged() {
   for (const auto& [member, socket] : std::exchange(waiting_, {})) {
     const auto program = member.lock();
     const auto end = socket.lock();
-    if (program && end) knock(program, end);
+    if (program && end) connect(program, end);
   }
   std::erase_if(connections_, [](const auto& each) { return each.expired(); });
   for (const auto& each : std::vector(connections_)) {

@@ -11,7 +11,7 @@
 
 namespace runtime {
 
-/// Who listens where, and how each address fares today.
+/// Who listens where, and the present conditions of each address.
 class SimulatedWorld final : public SimulatedNetwork {
  public:
   void join() override;
@@ -24,28 +24,28 @@ class SimulatedWorld final : public SimulatedNetwork {
   void addHost(const std::string& name, std::vector<std::string> addresses) override {
     hosts_[name] = std::move(addresses);
   }
-  void setWeather(const std::string& address, Weather weather) override {
-    weathers_[address] = weather;
-    weatherChanged();
+  void setConditions(const std::string& address, Conditions conditions) override {
+    ownConditions_[address] = conditions;
+    conditionsChanged();
   }
-  void setWeather(Weather weather) override {
-    weather_ = weather;
-    weatherChanged();
+  void setConditions(Conditions conditions) override {
+    conditions_ = conditions;
+    conditionsChanged();
   }
   void cut(const std::string& address) override;
   void forget() override;
 
-  Weather weatherOf(const std::string& address) const {
-    const auto own = weathers_.find(address);
-    return own == weathers_.end() ? weather_ : own->second;
+  Conditions conditionsOf(const std::string& address) const {
+    const auto own = ownConditions_.find(address);
+    return own == ownConditions_.end() ? conditions_ : own->second;
   }
   std::vector<std::string> addressesOf(const std::string& host) const {
     const auto found = hosts_.find(host);
     return found == hosts_.end() ? std::vector<std::string>() : found->second;
   }
   /// An attempt to connect reaches the server, or finds out that it does not.
-  void knock(const std::shared_ptr<SimulatedProgram>& member,
-             const std::shared_ptr<SimulatedSocket>& socket);
+  void connect(const std::shared_ptr<SimulatedProgram>& member,
+               const std::shared_ptr<SimulatedSocket>& socket);
 
  private:
   struct Listener {
@@ -54,14 +54,14 @@ class SimulatedWorld final : public SimulatedNetwork {
   };
 
   static std::string nameOf(const std::string& address, uint16_t port);
-  void weatherChanged();
+  void conditionsChanged();
   void open(const Listener& listener, const std::shared_ptr<SimulatedProgram>& member,
             const std::shared_ptr<SimulatedSocket>& socket);
 
   std::map<std::string, Listener> listeners_;
   std::map<std::string, std::vector<std::string>> hosts_;
-  std::map<std::string, Weather> weathers_;
-  Weather weather_;
+  std::map<std::string, Conditions> ownConditions_;
+  Conditions conditions_;
   std::vector<std::weak_ptr<SimulatedConnection>> connections_;
   /// Attempts that nobody has answered yet.
   std::vector<std::pair<std::weak_ptr<SimulatedProgram>, std::weak_ptr<SimulatedSocket>>> waiting_;

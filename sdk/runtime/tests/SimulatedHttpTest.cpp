@@ -124,7 +124,7 @@ TEST_F(SimulatedHttp, TriesTheNextAddressAndGivesUpInTime) {
   EXPECT_EQ(listener->results.back(), HttpResult::success);
   EXPECT_EQ(listener->body, "y");
 
-  network->setWeather({Answer::silent});
+  network->setConditions({Answer::silent});
   on([&] {
     client->CancelDownload();
     client->SetRequestTimeout(5s, 60s, 3);
@@ -243,7 +243,7 @@ class HttpHistory : public SimulatedHttp, public testing::WithParamInterface<int
     const Answer answers[] = {Answer::accept, Answer::accept, Answer::accept,
                               Answer::refuse, Answer::silent, Answer::offline};
     if (below(4) == 0) network->cut();
-    network->setWeather({answers[below(6)], base::Millis(below(500))});
+    network->setConditions({answers[below(6)], base::Millis(below(500))});
     machine.post(service, [this] {
       base::Executor::current()->postAfter(base::Millis(below(20'000)), [this] { stir(); });
     });
@@ -269,7 +269,7 @@ TEST_P(HttpHistory, EveryRequestEndsOnceAndWithItsOwnAnswer) {
     }
   }
   calm = true;
-  network->setWeather({Answer::accept});
+  network->setConditions({Answer::accept});
   EXPECT_EQ(post("http://10.0.0.1/", "at last"), HttpResult::success);
 }
 

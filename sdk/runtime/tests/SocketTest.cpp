@@ -291,7 +291,7 @@ TEST_F(SimulatedSockets, AnAttemptToConnectIsReportedOnce) {
       {"unknown.example", Answer::accept, false, {}},
   };
   for (const auto& each : cases) {
-    network->setWeather({each.answer});
+    network->setConditions({each.answer});
     Attempt attempt;
     const int64_t start = now();
     on([&] { EXPECT_EQ(attempt.start(XPCreateNoneProxyCnnTCPSocket(), each.host), each.started); });
@@ -345,11 +345,11 @@ TEST_F(SimulatedSockets, PacketsWaitForABetterNetworkAndKeepTheirOrder) {
   machine.runFor(1s);
   EXPECT_EQ(line->writable, 1);
   on([&] { line->socket->Send("slow "); });
-  network->setWeather("10.0.0.1", {SimulatedNetwork::Answer::silent});
+  network->setConditions("10.0.0.1", {SimulatedNetwork::Answer::silent});
   on([&] { line->socket->Send("silent "); });
   machine.runFor(10s);
   EXPECT_EQ(heard, "");
-  network->setWeather("10.0.0.1", {SimulatedNetwork::Answer::accept, 1ms});
+  network->setConditions("10.0.0.1", {SimulatedNetwork::Answer::accept, 1ms});
   on([&] { line->socket->Send("quick"); });
   machine.runFor(1s);
   EXPECT_EQ(heard, "slow silent quick");

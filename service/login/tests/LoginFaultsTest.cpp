@@ -8,7 +8,7 @@ TEST(LoginFaults, WithTheFirstServerDeadTheNextIsReachedOverHttp) {
   World world;
   base::Deployment settings = SimulatedHome::deployment();
   settings.setText("login.tcp.addresses", "10.0.0.9:443,10.0.0.9:443,10.0.0.9:443");
-  world.network->setWeather("10.0.0.9", {.answer = runtime::SimulatedNetwork::Answer::silent});
+  world.network->setConditions("10.0.0.9", {.answer = runtime::SimulatedNetwork::Answer::silent});
   Phone phone(world, settings);
   ASSERT_EQ(phone.logIn(), "success");
   EXPECT_EQ(phone.session->exchanges.back().cNetwork, 1);
@@ -45,7 +45,7 @@ void strike(World& world) {
     case 1:
       return world.network->forget();
     case 2:
-      return world.network->setWeather({.answer = static_cast<Answer>(chance.below(4))});
+      return world.network->setConditions({.answer = static_cast<Answer>(chance.below(4))});
     case 3:
       world.home.kill();
       world.machine.runFor(base::Millis(chance.below(300)));
@@ -86,7 +86,7 @@ TEST(LoginFaults, EveryStepEndsExactlyOnceAndACancelledOneNever) {
       ASSERT_EQ(ends.size(), expected) << round;
       kindsOfEnd.insert(ends.begin(), ends.end());
     }
-    world.network->setWeather({});
+    world.network->setConditions({});
     world.home.login().clearFaults();
     EXPECT_EQ(phone.logIn(), "success");
   }

@@ -68,9 +68,9 @@ class World {
       case 2:
         return network->cut();
       default:
-        network->setWeather({runtime::SimulatedNetwork::Answer::silent, 20ms});
+        network->setConditions({runtime::SimulatedNetwork::Answer::silent, 20ms});
         machine.runFor(base::Millis(machine.random().below(60'000)));
-        network->setWeather({runtime::SimulatedNetwork::Answer::accept, 20ms});
+        network->setConditions({runtime::SimulatedNetwork::Answer::accept, 20ms});
     }
   }
 

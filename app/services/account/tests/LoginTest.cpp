@@ -150,11 +150,11 @@ TEST_F(ChatLogin, ALoginResumedOfflineIsFinishedWhenTheNetworkReturns) {
 TEST_F(ChatLogin, ALoginResumedWhileTheServiceWasDownIsFinishedWhenItIsBack) {
   using Answer = runtime::SimulatedNetwork::Answer;
   phone.signIn(World::kUser);
-  world.network->setWeather({Answer::refuse, 20ms});
+  world.network->setConditions({Answer::refuse, 20ms});
   world.network->cut();
   phone.restart();
   pass(1h);
-  world.network->setWeather({Answer::accept, 20ms});
+  world.network->setConditions({Answer::accept, 20ms});
   pass(10min);
   EXPECT_FALSE(phone.get([] { return login().gabbloTicket(); }).isEmpty());
 }

@@ -57,7 +57,7 @@ void TaskPhone::runUntil(const std::function<bool()>& condition) {
 
 void TaskPhone::setNetwork(Network status) {
   if (status == Network::none) return world.setOnline(false);
-  world.network->setWeather({runtime::SimulatedNetwork::Answer::accept});
+  world.network->setConditions({runtime::SimulatedNetwork::Answer::accept});
   phone.run([status] {
     auto facts = platform::NetworkFacts::current();
     facts.status = status;

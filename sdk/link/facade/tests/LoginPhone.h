@@ -105,7 +105,7 @@ class LoginPhone {
   void setOnline(bool online) {
     using Answer = runtime::SimulatedNetwork::Answer;
     isOnline_ = online;
-    network->setWeather({online ? Answer::accept : Answer::offline, 20ms});
+    network->setConditions({online ? Answer::accept : Answer::offline, 20ms});
     if (!online) network->cut();
     run([this] { tellNetwork(); });
   }

@@ -266,7 +266,7 @@ TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
 
 TEST_F(Login, AnExpiredTokenDoesNotMakeItKnockWhileTheCloudIsAway) {
   ASSERT_TRUE(succeeds(machine.signIn()));
-  machine.network->setWeather({runtime::SimulatedNetwork::Answer::refuse, 20ms});
+  machine.network->setConditions({runtime::SimulatedNetwork::Answer::refuse, 20ms});
   machine.network->cut();
   const auto& posted = machine.phone->notifications;
   const auto racesInAnHour = [&] {
@@ -280,7 +280,7 @@ TEST_F(Login, AnExpiredTokenDoesNotMakeItKnockWhileTheCloudIsAway) {
   const auto atFirst = racesInAnHour();
   machine.pass(1h);
   EXPECT_LE(racesInAnHour(), atFirst + 10);
-  machine.network->setWeather({});
+  machine.network->setConditions({});
   EXPECT_TRUE(answered("there again"));
   machine.pass(10s);
   EXPECT_EQ(asked("qel.gettoken"), 1u);

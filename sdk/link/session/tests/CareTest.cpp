@@ -165,7 +165,7 @@ TEST_F(Care, TheBestAddressIsLookedForOnceAWeekInTheBackground) {
   };
   EXPECT_EQ(backgroundFor(6 * 24h), 0);
   EXPECT_EQ(machine.current(), "10.0.0.1 Tcp");
-  machine.network->setWeather("10.0.0.1", {.delay = 200ms});
+  machine.network->setConditions("10.0.0.1", {.delay = 200ms});
   EXPECT_GE(backgroundFor(26h), 2);
   EXPECT_EQ(backgroundFor(1h), 0);
   setClockBack();
@@ -200,12 +200,12 @@ TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
 
 TEST_F(Care, LargeRequestsPassAWifiThatSwallowsLargePackets) {
   signIn();
-  machine.network->setWeather({.largestPacket = 1300});
+  machine.network->setConditions({.largestPacket = 1300});
   const std::string data = machine.machine.random().bytes(5000);
   const auto outcome = machine.ask(data, 30s);
   machine.pass(30s);
   EXPECT_EQ(outcome->successes, 1) << outcome->error.description();
-  machine.network->setWeather({.largestPacket = 800});
+  machine.network->setConditions({.largestPacket = 800});
   machine.ask(data, 30s);
   machine.pass(40s);
   const auto next = machine.ask(data, 30s);

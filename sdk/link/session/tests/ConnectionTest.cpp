@@ -180,7 +180,7 @@ TEST_F(Connection, TellsWhatWasNotAnsweredInTime) {
   EXPECT_EQ(takeEvents(),
             (Events{"Connecting", "Connected", "sent 1", "sent 2", "late 1 error -622"}));
 
-  machine.network->setWeather(kServer, {runtime::SimulatedNetwork::Answer::silent, 20ms});
+  machine.network->setConditions(kServer, {runtime::SimulatedNetwork::Answer::silent, 20ms});
   connectTcp();
   send(*tcp, 3, 5, 10, 5s);
   machine.pass(21s);
@@ -249,7 +249,7 @@ TEST_F(Connection, ResolvesAHostName) {
 }
 
 TEST_F(Connection, AServerThatCannotBeReachedByPostsIsLost) {
-  machine.network->setWeather(kServer, {runtime::SimulatedNetwork::Answer::refuse, 20ms});
+  machine.network->setConditions(kServer, {runtime::SimulatedNetwork::Answer::refuse, 20ms});
   connectHttp();
   send(*http, 1);
   machine.pass(30s);

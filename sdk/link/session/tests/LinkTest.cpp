@@ -6,7 +6,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using Weather = runtime::SimulatedNetwork::Weather;
+using Conditions = runtime::SimulatedNetwork::Conditions;
 using Answer = runtime::SimulatedNetwork::Answer;
 using service::AccessFault;
 
@@ -105,7 +105,7 @@ TEST_F(Link, APostOverAForgottenConnectionEndsSoon) {
 
 TEST_F(Link, ManyRequestsDoNotMakeItKnockMoreOften) {
   signIn();
-  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.network->setConditions({Answer::refuse, 20ms});
   machine.network->cut();
   const auto races = [&] {
     return std::ranges::count(machine.phone->notifications, "QelConnectionStatus") / 2;
@@ -120,7 +120,7 @@ TEST_F(Link, ManyRequestsDoNotMakeItKnockMoreOften) {
 
 TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
   signIn();
-  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.network->setConditions({Answer::refuse, 20ms});
   machine.network->cut();
   // Each race posts "connecting" and "no session"; a ping comes every 270 s.
   const auto& posted = machine.phone->notifications;
@@ -133,7 +133,7 @@ TEST_F(Link, RestsAfterTwoLostRacesUnlessSomebodyWaits) {
     machine.pass(50ms);
     ASSERT_EQ(machine.phone->lastPayload["kQelSessionException"], BridgeObject(1));
   }
-  machine.network->setWeather({Answer::accept, 20ms});
+  machine.network->setConditions({Answer::accept, 20ms});
   EXPECT_TRUE(machine.runUntil([&] { return request->successes == 1; }, 6s));
 }
 
@@ -173,7 +173,7 @@ struct Trouble {
 };
 
 TEST_F(Link, ComesBackByItself) {
-  const Weather silent{Answer::silent, 20ms};
+  const Conditions silent{Answer::silent, 20ms};
   const std::vector<Trouble> troubles = {
       {"the connection breaks", [](auto& m) { m.network->cut(); }, 1s},
       {"the server is killed",
@@ -183,7 +183,7 @@ TEST_F(Link, ComesBackByItself) {
        [&](auto& m) {
          m.onCloud([](auto& servers) { servers.open("10.0.0.1", AccessNetwork::Speaks::all); });
          const std::string server = m.current();
-         m.network->setWeather(server.substr(0, server.find(' ')), silent);
+         m.network->setConditions(server.substr(0, server.find(' ')), silent);
        },
        21s},
       {"Wi-Fi gives way to a mobile network", [](auto& m) { m.setNetwork("4", "2"); }, 1s},
@@ -191,18 +191,18 @@ TEST_F(Link, ComesBackByItself) {
       {"the network is gone for an hour",
        [](auto& m) {
          m.setNetwork("1", "-1");
-         m.network->setWeather({Answer::offline, 20ms});
+         m.network->setConditions({Answer::offline, 20ms});
          m.pass(1h);
-         m.network->setWeather({Answer::accept, 20ms});
+         m.network->setConditions({Answer::accept, 20ms});
          m.setNetwork("5", "4", "home");
        },
        1s},
       {"every server is gone for an hour",
        [](auto& m) {
-         m.network->setWeather({Answer::refuse, 20ms});
+         m.network->setConditions({Answer::refuse, 20ms});
          m.network->cut();
          m.pass(1h);
-         m.network->setWeather({Answer::accept, 20ms});
+         m.network->setConditions({Answer::accept, 20ms});
        },
        6s},
   };
@@ -240,11 +240,11 @@ TEST_F(Link, ABreakCostsARequestOneResend) {
 TEST_F(Link, AnUnknownHostNameDoesNotEndTheSearch) {
   machine.stop();
   machine.deployment = AccessNetwork::deployment("nowhere.home", "10.0.0.3");
-  machine.network->setWeather({Answer::refuse, 20ms});
+  machine.network->setConditions({Answer::refuse, 20ms});
   machine.start();
   const auto login = machine.signIn();
   machine.pass(10s);
-  machine.network->setWeather({Answer::accept, 20ms});
+  machine.network->setConditions({Answer::accept, 20ms});
   EXPECT_TRUE(machine.runUntil([&] { return login->successes > 0; }, 10s));
 }
 
@@ -302,7 +302,7 @@ TEST_F(Link, EveryLostRaceIsReported) {
   machine.deployment = AccessNetwork::deployment("nowhere.home", "");
   machine.deployment.setText("cdn.image", "http://10.3.0.1/a.png");
   machine.start();
-  machine.network->setWeather("10.3.0.1", {Answer::silent, 20ms});
+  machine.network->setConditions("10.3.0.1", {Answer::silent, 20ms});
   machine.onTask([](WholeLink& link) { link.context.statisticsReportManager = link.reports; });
   machine.ask("lost", 10s);
   machine.pass(1min);

@@ -12,7 +12,7 @@
 namespace {
 
 using namespace std::chrono_literals;
-using Weather = runtime::SimulatedNetwork::Weather;
+using Conditions = runtime::SimulatedNetwork::Conditions;
 using Answer = runtime::SimulatedNetwork::Answer;
 using Kind = service::AccessFault::Kind;
 
@@ -82,7 +82,8 @@ class Storm {
       case 3: {
         constexpr Answer answers[] = {Answer::accept, Answer::refuse, Answer::silent,
                                       Answer::offline};
-        return machine_.network->setWeather(server(), {answers[pick(4)], base::Millis(pick(900))});
+        return machine_.network->setConditions(server(),
+                                               {answers[pick(4)], base::Millis(pick(900))});
       }
       case 4:
         return calm();
@@ -117,9 +118,9 @@ class Storm {
                                              .times = static_cast<int>(1 + pick(3))});
   }
 
-  void setAll(Weather weather) {
+  void setAll(Conditions conditions) {
     for (int i = 1; i <= 4; ++i) {
-      machine_.network->setWeather("10.0.0." + std::to_string(i), weather);
+      machine_.network->setConditions("10.0.0." + std::to_string(i), conditions);
     }
   }
   void letThrough(AccessNetwork::Speaks speaks) {

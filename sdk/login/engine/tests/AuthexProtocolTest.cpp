@@ -253,7 +253,7 @@ TEST_F(AuthexProtocolTest, AnAnswerToADemandIsNotSentTwice) {
 }
 
 TEST_F(AuthexProtocolTest, AnHttpAnswerThatIsRefusedOrShortCountsAsALoss) {
-  network->setWeather({.answer = runtime::SimulatedNetwork::Answer::refuse});
+  network->setConditions({.answer = runtime::SimulatedNetwork::Answer::refuse});
   for (const qsizetype kept : {5, 20}) {
     script = [kept](const Request& request) { return request.reply(0).first(kept); };
     EXPECT_EQ(exchange(), "failed 1");

@@ -69,7 +69,7 @@ class Story {
       case 2:
         return world_.network->cut();
       case 3:
-        return world_.network->setWeather({static_cast<Answer>(draw(4))});
+        return world_.network->setConditions({static_cast<Answer>(draw(4))});
       case 4:
         if (isUp_) world_.server().addFault({static_cast<LoginFault::Kind>(draw(3))}, 1 + draw(4));
         return;
@@ -134,7 +134,7 @@ class Story {
   void heal() {
     bringCloudUp();
     world_.server().clearFaults();
-    world_.network->setWeather({});
+    world_.network->setConditions({});
   }
 
   LoginWorld world_;

@@ -267,7 +267,7 @@ TEST_F(LoginTest, NoFailureOfTheNetworkLooksLikeABadCredential) {
   world.home.kill();
   EXPECT_EQ(phone.logIn(QVariant()), "failed 1");
   phone.run([] { platform::NetworkFacts::set({.status = platform::NetworkFacts::none}); });
-  world.network->setWeather({runtime::SimulatedNetwork::Answer::offline});
+  world.network->setConditions({runtime::SimulatedNetwork::Answer::offline});
   EXPECT_EQ(phone.logIn(QVariant()), "failed 1");
   EXPECT_FALSE(needsPassword());
 }

@@ -48,7 +48,7 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
       : owner_(owner), delivery_(std::move(delivery)), sink_(std::move(sink)) {}
 
   void later(base::Block next) {
-    const auto most = static_cast<uint64_t>(owner_.weather_.slowest.count()) + 1;
+    const auto most = static_cast<uint64_t>(owner_.conditions_.slowest.count()) + 1;
     owner_.network_->postAfter(base::Millis(base::random().below(most)),
                                [self = shared_from_this(), next = std::move(next)] {
                                  if (!self->delivery_->hasEnded()) next();
@@ -62,11 +62,11 @@ class InProcessDownloads::Transfer : public std::enable_shared_from_this<Transfe
 
   void answer(const platform::HttpRequest& request) {
     ++owner_.transfers_;
-    if (!request.connectTo.isEmpty() && request.connectTo == owner_.weather_.deadAddress) {
+    if (!request.connectTo.isEmpty() && request.connectTo == owner_.conditions_.deadAddress) {
       return end(platform::httpRefused);
     }
     std::optional<service::ContentFault> fault;
-    if (base::random().below(100) < owner_.weather_.faults) fault = drawFault();
+    if (base::random().below(100) < owner_.conditions_.faults) fault = drawFault();
     if (fault && fault->kind == Kind::status) {
       if (begin({.status = 502})) take("<html>Bad gateway</html>");
       return end(0);

@@ -4,12 +4,12 @@
 #include "platform/net/HttpClient.h"
 #include "service/content/Content.h"
 
-/// Carries downloads from a service in the same process, for simulations. In bad weather
+/// Carries downloads from a service in the same process, for simulations. Under bad conditions
 /// connections are refused, broken off or slow, and servers answer what nobody asked for;
 /// randomness decides.
 class InProcessDownloads final : public platform::HttpTransport {
  public:
-  struct Weather {
+  struct Conditions {
     /// Of a hundred requests so many meet a fault.
     unsigned faults = 0;
     base::Millis slowest{50};
@@ -17,8 +17,8 @@ class InProcessDownloads final : public platform::HttpTransport {
     QString deadAddress;
   };
 
-  InProcessDownloads(service::Content& content, Weather weather)
-      : content_(content), weather_(std::move(weather)) {}
+  InProcessDownloads(service::Content& content, Conditions conditions)
+      : content_(content), conditions_(std::move(conditions)) {}
 
   std::shared_ptr<platform::HttpCall> start(const platform::HttpRequest& request,
                                             platform::HttpEvents events,
@@ -29,7 +29,7 @@ class InProcessDownloads final : public platform::HttpTransport {
   class Transfer;
 
   service::Content& content_;
-  const Weather weather_;
+  const Conditions conditions_;
   const base::ExecutorPtr network_ = base::makeExecutor("network");
   int transfers_ = 0;
 };

@@ -50,7 +50,7 @@ class Storm {
     platform::setRootFolder(QString::fromStdString(phone_.path().string()));
     transfers_ = std::make_shared<InProcessDownloads>(
         content_,
-        InProcessDownloads::Weather{faults_, base::Millis(30), QStringLiteral("10.0.0.1:80")});
+        InProcessDownloads::Conditions{faults_, base::Millis(30), QStringLiteral("10.0.0.1:80")});
     platform::HttpClient::setSharedTransport(transfers_);
     told_.assign(4 * kFiles, 0);
     if (faults_ > 0) {

@@ -36,11 +36,12 @@ std::optional<service::ContentFault> drawFault() {
 
 }  // namespace
 
-InProcessUploads::InProcessUploads(service::Content& content, Weather weather)
-    : content_(content), weather_(weather) {}
+InProcessUploads::InProcessUploads(service::Content& content, Conditions conditions)
+    : content_(content), conditions_(conditions) {}
 
 void InProcessUploads::later(const RunningPtr& running, std::function<void()> next) {
-  const base::Millis delay(base::random().below(static_cast<uint64_t>(weather_.slowest.count())));
+  const base::Millis delay(
+      base::random().below(static_cast<uint64_t>(conditions_.slowest.count())));
   network_->postAfter(delay, [this, running, next = std::move(next)] {
     const bool stillRuns = std::find(running_.begin(), running_.end(), running) != running_.end();
     if (stillRuns) next();
@@ -58,7 +59,7 @@ void InProcessUploads::MultiFormPostEx(UploadRequest request) {
 }
 
 void InProcessUploads::arrive(const RunningPtr& running) {
-  const bool faulty = base::random().below(100) < weather_.faults;
+  const bool faulty = base::random().below(100) < conditions_.faults;
   const uint64_t fault = faulty ? base::random().below(5) : 5;
   if (fault == 0) return answer(running, 20'007, {});  // refused
   const int64_t size = static_cast<int64_t>(running->request.parts.back().second->size());

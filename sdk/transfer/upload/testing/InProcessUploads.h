@@ -6,17 +6,17 @@
 #include "sdk/transfer/upload/UploadTransport.h"
 #include "service/content/Content.h"
 
-/// Carries uploads to a service in the same process, for simulations. With bad weather connections
-/// are refused or lost, answers come late, damaged or not at all; randomness decides.
+/// Carries uploads to a service in the same process, for simulations. Under bad conditions
+/// connections are refused or lost, answers come late, damaged or not at all; randomness decides.
 class InProcessUploads final : public UploadTransport {
  public:
-  struct Weather {
+  struct Conditions {
     /// Of a hundred requests so many meet a fault.
     unsigned faults = 0;
     base::Millis slowest{200};
   };
 
-  InProcessUploads(service::Content& content, Weather weather);
+  InProcessUploads(service::Content& content, Conditions conditions);
 
   void MultiFormPostEx(UploadRequest request) override;
   void Stop(const std::string& taskID) override;
@@ -34,7 +34,7 @@ class InProcessUploads final : public UploadTransport {
   void later(const RunningPtr& running, std::function<void()> next);
 
   service::Content& content_;
-  const Weather weather_;
+  const Conditions conditions_;
   const base::ExecutorPtr network_ = base::makeExecutor("network");
   std::vector<RunningPtr> running_;  // on the network's executor
 };

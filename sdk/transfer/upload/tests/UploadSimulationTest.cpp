@@ -86,8 +86,8 @@ class Storm {
   void start() {
     ended_.clear();
     tasks_.clear();
-    const InProcessUploads::Weather weather{faults_, base::Millis(300)};
-    const auto transport = std::make_shared<InProcessUploads>(content_, weather);
+    const InProcessUploads::Conditions conditions{faults_, base::Millis(300)};
+    const auto transport = std::make_shared<InProcessUploads>(content_, conditions);
     transport->departure = [this](const std::string& taskID) {
       EXPECT_FALSE(ended_.contains(taskID)) << "sent after the end";
     };

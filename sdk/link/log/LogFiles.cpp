@@ -175,8 +175,7 @@ bool LogFiles::merge(const std::vector<fs::path>& logs, const fs::path& target) 
     qelInfo()("process file:%s", log.c_str());
     // It may grow meanwhile; the heading tells what follows.
     int64_t left = std::max<int64_t>(file->size(), 0);
-    if (!merged->write(
-            base::format("read file:%s, size:%lld\n", log.c_str(), static_cast<long long>(left)))) {
+    if (!merged->write(base::format("read file:%s, size:%ld\n", log.c_str(), left))) {
       return false;
     }
     while (left > 0) {

@@ -43,8 +43,8 @@ std::string QelKeyLogCollector::keyLog() {
   text +=
       base::format("appid:%d, apptype:%d, appName:%s, appVersion:%s, channel:%s.\n", app.appId,
                    app.appType, app.appName.c_str(), app.appVersion.c_str(), app.channel.c_str());
-  text += base::format("loginType:%s, wid:%lld, uid:%s.\n", ToString(login->loginType),
-                       static_cast<long long>(login->getWid()), login->getUid().c_str());
+  text += base::format("loginType:%s, wid:%ld, uid:%s.\n", ToString(login->loginType),
+                       login->getWid(), login->getUid().c_str());
   text += base::format("apn:%s, bssid:%s.\n", ToString(context_->dataSource->getCurrentApn()),
                        context_->dataSource->getWifiBssid().c_str());
   std::lock_guard lock(mutex_);

@@ -49,9 +49,9 @@ void QelLogReportManager::handleLogUploadReq(const NEWZMF_LOG::QelCmdLogUploadRe
   info.batchId = static_cast<uint32_t>(request.batchId);
   qelDebug()(
       "time = %u, loglevel = %d, starttime = %u, endtime = %u, report_ip = %s, report_port = "
-      "%d, priority = %d, filePath = %s, triggerBySilentPush:%lld",
+      "%d, priority = %d, filePath = %s, triggerBySilentPush:%ld",
       info.time, info.reportLogLevel, info.reportBeginTime, info.reportEndTime, info.ip.c_str(),
-      info.port, info.priority, request.filePath.c_str(), static_cast<long long>(sincePush));
+      info.port, info.priority, request.filePath.c_str(), sincePush);
   if (!isValidIp(info.ip) || info.port == 0) {
     qelError()("无效上传log的IP或端口");
     return;

@@ -117,7 +117,7 @@ void QelLogReportRequest::begin(std::shared_ptr<qel::UploadSource> source) {
   if (isFinished()) return;
   if (!source) return fail(QelErrorCode::InvalidParameter);
   source_ = std::move(source);
-  qelInfo()("log Length is %lld, will be send in %d parts", static_cast<long long>(source_->size()),
+  qelInfo()("log Length is %ld, will be send in %d parts", source_->size(),
             pieces(source_->size()));
   sendNext();
 }

@@ -68,8 +68,7 @@ QelRequest::QelRequest(int64_t number, QelContext* context)
 }
 
 QelRequest::~QelRequest() {
-  qelDebug()("执行过程 : %s, seqNo %lld cmd %s", trace.text().c_str(),
-             static_cast<long long>(seqNo), command.c_str());
+  qelDebug()("执行过程 : %s, seqNo %ld cmd %s", trace.text().c_str(), seqNo, command.c_str());
 }
 
 std::shared_ptr<QelLogin> QelRequest::login() const {
@@ -108,7 +107,7 @@ void QelRequest::start(bool useSessionHash,
   const std::shared_ptr<QelLogin> current = login();
   if (!current) return;
   if (lacksKey(*current)) {
-    qelInfo()("No B2 & try getB2 seqNo = %lld", static_cast<long long>(seqNo));
+    qelInfo()("No B2 & try getB2 seqNo = %ld", seqNo);
     current->renewEncryptKey();
   }
   if (isReadyForSend()) executeRequest();
@@ -187,9 +186,8 @@ void QelRequest::executeRequest() {
     return;
   }
   qelInfo()("prepareExecute entry: cmd = %s, seqNo = %ld", command.c_str(), seqNo);
-  trace.traceFormat("开始运行 : wid = %lld, uid = %s, 命令字 = %s, seqNo = %lld",
-                    static_cast<long long>(wid), uid.c_str(), command.c_str(),
-                    static_cast<long long>(seqNo));
+  trace.traceFormat("开始运行 : wid = %ld, uid = %s, 命令字 = %s, seqNo = %ld", wid, uid.c_str(),
+                    command.c_str(), seqNo);
   trace.sendStartTime = nowMs();
   if (trace.executeTime == 0) trace.executeTime = trace.sendStartTime;
   isExecuted_ = true;
@@ -205,9 +203,8 @@ void QelRequest::onSendSuccess(const QelData& data) {
   trace.serverIp = data.serverIp;
   trace.serverPort = data.serverPort;
   trace.sendDoneTime = nowMs();
-  trace.traceFormat("发送成功 packet size = %u (绝对时间 = %s) (cost time = %lldms)", data.dataLen,
-                    QelRequestTrace::getTimeStr(trace.sendDoneTime).c_str(),
-                    static_cast<long long>(trace.sendCost()));
+  trace.traceFormat("发送成功 packet size = %u (绝对时间 = %s) (cost time = %ldms)", data.dataLen,
+                    QelRequestTrace::getTimeStr(trace.sendDoneTime).c_str(), trace.sendCost());
   if (!needResponse) reportSuccess();
 }
 
@@ -216,8 +213,7 @@ void QelRequest::onSendFail(const QelData& data) {
   trace.serverIp = data.serverIp;
   trace.serverPort = data.serverPort;
   trace.sendDoneTime = nowMs();
-  trace.traceFormat("发送失败 :(%d) (cost time = %lldms)", data.errCode,
-                    static_cast<long long>(trace.sendCost()));
+  trace.traceFormat("发送失败 :(%d) (cost time = %ldms)", data.errCode, trace.sendCost());
   if (!tryRetryRequest()) fail(QelErrorCode::SendFail);
 }
 
@@ -249,8 +245,7 @@ void QelRequest::updateRequestTimer() {
 
 void QelRequest::onTimeout() {
   trace.recvTime = nowMs();
-  trace.traceFormat("超时(cost time:%lldms)",
-                    static_cast<long long>(trace.recvTime - trace.createTime));
+  trace.traceFormat("超时(cost time:%ldms)", trace.recvTime - trace.createTime);
   errorInfo.sdkCode = sendSuccess_ ? QelErrorCode::ReceiveTimeout : QelErrorCode::SendTimeout;
   reportTimeout();
 }
@@ -275,9 +270,8 @@ void QelRequest::NotifyOpenSessionError() {
 void QelRequest::onRequestFail(int sdkCode) {
   qelError()(
       "onRequestFail errorCode:%d autoRetry:%d forceRetryCnt:%d sendSuccess:%d cmd:%s "
-      "seqNo = %lld",
-      sdkCode, autoRetryCount, forceRetryCount, sendSuccess_, command.c_str(),
-      static_cast<long long>(seqNo));
+      "seqNo = %ld",
+      sdkCode, autoRetryCount, forceRetryCount, sendSuccess_, command.c_str(), seqNo);
   if (isRetryErrCode(sdkCode) && tryRetryRequest()) return;
   trace.traceFormat("失败:%d(send cost time:%ldms)", sdkCode,
                     trace.sendStartTime ? nowMs() - trace.sendStartTime : 0);
@@ -331,11 +325,10 @@ void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
   qelDebug()("unpacking %s, seqNo:%ld, busiData.size:%u, wid=[%ld],uid=[%s]", command.c_str(),
              seqNo, data->dataLen, wid, uid.c_str());
   trace.traceFormat(
-      "收到数据(size = %u,接收耗时:%lldms(纯耗时%ums)):QelCode = %d, BizCode = %d, BusiBuff length "
+      "收到数据(size = %u,接收耗时:%ldms(纯耗时%ums)):QelCode = %d, BizCode = %d, BusiBuff length "
       "= %zu",
-      data->dataLen, static_cast<long long>(trace.recvCost()), data->timeCost,
-      answer ? answer->QelCode : 0, answer ? answer->BizCode : 0,
-      answer ? answer->BusiBuff.size() : 0);
+      data->dataLen, trace.recvCost(), data->timeCost, answer ? answer->QelCode : 0,
+      answer ? answer->BizCode : 0, answer ? answer->BusiBuff.size() : 0);
   onReceiveData(answer, data);
 }
 
@@ -379,7 +372,7 @@ void QelRequest::unpackBusinessData(Answer& answer) const {
 bool QelRequest::judge(const Answer& answer) {
   const int code = errorInfo.qelCode;
   if (code == 0) return true;
-  qelError()("errorInfo.qelCode is %d, seqNo:%lld", code, static_cast<long long>(seqNo));
+  qelError()("errorInfo.qelCode is %d, seqNo:%ld", code, seqNo);
   if (code == refused) {
     qelError()("receive qelCode:%d, seqNo:%ld, set qelCode:%d", code, seqNo,
                QelErrorCode::ServerRefused);
@@ -458,8 +451,8 @@ void QelRequest::resendWithNewToken() {
 }
 
 void QelRequest::needRelogin(const std::string& message) {
-  qelError()("qelcode = %d, 将回到登录界面，重新登录 uid:%s, wid:%lld", errorInfo.qelCode,
-             uid.c_str(), static_cast<long long>(wid));
+  qelError()("qelcode = %d, 将回到登录界面，重新登录 uid:%s, wid:%ld", errorInfo.qelCode,
+             uid.c_str(), wid);
   trace.traceFormat("need relogin, qelcode = %d uid:%s, wid:%ld", errorInfo.qelCode, uid.c_str(),
                     wid);
   const std::string words = message;  // the answer may go with the request
@@ -567,11 +560,11 @@ void QelRequest::reportRequestResult(const std::string& name) {
   report.serverip = trace.serverIp;
   report.port = trace.serverPort;
   report.detail = base::format(
-      "REQUEST |CMD = %s |SEQ = %lld |ALL = %.1fms |QUEUE = %.1fms |SENT = %.1fms |NETWORK = "
+      "REQUEST |CMD = %s |SEQ = %ld |ALL = %.1fms |QUEUE = %.1fms |SENT = %.1fms |NETWORK = "
       "%.1fms |RECV = %.1fms |REQ_SIZE = %ub |RSP_SIZE = %ub",
-      command.c_str(), static_cast<long long>(seqNo), ms(end - trace.createTime),
-      ms(trace.queueTime()), ms(trace.sendCost()), ms(trace.networkTime()), ms(trace.recvCost()),
-      trace.reqSize, trace.rspSize);
+      command.c_str(), seqNo, ms(end - trace.createTime), ms(trace.queueTime()),
+      ms(trace.sendCost()), ms(trace.networkTime()), ms(trace.recvCost()), trace.reqSize,
+      trace.rspSize);
   report.sdkcode = errorInfo.sdkCode;
   report.qelcode = errorInfo.qelCode;
   report.bizcode = errorInfo.bizCode;

@@ -49,8 +49,7 @@ void QelRequestManager::send(std::shared_ptr<QelRequest> request) {
 }
 
 void QelRequestManager::startRequest(const std::shared_ptr<QelRequest>& request) {
-  qelDebug()("send request seqNo %lld cmd %s", static_cast<long long>(request->seqNo),
-             request->command.c_str());
+  qelDebug()("send request seqNo %ld cmd %s", request->seqNo, request->command.c_str());
   for (const auto& processor : processors_) processor->handleRequestBeforeSend(request);
   request->start(shouldUseSessionHash_, shared_from_this());
   dropIfFinished(request);
@@ -140,7 +139,7 @@ void QelRequestManager::OnTimer(int64_t seqNo, QelTimer*) {
   run([this, seqNo] {
     const std::shared_ptr<QelRequest> request = findRequestBySeqNo(seqNo);
     if (!request) return qelError()("can't find corresponding request, seqNo %ld", seqNo);
-    qelError()("request is timeout, seqNo is %lld", static_cast<long long>(seqNo));
+    qelError()("request is timeout, seqNo is %ld", seqNo);
     request->onTimeout();
     if (context_->sessionManager) context_->sessionManager->cancelPacket(seqNo);
     dropIfFinished(request);
@@ -173,7 +172,7 @@ void QelRequestManager::NotifySessionBrokenAll() {
 
 void QelRequestManager::NotifySessionBroken(int64_t seqNo) {
   run([this, seqNo] {
-    qelError()("NotifyDisconnect 链接断掉 tag:%lld", static_cast<long long>(seqNo));
+    qelError()("NotifyDisconnect 链接断掉 tag:%ld", seqNo);
     forEach([&](QelRequest& request) {
       if (seqNo == -1 || request.seqNo == seqNo) request.NotifySessionBroken();
     });
@@ -251,8 +250,8 @@ void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answe
     if (context_->pushManager) context_->pushManager->handlePushRsp(answer);
   } else {
     qelWarning()(
-        "unknown packet from server, may be is a cancel request's response. seqNo:%lld, cmd:%s",
-        static_cast<long long>(data.seqNo), answer.ServiceCmd.c_str());
+        "unknown packet from server, may be is a cancel request's response. seqNo:%ld, cmd:%s",
+        data.seqNo, answer.ServiceCmd.c_str());
   }
 }
 

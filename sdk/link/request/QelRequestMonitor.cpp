@@ -27,12 +27,12 @@ void QelRequestMonitor::incReqTimeoutCnt(int64_t seqNo) {
   if (!context_->sessionManager) return;
   const auto session = context_->sessionManager->watchedSession(seqNo);
   if (!session) {
-    qelInfo()("Session不存在了，seqNO = %lld", static_cast<long long>(seqNo));
+    qelInfo()("Session不存在了，seqNO = %ld", seqNo);
     return;
   }
   session->incReqTimeoutCnt();
   if (session->sessionType() == QelSessionType::Renew) {
-    qelInfo()("Hook过了，直接reset, seqNO = %lld", static_cast<long long>(seqNo));
+    qelInfo()("Hook过了，直接reset, seqNO = %ld", seqNo);
     context_->sessionManager->reInitSession();
     reset();
   } else if (!session->isBeingReplaced() && session->reachLimit()) {

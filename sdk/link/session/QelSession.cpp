@@ -66,17 +66,16 @@ QelSession::~QelSession() {
 
 void QelSession::setState(QelSessionState state) {
   if (state == state_) return;
-  qelDebug()("[sessionNo:%lld], session [%s] state change from [%s] to [%s]",
-             static_cast<long long>(number_), ipModel.toString().c_str(), ToString(state_),
-             ToString(state));
+  qelDebug()("[sessionNo:%ld], session [%s] state change from [%s] to [%s]", number_,
+             ipModel.toString().c_str(), ToString(state_), ToString(state));
   state_ = state;
 }
 
 void QelSession::run() {
   const auto self = shared_from_this();
   trace.start();
-  qelInfo()("[sessionNo:%lld], session run begin, ipModel:%s, sType:%d",
-            static_cast<long long>(number_), ipModel.toString().c_str(), static_cast<int>(type_));
+  qelInfo()("[sessionNo:%ld], session run begin, ipModel:%s, sType:%d", number_,
+            ipModel.toString().c_str(), static_cast<int>(type_));
   if (ipModel.ip.empty() || ipModel.port == 0) {
     return notifyResult(QelSessionResult::InvalidAddress);
   }
@@ -141,8 +140,8 @@ void QelSession::disconnected(int error) {
   if (state_ == QelSessionState::Error) {
     return qelError()("[sessionNo:%ld], duplicate state==QelSessionStateError", number_);
   }
-  qelError()("[sessionNo:%lld], Connection Disconnect errCode:%d, state:%s, model:%s",
-             static_cast<long long>(number_), error, ToString(state_), ipModel.toString().c_str());
+  qelError()("[sessionNo:%ld], Connection Disconnect errCode:%d, state:%s, model:%s", number_,
+             error, ToString(state_), ipModel.toString().c_str());
   if (state_ == QelSessionState::Established) {
     qelError()("[sessionNo:%ld], diconnect error.", number_);
     // Nobody has acknowledged a request: that comes before its own time-out, and counts the same.

@@ -224,9 +224,9 @@ void QelSessionManager::runWaitingSessions() {
 void QelSessionManager::notifySessionResult(const QelSessionPtr& session, QelSessionResult result,
                                             const std::string& serverIp) {
   const auto self = shared_from_this();
-  qelInfo()("[sessionNo:%lld], result:%d, type:%d, ipInfo:%s",
-            static_cast<long long>(session->number()), static_cast<int>(result),
-            static_cast<int>(session->sessionType()), session->ipModel.toString().c_str());
+  qelInfo()("[sessionNo:%ld], result:%d, type:%d, ipInfo:%s", session->number(),
+            static_cast<int>(result), static_cast<int>(session->sessionType()),
+            session->ipModel.toString().c_str());
   if (session->sessionType() == QelSessionType::Renew) {
     renewed(session, result == QelSessionResult::Success);
   } else if (result == QelSessionResult::Success) {

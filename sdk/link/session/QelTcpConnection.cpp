@@ -97,8 +97,7 @@ void QelTcpConnection::realSend() {
     packet->data = nullptr;
     readQueue_.push_back(packet);
   } else {
-    qelError()("send error. seqNo:%lld, length:%zu, error:%d",
-               static_cast<long long>(packet->seqNo), frame.size(), error);
+    qelError()("send error. seqNo:%ld, length:%zu, error:%d", packet->seqNo, frame.size(), error);
     packet->timer.stop();
   }
   const auto callback = owner();

@@ -46,7 +46,7 @@ void QelUniversalSDK::registerRemoteNotification(const QelPushInfo& info,
                                                  std::shared_ptr<QelPushCallback> callback) {
   run([this, info, callback = std::move(callback)] {
     if (context_->requestManager->findRequestBySeqNo(pushSeqNo_)) {
-      qelInfo()("pushSeqNo %lld is still exist, abort.", static_cast<long long>(pushSeqNo_));
+      qelInfo()("pushSeqNo %ld is still exist, abort.", pushSeqNo_);
       return;
     }
     ConfigManager& config = *context_->configManager;

@@ -5,7 +5,7 @@
 #include "base/Log.h"
 
 /// One log line of the link, written only when somebody reads its level:
-/// qelDebug()("send request seqNo %lld", seqNo). Never log tickets, keys or tokens: log their size.
+/// qelDebug()("send request seqNo %ld", seqNo). Never log tickets, keys or tokens: log their size.
 class QelLogLine {
  public:
   static constexpr const char* kModule = "qel";

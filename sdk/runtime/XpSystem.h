@@ -27,7 +27,7 @@ int xp_rand();
 /// The whole text as a decimal or 0x number, blanks around it and a plus sign allowed. False when
 /// it is none or does not fit; the number then holds what was read so far.
 bool xp_str2uint32(std::string_view text, uint32_t& number);
-/// The number that the text begins with, 0 when there is none.
+/// The number that the text begins with, after blanks and a sign; 0 when there is none.
 int64_t xp_strtoll(const std::string& text, int base = 10);
 std::string xp_uint642str(uint64_t number);
 

@@ -1,13 +1,13 @@
 #include "sdk/link/config/ConfigHandler.h"
 
 #include <algorithm>
-#include <cstdlib>
 #include <optional>
 
 #include "base/Text.h"
 #include "sdk/link/config/ServerLists.h"
 #include "sdk/link/wire/Gask.h"
 #include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/XpSystem.h"
 #include "sdk/tagged/UniAttribute.h"
 
 namespace {
@@ -82,7 +82,7 @@ void withText(const Section& section, const char* key,
 }
 
 int number(const std::string& text) {
-  return std::atoi(text.c_str());
+  return static_cast<int>(xp_strtoll(text));
 }
 
 std::vector<std::string> pieces(const std::string& text) {

@@ -1,10 +1,9 @@
 #include "sdk/link/config/IPInfoModel.h"
 
-#include <cstdlib>
-
 #include "base/Format.h"
 #include "base/Text.h"
 #include "sdk/link/config/IpInfo.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 
@@ -34,7 +33,7 @@ bool IPInfoModel::parseIPInfoModelKey(const std::string& key, QelProtocol& proto
   if (!pieces.empty() && pieces.back().empty()) pieces.pop_back();
   if (pieces.size() < 3) return false;
   protocol = pieces[1] == "tcp" ? QelProtocol::Tcp : QelProtocol::Http;
-  apn = static_cast<QelAPNType>(std::atoi(std::string(pieces[2]).c_str()));
+  apn = static_cast<QelAPNType>(xp_strtoll(std::string(pieces[2])));
   if (pieces.size() == 4) bssid = pieces[3];
   return true;
 }

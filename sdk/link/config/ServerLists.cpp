@@ -1,8 +1,8 @@
 #include "sdk/link/config/ServerLists.h"
+#include "sdk/runtime/XpSystem.h"
 
 #include <cjson/cJSON.h>
 
-#include <cstdlib>
 #include <memory>
 
 namespace {
@@ -46,10 +46,10 @@ void parseIpListFromJson(const std::string& json, QelIpType type, std::vector<Ip
     IpInfo info{.sourceType = type};
     if (const char* const ip = text(entry, "ip")) info.ip = ip;
     if (const char* const port = text(entry, "port")) {
-      info.port = static_cast<uint16_t>(std::atoi(port));
+      info.port = static_cast<uint16_t>(xp_strtoll(port));
     }
     if (const char* const apn = text(entry, "apn")) {
-      info.apnType = static_cast<QelAPNType>(std::atoi(apn));
+      info.apnType = static_cast<QelAPNType>(xp_strtoll(apn));
     }
     if (const char* const remark = text(entry, "remark")) info.remark = remark;
     addresses.push_back(std::move(info));

@@ -1,8 +1,7 @@
 #include "sdk/link/core/QelDataSource.h"
 
-#include <cstdlib>
-
 #include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/XpSystem.h"
 
 using namespace QELCLOUD_PROTOCAL;
 
@@ -30,7 +29,7 @@ std::string QelDataSource::get(const std::string& key) const {
 
 int QelDataSource::number(const std::string& key, int otherwise) const {
   std::string text;
-  return get(key, text) ? std::atoi(text.c_str()) : otherwise;
+  return get(key, text) ? static_cast<int>(xp_strtoll(text)) : otherwise;
 }
 
 int QelDataSource::networkStatus() const {
@@ -110,7 +109,7 @@ bool QelDataSource::get(const std::string& key, std::string& value) const {
 bool QelDataSource::get(const std::string& key, int64_t& value) const {
   std::string text;
   if (!get(key, text)) return false;
-  value = std::strtoll(text.c_str(), nullptr, 10);
+  value = xp_strtoll(text);
   return true;
 }
 

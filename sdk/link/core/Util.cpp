@@ -1,15 +1,14 @@
 #include "sdk/link/core/Util.h"
 
-#include <cstdlib>
-
 #include "base/Bytes.h"
 #include "base/Format.h"
 #include "base/Text.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace Util {
 
 int64_t str2Int(const std::string& text) {
-  return std::strtoll(text.c_str(), nullptr, 10);
+  return xp_strtoll(text);
 }
 
 std::string Int2ip(int32_t address) {

@@ -13,6 +13,7 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 #include "sdk/runtime/XpNet.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 
@@ -116,7 +117,7 @@ void QelDNSManager::report(const Request& request, const std::string& ip, int64_
   QelReport report;
   report.cmd = login->commandNames().dnsLogCmd;
   report.ret = isValidIp(ip) ? 0 : -1;
-  report.uin = std::atoll(login->getUin().c_str());
+  report.uin = xp_strtoll(login->getUin());
   report.tmcost = static_cast<int32_t>(tookMs);
   report.serverip = ip;
   report.detail = base::format("apn:%d, bssid:%s, domain:%s", static_cast<int>(request.place.apn),

@@ -17,6 +17,7 @@
 #include "sdk/link/universal/LinkAssembly.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/XpSystem.h"
 
 using QELCLOUD_PROTOCAL::QEL_RUNMODE;
 
@@ -152,7 +153,7 @@ void QelUniversalSDK::notify(const std::string& name, const std::any& payload) {
   } else if (name == QelAppRunmodeChanged) {
     const auto* const mode = std::any_cast<std::string>(&payload);
     qelDebug()("QelAppRunmodeChanged, mode:%s", mode ? mode->c_str() : "null");
-    notifyRunMode(mode ? static_cast<QEL_RUNMODE>(std::atoi(mode->c_str()))
+    notifyRunMode(mode ? static_cast<QEL_RUNMODE>(xp_strtoll(*mode))
                        : context_->dataSource->getRunMode());
   }
 }

@@ -1,8 +1,7 @@
 #include "sdk/runtime/connect/CXPHttpProxyTCPCnnSocket.h"
 
-#include <cstdlib>
-
 #include "base/Text.h"
+#include "sdk/runtime/XpSystem.h"
 #include "sdk/runtime/http/HttpUrl.h"
 
 namespace {
@@ -13,8 +12,8 @@ constexpr size_t kLongestReply = 65'536;
 /// The number behind the first blank; 0 when there is none.
 int statusOf(std::string_view reply) {
   const size_t blank = reply.find(' ');
-  return blank == std::string_view::npos ? 0
-                                         : std::atoi(std::string(reply.substr(blank + 1)).c_str());
+  if (blank == std::string_view::npos) return 0;
+  return static_cast<int>(xp_strtoll(std::string(reply.substr(blank + 1))));
 }
 
 }  // namespace

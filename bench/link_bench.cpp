@@ -78,7 +78,7 @@ void measurePackets() {
   NEWZMF_PROTOCAL::ZmfDownstream answer;
   answer.BusiBuff = data;
   head.flags = QELXP::kIsCompressed | QELXP::kMethodZlib;
-  const std::string packet = qel::ServerPackets::packAnswer(head, kKey, answer);
+  const std::string packet = qel::ServerPackets::packResponse(head, kKey, answer);
   const double unpack = best(megabytes, times([&] {
                                QelPacketWrapper wrapper;
                                QelPacketUtil::qel_unpack(packet, {kKey, "", ""}, wrapper);

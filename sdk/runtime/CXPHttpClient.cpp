@@ -13,9 +13,9 @@
 #include "sdk/runtime/http/HttpLog.h"
 #include "sdk/runtime/http/HttpWorker.h"
 
-using runtime::HttpAnswer;
 using runtime::HttpForm;
 using runtime::HttpRequest;
+using runtime::HttpResponse;
 using runtime::HttpUrl;
 using runtime::HttpWorker;
 using xp::io::CFile;
@@ -91,12 +91,12 @@ class CXPHttpClient::Impl {
   HttpRequest settings;
   std::optional<HttpForm> fields;
   std::atomic<bool> running{false};
-  HttpAnswer answer;
+  HttpResponse answer;
   const std::shared_ptr<HttpWorker> worker = std::make_shared<HttpWorker>();
 
  private:
   HttpWorker::Events eventsFor(uint64_t number);
-  void completed(HttpAnswer last);
+  void completed(HttpResponse last);
 
   CXPHttpClient& self_;
   const CScopePtr<CXPTaskBase> owner_;
@@ -121,7 +121,7 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
       if (const auto receiver = sink.lock()) call(*receiver, self_);
     });
   };
-  events.redirected = [this, toOwner, number](HttpAnswer soFar, std::string url) {
+  events.redirected = [this, toOwner, number](HttpResponse soFar, std::string url) {
     toOwner([this, number, soFar = std::move(soFar), url = std::move(url)]() mutable {
       answer = std::move(soFar);
       const CScopeHolder alive = scope_.Holder();
@@ -130,13 +130,13 @@ HttpWorker::Events CXPHttpClient::Impl::eventsFor(uint64_t number) {
       if (!alive.expired() && running && number == number_) keep->followRedirect(std::move(url));
     });
   };
-  events.completed = [this, toOwner](HttpAnswer last) {
+  events.completed = [this, toOwner](HttpResponse last) {
     toOwner([this, last = std::move(last)]() mutable { completed(std::move(last)); });
   };
   return events;
 }
 
-void CXPHttpClient::Impl::completed(HttpAnswer last) {
+void CXPHttpClient::Impl::completed(HttpResponse last) {
   answer = std::move(last);
   const HttpResult result = answer.result;
   runtime::httpLog(

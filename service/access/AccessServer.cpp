@@ -171,7 +171,7 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
     const auto fault = faults_.take({"ping", client->user, {}});
     if (fault && fault->kind == Kind::never) return {};
     if (fault && fault->kind == Kind::close) return {hangUp};
-    return {{qel::ServerPackets::packAnswer(pong, "", {})}};
+    return {{qel::ServerPackets::packResponse(pong, "", {})}};
   }
   const auto key = keyFor(head);
   auto request = key ? qel::ServerPackets::openRequest(*decoded, *key) : std::nullopt;
@@ -309,7 +309,7 @@ std::vector<AccessReply> AccessServer::pack(const Call& call, Result result, con
   if (!result.extra.empty()) body.Extra = result.extra.encode();
   if (inPieces) head.flags |= QelPacketFlag::Tlv;
 
-  AccessReply reply{qel::ServerPackets::packAnswer(head, key, body)};
+  AccessReply reply{qel::ServerPackets::packResponse(head, key, body)};
   for (size_t at = 0; inPieces && at < result.data.size(); at += kPieceSize) {
     const bool isLast = at + kPieceSize >= result.data.size();
     reply.bytes += qel::ServerPackets::packTlvPiece(
@@ -591,7 +591,7 @@ void AccessServer::push(uint64_t user, const std::string& tag, const std::string
     ZmfDownstream body;
     body.ServiceCmd = "qel.push";
     body.BusiBuff = waitingPushes(user, client->phone);
-    client->push(qel::ServerPackets::packAnswer(client->pushHead, client->pushKey, body));
+    client->push(qel::ServerPackets::packResponse(client->pushHead, client->pushKey, body));
   }
 }
 

@@ -18,7 +18,7 @@ QByteArray serve(const QByteArray& request, Work work) {
   Command command;
   if (!command.decodeRequest(request)) return {};
   work(command);
-  return command.encodeAnswer();
+  return command.encodeResponse();
 }
 
 uint32_t now() {

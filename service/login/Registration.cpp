@@ -36,7 +36,7 @@ bool isPhone(const QString& text) {
 template <class Command, class Step>
 QByteArray serve(Registration& service, Step step, const QByteArray& request) {
   Command command;
-  return (service.*step)(command, request) ? command.encodeAnswer() : QByteArray();
+  return (service.*step)(command, request) ? command.encodeResponse() : QByteArray();
 }
 
 }  // namespace

@@ -67,7 +67,7 @@ std::optional<Section> readSection(const std::string& sectionName, const std::st
   }
 }
 
-std::map<std::string, Section> readSections(const ConfigHandler::Answer& answer) {
+std::map<std::string, Section> readSections(const ConfigHandler::Response& answer) {
   std::map<std::string, Section> sections;
   for (const auto& [name, bytes] : answer.config) {
     if (auto section = readSection(name, bytes)) sections[name] = std::move(*section);
@@ -123,14 +123,14 @@ ConfigHandler::ConfigHandler(std::shared_ptr<ConfigManager> configManager,
     : config_(std::move(configManager)), wifiBssid_(std::move(wifiBssid)) {}
 
 void ConfigHandler::init() {
-  Answer stored;
+  Response stored;
   if (const int result = UnpackGask(config_->businessConfig, stored); result != Gask::Ok) {
     qelError()("UnpackGask<ZMF_PROTOCAL::mobile_get_config_rsp> error ret:%d", result);
   }
   sections_ = readSections(stored);
 }
 
-void ConfigHandler::handleConfigData(const Answer& answer) {
+void ConfigHandler::handleConfigData(const Response& answer) {
   bool changed = !answer.cookie.empty() && answer.cookie != config_->configCookie;
   if (changed) {
     qelDebug()("recv config cookie is %zu bytes, old cookie:%zu bytes", answer.cookie.size(),
@@ -275,7 +275,7 @@ void ConfigHandler::remember(const std::map<std::string, Section>& sections) {
   for (const auto& [name, section] : sections) {
     for (const auto& [key, value] : section) sections_[name][key] = value;
   }
-  Answer all;
+  Response all;
   for (const auto& [name, section] : sections_) {
     qelgask::UniAttribute attributes;
     for (const auto& [key, value] : section) attributes.put(key, value);
@@ -286,7 +286,7 @@ void ConfigHandler::remember(const std::map<std::string, Section>& sections) {
     qelError()("PackGask ZMF_PROTOCAL::mobile_get_config_rsp error. ret:%d", result);
 }
 
-void ConfigHandler::tellApplication(const Answer& answer,
+void ConfigHandler::tellApplication(const Response& answer,
                                     const std::map<std::string, Section>& sections) {
   if (!callback_) return;
   const auto callback = callback_;

@@ -27,7 +27,7 @@ class QelGetConfigCallback {
 /// and hands the application its part. On the SDK task.
 class ConfigHandler {
  public:
-  using Answer = NEWZMF_PROTOCAL::mobile_get_config_rsp;
+  using Response = NEWZMF_PROTOCAL::mobile_get_config_rsp;
   using Section = QelGetConfigCallback::Section;
 
   /// `wifiBssid` names the present Wi-Fi; empty off Wi-Fi.
@@ -39,7 +39,7 @@ class ConfigHandler {
   void setCallback(std::shared_ptr<QelGetConfigCallback> callback) {
     callback_ = std::move(callback);
   }
-  void handleConfigData(const Answer& answer);
+  void handleConfigData(const Response& answer);
   /// Called after each answer, for settings that somebody has to be told of.
   void setAppliedHook(std::function<void()> hook) { appliedHook_ = std::move(hook); }
 
@@ -53,7 +53,7 @@ class ConfigHandler {
   bool applyLoginState(const Section& section);
   bool applySafeMode(const Section& section);
   void remember(const std::map<std::string, Section>& sections);
-  void tellApplication(const Answer& answer, const std::map<std::string, Section>& sections);
+  void tellApplication(const Response& answer, const std::map<std::string, Section>& sections);
 
   const std::shared_ptr<ConfigManager> config_;
   const std::function<std::string()> wifiBssid_;

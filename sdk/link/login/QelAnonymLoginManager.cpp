@@ -1,6 +1,6 @@
 #include "sdk/link/login/QelAnonymLoginManager.h"
 
-#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/login/LoginCallbacks.h"
 
 using Key = QelLoginInfoType;
 
@@ -20,10 +20,10 @@ std::vector<Key> QelAnonymLoginManager::loadedKeys() const {
 }
 
 int QelAnonymLoginManager::requestKey() {
-  const auto answer = std::make_shared<qel::UidAnswer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
-  answer->success = [this](const QelLoginInfo& given) {
+  const auto callback = std::make_shared<qel::UidCallback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
+  callback->success = [this](const QelLoginInfo& given) {
     const auto copy = [&](Key from, Key to) {
       const auto entry = given.find(from);
       setInfo(to, entry == given.end() ? "" : entry->second);
@@ -35,6 +35,6 @@ int QelAnonymLoginManager::requestKey() {
     setInfo(Key::IsRegister, "1");
     keyObtained();
   };
-  send({.type = QelRequestKind::GetAnonymUid, .callback = answer});
+  send({.type = QelRequestKind::GetAnonymUid, .callback = callback});
   return 0;
 }

@@ -8,7 +8,7 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Util.h"
-#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/login/LoginCallbacks.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -197,13 +197,13 @@ int QelLoginManager::logout() {
 void QelLoginManager::sendLogoff() {
   beginAttempt(QelLoginState::Logouting, callback());
   context_->requestManager->failAllRequests();
-  const auto answer = std::make_shared<qel::LogoutAnswer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };
-  answer->failure = [this](const QelErrorInfos& error) {
+  const auto callback = std::make_shared<qel::LogoutCallback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->success = [this] { logoutEnded(&QelLoginCallback::logoutSucceed); };
+  callback->failure = [this](const QelErrorInfos& error) {
     logoutEnded([&](QelLoginCallback& listener) { listener.logoutFail(error); });
   };
-  send({.type = QelRequestKind::Logoff, .callback = answer});
+  send({.type = QelRequestKind::Logoff, .callback = callback});
   context_->notificationCenter->postNotification(QelLoginStateChanged);
 }
 

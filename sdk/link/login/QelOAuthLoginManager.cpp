@@ -5,7 +5,7 @@
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelSessions.h"
 #include "sdk/link/core/Util.h"
-#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/login/LoginCallbacks.h"
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
@@ -71,27 +71,27 @@ int QelOAuthLoginManager::requestKey() {
   if (info(Key::OAuthCode).empty() && info(Key::OpenId).empty()) {
     return QelErrorCode::InvalidParameter;
   }
-  const auto answer = std::make_shared<qel::B2Answer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
-  answer->success = [this](const std::string&, const std::string& b2, const std::string& b2Key) {
+  const auto callback = std::make_shared<qel::B2Callback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
+  callback->success = [this](const std::string&, const std::string& b2, const std::string& b2Key) {
     requestUid(b2, b2Key);
   };
-  send({.type = QelRequestKind::B2NoUin, .callback = answer});
+  send({.type = QelRequestKind::B2NoUin, .callback = callback});
   return 0;
 }
 
 void QelOAuthLoginManager::requestUid(const std::string& b2, const std::string& b2Key) {
   showsRefreshToken_ = true;
-  const auto answer = std::make_shared<qel::UidAnswer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->failure = [this](const QelErrorInfos& error) {
+  const auto callback = std::make_shared<qel::UidCallback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->failure = [this](const QelErrorInfos& error) {
     showsRefreshToken_ = false;
 
     keyFailed(error);
   };
-  answer->success = [this](const QelLoginInfo& info) { didGetUid(info); };
-  send({.type = QelRequestKind::GetUid, .callback = answer, .b2 = b2, .b2Key = b2Key});
+  callback->success = [this](const QelLoginInfo& info) { didGetUid(info); };
+  send({.type = QelRequestKind::GetUid, .callback = callback, .b2 = b2, .b2Key = b2Key});
 }
 
 void QelOAuthLoginManager::didGetUid(const QelLoginInfo& answer) {
@@ -218,14 +218,14 @@ void QelOAuthLoginManager::getNewAccessToken() {
   }
   tokenRequested_ = attempt();
   lastTokenRequest_ = second;
-  const auto answer = std::make_shared<qel::TokenAnswer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
-  answer->failure = [this](const QelErrorInfos& error) {
+  const auto callback = std::make_shared<qel::TokenCallback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
+  callback->failure = [this](const QelErrorInfos& error) {
     qelError()("didGetTokenFail: %s", error.description().c_str());
     tokenSettled();
   };
-  const int64_t seqNo = send({.type = QelRequestKind::GetToken, .callback = answer});
+  const int64_t seqNo = send({.type = QelRequestKind::GetToken, .callback = callback});
   qelDebug()("send getToken:%ld", seqNo);
 }
 

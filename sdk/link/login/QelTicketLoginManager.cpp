@@ -2,7 +2,7 @@
 
 #include "sdk/link/core/NotificationCenter.h"
 #include "sdk/link/core/QelContext.h"
-#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/login/LoginCallbacks.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/Tea.h"
 
@@ -18,17 +18,17 @@ constexpr int32_t kA2Ticket = 64;
 
 int QelTicketLoginManager::requestKey() {
   if (!isAuthReady()) return QelErrorCode::AuthenticationFail;
-  const auto answer = std::make_shared<qel::B2Answer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
-  answer->success = [this](const std::string& suid, const std::string& b2,
-                           const std::string& b2Key) {
+  const auto callback = std::make_shared<qel::B2Callback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->failure = [this](const QelErrorInfos& error) { keyFailed(error); };
+  callback->success = [this](const std::string& suid, const std::string& b2,
+                             const std::string& b2Key) {
     if (!suid.empty()) setInfo(Key::Suid, suid);
     setInfo(Key::B2, b2);
     setInfo(Key::B2Key, b2Key);
     keyObtained();
   };
-  send({.type = QelRequestKind::B2, .callback = answer});
+  send({.type = QelRequestKind::B2, .callback = callback});
   return 0;
 }
 

@@ -2,7 +2,7 @@
 
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelDataSource.h"
-#include "sdk/link/login/LoginAnswers.h"
+#include "sdk/link/login/LoginCallbacks.h"
 #include "sdk/link/wire/QelLog.h"
 
 namespace {
@@ -111,17 +111,17 @@ int QelWidLoginManager::requestKey() {
       "renewB2.",
       isBackendOverload_, interval, kPauseWhenOverloaded, now, lastRequest_);
   lastRequest_ = now;
-  const auto answer = std::make_shared<qel::WidAnswer>();
-  answer->ifCurrent = ofThisAttempt();
-  answer->failure = [this](const QelErrorInfos& error) {
+  const auto callback = std::make_shared<qel::WidCallback>();
+  callback->ifCurrent = ofThisAttempt();
+  callback->failure = [this](const QelErrorInfos& error) {
     logRefusal(error.qelCode);
     if (error.qelCode != kTicketExpired) isBackendOverload_ = error.qelCode == kOverloaded;
     keyFailed(error);
   };
-  answer->success = [this](int64_t wid, const std::string& b2, const std::string& b2Key) {
+  callback->success = [this](int64_t wid, const std::string& b2, const std::string& b2Key) {
     didGetWid(wid, b2, b2Key);
   };
-  send({.type = QelRequestKind::GetWid, .callback = answer, .uin = getWid()});
+  send({.type = QelRequestKind::GetWid, .callback = callback, .uin = getWid()});
   return 0;
 }
 

@@ -55,7 +55,7 @@ void QelGetUidRequest::buildBusiData() {
   packBusiness(request, "QelCmdGetUidByBusiIdReq");
 }
 
-void QelGetUidRequest::handleAnswer(Answer& answer) {
+void QelGetUidRequest::handleResponse(Response& answer) {
   QelCmdGetUidByBusiIdRsp account;
   if (!readBusiness(answer, account, "QelCmdGetUidByBusiIdRsp")) return;
   const bool lacksUid = account.isRegister == 1 && account.uid.empty();
@@ -109,7 +109,7 @@ void QelGetAnonymUidRequest::buildBusiData() {
                "QelCmdGetAnonymousUidBusiReq");
 }
 
-void QelGetAnonymUidRequest::handleAnswer(Answer& answer) {
+void QelGetAnonymUidRequest::handleResponse(Response& answer) {
   std::string plain;
   if (const int result = agreement_.decrypt<QelCmdGetAnonyUidExtraRsp>(answer.Extra, command,
                                                                        answer.BusiBuff, plain)) {
@@ -153,7 +153,7 @@ void QelGetWidRequest::buildBusiData() {
   packBusiness(QelCloudCmdGetWidReq{currentWid_, agreement_.publicKey()}, "QelCloudCmdGetWidReq");
 }
 
-void QelGetWidRequest::handleAnswer(Answer& answer) {
+void QelGetWidRequest::handleResponse(Response& answer) {
   QelCloudCmdGetWidRsp response;
   if (!readBusiness(answer, response, "QelCloudCmdGetWidRsp")) return;
   std::string plain = response.encode_B2;
@@ -194,7 +194,7 @@ bool QelGetTokenRequest::initPackerParam() {
   return QelRequest::initPackerParam();
 }
 
-void QelGetTokenRequest::handleAnswer(Answer& answer) {
+void QelGetTokenRequest::handleResponse(Response& answer) {
   QelCmdGetTokenRsp response;
   if (!readBusiness(answer, response, "QelCmdGetTokenRsp")) return;
   const auto token =

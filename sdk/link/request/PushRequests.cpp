@@ -25,7 +25,7 @@ void QelPushRegisterRequest::buildBusiData() {
   packBusiness(request, "QelCmdPushRegisterReq");
 }
 
-void QelPushRegisterRequest::handleAnswer(Answer& answer) {
+void QelPushRegisterRequest::handleResponse(Response& answer) {
   qelInfo()("[PushRegisterRequest] command = %s, seqNo = %ld, timeout = %ld", command.c_str(),
             seqNo, timeout.count());
   NEWZMF_SERVICE::QelCmdPushRegisterRsp response;

@@ -33,7 +33,7 @@ class QelPushRegisterRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void handleAnswer(Answer& answer) override;
+  void handleResponse(Response& answer) override;
   void dispatchSuccess() override;
   void dispatchError() override;
   void dispatchTimeout() override { dispatchError(); }

@@ -308,14 +308,14 @@ void QelRequest::retryReq() {
 
 // ---- The answer.
 
-bool QelRequest::isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrapper) const {
+bool QelRequest::isAnsweredBy(const Response& answer, const QelPacketWrapper& wrapper) const {
   // The number in the head is not encrypted: the answer to another request could be sent again.
   if (wrapper.isUnder(encryptType)) return answer.Seq == static_cast<int32_t>(seqNo);
   // A server has no key for a ticket that it does not know.
   return answer.QelCode == keyExpired && wrapper.isUnder(QelEncryptTypeFixedKey);
 }
 
-void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
+void QelRequest::onReceive(Response* answer, const QelDataPtr& data,
                            const QelPacketWrapper& wrapper) {
   // An earlier attempt may be answered as well, while the pieces of another answer still come.
   if (isFinished_ || nextPiece_ != 0) return;
@@ -332,16 +332,16 @@ void QelRequest::onReceive(Answer* answer, const QelDataPtr& data,
   onReceiveData(answer, data);
 }
 
-void QelRequest::onReceiveData(Answer* answer, const QelDataPtr&) {
+void QelRequest::onReceiveData(Response* answer, const QelDataPtr&) {
   if (!answer) return;
   errorInfo.qelCode = answer->QelCode;
   errorInfo.bizCode = answer->BizCode;
   errorInfo.qelMsg = errorInfo.bizMsg = answer->QelMsg;
   unpackBusinessData(*answer);
-  if (judge(*answer)) handleAnswer(*answer);
+  if (judge(*answer)) handleResponse(*answer);
 }
 
-void QelRequest::handleAnswer(Answer&) {
+void QelRequest::handleResponse(Response&) {
   reportSuccess();
 }
 
@@ -351,7 +351,7 @@ void QelRequest::awaitPieces() {
   forceRetryCount = 0;
 }
 
-void QelRequest::unpackBusinessData(Answer& answer) const {
+void QelRequest::unpackBusinessData(Response& answer) const {
   if (answer.Extra.empty()) return;
   try {
     qelgask::UniAttribute extra;
@@ -369,7 +369,7 @@ void QelRequest::unpackBusinessData(Answer& answer) const {
   }
 }
 
-bool QelRequest::judge(const Answer& answer) {
+bool QelRequest::judge(const Response& answer) {
   const int code = errorInfo.qelCode;
   if (code == 0) return true;
   qelError()("errorInfo.qelCode is %d, seqNo:%ld", code, seqNo);
@@ -388,7 +388,7 @@ bool QelRequest::judge(const Answer& answer) {
   return false;
 }
 
-void QelRequest::handleSpecificQELError(const Answer& answer) {
+void QelRequest::handleSpecificQELError(const Response& answer) {
   const int code = errorInfo.qelCode;
   if (isOneOf(code, {identityUnknown, keyExpired, 1920, 1922, 1950, 1952}) &&
       !resentAfter_.insert(code).second) {
@@ -461,7 +461,7 @@ void QelRequest::needRelogin(const std::string& message) {
   if (current) current->needReLogin(words);
 }
 
-void QelRequest::handleGrayControl(const Answer& answer) const {
+void QelRequest::handleGrayControl(const Response& answer) const {
   std::string url;
   try {
     qelgask::UniAttribute extra;

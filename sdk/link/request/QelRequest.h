@@ -37,7 +37,7 @@ class QelRequestCallback {
 /// it, on the SDK task.
 class QelRequest : public std::enable_shared_from_this<QelRequest> {
  public:
-  using Answer = NEWZMF_PROTOCAL::ZmfDownstream;
+  using Response = NEWZMF_PROTOCAL::ZmfDownstream;
 
   QelRequest(int64_t seqNo, QelContext* context);
   virtual ~QelRequest();
@@ -95,9 +95,9 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void onSendFail(const QelData& data);
   /// Everybody on the way can write packets in plain and under the key that all clients share: an
   /// answer counts only under the encrypt type that the request went out with.
-  bool isAnsweredBy(const Answer& answer, const QelPacketWrapper& wrapper) const;
+  bool isAnsweredBy(const Response& answer, const QelPacketWrapper& wrapper) const;
   /// The answer is null only for a ping. It is lent for the call.
-  void onReceive(Answer* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
+  void onReceive(Response* answer, const QelDataPtr& data, const QelPacketWrapper& wrapper);
   /// The next piece of the answer, already decoded.
   virtual void onReceiveTLVData(const QelDataPtr&) { ++nextPiece_; }
   virtual void onTimeout();
@@ -121,10 +121,11 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   virtual void buildBusiData() {}
   /// Copies what the login gives into the packer. False: the request waits.
   virtual bool initPackerParam();
-  /// Judges the server's codes and unpacks the business data; hands good answers to handleAnswer().
-  virtual void onReceiveData(Answer* answer, const QelDataPtr& data);
+  /// Judges the server's codes and unpacks the business data; hands good answers to
+  /// handleResponse().
+  virtual void onReceiveData(Response* answer, const QelDataPtr& data);
   /// Reads the business data and ends the request with reportSuccess() or fail().
-  virtual void handleAnswer(Answer& answer);
+  virtual void handleResponse(Response& answer);
 
   virtual void dispatchSuccess() {}
   virtual void dispatchError() {}
@@ -143,7 +144,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   /// Reads the business data of an answer; false, and the request has failed, when there is none or
   /// it does not decode.
   template <qelkel::Struct S>
-  bool readBusiness(const Answer& answer, S& value, const char* name) {
+  bool readBusiness(const Response& answer, S& value, const char* name) {
     return checkBusiness(answer.BusiBuff.empty() ? kNoBusiness : UnpackGask(answer.BusiBuff, value),
                          name);
   }
@@ -184,14 +185,14 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   void retryReq();
   void updateRequestTimer();
 
-  void unpackBusinessData(Answer& answer) const;
+  void unpackBusinessData(Response& answer) const;
   /// True when the server's code lets the business data through.
-  bool judge(const Answer& answer);
-  void handleSpecificQELError(const Answer& answer);
+  bool judge(const Response& answer);
+  void handleSpecificQELError(const Response& answer);
   void resendWithNewKey();
   void resendWithNewToken();
   void needRelogin(const std::string& message);
-  void handleGrayControl(const Answer& answer) const;
+  void handleGrayControl(const Response& answer) const;
 
   bool checkBusiness(int result, const char* name);
   void logPackError(const char* name, int result) const;

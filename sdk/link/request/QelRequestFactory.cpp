@@ -2,9 +2,9 @@
 
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/request/IdentityRequests.h"
-#include "sdk/link/request/LoginRequests.h"
 #include "sdk/link/request/QelTransferRequest.h"
 #include "sdk/link/request/SessionRequests.h"
+#include "sdk/link/request/TicketRequests.h"
 
 namespace {
 

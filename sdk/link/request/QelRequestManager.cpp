@@ -198,17 +198,17 @@ void QelRequestManager::notify(const std::string& name, const std::any&) {
 // ---- Answers.
 
 void QelRequestManager::responseReceived(QelDataPtr data) {
-  run([this, data = std::move(data)] { handleAnswer(data); });
+  run([this, data = std::move(data)] { handleResponse(data); });
 }
 
 void QelRequestManager::receivedTLV(QelDataPtr data) {
   run([this, data = std::move(data)] { handlePiece(data); });
 }
 
-void QelRequestManager::handleAnswer(const QelDataPtr& data) {
+void QelRequestManager::handleResponse(const QelDataPtr& data) {
   std::shared_ptr<QelRequest> request = findRequestBySeqNo(data->seqNo);
   QelPacketWrapper wrapper;
-  const std::unique_ptr<Answer> answer = unpackPacket(*data, context_, wrapper);
+  const std::unique_ptr<Response> answer = unpackPacket(*data, context_, wrapper);
   if (wrapper.flags & QelPacketFlag::Ping) {
     // It is sent in plain and without a command: nobody but a ping may take it for an answer.
     if (!request || !(request->packetFlags & QelPacketFlag::Ping)) {
@@ -232,7 +232,7 @@ void QelRequestManager::handleAnswer(const QelDataPtr& data) {
   dropIfFinished(request);
 }
 
-bool QelRequestManager::isFromServer(const QelRequest* request, const Answer& answer,
+bool QelRequestManager::isFromServer(const QelRequest* request, const Response& answer,
                                      const QelPacketWrapper& wrapper) const {
   if (request) return request->isAnsweredBy(answer, wrapper);
   const std::shared_ptr<QelLogin> login = context_->login();
@@ -240,7 +240,8 @@ bool QelRequestManager::isFromServer(const QelRequest* request, const Answer& an
   return !hasKey || wrapper.isUnder(QelEncryptTypeB2);
 }
 
-void QelRequestManager::handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags) {
+void QelRequestManager::handleUnmatched(const QelData& data, const Response& answer,
+                                        uint32_t flags) {
   qelDebug()("can't find a request with seqNo %ld cmd %s qelcode %d", data.seqNo,
              answer.ServiceCmd.c_str(), answer.QelCode);
   if (answer.ServiceCmd == "qel.logupload") {
@@ -272,7 +273,7 @@ void QelRequestManager::handlePiece(const QelDataPtr& data) {
   dropIfFinished(request);
 }
 
-void QelRequestManager::handleLogUpRsp(const Answer& answer) {
+void QelRequestManager::handleLogUpRsp(const Response& answer) {
   qelInfo()("Received log upload request from server.");
   NEWZMF_LOG::QelCmdLogUploadReq request;
   if (const int result = UnpackGask(answer.BusiBuff, request); result != Gask::Ok) {

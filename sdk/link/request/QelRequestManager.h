@@ -74,7 +74,7 @@ class QelRequestManager : public QelTimerCallback,
   const char* observerName() const override { return "QelRequestManager"; }
 
  private:
-  using Answer = NEWZMF_PROTOCAL::ZmfDownstream;
+  using Response = NEWZMF_PROTOCAL::ZmfDownstream;
 
   void run(std::function<void()> step);
   void startRequest(const std::shared_ptr<QelRequest>& request);
@@ -83,13 +83,13 @@ class QelRequestManager : public QelTimerCallback,
   /// Over a copy: what the step does may change the queue.
   void forEach(const std::function<void(QelRequest&)>& step);
   void failAsCancelled(QelRequest& request);
-  void handleAnswer(const QelDataPtr& data);
+  void handleResponse(const QelDataPtr& data);
   void handlePiece(const QelDataPtr& data);
   /// The request is null when the packet answers none.
-  bool isFromServer(const QelRequest* request, const Answer& answer,
+  bool isFromServer(const QelRequest* request, const Response& answer,
                     const QelPacketWrapper& wrapper) const;
-  void handleUnmatched(const QelData& data, const Answer& answer, uint32_t flags);
-  void handleLogUpRsp(const Answer& answer);
+  void handleUnmatched(const QelData& data, const Response& answer, uint32_t flags);
+  void handleLogUpRsp(const Response& answer);
 
   QelContext* const context_;
   std::atomic<int64_t> seqCounter_ = 0;

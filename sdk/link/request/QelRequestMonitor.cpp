@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kAnswersThatProveASession = 3;
+constexpr int kResponsesThatProveASession = 3;
 
 /// Never 0, which stands for "no time-out yet".
 int64_t timeoutClock() {
@@ -79,7 +79,7 @@ void QelRequestMonitor::clearReqTimeoutCnt(int64_t seqNo) {
   const auto session =
       context_->sessionManager ? context_->sessionManager->watchedSession(seqNo) : nullptr;
   if (session) session->clearReqTimeoutCnt();
-  if (hook_ == Hook::established && ++answersSinceHook_ >= kAnswersThatProveASession) {
+  if (hook_ == Hook::established && ++answersSinceHook_ >= kResponsesThatProveASession) {
     reportTimeoutState(answersSinceHook_);
     answersSinceHook_ = 0;
     hook_ = Hook::none;

@@ -19,14 +19,14 @@ QelTransferRequest::QelTransferRequest(int64_t number, QelContext* context)
   }
 }
 
-void QelTransferRequest::onReceiveData(Answer* answer, const QelDataPtr& data) {
+void QelTransferRequest::onReceiveData(Response* answer, const QelDataPtr& data) {
   if (context()->requestMonitor) context()->requestMonitor->clearReqTimeoutCnt(seqNo);
   received_ = data;
   QelRequest::onReceiveData(answer, data);
   received_ = nullptr;
 }
 
-void QelTransferRequest::handleAnswer(Answer& answer) {
+void QelTransferRequest::handleResponse(Response& answer) {
   if (answer.BizCode == 11001 || answer.BizCode == QelErrorCode::BusinessRefused) {
     fail(QelErrorCode::BusinessRefused);
     return;

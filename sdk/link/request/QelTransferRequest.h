@@ -22,8 +22,8 @@ class QelTransferRequest final : public QelRequest {
   void onTimeout() override;
 
  protected:
-  void onReceiveData(Answer* answer, const QelDataPtr& data) override;
-  void handleAnswer(Answer& answer) override;
+  void onReceiveData(Response* answer, const QelDataPtr& data) override;
+  void handleResponse(Response& answer) override;
   void dispatchSuccess() override;
   void dispatchError() override;
 

@@ -58,7 +58,7 @@ void QelHeartbeatRequest::buildBusiData() {
       NEWZMF_PROTOCAL::mobile_get_config_req{config.appInfo.appId, 2, config.configCookie});
 }
 
-void QelHeartbeatRequest::onReceiveData(Answer* answer, const QelDataPtr& data) {
+void QelHeartbeatRequest::onReceiveData(Response* answer, const QelDataPtr& data) {
   const std::shared_ptr<QelHeartbeats> heartbeats = context()->heartbeatManager;
   if (answer && heartbeats) heartbeats->handleHeartbeatResponse(*answer, data->isCurrentSession);
   QelRequest::onReceiveData(answer, data);

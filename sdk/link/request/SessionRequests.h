@@ -26,7 +26,7 @@ class QelHeartbeatRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Answer* answer, const QelDataPtr& data) override;
+  void onReceiveData(Response* answer, const QelDataPtr& data) override;
 
  private:
   const QelProtocol protocol_;
@@ -42,7 +42,7 @@ class QelPingRequest final : public QelRequest {
   void onTimeout() override;
 
  protected:
-  void onReceiveData(Answer*, const QelDataPtr&) override { reportSuccess(); }
+  void onReceiveData(Response*, const QelDataPtr&) override { reportSuccess(); }
 };
 
 /// Its frame is sent to servers that are measured. Never queued.

@@ -11,7 +11,7 @@
 namespace {
 
 /// The known text has a few letters; a Wi-Fi may answer with anything.
-constexpr size_t kLongestAnswer = 1 << 20;
+constexpr size_t kLongestResponse = 1 << 20;
 
 }  // namespace
 
@@ -21,7 +21,7 @@ QelWifiAuthManager::QelWifiAuthManager(QelContext* context)
 void QelWifiAuthManager::init() {
   context_->notificationCenter->addObserver(shared_from_this(), QelReachabilityChanged);
   client_.SetRequestTimeout(base::Millis(20'000), base::Millis(10'000), 1);
-  client_.SetLargestBuffer(kLongestAnswer);
+  client_.SetLargestBuffer(kLongestResponse);
   client_.SetSink(std::shared_ptr<IHttpClientSink>(shared_from_this(), this));
 }
 

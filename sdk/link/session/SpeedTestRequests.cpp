@@ -23,7 +23,7 @@ void QelGetTestIPRequest::buildBusiData() {
                "QelCmdGetTestSpeedIpListReq");
 }
 
-void QelGetTestIPRequest::onReceiveData(Answer* answer, const QelDataPtr&) {
+void QelGetTestIPRequest::onReceiveData(Response* answer, const QelDataPtr&) {
   QelCmdGetTestSpeedIpListRsp given;
   if (const int result = answer ? UnpackGask(answer->BusiBuff, given) : Gask::Ok;
       result != Gask::Ok) {
@@ -81,7 +81,7 @@ void QelAutoTestRequest::buildBusiData() {
   packBusiness(QelCloudCmdTestReq{std::string(100, '0')}, "QelCloudCmdTestReq");
 }
 
-void QelAutoTestRequest::handleAnswer(Answer& answer) {
+void QelAutoTestRequest::handleResponse(Response& answer) {
   QelCloudCmdTestRsp response;
   if (answer.BusiBuff.empty()) return fail(QelErrorCode::NoBusinessData);
   if (UnpackGask(answer.BusiBuff, response) != Gask::Ok) return fail(QelErrorCode::UnpackError);

@@ -32,7 +32,7 @@ class QelGetTestIPRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Answer* answer, const QelDataPtr& data) override;
+  void onReceiveData(Response* answer, const QelDataPtr& data) override;
   /// An answered one is not counted.
   std::string reportName() const override { return isAnswered_ ? "" : command; }
 
@@ -49,7 +49,7 @@ class QelSpeedTestReportRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void onReceiveData(Answer*, const QelDataPtr&) override { reportSuccess(); }
+  void onReceiveData(Response*, const QelDataPtr&) override { reportSuccess(); }
   std::string reportName() const override { return ""; }
 
  private:
@@ -64,5 +64,5 @@ class QelAutoTestRequest final : public QelRequest {
 
  protected:
   void buildBusiData() override;
-  void handleAnswer(Answer& answer) override;
+  void handleResponse(Response& answer) override;
 };

@@ -16,10 +16,10 @@
 #include "sdk/link/core/QelReports.h"
 #include "sdk/link/core/QelTimer.h"
 #include "sdk/link/request/IdentityRequests.h"
-#include "sdk/link/request/LoginRequests.h"
 #include "sdk/link/request/PushRequests.h"
 #include "sdk/link/request/QelRequestFactory.h"
 #include "sdk/link/request/QelTransferRequest.h"
+#include "sdk/link/request/TicketRequests.h"
 #include "sdk/runtime/XpNetHelp.h"
 
 class ConfigManager;

@@ -20,9 +20,9 @@ enum QelEncryptType : uint8_t {
 
 /// Bits of a packet's flags, besides those of compression.
 namespace QelPacketFlag {
-/// Request: the answer may come in pieces. Answer: it does, and the pieces follow.
+/// Request: the answer may come in pieces. Response: it does, and the pieces follow.
 inline constexpr uint32_t Tlv = 0x10;
-/// Answer: later requests of this session need not identify the client again.
+/// Response: later requests of this session need not identify the client again.
 inline constexpr uint32_t SessionHash = 0x20;
 inline constexpr uint32_t Overload = 0x40;
 /// No body.

@@ -14,7 +14,7 @@ namespace {
 
 /// Far above what a client may send.
 constexpr uint32_t kLargestBody = 16 << 20;
-constexpr uint32_t kAnswerCompression = QELXP::kIsCompressed | QELXP::kMethodZlib;
+constexpr uint32_t kResponseCompression = QELXP::kIsCompressed | QELXP::kMethodZlib;
 
 std::string encrypt(std::string plain, uint8_t encryptType, std::string_view key) {
   return encryptType == QelEncryptTypeNone ? plain : ulvo_symmetry_encrypt2(plain, key);
@@ -51,14 +51,14 @@ std::optional<ZmfUpstream> ServerPackets::openRequest(const QelPacketHead::Decod
   return message;
 }
 
-std::string ServerPackets::packAnswer(QelPacketHead head, std::string_view key,
-                                      const ZmfDownstream& message) {
+std::string ServerPackets::packResponse(QelPacketHead head, std::string_view key,
+                                        const ZmfDownstream& message) {
   head.ticket.clear();
   std::string body;
   if (!(head.flags & QelPacketFlag::Ping)) {
     PackGask(message, body, std::numeric_limits<size_t>::max());
     head.plainLength = static_cast<uint32_t>(body.size());
-    if ((head.flags & kAnswerCompression) == kAnswerCompression) body = zip(body);
+    if ((head.flags & kResponseCompression) == kResponseCompression) body = zip(body);
     body = encrypt(std::move(body), head.encryptType, key);
   }
   return head.encode(body.size()) + body;

@@ -21,8 +21,8 @@ class ServerPackets {
   /// An answer, or with QelPacketFlag::Push something unasked. The head's flags decide:
   /// kIsCompressed with kMethodZlib compresses the body, Ping leaves it out. Takes encrypt type,
   /// appid, wid and seqNo from the head of the request; a ticket is not sent back.
-  static std::string packAnswer(QelPacketHead head, std::string_view key,
-                                const NEWZMF_PROTOCAL::ZmfDownstream& body);
+  static std::string packResponse(QelPacketHead head, std::string_view key,
+                                  const NEWZMF_PROTOCAL::ZmfDownstream& body);
 
   /// One piece of business data, after an answer with QelPacketFlag::Tlv and under its encrypt
   /// type.

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int64_t kLargestAnswer = 64 << 10;
+constexpr int64_t kLargestResponse = 64 << 10;
 
 struct NoticeServerTurn {
   std::atomic<uint32_t> count = 0;
@@ -36,7 +36,7 @@ QString AuthexHttpRequest::getDomainName() {
 
 void AuthexHttpRequest::startHttpRequest(const QString& url, const NoticeRequest& request,
                                          int timeoutSeconds,
-                                         std::function<void(const Answer&)> callback) {
+                                         std::function<void(const Response&)> callback) {
   platform::HttpRequest post;
   post.method = "POST";
   post.url = url;
@@ -45,7 +45,7 @@ void AuthexHttpRequest::startHttpRequest(const QString& url, const NoticeRequest
   const platform::Queue queue = platform::Queue::current();
   const int64_t start = base::clock().monotonicMs();
   const auto finish = [=](const QByteArray& body, const platform::Error& error) {
-    Answer answer;
+    Response answer;
     answer.error = error;
     if (!error && !body.isEmpty()) answer.notice = unpackResponsePackage(body);
     answer.time_used = base::clock().monotonicMs() - start;
@@ -58,7 +58,7 @@ void AuthexHttpRequest::startHttpRequest(const QString& url, const NoticeRequest
         queue.cancel(*limit);
         finish(response.body, error);
       },
-      queue, kLargestAnswer);
+      queue, kLargestResponse);
   // For the whole exchange: a server may trickle.
   *limit = queue.after(timeoutSeconds, [=] {
     call->abandon();

@@ -9,7 +9,7 @@
 /// "login.notice.urls" and their public key in "login.notice.key".
 class AuthexHttpRequest {
  public:
-  struct Answer {
+  struct Response {
     /// Empty when the answer fails a check.
     Notice notice;
     /// Why nothing came.
@@ -21,5 +21,5 @@ class AuthexHttpRequest {
   static QString getDomainName();
   /// The answer comes on the caller's queue, which is a serial one.
   static void startHttpRequest(const QString& url, const NoticeRequest& request, int timeoutSeconds,
-                               std::function<void(const Answer&)> callback);
+                               std::function<void(const Response&)> callback);
 };

@@ -62,7 +62,7 @@ void AuthexProtocol::applyNotice(const AuthexErrInfo& error, bool isTimeout, uin
   AuthexHttpRequest::startHttpRequest(
       url, noticeRequest(isTimeout, errorCode), timeout,
       [weak = weak_from_this(), reset = resets_, error,
-       callback = std::move(callback)](const AuthexHttpRequest::Answer& answer) {
+       callback = std::move(callback)](const AuthexHttpRequest::Response& answer) {
         const auto self = weak.lock();
         if (!self || self->resets_ != reset) return;
         const Notice& notice = answer.notice;

@@ -13,18 +13,18 @@ enum ReadTag : int64_t { headTag = 1, restTag = 2 };
 bool FrameConnection::connect(const RemortServerList::Server& server) {
   if (!adapter_) adapter_ = std::make_shared<SocketNetworkAdapter>(weak_from_this());
   timeOut_ = server.timeout;
-  awaitsAnswer_ = false;
+  awaitsResponse_ = false;
   return adapter_->connectToHost(server.host, server.port, timeOut_);
 }
 
 void FrameConnection::send(const QByteArray& frame) {
-  awaitsAnswer_ = true;
+  awaitsResponse_ = true;
   adapter_->writeData(frame, timeOut_, headTag);
   adapter_->readDataToLength(ReplyFrame::kHeadSize, timeOut_, headTag);
 }
 
 void FrameConnection::disconnect() {
-  awaitsAnswer_ = false;
+  awaitsResponse_ = false;
   if (adapter_) adapter_->disconnect();
 }
 
@@ -50,7 +50,7 @@ void FrameConnection::didReadData(const QByteArray& data, int64_t tag) {
 }
 
 void FrameConnection::finish(const std::optional<QByteArray>& rest) {
-  awaitsAnswer_ = false;
+  awaitsResponse_ = false;
   // Behind a damaged head nobody knows where the next frame begins.
   if (!rest) disconnect();
   if (const auto owner = owner_.lock()) {
@@ -59,13 +59,13 @@ void FrameConnection::finish(const std::optional<QByteArray>& rest) {
 }
 
 void FrameConnection::didDisconnectWithError(const platform::Error& error) {
-  awaitsAnswer_ = false;
+  awaitsResponse_ = false;
   if (const auto owner = owner_.lock()) owner->didLoseConnection(error);
 }
 
 void FrameConnection::onSocketDidDisconnect() {
   authexInfo("%@ Disconnect from Server", "tag:network");
-  if (!awaitsAnswer_) return;
+  if (!awaitsResponse_) return;
   didDisconnectWithError({.domain = platform::kSocketErrorDomain,
                           .code = base::PhoneErrno::reset,
                           .text = "closed before the reply",

@@ -44,5 +44,5 @@ class FrameConnection : public SocketNetworkAdapterProtocol,
   std::shared_ptr<SocketNetworkAdapter> adapter_;
   LoginEndpoint reached_;
   double timeOut_ = 10;
-  bool awaitsAnswer_ = false;
+  bool awaitsResponse_ = false;
 };

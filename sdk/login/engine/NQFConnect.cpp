@@ -28,7 +28,7 @@ void NQFConnect::sendData(const QByteArray& frame, double timeout,
     receiver->nqfDidReceiveData(response.body);
   };
   httpRequest_ = platform::HttpClient().fetch(loginProxyRequest(proxy, frame), finish,
-                                              authexRunQueue(), kLargestLoginAnswer);
+                                              authexRunQueue(), kLargestLoginResponse);
 }
 
 void NQFConnect::cancel() {

@@ -6,7 +6,7 @@
 #include "sdk/login/store/servers/LoginDeployment.h"
 
 /// No frame is longer: its length has 16 bits.
-constexpr int64_t kLargestLoginAnswer = 1 << 16;
+constexpr int64_t kLargestLoginResponse = 1 << 16;
 
 /// Posts a frame to the login proxy of the server.
 platform::HttpRequest loginProxyRequest(const LoginEndpoint& server, const QByteArray& frame);

@@ -32,7 +32,7 @@ void SocketNetworkAdapter::writeData(const QByteArray& frame, double timeout, in
       [weak = weak_from_this()](const auto& response, const auto& error) {
         if (const auto self = weak.lock()) self->didFinishPost(response, error);
       },
-      authexRunQueue(), kLargestLoginAnswer);
+      authexRunQueue(), kLargestLoginResponse);
 }
 
 void SocketNetworkAdapter::readDataToLength(qsizetype length, double timeout, int64_t tag) {
@@ -40,7 +40,7 @@ void SocketNetworkAdapter::readDataToLength(qsizetype length, double timeout, in
   if (rspData_.size() >= length) return deliver({tag, length});
   rspReadArray_.push_back({tag, length});
   // The whole answer is here and the rest of its frame is not: no more will come.
-  const bool isAnswered = transport_ == LoginTransport::http && hasAnswer_;
+  const bool isAnswered = transport_ == LoginTransport::http && hasResponse_;
   if (isAnswered) serveFirstRead(httpNobodyReads, httpTooShort);
 }
 
@@ -48,7 +48,7 @@ void SocketNetworkAdapter::disconnect() {
   asyncSocket_.reset();
   if (const auto post = std::exchange(post_, nullptr)) post->abandon();
   rspReadArray_.clear();
-  hasAnswer_ = false;
+  hasResponse_ = false;
 }
 
 void SocketNetworkAdapter::didConnectToHost(const QString& host, uint16_t port) {
@@ -87,7 +87,7 @@ void SocketNetworkAdapter::didFinishPost(const platform::HttpResponse& response,
                 QString("HTTP Response Status Code : %1 Error").arg(response.status));
   }
   rspData_ = response.body;
-  hasAnswer_ = true;
+  hasResponse_ = true;
   serveFirstRead(httpNobodyReads, httpTooShort);
 }
 

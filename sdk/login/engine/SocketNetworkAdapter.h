@@ -74,7 +74,7 @@ class SocketNetworkAdapter : public platform::AsyncSocketDelegate,
   LoginEndpoint server_;
   std::unique_ptr<platform::AsyncSocket> asyncSocket_;
   std::shared_ptr<platform::HttpCall> post_;
-  bool hasAnswer_ = false;
+  bool hasResponse_ = false;
   QByteArray rspData_;
   std::deque<Read> rspReadArray_;
 };

@@ -72,7 +72,7 @@ bool AuthexSdk_v2::quickLogin_v2(uint32_t appid, uint32_t subAppid, const QStrin
 AuthexSdk_v2::QuickLoginResult AuthexSdk_v2::quickLoginResult_v2(const platform::Url& answer,
                                                                  bool userAgreed) {
   return onLoginQueue(
-      [&] { return QuickLoginRequester(*platform_).takeAnswer(answer, userAgreed); });
+      [&] { return QuickLoginRequester(*platform_).takeResponse(answer, userAgreed); });
 }
 
 int AuthexSdk_v2::quickLoginStart_v2(const platform::Url& link, const QString& account,

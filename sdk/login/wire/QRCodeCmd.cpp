@@ -27,7 +27,7 @@ bool QRCodeCmd::decodeRequest(const QByteArray& packet) {
   return content && Fields::read(*content, [this](Fields& f) { request(f); });
 }
 
-QByteArray QRCodeCmd::encodeAnswer() {
+QByteArray QRCodeCmd::encodeResponse() {
   return framed(Fields::write([this](Fields& f) { answer(f); }));
 }
 
@@ -40,7 +40,7 @@ void QRCodeCmd::answer(Fields& f) {
   f(stDBPkgHead);
   if (stDBPkgHead.wCommand != wCmd) f.fail();
   f(stCldPkgHead, field::reserved());
-  if (f.ok()) answerBody(f);
+  if (f.ok()) responseBody(f);
 }
 
 void QRCodeCmd::endByte(Fields& f) {

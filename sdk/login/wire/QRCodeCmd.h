@@ -18,7 +18,7 @@ class QRCodeCmd {
   /// 0 for a damaged request.
   static uint16_t commandOf(const QByteArray& request);
   bool decodeRequest(const QByteArray& request);
-  QByteArray encodeAnswer();
+  QByteArray encodeResponse();
 
   struct DatabaseHead {
     uint16_t wPkgLen = 0;  // belongs to the envelope
@@ -62,7 +62,7 @@ class QRCodeCmd {
 
   /// Both follow the heads and the reserved text.
   virtual void requestBody(Fields& f) = 0;
-  virtual void answerBody(Fields& f) = 0;
+  virtual void responseBody(Fields& f) = 0;
 
   /// An answer ends with a byte that only has to be there.
   static void endByte(Fields& f);

@@ -36,7 +36,7 @@ void QRCodeCmd_0x31::requestBody(Fields& f) {
   f(dwAppid, ddwUin, cLoginSigType, loginSig, reqTlvList);
 }
 
-void QRCodeCmd_0x31::answerBody(Fields& f) {
+void QRCodeCmd_0x31::responseBody(Fields& f) {
   f(dwAppid, cResult);
   cResult == 0 || cResult == kPushed ? picture(f) : f(errMsg);
   endByte(f);
@@ -60,7 +60,7 @@ void QRQueryCmd::requestBody(Fields& f) {
   f(dwAppid, qrSig, ddwUin, cLoginSigType, loginSig, field::list<uint16_t>(awTlvFieled));
 }
 
-void QRQueryCmd::answerBody(Fields& f) {
+void QRQueryCmd::responseBody(Fields& f) {
   f(dwAppid, cResult);
   if (cResult == 0) {
     f.reads() ? rspTlvList.clear() : ticket.addTo(rspTlvList);
@@ -88,7 +88,7 @@ void QRVerifyCmd::requestBody(Fields& f) {
     field::list<uint16_t>(awTlvFieled), items(reqTlvDataDic));
 }
 
-void QRVerifyCmd::answerBody(Fields& f) {
+void QRVerifyCmd::responseBody(Fields& f) {
   if (outcome(f)) {
     if (needAha1) rspTlvDataDic.insert(kNeedAha1Tag, Fields::write(*needAha1));
     addUnlessNull(rspTlvDataDic, kRandSeedTag, randSeed);
@@ -104,6 +104,6 @@ void QRConfirmCmd::requestBody(Fields& f) {
   f(dwAppid, ddwUin, qrCodeSig, clientSt, cLoginSigType, items(reqTlvDataDic));
 }
 
-void QRConfirmCmd::answerBody(Fields& f) {
+void QRConfirmCmd::responseBody(Fields& f) {
   outcome(f) ? f(sealedTicket) : endByte(f);
 }

@@ -46,7 +46,7 @@ class QRCodeCmd_0x31 : public QRCodeCmd {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
   void picture(Fields& f);
 };
 
@@ -68,7 +68,7 @@ class QRQueryCmd : public QRCodeCmd, public QRWantedTags {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
 };
 
 /// What the two commands of the scanning device share.
@@ -108,7 +108,7 @@ class QRVerifyCmd : public QRScannerCmd, public QRWantedTags {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
 };
 
 /// Confirms the login of the other device.
@@ -122,5 +122,5 @@ class QRConfirmCmd : public QRScannerCmd {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
 };

@@ -53,7 +53,7 @@ bool RegisterCmd::decodeRequest(const QByteArray& packet) {
   return content && Fields::read(*content, [this](Fields& f) { request(f); });
 }
 
-QByteArray RegisterCmd::encodeAnswer() {
+QByteArray RegisterCmd::encodeResponse() {
   return framed(Fields::write([this](Fields& f) { answer(f); }));
 }
 
@@ -64,10 +64,10 @@ void RegisterCmd::request(Fields& f) {
 
 void RegisterCmd::answer(Fields& f) {
   f(wVer, wCmd, field::reserved<uint8_t>(), cReplayCode);
-  if (f.ok()) answerBody(f);
+  if (f.ok()) responseBody(f);
 }
 
-void RegisterCmd::answerBody(Fields& f) {
+void RegisterCmd::responseBody(Fields& f) {
   if (!f.reads()) {
     f(Fields::write([this](Fields& part) { extraPart(part); }));
   } else if (f.count<uint16_t>(0) != 0 && !extraPart(f)) {

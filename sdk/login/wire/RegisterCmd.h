@@ -25,7 +25,7 @@ class RegisterCmd {
   /// What the server needs to choose the class of a request and its key.
   static std::optional<Preview> preview(const QByteArray& request);
   bool decodeRequest(const QByteArray& request);
-  QByteArray encodeAnswer();
+  QByteArray encodeResponse();
 
   uint16_t wVer = 0;
   uint16_t wCmd;
@@ -59,7 +59,7 @@ class RegisterCmd {
 
   virtual void requestBody(Fields& f) = 0;
   /// What follows the reply code. Unless overridden: an extra part, the token, the notice.
-  virtual void answerBody(Fields& f);
+  virtual void responseBody(Fields& f);
   /// False when the reply code has none.
   virtual bool extraPart(Fields& f);
 

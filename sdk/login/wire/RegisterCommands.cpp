@@ -40,7 +40,7 @@ void RegisterCmd_0x7::requestBody(Fields& f) {
   f(cQueryType, count8(queryStr), dwAppid);
 }
 
-void RegisterCmd_0x7::answerBody(Fields& f) {
+void RegisterCmd_0x7::responseBody(Fields& f) {
   f(noticeInfo);
   if (!f.reads()) return bindingUin.isNull() ? void() : f(bindingUin);
   if (f.left() <= sizeof(uint16_t)) return;
@@ -106,7 +106,7 @@ void RegisterCmd_0x5::requestBody(Fields& f) {
   sealedBody(f, keyOf(msgCode));
 }
 
-void RegisterCmd_0x5::answerBody(Fields& f) {
+void RegisterCmd_0x5::responseBody(Fields& f) {
   f(count8(tokenData), noticeInfo);
 }
 
@@ -165,8 +165,8 @@ void RegisterAccountCmd::readRequestItems(Fields& f) {
   Fields::read(items[item::subAppid], dwSubAppid);
 }
 
-void RegisterAccountCmd::answerBody(Fields& f) {
-  const auto block = [this](Fields& inner) { answerBlock(inner); };
+void RegisterAccountCmd::responseBody(Fields& f) {
+  const auto block = [this](Fields& inner) { responseBlock(inner); };
   if (!f.reads()) {
     llUin == 0 ? f(field::reserved<uint8_t>()) : f(field::sealed<uint8_t>(msgCodeMd5, block));
   } else {
@@ -178,7 +178,7 @@ void RegisterAccountCmd::answerBody(Fields& f) {
   f(count8(tokenData), noticeInfo);
 }
 
-void RegisterAccountCmd::answerBlock(Fields& f) {
+void RegisterAccountCmd::responseBlock(Fields& f) {
   QMap<int, QByteArray> items;
   if (!f.reads() && !msgValidSig.isNull()) items[item::validSig] = msgValidSig;
   if (!f.reads() && ddwMUin) items[item::mainUin] = Fields::write(*ddwMUin);

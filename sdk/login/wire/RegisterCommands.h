@@ -15,7 +15,7 @@ class RegisterCmd_0x7 : public RegisterCmd {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
 };
 
 /// Submits the phone number.
@@ -99,7 +99,7 @@ class RegisterCmd_0x5 : public RegisterCmd {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
 };
 
 /// Creates the account. The engine's RegisterCmd_0x6 also keeps what the answer tells.
@@ -133,10 +133,10 @@ class RegisterAccountCmd : public RegisterCmd {
 
  private:
   void requestBody(Fields& f) override;
-  void answerBody(Fields& f) override;
+  void responseBody(Fields& f) override;
   void requestItems(Fields& f);
   void readRequestItems(Fields& f);
-  void answerBlock(Fields& f);
+  void responseBlock(Fields& f);
 
   QByteArray msgCodeMd5;
 };

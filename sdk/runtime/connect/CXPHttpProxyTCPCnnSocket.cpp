@@ -37,7 +37,7 @@ void CXPHttpProxyTCPCnnSocket::Connected() {
 }
 
 void CXPHttpProxyTCPCnnSocket::Received() {
-  if (!ReadReply()) return reply_.size() > kLongestReply ? Report(false) : AwaitAnswer();
+  if (!ReadReply()) return reply_.size() > kLongestReply ? Report(false) : AwaitResponse();
   const int status = statusOf(reply_);
   if (status == 200) return Report(true);
   const bool wantsPassword = status == 401 || status == 407;

@@ -29,7 +29,7 @@ void CXPSocks5ProxyTCPCnnSocket::Expect(State state, size_t size) {
 void CXPSocks5ProxyTCPCnnSocket::Received() {
   char buffer[16];
   answer_.append(buffer, xpsocket_recv(Descriptor(), buffer, expected_ - answer_.size()).bytes);
-  if (answer_.size() < expected_) return AwaitAnswer();
+  if (answer_.size() < expected_) return AwaitResponse();
 
   const char method = proxy_.user.empty() ? kPlain : kWithPassword;
   switch (state_) {

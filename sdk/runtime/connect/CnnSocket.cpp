@@ -28,10 +28,10 @@ bool CnnSocket::Open() {
 
 void CnnSocket::Ask(std::string_view bytes) {
   if (xpsocket_send(Descriptor(), bytes).bytes != bytes.size()) return Report(false);
-  AwaitAnswer();
+  AwaitResponse();
 }
 
-void CnnSocket::AwaitAnswer() {
+void CnnSocket::AwaitResponse() {
   if (!events_.SelectEventOnce(XPEvent::kRead, timeout_)) Report(false);
 }
 

@@ -33,7 +33,7 @@ class CnnSocket : public CXPITCPCnnSocket, private CXPFESocketSink {
   bool Open();
   /// Sends all at once and waits for the response; reports a failure by itself.
   void Ask(std::string_view bytes);
-  void AwaitAnswer();
+  void AwaitResponse();
   /// The last thing to do: the sink may destroy the socket.
   void Report(bool ok, bool closed = false);
 

@@ -306,7 +306,7 @@ void HttpWorker::act(Outcome outcome) {
         return complete(HttpResult::notFound);
       }
       KillTimer(kSilence);
-      HttpAnswer soFar{.status = answer_->status(), .head = answer_->head(), .url = url};
+      HttpResponse soFar{.status = answer_->status(), .head = answer_->head(), .url = url};
       closeConnection();
       log(XPLogLevel::notice, "notify OnRedirected...");
       return events_.redirected(std::move(soFar), url);
@@ -405,7 +405,7 @@ void HttpWorker::complete(HttpResult result) {
         base::format("$$$$$$$$$$$$$$$$$$$$$$ Fail NotifyComplete nError[%d]", code));
   }
 
-  HttpAnswer answer{.result = result, .url = request_.url.text};
+  HttpResponse answer{.result = result, .url = request_.url.text};
   if (answer_) {
     answer.status = answer_->status();
     answer.head = answer_->head();

@@ -13,17 +13,17 @@
 #include "sdk/runtime/CXPTimer.h"
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/http/CHttpTCPConnector.h"
-#include "sdk/runtime/http/HttpAnswerReader.h"
 #include "sdk/runtime/http/HttpRequest.h"
+#include "sdk/runtime/http/HttpResponseReader.h"
 #include "sdk/runtime/http/HttpSender.h"
 
 namespace runtime {
 
 /// What an exchange has brought so far.
-struct HttpAnswer {
+struct HttpResponse {
   HttpResult result = HttpResult::success;
   uint32_t status = 0;
-  HttpAnswerHead head;
+  HttpResponseHead head;
   std::string body;  // unless it went to a file
   std::string url;   // after redirects
 };
@@ -39,8 +39,8 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   struct Events {
     std::function<void(std::function<void(IHttpClientSink& sink, IHttpClient& client)>)> tell;
     /// Answered by followRedirect: the sink may lead elsewhere.
-    std::function<void(HttpAnswer soFar, std::string url)> redirected;
-    std::function<void(HttpAnswer answer)> completed;
+    std::function<void(HttpResponse soFar, std::string url)> redirected;
+    std::function<void(HttpResponse answer)> completed;
   };
   struct Connection {
     CXPHttpClient::Server named;  // as the address names it
@@ -61,7 +61,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
   CScopePtr<CXPTaskBase> task() const { return task_; }
 
  private:
-  using Outcome = HttpAnswerReader::Outcome;
+  using Outcome = HttpResponseReader::Outcome;
 
   void log(XPLogLevel level, const std::string& text,
            std::source_location place = std::source_location::current()) const;
@@ -121,7 +121,7 @@ class HttpWorker final : public std::enable_shared_from_this<HttpWorker>,
 
   // Of the connection that is being tried.
   std::optional<HttpSender> sender_;
-  std::optional<HttpAnswerReader> answer_;
+  std::optional<HttpResponseReader> answer_;
 };
 
 }  // namespace runtime

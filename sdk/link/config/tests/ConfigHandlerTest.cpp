@@ -23,7 +23,7 @@ struct Application : QelGetConfigCallback {
 class ServerConfiguration : public testing::Test {
  protected:
   void answer(const std::map<std::string, Section>& sections, const std::string& cookie = "") {
-    ConfigHandler::Answer answer;
+    ConfigHandler::Response answer;
     answer.cookie = cookie;
     for (const auto& [name, section] : sections) {
       qelgask::UniAttribute attributes;
@@ -100,7 +100,7 @@ TEST_F(ServerConfiguration, RemembersEverySectionAndTellsTheApplicationTheNewOne
 }
 
 TEST_F(ServerConfiguration, DamagedSectionsChangeNothing) {
-  ConfigHandler::Answer damaged;
+  ConfigHandler::Response damaged;
   damaged.config["QELSettting"] = qelkel::Bytes("\x08\x00\x7f nonsense");
   handler.handleConfigData(damaged);
   EXPECT_EQ(config->commParameter.heartbeatInterval, 900);

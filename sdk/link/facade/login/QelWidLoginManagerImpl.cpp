@@ -8,9 +8,9 @@ namespace {
 
 /// Ends a bind or unbind request on the queue that asked.
 template <class Callback>
-class BindAnswer final : public Callback {
+class BindCallback final : public Callback {
  public:
-  explicit BindAnswer(QelWidLoginManagerImpl::Completion completion)
+  explicit BindCallback(QelWidLoginManagerImpl::Completion completion)
       : completion_(std::move(completion)) {}
 
   void didBindSuccess() { finish({}); }
@@ -36,12 +36,12 @@ class BindAnswer final : public Callback {
 
 void QelWidLoginManagerImpl::bind(const QString& uid, Completion completion) {
   sdkInstance_->bind(uid.toStdString(),
-                     std::make_shared<BindAnswer<QelBindCallback>>(std::move(completion)));
+                     std::make_shared<BindCallback<QelBindCallback>>(std::move(completion)));
 }
 
 void QelWidLoginManagerImpl::unbind(const QString& uid, Completion completion) {
   sdkInstance_->unbind(uid.toStdString(),
-                       std::make_shared<BindAnswer<QelUnbindCallback>>(std::move(completion)));
+                       std::make_shared<BindCallback<QelUnbindCallback>>(std::move(completion)));
 }
 
 int64_t QelWidLoginManagerImpl::wid() const {

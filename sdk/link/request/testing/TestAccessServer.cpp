@@ -18,7 +18,7 @@ void unpackBusiness(TestAccessServer::Request& request) {
   }
 }
 
-void packBusiness(TestAccessServer::Answer& answer) {
+void packBusiness(TestAccessServer::Response& answer) {
   const ZmfBusiControl control{1, static_cast<int64_t>(answer.BusiBuff.size()), 0, false};
   QELXP::CZmfCompress::Compress(kZlib, answer.BusiBuff, answer.BusiBuff, 1 << 30);
   qelgask::UniAttribute extra;
@@ -50,7 +50,7 @@ bool TestAccessServer::identify(Request& request) {
   return true;
 }
 
-TestAccessServer::Response TestAccessServer::receive(const std::string& frame) {
+TestAccessServer::Delivery TestAccessServer::receive(const std::string& frame) {
   const auto decoded = QelPacketHead::decode(frame);
   if (!decoded) return {{}, true};
   QelPacketHead head = decoded->head;
@@ -96,7 +96,7 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
   head.encryptType = reply.encryptType.value_or(head.encryptType);
   head.flags = reply.flags | (reply.pieces.empty() ? 0 : QelPacketFlag::Tlv);
   const std::string& answerKey = head.encryptType == QelEncryptTypeFixedKey ? fixedKey : key;
-  std::vector<Frame> frames = {{qel::ServerPackets::packAnswer(head, answerKey, reply.answer)}};
+  std::vector<Frame> frames = {{qel::ServerPackets::packResponse(head, answerKey, reply.answer)}};
   for (size_t i = 0; i < reply.pieces.size(); ++i) {
     const bool isLast = i + 1 == reply.pieces.size();
     frames.push_back({qel::ServerPackets::packTlvPiece(reply.pieces[i], isLast, i % 2 == 1,
@@ -108,11 +108,11 @@ std::vector<TestAccessServer::Frame> TestAccessServer::framesOf(const QelPacketH
 
 std::string TestAccessServer::push(const std::string& command, const std::string& businessData,
                                    const std::string& ticket) const {
-  Answer packet;
+  Response packet;
   packet.ServiceCmd = command;
   packet.BusiBuff = businessData;
   QelPacketHead head;
   head.flags = QelPacketFlag::Push;
   head.encryptType = QelEncryptTypeB2;
-  return qel::ServerPackets::packAnswer(head, tickets.at(ticket), packet);
+  return qel::ServerPackets::packResponse(head, tickets.at(ticket), packet);
 }

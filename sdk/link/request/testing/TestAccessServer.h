@@ -14,10 +14,10 @@
 class TestAccessServer {
  public:
   using Request = NEWZMF_PROTOCAL::ZmfUpstream;
-  using Answer = NEWZMF_PROTOCAL::ZmfDownstream;
+  using Response = NEWZMF_PROTOCAL::ZmfDownstream;
 
   struct Reply {
-    Answer answer;
+    Response answer;
     uint32_t flags = 0;
     /// Follow the answer.
     std::vector<std::string> pieces;
@@ -36,7 +36,7 @@ class TestAccessServer {
     bool isPiece = false;
     bool isLast = false;
   };
-  struct Response {
+  struct Delivery {
     std::vector<Frame> frames;
     bool close = false;
     base::Millis delay{0};
@@ -46,7 +46,7 @@ class TestAccessServer {
 
   /// Changes the reply to a command.
   void on(const std::string& command, Handler handler) { handlers_[command] = std::move(handler); }
-  Response receive(const std::string& frame);
+  Delivery receive(const std::string& frame);
   /// The connection is a new one.
   void forgetClient() { identifiedAs_.reset(); }
 

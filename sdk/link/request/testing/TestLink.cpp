@@ -88,7 +88,7 @@ bool TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t
     }
     if (fateOfThis == Fate::breaksBeforeWrite) return reInitSession();
     context_.requestManager->requestSendSuccess(result);
-    const TestAccessServer::Response response = server_.receive(frame->data);
+    const TestAccessServer::Delivery response = server_.receive(frame->data);
     if (fateOfThis == Fate::breaksAfterWrite) return reInitSession();
     later(response.delay, [this, response, seqNo, mine] {
       if (mine == connection_) deliver(response, seqNo);
@@ -97,7 +97,7 @@ bool TestSessions::send(const std::shared_ptr<QelRequestPacker>& packer, int64_t
   return true;
 }
 
-void TestSessions::deliver(const TestAccessServer::Response& response, int64_t seqNo,
+void TestSessions::deliver(const TestAccessServer::Delivery& response, int64_t seqNo,
                            size_t index) {
   if (index == response.frames.size()) {
     if (response.close) reInitSession();

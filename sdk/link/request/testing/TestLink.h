@@ -102,7 +102,7 @@ class TestSessions final : public QelSessions, public std::enable_shared_from_th
 
  private:
   void later(base::Millis delay, std::function<void()> step);
-  void deliver(const TestAccessServer::Response& response, int64_t seqNo, size_t index = 0);
+  void deliver(const TestAccessServer::Delivery& response, int64_t seqNo, size_t index = 0);
 
   QelContext& context_;
   TestAccessServer& server_;

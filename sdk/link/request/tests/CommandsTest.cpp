@@ -4,10 +4,10 @@
 #include "sdk/link/core/QelLogUploads.h"
 #include "sdk/link/core/QelRunMode.h"
 #include "sdk/link/request/IdentityRequests.h"
-#include "sdk/link/request/LoginRequests.h"
 #include "sdk/link/request/QelPingSender.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/SessionRequests.h"
+#include "sdk/link/request/TicketRequests.h"
 #include "sdk/link/request/testing/SimulatedLink.h"
 #include "sdk/runtime/Tea.h"
 
@@ -387,7 +387,7 @@ TEST_F(Commands, TakeNoPushThatSomebodyOnTheWayCanWrite) {
   batch.msgs = {{9, "forged", 0, 0, "t"}, {9, encoded(logOrder("x")), 0, 0, "qel.logupload"}};
   for (const auto type : {QelEncryptTypeNone, QelEncryptTypeFixedKey, QelEncryptTypeFixedKeyAlt}) {
     for (const char* command : {"qel.push", "any.command", "qel.logupload"}) {
-      TestAccessServer::Answer forged;
+      TestAccessServer::Response forged;
       forged.ServiceCmd = command;
       const bool isLogOrder = forged.ServiceCmd == "qel.logupload";
       forged.BusiBuff = isLogOrder ? encoded(logOrder("y")) : encoded(batch);
@@ -396,7 +396,7 @@ TEST_F(Commands, TakeNoPushThatSomebodyOnTheWayCanWrite) {
       head.flags = QelPacketFlag::Push;
       link.onTask([&] {
         link->sessions->receive(
-            qel::ServerPackets::packAnswer(head, link->server.fixedKey, forged));
+            qel::ServerPackets::packResponse(head, link->server.fixedKey, forged));
       });
     }
   }

@@ -331,12 +331,13 @@ TEST_F(Transfer, TakesNoPingAnswerAndNoStrangersAnswer) {
   QelPacketHead forged;
   forged.seqNo = 1;
   forged.flags = QelPacketFlag::Ping;
-  link.onTask([&] { link->sessions->receive(qel::ServerPackets::packAnswer(forged, "", {})); });
+  link.onTask([&] { link->sessions->receive(qel::ServerPackets::packResponse(forged, "", {})); });
   forged.flags = 0;
-  TestAccessServer::Answer other;
+  TestAccessServer::Response other;
   other.ServiceCmd = "zelvar.other.1";
   other.BusiBuff = "forged";
-  link.onTask([&] { link->sessions->receive(qel::ServerPackets::packAnswer(forged, "", other)); });
+  link.onTask(
+      [&] { link->sessions->receive(qel::ServerPackets::packResponse(forged, "", other)); });
   EXPECT_EQ(recorder->successes + recorder->failures, 0);
   link.pass(11s);
   EXPECT_EQ(recorder->received, "data");
@@ -352,13 +353,13 @@ TEST_F(Transfer, TakesNoAnswerThatSomebodyOnTheWayCanWrite) {
 
   QelPacketHead head;
   head.seqNo = 1;
-  TestAccessServer::Answer forged;
+  TestAccessServer::Response forged;
   forged.Seq = 1;
   forged.ServiceCmd = kClipCommand;
   forged.BusiBuff = "forged";
   const auto receive = [&](const std::string& key) {
     link.onTask(
-        [&] { link->sessions->receive(qel::ServerPackets::packAnswer(head, key, forged)); });
+        [&] { link->sessions->receive(qel::ServerPackets::packResponse(head, key, forged)); });
   };
   for (const int16_t code : {0, 1903}) {
     forged.QelCode = code;

@@ -224,11 +224,11 @@ TEST_F(Connection, AFrameThatWasPostedWholeIsNotPostedAgain) {
   send(*http, 1);
   machine.pass(1s);
   answer(0, post(frame(1)));
-  const auto unanswered = [this](uint32_t seqNo, const std::string& cutAnswer) {
+  const auto unanswered = [this](uint32_t seqNo, const std::string& cutResponse) {
     takeEvents();
     send(*http, seqNo);
     machine.pass(1s);
-    answer(peers.size() - 1, cutAnswer);
+    answer(peers.size() - 1, cutResponse);
     machine.onCloud([this](AccessNetwork&) { peers.back()->close(); });
     machine.pass(30s);
     return takeEvents();

@@ -63,8 +63,8 @@ TEST(DamagedPackets, NeitherCrashNorTakeMemoryThatTheirBytesCannotFill) {
   base::Simulation machine(20261226);
   const QelPacketKeys keys{golden::key, golden::key, golden::key};
   const std::string packets[] = {
-      golden::request, golden::compressedRequest, golden::answerV1, golden::answerV2,
-      golden::piece,   golden::encryptedAnswer,   golden::lastPiece};
+      golden::request, golden::compressedRequest, golden::responseV1, golden::responseV2,
+      golden::piece,   golden::encryptedResponse, golden::lastPiece};
   const std::string handshake = structOfEverything();
   const std::string attributes = attributesOfEverything();
 

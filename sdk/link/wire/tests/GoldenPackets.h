@@ -29,15 +29,15 @@ inline const std::string compressedRequest = bytes(
     "c098919a93933f97816733d0228609407c8a81518881618e83022bf72d1e017605461bee674ca586dff8197e0930"
     "308a311beb19aa712416141497e417a572030091c928a3");
 /// An answer, compressed and under the ticket's key.
-inline const std::string encryptedAnswer = bytes(
+inline const std::string encryptedResponse = bytes(
     "71656c000000006c03010000000a000003e800000000000000050000000000b9000000076a82681971147618d69a"
     "a033ff4e00524a96b764df68df6418b86316cadcbbba59cf8b5ca44fee696aba542bca1d3a62bc87deedc1bad667"
     "c0528c9c97bd0e09e45936d6946b6c90");
 /// Answers of older servers, whose heads are shorter.
-inline const std::string answerV1 = bytes(
+inline const std::string responseV1 = bytes(
     "71656c0000000049010000000000000003e80000000000000005000000071c2c30fb46177a656c7661722e636c69"
     "705f626f6172642e31333030315d000001786d000c76026f6b8600");
-inline const std::string answerV2 = bytes(
+inline const std::string responseV2 = bytes(
     "71656c000000004d020000000000000003e8000000000000000500000000002d00071c2c30fb46177a656c766172"
     "2e636c69705f626f6172642e31333030315d000001786d000c76026f6b8600");
 /// Pieces of an answer: the last one, compressed, and one in between.

@@ -47,7 +47,7 @@ TEST(QelPacketUtil, BuildsTheBytesThatServersKnow) {
 
 TEST(QelPacketUtil, ReadsTheAnswersThatServersSend) {
   QelPacketWrapper wrapper;
-  auto answer = QelPacketUtil::qel_unpack(golden::encryptedAnswer, kKeys, wrapper);
+  auto answer = QelPacketUtil::qel_unpack(golden::encryptedResponse, kKeys, wrapper);
   ASSERT_TRUE(answer);
   EXPECT_EQ(answer->Seq, 7);
   EXPECT_EQ(answer->BizCode, -5);
@@ -56,7 +56,7 @@ TEST(QelPacketUtil, ReadsTheAnswersThatServersSend) {
   EXPECT_EQ(answer->QelMsg, "ok");
   EXPECT_EQ(wrapper.flags, 0xAu);
 
-  for (const std::string& packet : {golden::answerV1, golden::answerV2}) {
+  for (const std::string& packet : {golden::responseV1, golden::responseV2}) {
     answer = QelPacketUtil::qel_unpack(packet, kKeys, wrapper);
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->BusiBuff, "x");
@@ -91,7 +91,7 @@ TEST(QelPacketUtil, ServerReadsWhatTheClientSendsUnderEveryKey) {
       back.flags = flags ? QELXP::kIsCompressed | QELXP::kMethodZlib : 0;
       QelPacketWrapper wrapper;
       const auto received = QelPacketUtil::qel_unpack(
-          qel::ServerPackets::packAnswer(back, key, answer), kKeys, wrapper);
+          qel::ServerPackets::packResponse(back, key, answer), kKeys, wrapper);
       ASSERT_TRUE(received);
       EXPECT_EQ(received->BusiBuff, answer.BusiBuff);
     }
@@ -134,22 +134,22 @@ TEST(QelPacketUtil, ReadsPieces) {
 }
 
 TEST(QelPacketUtil, DropsWhatIsNoAnswer) {
-  std::string longer = golden::answerV1;
+  std::string longer = golden::responseV1;
   longer[7]++;  // names one byte more than came
-  std::string negative = golden::answerV2;
+  std::string negative = golden::responseV2;
   negative[28] = '\x80';  // plain length over 2^31
-  std::string greedy = golden::encryptedAnswer;
+  std::string greedy = golden::encryptedResponse;
   greedy[28] = '\x7f';  // would unfold to two gigabytes
   QelPacketHead ping = head(QelPacketFlag::Ping);
 
   QelPacketWrapper wrapper;
   for (const std::string& packet :
-       {std::string("qel"), std::string("GET / HTTP/1.1"), golden::answerV1.substr(0, 20), longer,
-        negative, greedy, qel::ServerPackets::packAnswer(ping, "", {})}) {
+       {std::string("qel"), std::string("GET / HTTP/1.1"), golden::responseV1.substr(0, 20), longer,
+        negative, greedy, qel::ServerPackets::packResponse(ping, "", {})}) {
     EXPECT_FALSE(QelPacketUtil::qel_unpack(packet, kKeys, wrapper));
   }
   EXPECT_EQ(wrapper.flags, QelPacketFlag::Ping);
-  EXPECT_FALSE(QelPacketUtil::qel_unpack(golden::encryptedAnswer, {"short", "", ""}, wrapper));
+  EXPECT_FALSE(QelPacketUtil::qel_unpack(golden::encryptedResponse, {"short", "", ""}, wrapper));
 }
 
 TEST(QelPacketUtil, FindsTheNumberOnlyInACompleteHead) {

@@ -96,7 +96,7 @@ TEST_F(DamagedRepliesTest, ScrambledOnesMayStillReadButEachEndsOnce) {
 
 TEST_F(DamagedRepliesTest, NoAnswerOfTheSideChannelIsReadPastItsEnd) {
   const auto check = [&](auto command) {
-    const QByteArray content = unframed(command.encodeAnswer()).value();
+    const QByteArray content = unframed(command.encodeResponse()).value();
     ASSERT_EQ(decltype(command)(command).decode(framed(content)), 0);
     for (int i = 0; i < 3000; ++i) {
       // The end byte is not looked at, so it can stand in for one that is missing.

@@ -99,7 +99,7 @@ TEST_F(SideChannelTest, HalfATicketFromAQrCodeLeavesTheStoredLogin) {
       QRQueryCmd server;
       server.ddwUin = 12345;
       server.ticket = brought;
-      return QRCodeCmd_0x12().decode(server.encodeAnswer());
+      return QRCodeCmd_0x12().decode(server.encodeResponse());
     };
     platform.savePwdSig(12345, ticket("TGTGT", "good"), "no picture");
     EXPECT_EQ(confirmWith({"no key", {}, {}}), 0);
@@ -115,7 +115,7 @@ TEST_F(SideChannelTest, HalfATicketFromAQrCodeLeavesTheStoredLogin) {
         AuthexUlvoEncrypt(Fields::write(field::items<uint16_t>(items)), kChannelKey);
     for (const QByteArray& key : {QByteArray(16, 'x'), kChannelKey}) {
       platform.pending.scan_A1Key = key;
-      EXPECT_EQ(confirm.decode(confirm.encodeAnswer()), 0);
+      EXPECT_EQ(confirm.decode(confirm.encodeResponse()), 0);
       EXPECT_EQ(stored(), key == kChannelKey ? "newer" : "new");
     }
   });

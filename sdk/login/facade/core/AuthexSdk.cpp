@@ -55,7 +55,7 @@ int AuthexSdk::checkSmsVerifyLoginAccount(const LoginRequest& request, const Del
                                           NewTag tag) {
   // After a wrong phone number the user simply gives another.
   const UserLoginProcess& session = sessions_.defaultUserLoginProcess();
-  if (!tag && session.isSmsLogin() && !session.login.awaitsAnswer) resetLoginProcess(0);
+  if (!tag && session.isSmsLogin() && !session.login.awaitsResponse) resetLoginProcess(0);
   return start(delegate, tag, [&](LoginRequests requests) {
     return requests.checkSmsVerifyLoginAccount(request);
   });
@@ -112,7 +112,7 @@ void AuthexSdk::quickLoginCancelled(const QString& scheme, const Delegate& deleg
 
 int AuthexSdk::goOn(const Delegate& delegate, int64_t tag, const Request& step) {
   UserLoginProcess* const session = sessions_.userLoginProcessByTag(tag);
-  if (!session || session->isIdle() || session->login.awaitsAnswer) {
+  if (!session || session->isIdle() || session->login.awaitsResponse) {
     authexWarn("Not in Login Process, return error");
     return AuthexResult::wrongState;
   }

@@ -1,7 +1,7 @@
 #include "sdk/login/facade/core/UserLoginProcess.h"
 
 #include "sdk/login/facade/AuthexResult.h"
-#include "sdk/login/facade/core/LoginAnswers.h"
+#include "sdk/login/facade/core/LoginResponses.h"
 #include "sdk/login/store/log/ErrorLogReport.h"
 
 namespace {
@@ -26,7 +26,7 @@ int returnValue(AuthexProtocol::StepResult result) {
 UserLoginProcess::UserLoginProcess(LoginContext& context, int64_t tag)
     : context_(context),
       tag_(tag),
-      answers_(std::make_shared<LoginAnswers>(*this)),
+      answers_(std::make_shared<LoginResponses>(*this)),
       engine_(std::make_shared<AuthexProtocol>(kClientVersion, context.platform->dwMyPubNo,
                                                context.platform->dwMyClientType, answers_)) {}
 
@@ -43,7 +43,7 @@ int UserLoginProcess::send(const char* name, Step step) {
   stepName_ = name;
   step_ = std::move(step);
   const int result = returnValue(step_(*engine_));
-  login.awaitsAnswer = result == AuthexResult::sent;
+  login.awaitsResponse = result == AuthexResult::sent;
   return result;
 }
 

@@ -10,10 +10,10 @@
 #include "sdk/login/facade/core/ProcessRecord.h"
 #include "sdk/login/facade/quick/QuickLoginLink.h"
 
-class LoginAnswers;
+class LoginResponses;
 
 /// A session: one engine, and the one login that runs on it. LoginRequests starts its steps,
-/// LoginAnswers hears how they end. On the login queue.
+/// LoginResponses hears how they end. On the login queue.
 class UserLoginProcess {
  public:
   using Host = AuthexCallbackProtocol_v2;
@@ -35,7 +35,7 @@ class UserLoginProcess {
   /// All that is forgotten when the login ends.
   struct Login {
     State state = State::idle;
-    bool awaitsAnswer = false;
+    bool awaitsResponse = false;
     HostLink<Host> host;
     LoginRequest request;
 
@@ -93,7 +93,7 @@ class UserLoginProcess {
 
   LoginContext& context_;
   const int64_t tag_;
-  const std::shared_ptr<LoginAnswers> answers_;
+  const std::shared_ptr<LoginResponses> answers_;
   const std::shared_ptr<AuthexProtocol> engine_;
   const char* stepName_ = "";
   Step step_;

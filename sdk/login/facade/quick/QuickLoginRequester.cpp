@@ -81,7 +81,7 @@ void QuickLoginRequester::setRequestOpen(bool isOpen) const {
   if (isOpen != isRequestOpen()) platform_.config.setConfigObject(isOpen, kRequestOpenKey);
 }
 
-Result QuickLoginRequester::takeAnswer(const platform::Url& answer, bool userAgreed) const {
+Result QuickLoginRequester::takeResponse(const platform::Url& answer, bool userAgreed) const {
   const auto values = QuickLoginLink::parameters(answer);
   Result result{.action = values.value("action").toInt()};
   if (result.action != Result::cancelled) result.code = values.value("result").toInt();

@@ -15,7 +15,7 @@ class QuickLoginRequester {
   /// These two from any thread.
   bool isRequestOpen() const;
   void setRequestOpen(bool isOpen) const;
-  AuthexSdk_v2::QuickLoginResult takeAnswer(const platform::Url& answer, bool userAgreed) const;
+  AuthexSdk_v2::QuickLoginResult takeResponse(const platform::Url& answer, bool userAgreed) const;
 
  private:
   /// The account that can log in from now on, 0 when the package has none.

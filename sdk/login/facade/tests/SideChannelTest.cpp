@@ -26,7 +26,7 @@ class SideChannelTest : public LoginFixture {
   void answerNextWith(RegisterCmd& answer, RegisterCmd::Reply reply) {
     answer.cReplayCode = reply;
     answer.tokenData = "token";
-    answerNextWith(answer.encodeAnswer());
+    answerNextWith(answer.encodeResponse());
   }
   void proveNewPhone(AuthexRegisterSdk_v2& steps) {
     ASSERT_EQ(checkAccount(steps, kNewPhone), "free");
@@ -153,8 +153,8 @@ TEST_F(SideChannelTest, AConfirmationForATelevisionRenewsThePasswordTicketOnlyWh
     sent.addTo(items);
     confirmed.sealedTicket =
         AuthexUlvoEncrypt(Fields::write(field::items<uint16_t>(items)), before.sigKey);
-    answerNextWith(verified.encodeAnswer());
-    answerNextWith(confirmed.encodeAnswer());
+    answerNextWith(verified.encodeResponse());
+    answerNextWith(confirmed.encodeResponse());
 
     ASSERT_EQ(phone.ask([&] { return scanner.verifyQRCode(text, kAccount, kAppid); }), "verified");
     ASSERT_EQ(phone.ask([&] { return scanner.confirmQRCode(text); }), "confirmed");

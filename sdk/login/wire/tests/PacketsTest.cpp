@@ -33,7 +33,7 @@ const QByteArray kBlockPlain =
         "000700000001");
 const QByteArray kSealedRegistration =
     hex("02002100020005040000000002544b10f08227fd82dc937d62eae4457222278e03");
-const QByteArray kAccountAnswer =
+const QByteArray kAccountResponse =
     hex("02003800020006000028ec4dec520a0155077263a811478700a20c0c7bc6d26a61b2df5522ee8e4c19f160287b"
         "5c0487ebbb025433000003");
 const QByteArray kStructured =
@@ -189,7 +189,7 @@ TEST(RegisterPackets, CreatingAnAccount) {
   EXPECT_EQ(AuthexUlvoDecrypt(request.mid(16).chopped(1), AuthexMd5HashBuffer("123456")),
             hex("02544b 0170 00 07 010161 030100 0500 0a00 0e00 0f0400000000 06016e 080101"));
 
-  ASSERT_EQ(command.decode(kAccountAnswer), 0);
+  ASSERT_EQ(command.decode(kAccountResponse), 0);
   EXPECT_EQ(command.llUin, 800'000u);
   EXPECT_EQ(command.freeSigData, "KS");
   EXPECT_EQ(command.ddwMUin, 9u);

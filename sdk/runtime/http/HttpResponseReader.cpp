@@ -1,4 +1,4 @@
-#include "sdk/runtime/http/HttpAnswerReader.h"
+#include "sdk/runtime/http/HttpResponseReader.h"
 
 #include <algorithm>
 
@@ -14,9 +14,9 @@ constexpr std::string_view kHeadEnd = "\r\n\r\n";
 
 }  // namespace
 
-using Outcome = HttpAnswerReader::Outcome;
+using Outcome = HttpResponseReader::Outcome;
 
-Outcome HttpAnswerReader::take(std::string_view& bytes) {
+Outcome HttpResponseReader::take(std::string_view& bytes) {
   if (!hasHead()) {
     const Outcome outcome = takeHead(bytes);
     if (outcome != Outcome::more || !hasHead()) return outcome;
@@ -26,7 +26,7 @@ Outcome HttpAnswerReader::take(std::string_view& bytes) {
   return chunker_ ? takeChunks(bytes) : takeBody(bytes);
 }
 
-Outcome HttpAnswerReader::takeHead(std::string_view& bytes) {
+Outcome HttpResponseReader::takeHead(std::string_view& bytes) {
   const size_t before = start_.size();
   start_.append(bytes.substr(0, kLongestHead - before));
   const size_t end = start_.find(kHeadEnd, before - std::min(before, kHeadEnd.size() - 1));
@@ -38,11 +38,11 @@ Outcome HttpAnswerReader::takeHead(std::string_view& bytes) {
   }
   start_.resize(end + kHeadEnd.size());
   bytes.remove_prefix(start_.size() - before);
-  head_ = HttpAnswerHead(gbk_ ? xp::fromGbk(start_).value_or(start_) : start_);
+  head_ = HttpResponseHead(gbk_ ? xp::fromGbk(start_).value_or(start_) : start_);
   return judge();
 }
 
-Outcome HttpAnswerReader::judge() {
+Outcome HttpResponseReader::judge() {
   const auto status = head_.status();
   if (!status)
     return fail(HttpResult::failed, XPLogLevel::error,
@@ -74,7 +74,7 @@ Outcome HttpAnswerReader::judge() {
   }
 }
 
-Outcome HttpAnswerReader::prepareBody() {
+Outcome HttpResponseReader::prepareBody() {
   if (head_.isChunked()) {
     chunker_.emplace(head_.announcesTrailer());
   } else if (head_.find("Content-Length")) {
@@ -92,13 +92,13 @@ Outcome HttpAnswerReader::prepareBody() {
   return Outcome::more;
 }
 
-std::string HttpAnswerReader::versionNow() const {
+std::string HttpResponseReader::versionNow() const {
   return head_.find("ETag").value_or(head_.find("Last-Modified").value_or(""));
 }
 
 /// The answer brings a part of the whole: it has to begin where the bytes end that are held, and to
 /// belong to them.
-Outcome HttpAnswerReader::preparePart() {
+Outcome HttpResponseReader::preparePart() {
   const auto range = head_.range();
   const bool fits = range && range->start == writer_.GetLength();
   const bool changed = !version_.empty() && versionNow() != version_;
@@ -110,11 +110,11 @@ Outcome HttpAnswerReader::preparePart() {
 }
 
 /// What a server says about its own failure must not end up in a file that is being fetched.
-CDataWriter& HttpAnswerReader::out() {
+CDataWriter& HttpResponseReader::out() {
   return status_ == 500 && writer_.IsFile() ? complaint_ : writer_;
 }
 
-Outcome HttpAnswerReader::takeBody(std::string_view& bytes) {
+Outcome HttpResponseReader::takeBody(std::string_view& bytes) {
   const std::string_view piece =
       bytes.substr(0, std::min<uint64_t>(left_.value_or(bytes.size()), bytes.size()));
   bytes.remove_prefix(piece.size());
@@ -127,11 +127,11 @@ Outcome HttpAnswerReader::takeBody(std::string_view& bytes) {
 }
 
 /// A server may bring less than the part that was asked for.
-Outcome HttpAnswerReader::bodyEnded() const {
+Outcome HttpResponseReader::bodyEnded() const {
   return writer_.GetLength() < total_.value_or(0) ? Outcome::again : Outcome::complete;
 }
 
-Outcome HttpAnswerReader::takeChunks(std::string_view& bytes) {
+Outcome HttpResponseReader::takeChunks(std::string_view& bytes) {
   if (!chunker_->CheckBuffer(bytes, out())) {
     return fail(chunker_->WasStorageFull() ? HttpResult::storage : HttpResult::failed,
                 XPLogLevel::notice, chunker_->GetFailure());
@@ -141,22 +141,22 @@ Outcome HttpAnswerReader::takeChunks(std::string_view& bytes) {
   return bodyEnded();
 }
 
-Outcome HttpAnswerReader::ended() {
+Outcome HttpResponseReader::ended() {
   if (status_ != 200 && status_ != 206) return fail(HttpResult::refused);
   return isOpenEnded() ? Outcome::complete : Outcome::again;
 }
 
-Outcome HttpAnswerReader::fail(HttpResult result) {
+Outcome HttpResponseReader::fail(HttpResult result) {
   result_ = result;
   return Outcome::complete;
 }
 
-Outcome HttpAnswerReader::fail(HttpResult result, XPLogLevel level, const std::string& why) {
+Outcome HttpResponseReader::fail(HttpResult result, XPLogLevel level, const std::string& why) {
   httpLog(logId_, level, why);
   return fail(result);
 }
 
-Outcome HttpAnswerReader::emptyAndStartOver() {
+Outcome HttpResponseReader::emptyAndStartOver() {
   httpLog(logId_, XPLogLevel::notice, "Set Recv File 0 Length");
   return writer_.SetLength0() ? Outcome::startOver : fail(HttpResult::storage);
 }

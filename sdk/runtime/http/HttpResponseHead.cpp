@@ -1,4 +1,4 @@
-#include "sdk/runtime/http/HttpAnswerHead.h"
+#include "sdk/runtime/http/HttpResponseHead.h"
 
 #include "base/Text.h"
 #include "sdk/runtime/XpSystem.h"
@@ -27,7 +27,7 @@ bool isSecret(std::string_view name) {
 
 }  // namespace
 
-std::optional<uint32_t> HttpAnswerHead::status() const {
+std::optional<uint32_t> HttpResponseHead::status() const {
   const std::string_view line = std::string_view(text_).substr(0, text_.find("\r\n"));
   const size_t first = line.find(' ');
   const size_t second = first == std::string_view::npos ? first : line.find(' ', first + 1);
@@ -39,7 +39,7 @@ std::optional<uint32_t> HttpAnswerHead::status() const {
   return status;
 }
 
-std::optional<std::string> HttpAnswerHead::find(std::string_view name) const {
+std::optional<std::string> HttpResponseHead::find(std::string_view name) const {
   size_t at = text_.find('\n');
   while (at != std::string::npos && ++at < text_.size()) {
     const size_t end = text_.find('\n', at);
@@ -52,21 +52,21 @@ std::optional<std::string> HttpAnswerHead::find(std::string_view name) const {
   return std::nullopt;
 }
 
-std::optional<uint64_t> HttpAnswerHead::length() const {
+std::optional<uint64_t> HttpResponseHead::length() const {
   const auto value = find("Content-Length");
   return value ? base::toNumber<uint64_t>(*value) : 0;
 }
 
-bool HttpAnswerHead::isChunked() const {
+bool HttpResponseHead::isChunked() const {
   const auto coding = find("Transfer-Encoding");
   return coding && base::equalIgnoringCase(*coding, "chunked");
 }
 
-bool HttpAnswerHead::announcesTrailer() const {
+bool HttpResponseHead::announcesTrailer() const {
   return find("Trailer") || find("Trailers");
 }
 
-std::optional<HttpAnswerHead::Range> HttpAnswerHead::range() const {
+std::optional<HttpResponseHead::Range> HttpResponseHead::range() const {
   // "bytes 200-999/1000", the last number perhaps "*".
   const auto value = find("Content-Range");
   if (!value) return std::nullopt;
@@ -82,7 +82,7 @@ std::optional<HttpAnswerHead::Range> HttpAnswerHead::range() const {
   return Range{*start, base::toNumber<uint64_t>(value->substr(slash + 1)).value_or(0)};
 }
 
-std::string HttpAnswerHead::forLog() const {
+std::string HttpResponseHead::forLog() const {
   std::string text;
   for (const std::string_view line : base::split(text_, '\n')) {
     const auto header = parseLine(line);

@@ -8,10 +8,10 @@
 namespace runtime {
 
 /// The head of a response as it came, with look-ups.
-class HttpAnswerHead {
+class HttpResponseHead {
  public:
-  HttpAnswerHead() = default;
-  explicit HttpAnswerHead(std::string text) : text_(std::move(text)) {}
+  HttpResponseHead() = default;
+  explicit HttpResponseHead(std::string text) : text_(std::move(text)) {}
 
   const std::string& text() const { return text_; }
   void add(std::string_view trailer) { text_ += trailer; }

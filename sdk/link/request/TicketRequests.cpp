@@ -1,4 +1,4 @@
-#include "sdk/link/request/LoginRequests.h"
+#include "sdk/link/request/TicketRequests.h"
 
 #include "sdk/link/core/QelContext.h"
 #include "sdk/link/core/QelLogin.h"
@@ -53,7 +53,7 @@ void QelB2Request::buildBusiData() {
   packBusiness(request, "QelCmdLoginReq");
 }
 
-void QelB2Request::handleAnswer(Answer& answer) {
+void QelB2Request::handleResponse(Response& answer) {
   finishWithTicket(answer.BusiBuff);
 }
 
@@ -75,7 +75,7 @@ void QelB2NoUinRequest::buildBusiData() {
   packBusiness(QelCmdLoginNoUinReq{agreement_.publicKey(), {}}, "QelCmdLoginNoUinReq");
 }
 
-void QelB2NoUinRequest::handleAnswer(Answer& answer) {
+void QelB2NoUinRequest::handleResponse(Response& answer) {
   std::string plain;
   const int result =
       agreement_.decrypt<QelCmdLoginNoUinRsp>(answer.Extra, command, answer.BusiBuff, plain);

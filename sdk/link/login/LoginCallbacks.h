@@ -4,13 +4,13 @@
 #include <string>
 
 #include "sdk/link/request/IdentityRequests.h"
-#include "sdk/link/request/LoginRequests.h"
+#include "sdk/link/request/TicketRequests.h"
 
 namespace qel {
 
 /// The ends of login requests, handed to callables. `ifCurrent` drops those that belong to an
 /// earlier login. On the SDK task.
-struct LoginAnswer {
+struct LoginStepCallback {
   std::function<void(const std::function<void()>&)> ifCurrent;
   std::function<void(const QelErrorInfos&)> failure;
 
@@ -20,14 +20,14 @@ struct LoginAnswer {
   }
 };
 
-struct LogoutAnswer final : QelLogoutCallback, LoginAnswer {
+struct LogoutCallback final : QelLogoutCallback, LoginStepCallback {
   std::function<void()> success;
 
   void didLogoutSuccess() override { ifCurrent(success); }
   void didLogoutFail(const QelErrorInfos& error) override { failed(error); }
 };
 
-struct B2Answer final : QelGetB2Callback, LoginAnswer {
+struct B2Callback final : QelGetB2Callback, LoginStepCallback {
   std::function<void(const std::string& suid, const std::string& b2, const std::string& b2Key)>
       success;
 
@@ -38,7 +38,7 @@ struct B2Answer final : QelGetB2Callback, LoginAnswer {
   void didB2LoginFail(const QelErrorInfos& error) override { failed(error); }
 };
 
-struct UidAnswer final : QelGetUidCallback, LoginAnswer {
+struct UidCallback final : QelGetUidCallback, LoginStepCallback {
   std::function<void(const QelLoginInfo&)> success;
 
   void didGetUidSuccess(const QelLoginInfo& info) override {
@@ -47,7 +47,7 @@ struct UidAnswer final : QelGetUidCallback, LoginAnswer {
   void didGetUidFail(const QelErrorInfos& error) override { failed(error); }
 };
 
-struct WidAnswer final : QelGetWidCallback, LoginAnswer {
+struct WidCallback final : QelGetWidCallback, LoginStepCallback {
   std::function<void(int64_t wid, const std::string& b2, const std::string& b2Key)> success;
 
   void didGetWidSuccess(int64_t wid, const std::string& b2, const std::string& b2Key) override {
@@ -56,7 +56,7 @@ struct WidAnswer final : QelGetWidCallback, LoginAnswer {
   void didGetWidFail(const QelErrorInfos& error) override { failed(error); }
 };
 
-struct TokenAnswer final : QelGetTokenCallback, LoginAnswer {
+struct TokenCallback final : QelGetTokenCallback, LoginStepCallback {
   std::function<void(const std::string& token, int64_t expireTime)> success;
 
   void didGetTokenSuccess(const std::string& token, int64_t expireTime) override {

@@ -8,12 +8,12 @@
 #include "sdk/runtime/XpLog.h"
 #include "sdk/runtime/http/CDataWriter.h"
 #include "sdk/runtime/http/CHttpChunker.h"
-#include "sdk/runtime/http/HttpAnswerHead.h"
+#include "sdk/runtime/http/HttpResponseHead.h"
 
 namespace runtime {
 
 /// Reads one response off a connection, its body into a writer, and tells what has to happen next.
-class HttpAnswerReader {
+class HttpResponseReader {
  public:
   enum class Outcome {
     more,       // wait for further bytes
@@ -24,7 +24,7 @@ class HttpAnswerReader {
   };
 
   /// The writer outlives the reader. What it holds is of the version, if that is known.
-  HttpAnswerReader(uint64_t logId, CDataWriter& writer, std::string version, bool post, bool gbk)
+  HttpResponseReader(uint64_t logId, CDataWriter& writer, std::string version, bool post, bool gbk)
       : logId_(logId), writer_(writer), version_(std::move(version)), post_(post), gbk_(gbk) {}
 
   /// Takes the response's bytes; those behind it stay.
@@ -39,7 +39,7 @@ class HttpAnswerReader {
   bool hasHead() const { return !head_.text().empty(); }
   HttpResult result() const { return result_; }
   uint32_t status() const { return status_; }
-  const HttpAnswerHead& head() const { return head_; }
+  const HttpResponseHead& head() const { return head_; }
   /// As the server wrote it.
   std::string location() const { return head_.find("Location").value_or(""); }
   /// What tells one version of the body from the next; empty when nothing does.
@@ -72,7 +72,7 @@ class HttpAnswerReader {
   const bool post_;
   const bool gbk_;
   std::string start_;  // what has come before the head was whole
-  HttpAnswerHead head_;
+  HttpResponseHead head_;
   uint32_t status_ = 0;
   uint64_t held_ = 0;
   HttpResult result_ = HttpResult::success;

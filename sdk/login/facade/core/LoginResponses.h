@@ -4,9 +4,9 @@
 
 /// Hears how each step of a session ends, and either takes the next step, asks the host, or ends
 /// the login with exactly one report. On the login queue.
-class LoginAnswers final : public AuthexSelfCallBackProcotol {
+class LoginResponses final : public AuthexSelfCallBackProcotol {
  public:
-  explicit LoginAnswers(UserLoginProcess& session) : session_(session) {}
+  explicit LoginResponses(UserLoginProcess& session) : session_(session) {}
 
   void protocolLoginSuccessSig() override;
   void protocolLoginFailed(int result, const AuthexErrInfo& error) override;

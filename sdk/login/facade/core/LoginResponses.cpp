@@ -1,4 +1,4 @@
-#include "sdk/login/facade/core/LoginAnswers.h"
+#include "sdk/login/facade/core/LoginResponses.h"
 
 #include <algorithm>
 
@@ -48,7 +48,7 @@ AuthexErrInfo tryAgainError(int code) {
 
 }  // namespace
 
-void LoginAnswers::protocolLoginSuccessSig() {
+void LoginResponses::protocolLoginSuccessSig() {
   noteReply();
   const State state = session_.login.state;
   authexInfo("State %d", state);
@@ -75,7 +75,7 @@ void LoginAnswers::protocolLoginSuccessSig() {
   }
 }
 
-void LoginAnswers::loginSucceeded() {
+void LoginResponses::loginSucceeded() {
   LoginContext& context = session_.context();
   const uint32_t uin = session_.engine().pkgHeadUin();
   const uint32_t appid = session_.login.request.appid;
@@ -88,7 +88,7 @@ void LoginAnswers::loginSucceeded() {
   context.processLog->reportLog(QString::number(uin), appid);
 }
 
-void LoginAnswers::nameLookedUp() {
+void LoginResponses::nameLookedUp() {
   const AuthexProtocol& engine = session_.engine();
   const bool isFound =
       engine.basicTlv<AuthexTlv_0x113>() || engine.basicTlvByTag(LoginTag::nameSalt);
@@ -98,7 +98,7 @@ void LoginAnswers::nameLookedUp() {
                  "Name2Uin失败请稍后重试：0x%x");
 }
 
-void LoginAnswers::quickLoginSucceeded() {
+void LoginResponses::quickLoginSucceeded() {
   const UserLoginProcess::Login& login = session_.login;
   TicketIntake(session_).takePasswordTicket();
   const QByteArray tickets = session_.engine().basicBytes(LoginTag::quickLoginTickets);
@@ -115,14 +115,14 @@ void LoginAnswers::quickLoginSucceeded() {
   session_.end(0);
 }
 
-void LoginAnswers::protocolLoginFailed(int result, const AuthexErrInfo& given) {
+void LoginResponses::protocolLoginFailed(int result, const AuthexErrInfo& given) {
   noteReply();
   authexInfo("failed rst=%d, code=%d, msg=%@, tag=%d", result, given.wErrorCode, given.sErrorMsg,
              session_.tag());
   if (session_.isIdle()) return authexInfo("PROCESS_NONE loginFailed");
   if (result == Engine::ecdhDisabled && session_.repeatStep()) return;
 
-  session_.login.awaitsAnswer = true;  // of the notice service
+  session_.login.awaitsResponse = true;  // of the notice service
   session_.engine().applyNotice(
       given, result == Engine::networkError, given.wErrorCode,
       [this, result](const AuthexErrInfo& error) {
@@ -130,7 +130,7 @@ void LoginAnswers::protocolLoginFailed(int result, const AuthexErrInfo& given) {
       });
 }
 
-void LoginAnswers::stepFailed(int result, const AuthexErrInfo& error) {
+void LoginResponses::stepFailed(int result, const AuthexErrInfo& error) {
   TicketIntake(session_).takeFailureTicket();
 
   if (session_.isSmsLogin()) {
@@ -145,7 +145,7 @@ void LoginAnswers::stepFailed(int result, const AuthexErrInfo& error) {
   }
 }
 
-void LoginAnswers::loginFailed(int result, const AuthexErrInfo& error) {
+void LoginResponses::loginFailed(int result, const AuthexErrInfo& error) {
   LoginContext& context = session_.context();
   AuthexPlatformInfo& platform = *context.platform;
   const LoginRequest request = session_.login.request;
@@ -166,7 +166,7 @@ void LoginAnswers::loginFailed(int result, const AuthexErrInfo& error) {
   context.processLog->reportErrorLog(request.account, request.appid);
 }
 
-void LoginAnswers::protocolLoginError(int result, const AuthexErrInfo& given) {
+void LoginResponses::protocolLoginError(int result, const AuthexErrInfo& given) {
   noteReply();
   authexInfo("result:%d, err:%d", result, given.wErrorCode);
   const LoginRequest request = session_.login.request;
@@ -186,7 +186,7 @@ void LoginAnswers::protocolLoginError(int result, const AuthexErrInfo& given) {
   session_.context().processLog->reportErrorLog(request.account, request.appid);
 }
 
-void LoginAnswers::protocolShowPicture() {
+void LoginResponses::protocolShowPicture() {
   noteReply();
   awaitHost();
   AuthexProtocol& engine = session_.engine();
@@ -205,14 +205,14 @@ void LoginAnswers::protocolShowPicture() {
   session_.tellHost(&Host::showPicture_v2, picture ? picture->acPicData : QByteArray(), wordings);
 }
 
-void LoginAnswers::protocolInputSmsCode(const AuthexMbPhoneInfo& phone) {
+void LoginResponses::protocolInputSmsCode(const AuthexMbPhoneInfo& phone) {
   noteReply();
   awaitHost();
   authexInfo("inputSmsCode_v2, tag:%ld.", session_.tag());
   session_.tellHost(&Host::inputSmsCode_v2, phone);
 }
 
-void LoginAnswers::protocolInputSmsCodeBySmsVerifyLogin() {
+void LoginResponses::protocolInputSmsCodeBySmsVerifyLogin() {
   noteReply();
   awaitHost();
   const auto sent = session_.engine().basicTlv<AuthexTlv_0x182>();
@@ -221,53 +221,53 @@ void LoginAnswers::protocolInputSmsCodeBySmsVerifyLogin() {
                     QString(session_.engine().basicBytes(LoginTag::smsMessage).toBase64()));
 }
 
-void LoginAnswers::caculateChallenge() {
+void LoginResponses::caculateChallenge() {
   noteReply();
   session_.engine().disconnect();
   failUnlessSent(LoginRequests(session_).answerChallenge(), "登录失败请稍后重试：0x12");
 }
 
-void LoginAnswers::protocolNegotiateSecGUID() {
+void LoginResponses::protocolNegotiateSecGUID() {
   noteReply();
   session_.resetEcdhBackSig();
   failUnlessSent(LoginRequests(session_).negotiateSecGUID(), "SecGUID协商失败请稍后重试：0x%x");
 }
 
-void LoginAnswers::protocolSetPwdFlag(int8_t flag) {
+void LoginResponses::protocolSetPwdFlag(int8_t flag) {
   session_.context().platform->config.setNoPwdFlagToConfig(static_cast<uint32_t>(flag),
                                                            session_.login.request.account);
 }
 
-void LoginAnswers::networkInfo(const ProcessNetworkInfo& exchange) {
+void LoginResponses::networkInfo(const ProcessNetworkInfo& exchange) {
   if (session_.login.record) session_.login.record->addExchange(exchange);
 }
 
-void LoginAnswers::addRetryHost(const QString& key, const QVariantMap& entry) {
+void LoginResponses::addRetryHost(const QString& key, const QVariantMap& entry) {
   session_.login.retryHost.insert(key, entry);
 }
 
-void LoginAnswers::setEcdhBackSig(const QByteArray& signature) {
+void LoginResponses::setEcdhBackSig(const QByteArray& signature) {
   authexInfo("ECDHBackSig flag:%d, 0x172 len:%lu", 1, signature.size());
   session_.login.ecdhBackSig = signature;
 }
 
-void LoginAnswers::noteReply() const {
-  session_.login.awaitsAnswer = false;
+void LoginResponses::noteReply() const {
+  session_.login.awaitsResponse = false;
   session_.context().replyCode = session_.engine().cReplyCode();
   session_.context().replyActionType = session_.engine().replyCodeActionType();
 }
 
-void LoginAnswers::awaitHost() const {
+void LoginResponses::awaitHost() const {
   session_.engine().disconnect();
 }
 
-void LoginAnswers::failUnlessSent(int result, const char* logPattern) {
+void LoginResponses::failUnlessSent(int result, const char* logPattern) {
   if (result == AuthexResult::sent) return;
   authexWarn(logPattern, result);
   fail(result, result, tryAgainError(result));
 }
 
-void LoginAnswers::fail(int result, int recordedResult, AuthexErrInfo error) {
+void LoginResponses::fail(int result, int recordedResult, AuthexErrInfo error) {
   const UserLoginProcess::Login& login = session_.login;
   error.sErrorUserAccount = login.request.account;
   if (error.detailInfo.isEmpty() && !session_.isSmsLogin()) error.detailInfo = login.retryHost;

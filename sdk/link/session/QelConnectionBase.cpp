@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "sdk/link/core/QelContext.h"
-#include "sdk/link/session/QelMMSManager.h"
+#include "sdk/link/core/QelSegmentSizes.h"
 
 const char* ToString(QelConnectionState state) {
   switch (state) {
@@ -41,6 +41,6 @@ QelPacketPtr QelConnectionBase::takeFromQueue(Queue& queue, int64_t seqNo) {
 }
 
 int QelConnectionBase::segmentSize() const {
-  const auto sizes = std::dynamic_pointer_cast<QelMMSManager>(context_->mmsManager);
+  const auto& sizes = context_->mmsManager;
   return sizes && sizes->isEnvReady() ? sizes->getMMS() : 0;
 }

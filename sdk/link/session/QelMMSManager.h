@@ -10,14 +10,11 @@ class QelMMSManager final : public QelSegmentSizes {
  public:
   explicit QelMMSManager(QelContext* context) : context_(context) {}
 
-  /// Only Wi-Fi needs the care.
-  bool isEnvReady() const;
-  int getMMS() const;
-
   void success() override;
   void fail() override;
-  /// The network is another one.
-  void reset();
+  void reset() override;
+  bool isEnvReady() const override;
+  int getMMS() const override;
 
  private:
   QelContext* const context_;

@@ -9,6 +9,7 @@
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
 #include "sdk/link/core/QelKeyLog.h"
+#include "sdk/link/core/QelSegmentSizes.h"
 #include "sdk/link/core/Util.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/request/QelRequestMonitor.h"
@@ -16,7 +17,6 @@
 #include "sdk/link/session/IPStrategyManager.h"
 #include "sdk/link/session/QelDNSManager.h"
 #include "sdk/link/session/QelHttpModeMonitor.h"
-#include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelSessionMonitor.h"
 #include "sdk/link/wire/Commands.h"
 #include "sdk/link/wire/QelLog.h"
@@ -577,9 +577,7 @@ void QelSessionManager::reachabilityChanged() {
   keyLog(base::format("@reach:Reachablity changed:%d", status));
   clientIp_.clear();
   failCount_ = 0;
-  if (const auto sizes = std::dynamic_pointer_cast<QelMMSManager>(context_->mmsManager)) {
-    sizes->reset();
-  }
+  context_->mmsManager->reset();
   context_->ipStrategyManager->notifyAPNChange();
   context_->sessionMonitor->stopCDNImgTest();
   trace_.resetAPNFirstReport();

@@ -3,11 +3,11 @@
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelDataSource.h"
 #include "sdk/link/core/QelHeartbeats.h"
+#include "sdk/link/core/QelSegmentSizes.h"
 #include "sdk/link/request/QelPushManager.h"
 #include "sdk/link/request/QelRequestManager.h"
 #include "sdk/link/session/QelHorseRaceManager.h"
 #include "sdk/link/session/QelIpSpeedTestManager.h"
-#include "sdk/link/session/QelMMSManager.h"
 #include "sdk/link/session/QelWifiAuthManager.h"
 #include "sdk/link/session/SpeedTestRequests.h"
 #include "sdk/link/session/testing/LinkMachine.h"
@@ -183,9 +183,7 @@ TEST_F(Care, SegmentsShrinkOnWifiWhenRequestsTimeOut) {
   signIn();
   const auto size = [&] {
     int result = 0;
-    machine.onTask([&](WholeLink& link) {
-      result = std::static_pointer_cast<QelMMSManager>(link.context.mmsManager)->getMMS();
-    });
+    machine.onTask([&](WholeLink& link) { result = link.context.mmsManager->getMMS(); });
     return result;
   };
   EXPECT_EQ(size(), 1424);

@@ -2,6 +2,7 @@
 
 #include "sdk/link/config/ConfigManager.h"
 #include "sdk/link/core/QelContext.h"
+#include "sdk/link/core/QelImage.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/CXPTaskIO.h"
 
@@ -11,10 +12,6 @@ namespace {
 
 /// Anybody on the way may answer.
 constexpr size_t kLargestPicture = 1 << 20;
-
-bool isPng(std::string_view data) {
-  return data.size() >= 24 && data.starts_with("\x89PNG\r\n\x1A\n");
-}
 
 }  // namespace
 
@@ -36,7 +33,7 @@ void CdnImageProbe::OnDownloadComplete(IHttpClient& client, HttpResult result) {
   const std::string& picture = client.GetDownloadedBuffer();
   const int code = result != HttpResult::success ? static_cast<int>(result)
                    : picture.empty()             ? kNoData
-                   : isPng(picture)              ? 0
+                   : QelImage(picture).isPng()   ? 0
                                                  : kNotAPicture;
   if (code == 0) {
     qelInfo()("拉取CDN图片成功, data.size:%zu", picture.size());

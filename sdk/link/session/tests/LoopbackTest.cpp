@@ -48,7 +48,13 @@ TEST(Loopback, ASignedInUserIsAnsweredAlsoAfterTheServerCameBack) {
 
   port = nullptr;
   const auto waiting = ask("qeltest/echo", "held");
-  base::pause(300ms);
+  ASSERT_TRUE(base::wait(
+      [&] {
+        bool isAvailable = true;
+        link.onTask([&] { isAvailable = link.sessions->isAvaliable(); });
+        return !isAvailable;
+      },
+      20s));
   port = std::make_unique<service::AccessPort>(server, notFound, held.port());
   ASSERT_TRUE(waiting->ended.wait(20s));
   EXPECT_EQ(waiting->data, "held");

@@ -34,9 +34,7 @@ const char* wordOf(XPLogLevel level) {
 
 /// Everything before the message; answers its length.
 int writePrefix(char* to, size_t size, XPLogLevel level, const char* tag, int line) {
-  const time_t now = xp_time();
-  tm local{};
-  localtime_r(&now, &local);
+  const std::tm local = xp_localtime(xp_time());
   char time[32];
   std::strftime(time, sizeof time, "[%Y-%m-%d %H:%M:%S]", &local);
   const std::string name = xpthread_getname();

@@ -37,6 +37,13 @@ int64_t xp_time() {
   return base::clock().wallSeconds();
 }
 
+std::tm xp_localtime(int64_t seconds) {
+  const std::time_t time = seconds;
+  std::tm local{};
+  ::localtime_r(&time, &local);
+  return local;
+}
+
 timeval xp_gettimeofday() {
   return toTimeval(xp_gettickcount() * 1000);
 }

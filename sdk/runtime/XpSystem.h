@@ -3,6 +3,7 @@
 #include <sys/time.h>
 
 #include <cstdint>
+#include <ctime>
 #include <string>
 #include <string_view>
 
@@ -14,6 +15,8 @@
 int64_t xp_gettickcount();
 /// Seconds since 1970.
 int64_t xp_time();
+/// Seconds since 1970 as the date and time of this place.
+std::tm xp_localtime(int64_t seconds);
 /// The tick count as seconds and microseconds.
 timeval xp_gettimeofday();
 /// The wall clock as seconds and microseconds since 1970.

@@ -9,6 +9,7 @@
 #include "base/Format.h"
 #include "base/Text.h"
 #include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace qel {
 
@@ -20,13 +21,6 @@ constexpr int64_t kLargestFile = 262'144;
 constexpr int kMostContinuations = 9999;
 constexpr int64_t kSecondsOfDay = 86'400;
 constexpr size_t kDateLength = std::string_view("2024-05-01").size();
-
-std::tm localTime(int64_t seconds) {
-  const auto time = static_cast<std::time_t>(seconds);
-  std::tm parts{};
-  ::localtime_r(&time, &parts);
-  return parts;
-}
 
 /// Files that others leave beside the log, such as address lists, are not counted with it.
 bool isLog(const fs::path& path) {
@@ -66,7 +60,7 @@ void removeLogged(const fs::path& path) {
 LogFiles::LogFiles(fs::path root) : root_(std::move(root)) {}
 
 std::string LogFiles::date(int daysAgo) {
-  const std::tm day = localTime(base::clock().wallSeconds() - daysAgo * kSecondsOfDay);
+  const std::tm day = xp_localtime(base::clock().wallSeconds() - daysAgo * kSecondsOfDay);
   return base::format("%04d-%02d-%02d", day.tm_year + 1900, day.tm_mon + 1, day.tm_mday);
 }
 
@@ -87,7 +81,7 @@ std::vector<fs::path> LogFiles::logsOf(const std::string& date) const {
 fs::path LogFiles::fileNow() const {
   const std::string today = date();
   const std::string hourFile =
-      base::format("%02d.log", localTime(base::clock().wallSeconds()).tm_hour);
+      base::format("%02d.log", xp_localtime(base::clock().wallSeconds()).tm_hour);
   const fs::path first = root_ / today / hourFile;
   std::vector<fs::path> ofHour = logsOf(today);
   std::erase_if(ofHour, [&](const fs::path& path) {

@@ -15,6 +15,7 @@
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/link/wire/ZmfCompress.h"
 #include "sdk/runtime/CXPTaskIO.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 
@@ -26,9 +27,7 @@ constexpr int kPatience = 4;
 const std::string kWorker = "report";
 
 std::string timeText(int64_t seconds) {
-  const auto time = static_cast<std::time_t>(seconds);
-  std::tm local{};
-  ::localtime_r(&time, &local);
+  const std::tm local = xp_localtime(seconds);
   char text[32];
   std::strftime(text, sizeof text, "[%Y-%m-%d %H:%M:%S]", &local);
   return text;

@@ -9,6 +9,7 @@
 #include "base/Text.h"
 #include "sdk/link/wire/QelLog.h"
 #include "sdk/runtime/XpLog.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 
@@ -54,12 +55,11 @@ const std::shared_ptr<QelLogger>& QelLogger::getInstance() {
 
 std::string QelLogger::timeStamp() {
   // Many lines fall into one second, and the local time takes longer than the rest of a line.
-  thread_local std::time_t second = -1;
+  thread_local int64_t second = -1;
   thread_local std::string start;
   const int64_t now = base::clock().wallMs();
-  if (std::exchange(second, static_cast<std::time_t>(now / 1000)) != now / 1000) {
-    std::tm parts{};
-    ::localtime_r(&second, &parts);
+  if (std::exchange(second, now / 1000) != now / 1000) {
+    const std::tm parts = xp_localtime(second);
     start = base::format("[%.4d-%.2d-%.2d %.2d:%.2d:%.2d.", parts.tm_year + 1900, parts.tm_mon + 1,
                          parts.tm_mday, parts.tm_hour, parts.tm_min, parts.tm_sec);
   }

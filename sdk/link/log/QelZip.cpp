@@ -10,6 +10,7 @@
 #include "base/Clock.h"
 #include "base/Files.h"
 #include "sdk/link/wire/QelLog.h"
+#include "sdk/runtime/XpSystem.h"
 
 namespace {
 
@@ -17,8 +18,7 @@ zip_fileinfo facts(const std::filesystem::path& source) {
   struct stat file {};
   std::time_t time = base::clock().wallSeconds();
   if (::stat(source.c_str(), &file) == 0) time = file.st_mtime;
-  std::tm local{};
-  ::localtime_r(&time, &local);
+  const std::tm local = xp_localtime(time);
   zip_fileinfo info{};
   const auto unsignedOf = [](int value) { return static_cast<uInt>(value); };
   info.tmz_date = {unsignedOf(local.tm_sec),  unsignedOf(local.tm_min),

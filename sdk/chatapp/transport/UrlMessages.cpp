@@ -4,6 +4,7 @@
 #include <QJsonDocument>
 
 #include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/Query.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/chatapp/transport/GabbloApiUtil.h"
 
@@ -22,15 +23,8 @@ QString withExtMsg(const QString& url, const QString& extMsg) {
   return extMsg.isEmpty() ? url : url + "&extmsg=" + extMsg;
 }
 
-/// A value ends at a second "="; a part without one is skipped.
-QMap<QString, QString> parseURLParams(const QString& query) {
-  QMap<QString, QString> params;
-  for (const QString& part : query.split('&')) {
-    const QStringList pieces = part.split('=');
-    if (pieces.size() > 1) params[pieces[0]] = pieces[1];
-  }
-  return params;
-}
+constexpr platform::QueryRules kRawQuery{platform::QueryRules::SecondEquals::endsValue, false,
+                                         false};
 
 }  // namespace
 
@@ -66,7 +60,7 @@ QString cardPackageUrl(const AddCardToGXCardPackageReq& request) {
 }
 
 SendAuthResp authResponse(const platform::Url& url) {
-  const auto params = parseURLParams(url.query());
+  const auto params = platform::parseQuery(url.query(), kRawQuery);
   SendAuthResp response{
       .state = params["state"], .lang = params["lang"], .country = params["country"]};
   response.errStr = params["reason"];
@@ -81,7 +75,7 @@ SendAuthResp authResponse(const platform::Url& url) {
 }
 
 AddCardToGXCardPackageResp cardPackageResponse(const platform::Url& url) {
-  const auto params = parseURLParams(url.query());
+  const auto params = platform::parseQuery(url.query(), kRawQuery);
   AddCardToGXCardPackageResp response;
   response.errCode = static_cast<int>(platform::integerValue(params["errCode"]));
   const QByteArray json = platform::percentDecoded(params["addCardInfo"]).toUtf8();

@@ -4,27 +4,6 @@
 
 namespace openplatform {
 
-using platform::percentDecoded;
-using SecondEquals = QueryRules::SecondEquals;
-
-Fields parseQuery(const QString& query, const QueryRules& rules) {
-  Fields fields;
-  for (const QString& part : query.split('&')) {
-    const qsizetype equals = part.indexOf('=');
-    if (equals <= 0) continue;
-    QString key = part.first(equals);
-    QString value = part.sliced(equals + 1);
-    if (const qsizetype second = value.indexOf('='); second >= 0) {
-      if (rules.secondEquals == SecondEquals::dropsPair) continue;
-      if (rules.secondEquals == SecondEquals::endsValue) value.truncate(second);
-    }
-    if (rules.decodesKeys) key = percentDecoded(key);
-    if (rules.decodesValues && !value.isEmpty()) value = percentDecoded(value);
-    if (!key.isNull() && !value.isNull()) fields[key] = value;
-  }
-  return fields;
-}
-
 Fields dictionaryByParseUrlFromSeparator(const QString& text, const QString& separator) {
   const qsizetype at = text.indexOf(separator);
   return at < 0 ? Fields() : parseQuery(text.sliced(at + separator.size()), kStrictQuery);

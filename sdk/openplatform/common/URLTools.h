@@ -3,6 +3,7 @@
 #include <QMap>
 #include <QString>
 
+#include "platform/foundation/text/Query.h"
 #include "platform/foundation/text/Url.h"
 
 /// Joins, splits and opens the links of the open platform.
@@ -10,21 +11,14 @@ namespace openplatform {
 
 using Fields = QMap<QString, QString>;
 
-/// The platform's pages and apps each read a query in their own way.
-struct QueryRules {
-  /// What becomes of "a=b=c".
-  enum class SecondEquals { staysInValue, endsValue, dropsPair };
-  SecondEquals secondEquals;
-  bool decodesKeys;
-  bool decodesValues;
-};
+using platform::parseQuery;
+using platform::QueryRules;
+
 inline constexpr QueryRules kRawQuery{QueryRules::SecondEquals::staysInValue, false, false};
 inline constexpr QueryRules kStrictQuery{QueryRules::SecondEquals::dropsPair, true, true};
 inline constexpr QueryRules kBridgeQuery{QueryRules::SecondEquals::endsValue, true, true};
 inline constexpr QueryRules kLoginQuery{QueryRules::SecondEquals::endsValue, false, true};
 
-/// Skips parts without "=" or key, and those with a broken escape. The last of equal keys wins.
-Fields parseQuery(const QString& query, const QueryRules& rules);
 /// The strict query behind the first separator; empty without one.
 Fields dictionaryByParseUrlFromSeparator(const QString& text, const QString& separator);
 

@@ -1,7 +1,6 @@
 #include "sdk/login/facade/channel/AuthexRegisterSdk_v2.h"
 
-#include <QStringList>
-
+#include "platform/foundation/text/Query.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/login/engine/StoringCommands.h"
 #include "sdk/login/facade/AuthexResult.h"
@@ -33,13 +32,6 @@ void addItems(RegisterCmd_0xa& command, uint32_t appid, const QString& verifyCod
   const uint8_t kind = verifyCodeSig.isNull() ? 1 : 2;
   command.setTlv(verification, Fields::write(uint8_t{kind}, QString(verifyCodeSig)));
   command.setTlv(registerFlags, Fields::write(uint32_t{1}));
-}
-
-QString queryValue(const platform::Url& url, const QString& prefix) {
-  for (const QString& pair : url.query().split('&')) {
-    if (pair.startsWith(prefix)) return platform::percentDecoded(pair.mid(prefix.size()));
-  }
-  return {};
 }
 
 }  // namespace
@@ -124,8 +116,9 @@ bool AuthexRegisterSdk_v2::registerEmailHandleOpenURL(const platform::Url& url) 
     authexWarn("url host is %@, return NO", url.host());
     return false;
   }
-  const QString uin = queryValue(url, "uin=");
-  const QString address = queryValue(url, "email=");
+  const auto query = platform::parseQuery(url.query());
+  const QString uin = query["uin"];
+  const QString address = query["email"];
   if (uin.isNull() || address.isNull()) {
     authexWarn("url uin %@, email %@,  return NO", uin, address);
     return false;

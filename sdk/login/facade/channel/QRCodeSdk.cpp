@@ -1,8 +1,7 @@
 #include "sdk/login/facade/channel/QRCodeSdk.h"
 
-#include <QStringList>
-
 #include "base/Process.h"
+#include "platform/foundation/text/Query.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/foundation/text/Url.h"
 #include "sdk/login/engine/DeviceTlvs.h"
@@ -24,13 +23,8 @@ constexpr uint16_t kUsualTags[] = {3, 5, 20};
 
 enum VerifyItem { bundleId = 9, deviceProof = 12, pushSig = 17, verifyFlags = 102 };
 
-/// The last value that the link's query has under the name; null when there is none.
-QString queryValue(const QString& link, const QString& prefix) {
-  QString value;
-  for (const QString& pair : platform::Url(link).query().split('&')) {
-    if (pair.startsWith(prefix)) value = platform::percentDecoded(pair.mid(prefix.size()));
-  }
-  return value;
+QString queryValue(const QString& link, const QString& name) {
+  return platform::parseQuery(platform::Url(link).query())[name];
 }
 
 AuthexWordingKey wordingOfRefusal(uint8_t result) {
@@ -51,7 +45,7 @@ AuthexWordingKey wordingOfRefusal(uint8_t result) {
 std::optional<QByteArray> QRCodeSdk::parseQRCode(const QString& scanned) {
   const QString prefix = base::shared<LoginDeployment>()->text("login.qr.prefix");
   if (prefix.isEmpty() || !scanned.contains(prefix)) return std::nullopt;
-  const QByteArray key = queryValue(scanned, "k=").toUtf8();
+  const QByteArray key = queryValue(scanned, "k").toUtf8();
   authexInfo("scanKey = %@", key);
   const bool fits = !key.isEmpty() && key.size() <= kLongestKey;
   const auto signature = fits ? authex_base64_decode_url(key) : std::nullopt;
@@ -60,7 +54,7 @@ std::optional<QByteArray> QRCodeSdk::parseQRCode(const QString& scanned) {
 }
 
 uint32_t QRCodeSdk::getAppidByLoginQRCode(const QString& scanned) {
-  return static_cast<uint32_t>(platform::integerValue(queryValue(scanned, "f=")));
+  return static_cast<uint32_t>(platform::integerValue(queryValue(scanned, "f")));
 }
 
 int QRCodeSdk::getQRPic(uint32_t appid, uint32_t subAppid, const std::optional<QRParams>& params) {

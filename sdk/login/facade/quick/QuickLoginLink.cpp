@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+#include "platform/foundation/text/Query.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/login/store/device/AuthexPlatformInfo.h"
 
@@ -25,13 +26,8 @@ bool isAppScheme(const QString& scheme) {
 }
 
 QMap<QString, QString> parameters(const platform::Url& link) {
-  QMap<QString, QString> values;
-  for (const QString& piece : link.parameters().split('&')) {
-    if (!piece.contains('=')) continue;
-    values.insert(platform::percentDecoded(piece.section('=', 0, 0)),
-                  platform::percentDecoded(piece.section('=', 1, 1)));
-  }
-  return values;
+  return platform::parseQuery(link.parameters(),
+                              {platform::QueryRules::SecondEquals::endsValue, true, true});
 }
 
 platform::Url request(const QString& providerScheme, const QString& ownScheme, uint32_t appid,

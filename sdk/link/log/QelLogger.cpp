@@ -26,7 +26,13 @@ std::string threadName() {
 
 /// "run" of "void QelSession::run(int)".
 std::string nameOfFunction(std::string_view signature) {
-  signature = signature.substr(0, signature.find('('));
+  const auto opensArguments = [&](size_t at) {
+    // Some compilers write "void (anonymous namespace)::send(int)".
+    return at > 0 && signature[at - 1] != ' ' && signature[at - 1] != ':';
+  };
+  size_t end = signature.find('(');
+  while (end != signature.npos && !opensArguments(end)) end = signature.find('(', end + 1);
+  signature = signature.substr(0, end);
   return std::string(signature.substr(signature.find_last_of(" :*&") + 1));
 }
 

@@ -115,7 +115,7 @@ void LoginTickets::addForeignTickets(TlvList& records, const TicketLogin& login,
 
 QRLoginTicket LoginTickets::passwordTicket(const TicketLogin& login) const {
   const QByteArray ticket = issue(TicketKind::password, login);
-  return {ticket, keyOf(ticket), issue(TicketKind::web, login)};
+  return {ticket, keyOf(ticket), issue(TicketKind::noPicture, login)};
 }
 
 void LoginTickets::addPasswordTicket(TlvList& records, const TicketLogin& login) const {

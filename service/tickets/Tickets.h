@@ -23,7 +23,8 @@ enum class TicketKind {
   ticketGranting,  // buys other tickets, and is the token of the long connection
   session,         // encrypts the side channel and buys a B2
   d2,
-  web,  // for services that this cloud does not run
+  web,        // for services that this cloud does not run
+  noPicture,  // opens nothing: phones keep it in the clear, to be spared a picture
 };
 
 /// One sign-in of a user on one device. Each ticket names it, so that all of them end together.

@@ -97,7 +97,7 @@ struct Result {
 
 Result liveInOwnProcess(int seed) {
   // Most of the time would go into waiting for a disk.
-  if (::access("/dev/shm", W_OK) == 0) ::setenv("TMPDIR", "/dev/shm", 0);
+  if (::access("/dev/shm", W_OK) == 0) ::setenv("TMPDIR", "/dev/shm", 1);
   const base::testing::TempFolder folder;
   std::fflush(nullptr);
   const pid_t child = ::fork();

@@ -69,7 +69,7 @@ std::string AlbumFeed::preparePost(const Album& album, uint64_t author, const st
   if (description.size() > kLongestText) throw Refusal{Code::badRequest};
   const std::string id = base::toHex(
       base::sha1(std::to_string(album.id) + ":" + std::to_string(author) + ":" + batch));
-  run(database_, "INSERT OR IGNORE INTO album_post VALUES (?, ?, ?, NULL, ?)", Bytes{id}, album.id,
+  run(database_, "INSERT OR IGNORE INTO album_post VALUES (?, ?, ?, NULL, ?)", Blob{id}, album.id,
       author, description);
   return id;
 }
@@ -80,19 +80,19 @@ void AlbumFeed::addFile(const Album& album, uint64_t author, const std::string& 
     // The prepared row is gone when all earlier files of the batch were deleted.
     run(database_,
         "INSERT INTO album_post VALUES (?1, ?2, ?3, ?4, '') ON CONFLICT DO UPDATE SET time = ?4",
-        Bytes{postId}, album.id, author, nextTime("album_post"));
+        Blob{postId}, album.id, author, nextTime("album_post"));
     for (const Member& member : albums_.members(album)) {
       tell(member.user,
            {.type = Type::posted, .album = album.id, .actor = author, .subject = postId});
     }
   }
-  run(database_, "INSERT INTO album_file VALUES (?, ?, ?, ?)", Bytes{file.key}, album.id, author,
-      Bytes{postId});
+  run(database_, "INSERT INTO album_file VALUES (?, ?, ?, ?)", Blob{file.key}, album.id, author,
+      Blob{postId});
 }
 
 void AlbumFeed::reportFiles(const Album& album, uint64_t author, const std::string& postId) {
   const int64_t count =
-      number(database_, "SELECT count(*) FROM album_file WHERE post = ?", Bytes{postId});
+      number(database_, "SELECT count(*) FROM album_file WHERE post = ?", Blob{postId});
   if (count > 0) albums_.report(album, author, "上传了" + std::to_string(count) + "个文件");
 }
 
@@ -107,13 +107,13 @@ void AlbumFeed::sweep(const Album& album) {
   }
   for (const std::string table : {"album_comment", "album_like", "album_message"}) {
     for (const std::string& subject : gone) {
-      run(database_, "DELETE FROM " + table + " WHERE subject = ?", Bytes{subject});
+      run(database_, "DELETE FROM " + table + " WHERE subject = ?", Blob{subject});
     }
   }
 }
 
 std::optional<Post> AlbumFeed::post(const std::string& id) {
-  return selectPost(database_, "id = ?", Bytes{id});
+  return selectPost(database_, "id = ?", Blob{id});
 }
 
 std::optional<Post> AlbumFeed::lastPost(const Album& album) {
@@ -123,7 +123,7 @@ std::optional<Post> AlbumFeed::lastPost(const Album& album) {
 std::vector<std::string> AlbumFeed::filesOf(const Post& post, int limit) {
   std::vector<std::string> ids;
   eachRow(query(database_, "SELECT key FROM album_file WHERE post = ? ORDER BY rowid LIMIT ?",
-                Bytes{post.id}, limit),
+                Blob{post.id}, limit),
           [&](Row row) { ids.push_back(row.text()); });
   return ids;
 }
@@ -155,10 +155,10 @@ int64_t AlbumFeed::comment(const Subject& subject, uint64_t author, const std::s
   // Who is answered follows from the comment, whatever the request claims.
   const auto replied = static_cast<uint64_t>(
       number(database_, "SELECT author FROM album_comment WHERE id = ? AND subject = ?", repliesTo,
-             Bytes{subject.key}));
+             Blob{subject.key}));
   const int64_t id = number(
       database_, "INSERT INTO album_comment VALUES (NULL, ?, ?, ?, ?, ?, ?) RETURNING id", author,
-      base::clock().wallMs(), text, replied ? repliesTo : 0, replied, Bytes{subject.key});
+      base::clock().wallMs(), text, replied ? repliesTo : 0, replied, Blob{subject.key});
   const AlbumMessage message{0, Type::comment, subject.album.id, author, subject.key, id};
   tell(subject.author, message);
   if (replied != 0 && replied != subject.author) tell(replied, message);
@@ -169,10 +169,10 @@ int64_t AlbumFeed::comment(const Subject& subject, uint64_t author, const std::s
 void AlbumFeed::removeComment(const Subject& subject, uint64_t user, int64_t id) {
   const auto author = static_cast<uint64_t>(
       number(database_, "DELETE FROM album_comment WHERE id = ? AND subject = ? RETURNING author",
-             id, Bytes{subject.key}));
+             id, Blob{subject.key}));
   if (author == 0) return;
   if (user != author && user != subject.album.owner) throw Refusal{Code::notAllowed};
-  run(database_, "DELETE FROM album_message WHERE subject = ? AND comment = ?", Bytes{subject.key},
+  run(database_, "DELETE FROM album_message WHERE subject = ? AND comment = ?", Blob{subject.key},
       id);
   albums_.noteChange(subject.album);
 }
@@ -180,7 +180,7 @@ void AlbumFeed::removeComment(const Subject& subject, uint64_t user, int64_t id)
 void AlbumFeed::like(const Subject& subject, uint64_t user, bool on) {
   const char* const sql = on ? "INSERT OR IGNORE INTO album_like VALUES (?, ?)"
                              : "DELETE FROM album_like WHERE subject = ? AND user = ?";
-  if (run(database_, sql, Bytes{subject.key}, user) == 0) return;
+  if (run(database_, sql, Blob{subject.key}, user) == 0) return;
   if (on) tell(subject.author, {0, Type::like, subject.album.id, user, subject.key});
   albums_.noteChange(subject.album);
 }
@@ -188,7 +188,7 @@ void AlbumFeed::like(const Subject& subject, uint64_t user, bool on) {
 std::vector<Comment> AlbumFeed::comments(const std::string& subject) {
   std::vector<Comment> all;
   eachRow(
-      query(database_, "SELECT * FROM album_comment WHERE subject = ? ORDER BY id", Bytes{subject}),
+      query(database_, "SELECT * FROM album_comment WHERE subject = ? ORDER BY id", Blob{subject}),
       [&](Row row) {
         all.push_back(
             {row.number(), row.user(), row.number(), row.text(), row.number(), row.user()});
@@ -199,7 +199,7 @@ std::vector<Comment> AlbumFeed::comments(const std::string& subject) {
 std::vector<uint64_t> AlbumFeed::likes(const std::string& subject) {
   std::vector<uint64_t> users;
   eachRow(query(database_, "SELECT user FROM album_like WHERE subject = ? ORDER BY rowid",
-                Bytes{subject}),
+                Blob{subject}),
           [&](Row row) { users.push_back(row.user()); });
   return users;
 }
@@ -231,7 +231,7 @@ void AlbumFeed::tell(uint64_t recipient, const AlbumMessage& message) {
   if (recipient == message.actor) return;
   run(database_, "INSERT INTO album_message VALUES (?, ?, ?, ?, ?, ?, ?)",
       nextTime("album_message"), static_cast<int>(message.type), message.album, message.actor,
-      Bytes{message.subject}, message.comment, recipient);
+      Blob{message.subject}, message.comment, recipient);
 }
 
 /// Clients sort by time, so the times keep the order of events even when the clock is set back.

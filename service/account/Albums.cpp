@@ -131,13 +131,13 @@ std::string Albums::invite(const Album& album, uint64_t inviter) {
       0;
   if (!hasBarred || inviter != album.owner) return tree_.root(album.id).key;
   const std::string pass = base::random().bytes(kPassBytes);
-  run(database_, "INSERT INTO album_pass VALUES (?, ?)", Bytes{pass}, album.id);
+  run(database_, "INSERT INTO album_pass VALUES (?, ?)", Blob{pass}, album.id);
   return pass;
 }
 
 std::optional<Album> Albums::join(uint64_t user, std::string_view key) {
   const auto passFor = static_cast<uint64_t>(
-      number(database_, "SELECT album FROM album_pass WHERE key = ?", Bytes{key}));
+      number(database_, "SELECT album FROM album_pass WHERE key = ?", Blob{key}));
   const uint64_t id = passFor != 0 ? passFor : tree_.ownerOf(key);
   if (find(user, id)) return std::nullopt;
   run(database_, "DELETE FROM album_barred WHERE album = ? AND user = ?", passFor, user);

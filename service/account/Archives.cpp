@@ -73,8 +73,8 @@ void Archives::begin(const Entry& archive, const Entry& to) {
     if (!unpack_) throw Refusal{Code::failed};
     unrecordedFailures_.erase(archive.key);
   }
-  run(database_, "INSERT OR REPLACE INTO unpacking VALUES (?, ?, ?, ?)", Bytes{archive.key},
-      archive.user, Bytes{to.key}, static_cast<int>(running));
+  run(database_, "INSERT OR REPLACE INTO unpacking VALUES (?, ?, ?, ?)", Blob{archive.key},
+      archive.user, Blob{to.key}, static_cast<int>(running));
   queue_->post([this, user = archive.user, key = archive.key] { work(user, key); });
 }
 
@@ -93,7 +93,7 @@ void Archives::fail(uint64_t user, const std::string& archive, Code code) {
   try {
     with_(user, [&](Account&) {
       run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", static_cast<int>(code),
-          Bytes{archive});
+          Blob{archive});
     });
   } catch (const std::exception&) {
     std::lock_guard lock(mutex_);
@@ -119,14 +119,14 @@ void Archives::unpack(uint64_t user, const std::string& archive) {
   with_(user, [&](Account& account) {
     SQLite::Statement& row =
         query(database_, "SELECT folder FROM unpacking WHERE archive = ? AND state = ?",
-              Bytes{archive}, static_cast<int>(running));
+              Blob{archive}, static_cast<int>(running));
     if (!row.executeStep()) return;  // somebody has asked twice
     const auto to = account.tree.find(user, row.getColumn(0).getString());
     row.reset();
     int state = result.code ? result.code : done;
     if (!to || to->bin) state = static_cast<int>(Code::noFolder);
     if (state == done) addFiles(account, *to, result.files);
-    run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", state, Bytes{archive});
+    run(database_, "UPDATE unpacking SET state = ? WHERE archive = ?", state, Blob{archive});
   });
 }
 
@@ -137,7 +137,7 @@ Archives::Progress Archives::progress(const Entry& archive) {
     if (failed != unrecordedFailures_.end()) throw Refusal{failed->second};
   }
   SQLite::Statement& row =
-      query(database_, "SELECT folder, state FROM unpacking WHERE archive = ?", Bytes{archive.key});
+      query(database_, "SELECT folder, state FROM unpacking WHERE archive = ?", Blob{archive.key});
   if (!row.executeStep()) return {};
   Progress progress{row.getColumn(0).getString(), row.getColumn(1).getInt() == done};
   const int state = row.getColumn(1).getInt();

@@ -400,10 +400,10 @@ bool Cloud::useUpTicket(const std::string& ticket, const std::string& holder, in
   bool isTheirs = false;
   model_->with(kNobody, [&](Account& account) {
     run(account.database, "DELETE FROM used_ticket WHERE expiry < ?", base::clock().wallMs());
-    run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Bytes{digest},
-        Bytes{by}, expiryMs);
+    run(account.database, "INSERT OR IGNORE INTO used_ticket VALUES (?, ?, ?)", Blob{digest},
+        Blob{by}, expiryMs);
     isTheirs = number(account.database, "SELECT holder = ? FROM used_ticket WHERE digest = ?",
-                      Bytes{by}, Bytes{digest}) != 0;
+                      Blob{by}, Blob{digest}) != 0;
   });
   return isTheirs;
 }
@@ -412,7 +412,7 @@ bool Cloud::isTicketUsedUp(const std::string& ticket) const {
   bool isUsed = false;
   model_->read([&](const Account& account) {
     isUsed = number(account.database, "SELECT count(*) FROM used_ticket WHERE digest = ?",
-                    Bytes{base::sha1(ticket)}) > 0;
+                    Blob{base::sha1(ticket)}) > 0;
   });
   return isUsed;
 }

@@ -45,7 +45,7 @@ Ids picturesIn(std::string_view message) {
 bool isShown(Account& account, const std::string& picture) {
   return number(account.database,
                 "SELECT EXISTS (SELECT 1 FROM note WHERE deleted = 0 AND instr(message, ?))",
-                Bytes{picture}) != 0;
+                Blob{picture}) != 0;
 }
 
 /// Nobody gets a picture that is no longer shown. It stays for a while, since a device that has not
@@ -113,7 +113,7 @@ void keepNote(Account& account, const zelvar::NoteItem& note) {
   const std::string message = note.SerializeAsString();
   run(account.database, "INSERT OR REPLACE INTO note VALUES (?, ?, ?, ?, ?, ?)", account.user,
       info.note_id(), change, info.star() == 1 ? info.star_time() : 0, info.deleted(),
-      Bytes{message});
+      Blob{message});
   dropPictures(account, before, picturesIn(message));
 }
 
@@ -134,7 +134,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   eachRow(query(account.database,
                 "SELECT id, sha IS NOT NULL FROM note_picture WHERE user = ? AND md5 = ? AND "
                 "length(md5) > 0",
-                account.user, Bytes{picture.pic_md5()}),
+                account.user, Blob{picture.pic_md5()}),
           [&](Row row) {
             picture.set_pic_id(row.text());
             picture.set_fast_flag(static_cast<int32_t>(row.number()));
@@ -142,7 +142,7 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   if (!picture.has_pic_id()) {
     picture.set_pic_id(base::toHex(base::random().bytes(16)));
     run(account.database, "INSERT INTO note_picture (id, user, md5) VALUES (?, ?, ?)",
-        picture.pic_id(), account.user, Bytes{picture.pic_md5()});
+        picture.pic_id(), account.user, Blob{picture.pic_md5()});
   }
   run(account.database, "DELETE FROM unused_picture WHERE id = ?", picture.pic_id());
   picture.set_pic_url(account.links.notePicture(picture.pic_id()));
@@ -154,9 +154,9 @@ bool acceptNotePicture(Account& account, const std::string& id, std::string_view
   const bool isExpected =
       number(account.database,
              "SELECT 1 FROM note_picture WHERE id = ? AND md5 IN (x'', ?) AND ifnull(sha = ?, 1)",
-             id, Bytes{base::md5(bytes)}, Bytes{sha}) != 0;
+             id, Blob{base::md5(bytes)}, Blob{sha}) != 0;
   if (!isExpected || !store()) return false;
-  run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?", Bytes{sha},
+  run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?", Blob{sha},
       bytes.size(), id);
   return true;
 }

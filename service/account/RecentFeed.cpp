@@ -63,7 +63,7 @@ void RecentFeed::add(uint64_t user, Activity activity, int64_t subject, const It
         user, kMostRecords);
   }
   run(database_, "INSERT OR REPLACE INTO feed_item VALUES (NULL, ?, ?, ?, ?)", id, user,
-      static_cast<int>(item.kind), Bytes{item.key});
+      static_cast<int>(item.kind), Blob{item.key});
 }
 
 void RecentFeed::remove(uint64_t user, int64_t id) {
@@ -73,7 +73,7 @@ void RecentFeed::remove(uint64_t user, int64_t id) {
 
 void RecentFeed::removeItem(uint64_t user, int64_t id, const std::string& key) {
   run(database_, "DELETE FROM feed_item WHERE user = ? AND feed = ? AND key = ?", user, id,
-      Bytes{key});
+      Blob{key});
   noteChange(user);
 }
 

@@ -16,7 +16,7 @@ std::optional<std::string> earlierAnswer(const Account& account, const std::stri
   std::optional<std::string> answer;
   eachRow(query(account.database,
                 "SELECT answer FROM answered WHERE user = ? AND request = ? AND abs(time - ?) <= ?",
-                account.user, Bytes{requestId}, base::clock().wallMs(), kRememberedMs),
+                account.user, Blob{requestId}, base::clock().wallMs(), kRememberedMs),
           [&](Row row) { answer = row.text(); });
   return answer;
 }
@@ -25,7 +25,7 @@ void keepAnswer(const Account& account, const std::string& requestId, const std:
   const int64_t now = base::clock().wallMs();
   run(account.database, "DELETE FROM answered WHERE abs(time - ?) > ?", now, kRememberedMs);
   run(account.database, "INSERT OR REPLACE INTO answered VALUES (?, ?, ?, ?)", account.user,
-      Bytes{requestId}, now, Bytes{answer});
+      Blob{requestId}, now, Blob{answer});
 }
 
 }  // namespace service

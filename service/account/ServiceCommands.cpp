@@ -162,7 +162,7 @@ void addClip(Account& account, const zelvar::ClipBoardUploadMsgReq& request,
   if (clip.create_time() == 0) clip.set_create_time(base::clock().wallMs());
   if (const auto version = findResentClip(account, clip)) return reply.set_server_version(*version);
   run(account.database, "INSERT INTO clip (user, message) VALUES (?, ?)", account.user,
-      Bytes{clip.SerializeAsString()});
+      Blob{clip.SerializeAsString()});
   reply.set_server_version(account.database.handle().getLastInsertRowid());
   run(account.database,
       "DELETE FROM clip WHERE user = ?1 AND id <= (SELECT id FROM clip WHERE user = ?1 "
@@ -188,7 +188,7 @@ void fetchClips(Account& account, const zelvar::ClipBoardDownloadMsgReq& request
 
 void report(Account& account, const char* kind, const std::string& text) {
   run(account.database, "INSERT INTO report (user, kind, time, text) VALUES (?, ?, ?, ?)",
-      account.user, std::string(kind), base::clock().wallMs(), Bytes{text});
+      account.user, std::string(kind), base::clock().wallMs(), Blob{text});
   run(account.database, "DELETE FROM report WHERE id <= ?",
       account.database.handle().getLastInsertRowid() - kMostReports);
 }

@@ -33,7 +33,7 @@ std::string Share::create(Account& account, const std::vector<Entry>& entries,
   const std::string key = base::toHex(base::random().bytes(12));
   for (const Entry& entry : entries) {
     run(account.database, "INSERT INTO shared VALUES (?, ?, ?)", key, account.user,
-        Bytes{entry.key});
+        Blob{entry.key});
   }
   for (const zelvar::NoteItem& note : notes) {
     run(account.database, "INSERT INTO shared_note VALUES (?, ?, ?)", key, account.user,

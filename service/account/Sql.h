@@ -9,7 +9,7 @@ namespace service {
 
 /// Short forms for reading rows. Keys, digests and whole messages are bytes, names are text.
 
-using Bytes = base::Blob;
+using base::Blob;
 
 /// The first column of the first row; 0 without a row.
 template <class... Values>

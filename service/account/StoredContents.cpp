@@ -52,12 +52,12 @@ bool StoredContents::has(const Entry& file) {
 
 bool StoredContents::isStored(const Entry& file) const {
   return !store_.has || store_.has(file.sha, file.size) ||
-         number(database_, "SELECT count(*) FROM small_content WHERE sha = ?", Bytes{file.sha}) > 0;
+         number(database_, "SELECT count(*) FROM small_content WHERE sha = ?", Blob{file.sha}) > 0;
 }
 
 std::optional<std::string> StoredContents::small(const std::string& sha) const {
   std::optional<std::string> bytes;
-  eachRow(query(database_, "SELECT bytes FROM small_content WHERE sha = ?", Bytes{sha}),
+  eachRow(query(database_, "SELECT bytes FROM small_content WHERE sha = ?", Blob{sha}),
           [&](Row row) { bytes = row.text(); });
   return bytes;
 }
@@ -68,7 +68,7 @@ int64_t StoredContents::room() const {
 
 void StoredContents::add(const std::string& sha, std::string_view small) {
   if (!small.empty()) {
-    run(database_, "INSERT OR REPLACE INTO small_content VALUES (?, ?)", Bytes{sha}, Bytes{small});
+    run(database_, "INSERT OR REPLACE INTO small_content VALUES (?, ?)", Blob{sha}, Blob{small});
   }
   noteFound(sha);
 }
@@ -76,7 +76,7 @@ void StoredContents::add(const std::string& sha, std::string_view small) {
 // Freeing.
 
 void StoredContents::release(const std::string& sha) {
-  run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Bytes{sha});
+  run(database_, "INSERT OR IGNORE INTO released VALUES (?)", Blob{sha});
 }
 
 bool StoredContents::freeReleased() {
@@ -88,12 +88,12 @@ bool StoredContents::freeReleased() {
         const std::string& sha = looked.emplace_back(row.text());
         if (row.number() != 0) return;
         for (const std::string table : {"small_content", "lost"}) {
-          run(database_, "DELETE FROM " + table + " WHERE sha = ?", Bytes{sha});
+          run(database_, "DELETE FROM " + table + " WHERE sha = ?", Blob{sha});
         }
         store_.remove(sha);
       });
       for (const std::string& sha : looked) {
-        run(database_, "DELETE FROM released WHERE sha = ?", Bytes{sha});
+        run(database_, "DELETE FROM released WHERE sha = ?", Blob{sha});
       }
     });
     return looked.size() == kFreedAtOnce;
@@ -106,20 +106,20 @@ bool StoredContents::freeReleased() {
 // What the disk has lost.
 
 void StoredContents::noteLost(const std::string& sha) {
-  if (run(database_, "INSERT OR IGNORE INTO lost VALUES (?)", Bytes{sha}) == 0) return;
+  if (run(database_, "INSERT OR IGNORE INTO lost VALUES (?)", Blob{sha}) == 0) return;
   base::logError("cloud", "a content is lost or damaged: " + base::toHex(sha));
   for (const int64_t user :
-       numbers(query(database_, "SELECT DISTINCT user FROM entry WHERE sha = ?", Bytes{sha}))) {
+       numbers(query(database_, "SELECT DISTINCT user FROM entry WHERE sha = ?", Blob{sha}))) {
     tree_.forgetChanges(static_cast<uint64_t>(user));
   }
 }
 
 bool StoredContents::isLost(const std::string& sha) const {
-  return number(database_, "SELECT count(*) FROM lost WHERE sha = ?", Bytes{sha}) > 0;
+  return number(database_, "SELECT count(*) FROM lost WHERE sha = ?", Blob{sha}) > 0;
 }
 
 void StoredContents::noteFound(const std::string& sha) {
-  if (run(database_, "DELETE FROM lost WHERE sha = ?", Bytes{sha}) == 0) return;
+  if (run(database_, "DELETE FROM lost WHERE sha = ?", Blob{sha}) == 0) return;
   // Clients have left these files out and hear of them as of new ones.
   for (const Entry& file : tree_.filesWith(sha)) tree_.setMedia(file, file.media);
 }

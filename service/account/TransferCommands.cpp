@@ -96,7 +96,7 @@ void copyFromAlbum(Account& account, const zelvar::DiskFileCopyFromOtherBidMsgRe
   SQLite::Statement& row =
       query(account.database,
             "SELECT name, sha, size FROM outside WHERE user = ? AND area = ? AND key = ?",
-            account.user, request.src_bid(), Bytes{request.src_key()});
+            account.user, request.src_bid(), Blob{request.src_key()});
   if (!row.executeStep()) throw Refusal{Code::noFile};
   Entry file{
       .name = request.file_name().empty() ? row.getColumn(0).getString() : request.file_name(),
@@ -117,10 +117,10 @@ void copyToAlbum(Account& account, const zelvar::DiskFileCopyToOtherBidMsgReq& r
   const bool isTaken =
       number(account.database,
              "SELECT count(*) FROM outside WHERE user = ? AND area = ? AND key = ? AND sha != ?",
-             request.dst_uin(), request.dst_appid(), Bytes{request.dst_key()}, Bytes{file.sha}) > 0;
+             request.dst_uin(), request.dst_appid(), Blob{request.dst_key()}, Blob{file.sha}) > 0;
   if (isTaken && request.dst_uin() != account.user) throw Refusal{Code::notAllowed};
   run(account.database, "INSERT OR REPLACE INTO outside VALUES (?, ?, ?, ?, ?, ?)",
-      request.dst_uin(), request.dst_appid(), Bytes{request.dst_key()}, file.name, Bytes{file.sha},
+      request.dst_uin(), request.dst_appid(), Blob{request.dst_key()}, file.name, Blob{file.sha},
       file.size);
 }
 

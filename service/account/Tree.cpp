@@ -178,23 +178,22 @@ int64_t Tree::addedSince(uint64_t user, int64_t time) {
 }
 
 std::optional<Entry> Tree::find(uint64_t user, std::string_view key) {
-  return selectOne(database_, "e.key = ? AND e.user = ?", Bytes{key}, user);
+  return selectOne(database_, "e.key = ? AND e.user = ?", Blob{key}, user);
 }
 
 std::optional<Entry> Tree::findMedia(uint64_t user, std::string_view sha, uint64_t size) {
-  return selectOne(database_,
-                   "e.sha = ? AND e.user = ? AND e.size = ? AND e.bin = 0 AND e.kind IN (?, ?)",
-                   Bytes{sha}, user, size, static_cast<int>(FileKind::picture),
-                   static_cast<int>(FileKind::film));
+  return selectOne(
+      database_, "e.sha = ? AND e.user = ? AND e.size = ? AND e.bin = 0 AND e.kind IN (?, ?)",
+      Blob{sha}, user, size, static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film));
 }
 
 std::vector<Entry> Tree::filesWith(std::string_view sha) {
-  return select(database_, "e.sha = ? AND e.bin = 0 AND e.folder = 0", Bytes{sha});
+  return select(database_, "e.sha = ? AND e.bin = 0 AND e.folder = 0", Blob{sha});
 }
 
 uint64_t Tree::ownerOf(std::string_view key) {
   return static_cast<uint64_t>(
-      number(database_, "SELECT user FROM entry WHERE key = ?", Bytes{key}));
+      number(database_, "SELECT user FROM entry WHERE key = ?", Blob{key}));
 }
 
 Entry Tree::folder(uint64_t user, std::string_view key) {
@@ -384,9 +383,9 @@ Entry Tree::insert(Entry entry) {
       "INSERT INTO entry (user, folder, key, parent, name, size, sha, md5, created, modified, "
       "kind, starred, media, change, bin, binned, listed) "
       "VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, 0, 0, 0)",
-      entry.user, entry.isFolder, Bytes{entry.key}, entry.parent, entry.name, entry.size,
-      Bytes{entry.sha}, Bytes{entry.md5}, entry.created, entry.modified,
-      static_cast<int>(entry.kind), entry.starred, Bytes{entry.media}, entry.change);
+      entry.user, entry.isFolder, Blob{entry.key}, entry.parent, entry.name, entry.size,
+      Blob{entry.sha}, Blob{entry.md5}, entry.created, entry.modified, static_cast<int>(entry.kind),
+      entry.starred, Blob{entry.media}, entry.change);
   entry.id = database_.handle().getLastInsertRowid();
   touch(entry.parent, entry.change);
   if (entry.size > 0) {
@@ -453,7 +452,7 @@ void Tree::star(const Entry& file, bool on) {
 
 void Tree::setMedia(const Entry& file, const std::string& media) {
   const int64_t change = nextChange(file.user);
-  run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Bytes{media}, change,
+  run(database_, "UPDATE entry SET media = ?, change = ? WHERE id = ?", Blob{media}, change,
       file.id);
   touch(file.parent, change);
 }
@@ -577,12 +576,12 @@ void Tree::touch(int64_t folder, int64_t change) {
 
 void Tree::noteGone(const Entry& entry, int64_t list, int64_t change) {
   run(database_, "INSERT OR REPLACE INTO gone VALUES (?, ?, ?, ?, ?)", entry.user, list,
-      Bytes{entry.key}, entry.isFolder, change);
+      Blob{entry.key}, entry.isFolder, change);
 }
 
 void Tree::noteBack(const Entry& entry, int64_t list) {
   run(database_, "DELETE FROM gone WHERE user = ? AND list = ? AND key = ?", entry.user, list,
-      Bytes{entry.key});
+      Blob{entry.key});
 }
 
 bool Tree::isInside(const Entry& entry, int64_t id) {

@@ -38,7 +38,7 @@ bool Uploads::owns(uint64_t user, const std::string& sha, int64_t size) const {
   if (size == 0) return sha == base::sha1("");
   return number(database_,
                 "SELECT EXISTS (SELECT 1 FROM entry WHERE sha = ? AND user = ? AND size = ?)",
-                Bytes{sha}, user, size) != 0;
+                Blob{sha}, user, size) != 0;
 }
 
 std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
@@ -72,7 +72,7 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
       database_,
       "UPDATE upload SET asked = ? WHERE folder = ? AND name = ? AND sha = ? AND size = ? "
       "AND user = ? AND done = 0 AND NOT ? RETURNING id, key",
-      now, Bytes{folder.key}, file.name, Bytes{file.sha}, file.size, sender, existing.has_value());
+      now, Blob{folder.key}, file.name, Blob{file.sha}, file.size, sender, existing.has_value());
   if (asked.executeStep()) {
     Expected before{asked.getColumn(0).getString(), asked.getColumn(1).getString()};
     asked.reset();
@@ -85,8 +85,8 @@ Uploads::Expected Uploads::announce(uint64_t sender, const Entry& folder, const 
   run(database_, "DELETE FROM upload WHERE asked < ?", forgotten);
   Expected expected{existing ? existing->key : base::random().uuid(), base::random().bytes(20)};
   run(database_, "INSERT INTO upload VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)",
-      Bytes{expected.checkKey}, sender, Bytes{folder.key}, Bytes{expected.fileId}, file.name,
-      Bytes{file.sha}, Bytes{file.md5}, file.size, Bytes{file.media}, now, existing.has_value());
+      Blob{expected.checkKey}, sender, Blob{folder.key}, Blob{expected.fileId}, file.name,
+      Blob{file.sha}, Blob{file.md5}, file.size, Blob{file.media}, now, existing.has_value());
   return expected;
 }
 
@@ -95,7 +95,7 @@ std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint
   eachRow(query(database_,
                 "SELECT folder, name FROM upload WHERE sha = ? AND user = ? AND size = ? AND NOT "
                 "done ORDER BY rowid",
-                Bytes{sha}, user, size),
+                Blob{sha}, user, size),
           [&](Row row) {
             Entry& file = files.emplace_back();
             file.parentKey = row.text();
@@ -106,7 +106,7 @@ std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint
 
 std::optional<Upload> Uploads::find(const std::string& checkKey) const {
   SQLite::Statement& row =
-      query(database_, "SELECT user, sha, size FROM upload WHERE key = ?", Bytes{checkKey});
+      query(database_, "SELECT user, sha, size FROM upload WHERE key = ?", Blob{checkKey});
   std::optional<Upload> upload;
   if (row.executeStep()) {
     upload = Upload{static_cast<uint64_t>(row.getColumn(0).getInt64()),
@@ -125,7 +125,7 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
   SQLite::Statement& row =
       query(database_,
             "SELECT user, folder, id, name, sha, md5, size, media, done FROM upload WHERE key = ?",
-            Bytes{checkKey});
+            Blob{checkKey});
   if (!row.executeStep()) return false;
   const auto user = static_cast<uint64_t>(row.getColumn(0).getInt64());
   const std::string folderKey = row.getColumn(1).getString();
@@ -144,7 +144,7 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
     contents_.release(file.sha);
     return true;
   }
-  run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Bytes{checkKey});
+  run(database_, "UPDATE upload SET done = 1 WHERE key = ?", Blob{checkKey});
   // The folder may have been thrown away meanwhile, or the sender may have left its album; the file
   // must not get lost with it.
   std::optional<Entry> asked = tree_.find(user, folderKey);

@@ -16,7 +16,7 @@ std::optional<std::string> value(const Account& account, const std::string& name
 
 void setValue(const Account& account, const std::string& name, const std::string& value) {
   run(account.database, "INSERT OR REPLACE INTO value VALUES (?, ?, ?)", account.user, name,
-      Bytes{value});
+      Blob{value});
 }
 
 void removeValue(const Account& account, const std::string& name) {

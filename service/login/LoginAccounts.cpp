@@ -64,7 +64,7 @@ uint32_t LoginAccounts::add(LoginAccount account, const QByteArray& password) {
 void LoginAccounts::update(const LoginAccount& account) {
   run(database_, "INSERT OR REPLACE INTO account VALUES (?, ?, ?, ?, ?, ?, ?, ?)", account.uin,
       account.name.toStdString(), account.phone.toStdString(), account.nickname.toStdString(),
-      Bytes{viewOf(account.passwordKey)}, account.hasPassword, account.isLocked,
+      Blob{viewOf(account.passwordKey)}, account.hasPassword, account.isLocked,
       account.wrongPasswords);
 }
 
@@ -83,15 +83,15 @@ std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
 std::optional<QByteArray> LoginAccounts::deviceSecret(uint32_t uin, const QByteArray& guid) {
   std::optional<QByteArray> secret;
   eachRow(query(database_, "SELECT secret FROM device WHERE uin = ? AND guid = ?", uin,
-                Bytes{viewOf(guid)}),
+                Blob{viewOf(guid)}),
           [&](Row row) { secret = bytesOf(row.text()); });
   return secret;
 }
 
 void LoginAccounts::admitDevice(uint32_t uin, const QByteArray& guid, const QByteArray& secret) {
   if (guid.size() != kAuthexKeySize) return;
-  run(database_, "INSERT OR REPLACE INTO device VALUES (?, ?, ?)", uin, Bytes{viewOf(guid)},
-      Bytes{viewOf(secret)});
+  run(database_, "INSERT OR REPLACE INTO device VALUES (?, ?, ?)", uin, Blob{viewOf(guid)},
+      Blob{viewOf(secret)});
 }
 
 QString LoginAccounts::plainPhone(const QString& phone) {

@@ -36,7 +36,7 @@ TEST(CommitWriter, KeepsEachCommitWholeForWhoeverReadsTheFile) {
         const std::string bytes(below(20) == 0 ? 300'000 : below(9000), 'x');
         const uint32_t id = below(200);
         sum -= number(database, "SELECT length(bytes) FROM item WHERE id = ?", id);
-        run(database, "INSERT OR REPLACE INTO item VALUES (?, ?)", id, Bytes{bytes});
+        run(database, "INSERT OR REPLACE INTO item VALUES (?, ?)", id, Blob{bytes});
         sum += std::ssize(bytes);
       }
       if (isUndone) throw std::runtime_error("undone");

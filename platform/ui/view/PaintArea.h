@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QPainter>
+#include <functional>
 
 namespace ui {
 
@@ -23,8 +24,8 @@ struct PaintArea {
 
   /// Runs the block in a picture of its own, which then is painted with this opacity. The mask
   /// keeps only what lies inside the rounded rectangle.
-  template <class Block>
-  void inLayer(const QRectF& rect, double opacity, double radius, const Block& block);
+  void inLayer(const QRectF& rect, double opacity, double radius,
+               const std::function<void(PaintArea&)>& block);
 };
 
 }  // namespace ui

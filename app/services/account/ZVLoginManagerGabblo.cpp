@@ -15,8 +15,8 @@ namespace {
 /// one: the app may have been ended while the chat app was in front.
 struct GabbloRequest : platform::Settable<std::optional<QVariantMap>> {};
 const QString kRequestKey = QStringLiteral("ZVGabbloLoginRequest");
-constexpr auto kState = "state";
-constexpr auto kTime = "time";
+constexpr auto kOpenRequestState = "state";
+constexpr auto kOpenRequestTime = "time";
 constexpr size_t kStateBytes = 16;
 constexpr int64_t kRequestLifeSeconds = 600;
 
@@ -39,14 +39,15 @@ bool ZVLoginManager::canGabbloLogin() {
 
 bool ZVLoginManager::gabbloLogin() {
   const QString state = QString::fromStdString(base::toHex(base::random().bytes(kStateBytes)));
-  setOpenRequest({{kState, state}, {kTime, qint64(base::clock().wallSeconds())}});
+  setOpenRequest(
+      {{kOpenRequestState, state}, {kOpenRequestTime, qint64(base::clock().wallSeconds())}});
   return GXApi::sendReq(SendAuthReq{.scope = "snsapi_userinfo", .state = state});
 }
 
 bool ZVLoginManager::closeGabbloRequest(const QString& state) {
   const QVariantMap request = openRequest();
-  if (state.isEmpty() || request.value(kState) != state) return false;
-  const int64_t age = base::clock().wallSeconds() - request.value(kTime).toLongLong();
+  if (state.isEmpty() || request.value(kOpenRequestState) != state) return false;
+  const int64_t age = base::clock().wallSeconds() - request.value(kOpenRequestTime).toLongLong();
   setOpenRequest({});
   return age >= 0 && age <= kRequestLifeSeconds;
 }

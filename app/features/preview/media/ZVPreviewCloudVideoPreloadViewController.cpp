@@ -13,7 +13,7 @@ using PreloadPage = ZVPreviewCloudVideoPreloadViewController;
 namespace {
 
 /// The address is the service's answer, never a part of the link.
-void findSourceOf(const QVariantMap& link, const PlayerView::SourceBlock& found) {
+void findSourceOfLink(const QVariantMap& link, const PlayerView::SourceBlock& found) {
   const auto file = std::make_shared<ZelvarFile>();
   file->setFid(link["file_id"].toString());
   file->setName(link["file_name"].toString());
@@ -43,7 +43,7 @@ PreloadPage::ZVPreviewCloudVideoPreloadViewController(QVariantMap outlinkInfo)
 
 void PreloadPage::viewDidLoad() {
   playerView_ = view()->add(std::make_shared<PlayerView>(PlayerView::Media{
-      .findSource = std::bind_front(findSourceOf, outlinkInfo_),
+      .findSource = std::bind_front(findSourceOfLink, outlinkInfo_),
       .unreadable = weakly([this] { showUnreadable(); }),
   }));
   playerView_->setFrame(view()->bounds());

@@ -49,9 +49,10 @@ void complain(const QString& text) {
   std::fprintf(stderr, "%s\n", qUtf8Printable(text));
 }
 
-/// Without a display, Qt would advise to install the program anew, and abort.
-void complainOfDisplay(QtMsgType type, const QMessageLogContext&, const QString& text) {
-  if (type != QtFatalMsg) return base::logWarning("Qt", text.toStdString());
+/// While the application is made. Without a display, Qt would advise to install the program anew,
+/// and abort. Its warnings tell of OpenGL, which is switched off.
+void complainOfDisplay(QtMsgType type, const QMessageLogContext&, const QString&) {
+  if (type != QtFatalMsg) return;
   complain(
       "The display cannot be reached. Without DISPLAY and WAYLAND_DISPLAY, ./run takes a client "
       "through the cloud in the terminal.");

@@ -17,8 +17,6 @@ base::LogLevel levelOf(QtMsgType type) {
 }
 
 void pass(QtMsgType type, const QMessageLogContext&, const QString& text) {
-  // The web engine asks for OpenGL, which it is then told to do without.
-  if (text.startsWith("QXcbIntegration: Cannot create platform OpenGL context")) return;
   log(levelOf(type), "Qt", text);
 }
 

@@ -676,6 +676,7 @@ TEST_F(Notes, ASaveThatTheDiskRefusesOutlivesALogout) {
   QFile blocker(store);  // refuses this store alone, not the service's
   ASSERT_TRUE(blocker.open(QIODevice::WriteOnly));
   phone.start();
+  phone.show([] { return std::make_shared<ui::ViewController>(); });
   const auto saveAndLeave = [&](const QString& text) {
     setNetwork(Network::none);
     wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);

@@ -11,10 +11,10 @@
 #include "platform/ui/view/Window.h"
 #include "sdk/chatapp/GXApi.h"
 #include "service/home/HomeCloud.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
 
-constexpr double kPatience = 90;
 constexpr uint64_t kUser = 700100;
 
 /// Notes the responses that the app's links bring.

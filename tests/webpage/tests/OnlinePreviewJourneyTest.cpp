@@ -9,10 +9,9 @@
 #include "platform/ui/view/Window.h"
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
-
-constexpr double kPatience = 120;
 
 std::string sample(const std::string& path) {
   return base::readFile(SOURCE_FOLDER "/" + path).value();

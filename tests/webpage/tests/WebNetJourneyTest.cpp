@@ -20,14 +20,13 @@
 #include "service/account/CloudCaller.h"
 #include "service/home/HomeCloud.h"
 #include "service/webnet/DnsServer.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
 
 using base::shared;
 using ::testing::Contains;
 using ::testing::IsSupersetOf;
-
-constexpr double kPatience = 120;
 
 /// The tests of this program read the switch from the defaults of a phone of their own.
 class OwnPhone final : public ::testing::Environment {

@@ -10,10 +10,10 @@
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/view/Window.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
 
-constexpr double kPatience = 90;
 constexpr QPointF kLink(180, 164);
 
 /// A page with one link, which fills its top.

@@ -228,7 +228,9 @@ int QelAuthexManagerImpl::requestTickets(const QString& account, const QVariant&
 void QelAuthexManagerImpl::cannotGoOn() {
   qelWarning()("the server demands what nobody can answer here, loginState:%d",
                static_cast<int>(step_));
-  ticketsRefused(AuthexResult::wrongState, {.sErrorMsg = kTryAgain});
+  // Without good tickets there is nothing to go on with: only the user can answer, by a new login.
+  const int result = account().awaitsA2 ? AuthexResult::refused : AuthexResult::wrongState;
+  ticketsRefused(result, {.sErrorMsg = kTryAgain});
 }
 
 void QelAuthexManagerImpl::showPicture(const QByteArray& picture, const QString& wording) {

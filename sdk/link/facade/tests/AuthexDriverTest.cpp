@@ -203,6 +203,17 @@ TEST_F(AuthexDriver, TicketsThatExpiredInADrawerAreRenewedAtTheNextStart) {
   EXPECT_EQ(stateOf(user), QelLoginState::Online);
 }
 
+TEST_F(AuthexDriver, AnExpiredAccountLogsInAnewWhenTheServerDemandsWhatNobodyCanAnswer) {
+  ASSERT_EQ(logIn(), "in");
+  machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());
+  restart();
+  home.login().addFault({LoginFault::code, 208}, 99);
+  EXPECT_EQ(resume(user), 0);
+  machine.runFor(1min);
+  EXPECT_EQ(posted("QelNeedRelogin"), 1u);
+  EXPECT_EQ(posted("ExchangeSigFailed"), 1u);
+}
+
 TEST_F(AuthexDriver, ALogoutForgetsTheAccount) {
   const auto login = beginLogin(user, home.password());
   ASSERT_EQ(next(login), "in");

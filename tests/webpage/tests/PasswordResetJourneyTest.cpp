@@ -5,20 +5,20 @@
 #include "platform/ui/driver/Driver.h"
 #include "service/home/HomeCloud.h"
 #include "service/login/LoginServer.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
 
-constexpr uint64_t kUser = 700'100;
-constexpr char kPhone[] = "13800000000";
-constexpr double kPatience = 90;
+constexpr uint64_t kResetUser = 700'100;
+constexpr char kResetPhone[] = "13800000000";
 
 /// The arrow of the app's web page goes back where it can, and a form that was sent can't be shown
 /// again.
 TEST(PasswordReset, LeavesNothingToGoBackTo) {
   const base::testing::TempFolder folder;
   service::HomeCloud home(folder / "cloud");
-  home.cloud().addUser(kUser, "Ada");
-  home.login().addAccount({.uin = kUser, .phone = kPhone}, "password");
+  home.cloud().addUser(kResetUser, "Ada");
+  home.login().addAccount({.uin = kResetUser, .phone = kResetPhone}, "password");
   const ui::Driver driver;
   const auto view = std::make_shared<desk::WebView>();
   view->loadUrl(QString::fromStdString(home.deployment().text("password.forget-url")));
@@ -38,10 +38,10 @@ TEST(PasswordReset, LeavesNothingToGoBackTo) {
                            "document.querySelector('button').click()")
                        .arg(field, text));
   };
-  submit("account", QString::number(kUser));
+  submit("account", QString::number(kResetUser));
   submit("code", "wrong");
   ASSERT_TRUE(waitFor("document.body.innerText.includes('验证码错误')"));
-  submit("code", home.login().lastSmsCode(kPhone));
+  submit("code", home.login().lastSmsCode(kResetPhone));
   ASSERT_TRUE(waitFor("document.body.innerText.includes('独立密码已清除')"));
   EXPECT_FALSE(view->canGoBack());
 }

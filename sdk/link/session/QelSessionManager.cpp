@@ -434,7 +434,7 @@ std::vector<QelSessionPtr> QelSessionManager::chainOf(const QelSession& session)
   for (const QelSessionPtr& first : sessions_) {
     chain.clear();
     for (QelSessionPtr part = first; part; part = part->redirectSession()) {
-      chain.push_back(part);
+      if (part->state() != QelSessionState::Error) chain.push_back(part);
       if (part.get() == &session) return chain;
     }
   }

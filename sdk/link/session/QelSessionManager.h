@@ -82,7 +82,8 @@ class QelSessionManager final : public QelSessions,
 
   void learnClientInfo(const std::string& info);
   void redirect(const QelSessionPtr& session, const NEWZMF_SERVICE::QelCmdHandShakeRsp& answer);
-  /// The sessions that have led to this one, and itself.
+  /// The sessions that have led to this one, and itself. Those that have ended meanwhile don't
+  /// count: servers may send a client back another day.
   std::vector<QelSessionPtr> chainOf(const QelSession& session) const;
   void followWith(const QelSessionPtr& session, const IPInfoModel& model, QelSessionType type);
 

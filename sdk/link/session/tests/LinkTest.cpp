@@ -165,6 +165,23 @@ TEST_F(Link, ServersThatSendItToEachOtherDoNotKeepItOpeningConnections) {
   EXPECT_LE(machine.servers->openConnections(), 3);
 }
 
+TEST_F(Link, FollowsAServerThatSendsItBackLongAfterwards) {
+  signIn();
+  const auto renew = [&] {
+    machine.onTask([](WholeLink& link) {
+      link.context.sessionManager->renewCurSession(QelSessionType::Renew);
+    });
+    machine.pass(3min);
+  };
+  for (int i = 0; i < 5; ++i) renew();
+  for (const std::string ip : {"10.0.0.4", "10.0.0.1"}) {
+    machine.servers->server().faults().add(
+        {.kind = AccessFault::Kind::redirect, .command = "handshake", .address = ip + ":8000"});
+    renew();
+    EXPECT_EQ(machine.current(), ip + " Tcp");
+  }
+}
+
 /// What goes wrong, and how long it may take until requests are answered again.
 struct Trouble {
   const char* name;

@@ -444,9 +444,11 @@ void QelAuthexManagerImpl::endRenewal() {
 
 /// Neither the server nor the network was there; the account is as good as before.
 void QelAuthexManagerImpl::renewLater() {
-  queue_.after(kRenewAgain, [weak = weak_from_this(), this] {
+  queue_.after(kRenewAgain, [weak = weak_from_this(), this, failure = ++renewalFailures_] {
     const auto self = weak.lock();
-    if (self && account().awaitsA2 && step_ == Step::NoAction) renew(0);
+    // A later failure has its own next try.
+    if (!self || failure != renewalFailures_) return;
+    if (account().awaitsA2 && step_ == Step::NoAction) renew(0);
   });
 }
 

@@ -143,5 +143,6 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   std::shared_ptr<QelLoginResultDelegate> loginDelegate_;
   int64_t b2RequestSeq_ = -1;
   int failTimes_ = 0;
+  uint64_t renewalFailures_ = 0;
   std::shared_ptr<AuthexHandOver> handOver_;
 };

@@ -203,6 +203,21 @@ TEST_F(AuthexDriver, TicketsThatExpiredInADrawerAreRenewedAtTheNextStart) {
   EXPECT_EQ(stateOf(user), QelLoginState::Online);
 }
 
+TEST_F(AuthexDriver, AnExpiredAccountIsRenewedNoMoreOftenHoweverManyAsk) {
+  ASSERT_EQ(logIn(), "in");
+  machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());
+  setOnline(false);
+  restart();
+  EXPECT_EQ(resume(user), 0);
+  for (int i = 0; i < 10; ++i) {
+    run([] { driver().refreshAuthexSig(0); });
+    machine.runFor(1s);
+  }
+  const size_t failures = posted("ExchangeSigFailed");
+  machine.runFor(1min);
+  EXPECT_LE(posted("ExchangeSigFailed"), failures + 5);
+}
+
 TEST_F(AuthexDriver, AnExpiredAccountLogsInAnewWhenTheServerDemandsWhatNobodyCanAnswer) {
   ASSERT_EQ(logIn(), "in");
   machine.setWallMs(machine.clock().wallMs() + base::Millis(40 * 24h).count());

@@ -82,6 +82,7 @@ void ZVActivityManager::willLogout() {
   retry_.end();
   topActivity_ = nullptr;
   yellowBarActivity_ = nullptr;
+  yellowBarPicture_ = {};
 }
 
 void ZVActivityManager::refreshActivitys() {

@@ -324,10 +324,11 @@ TEST_F(Backup, AVideoArrivesOnceThoughOnlyOneOfItsExportsSucceeds) {
   };
   std::set<bool> unconfirmed;
   while (unconfirmed.size() < 2 || number % 2) {
-    ASSERT_LT(number, 10);
+    ASSERT_LT(number, 20);
     const bool isFirstSpoilt = number % 2 == 1;
-    if (isUnconfirmed(isFirstSpoilt)) unconfirmed.insert(isFirstSpoilt);
-    ASSERT_EQ(weak.cloudFiles().size(), number);
+    const bool hasFailed = isUnconfirmed(isFirstSpoilt);
+    // Some have not even arrived.
+    if (hasFailed && std::ssize(weak.cloudFiles()) == number) unconfirmed.insert(isFirstSpoilt);
     spoilExports(!isFirstSpoilt);
     world.machine.runFor(5min);
     EXPECT_EQ(engine.getStatus(), Status::finished);

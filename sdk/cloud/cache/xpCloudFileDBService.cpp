@@ -151,10 +151,14 @@ void reloadUnlessListed(base::Database& database, const FileItem& file) {
   if (!row.executeStep()) reloadDir(database, cloud::parentOf(file));
 }
 
-void reloadListsOf(base::Database& database, const DirItem& dir) {
+void reloadParentOf(base::Database& database, const Dirkey& dirkey) {
   SQLite::Statement& row =
-      query(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", cloud::keyOf(dir));
+      query(database, "SELECT pdirkey FROM table_dir WHERE dirkey = ?", dirkey);
   if (row.executeStep()) reloadDir(database, {row.getColumn(0).getString()});
+}
+
+void reloadListsOf(base::Database& database, const DirItem& dir) {
+  reloadParentOf(database, cloud::keyOf(dir));
 }
 
 void reloadListsOf(base::Database& database, const FileItem& file) {
@@ -289,6 +293,8 @@ bool xpCloudFileDBService::forgetCloudDir(const Login& login, const RequestToken
   const std::lock_guard lock(orderMutex_);
   if (!order_.accept(token, {EntryState::existence(dirkey, false)})) return false;
   worker_.write(login, kService + "forgetCloudDir", [=](base::Database& database) {
+    // Restored together with it, the folder would be no news there.
+    reloadParentOf(database, dirkey);
     for (const char* sql :
          {"INSERT OR IGNORE INTO table_dirkey SELECT dirkey FROM table_dir WHERE pdirkey = ?1",
           "DELETE FROM table_file WHERE pdirkey = ?1",

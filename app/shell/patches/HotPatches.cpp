@@ -1,6 +1,7 @@
 #include "app/shell/patches/HotPatches.h"
 
 #include "app/shell/ShellLog.h"
+#include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/patches/OpenClasses.h"
@@ -20,8 +21,8 @@ void addBundledScript() {
 }
 
 /// Reads on the calling worker; evaluates on main, where a script may touch screens.
-void applyInstalledPackage() {
-  const QString script = FixoraMgr::sharedInstance()->readPatch();
+void applyInstalledPackage(bool isAllowed) {
+  const QString script = isAllowed ? FixoraMgr::sharedInstance()->readPatch() : "";
   logDebug("patch string:" + script, kModuleFixora);
   Queue::main().async([script] {
     Fixora::shareInstance()->addDEDaduvWithJScript(script, true);
@@ -36,11 +37,14 @@ void initFixora() {
   const auto& manager = FixoraMgr::sharedInstance();
   Fixora::shareInstance()->startJTEngine();
   addBundledScript();
-  manager->checkUpdate([](const QString& address, const QString&) {
+  // The package may be what the last starts have crashed of: the one that asks is the way out.
+  const auto apply =
+      std::bind_front(applyInstalledPackage, !ZVLaunchingManager::shouldShowResetPage());
+  manager->checkUpdate([apply](const QString& address, const QString&) {
     logDebug("update url: " + address, kModuleFixora);
-    if (address.isNull()) return Queue::global().async(applyInstalledPackage);
+    if (address.isNull()) return Queue::global().async(apply);
     // A bad offer must not switch off the package that is installed.
-    FixoraMgr::sharedInstance()->download(address, [](bool) { applyInstalledPackage(); });
+    FixoraMgr::sharedInstance()->download(address, [apply](bool) { apply(); });
   });
 }
 

@@ -11,6 +11,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarClipBoardMsg.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -121,6 +122,7 @@ void ZVClipboard::willLogout() {
 // ---- Receiving.
 
 void ZVClipboard::checkToLoadClipboard() {
+  PATCHABLE(ZVClipboard::checkToLoadClipboard);
   if (uin_ == 0 || !download_.tryBegin()) return;
   inStore([](const RecvMsgHandler& store) { return store.version(); },
           [this](std::optional<int64_t> version) {
@@ -172,10 +174,12 @@ void ZVClipboard::loadMessages(int limit, std::function<void(const RecvMsgList&)
 }
 
 void ZVClipboard::markAsRead(int64_t id) {
+  PATCHABLE(ZVClipboard::markAsRead, id);
   inStore([id](const RecvMsgHandler& store) { store.updateUnreadMsgToReaded(id); }, [] {});
 }
 
 void ZVClipboard::deleteMessage(int64_t id, std::function<void()> done) {
+  PATCHABLE(ZVClipboard::deleteMessage, id, done);
   if (!done) done = [] {};
   inStore([id](const RecvMsgHandler& store) { store.delateReadedMsg(id); }, done);
 }
@@ -183,10 +187,12 @@ void ZVClipboard::deleteMessage(int64_t id, std::function<void()> done) {
 // ---- Sending.
 
 void ZVClipboard::setUnsentText(const QString& text) {
+  PATCHABLE(ZVClipboard::setUnsentText, text);
   if (sendData_) sendData_->setClipText(text);
 }
 
 void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) {
+  PATCHABLE(ZVClipboard::sendText, text, done);
   if (!done) done = [](bool) {};
   if (uin_ == 0 || !upload_.tryBegin()) return forThisUser(done)(false);
   const auto answered = [this, text, done](int64_t, const Error& error) {

@@ -95,7 +95,7 @@ void ZVFeedListViewController::viewDidLoad() {
   } else if (!launch_.isOverlayShowing || !launch_.isOverlayShowing()) {
     loadingTip_.show();
   }
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ZVFeedListViewController::viewWillAppear(bool animated) {
@@ -123,7 +123,7 @@ void ZVFeedListViewController::tabBarControllerDidAgainSelected() {
 
 void ZVFeedListViewController::showNewest() {
   if (!isViewLoaded()) return;
-  beginLoadData(true);
+  startLoad(true);
   collectionView()->setOffset(collectionView()->smallestOffset());
 }
 
@@ -183,8 +183,7 @@ void ZVFeedListViewController::observeChanges() {
 void ZVFeedListViewController::showOwnChange() {
   hasOwnChange_ = false;
   const bool isAtTop = collectionView()->offset().y() <= topIndent - topGuideLength();
-  isAtTop && !loader_->isLoadingFeedList() ? beginLoadData(true)
-                                           : refreshButton_->checkForUpdates();
+  isAtTop && !loader_->isLoadingFeedList() ? startLoad(true) : refreshButton_->checkForUpdates();
 }
 
 void ZVFeedListViewController::refreshAction() {

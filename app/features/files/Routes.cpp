@@ -68,7 +68,7 @@ void jumpToDir(ui::ViewController& from, const route::Folder& folder) {
   if (!frame) return;
   if (frame->presented()) frame->dismiss(false);  // the search
   frame->setActiveIndex(0);
-  frame->currentViewController()->beginLoadData(true);  // the folder may be a new one
+  frame->currentViewController()->startLoad(true);  // the folder may be a new one
 
   ZelvarDirList path = pathTo(folder);
   if (path.isEmpty()) return;

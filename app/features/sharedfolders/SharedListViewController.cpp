@@ -44,7 +44,7 @@ void SharedListViewController::tabBarControllerDidAgainSelected() {
   ui::CollectionView& list = *collectionView();
   const auto header = refreshView(list);
   if ((header && header->isRefreshing()) || delayed_.isPlanned("refresh")) return;
-  if (!isVisible()) return beginLoadData(true);
+  if (!isVisible()) return startLoad(true);
   const double uncovered = -kRefreshHeaderHeight - list.inset().top();
   if (list.offset().y() > uncovered) list.setOffset({0, uncovered}, true);
   delayed_.later("refresh", kScrollSeconds, [&list] { beginTopRefreshing(list); });

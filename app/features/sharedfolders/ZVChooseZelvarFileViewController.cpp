@@ -44,7 +44,7 @@ void ChoosePage::viewDidLoad() {
       "关闭", weakly([this](ui::BarItem&) { navigationController()->leave(true); })));
   addToolBar();
   setEditing(true);
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ChoosePage::addToolBar() {
@@ -99,7 +99,7 @@ void ChoosePage::loadRoot() {
           return actions::logFailure("ZelvarSDK fetchUserInfo failed ", error, kModuleShareDir);
         }
         currentDir_ = rootZelvarDir();
-        if (currentDir_) beginLoadData(true);
+        if (currentDir_) startLoad(true);
       }));
 }
 

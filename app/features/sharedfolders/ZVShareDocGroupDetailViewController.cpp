@@ -112,7 +112,7 @@ void GroupPage::showNewsOf(const ZelvarDirList& changed) {
   const auto news = std::ranges::find_if(changed, isOurs);
   if (news == changed.end()) return;
   rootDir_->setName((*news)->name());
-  isVisible() ? beginLoadData(true) : void(shouldRefreshAfterViewAppear = true);
+  isVisible() ? startLoad(true) : void(shouldRefreshAfterViewAppear = true);
 }
 
 void GroupPage::didSelectItem(ui::IndexPath path) {
@@ -210,7 +210,7 @@ void GroupPage::renameAction(const ZelvarItemPtr& item) {
     if (!success) return;
     item->setName(name);
     if (const auto preview = containerViewController_.lock()) preview->reloadData();
-    delayed_.later("renamed", kAfterRenameSeconds, [this] { beginLoadData(true); });
+    delayed_.later("renamed", kAfterRenameSeconds, [this] { startLoad(true); });
   });
   ZVUIRenameFileAction::executeInViewController(*this, item, rootDir_, ended);
 }
@@ -225,7 +225,7 @@ void GroupPage::sendDelete(const ZelvarItemPtr& item) {
   ZVMessageTip::loading();
   const auto showRest = weakly([this] {
     delayed_.later("deleted", kAfterDeleteSeconds, [this] {
-      beginLoadData(true);
+      startLoad(true);
       ui::NavigationController* const stack = navigationController();
       if (stack && !containerViewController_.expired()) stack->popTo(this, true);
     });

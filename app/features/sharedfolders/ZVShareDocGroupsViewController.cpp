@@ -60,7 +60,7 @@ void bringListToFront(ui::ViewController& top) {
   }
   GroupsPage* const list = GroupsPage::findIn(*stack);
   if (!list) return stack->push(std::make_shared<GroupsPage>(), false);
-  list->beginLoadData(true);
+  list->startLoad(true);
   stack->popTo(list, true);
 }
 

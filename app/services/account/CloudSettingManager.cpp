@@ -156,8 +156,7 @@ bool CloudSettingManager::setScreenLockLimitReached(bool reached) {
 // ---- Photo backup.
 
 int64_t CloudSettingManager::backupAssetType() const {
-  if (const auto patched = patch::divert<&CloudSettingManager::backupAssetType>(*this))
-    return patched->toLongLong();
+  PATCHABLE(CloudSettingManager::backupAssetType);
   return Defaults::integerForUserKey(kAssetType);
 }
 
@@ -166,8 +165,7 @@ void CloudSettingManager::setBackupAssetType(int64_t type) {
 }
 
 bool CloudSettingManager::autoBackupAllNet() const {
-  if (const auto patched = patch::divert<&CloudSettingManager::autoBackupAllNet>(*this))
-    return patched->toBool();
+  PATCHABLE(CloudSettingManager::autoBackupAllNet);
   return Defaults::boolForUserKey(kAllNetworks);
 }
 
@@ -176,8 +174,7 @@ void CloudSettingManager::setAutoBackupAllNet(bool on) {
 }
 
 bool CloudSettingManager::compressVideoBackup() const {
-  if (const auto patched = patch::divert<&CloudSettingManager::compressVideoBackup>(*this))
-    return patched->toBool();
+  PATCHABLE(CloudSettingManager::compressVideoBackup);
   return Defaults::boolForUserKey(kCompressVideo);
 }
 
@@ -186,8 +183,7 @@ void CloudSettingManager::setCompressVideoBackup(bool on) {
 }
 
 bool CloudSettingManager::intelligentFilter() const {
-  if (const auto patched = patch::divert<&CloudSettingManager::intelligentFilter>(*this))
-    return patched->toBool();
+  PATCHABLE(CloudSettingManager::intelligentFilter);
   return Defaults::boolForUserKey(kIntelligentFilter);
 }
 
@@ -196,8 +192,7 @@ void CloudSettingManager::setIntelligentFilter(bool on) {
 }
 
 bool CloudSettingManager::backupEnableWhenLowBattery() const {
-  if (const auto patched = patch::divert<&CloudSettingManager::backupEnableWhenLowBattery>(*this))
-    return patched->toBool();
+  PATCHABLE(CloudSettingManager::backupEnableWhenLowBattery);
   return Defaults::boolForUserKey(kLowBattery);
 }
 

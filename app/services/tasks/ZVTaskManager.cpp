@@ -7,6 +7,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/net/NetworkFacts.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -184,6 +185,7 @@ ZVTaskInfoPtr ZVTaskManager::internalTask(const ZVTaskInfoPtr& task) const {
 // ---- What the user does.
 
 void ZVTaskManager::pauseTask(const ZVTaskInfoPtr& given) {
+  PATCHABLE(ZVTaskManager::pauseTask, given);
   onQueue([this, given] {
     const ZVTaskInfoPtr task = given ? findTask(*given) : nullptr;
     if (!task) return;
@@ -195,6 +197,7 @@ void ZVTaskManager::pauseTask(const ZVTaskInfoPtr& given) {
 }
 
 void ZVTaskManager::removeTask(const ZVTaskInfoPtr& given) {
+  PATCHABLE(ZVTaskManager::removeTask, given);
   onQueue([this, given] {
     const ZVTaskInfoPtr task = given ? forgetTask(given) : nullptr;
     if (!task) return;
@@ -206,6 +209,7 @@ void ZVTaskManager::removeTask(const ZVTaskInfoPtr& given) {
 }
 
 void ZVTaskManager::pauseAll() {
+  PATCHABLE(ZVTaskManager::pauseAll);
   onQueue([this] {
     if (processList_.empty()) return;
     cancelProcessTask();
@@ -216,6 +220,7 @@ void ZVTaskManager::pauseAll() {
 }
 
 void ZVTaskManager::restartAll() {
+  PATCHABLE(ZVTaskManager::restartAll);
   onQueue([this] {
     if (processList_.empty()) return;
     // What runs goes on: made to wait, it would be started a second time.
@@ -225,6 +230,7 @@ void ZVTaskManager::restartAll() {
 }
 
 void ZVTaskManager::restartAllFailedTask() {
+  PATCHABLE(ZVTaskManager::restartAllFailedTask);
   onQueue([this] { restart(tasksWhere(hasFailed)); });
 }
 
@@ -235,6 +241,7 @@ void ZVTaskManager::restart(const ZVTaskInfoList& tasks) {
 }
 
 void ZVTaskManager::cleanAllTask() {
+  PATCHABLE(ZVTaskManager::cleanAllTask);
   onQueue([this] {
     if (!taskDB_) return;
     cancelProcessTask();
@@ -249,6 +256,7 @@ void ZVTaskManager::cleanAllTask() {
 }
 
 void ZVTaskManager::cleanFinishTask() {
+  PATCHABLE(ZVTaskManager::cleanFinishTask);
   onQueue([this] {
     if (!taskDB_) return;
     const ZVTaskInfoList finished = std::exchange(finishList_, {});
@@ -260,6 +268,7 @@ void ZVTaskManager::cleanFinishTask() {
 }
 
 void ZVTaskManager::cleanAllFailedTask() {
+  PATCHABLE(ZVTaskManager::cleanAllFailedTask);
   onQueue([this] {
     if (!taskDB_) return;
     const ZVTaskInfoList failed = tasksWhere(hasFailed);

@@ -6,6 +6,7 @@
 #include "base/Process.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using platform::NetworkFacts;
 using platform::Queue;
@@ -99,6 +100,7 @@ void ZVTaskManager::processNextIfIdle() {
 }
 
 void ZVTaskManager::startTaskConfirm(const ZVTaskInfoPtr& given) {
+  PATCHABLE(ZVTaskManager::startTaskConfirm, given);
   if (!given) return;
   onQueue([this, given] {
     if (internalTask(given)->forceTransfer() || !CloudNetworkUtils::is3G()) return startTask(given);
@@ -111,6 +113,7 @@ void ZVTaskManager::startTaskConfirm(const ZVTaskInfoPtr& given) {
 }
 
 void ZVTaskManager::confirmForceTranfer() {
+  PATCHABLE(ZVTaskManager::confirmForceTranfer);
   onQueue([this] {
     if (tasksWhere(needsConsent).empty()) return;
     const auto agreed = ofThisLogin([this] { processForceTransfer(); });

@@ -13,6 +13,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using actions::itemsOf;
 
@@ -57,11 +58,12 @@ void FileActionsViewController::checkToolBarEnabled() {
 // --- Changing items ---
 
 void FileActionsViewController::deleteItemAction() {
+  PATCHABLE(FileActionsViewController::deleteItemAction);
   const ZelvarItemList items = selectedItems();
   const auto finished = weakly([this](const platform::Error& error) {
     if (!error) return;
     actions::logFailure("删除文件出错！error:", error, kModuleFileManager);
-    beginLoadData(true);  // brings back the rows of what is still there
+    startLoad(true);  // brings back the rows of what is still there
   });
   const auto willDelete = weakly([this, gone = selectedSet()] {
     shouldRefreshAfterViewAppear = false;
@@ -72,6 +74,7 @@ void FileActionsViewController::deleteItemAction() {
 }
 
 void FileActionsViewController::moreItemAction() {
+  PATCHABLE(FileActionsViewController::moreItemAction);
   const auto sheet = ui::Alert::make({}, {}, ui::AlertStyle::sheet);
   const int rename =
       sheet->addButton("重命名", ui::AlertButton::normal, weakly([this] { renameItemAction(); }));
@@ -96,6 +99,7 @@ void FileActionsViewController::showOrganizeSheet() {
 }
 
 void FileActionsViewController::renameItemAction() {
+  PATCHABLE(FileActionsViewController::renameItemAction);
   const ZelvarItemList items = selectedItems();
   ZVUIRenameFileAction::executeInViewController(*this, items.value(items.size() - 1),
                                                 weakly([this](bool success, const QString&) {
@@ -105,6 +109,7 @@ void FileActionsViewController::renameItemAction() {
 }
 
 void FileActionsViewController::favoriteItemAction() {
+  PATCHABLE(FileActionsViewController::favoriteItemAction);
   const ZelvarFileList files = itemsOf<ZelvarFile>(selectedItems());
   if (!files.isEmpty() && !ZVUIAddStarFileAction::checkNetwork()) return;
   const bool stars = !areAllStarred(selectedItems());
@@ -114,7 +119,7 @@ void FileActionsViewController::favoriteItemAction() {
   quitParentViewControllerEditMode();
   reloadThumbData();
 
-  const auto reload = weakly([this] { beginLoadData(true); });
+  const auto reload = weakly([this] { startLoad(true); });
   ZVUIAddStarFileAction::starFile(files, stars, [=](const platform::Error& error) {
     if (!error) return;
     for (const ZelvarFilePtr& file : marked) file->setIsStared(!stars);
@@ -125,6 +130,7 @@ void FileActionsViewController::favoriteItemAction() {
 // --- Moving ---
 
 void FileActionsViewController::moveItemAction() {
+  PATCHABLE(FileActionsViewController::moveItemAction);
   const ZelvarItemList items = selectedItems();
   const ZelvarDirList dirs = itemsOf<ZelvarDir>(items);
   present(UploadChooseDirectoryViewController::inNavigation({
@@ -144,7 +150,7 @@ void FileActionsViewController::didConfirmChoose(UploadChooseDirectoryViewContro
   selectedSet().clear();
   chooser.setConfirmButtonUserEnabled(false);
   const auto choosers = ui::strong(chooser.navigationController());
-  const auto reload = weakly([this] { beginLoadData(true); });
+  const auto reload = weakly([this] { startLoad(true); });
   const auto moved = [=](const platform::Error&) {
     reload();  // also after an error: earlier batches may have moved
     if (choosers->presenting()) choosers->leave(true);
@@ -161,6 +167,7 @@ void FileActionsViewController::didCancel(UploadChooseDirectoryViewController& c
 // --- Other screens ---
 
 void FileActionsViewController::fileInfoAction() {
+  PATCHABLE(FileActionsViewController::fileInfoAction);
   const auto file = selectedSet().first().as<ZelvarFile>();
   if (!file) return;
   navigationItem()->setBackTitle("");
@@ -168,6 +175,7 @@ void FileActionsViewController::fileInfoAction() {
 }
 
 void FileActionsViewController::jumpToDirAction() {
+  PATCHABLE(FileActionsViewController::jumpToDirAction);
   const auto item = selectedSet().first().as<ZelvarItem>();
   if (!item || item->pdirkey().isEmpty()) return;
   routes::open(*this, route::Folder{

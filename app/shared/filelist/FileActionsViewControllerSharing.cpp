@@ -9,8 +9,10 @@
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 void FileActionsViewController::shareItemAction() {
+  PATCHABLE(FileActionsViewController::shareItemAction);
   shareItems(selectedItems());
 }
 
@@ -22,11 +24,13 @@ void FileActionsViewController::shareItems(const ZelvarItemList& items) {
 }
 
 void FileActionsViewController::downloadItemAction() {
+  PATCHABLE(FileActionsViewController::downloadItemAction);
   ZVUIDownloadAction::downloadFiles(selectedItems(), *this);
   quitParentViewControllerEditMode();
 }
 
 void FileActionsViewController::openInAction() {
+  PATCHABLE(FileActionsViewController::openInAction);
   const auto file = selectedSet().first().as<ZelvarFile>();
   if (!file) return;
   if (ZVLocalFileManager::hasLocalFile(*file)) {
@@ -43,6 +47,7 @@ void FileActionsViewController::openInAction() {
 }
 
 void FileActionsViewController::shareDirAction() {
+  PATCHABLE(FileActionsViewController::shareDirAction);
   const ZelvarItemList items = selectedItems();
   const ZelvarDirList dirs = actions::itemsOf<ZelvarDir>(items);
   const ZelvarFileList files = actions::itemsOf<ZelvarFile>(items);

@@ -78,12 +78,12 @@ void ZVBaseTypeViewController::viewDidLoad() {
   if (title().isEmpty()) setTitle("文件");
   navigationItem()->setBackTitle("");
   registerNotification();
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ZVBaseTypeViewController::registerNotification() {
   observer_.observe(kFileCacheClearedNotification,
-                    actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
+                    actions::onMain(weakly([this](const auto&) { startLoad(true); })));
   observer_.observe(kCloudNetworkStatusChange, actions::onMain(weakly([this](const auto&) {
                       if (CloudNetworkUtils::isNetworkEnable()) {
                         if (hasLoadFailed()) loadAgain();
@@ -99,7 +99,7 @@ void ZVBaseTypeViewController::registerNotification() {
 /// A list that has its first pages goes on with the next one.
 void ZVBaseTypeViewController::loadAgain() {
   const bool lacksNextPage = hasData() && hasMore() && view()->window();
-  lacksNextPage ? beginLoadData(false) : refreshWhenShown();
+  lacksNextPage ? startLoad(false) : refreshWhenShown();
 }
 
 /// Another screen with the same keys may have changed the settings.
@@ -315,7 +315,7 @@ void ZVBaseTypeViewController::didPressedListActionView(ZVBaseListActionView&, i
     shareItems({item});
   } else if (menuItem == kListActionDelete) {
     // Also after an error: the item may have been moved or deleted elsewhere.
-    const auto reload = weakly([this](const platform::Error&) { beginLoadData(true); });
+    const auto reload = weakly([this](const platform::Error&) { startLoad(true); });
     ZVUIDeleteFilesAction::deleteItems({item}, *this, reload);
   } else if (menuItem == kListActionRename) {
     ZVUIRenameFileAction::executeInViewController(

@@ -51,7 +51,7 @@ void ZVBaseViewController::refreshWhenShown() {
 }
 
 void ZVBaseViewController::refreshIfPostponed() {
-  if (std::exchange(shouldRefreshAfterViewAppear, false)) beginLoadData(true);
+  if (std::exchange(shouldRefreshAfterViewAppear, false)) startLoad(true);
 }
 
 void ZVBaseViewController::reloadThumbData() {
@@ -136,7 +136,7 @@ void ZVBaseViewController::setEditing(bool editing, bool animated, ui::Finished 
 // --- Changes from elsewhere ---
 
 void ZVBaseViewController::fileListChange(const platform::Notification& note) {
-  if (!note.object) return beginLoadData(true);
+  if (!note.object) return startLoad(true);
   if (const auto items = note.object.as<ZelvarItemList>()) {
     removeWithRemoveObjects(ListSection(items->cbegin(), items->cend()));
   }

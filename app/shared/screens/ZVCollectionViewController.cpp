@@ -18,6 +18,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Screen.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using ui::IndexPath;
 
@@ -101,7 +102,7 @@ void ZVCollectionViewController::viewDidAppear(bool animated) {
   if (!(refreshType & kRefreshTop)) return;
   addTopRefreshViewWithDidRefreshBlock(*collectionView_, weakly([this](UWRefreshView&) {
     const auto* spinner = titleLoadingView();
-    if (!spinner || !spinner->isAnimating()) beginLoadData(true);
+    if (!spinner || !spinner->isAnimating()) startLoad(true);
   }));
 }
 
@@ -347,6 +348,11 @@ bool ZVCollectionViewController::isBottomRefreshing() const {
   return footer && footer->isAnimating();
 }
 
+void ZVCollectionViewController::startLoad(bool refresh) {
+  const auto owner = [this] { return patch::ownerOf(*this); };
+  patch::send<&ZVCollectionViewController::beginLoadData>(*this, owner, refresh);
+}
+
 void ZVCollectionViewController::beginLoadData(bool refresh) {
   if (!isViewLoaded()) return;
   hasLoadFailed_ = false;
@@ -381,7 +387,7 @@ void ZVCollectionViewController::loadNextPageIfShort() {
   // A pull-down still holds the end out of sight, and springs back to it.
   const double top = std::max(collectionView_->offset().y(), -collectionView_->inset().top());
   const double shownEnd = top + collectionView_->height();
-  if (isEndInSight(shownEnd)) beginLoadData(false);
+  if (isEndInSight(shownEnd)) startLoad(false);
 }
 
 /// From the first line of the footer on: its spinner must not turn while nothing loads.
@@ -447,7 +453,7 @@ void ZVCollectionViewController::willEndDragging(ui::ScrollView& list, QPointF v
     target.setY(goesDown ? shown : hidden);
   }
   const bool wantsMore = (refreshType & kRefreshBottom) && hasMore_;
-  if (wantsMore && isEndInSight(target.y() + list.height())) beginLoadData(false);
+  if (wantsMore && isEndInSight(target.y() + list.height())) startLoad(false);
 }
 
 // --- Bars ---

@@ -89,7 +89,9 @@ class ZVCollectionViewController : public ui::ViewController,
   void deleteItemInSet(const ItemSet& items, bool animated);
 
   // Loading
-  /// Everything anew, or the next page. Screens ask for their data here and call the base.
+  /// Everything anew, or the next page.
+  void startLoad(bool refresh);
+  /// Screens ask for their data here and call the base. Called by startLoad() alone.
   virtual void beginLoadData(bool refresh);
   virtual void endLoadData(bool hasMore, const platform::Error& error);
   bool hasMore() const { return hasMore_; }

@@ -18,6 +18,7 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -90,6 +91,7 @@ ZVShareManager::ZVShareManager() {
 }
 
 bool ZVShareManager::isShareEntranceEnable(ShareEntrance entrance) const {
+  PATCHABLE(ZVShareManager::isShareEntranceEnable, entrance);
   if (entrance == ShareEntrance::none) return true;
   const ShareEntranceInfo& info = kShareEntrances.at(static_cast<size_t>(entrance));
   const App app = entrance < ShareEntrance::gabblo ? App::kx : App::gabblo;
@@ -99,6 +101,7 @@ bool ZVShareManager::isShareEntranceEnable(ShareEntrance entrance) const {
 
 void ZVShareManager::showShareViewController(const ZelvarItemList& items,
                                              std::function<void(bool)> completion) {
+  PATCHABLE(ZVShareManager::showShareViewController, items, completion);
   if (const auto held = shareViewController_) {
     if (held->isOnScreen()) return;
     held->dismissSelf();

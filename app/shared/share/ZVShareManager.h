@@ -14,7 +14,7 @@ class ZVShareActionViewController;
 
 /// Sharing out of the app: which entrances are offered, the share sheet, and invitations to a
 /// shared folder. Main thread.
-class ZVShareManager {
+class ZVShareManager : public std::enable_shared_from_this<ZVShareManager> {
  public:
   static const std::shared_ptr<ZVShareManager>& sharedInstance();
   ZVShareManager();

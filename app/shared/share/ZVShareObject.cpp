@@ -17,6 +17,7 @@
 #include "platform/ui/view/Drawing.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 namespace {
 
@@ -152,11 +153,13 @@ class Fetch : public std::enable_shared_from_this<Fetch> {
 
 void ZVShareObject::fetchShareObject(const ZelvarItemList& items, int parts,
                                      Completion completion) {
+  PATCHABLE_STATIC(ZVShareObject, fetchShareObject, items, parts, completion);
   if (items.isEmpty()) return completion({}, {"文件列表为空", -1});
   std::make_shared<Fetch>(items, std::move(completion))->start(parts);
 }
 
 void ZVShareObject::fetchShareLink(const ZelvarItemList& items, LinkCompletion completion) {
+  PATCHABLE_STATIC(ZVShareObject, fetchShareLink, items, completion);
   const auto answer = [completion = std::move(completion)](const QString& link, const Error& e) {
     if (completion) Queue::main().async([=] { completion(link, e); });
   };

@@ -1,4 +1,6 @@
 #include "app/services/account/CloudSettingManager.h"
+#include "app/services/tasks/upload/ZVUploadManager.h"
+#include "app/shared/share/ZVShareObject.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/tests/ShellTest.h"
@@ -8,6 +10,9 @@
 #include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/PropertyList.h"
+#include "platform/net/NetworkFacts.h"
+#include "platform/ui/controls/Button.h"
+#include "platform/ui/view/Screen.h"
 #include "sdk/link/log/QelZip.h"
 #include "sdk/patch/package/SignedPackage.h"
 #include "service/web/Patches.h"
@@ -21,9 +26,9 @@ using Files = std::map<std::string, std::string>;
 constexpr auto kPlainText = "Copyright © Zelvar";
 constexpr auto kPatchedText = "Copyright © Zelvar and friends";
 
-std::string exampleOfTheManual() {
+std::string exampleOfTheManual(int number = 1) {
   const QByteArray page = *platform::files::read(ZELVAR_DOCS "/PATCHES.md");
-  return QString(page).section("```js\n", 1).section("```", 0, 0).toStdString();
+  return QString(page).section("```js\n", number).section("```", 0, 0).toStdString();
 }
 
 void writeFiles(const std::filesystem::path& folder, const Files& files) {
@@ -66,11 +71,15 @@ class PatchTest : public ::testing::Test {
   /// After a new start.
   bool aboutPageShows(const QString& text) {
     restart();
+    return openAboutPage().contains(text);
+  }
+  /// Gives what it shows.
+  QStringList openAboutPage() {
     for (const char* const step : {"我", "设置", "关于Zelvar"}) {
       driver.tap(step);
       driver.wait(1);
     }
-    return driver.texts().contains(text);
+    return driver.texts();
   }
   std::string readPatch() {
     return phone.get([] { return FixoraMgr::sharedInstance()->readPatch(); }).toStdString();
@@ -105,6 +114,62 @@ TEST_F(PatchTest, APublishedPatchChangesAScreenUntilItIsWithdrawn) {
   shelf.withdraw();
   EXPECT_TRUE(aboutPageShows(kPlainText));
   EXPECT_FALSE(exists(packageFolder()));
+}
+
+TEST_F(PatchTest, AStartThatAsksAfterCrashesRunsWithoutThePackage) {
+  publish({{"about.js", exampleOfTheManual()}});
+  for (int crash = 0; crash < 4; ++crash) {
+    phone.restart();
+    driver.wait(3);
+  }
+  driver.tap("取消");
+  driver.wait(20);
+  EXPECT_TRUE(openAboutPage().contains(kPlainText));
+  EXPECT_TRUE(aboutPageShows(kPatchedText));
+}
+
+/// In turn patched and withdrawn.
+TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
+  const ZelvarItemList items{std::make_shared<ZelvarFile>()};
+  for (const bool isPatched : {true, false, true}) {
+    SCOPED_TRACE(isPatched);
+    isPatched ? publish({{"a.js", exampleOfTheManual(2)},
+                         {"b.js", exampleOfTheManual(3)},
+                         {"c.js", exampleOfTheManual(4)}})
+              : shelf.withdraw();
+    restart();
+    phone.run([] { platform::NetworkFacts::set({.status = platform::NetworkFacts::cellular}); });
+    driver.wait(1);
+    phone.run([] {
+      ZVUploadManager::sharedInstance()->uploadFile("/none", "none", {}, false);
+      ZVUploadManager::sharedInstance()->restartAll();
+    });
+    driver.wait(1);
+    EXPECT_EQ(driver.sees("继续"), isPatched);
+    if (isPatched) driver.tap("取消");
+    driver.wait(1);
+
+    int saved = 0;
+    phone.run([&] {
+      const auto button =
+          std::make_shared<ui::Button>("保存为笔记", [&](ui::Control&) { ++saved; });
+      ui::Screen::main().keyWindow()->add(button)->setFrame({50, 300, 200, 40});
+    });
+    for (int tap = 0; tap < 2; ++tap) driver.tap("保存为笔记");
+    EXPECT_EQ(saved, isPatched ? 1 : 2);
+
+    world.home.access().faults().add({.value = 5'000, .command = "12100"});
+    bool isAnswered = false;
+    phone.run([&] {
+      ZVShareObject::fetchShareObject(items, ZVShareObject::kLink,
+                                      [&](auto&, auto&) { isAnswered = true; });
+    });
+    driver.wait(1);
+    EXPECT_EQ(driver.sees("正在获取链接"), isPatched);
+    driver.wait(20);
+    EXPECT_TRUE(isAnswered);
+    EXPECT_FALSE(driver.sees("正在获取链接"));
+  }
 }
 
 TEST_F(PatchTest, AWithdrawalAndANewPackageInOneAnswerLeaveOnlyTheNewOne) {
@@ -247,6 +312,49 @@ TEST_F(PatchTest, EveryCallOfAScreensLifeCycleReachesItsPatch) {
   EXPECT_TRUE(aboutPageShows(kPlainText));
   EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("heard"); }),
             "viewWillAppear viewDidAppear viewWillDisappear viewDidDisappear");
+}
+
+TEST_F(PatchTest, ListsTheirItemsAndActionsAndDelegatesCanBePatched) {
+  world.addFile("plan.txt", "text", world.addFolder("Trip"));
+  publish({{"a.js", R"(
+    var heard = [], note = function (text) {
+      heard.push(text);
+      require('UserDefaults').standard().setObject_forKey(heard.join(' '), 'heard');
+    };
+    defineClass('Chosen', {
+      viewController_didConfirmChoose: function (chooser, dir) {
+        note('chosen');
+        chooser.dismiss(true);
+      },
+    });
+    var chosen = require('Chosen').new();
+    defineClass('ZVDirectoryViewController : FileActionsViewController', {
+      beginLoadData: function (refresh) {
+        note('load');
+        self.ORIGbeginLoadData(refresh);
+      },
+      collectionView_didSelectItemAtIndexPath: function (list, path) {
+        note(self.itemAt(path).valueForKey('name').toJS());
+        self.ORIGcollectionView_didSelectItemAtIndexPath(list, path);
+      },
+      viewDidAppear: function (animated) {
+        self.ORIGviewDidAppear(animated);
+        if (self.title().toJS() != 'Trip') return;
+        self.presentViewController_animated(
+            require('UploadChooseDirectoryViewController')
+                .inNavigationWithDelegate_confirmTitle(chosen, 'Choose'), true);
+      },
+    });)"}});
+  restart();
+  driver.tap("文件");
+  driver.waitFor("Trip");
+  driver.tap("Trip");
+  driver.waitFor("Choose");
+  phone.screenshot("patched-list");
+  driver.tap("Choose");
+  driver.wait(2);
+  EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("heard"); }),
+            "load load Trip load load chosen");
 }
 
 TEST_F(PatchTest, OneCheckRunsAtATimeAndTellsWhoAsks) {

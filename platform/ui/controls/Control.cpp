@@ -1,5 +1,6 @@
 #include "platform/ui/controls/Control.h"
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/touch/Touch.h"
 
 namespace ui {
@@ -40,7 +41,7 @@ void Control::touchesBegan(const Touch& touch) {
   tracking_ = beginTracking(touch);
   if (!tracking_) return;
   setHighlighted(true);
-  send(ControlEvent::down);
+  Calls::current().send(*this, ControlEvent::down);
 }
 
 void Control::touchesMoved(const Touch& touch) {
@@ -59,14 +60,14 @@ void Control::touchesEnded(const Touch& touch) {
   tracking_ = false;
   endTracking(touch);
   setHighlighted(false);
-  if (enabled_ && isNear(touch)) send(ControlEvent::upInside);
+  if (enabled_ && isNear(touch)) Calls::current().send(*this, ControlEvent::upInside);
 }
 
 void Control::touchesCancelled(const Touch&) {
   if (!tracking_) return;
   tracking_ = false;
   setHighlighted(false);
-  send(ControlEvent::cancel);
+  Calls::current().send(*this, ControlEvent::cancel);
 }
 
 }  // namespace ui

@@ -3,6 +3,7 @@
 #include <QPainterPath>
 #include <algorithm>
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -69,7 +70,7 @@ void SegmentedControl::endTracking(const Touch& touch) {
       std::clamp(static_cast<int>(touch.in(this).x() / (width() / count)), 0, count - 1);
   if (index == selected_) return;
   setSelectedIndex(index);
-  send(ControlEvent::valueChanged);
+  Calls::current().send(*this, ControlEvent::valueChanged);
 }
 
 }  // namespace ui

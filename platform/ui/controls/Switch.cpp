@@ -1,5 +1,6 @@
 #include "platform/ui/controls/Switch.h"
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Drawing.h"
 
@@ -50,7 +51,7 @@ void Switch::layout() {
 
 void Switch::endTracking(const Touch&) {
   setOn(!on_, true);
-  send(ControlEvent::valueChanged);
+  Calls::current().send(*this, ControlEvent::valueChanged);
 }
 
 void Switch::stateChanged() {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "base/Executor.h"
+#include "platform/ui/Calls.h"
 #include "platform/ui/lists/TransitionLayout.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -117,7 +118,7 @@ CellPtr CollectionView::make(const ElementLook& look) {
   if (touched != touched_.end() && !touched->cell->reuseName_.empty()) {
     spare_[touched->cell->reuseName_].push_back(touched->cell);
   }
-  CellPtr cell = isCell ? source->cellForItemAtIndexPath(*this, look.path)
+  CellPtr cell = isCell ? Calls::current().cellForItem(*source, *this, look.path)
                         : source->viewForElement(*this, look.kind, look.path);
   if (!cell) return nullptr;
   cell->path_ = look.path;
@@ -502,7 +503,7 @@ void CollectionView::scrollTo(IndexPath path, Position position, bool animated) 
 void CollectionView::cellTapped(IndexPath path) {
   const auto delegate = delegate_.lock();
   select(path);
-  if (delegate) delegate->didSelectItemAtIndexPath(*this, path);
+  if (delegate) Calls::current().didSelectItem(*delegate, *this, path);
 }
 
 void CollectionView::touchesBegan(const Touch& touch) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/controls/Control.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Drawing.h"
@@ -70,7 +71,7 @@ class TableView::Adapter final : public CollectionDataSource, public CollectionD
   }
   CellPtr cellForItemAtIndexPath(CollectionView&, IndexPath path) override {
     const auto data = source.lock();
-    const CellPtr cell = data ? data->cellForRowAtIndexPath(table_, path) : nullptr;
+    const CellPtr cell = data ? Calls::current().cellForRow(*data, table_, path) : nullptr;
     if (auto* row = dynamic_cast<TableCell*>(cell.get())) {
       row->showAction(0, false);
       row->showDeleteMark(hasMark(path), marked(*row), false);
@@ -129,7 +130,7 @@ class TableView::Adapter final : public CollectionDataSource, public CollectionD
   QSizeF size(double height) const { return {table_.width(), height < kNone ? 0 : height}; }
 
   void didSelectItemAtIndexPath(CollectionView&, IndexPath path) override {
-    if (const auto own = delegate.lock()) own->didSelectRowAtIndexPath(table_, path);
+    if (const auto own = delegate.lock()) Calls::current().didSelectRow(*own, table_, path);
   }
   void willDisplayCell(CollectionView&, CollectionCell& cell, IndexPath path) override {
     if (const auto own = delegate.lock()) own->willDisplayCell(table_, cell, path);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -65,7 +66,7 @@ bool pressFirstControl(View& root, const std::function<bool(const Control&)>& ma
     return control && control->isEnabled() && matches(*control);
   });
   if (controls.empty()) return false;
-  strong(static_cast<Control*>(controls.front()))->send(ControlEvent::upInside);
+  Calls::current().send(*strong(static_cast<Control*>(controls.front())), ControlEvent::upInside);
   return true;
 }
 

@@ -4,9 +4,9 @@
 
 #include "base/Executor.h"
 #include "base/Process.h"
+#include "platform/ui/Calls.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/pages/PageLifeCycle.h"
 #include "platform/ui/pages/Presentation.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/view/Screen.h"
@@ -44,7 +44,7 @@ const ViewPtr& ViewController::view() {
   watcher().willLoad(*this);
   view_ = makeView();
   view_->controller_ = this;
-  PageLifeCycle::current().didLoad(*this);
+  Calls::current().didLoad(*this);
   watcher().didLoad(*this);
   return view_;
 }
@@ -84,9 +84,9 @@ void ViewController::beginAppearance(bool appears, bool animated) {
     movingIn_ = !wasIn_ && parent_;
     wasIn_ = true;
     watcher().willAppear(*this);
-    PageLifeCycle::current().willAppear(*this, animated);
+    Calls::current().willAppear(*this, animated);
   } else {
-    PageLifeCycle::current().willDisappear(*this, animated);
+    Calls::current().willDisappear(*this, animated);
   }
   if (!forwardsAppearance()) return;
   for (const auto& child : appearingChildren()) child->beginAppearance(appears, animated);
@@ -103,11 +103,11 @@ void ViewController::endAppearance() {
   presence_ = appeared ? Presence::shown : Presence::hidden;
   animating_ = false;
   if (appeared) {
-    PageLifeCycle::current().didAppear(*this, animated);
+    Calls::current().didAppear(*this, animated);
     watcher().didAppear(*this);
   } else {
     watcher().didDisappear(*this);
-    PageLifeCycle::current().didDisappear(*this, animated);
+    Calls::current().didDisappear(*this, animated);
   }
   movingIn_ = movingOut_ = false;
   if (!forwardsAppearance()) return;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Drawing.h"
@@ -17,7 +18,7 @@ TextField::TextField() {
   };
   editor().changed = [this] {
     setNeedsLayout();
-    send(ControlEvent::editingChanged);
+    Calls::current().send(*this, ControlEvent::editingChanged);
   };
 }
 

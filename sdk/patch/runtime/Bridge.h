@@ -4,6 +4,7 @@
 #include <cstring>
 #include <type_traits>
 
+#include "platform/foundation/Error.h"
 #include "sdk/patch/runtime/Runtime.h"
 
 /// How C++ types cross the method table: Bridge<T> has T's type encoding, and turns a T into its
@@ -66,6 +67,17 @@ struct Bridge<T> {
   }
 };
 
+/// Scripts know the numbers.
+template <class T>
+requires std::is_enum_v<T>
+struct Bridge<T> {
+  using Number = Bridge<std::underlying_type_t<T>>;
+
+  static QByteArray encoding() { return Number::encoding(); }
+  static QVariant to(T value) { return Number::to(static_cast<std::underlying_type_t<T>>(value)); }
+  static T from(const QVariant& slot) { return static_cast<T>(Number::from(slot)); }
+};
+
 template <class T>
 requires(kStructEncoding<T> != nullptr) struct Bridge<T> {
   static QByteArray encoding() { return kStructEncoding<T>; }
@@ -123,10 +135,58 @@ struct Bridge<std::shared_ptr<T>> {
   static std::shared_ptr<T> from(const QVariant& slot) { return unwrap<T>(slot); }
 };
 
+template <class List>
+struct ListBridge {
+  using Element = BridgeOf<typename List::value_type>;
+
+  static QByteArray encoding() { return "@"; }
+  static QVariant to(const List& values) {
+    QVariantList list;
+    for (const auto& value : values) list.append(Element::to(value));
+    return list;
+  }
+  static List from(const QVariant& slot) {
+    List values;
+    for (const QVariant& element : slot.toList()) values.push_back(Element::from(element));
+    return values;
+  }
+};
+template <class T>
+struct Bridge<QList<T>> : ListBridge<QList<T>> {};
+template <class T>
+struct Bridge<std::vector<T>> : ListBridge<std::vector<T>> {};
+
+/// Nil when nothing has failed.
+template <>
+struct Bridge<platform::Error> {
+  static QByteArray encoding() { return "@"; }
+  static QVariant to(const platform::Error& error) {
+    return error ? wrap(std::make_shared<platform::Error>(error)) : QVariant();
+  }
+  static platform::Error from(const QVariant& slot) {
+    const auto error = unwrap<platform::Error>(slot);
+    return error ? *error : platform::Error();
+  }
+};
+
+/// Null when no shared pointer owns the object.
+template <class T>
+std::shared_ptr<T> ownerOf(T& object) {
+  const auto owner = object.weak_from_this().lock();
+  return owner ? std::shared_ptr<T>(owner, &object) : nullptr;
+}
+
 /// An instance that a function takes by reference, so that it cannot be nil.
 template <class T>
 struct Bridge {
   static QByteArray encoding() { return "@"; }
+  /// What no shared pointer owns: nil for an object, a copy of a value.
+  static QVariant to(const T& object) {
+    if constexpr (requires { object.weak_from_this(); })
+      return wrap(ownerOf(object));
+    else
+      return wrap(std::make_shared<T>(object));
+  }
   static T& from(const QVariant& slot) {
     if (const auto object = unwrap<T>(slot)) return *object;
     throw Exception{"InvalidArgument", describe(slot) + " is not of the expected class"};

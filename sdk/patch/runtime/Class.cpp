@@ -3,12 +3,12 @@
 namespace patch {
 
 bool Class::inherits(const Class* other) const {
-  return this == other || (superclass_ && superclass_->inherits(other));
+  return this == other || (superclass() && superclass()->inherits(other));
 }
 
 MethodPtr Class::find(MethodKind kind, const QString& selector) const {
   if (MethodPtr own = findOwn(kind, selector)) return own;
-  return superclass_ ? superclass_->find(kind, selector) : nullptr;
+  return superclass() ? superclass()->find(kind, selector) : nullptr;
 }
 
 MethodPtr Class::findOwn(MethodKind kind, const QString& selector) const {

@@ -45,6 +45,7 @@ class Class {
 
   const QString& name() const { return name_; }
   Class* superclass() const { return superclass_; }
+  void setSuperclass(Class& superclass) { superclass_ = &superclass; }
   const NativeType& native() const { return native_; }
   bool inherits(const Class* other) const;
 
@@ -55,7 +56,7 @@ class Class {
 
  private:
   const QString name_;
-  Class* const superclass_;
+  std::atomic<Class*> superclass_;
   const NativeType native_;
   mutable std::mutex mutex_;
   std::array<QHash<QString, MethodPtr>, 2> methods_;

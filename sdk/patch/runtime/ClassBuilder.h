@@ -64,7 +64,15 @@ class ClassBuilder {
   }
   template <class Result, class Owner, class... Parameters>
   static Method instanceMethod(Result (Owner::*function)(Parameters...)) {
-    return withReceiver<Result, T, Parameters...>(function);
+    if constexpr (std::is_base_of_v<Owner, T>)
+      return withReceiver<Result, T, Parameters...>(function);
+    else
+      return withReceiver<Result, T, Parameters...>(
+          [function](T& receiver, Parameters... values) -> Result {
+            if (auto* const owner = dynamic_cast<Owner*>(&receiver))
+              return (owner->*function)(std::forward<Parameters>(values)...);
+            throw Exception{"InvalidArgument", "the instance has no such method"};
+          });
   }
   template <class Result, class Owner, class... Parameters>
   static Method instanceMethod(Result (Owner::*function)(Parameters...) const) {

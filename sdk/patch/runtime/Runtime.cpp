@@ -104,6 +104,9 @@ Class& Runtime::subclassFor(const std::type_info& type, Class& registered) {
   Class*& known = subclasses_[type];
   if (known && nearestRegistered(known) == &registered) return *known;
   known = &add(nameOf(type), &registered);
+  // A script may have named the class before, by any of its bases.
+  if (!known->native().type && registered.inherits(known->superclass()))
+    known->setSuperclass(registered);
   if (nearestRegistered(known) == &registered) return *known;
   const QString advice = known->name() + " must be declared as a subclass of " + registered.name();
   base::logWarning("Fixora", advice.toStdString());

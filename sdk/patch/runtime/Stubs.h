@@ -24,6 +24,27 @@ struct Site {
 template <auto function>
 inline constinit Site site;
 
+template <class Function>
+struct ResultOfFunction;
+template <class Result, class... Parameters>
+struct ResultOfFunction<Result (*)(Parameters...)> : std::type_identity<Result> {};
+template <class Result, class T, class... Parameters>
+struct ResultOfFunction<Result (T::*)(Parameters...)> : std::type_identity<Result> {};
+template <class Result, class T, class... Parameters>
+struct ResultOfFunction<Result (T::*)(Parameters...) const> : std::type_identity<Result> {};
+template <auto function>
+using ResultOf = typename ResultOfFunction<decltype(function)>::type;
+
+/// What a script has answered in place of a function; false when the function itself is to run.
+template <class Result>
+struct Patched {
+  explicit operator bool() const { return slot.has_value(); }
+  /// For `return *patched;`, also where the result is void.
+  Result operator*() const { return BridgeOf<Result>::from(*slot); }
+
+  std::optional<QVariant> slot;
+};
+
 template <class... Arguments>
 QVariantList slotsOf(const Arguments&... arguments) {
   return QVariantList{BridgeOf<Arguments>::to(arguments)...};
@@ -32,31 +53,40 @@ QVariantList slotsOf(const Arguments&... arguments) {
 /// For the caller of a virtual method. The receiver must be owned by a shared pointer, which
 /// `owner` gives when it is needed.
 template <auto method, class T, class Owner, class... Arguments>
-auto send(T& receiver, const Owner& owner, const Arguments&... arguments) {
-  using Result = decltype((receiver.*method)(arguments...));
+auto send(T& receiver, const Owner& owner, Arguments&&... arguments) {
   if (site<method>.isPatched.load(std::memory_order_relaxed)) [[unlikely]] {
-    if (const auto result = site<method>.forward(wrap(owner()), slotsOf(arguments...)))
-      return BridgeOf<Result>::from(*result);
+    const Patched<ResultOf<method>> patched{
+        site<method>.forward(wrap(owner()), slotsOf(arguments...))};
+    if (patched) return *patched;
   }
-  return (receiver.*method)(arguments...);
+  return (receiver.*method)(std::forward<Arguments>(arguments)...);
 }
 
-/// For the first line of a method of a class with shared_from_this(). Gives the script's result,
-/// or nullopt when the body is to run.
+/// For the first line of a method of a class with shared_from_this(); see PATCHABLE.
 template <auto method, class T, class... Arguments>
-std::optional<QVariant> divert(const T& receiver, const Arguments&... arguments) {
+Patched<ResultOf<method>> divert(const T& receiver, const Arguments&... arguments) {
   if (!site<method>.isPatched.load(std::memory_order_relaxed) || site<method>.takeBypass())
-    return std::nullopt;
-  return site<method>.forward(wrap(receiver.weak_from_this().lock()), slotsOf(arguments...));
+    return {};
+  return {site<method>.forward(BridgeOf<T>::to(receiver), slotsOf(arguments...))};
 }
 
 /// The same for a static method of T.
 template <class T, auto function, class... Arguments>
-std::optional<QVariant> divertStatic(const Arguments&... arguments) {
+Patched<ResultOf<function>> divertStatic(const Arguments&... arguments) {
   if (!site<function>.isPatched.load(std::memory_order_relaxed) || site<function>.takeBypass())
-    return std::nullopt;
+    return {};
   Class* const cls = Runtime::shared().find(typeid(T));
-  return site<function>.forward(cls ? QVariant::fromValue(cls) : QVariant(), slotsOf(arguments...));
+  return {
+      site<function>.forward(cls ? QVariant::fromValue(cls) : QVariant(), slotsOf(arguments...))};
 }
 
 }  // namespace patch
+
+/// The first line of a method that scripts may replace. Takes the method and its own parameters.
+///
+///   void ZVClipboard::sendText(const QString& text, std::function<void(bool)> done) {
+///     PATCHABLE(ZVClipboard::sendText, text, done);
+#define PATCHABLE(method, ...) \
+  if (const auto patched = patch::divert<&method>(*this __VA_OPT__(, ) __VA_ARGS__)) return *patched
+#define PATCHABLE_STATIC(Class, method, ...) \
+  if (const auto patched = patch::divertStatic<Class, &Class::method>(__VA_ARGS__)) return *patched

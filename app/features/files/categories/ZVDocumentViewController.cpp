@@ -44,7 +44,7 @@ void ZVDocumentViewController::switchContent(int index) {
   currentIndex_ = index;
   selectedSet().clear();  // a delete must not take what the filter hides
   hideRefreshView();
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ZVDocumentViewController::beginLoadData(bool refresh) {
@@ -60,7 +60,7 @@ void ZVDocumentViewController::beginLoadData(bool refresh) {
 void ZVDocumentViewController::didLoad(ListLoader::Content& content,
                                        const ListLoader::Status& status) {
   if (!status.error && status.finished && status.hasMore && content.sections.empty()) {
-    return beginLoadData(false);
+    return startLoad(false);
   }
   BrowserListViewController::didLoad(content, status);
 }

@@ -46,10 +46,10 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
   for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
-    observer_.observe(name, actions::onMain(weakly([this](const auto&) { beginLoadData(true); })));
+    observer_.observe(name, actions::onMain(weakly([this](const auto&) { startLoad(true); })));
   }
   observer_.observe(kNoteWaitsNotification, actions::onMain(weakly([this](const auto&) {
-                      beginLoadData(true);
+                      startLoad(true);
                       hidesError_ = true;
                     })));
 }
@@ -120,6 +120,6 @@ void ZVTypeNoteViewController::deleteItemAction() {
   ZVUIDeleteFilesAction::deleteItems(selectedItems(), *this,
                                      weakly([this](const platform::Error& error) {
                                        if (!error) quitParentViewControllerEditMode();
-                                       beginLoadData(true);  // some may be gone despite an error
+                                       startLoad(true);  // some may be gone despite an error
                                      }));
 }

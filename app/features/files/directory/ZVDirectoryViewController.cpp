@@ -94,7 +94,7 @@ void ZVDirectoryViewController::loadRoot() {
   const auto retry = [this](const platform::Error& error) {
     currentDir_ = rootZelvarDir();
     // A spinner that is left turning would make the list ignore a pull.
-    currentDir_ ? beginLoadData(true) : endLoadData(false, error);
+    currentDir_ ? startLoad(true) : endLoadData(false, error);
   };
   if (rootZelvarDir()) return retry({});
   platform::log(base::LogLevel::info, kModuleAccount, "refreshUserInfo");
@@ -105,7 +105,7 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
                                         const ListLoader::Status& status) {
   if (!status.error && content.sections.empty() && !std::exchange(didRetry4EmptyRequest_, true)) {
     platform::log(base::LogLevel::error, kModuleNone, "刷目录页出现数据为空的情况");
-    return beginLoadData(true);
+    return startLoad(true);
   }
   if (actions::isGone(status.error)) {
     ZVMessageTip::error(cloudErrorDesc(status.error, {}));
@@ -231,7 +231,7 @@ void ZVDirectoryViewController::moreItemAction() {
 void ZVDirectoryViewController::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                                                  const ZelvarDirPtr& dir) {
   // Also after an error: earlier batches may have moved.
-  const auto reload = weakly([this](const platform::Error&) { beginLoadData(true); });
+  const auto reload = weakly([this](const platform::Error&) { startLoad(true); });
   moveItems(selectedItems(), currentDir_->dirkey(), dir->dirkey(), chooser, reload);
 }
 

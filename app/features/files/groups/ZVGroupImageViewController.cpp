@@ -163,7 +163,7 @@ void ZVGroupImageViewController::movePictureToAlbumGroup(const ZelvarFileList& p
                                                          int64_t groupId) {
   const auto reload = weakly([this] {
     setEditing(false);
-    beginLoadData(true);
+    startLoad(true);
   });
   const auto finished = [reload, groupId](const BatchedRun::Result& result) {
     if (result.firstError) {

@@ -31,13 +31,12 @@ void ZVGroupListViewController::viewDidLoad() {
   ZVBaseViewController::viewDidLoad();
   collectionView()->registerCell(kGroupCell, ListViewClass::of<ZVGroupCollectionViewCell>().make);
   collectionView()->registerCell(kAddCell, ListViewClass::of<ZVGroupAddCollectionViewCell>().make);
-  observer_.observe(kZVPicGroupListChangedNotification,
-                    [this](const auto&) { beginLoadData(true); });
+  observer_.observe(kZVPicGroupListChangedNotification, [this](const auto&) { startLoad(true); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
-    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) beginLoadData(true);
+    if (hasLoadFailed() && CloudNetworkUtils::isNetworkEnable()) startLoad(true);
   });
   setGroups({});
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ZVGroupListViewController::beginLoadData(bool refresh) {

@@ -45,7 +45,7 @@ void ZVTypeMusicAlbumListViewController::rename(const ZelvarItemPtr& song) {
     if (!success) return;
     setEditing(false);
     song->setName(name);
-    beginLoadData(true);
+    startLoad(true);
   });
   ZVUIRenameFileAction::executeInViewController(*this, song, renamed);
 }

@@ -31,7 +31,7 @@ void ZVTypeMusicViewController::switchContent(MusicGrouping grouping) {
   quitParentViewControllerEditMode();
   if (auto* frame = dynamic_cast<ZVTypeFrameViewController*>(parent())) frame->updateEditButton();
   hideRefreshView();
-  beginLoadData(true);
+  startLoad(true);
 }
 
 void ZVTypeMusicViewController::beginLoadData(bool refresh) {

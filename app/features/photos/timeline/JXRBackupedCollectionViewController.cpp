@@ -44,7 +44,7 @@ std::shared_ptr<Timeline> Timeline::make() {
   const auto page = std::make_shared<Timeline>();
   base::shared<DefaultTimeline>()->page = page;
   page->observeChanges();
-  page->beginLoadData(true);
+  page->startLoad(true);
   return page;
 }
 
@@ -114,7 +114,7 @@ void Timeline::observeChanges() {
   };
   observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
   observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
-  observe(kPhotoPlaceEditedNotification, [this] { beginLoadData(true); });
+  observe(kPhotoPlaceEditedNotification, [this] { startLoad(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
   observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });
   observe(kCloudTaskListRunningStateNotification, [this] {
@@ -123,7 +123,7 @@ void Timeline::observeChanges() {
   });
   // The first request may have come before the sign-in had ended.
   observe(kCloudAlbumFetchFinishedNotification, [this] {
-    if (!hasData()) beginLoadData(true);
+    if (!hasData()) startLoad(true);
   });
 }
 
@@ -201,6 +201,6 @@ void Timeline::tabBarControllerDidAgainSelected() {
 }
 
 void Timeline::showNewest() {
-  beginLoadData(true);
+  startLoad(true);
   tabBarControllerDidAgainSelected();
 }

@@ -35,7 +35,7 @@ void ZVCloudPhotosViewController::viewDidLoad() {
   if (sourceType_ == Source::place) {
     observer_.observe(kPhotoTimelineChangedNotification, [this](const auto&) { showPlace(); });
   } else {
-    observer_.observe(kPhotoPlaceEditedNotification, [this](const auto&) { beginLoadData(true); });
+    observer_.observe(kPhotoPlaceEditedNotification, [this](const auto&) { startLoad(true); });
   }
 }
 
@@ -45,7 +45,7 @@ void ZVCloudPhotosViewController::beginLoadData(bool refresh) {
   if (sourceType_ == Source::tag) return loadTagPage(refresh ? 0 : pageIndex_);
   showPlace();
   if (const auto timeline = JXRBackupedCollectionViewController::defaultViewController()) {
-    timeline->beginLoadData(true);
+    timeline->startLoad(true);
   }
 }
 

@@ -178,7 +178,7 @@ void ZVRecyclebinViewController::willDismissWithSelectedObject(ZVTitleChouseView
 void ZVRecyclebinViewController::setViewOrder(BinOrder order) {
   if (std::exchange(viewOrder_, order) == order) return;
   CloudSettingManager::sharedManager()->setLastRecyclebinViewOrder(static_cast<int64_t>(order));
-  beginLoadData(true);
+  startLoad(true);
 }
 
 // --- Restoring and deleting ---

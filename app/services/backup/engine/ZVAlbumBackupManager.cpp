@@ -16,6 +16,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using backup::trace;
 using platform::Error;
@@ -71,22 +72,27 @@ void ZVAlbumBackupManager::willLogout() {
 }
 
 void ZVAlbumBackupManager::pauseBackup() {
+  PATCHABLE(ZVAlbumBackupManager::pauseBackup);
   onQueue("pauseBackup", &ZVAlbumBackupManager::onPauseBackup);
 }
 
 void ZVAlbumBackupManager::resumeBackup() {
+  PATCHABLE(ZVAlbumBackupManager::resumeBackup);
   onQueue("resumeBackup", &ZVAlbumBackupManager::onResumeBackup);
 }
 
 void ZVAlbumBackupManager::restartBackup() {
+  PATCHABLE(ZVAlbumBackupManager::restartBackup);
   onQueue("restartBackup", &ZVAlbumBackupManager::onRestartBackup);
 }
 
 void ZVAlbumBackupManager::cleanFailedAssetItems() {
+  PATCHABLE(ZVAlbumBackupManager::cleanFailedAssetItems);
   onQueue("cleanFailedAssetItems", &ZVAlbumBackupManager::onCleanFailed);
 }
 
 void ZVAlbumBackupManager::refreshLibraryList() {
+  PATCHABLE(ZVAlbumBackupManager::refreshLibraryList);
   ZVPhotoFilterManager::sharedInstance()->doRefreshCloudAlbum();
 }
 

@@ -15,6 +15,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using backup::trace;
 using platform::Notification;
@@ -163,10 +164,12 @@ bool ZVPhotoFilterManager::isRunningStatus() const {
 }
 
 void ZVPhotoFilterManager::doRefreshCloudAlbum() {
+  PATCHABLE(ZVPhotoFilterManager::doRefreshCloudAlbum);
   onQueue([this] { cloud_->doRefreshCloudAlbum(); });
 }
 
 size_t ZVPhotoFilterManager::countOfUnbackupAssetInfoSinceLastViewTime() const {
+  PATCHABLE(ZVPhotoFilterManager::countOfUnbackupAssetInfoSinceLastViewTime);
   const QDateTime viewed =
       CloudUserDefaultsUtils::objectForUserKey(kLastViewUnbackupDateKey).toDateTime();
   const ResultPtr lists = result();

@@ -20,6 +20,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using platform::Error;
 
@@ -367,6 +368,7 @@ ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
 
 void ZVNoteTaskManager::deleteNotes(
     const QStringList& noteIds, std::function<void(const ZelvarNoteRetList&, const Error&)> block) {
+  PATCHABLE(ZVNoteTaskManager::deleteNotes, noteIds, block);
   onQueue([this, noteIds, block = std::move(block)] {
     openLists();
     QStringList inCloud;

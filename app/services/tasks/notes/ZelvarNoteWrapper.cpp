@@ -16,6 +16,7 @@
 #include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
+#include "sdk/patch/runtime/Stubs.h"
 
 using platform::Error;
 
@@ -146,6 +147,7 @@ QString ZelvarNoteWrapper::autoFixTitleWithHtmlContent(const QString& html) {
 }
 
 void ZelvarNoteWrapper::fetchNoteContentIfNeeded(Completion completion) {
+  PATCHABLE(ZelvarNoteWrapper::fetchNoteContentIfNeeded, completion);
   if (!completion) return;
   if (isNewNote()) return completion(false);
   note_.set(ZVNoteTaskManager::sharedInstance()->withCurrentId(note()));
@@ -204,6 +206,7 @@ void ZelvarNoteWrapper::startNote(Completion completion) {
 
 bool ZelvarNoteWrapper::saveNoteWithTitle(const QString& title, const QString& content,
                                           const QStringList& imgSrcs) {
+  PATCHABLE(ZelvarNoteWrapper::saveNoteWithTitle, title, content, imgSrcs);
   if (title.isEmpty() && content.isEmpty()) {
     telluser::error("笔记内容不能为空");
     return false;

@@ -22,6 +22,7 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
+#include "sdk/patch/runtime/Stubs.h"
 #include "sdk/transfer/download/DownloadCache.h"
 
 using platform::Error;
@@ -166,6 +167,7 @@ void ZVUploadManager::uploadAssets(const ZVAssetInfoList& assets,
 void ZVUploadManager::uploadShareAlbumList(const ZVAssetInfoList& assets, const ZelvarDirPtr& toDir,
                                            const ZelvarDirPtr& rootDir, bool force,
                                            ZVUploadQuality quality) {
+  PATCHABLE(ZVUploadManager::uploadShareAlbumList, assets, toDir, rootDir, force, quality);
   if (!toDir || !rootDir) return;
   // Each record stores the directory, so without its listings and members.
   const auto root = std::make_shared<ZelvarDir>();
@@ -187,6 +189,7 @@ void ZVUploadManager::uploadShareAlbumList(const ZVAssetInfoList& assets, const 
 
 void ZVUploadManager::uploadFile(const QString& path, const QString& name,
                                  const QByteArray& inDirKey, bool force) {
+  PATCHABLE(ZVUploadManager::uploadFile, path, name, inDirKey, force);
   if (path.isNull()) return;
   const auto file = std::make_shared<ZelvarFile>();
   file->setName(name);

@@ -21,19 +21,19 @@ void ZVMessageTip::onMain(std::function<void(ZVMessageTip&)> call) {
 }
 
 void ZVMessageTip::success(const QString& text) {
-  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::success>(text)) return;
+  PATCHABLE_STATIC(ZVMessageTip, success, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_succcess"); });
 }
 void ZVMessageTip::error(const QString& text) {
-  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::error>(text)) return;
+  PATCHABLE_STATIC(ZVMessageTip, error, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_err"); });
 }
 void ZVMessageTip::warnning(const QString& text) {
-  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::warnning>(text)) return;
+  PATCHABLE_STATIC(ZVMessageTip, warnning, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, "ico_tip_alert"); });
 }
 void ZVMessageTip::tip(const QString& text) {
-  if (patch::divertStatic<ZVMessageTip, &ZVMessageTip::tip>(text)) return;
+  PATCHABLE_STATIC(ZVMessageTip, tip, text);
   onMain([=](ZVMessageTip& tip) { tip.showForAWhile(text, nullptr); });
 }
 

@@ -41,11 +41,11 @@ struct Counter : std::enable_shared_from_this<Counter> {
   virtual ~Counter() = default;
 
   int add(int amount) {
-    if (const auto patched = divert<&Counter::add>(*this, amount)) return patched->toInt();
+    PATCHABLE(Counter::add, amount);
     return total += amount;
   }
   static QString label() {
-    if (const auto patched = divertStatic<Counter, &Counter::label>()) return patched->toString();
+    PATCHABLE_STATIC(Counter, label);
     return "class";
   }
   virtual QString name() const { return "counter"; }

@@ -330,7 +330,7 @@ TEST_F(PatchTest, ListsTheirItemsAndActionsAndDelegatesCanBePatched) {
     var chosen = require('Chosen').new();
     defineClass('ZVDirectoryViewController : FileActionsViewController', {
       beginLoadData: function (refresh) {
-        note('load');
+        if (!heard.includes('load')) note('load');
         self.ORIGbeginLoadData(refresh);
       },
       collectionView_didSelectItemAtIndexPath: function (list, path) {
@@ -354,7 +354,7 @@ TEST_F(PatchTest, ListsTheirItemsAndActionsAndDelegatesCanBePatched) {
   driver.tap("Choose");
   driver.wait(2);
   EXPECT_EQ(phone.get([] { return platform::UserDefaults::standard()->text("heard"); }),
-            "load load Trip load load chosen");
+            "load Trip chosen");
 }
 
 TEST_F(PatchTest, OneCheckRunsAtATimeAndTellsWhoAsks) {

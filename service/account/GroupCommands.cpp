@@ -125,9 +125,7 @@ void removeGroup(Account& account, const zelvar::DiskPicGroupDeleteReq& request,
                  zelvar::DiskPicGroupDeleteRsp&) {
   if (request.group_id() == kDefaultGroup) throw Refusal{Code::notAllowed};
   for (const Entry& picture : account.tree.filesAndBinned(account.user, FileKind::picture)) {
-    if (groupOf(mediaOf(picture)) != request.group_id()) continue;
-    if (!picture.bin) throw Refusal{Code::groupNotEmpty};
-    setGroup(account, picture, kDefaultGroup);  // it may be restored
+    if (groupOf(mediaOf(picture)) == request.group_id()) setGroup(account, picture, kDefaultGroup);
   }
   run(account.database, "DELETE FROM picture_group WHERE user = ? AND id = ?", account.user,
       request.group_id());

@@ -18,7 +18,6 @@ enum class Code {
   samePassword = 1910,
   wrongPassword = 1913,
   passwordLocked = 1914,
-  groupNotEmpty = 10924,
   badRequest = 190013,
   noNote = 213004,
 };

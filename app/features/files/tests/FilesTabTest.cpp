@@ -285,16 +285,13 @@ TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
   tap("取消");
   EXPECT_EQ(groups(), "Trip:0:");
 
-  const auto moveAll = [&](const char* to) {
-    tap(kEdit);
-    tap("全选");
-    tap("移动");
-    phone.screenshot("files-group-chooser");
-    driver.tap(driver.frameOf(to).center());
-    rest();
-  };
   tap("未分组");
-  moveAll("Trip");
+  tap(kEdit);
+  tap("全选");
+  tap("移动");
+  phone.screenshot("files-group-chooser");
+  driver.tap(driver.frameOf("Trip").center());
+  rest();
   EXPECT_TRUE(driver.sees("图片分组为空"));
   back();
   phone.screenshot("files-groups");
@@ -310,13 +307,14 @@ TEST_F(FilesTabTest, MakesFillsAndDeletesPictureGroups) {
   tap("确定");
   EXPECT_EQ(groups(), "Trip:5:3.jpg");
 
-  moveAll("未分组");
   tap(kEdit);
   tap("删除分组");
   tap("确定");
   EXPECT_EQ(groups(), "");
   EXPECT_TRUE(driver.sees("新建分组"));
   EXPECT_FALSE(driver.sees("Trip"));
+  tap("未分组");
+  EXPECT_FALSE(driver.sees("图片分组为空")) << "its photos are there again";
 }
 
 TEST_F(FilesTabTest, GroupsThatWereOpenedWithoutNetworkArriveOnceThereIsOne) {

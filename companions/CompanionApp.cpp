@@ -2,6 +2,7 @@
 
 #include "companions/RequestPage.h"
 #include "platform/events/Application.h"
+#include "platform/ui/view/Screen.h"
 
 namespace companions {
 
@@ -21,7 +22,9 @@ void CompanionApp::decide(const Request& request, const Answer& answer) {
   requests_ << request;
   if (conduct_ == Conduct::neverAnswer) return;
   Application::shared()->resignActive();
-  const auto leave = [answer](bool agreed) {
+  const auto leave = [answer, link = request.link](bool agreed) {
+    ui::Host* const host = ui::Screen::main().host();
+    if (agreed && host && !link.isEmpty()) host->setClipboardText(link);
     const platform::Url back = answer(agreed);
     if (back.isValid()) Application::shared()->openUrl(back);
     Application::shared()->becomeActive();

@@ -25,7 +25,8 @@ struct Request {
 };
 
 /// Another app on this phone: owns some schemes, has each request agreed to or refused, and comes
-/// back by a link. Main thread.
+/// back by a link. A link that it agrees to take lies on the clipboard then, for another phone.
+/// Main thread.
 ///
 ///   const auto kx = CompanionApp::install<KXApp>();
 ///   kx->setConduct(Conduct::agree);

@@ -40,7 +40,10 @@ void RequestPage::viewDidLoad() {
   view()->setBackgroundColor(ui::rgb(0xF4F5F7));
   addText(appName_, ui::boldFont(24), black);
   addText(request_.action, ui::systemFont(17), black);
-  addText("这是本机上的模拟应用，内容不会发送给任何人", ui::systemFont(12), grey);
+  addText(request_.link.isEmpty()
+              ? "这是本机上的模拟应用，内容不会发送给任何人"
+              : "这是本机上的模拟应用。同意后会复制完整的链接，可在另一部手机的 打开 > 链接 粘贴",
+          ui::systemFont(12), grey);
   nextY_ += kGap;
   addPicture(request_.picture.isEmpty() ? request_.thumbnail : request_.picture);
   addText(request_.title, ui::mediumFont(16), black);

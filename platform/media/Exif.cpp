@@ -26,17 +26,26 @@ class ExifReader {
     return QString::fromLatin1(bytes(directory, tag).constData());
   }
 
+  /// 0 when there is none.
+  double number(int tag) const {
+    const ExifEntry* const found = entry(EXIF_IFD_EXIF, tag);
+    if (found && found->format == EXIF_FORMAT_SHORT && found->size >= 2) {
+      return exif_get_short(found->data, byteOrder());
+    }
+    if (!found || found->format != EXIF_FORMAT_RATIONAL || found->size < kRationalSize) return 0;
+    const ExifRational value = exif_get_rational(found->data, byteOrder());
+    return value.denominator == 0 ? 0 : double(value.numerator) / value.denominator;
+  }
+
   /// Degrees, minutes and seconds as one number.
   std::optional<double> angle(int tag, int sideTag, QChar negativeSide, double limit) const {
-    constexpr size_t kRationalSize = 8;
     const ExifEntry* const found = entry(EXIF_IFD_GPS, tag);
     if (!found || found->format != EXIF_FORMAT_RATIONAL || found->size < 3 * kRationalSize) {
       return std::nullopt;
     }
     double degrees = 0;
     for (int i = 0; i < 3; ++i) {
-      const ExifRational part =
-          exif_get_rational(found->data + i * kRationalSize, exif_data_get_byte_order(data_.get()));
+      const ExifRational part = exif_get_rational(found->data + i * kRationalSize, byteOrder());
       if (part.denominator == 0) return std::nullopt;
       degrees += double(part.numerator) / part.denominator / std::pow(60, i);
     }
@@ -45,6 +54,10 @@ class ExifReader {
   }
 
  private:
+  static constexpr size_t kRationalSize = 8;
+
+  ExifByteOrder byteOrder() const { return exif_data_get_byte_order(data_.get()); }
+
   const ExifEntry* entry(ExifIfd directory, int tag) const {
     if (!data_) return nullptr;
     const ExifEntry* const found =
@@ -74,7 +87,37 @@ QDateTime takenDate(const ExifReader& exif) {
   return zoned.isValid() ? zoned : localDate(iso);
 }
 
+QString deviceOf(const ExifReader& exif) {
+  const QString maker = exif.text(EXIF_IFD_0, EXIF_TAG_MAKE).trimmed();
+  const QString model = exif.text(EXIF_IFD_0, EXIF_TAG_MODEL).trimmed();
+  // Most models begin with their maker's name, which may be longer: "NIKON CORPORATION".
+  const bool isNamed = model.startsWith(maker.section(' ', 0, 0), Qt::CaseInsensitive);
+  return isNamed ? model : (maker + ' ' + model).trimmed();
+}
+
+/// With one decimal at most, between the texts; null for 0.
+QString measure(const char* before, double value, const char* after) {
+  if (value <= 0) return {};
+  return before + QString::number(std::round(value * 10) / 10) + after;
+}
+
+QString exposureOf(double seconds) {
+  constexpr double kLongestFraction = 0.3;
+  return seconds > 0 && seconds < kLongestFraction
+             ? "1/" + QString::number(std::round(1 / seconds)) + 's'
+             : measure("", seconds, "s");
+}
+
 }  // namespace
+
+Shot shotOf(const QByteArray& bytes) {
+  const ExifReader exif(bytes);
+  return {.device = deviceOf(exif),
+          .iso = measure("", exif.number(EXIF_TAG_ISO_SPEED_RATINGS), ""),
+          .aperture = measure("f/", exif.number(EXIF_TAG_FNUMBER), ""),
+          .focalLength = measure("", exif.number(EXIF_TAG_FOCAL_LENGTH), "mm"),
+          .exposure = exposureOf(exif.number(EXIF_TAG_EXPOSURE_TIME))};
+}
 
 MediaFacts readExif(const QByteArray& bytes) {
   const ExifReader exif(bytes);

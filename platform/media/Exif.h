@@ -6,8 +6,11 @@
 
 namespace platform::media {
 
-/// Date, place and screenshot mark from the start of a JPEG file, or from a block that begins with
-/// "Exif". What is missing or damaged stays unset. Any thread.
+// Both read the start of a JPEG file, or a block that begins with "Exif". What is missing or
+// damaged stays unset. Any thread.
+
+/// Date, place and screenshot mark.
 MediaFacts readExif(const QByteArray& bytes);
+Shot shotOf(const QByteArray& bytes);
 
 }  // namespace platform::media

@@ -75,11 +75,14 @@ QImage toImage(const AVFrame& frame) {
       .copy();
 }
 
+const AVStream* streamOf(AVFormatContext& input, AVMediaType type) {
+  const int index = av_find_best_stream(&input, type, -1, -1, nullptr, 0);
+  return index < 0 ? nullptr : input.streams[index];
+}
+
 const AVStream* videoStream(AVFormatContext& input) {
-  const int index = av_find_best_stream(&input, AVMEDIA_TYPE_VIDEO, -1, -1, nullptr, 0);
-  if (index < 0) return nullptr;
-  const AVStream* const stream = input.streams[index];
-  return stream->disposition & AV_DISPOSITION_ATTACHED_PIC ? nullptr : stream;
+  const AVStream* const stream = streamOf(input, AVMEDIA_TYPE_VIDEO);
+  return stream && stream->disposition & AV_DISPOSITION_ATTACHED_PIC ? nullptr : stream;
 }
 
 int rotationOf(const AVStream& stream) {

@@ -32,6 +32,8 @@ Codec openDecoder(const AVStream& stream);
 Codec openDecoder(AVCodecID id);
 /// Null for a picture that no screen can show.
 QImage toImage(const AVFrame& frame);
+/// The main stream of the type, cover art included; null when there is none.
+const AVStream* streamOf(AVFormatContext& input, AVMediaType type);
 /// Null when the file has no moving picture; cover art does not count.
 const AVStream* videoStream(AVFormatContext& input);
 /// Clockwise, one of 0, 90, 180 and 270.

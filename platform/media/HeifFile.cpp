@@ -29,7 +29,7 @@ std::shared_ptr<heif_context> makeContext() {
 }  // namespace
 
 bool HeifFile::recognises(const QByteArray& start) {
-  static const QByteArrayList brands{"heic", "heix", "heim", "heis", "mif1"};
+  static const QByteArrayList brands{"heic", "heix", "heim", "heis", "mif1", "avif"};
   return start.mid(4, 4) == "ftyp" && brands.contains(start.mid(8, 4));
 }
 
@@ -59,7 +59,7 @@ std::optional<HeifFile> HeifFile::mainPictureOf(std::shared_ptr<heif_context> co
 }
 
 MediaFacts HeifFile::facts() const {
-  MediaFacts facts = readExif(exifBlock());
+  MediaFacts facts = readExif(exif());
   facts.pixelSize = size();
   return facts;
 }
@@ -86,7 +86,7 @@ QImage HeifFile::decode(QSize least) const {
       .convertToFormat(QImage::Format_RGB32);
 }
 
-QByteArray HeifFile::exifBlock() const {
+QByteArray HeifFile::exif() const {
   heif_item_id id = 0;
   if (heif_image_handle_get_list_of_metadata_block_IDs(picture_.get(), "Exif", &id, 1) < 1) {
     return {};

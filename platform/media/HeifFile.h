@@ -11,7 +11,7 @@ struct heif_image_handle;
 
 namespace platform::media {
 
-/// The main picture of a HEIC file, which Qt cannot read. For one thread at a time.
+/// The main picture of a HEIC or AVIF file, which Qt cannot read. For one thread at a time.
 class HeifFile {
  public:
   /// Judged by the first twelve bytes.
@@ -22,6 +22,8 @@ class HeifFile {
   static std::optional<HeifFile> fromBytes(const QByteArray& bytes);
 
   MediaFacts facts() const;
+  /// For readExif(); empty when there is none.
+  QByteArray exif() const;
   QSize size() const;
   /// Upright, and at least of that size unless the picture is smaller; null when the data is
   /// damaged or too large.
@@ -29,7 +31,6 @@ class HeifFile {
 
  private:
   static std::optional<HeifFile> mainPictureOf(std::shared_ptr<heif_context> context);
-  QByteArray exifBlock() const;
   std::shared_ptr<heif_image_handle> thumbnailOf(QSize least) const;
 
   std::shared_ptr<heif_context> context_;

@@ -2,6 +2,7 @@
 
 #include <QDateTime>
 #include <QSize>
+#include <QString>
 #include <optional>
 
 namespace platform::media {
@@ -22,6 +23,26 @@ struct MediaFacts {
   std::optional<Location> location;
   double durationSeconds = 0;
   bool isScreenshot = false;
+};
+
+/// With what a picture was taken and how, in the words of photographers: "f/1.8", "1/60s". Empty
+/// where the file doesn't tell.
+struct Shot {
+  QString device;
+  QString iso;
+  QString aperture;
+  QString focalLength;
+  QString exposure;
+};
+
+/// What a sound file says about itself.
+struct SongFacts {
+  QString title;
+  QString singer;
+  QString album;
+  double durationSeconds = 0;
+  /// The file holds a picture, which firstFrame() gives.
+  bool hasCover = false;
 };
 
 /// Nothing larger is decoded: a small file can claim any size.

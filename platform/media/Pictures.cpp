@@ -44,6 +44,10 @@ QImage decodeWithQt(QIODevice& device, const QString& format, const Target& targ
   return reader.read();
 }
 
+bool isHeif(const QString& format) {
+  return format == "heic" || format == "avif";
+}
+
 QImage decodeHeif(const std::optional<HeifFile>& file, const Target& target) {
   return file ? target.shrink(file->decode(target.sizeFor(file->size()))) : QImage();
 }
@@ -71,7 +75,7 @@ QString pictureExtension(const QByteArray& start) {
   if (start.startsWith(QByteArray("II*\0", 4)) || start.startsWith(QByteArray("MM\0*", 4))) {
     return "tif";
   }
-  if (HeifFile::recognises(start)) return "heic";
+  if (HeifFile::recognises(start)) return start.mid(8, 4) == "avif" ? "avif" : "heic";
   return {};
 }
 
@@ -80,7 +84,7 @@ std::optional<MediaFacts> probePicture(const QString& path) {
   if (!file.open(QIODevice::ReadOnly)) return std::nullopt;
   const QString format = pictureExtension(file.peek(kSignatureBytes));
   if (format.isEmpty()) return std::nullopt;
-  if (format == "heic") {
+  if (isHeif(format)) {
     const auto heif = HeifFile::open(path);
     return heif && !heif->size().isEmpty() ? std::optional(heif->facts()) : std::nullopt;
   }
@@ -95,12 +99,21 @@ std::optional<MediaFacts> probePicture(const QString& path) {
   return facts.pixelSize.isEmpty() ? std::nullopt : std::optional(facts);
 }
 
+Shot probeShot(const QString& path) {
+  QFile file(path);
+  if (!file.open(QIODevice::ReadOnly)) return {};
+  const QString format = pictureExtension(file.peek(kSignatureBytes));
+  if (format == "jpg") return shotOf(file.peek(kExifSearchBytes));
+  const auto heif = isHeif(format) ? HeifFile::open(path) : std::nullopt;
+  return heif ? shotOf(heif->exif()) : Shot();
+}
+
 QImage readPicture(const QString& path, const Target& target) {
   QFile file(path);
   if (!file.open(QIODevice::ReadOnly)) return {};
   const QString format = pictureExtension(file.peek(kSignatureBytes));
   if (format.isEmpty()) return {};
-  if (format == "heic") return decodeHeif(HeifFile::open(path), target);
+  if (isHeif(format)) return decodeHeif(HeifFile::open(path), target);
   if (FfmpegPicture::decodes(format)) {
     return target.shrink(FfmpegPicture::decode(file.readAll(), format));
   }
@@ -110,7 +123,7 @@ QImage readPicture(const QString& path, const Target& target) {
 QImage decodePicture(const QByteArray& bytes, const Target& target) {
   const QString format = pictureExtension(bytes);
   if (format.isEmpty()) return {};
-  if (format == "heic") return decodeHeif(HeifFile::fromBytes(bytes), target);
+  if (isHeif(format)) return decodeHeif(HeifFile::fromBytes(bytes), target);
   if (FfmpegPicture::decodes(format)) {
     return target.shrink(FfmpegPicture::decode(bytes, format));
   }

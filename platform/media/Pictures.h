@@ -5,8 +5,8 @@
 
 #include "platform/media/MediaFacts.h"
 
-/// Picture files from outside: JPEG, PNG, GIF, BMP, HEIC, WebP and TIFF, told apart by content.
-/// Formats that can refer to other files, such as SVG, are never read. Any thread.
+/// Picture files from outside: JPEG, PNG, GIF, BMP, HEIC, AVIF, WebP and TIFF, told apart by
+/// content. Formats that can refer to other files, such as SVG, are never read. Any thread.
 namespace platform::media {
 
 /// How large a picture is wanted. It keeps its shape and is never enlarged.
@@ -22,6 +22,7 @@ struct Target {
 
 /// Reads the file's head only, except of WebP and TIFF. nullopt when it is no picture.
 std::optional<MediaFacts> probePicture(const QString& path);
+Shot probeShot(const QString& path);
 
 /// Upright; null when the data is damaged or too large.
 QImage readPicture(const QString& path, const Target& target = {});

@@ -20,6 +20,17 @@ QString tagEndingIn(const AVFormatContext& input, const char* ending) {
   return {};
 }
 
+double secondsOf(const AVFormatContext& input) {
+  return input.duration > 0 ? double(input.duration) / AV_TIME_BASE : 0;
+}
+
+/// Some containers keep the tags with the stream.
+QString songTag(const AVFormatContext& input, const AVStream& sound, const char* name) {
+  const AVDictionaryEntry* entry = av_dict_get(input.metadata, name, nullptr, 0);
+  if (!entry) entry = av_dict_get(sound.metadata, name, nullptr, 0);
+  return entry ? QString::fromUtf8(entry->value).trimmed() : QString();
+}
+
 /// "+39.9042+116.4074/"
 std::optional<Location> locationOf(const AVFormatContext& input) {
   static const QRegularExpression pattern(R"(^([+-]\d\d?(?:\.\d+)?)([+-]\d{1,3}(?:\.\d+)?))");
@@ -71,13 +82,24 @@ std::optional<MediaFacts> probeVideo(const QString& path) {
   facts.pixelSize = displaySizeOf(*stream);
   facts.taken = QDateTime::fromString(tagEndingIn(*input, "creation_time"), Qt::ISODateWithMs);
   facts.location = locationOf(*input);
-  facts.durationSeconds = input->duration > 0 ? double(input->duration) / AV_TIME_BASE : 0;
+  facts.durationSeconds = secondsOf(*input);
   return facts;
+}
+
+std::optional<SongFacts> probeSong(const QString& path) {
+  const ffmpeg::Input input = ffmpeg::openInput(path);
+  const AVStream* const sound = input ? ffmpeg::streamOf(*input, AVMEDIA_TYPE_AUDIO) : nullptr;
+  if (!sound) return std::nullopt;
+  return SongFacts{.title = songTag(*input, *sound, "title"),
+                   .singer = songTag(*input, *sound, "artist"),
+                   .album = songTag(*input, *sound, "album"),
+                   .durationSeconds = secondsOf(*input),
+                   .hasCover = ffmpeg::streamOf(*input, AVMEDIA_TYPE_VIDEO) != nullptr};
 }
 
 QImage firstFrame(const QString& path, const Target& target) {
   const ffmpeg::Input input = ffmpeg::openInput(path);
-  const AVStream* const stream = input ? ffmpeg::videoStream(*input) : nullptr;
+  const AVStream* const stream = input ? ffmpeg::streamOf(*input, AVMEDIA_TYPE_VIDEO) : nullptr;
   const ffmpeg::Frame frame = stream ? decodeFirstFrame(*input, *stream) : nullptr;
   if (!frame) return {};
   return target.shrink(
@@ -87,8 +109,8 @@ QImage firstFrame(const QString& path, const Target& target) {
 bool hasPlayableAudio(const QString& path) {
   const ffmpeg::Input input = ffmpeg::openInput(path);
   if (!input) return false;
-  const int index = av_find_best_stream(input.get(), AVMEDIA_TYPE_AUDIO, -1, -1, nullptr, 0);
-  return index >= 0 && ffmpeg::openDecoder(*input->streams[index]);
+  const AVStream* const sound = ffmpeg::streamOf(*input, AVMEDIA_TYPE_AUDIO);
+  return sound && ffmpeg::openDecoder(*sound);
 }
 
 }  // namespace platform::media

@@ -18,8 +18,10 @@ struct VideoTrack {
 // Both nullopt when the file is no video.
 std::optional<VideoTrack> probeVideoTrack(const QString& path);
 std::optional<MediaFacts> probeVideo(const QString& path);
-/// Upright; null when no frame can be decoded.
+/// Upright; null when no frame can be decoded. Of a sound file, its cover.
 QImage firstFrame(const QString& path, const Target& target = {});
+/// nullopt when there is no sound in the file.
+std::optional<SongFacts> probeSong(const QString& path);
 /// The file holds sound for which there is a decoder.
 bool hasPlayableAudio(const QString& path);
 

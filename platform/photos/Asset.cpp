@@ -7,6 +7,7 @@
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/text/Convert.h"
 #include "platform/foundation/text/Text.h"
+#include "platform/media/MediaNames.h"
 
 namespace platform::photos {
 namespace {
@@ -15,15 +16,6 @@ bool isNamedScreenshot(const std::string& path) {
   const QString name = textOfName(path);
   return name.contains(u"screenshot", Qt::CaseInsensitive) || name.contains(u"截屏") ||
          name.contains(u"截图");
-}
-
-bool hasExtension(std::string_view fileName, std::initializer_list<const char*> known) {
-  const size_t dot = fileName.rfind('.');
-  if (dot == std::string_view::npos) return false;
-  const QLatin1String extension(fileName.data() + dot + 1, fileName.data() + fileName.size());
-  return std::ranges::any_of(known, [&](const char* each) {
-    return extension.compare(QLatin1String(each), Qt::CaseInsensitive) == 0;
-  });
 }
 
 }  // namespace
@@ -40,21 +32,8 @@ QString textOfName(std::string_view name) {
 }
 
 MediaType mediaTypeOf(std::string_view fileName) {
-  // Also what nobody here can show: it is the user's, and has to be backed up.
-  if (isRawPicture(fileName) || hasExtension(fileName, {"jpg", "jpeg", "png", "heic", "heif", "gif",
-                                                        "bmp", "webp", "tif", "tiff", "avif"})) {
-    return MediaType::image;
-  }
-  if (hasExtension(fileName, {"mov", "mp4", "m4v", "3gp", "3g2", "mkv", "webm", "avi", "mts",
-                              "m2ts", "mpg", "mpeg", "wmv", "flv", "vob"})) {
-    return MediaType::video;
-  }
-  return MediaType::unknown;
-}
-
-bool isRawPicture(std::string_view fileName) {
-  return hasExtension(fileName,
-                      {"dng", "cr2", "cr3", "nef", "arw", "orf", "rw2", "raf", "pef", "srw"});
+  if (media::isPictureName(fileName)) return MediaType::image;
+  return media::isVideoName(fileName) ? MediaType::video : MediaType::unknown;
 }
 
 /// The cloud keeps the identifiers of all of a user's phones in one list, hence the device's.

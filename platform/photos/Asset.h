@@ -60,8 +60,6 @@ using Assets = std::vector<AssetPtr>;
 
 /// By the name's extension; unknown for what the library doesn't hold.
 MediaType mediaTypeOf(std::string_view fileName);
-/// By the extension, too: a format of cameras, of which nobody here can read the picture.
-bool isRawPicture(std::string_view fileName);
 
 /// The name as text, also when it was written in the encoding of an older system.
 QString textOfName(std::string_view name);

@@ -1,6 +1,7 @@
 #include "platform/photos/FolderScanner.h"
 
 #include "platform/foundation/files/Files.h"
+#include "platform/media/MediaNames.h"
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/Asset.h"
@@ -71,7 +72,8 @@ std::optional<media::MediaFacts> FolderScanner::probe(const FileVersion& file) c
   const QString path = folder_.pathOf(file);
   if (mediaTypeOf(file.relativePath) == MediaType::video) {
     if (const auto facts = media::probeVideo(path)) return facts;
-  } else if (!isRawPicture(file.relativePath)) {  // that would measure the thumbnail in it
+    // Of a raw picture it would measure the thumbnail.
+  } else if (!media::isRawPictureName(file.relativePath)) {
     if (const auto facts = media::probePicture(path)) return facts;
   }
   // A damaged file is still the user's: it stays an asset, without facts, and is backed up.

@@ -9,6 +9,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/text/Convert.h"
 #include "platform/foundation/text/Dates.h"
+#include "platform/media/MediaNames.h"
 #include "platform/media/Videos.h"
 #include "platform/photos/Asset.h"
 #include "platform/photos/Consent.h"
@@ -218,7 +219,7 @@ OperationQueue::Handle PhotoLibrary::requestImage(const QString& localIdentifier
 void PhotoLibrary::createAssetFromFile(const QString& path, MediaType type, Created done,
                                        const QString& name) {
   later(conditions.get().answerDelaySeconds, [=](PhotoLibrary& library) {
-    const bool isPicture = isRawPicture((name.isEmpty() ? path : name).toStdString()) ||
+    const bool isPicture = media::isRawPictureName((name.isEmpty() ? path : name).toStdString()) ||
                            media::probePicture(path).has_value();
     const bool isOfType = (type == MediaType::image && isPicture) ||
                           (type == MediaType::video && media::probeVideo(path));

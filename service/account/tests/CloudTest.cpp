@@ -19,6 +19,7 @@
 #include "sdk/cloud/protocol/recycle.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
 #include "service/account/AlbumCaller.h"
+#include "service/account/FileKind.h"
 #include "service/account/Refusal.h"
 
 namespace service {
@@ -485,6 +486,15 @@ TEST_F(CloudTest, SharesOpenForOthersAndNothingElseDoes) {
     bob->ask<zelvar::ZelvarSharePartDownloadMsgRsp>(12023, download);
     EXPECT_EQ(bob->code(), 1020);
   });
+}
+
+TEST_F(CloudTest, WhatThePhoneBacksUpStandsAmongPhotosAndFilms) {
+  const std::pair<const char*, FileKind> cases[] = {
+      {"a.HEIC", FileKind::picture}, {"a.avif", FileKind::picture}, {"a.dng", FileKind::picture},
+      {"a.MTS", FileKind::film},     {"a.3g2", FileKind::film},     {"a.csv", FileKind::document},
+      {"a.mp3", FileKind::audio},    {"avif", FileKind::other},
+  };
+  for (const auto& [name, kind] : cases) EXPECT_EQ(fileKind(name), kind) << name;
 }
 
 TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {

@@ -1,34 +1,16 @@
 #pragma once
 
-#include <QString>
-#include <functional>
-#include <mutex>
+#include "platform/documents/SandboxConverter.h"
 
 namespace platform {
 
-/// Turns office files into PDF with LibreOffice in a sandbox, one at a time, and keeps the newest
-/// results by content. Any thread.
-class OfficeConverter {
+/// Turns office files into PDF with LibreOffice. Any thread.
+class OfficeConverter : public SandboxConverter {
  public:
-  struct Document {
-    QString path;
-    /// Only a hint: the content decides.
-    QString extension;
-    /// SHA-1 of the content. Without it, the file is read once more.
-    QByteArray digest = {};
-  };
-
-  explicit OfficeConverter(QString cacheFolder) : cacheFolder_(std::move(cacheFolder)) {}
-
-  /// The path of the PDF. Null when the file is no office file, is damaged or takes too long, when
-  /// the programs are missing, and when `isWanted` has turned false. Blocks for seconds.
-  QString convert(const Document& document, const std::function<bool()>& isWanted = {});
+  explicit OfficeConverter(QString cacheFolder);
 
  private:
-  void dropOldResults() const;
-
-  const QString cacheFolder_;
-  std::mutex converting_;
+  bool accepts(QFile& file, const QString& extension) const override;
 };
 
 }  // namespace platform

@@ -7,6 +7,7 @@
 #include <list>
 #include <map>
 
+#include "platform/documents/ArchiveConverter.h"
 #include "platform/documents/OfficeConverter.h"
 #include "platform/documents/PdfDocument.h"
 #include "platform/documents/TextDecoding.h"
@@ -100,7 +101,8 @@ class PreviewServer {
   explicit PreviewServer(const Web::Context& context)
       : cloud_(context.cloud),
         content_(context.content),
-        converter_(QString::fromStdString(context.folder / "previews")) {}
+        converter_(QString::fromStdString(context.folder / "previews")),
+        archiveConverter_(QString::fromStdString(context.folder / "previews/archives")) {}
 
   HttpResponse answer(const HttpRequest& request) {
     const std::string path = request.path();
@@ -111,7 +113,7 @@ class PreviewServer {
       if (path.ends_with("/pages")) return pages(*document, numberIn(request, "from"));
       if (path.ends_with("/picture")) return picture(*document, numberIn(request, "page"));
       if (!path.ends_with("/files")) return {.status = 404};
-      return listFolder(document->path, QString::fromStdString(request.query("path")));
+      return listFolder(zipOf(*document), QString::fromStdString(request.query("path")));
     } catch (const Unreadable& unreadable) {
       return respond(422, "text/plain", unreadable.reason);
     }
@@ -127,6 +129,13 @@ class PreviewServer {
     return Document{.path = QString::fromStdString(content_.path(download->sha)),
                     .extension = QString::fromStdString(request.query("type")),
                     .digest = QByteArray::fromStdString(download->sha)};
+  }
+
+  QString zipOf(const Document& document) {
+    const QString path =
+        document.extension == "zip" ? document.path : archiveConverter_.convert(document);
+    if (path.isNull()) throw Unreadable{kDamaged};
+    return path;
   }
 
   std::shared_ptr<PdfDocument> open(const Document& document) {
@@ -186,6 +195,7 @@ class PreviewServer {
   const Cloud& cloud_;
   const Content& content_;
   platform::OfficeConverter converter_;
+  platform::ArchiveConverter archiveConverter_;
   /// A preview asks for one page after the other. The latest first.
   using Opened = std::pair<QString, std::shared_ptr<PdfDocument>>;
   std::list<Opened> opened_;

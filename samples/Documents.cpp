@@ -12,13 +12,26 @@ namespace {
 
 constexpr double kPi = std::numbers::pi;
 
+base::ByteWriter littleEndian() {
+  return base::ByteWriter(base::ByteOrder::little);
+}
+
+/// Its content is padded to an even length.
+std::string chunk(std::string_view name, const std::string& content) {
+  return littleEndian()
+      .write(name)
+      .write<uint32_t>(content.size())
+      .write(content + std::string(content.size() % 2, '\0'))
+      .bytes();
+}
+
 }  // namespace
 
-std::string song(uint64_t number, int seconds) {
+std::string song(uint64_t number, int seconds, const SongTags& tags) {
   constexpr int rate = 22'050;
   constexpr double scale[] = {0, 2, 4, 7, 9, 12, 14};
   Dice dice(number);
-  base::ByteWriter sound(base::ByteOrder::little);
+  base::ByteWriter sound = littleEndian();
   const int notes = seconds * 3;
   for (int note = 0; note < notes; ++note) {
     const double pitch = 220 * std::exp2(scale[static_cast<int>(dice(0, 7))] / 12);
@@ -28,22 +41,20 @@ std::string song(uint64_t number, int seconds) {
       sound.write<int16_t>(static_cast<int16_t>(9000 * tone * std::exp(-5 * time)));
     }
   }
-  const auto size = static_cast<uint32_t>(sound.size());
-  return base::ByteWriter(base::ByteOrder::little)
-      .write("RIFF")
-      .write<uint32_t>(size + 36)
-      .write("WAVEfmt ")
-      .write<uint32_t>(16)
-      .write<uint16_t>(1)  // plain samples
-      .write<uint16_t>(1)  // one channel
-      .write<uint32_t>(rate)
-      .write<uint32_t>(rate * 2)
-      .write<uint16_t>(2)
-      .write<uint16_t>(16)
-      .write("data")
-      .write<uint32_t>(size)
-      .write(sound.bytes())
-      .bytes();
+  const std::string format = littleEndian()
+                                 .write<uint16_t>(1)  // plain samples
+                                 .write<uint16_t>(1)  // one channel
+                                 .write<uint32_t>(rate)
+                                 .write<uint32_t>(rate * 2)
+                                 .write<uint16_t>(2)
+                                 .write<uint16_t>(16)
+                                 .bytes();
+  std::string names;
+  if (!tags.singer.empty()) names += chunk("IART", tags.singer);
+  if (!tags.album.empty()) names += chunk("IPRD", tags.album);
+  return chunk("RIFF", "WAVE" + chunk("fmt ", format) +
+                           (names.empty() ? "" : chunk("LIST", "INFO" + names)) +
+                           chunk("data", sound.bytes()));
 }
 
 std::string pdf(const std::string& text) {

@@ -7,16 +7,22 @@
 namespace samples {
 namespace {
 
-enum Type : uint16_t { kText = 2, kLong = 4, kRational = 5 };
+enum Type : uint16_t { kText = 2, kShort = 3, kLong = 4, kRational = 5 };
 enum Tag : uint16_t {
   kLatitudeSide = 1,
   kLatitude = 2,
   kLongitudeSide = 3,
   kLongitude = 4,
+  kMaker = 0x10F,
+  kModel = 0x110,
+  kExposureTime = 0x829A,
+  kAperture = 0x829D,
+  kSensitivity = 0x8827,
   kExifDirectory = 0x8769,
   kGpsDirectory = 0x8825,
   kDateTimeOriginal = 0x9003,
   kOffsetTimeOriginal = 0x9011,
+  kFocalLength = 0x920A,
 };
 constexpr size_t kHeaderSize = 8;
 
@@ -33,6 +39,10 @@ base::ByteWriter writer() {
 
 Entry text(Tag tag, const QString& value) {
   return {tag, kText, static_cast<uint32_t>(value.size() + 1), value.toStdString() + '\0'};
+}
+
+Entry fraction(Tag tag, uint32_t above, uint32_t below) {
+  return {tag, kRational, 1, writer().write<uint32_t>(above).write<uint32_t>(below).bytes()};
 }
 
 Entry offset(Tag tag, size_t value) {
@@ -72,7 +82,7 @@ std::string directory(const std::vector<Entry>& entries, size_t start) {
 std::string exifSegment(const QDateTime& taken, const std::optional<Place>& place) {
   // The inner directories come first, so that the root knows where they are.
   std::string body;
-  std::vector<Entry> root;
+  std::vector<Entry> root{text(kMaker, "Zelvar"), text(kModel, "Zelvar One")};
   const auto add = [&](Tag tag, const std::vector<Entry>& entries) {
     root.push_back(offset(tag, kHeaderSize + body.size()));
     body += directory(entries, kHeaderSize + body.size());
@@ -80,8 +90,12 @@ std::string exifSegment(const QDateTime& taken, const std::optional<Place>& plac
   if (taken.isValid()) {
     const int zone = taken.offsetFromUtc();
     const QString hours = QTime(0, 0).addSecs(std::abs(zone)).toString("HH:mm");
-    add(kExifDirectory, {text(kDateTimeOriginal, taken.toString("yyyy:MM:dd HH:mm:ss")),
-                         text(kOffsetTimeOriginal, (zone < 0 ? '-' : '+') + hours)});
+    add(kExifDirectory, {fraction(kExposureTime, 1, 120),
+                         fraction(kAperture, 18, 10),
+                         {kSensitivity, kShort, 1, writer().write<uint16_t>(100).bytes()},
+                         text(kDateTimeOriginal, taken.toString("yyyy:MM:dd HH:mm:ss")),
+                         text(kOffsetTimeOriginal, (zone < 0 ? '-' : '+') + hours),
+                         fraction(kFocalLength, 42, 10)});
   }
   if (place) {
     add(kGpsDirectory,
@@ -89,7 +103,7 @@ std::string exifSegment(const QDateTime& taken, const std::optional<Place>& plac
          text(kLongitudeSide, place->longitude < 0 ? "W" : "E"),
          angle(kLongitude, place->longitude)});
   }
-  if (root.empty()) return {};
+  if (body.empty()) return {};
   const size_t rootStart = kHeaderSize + body.size();
   const std::string content = writer()
                                   .write(std::string_view("Exif\0\0MM\0*", 10))

@@ -77,28 +77,17 @@ void addPictures(Filler& filler, const std::string& root) {
   for (const samples::Photo& photo : samples::trips(30, 1001)) {
     std::string& album = albums[photo.album];
     if (album.empty()) album = filler.folder(pictures, photo.album);
-    zelvar::FileExtInfo media;
-    media.set_taken_time(photo.taken.toMSecsSinceEpoch());
-    media.set_longitude(photo.place->longitude);
-    media.set_latitude(photo.place->latitude);
-    media.set_width(static_cast<uint32_t>(photo.size.width()));
-    media.set_height(static_cast<uint32_t>(photo.size.height()));
-    filler.file(album, photo.fileName(), photo.jpeg(), media);
+    filler.file(album, photo.fileName(), photo.jpeg());
   }
 }
 
 void addSongsAndVideos(Filler& filler, const std::string& root) {
   const std::string music = filler.folder(root, "音乐");
   for (const char* const name : {"清晨", "雨后", "海风", "归途"}) {
-    zelvar::FileExtInfo media;
-    media.set_duration(15'000);
-    media.mutable_music_info()->set_singer_name("Zelvar");
-    media.mutable_music_info()->set_album_name("四季");
-    filler.file(music, std::string(name) + ".wav", samples::song(static_cast<uint8_t>(name[1]), 15),
-                media);
+    filler.file(music, std::string(name) + ".wav",
+                samples::song(static_cast<uint8_t>(name[1]), 15, {"Zelvar", "四季"}));
   }
   zelvar::FileExtInfo media;
-  media.set_duration(12'000);
   media.set_taken_time(momentIn(2026, 8, 3, 6));
   filler.file(filler.folder(root, "视频"), "海上日出.mp4", samples::video(12), media);
 }

@@ -48,7 +48,7 @@ void showAlbumFile(Account& account, const zelvar::ShareDirFileMsgReq& request,
 void albumFileDetails(Account& account, const zelvar::ShareDirFileDetailMsgReq& request,
                       zelvar::ShareDirFileDetailMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    fill(account.albums.file(account.user, each.file_id()).entry, *reply.add_details());
+    fill(account, account.albums.file(account.user, each.file_id()).entry, *reply.add_details());
   }
 }
 

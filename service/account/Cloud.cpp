@@ -423,11 +423,22 @@ std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   return upload;
 }
 
+ContentFacts Cloud::read(const std::string& checkKey, std::string_view smallContent) const {
+  std::optional<Upload> upload;
+  Store store;
+  model_->read([&](const Account& account) {
+    upload = account.uploads.find(checkKey);
+    store = account.contents.store();
+  });
+  return upload && store.read ? store.read(*upload, smallContent) : ContentFacts();
+}
+
 bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallContent) {
   bool isFinished = false;
   try {
+    const ContentFacts facts = read(checkKey, smallContent);
     model_->with(kNobody, [&](Account& account) {
-      isFinished = account.uploads.finish(checkKey, smallContent);
+      isFinished = account.uploads.finish(checkKey, smallContent, facts);
     });
   } catch (const std::exception& error) {
     // The client hears of a failure and comes again.

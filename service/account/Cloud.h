@@ -35,6 +35,7 @@ struct Upload {
   int64_t size = 0;
   /// The user has a file with this content already. Everybody else has to send the bytes.
   bool isOwned = false;
+  std::string name;
 };
 
 /// What lies behind an address that the cloud gave out.
@@ -46,11 +47,18 @@ struct Download {
   int thumbnailSize = 0;
 };
 
+/// What a content tells about itself, serialised.
+struct ContentFacts {
+  std::string media;  // a FileExtInfo: what lists show
+  std::string shot;   // a PictureDetailItem: with what a picture was taken, and how
+};
+
 /// What an archive holds. The contents lie in the store already.
 struct UnpackedFile {
   std::string path;  // with its folders; one that ends in "/" is an empty folder
   std::string sha;
   int64_t size = 0;
+  ContentFacts facts;
 };
 struct Unpacked {
   /// 0, or the code that tells the client why not.
@@ -108,7 +116,7 @@ class Cloud {
   std::optional<std::string> smallContent(const std::string& sha) const;
   /// The store of all other contents. With it, lost and damaged content is asked for again, and
   /// content that no file names any more is removed. Its calls are made under the cloud's lock,
-  /// except for isWhole().
+  /// except for those that read contents: isWhole() and read().
   struct Store {
     std::function<bool(const std::string& sha, int64_t size)> has = {};
     std::function<void(const std::string& sha)> remove = {};
@@ -116,6 +124,8 @@ class Cloud {
     std::function<bool(const std::string& sha, int64_t size)> isWhole = {};
     /// How many bytes may still come.
     std::function<int64_t()> room = {};
+    /// What an uploaded content tells about itself. A small one comes along.
+    std::function<ContentFacts(const Upload& upload, std::string_view smallContent)> read = {};
   };
   void setStore(Store store);
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
@@ -138,6 +148,8 @@ class Cloud {
 
  private:
   class Model;
+  ContentFacts read(const std::string& checkKey, std::string_view smallContent) const;
+
   const std::unique_ptr<Model> model_;
 };
 

@@ -59,9 +59,14 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
     item.mutable_ext_info()->set_thumb_url(account.links.thumbnail(
         file.sha, file.kind == FileKind::film, account.membershipFor(file)));
   }
+  if (item.ext_info().music_info().has_album_thumb_url()) {
+    item.mutable_ext_info()->mutable_music_info()->set_album_thumb_url(
+        account.links.thumbnail(file.sha, false, account.membershipFor(file)));
+  }
 }
 
-void fill(const Entry& picture, zelvar::PictureDetailItem& item) {
+void fill(const Account& account, const Entry& picture, zelvar::PictureDetailItem& item) {
+  item.ParseFromString(account.contents.facts(picture.sha).shot);
   const zelvar::FileExtInfo media = mediaOf(picture);
   item.set_parent_dirkey(picture.parentKey);
   item.set_file_id(picture.key);

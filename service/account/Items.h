@@ -10,7 +10,7 @@ namespace service {
 void fill(const Entry& folder, zelvar::DirItem& item);
 void fill(const Account& account, const Entry& file, zelvar::FileItem& item);
 
-void fill(const Entry& picture, zelvar::PictureDetailItem& item);
+void fill(const Account& account, const Entry& picture, zelvar::PictureDetailItem& item);
 
 template <class File>
 zelvar::FileExtInfo mediaOf(const File& file) {

@@ -99,7 +99,7 @@ void queryStars(Account& account, const zelvar::LibBatchQueryGroupStarMsgReq& re
 void queryDetails(Account& account, const zelvar::FileDetailPictureMsgReq& request,
                   zelvar::FileDetailPictureMsgRsp& reply) {
   for (const auto& each : request.files()) {
-    fill(account.tree.file(account.user, each.file_id()), *reply.add_details());
+    fill(account, account.tree.file(account.user, each.file_id()), *reply.add_details());
   }
 }
 

@@ -13,6 +13,8 @@ namespace {
 constexpr const char* kContentTables = R"(
   CREATE INDEX IF NOT EXISTS entry_sha ON entry (sha, user);
   CREATE TABLE IF NOT EXISTS small_content (sha BLOB PRIMARY KEY, bytes BLOB NOT NULL);
+  CREATE TABLE IF NOT EXISTS content_facts (
+    sha BLOB PRIMARY KEY, media BLOB NOT NULL, shot BLOB NOT NULL) WITHOUT ROWID;
   -- Contents of erased files, until it is known whether somebody else still has them.
   CREATE TABLE IF NOT EXISTS released (sha BLOB PRIMARY KEY) WITHOUT ROWID;
   CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
@@ -73,6 +75,22 @@ void StoredContents::add(const std::string& sha, std::string_view small) {
   noteFound(sha);
 }
 
+void StoredContents::keep(const std::string& sha, const ContentFacts& facts) {
+  if (facts.media.empty() && facts.shot.empty()) return;
+  run(database_, "INSERT OR REPLACE INTO content_facts VALUES (?, ?, ?)", Blob{sha},
+      Blob{facts.media}, Blob{facts.shot});
+}
+
+ContentFacts StoredContents::facts(const std::string& sha) const {
+  ContentFacts facts;
+  eachRow(query(database_, "SELECT media, shot FROM content_facts WHERE sha = ?", Blob{sha}),
+          [&](Row row) {
+            facts.media = row.text();
+            facts.shot = row.text();
+          });
+  return facts;
+}
+
 // Freeing.
 
 void StoredContents::release(const std::string& sha) {
@@ -87,7 +105,7 @@ bool StoredContents::freeReleased() {
       eachRow(query(database_, kNextReleased, kFreedAtOnce), [&](Row row) {
         const std::string& sha = looked.emplace_back(row.text());
         if (row.number() != 0) return;
-        for (const std::string table : {"small_content", "lost"}) {
+        for (const std::string table : {"small_content", "content_facts", "lost"}) {
           run(database_, "DELETE FROM " + table + " WHERE sha = ?", Blob{sha});
         }
         store_.remove(sha);

@@ -28,6 +28,10 @@ class StoredContents {
   /// The content has come. A small one brings its bytes along.
   void add(const std::string& sha, std::string_view small);
 
+  /// Keeps what the content tells about itself, for all its files.
+  void keep(const std::string& sha, const ContentFacts& facts);
+  ContentFacts facts(const std::string& sha) const;
+
   /// It may go once no file names it any more.
   void release(const std::string& sha);
   /// Removes some of those; true when there may be more. Call outside a transaction, so that

@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/Digest.h"
 #include "base/RandomSource.h"
+#include "sdk/cloud/protocol/item.pb.h"
 #include "service/account/Sql.h"
 
 namespace service {
@@ -51,6 +52,7 @@ std::optional<Entry> Uploads::sameFile(const Entry& folder, const Entry& file) {
 
 Entry Uploads::add(uint64_t sender, const Entry& folder, Entry file) {
   file.name = tree_.freeName(folder, file.name);
+  file.media = media(file);
   const Entry added = tree_.addFile(folder, std::move(file));
   arrived_(sender, added);
   return added;
@@ -106,11 +108,13 @@ std::vector<Entry> Uploads::underWay(uint64_t user, const std::string& sha, uint
 
 std::optional<Upload> Uploads::find(const std::string& checkKey) const {
   SQLite::Statement& row =
-      query(database_, "SELECT user, sha, size FROM upload WHERE key = ?", Blob{checkKey});
+      query(database_, "SELECT user, sha, size, name FROM upload WHERE key = ?", Blob{checkKey});
   std::optional<Upload> upload;
   if (row.executeStep()) {
-    upload = Upload{static_cast<uint64_t>(row.getColumn(0).getInt64()),
-                    row.getColumn(1).getString(), row.getColumn(2).getInt64()};
+    upload = Upload{.user = static_cast<uint64_t>(row.getColumn(0).getInt64()),
+                    .sha = row.getColumn(1).getString(),
+                    .size = row.getColumn(2).getInt64(),
+                    .name = row.getColumn(3).getString()};
   }
   row.reset();
   // What the disk has damaged has to come whole.
@@ -121,7 +125,8 @@ std::optional<Upload> Uploads::find(const std::string& checkKey) const {
   return upload;
 }
 
-bool Uploads::finish(const std::string& checkKey, std::string_view smallContent) {
+bool Uploads::finish(const std::string& checkKey, std::string_view smallContent,
+                     const ContentFacts& facts) {
   SQLite::Statement& row =
       query(database_,
             "SELECT user, folder, id, name, sha, md5, size, media, done FROM upload WHERE key = ?",
@@ -139,6 +144,7 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
   row.reset();
   // Also for a file that exists: it may have lost its content.
   contents_.add(file.sha, smallContent);
+  contents_.keep(file.sha, facts);
   if (done) {
     // The file may have been erased since; then nobody needs what has just come.
     contents_.release(file.sha);
@@ -151,6 +157,29 @@ bool Uploads::finish(const std::string& checkKey, std::string_view smallContent)
   if (!asked) asked = albums_.findFolder(user, folderKey);
   add(user, asked && !asked->bin ? *asked : tree_.root(user), std::move(file));
   return true;
+}
+
+std::string Uploads::media(const Entry& file) const {
+  zelvar::FileExtInfo told;
+  if (!told.ParseFromString(contents_.facts(file.sha).media) || told.ByteSizeLong() == 0)
+    return file.media;
+  zelvar::FileExtInfo media;
+  media.ParseFromString(file.media);
+  // Clients say 0 for what they don't know.
+  if (media.taken_time() == 0) media.set_taken_time(told.taken_time());
+  if (media.duration() == 0) media.set_duration(told.duration());
+  if (media.longitude() == 0 && media.latitude() == 0) {
+    media.set_longitude(told.longitude());
+    media.set_latitude(told.latitude());
+  }
+  if (media.width() == 0) {
+    media.set_width(told.width());
+    media.set_height(told.height());
+  }
+  if (!media.has_music_info() && told.has_music_info()) {
+    *media.mutable_music_info() = told.music_info();
+  }
+  return media.SerializeAsString();
 }
 
 }  // namespace service

@@ -38,7 +38,10 @@ class Uploads {
   std::vector<Entry> underWay(uint64_t user, const std::string& sha, uint64_t size) const;
 
   std::optional<Upload> find(const std::string& checkKey) const;
-  bool finish(const std::string& checkKey, std::string_view smallContent);
+  bool finish(const std::string& checkKey, std::string_view smallContent,
+              const ContentFacts& facts);
+  /// Of a new file: what its upload said, and else what its content tells.
+  std::string media(const Entry& file) const;
 
  private:
   std::optional<Entry> sameFile(const Entry& folder, const Entry& file);

@@ -7,6 +7,7 @@
 #include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEndpoint.h"
+#include "service/content/FactReader.h"
 #include "service/content/UploadEndpoint.h"
 
 namespace service {
@@ -54,12 +55,26 @@ std::string Content::add(std::string_view bytes) {
   return sha1;
 }
 
+ContentFacts Content::facts(std::string_view sha1, std::string_view name,
+                            std::string_view smallContent) const {
+  const FileKind kind = fileKind(name);
+  const bool isMedia =
+      kind == FileKind::picture || kind == FileKind::film || kind == FileKind::audio;
+  if (!isMedia) return {};
+  return readFacts(
+      smallContent.empty() ? store_->withFile(sha1) : store_->copyOf(sha1, smallContent), kind);
+}
+
 Cloud::Store Content::store() {
   return {
       .has = [this](const std::string& sha1, int64_t size) { return store_->hasFile(sha1, size); },
       .remove = [this](const std::string& sha1) { store_->remove(sha1); },
       .isWhole = std::bind_front(&ContentStore::hasWholeFile, store_.get()),
-      .room = std::bind_front(&ContentStore::room, store_.get())};
+      .room = std::bind_front(&ContentStore::room, store_.get()),
+      .read =
+          [this](const Upload& upload, std::string_view smallContent) {
+            return facts(upload.sha, upload.name, smallContent);
+          }};
 }
 
 std::vector<std::string> Content::reports() const {

@@ -56,6 +56,10 @@ class Content {
   std::optional<std::string> read(std::string_view sha1) const;
   /// For readers that need a file.
   std::filesystem::path path(std::string_view sha1) const;
+  /// What the content of a file with this name tells about itself. A small one may come along that
+  /// is not stored yet.
+  ContentFacts facts(std::string_view sha1, std::string_view name,
+                     std::string_view smallContent = {}) const;
   /// Stores what did not come over HTTP and returns its SHA-1. Throws when the disk refuses.
   std::string add(std::string_view bytes);
   /// For Cloud::setStore().

@@ -47,7 +47,8 @@ Unpacked unpackArchive(Content& content, const std::string& sha) {
       }
       const auto bytes = base::readFile(entry.path());
       if (!bytes) throw std::runtime_error("cannot read " + path);
-      result.files.push_back({path, content.add(*bytes), std::ssize(*bytes)});
+      const std::string sha = content.add(*bytes);
+      result.files.push_back({path, sha, std::ssize(*bytes), content.facts(sha, path)});
     }
   } catch (const std::exception& error) {
     base::logError("cloud", std::string("an archive cannot be unpacked: ") + error.what());

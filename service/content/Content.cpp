@@ -110,12 +110,6 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
     if (fault && fault->kind == Kind::dropAfter) return std::nullopt;
     return reply;
   }
-  if (request.method == "POST" && request.path() == "/pic_uploader.fcg")
-    return takeNotePicture(request);
-  if (request.method == "POST" && request.path() == "/zelvar") {
-    addReport(request.body);
-    return base::HttpResponse{};
-  }
   if (request.method != "GET") return base::HttpResponse{405, {}, ""};
   ServedFile served = downloads_->answer(request, fault);
   if (!served.content) return std::move(served.head);

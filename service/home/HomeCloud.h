@@ -6,15 +6,10 @@
 
 #include "base/Deployment.h"
 #include "service/access/AccessPort.h"
-#include "service/access/AccessServer.h"
-#include "service/account/Cloud.h"
-#include "service/content/Content.h"
-#include "service/home/Control.h"
-#include "service/web/Web.h"
+#include "service/home/CloudServers.h"
 
 namespace service {
 
-class LoginServer;
 class WebNetServers;
 
 /// The whole cloud at home on loopback, with everything that it keeps in one folder: data,
@@ -33,14 +28,13 @@ class HomeCloud {
   static std::filesystem::path deploymentPath(const std::filesystem::path& folder);
 
   uint16_t port() const { return port_->port(); }
-  Cloud& cloud() { return *cloud_; }
-  Content& content() { return *content_; }
-  AccessServer& access() { return *access_; }
-  LoginServer& login() { return *login_; }
+  Cloud& cloud() { return servers_->cloud(); }
+  Content& content() { return servers_->content(); }
+  AccessServer& access() { return servers_->access(); }
+  LoginServer& login() { return servers_->login(); }
   const std::filesystem::path& folder() const { return folder_; }
 
  private:
-  void describe(uint16_t port);
   void save() const;
   std::optional<base::HttpResponse> answerHttp(const base::HttpRequest& request,
                                                base::Connection& connection);
@@ -48,13 +42,7 @@ class HomeCloud {
   const std::filesystem::path folder_;
   const base::File lock_;
   base::Deployment deployment_;
-  // The cloud unpacks archives with the content, and the content asks the cloud who may have it.
-  std::unique_ptr<Content> content_;
-  std::unique_ptr<Cloud> cloud_;
-  std::unique_ptr<AccessServer> access_;
-  std::unique_ptr<Web> web_;
-  std::unique_ptr<LoginServer> login_;
-  std::unique_ptr<Control> control_;
+  std::unique_ptr<CloudServers> servers_;
   std::unique_ptr<AccessPort> port_;
   std::unique_ptr<WebNetServers> webNet_;
 };

@@ -5,8 +5,6 @@
 #include "base/Text.h"
 #include "sdk/transfer/download/testing/InProcessDownloads.h"
 #include "sdk/transfer/upload/testing/InProcessUploads.h"
-#include "service/access/AlbumNews.h"
-#include "service/login/LoginServer.h"
 #include "service/simulated/InProcessWeb.h"
 
 namespace service {
@@ -15,7 +13,6 @@ namespace {
 constexpr const char* kAddress = "10.0.0.1";
 constexpr uint16_t kPort = 8000;
 constexpr const char* kFixedKey = "sixteen byte key";
-constexpr const char* kTicketSecret = "a secret of the service";
 constexpr std::string_view kMagic("qel\0", 4);
 
 /// Making keys takes real time, so all clouds of a test program share small ones.
@@ -40,29 +37,11 @@ base::HttpRequest readHead(std::string_view head) {
 
 }  // namespace
 
-SimulatedHome::Life::Life(const std::filesystem::path& folder)
-    : cloud(std::make_unique<service::Cloud>(folder,
-                                             service::ContentAddress{kAddress, kPort, kPort})),
-      content(std::make_unique<service::Content>(folder / "content",
-                                                 service::ContentRights::of(*cloud))),
-      access(std::make_unique<service::AccessServer>(
-          *cloud, service::AccessServer::Keys{kFixedKey, kTicketSecret})),
-      login(std::make_shared<LoginServer>(folder / "login", *cloud, loginKeys(), kTicketSecret,
-                                          deployment())) {
-  access->keepLogs(folder / "logs");
-  pushAlbumNews(*cloud, *access);
-  web = std::make_unique<Web>(Web::Context{folder, deployment(), *cloud, *content, *access});
-  for (const auto& [path, handler] : login->postHandlers()) web->add(path, handler);
-  web->add("/pic_uploader.fcg", std::bind_front(&Content::takeNotePicture, content.get()));
-  cloud->setStore(content->store());
-  cloud->findLostContents();
-}
-
 /// One connection: packets of the long connection, packets in posts, or login frames.
 class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
  public:
-  Line(std::shared_ptr<Life> life, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
-      : life_(std::move(life)), peer_(std::move(peer)) {}
+  Line(std::shared_ptr<CloudServers> servers, std::shared_ptr<runtime::SimulatedNetwork::Peer> peer)
+      : servers_(std::move(servers)), peer_(std::move(peer)) {}
 
   void start() {
     // The connection keeps itself until it ends.
@@ -101,7 +80,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   }
   bool takeLoginFrame(size_t size) {
     if (arrived_.size() < size) return false;
-    const LoginReply reply = life_->login->answer(take(size));
+    const LoginReply reply = servers_->login().answer(take(size));
     if (!reply.bytes.empty()) peer_->send(reply.bytes);
     if (reply.closes) end();
     return true;
@@ -113,6 +92,10 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     const size_t size = base::toNumber<size_t>(request.header("Content-Length")).value_or(0);
     if (arrived_.size() < headSize + size) return false;
     request.body = take(headSize + size).substr(headSize);
+    if (request.method != "POST" || !request.body.starts_with(kMagic)) {
+      peer_->send(toBytes(servers_->web().answer(request)));
+      return true;
+    }
     client_->isHttp = true;
     client_->push = nullptr;
     answerPacket(request.body);
@@ -125,7 +108,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
   }
 
   void answerPacket(const std::string& packet) {
-    for (const service::AccessReply& reply : life_->access->answer(client_, packet)) {
+    for (const service::AccessReply& reply : servers_->access().answer(client_, packet)) {
       if (reply.delay == base::Millis::zero()) {
         deliver(reply);
       } else {
@@ -143,7 +126,7 @@ class SimulatedHome::Line : public std::enable_shared_from_this<Line> {
     if (const auto peer = release()) peer->close();
   }
 
-  const std::shared_ptr<Life> life_;
+  const std::shared_ptr<CloudServers> servers_;
   std::shared_ptr<runtime::SimulatedNetwork::Peer> peer_;
   const std::shared_ptr<service::AccessClient> client_ = std::make_shared<service::AccessClient>();
   std::string arrived_;
@@ -156,7 +139,7 @@ class SimulatedHome::Uploads final : public UploadTransport {
   Uploads(const SimulatedHome& home, unsigned faults) : home_(home), faults_(faults) {}
 
   void MultiFormPostEx(UploadRequest request) override {
-    if (home_.life_) return current().MultiFormPostEx(std::move(request));
+    if (home_.servers_) return current().MultiFormPostEx(std::move(request));
     base::globalExecutor()->postAfter(base::Millis(50), [request = std::move(request)] {
       request.completion(20'007, "refused", "");
     });
@@ -168,9 +151,9 @@ class SimulatedHome::Uploads final : public UploadTransport {
 
  private:
   InProcessUploads& current() {
-    auto& run = runs_[home_.life_];
+    auto& run = runs_[home_.servers_];
     if (!run) {
-      run = std::make_unique<InProcessUploads>(*home_.life_->content,
+      run = std::make_unique<InProcessUploads>(home_.servers_->content(),
                                                InProcessUploads::Conditions{.faults = faults_});
     }
     return *run;
@@ -178,7 +161,7 @@ class SimulatedHome::Uploads final : public UploadTransport {
 
   const SimulatedHome& home_;
   const unsigned faults_;
-  std::map<std::shared_ptr<Life>, std::unique_ptr<InProcessUploads>> runs_;
+  std::map<std::shared_ptr<CloudServers>, std::unique_ptr<InProcessUploads>> runs_;
 };
 
 /// The same for downloads.
@@ -189,13 +172,13 @@ class SimulatedHome::Downloads final : public platform::HttpTransport {
   std::shared_ptr<platform::HttpCall> start(const platform::HttpRequest& request,
                                             platform::HttpEvents events,
                                             const platform::Queue& queue) override {
-    const auto life = home_.life_;
-    if (life && life->web->serves(
-                    request.url.section('?', 0, 0).section('/', 3).prepend('/').toStdString())) {
-      return callWeb({life, life->web.get()}, request, std::move(events), queue);
+    const auto servers = home_.servers_;
+    const QString path = '/' + request.url.section('?', 0, 0).section('/', 3);
+    if (servers && servers->web().serves(path.toStdString())) {
+      return callWeb({servers, &servers->web()}, request, std::move(events), queue);
     }
     platform::HttpRequest sent = request;
-    if (home_.life_) {
+    if (home_.servers_) {
       follow();
     } else {
       sent.connectTo = kNobody;
@@ -205,17 +188,17 @@ class SimulatedHome::Downloads final : public platform::HttpTransport {
 
  private:
   void follow() {
-    if (!runs_.empty() && runs_.back().first == home_.life_) return;
-    runs_.emplace_back(home_.life_,
-                       std::make_unique<InProcessDownloads>(
-                           *home_.life_->content, InProcessDownloads::Conditions{
-                                                      .faults = faults_, .deadAddress = kNobody}));
+    if (!runs_.empty() && runs_.back().first == home_.servers_) return;
+    runs_.emplace_back(home_.servers_, std::make_unique<InProcessDownloads>(
+                                           home_.servers_->content(),
+                                           InProcessDownloads::Conditions{.faults = faults_,
+                                                                          .deadAddress = kNobody}));
   }
 
   inline static const QString kNobody = QStringLiteral("10.0.0.9");
   const SimulatedHome& home_;
   const unsigned faults_;
-  std::vector<std::pair<std::shared_ptr<Life>, std::unique_ptr<InProcessDownloads>>> runs_;
+  std::vector<std::pair<std::shared_ptr<CloudServers>, std::unique_ptr<InProcessDownloads>>> runs_;
 };
 
 SimulatedHome::SimulatedHome(base::Simulation& machine,
@@ -231,13 +214,14 @@ SimulatedHome::~SimulatedHome() {
 void SimulatedHome::start() {
   program_ = machine_.start("cloud");
   machine_.call(program_, [this] {
-    life_ = std::make_shared<Life>(folder_.path());
+    servers_ = std::make_shared<CloudServers>(folder_.path(), deployment(), loginKeys(),
+                                              base::Durable::process);
     if (password_.isNull()) {
       password_ = AuthexRandPasswd(10);
-      life_->login->addAccount({.uin = kUser, .phone = kPhone, .nickname = "Ada"}, password_);
+      servers_->login().addAccount({.uin = kUser, .phone = kPhone, .nickname = "Ada"}, password_);
     }
-    network_->listen(kAddress, kPort, [this, life = life_](auto peer) {
-      const auto line = std::make_shared<Line>(life, std::move(peer));
+    network_->listen(kAddress, kPort, [this, servers = servers_](auto peer) {
+      const auto line = std::make_shared<Line>(servers, std::move(peer));
       std::erase_if(lines_, [](const auto& known) { return known.expired(); });
       lines_.push_back(line);
       line->start();
@@ -246,7 +230,7 @@ void SimulatedHome::start() {
 }
 
 void SimulatedHome::kill() {
-  if (!life_) return;
+  if (!servers_) return;
   network_->stopListening(kAddress, kPort);
   network_->cut(kAddress);
   machine_.kill(program_);
@@ -254,28 +238,20 @@ void SimulatedHome::kill() {
   for (const auto& known : std::exchange(lines_, {})) {
     if (const auto line = known.lock()) line->release();
   }
-  life_ = nullptr;
+  servers_ = nullptr;
 }
 
 base::Deployment SimulatedHome::deployment() {
   base::Deployment settings;
-  settings.setText("access.ports", std::to_string(kPort));
-  settings.setText("access.domain.1", kAddress);
-  settings.setText("access.backups.1", "10.0.0.1,10.0.0.1,10.0.0.1");
-  settings.setNumber("access.appid", 1000);
   settings.setBytes("access.key", kFixedKey);
-  settings.setText("log.server", kAddress + (":" + std::to_string(kPort)));
-  settings.setText("upload.host", kAddress);
-  settings.setNumber("upload.port", kPort);
-  settings.setText("notes.picture_host", kAddress + (":" + std::to_string(kPort)));
-  settings.setNumber("notes.appid", 1001);
-  Web::describe(settings, "https://cloud.test");
+  settings.setBytes("control.key", kFixedKey);
+  CloudServers::describe(settings, kAddress, kPort, "https://cloud.test");
   loginKeys().describe(settings, kAddress, kPort);
   return settings;
 }
 
 std::string SimulatedHome::authorise(uint64_t user) const {
-  return life_ ? life_->access->authorise(user) : "";
+  return servers_ ? servers_->access().authorise(user) : "";
 }
 
 std::shared_ptr<UploadTransport> SimulatedHome::uploads(unsigned faults) {

@@ -9,14 +9,9 @@
 #include "platform/net/HttpClient.h"
 #include "sdk/runtime/testing/SimulatedNetwork.h"
 #include "sdk/transfer/upload/UploadTransport.h"
-#include "service/access/AccessServer.h"
-#include "service/account/Cloud.h"
-#include "service/content/Content.h"
-#include "service/web/Web.h"
+#include "service/home/CloudServers.h"
 
 namespace service {
-
-class LoginServer;
 
 /// The cloud at home as a program of a simulated machine, on one address of its network. It can be
 /// killed at any moment and started again on what it had on its disk. Drive it from the test.
@@ -42,26 +37,17 @@ class SimulatedHome {
   std::shared_ptr<UploadTransport> uploads(unsigned faults);
   std::shared_ptr<platform::HttpTransport> downloads(unsigned faults);
   /// What the cloud knows, told by itself.
-  service::Cloud& cloud() { return *life_->cloud; }
+  service::Cloud& cloud() { return servers_->cloud(); }
   /// These also take scripted faults.
-  service::AccessServer& access() { return *life_->access; }
-  service::LoginServer& login() { return *life_->login; }
-  service::Content& content() { return *life_->content; }
+  service::AccessServer& access() { return servers_->access(); }
+  service::LoginServer& login() { return servers_->login(); }
+  service::Content& content() { return servers_->content(); }
   /// A test may replace a service with add().
-  service::Web& web() { return *life_->web; }
+  service::Web& web() { return servers_->web(); }
   /// Runs the block in the cloud's process, as everything must that reads its clock.
   void run(const base::Block& block) { machine_.call(program_, block); }
 
  private:
-  /// What one run of the program has in memory.
-  struct Life {
-    explicit Life(const std::filesystem::path& folder);
-    std::unique_ptr<service::Cloud> cloud;
-    std::unique_ptr<service::Content> content;
-    std::unique_ptr<service::AccessServer> access;
-    std::shared_ptr<service::LoginServer> login;
-    std::unique_ptr<service::Web> web;
-  };
   class Line;
   class Uploads;
   class Downloads;
@@ -70,7 +56,8 @@ class SimulatedHome {
   const std::shared_ptr<runtime::SimulatedNetwork> network_;
   const base::testing::TempFolder folder_;
   base::Simulation::Program program_;
-  std::shared_ptr<Life> life_;
+  /// Of the present run; null while the cloud is down.
+  std::shared_ptr<CloudServers> servers_;
   std::vector<std::weak_ptr<Line>> lines_;
   QString password_;
 };

@@ -57,7 +57,8 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
                   zelvar::DiskConfigGetMsgRsp& reply) {
   static constexpr std::pair<const char*, const char*> kValues[] = {
       {"VideoPreview_support_ext", "mp4|mov|m4v|3gp|avi|mkv|flv|wmv"},
-      {"CloudDecompress_support_ext", "zip,100"},
+      {"CloudDecompress_support_ext", "zip,100|rar,100|7z,100"},
+      {"ClientParam_office_edit_support_ext", "doc|docx|xls|xlsx|csv|ppt|pptx"},
       {"CloudPic_aggregate_distance", "1000"},
       {"Upload_flow_per_day", "20|20"},
       {"Push_baked", "60"},
@@ -73,7 +74,7 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
     item.set_value(value);
   };
   for (const auto& [key, value] : kValues) add(key, value);
-  const std::string previewed = "doc|docx|xls|xlsx|ppt|pptx|pdf|txt|zip";
+  const std::string previewed = "doc|docx|xls|xlsx|csv|ppt|pptx|pdf|txt|zip|rar|7z";
   add("FilePreview_support_ext", previewed);
   for (const std::string_view each : base::split(previewed, '|')) {
     add("FilePreview_ext_" + std::string(each), std::string(each) + "|preview.html");

@@ -1,9 +1,11 @@
 #include "service/home/Archive.h"
 
+#include <QFile>
 #include <QTemporaryDir>
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "platform/documents/ArchiveConverter.h"
 #include "platform/foundation/files/Unzip.h"
 
 namespace service {
@@ -19,22 +21,25 @@ constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;
 
-/// The first entry says whether a password is needed.
-bool isLocked(const std::string& archive) {
-  return archive.size() > 6 && archive.starts_with("PK\x03\x04") && (archive[6] & 1) != 0;
+/// The first entry of a zip archive says whether a password is needed.
+bool isLocked(const QString& archive) {
+  QFile file(archive);
+  const QByteArray head = file.open(QIODevice::ReadOnly) ? file.read(7) : QByteArray();
+  return head.size() == 7 && head.startsWith("PK\x03\x04") && (head[6] & 1) != 0;
 }
 
 }  // namespace
 
 Unpacked unpackArchive(Content& content, const std::string& sha) {
   if (content.size(sha).value_or(0) > kLargest) return {kTooLarge, {}};
-  const std::string archive = content.read(sha).value_or("");
+  const QString archive = QString::fromStdString(content.path(sha));
   if (isLocked(archive)) return {kLocked, {}};
   const QTemporaryDir place;
   const fs::path folder = place.path().toStdString();
-  const QString file = place.filePath("archive.zip");
-  if (!base::replaceFile(file.toStdString(), archive, base::Durable::process) ||
-      !platform::unzip(file, place.filePath("files"))) {
+  const QString converted =
+      platform::ArchiveConverter(place.filePath("converted"))
+          .convert({.path = archive, .digest = QByteArray::fromStdString(sha)});
+  if (!platform::unzip(converted.isNull() ? archive : converted, place.filePath("files"))) {
     return {kDamaged, {}};
   }
   Unpacked result;

@@ -6,9 +6,13 @@
 
 #include "base/Files.h"
 #include "base/Log.h"
+#include "base/Text.h"
 #include "base/Wait.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+#include "samples/Documents.h"
+#include "samples/Photo.h"
+#include "samples/Video.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/login/wire/LoginFrame.h"
@@ -135,6 +139,72 @@ TEST(HomeCloud, UnpacksArchivesIntoItsStore) {
   EXPECT_EQ(unpackArchive(content, content.add("no archive")).code, 10407);
   EXPECT_EQ(unpackArchive(content, content.add(makeZip(folder / "b.zip", {{"../a", "out"}}))).code,
             10407);
+}
+
+TEST(HomeCloud, UnpacksWhatOtherProgramsPack) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  const std::pair<const char*, const char*> archives[] = {
+      {"day/plan.txt",  // RAR
+       "UmFyIRoHAM+"
+       "QcwAADQAAAAAAAABsUXQAgCwABQAAAAUAAAADhqYQNgAAIVoUMAwApIEAAGRheS9wbGFuLnR4dGhlbGxv"
+       "xD17AEAHAA=="},
+      {"day/计划.txt",  // 7z
+       "N3q8ryccAAP9VJwIDwAAAAAAAABsAAAAAAAAANqcnxAANBlJ7o5oIf///"
+       "7ngAAABBAYAAQkPAAcLAQABIwMBAQVdAACA"
+       "AAwFAAgKAYamEDYAAAUBERcAZABhAHkALwChixJSLgB0AHgAdAAAABQKAQCiYO+9iZbdARIKAQCiYO+"
+       "9iZbdARMKAQCi"
+       "YO+9iZbdARUGAQAggKSBAAA="},
+  };
+  for (const auto& [path, bytes] : archives) {
+    const Unpacked result =
+        unpackArchive(home.content(), home.content().add(*base::fromBase64(bytes)));
+    ASSERT_EQ(result.files.size(), 2u) << path;
+    EXPECT_EQ(result.files[1].path, path);
+    EXPECT_EQ(home.content().read(result.files[1].sha), "hello");
+  }
+}
+
+/// Whoever brings a content, and whatever they say of it.
+TEST(HomeCloud, FilesShowWhatTheirContentsTell) {
+  const base::testing::TempFolder folder;
+  HomeCloud home(folder.path());
+  CloudCaller caller(home.cloud(), 1);
+  const auto add = [&](const std::string& name, const std::string& content,
+                       const zelvar::FileExtInfo& said = {}) {
+    home.content().add(content);
+    zelvar::DiskFileBatchQueryMsgReq request;
+    request.add_files()->set_file_id(caller.addFile(caller.root(), name, content, said));
+    return caller.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request).files(0);
+  };
+  const QDateTime taken({2021, 5, 6}, {7, 8, 9}, Qt::OffsetFromUTC, 8 * 3600);
+  const samples::Photo photo{7, {64, 48}, taken, samples::Place{30.25, 120.125}};
+  const zelvar::FileItem lake = add("lake.jpg", photo.jpeg());
+  EXPECT_EQ(lake.ext_info().taken_time(), taken.toMSecsSinceEpoch());
+  EXPECT_EQ(lake.ext_info().latitude(), 30.25);
+  EXPECT_EQ(lake.ext_info().width(), 64u);
+
+  zelvar::FileDetailPictureMsgReq details;
+  details.add_files()->set_file_id(lake.file_id());
+  const zelvar::PictureDetailItem shot =
+      caller.ask<zelvar::FileDetailPictureMsgRsp>(245810, details).details(0);
+  const std::vector<std::string> texts{shot.take_device(),   shot.fnumber(),
+                                       shot.exposure_time(), shot.focus_length(),
+                                       shot.picture_iso(),   shot.dimension()};
+  EXPECT_EQ(texts,
+            (std::vector<std::string>{"Zelvar One", "f/1.8", "1/120s", "4.2mm", "100", "64*48"}));
+
+  const zelvar::FileItem song = add("a.wav", samples::song(1, 2, {"阿岚", "四季"}));
+  EXPECT_EQ(song.ext_info().music_info().singer_name(), "阿岚");
+  EXPECT_EQ(song.ext_info().music_info().album_name(), "四季");
+  EXPECT_EQ(song.ext_info().duration(), 2000);
+
+  zelvar::FileExtInfo said;
+  said.set_taken_time(5);
+  said.set_duration(0);
+  const zelvar::FileItem film = add("a.mp4", samples::video(1), said);
+  EXPECT_EQ(film.ext_info().taken_time(), 5);
+  EXPECT_EQ(film.ext_info().duration(), 1000);
 }
 
 TEST(HomeCloud, TellsWhatItHasStoredOfAnArchiveWhenTheDiskRefusesTheRest) {

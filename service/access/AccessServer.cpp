@@ -392,6 +392,11 @@ std::optional<uint64_t> AccessServer::holderOf(std::string_view accessToken,
   return holder->user;
 }
 
+std::optional<uint64_t> AccessServer::holderOfWebTicket(std::string_view ticket) const {
+  const auto holder = tickets_.open(TicketKind::web, ticket);
+  return holder && !holder->expired ? std::optional(holder->user) : std::nullopt;
+}
+
 QelCmdLoginRsp AccessServer::newB2(const TicketLogin& login) const {
   QelCmdLoginRsp reply;
   reply.B2 = tickets_.issue(TicketKind::b2, login, kTicketLife);

@@ -70,6 +70,8 @@ class AccessServer {
   /// access token is when it goes with the open id.
   std::optional<std::string> renewAccessToken(std::string_view refreshToken) const;
   std::optional<uint64_t> holderOf(std::string_view accessToken, std::string_view openId) const;
+  /// Of the login server's ticket for web pages.
+  std::optional<uint64_t> holderOfWebTicket(std::string_view ticket) const;
   /// Reaches the user's phones at once, or with the next heartbeat of each. Takes the place of the
   /// same message that still waits.
   void push(uint64_t user, const std::string& tag, const std::string& data);

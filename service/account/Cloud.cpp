@@ -489,6 +489,16 @@ std::optional<SharedView> Cloud::sharedView(const std::string& key, std::string_
   return view;
 }
 
+std::vector<SharedLink> Cloud::sharedLinks(uint64_t user) const {
+  std::vector<SharedLink> links;
+  model_->with(user, [&](Account& account) { links = Share::linksOf(account); });
+  return links;
+}
+
+void Cloud::endSharing(uint64_t user, const std::string& key) {
+  model_->with(user, [&](Account& account) { Share::end(account, key); });
+}
+
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
   const auto stillHolds = [this](Membership member) {

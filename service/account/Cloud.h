@@ -145,6 +145,10 @@ class Cloud {
   /// For the pages of share links. nullopt for an unknown key, or a place that the link does not
   /// hold.
   std::optional<SharedView> sharedView(const std::string& key, std::string_view place) const;
+  /// The user's own links that still show something, the latest first.
+  std::vector<SharedLink> sharedLinks(uint64_t user) const;
+  /// The link opens nothing from now on. Nothing happens when it is not one of the user's.
+  void endSharing(uint64_t user, const std::string& key);
 
  private:
   class Model;

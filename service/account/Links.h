@@ -50,6 +50,8 @@ class Links {
                                const StillHolds& stillHolds) const;
 
   const ContentAddress& address() const { return address_; }
+  /// "http://127.0.0.1:4711"
+  std::string server() const;
 
  private:
   std::string sign(std::string_view text) const;
@@ -59,8 +61,6 @@ class Links {
                 const StillHolds& stillHolds) const;
   std::string ticket(std::string_view path, Membership member) const;
   bool opens(std::string_view ticket, std::string_view path, const StillHolds& stillHolds) const;
-  std::string server() const;
-
   const ContentAddress address_;
   const std::string secret_;
 };

@@ -62,7 +62,6 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
       {"CloudPic_aggregate_distance", "1000"},
       {"Upload_flow_per_day", "20|20"},
       {"Push_baked", "60"},
-      {"ClientParam_cookie_domain", ".cloud.test"},
       {"ClientParam_use_huv", "1"},
   };
   reply.mutable_share_path()->set_share_to_kx(true);
@@ -79,12 +78,12 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
   for (const std::string_view each : base::split(previewed, '|')) {
     add("FilePreview_ext_" + std::string(each), std::string(each) + "|preview.html");
   }
-  const ContentAddress& home = account.links.address();
-  const std::string origin = "http://" + home.host + ':' + std::to_string(home.downloadPort);
+  const std::string origin = account.links.server();
   add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|" + origin + "/tips/space|}");
   add("ClientParam_activity_url", origin + "/activity");
-  add("ClientParam_advertise",
-      "0||{玩转Zelvar}" + origin + "/activity|{常见问题解答}" + origin + "/help");
+  add("ClientParam_cookie_domain", account.links.address().host);
+  add("ClientParam_advertise", "0|" + origin + "/share-links/|{玩转Zelvar}" + origin +
+                                   "/activity|{常见问题解答}" + origin + "/help");
 }
 
 void userConfig(Account& account, const zelvar::DiskUserConfigGetMsgReq& request,

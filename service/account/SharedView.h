@@ -37,4 +37,12 @@ struct SharedView {
   std::optional<Note> note;
 };
 
+/// One of a user's own links.
+struct SharedLink {
+  std::string key;
+  std::string url;
+  /// Of the things that it still shows.
+  std::vector<std::string> names;
+};
+
 }  // namespace service

@@ -42,6 +42,38 @@ std::string Share::create(Account& account, const std::vector<Entry>& entries,
   return key;
 }
 
+std::vector<SharedLink> Share::linksOf(Account& account) {
+  std::vector<std::string> keys;
+  // Links of things and links of notes are numbered apart, so each kind stands together.
+  for (const char* const table : {"shared", "shared_note"}) {
+    const std::string sql = std::string("SELECT link FROM ") + table +
+                            " WHERE user = ? GROUP BY link ORDER BY max(rowid) DESC";
+    eachRow(query(account.database, sql, account.user), [&](Row row) {
+      std::string key = row.text();
+      if (!std::ranges::count(keys, key)) keys.push_back(std::move(key));
+    });
+  }
+  std::vector<SharedLink> links;
+  for (const std::string& key : keys) {
+    try {
+      const Share share(account, key);
+      SharedLink& link = links.emplace_back(SharedLink{key, account.links.share(key)});
+      for (const Entry& entry : share.entries()) link.names.push_back(entry.name);
+      for (const zelvar::NoteItem& note : share.notes()) {
+        link.names.push_back(note.basic_info().title());
+      }
+    } catch (const Refusal&) {
+      // All that it showed has been deleted.
+    }
+  }
+  return links;
+}
+
+void Share::end(Account& account, const std::string& key) {
+  run(account.database, "DELETE FROM shared WHERE link = ? AND user = ?", key, account.user);
+  run(account.database, "DELETE FROM shared_note WHERE link = ? AND user = ?", key, account.user);
+}
+
 Share::Share(Account& account, std::string key) : owner_(account), key_(std::move(key)) {
   const auto idsOf = [this](const std::string& sql) {
     std::vector<std::string> ids;

@@ -13,6 +13,11 @@ class Share {
   /// Gives the key of a new link to things of the account's user.
   static std::string create(Account& account, const std::vector<Entry>& entries,
                             const std::vector<zelvar::NoteItem>& notes);
+  /// Those of the account's user that still show something, the latest first.
+  static std::vector<SharedLink> linksOf(Account& account);
+  /// Nothing happens when the link is not one of the user's.
+  static void end(Account& account, const std::string& key);
+
   /// Refuses an unknown key, and a link of which nothing is left.
   Share(Account& account, std::string key);
 

@@ -23,7 +23,7 @@ enum class TicketKind {
   ticketGranting,  // buys other tickets, and is the token of the long connection
   session,         // encrypts the side channel and buys a B2
   d2,
-  web,        // for services that this cloud does not run
+  web,        // for web pages
   noPicture,  // opens nothing: phones keep it in the clear, to be spared a picture
 };
 

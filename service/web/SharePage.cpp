@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "service/account/Cloud.h"
+#include "service/web/Visitor.h"
 
 namespace service {
 namespace {
@@ -17,6 +18,8 @@ body { font: 16px/1.5 sans-serif; max-width: 40em; margin: 1.5em auto; padding: 
        color: #232323; overflow-wrap: anywhere }
 h1 { font-size: 1.3em; margin: 0 } small { color: #888a8c } img { max-width: 100% }
 a { color: #367be7; text-decoration: none }
+button { border: 0; border-radius: 5px; padding: .5em .8em; color: #e64340; background: #f4f5f7;
+         white-space: nowrap }
 .items { padding: 0 } .items small { flex: none }
 .items li { display: flex; gap: 1em; justify-content: space-between; align-items: baseline;
             padding: .7em 0; border-top: 1px solid #e5e5e5 }
@@ -95,6 +98,33 @@ bool isInClient(const base::HttpRequest& request) {
   return request.header("User-Agent").find(" Zelvar/") != std::string::npos;
 }
 
+// The user's own links.
+
+constexpr auto kOwnLinksPath = "/share-links/";
+
+std::string ownLink(const SharedLink& link) {
+  std::string names = escaped(link.names.front().empty() ? "无标题" : link.names.front());
+  if (link.names.size() > 1) names += "等" + std::to_string(link.names.size()) + "项";
+  // Whoever knows the key may open the link anyway, so no other site can end one.
+  return "<li><div>" + names + "<br><small>" + anchor(link.url, link.url) +
+         "</small></div><form method=\"post\" action=\"" + kOwnLinksPath + "end?key=" + link.key +
+         "\"><button>结束分享</button></form></li>\n";
+}
+
+base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest& request) {
+  const auto user = visitorOf(context.access, request);
+  if (!user) return sharePage(403, "分享链接", "<p>请重新登录后再试。</p>\n");
+  if (request.method == "POST") {
+    context.cloud.endSharing(*user, request.query("key"));
+    return {303, {{"Location", kOwnLinksPath}}, ""};
+  }
+  std::string list;
+  for (const SharedLink& link : context.cloud.sharedLinks(*user)) list += ownLink(link);
+  return sharePage(200, "分享链接",
+                   list.empty() ? "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n"
+                                : "<ul class=\"items\">\n" + list + "</ul>\n");
+}
+
 base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) {
   const std::string path = request.path();
   const std::string rest = path.substr(kSharePath.size());
@@ -120,6 +150,7 @@ base::HttpResponse answer(const Cloud& cloud, const base::HttpRequest& request) 
 }
 
 void addSharePage(Web& web) {
+  web.add(kOwnLinksPath, std::bind_front(ownLinks, std::cref(web.context())));
   web.add(std::string(kSharePath),
           [&cloud = web.context().cloud](const base::HttpRequest& request) {
             try {

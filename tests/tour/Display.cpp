@@ -47,6 +47,14 @@ void Display::click() {
   XFlush(connection_->x);
 }
 
+void Display::turnWheelDown(int steps) {
+  for (int i = 0; i < steps; ++i) {
+    XTestFakeButtonEvent(connection_->x, Button5, True, 0);
+    XTestFakeButtonEvent(connection_->x, Button5, False, 0);
+  }
+  XFlush(connection_->x);
+}
+
 int Display::type(const QString& text) {
   int keys = 0;
   for (const QChar letter : text) keys += pressKeyOf(letter.unicode());

@@ -20,6 +20,7 @@ class Display {
   void moveMouse(QPointF to);
   /// Down and up in one go: if any program stood still in between, it would be a long press.
   void click();
+  void turnWheelDown(int steps);
   /// Letters, digits and signs of the US keyboard. Gives the number of keys, Shift among them.
   int type(const QString& text);
   /// A key by its X name, such as "Return".

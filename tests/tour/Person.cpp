@@ -110,6 +110,13 @@ void Person::tap(const ui::Target& target,
   waitForReleases(view.releases + 1);
 }
 
+void Person::scrollDown() {
+  constexpr int kSteps = 20;
+  const View view = lookUntil([](const View& each) { return !each.isMoving; }, "nothing rests");
+  display_.moveMouse(view.frame.center());
+  display_.turnWheelDown(kSteps);
+}
+
 void Person::waitForReleases(int number) {
   lookUntil([=](const View& view) { return view.releases >= number; },
             "the program takes no input");

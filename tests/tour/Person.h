@@ -23,6 +23,8 @@ class Person {
   void tap(const ui::Target& target);
   /// What is beside it on the right edge of the screen: a row's switch or field.
   void tapEndOfRow(const ui::Target& target);
+  /// To the end of the list in the middle of the screen.
+  void scrollDown();
   /// Into the field that was tapped last.
   void type(const QString& text);
   /// Until the condition holds for what the window shows, which the hope tells in words.

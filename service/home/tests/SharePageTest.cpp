@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/note.pb.h"
 #include "sdk/cloud/protocol/share.pb.h"
@@ -26,10 +27,11 @@ std::string hrefOf(const std::string& page, const std::string& text) {
 class SharePageTest : public ::testing::Test {
  protected:
   /// Head and body, as a visitor without an account gets them.
-  std::string get(const std::string& url) {
+  std::string get(const std::string& url) { return ask("GET " + url.substr(url.find('/', 8))); }
+  std::string ask(const std::string& request, const std::string& headers = {}) {
     const auto line = base::Connection::open("127.0.0.1", home.port());
-    line->write("GET " + url.substr(url.find('/', 8)) + " HTTP/1.1\r\nConnection: close\r\n" +
-                "User-Agent: " + agent + "\r\n\r\n");
+    line->write(request + " HTTP/1.1\r\nConnection: close\r\nUser-Agent: " + agent + "\r\n" +
+                headers + "\r\n");
     std::string all;
     for (std::string more = line->readSome(); !more.empty(); more = line->readSome()) all += more;
     return all;
@@ -132,6 +134,27 @@ TEST_F(SharePageTest, ANoteIsShownInASandboxAndCanBeSaved) {
   EXPECT_TRUE(isMissing(link));
   const auto his = bob.ask<zelvar::NoteInfoListGetMsgRsp>(14030, zelvar::NoteInfoListGetMsgReq());
   EXPECT_TRUE(has(his.SerializeAsString(), "<plan>"));
+}
+
+TEST_F(SharePageTest, TheOwnerEndsALinkAndItOpensNothing) {
+  const std::string id = addFile(ada.root(), "plan.txt", "text");
+  shared.add_files()->set_file_id(id);
+  const std::string link = makeLink(ada);
+  ASSERT_FALSE(isMissing(link));
+  const Tickets tickets(*base::readFile(CloudServers::secretPath(folder.path())));
+  const auto ownLinks = [&](const CloudCaller& user, const std::string& request) {
+    // As the login server gives it to the client, and the client to its web views.
+    const std::string ticket = tickets.issue(TicketKind::web, user.user(), std::chrono::minutes(1));
+    return ask(request, "Cookie: uin=o1; skey=" + ticket + "\r\n");
+  };
+  const std::string key = link.substr(link.rfind('/') + 1);
+  EXPECT_TRUE(has(ownLinks(ada, "GET /share-links/"), "plan.txt"));
+  EXPECT_FALSE(has(ownLinks(bob, "GET /share-links/"), "plan.txt"));
+  ownLinks(bob, "POST /share-links/end?key=" + key);
+  EXPECT_FALSE(isMissing(link));
+  ownLinks(ada, "POST /share-links/end?key=" + key);
+  EXPECT_TRUE(isMissing(link));
+  EXPECT_FALSE(has(ownLinks(ada, "GET /share-links/"), "plan.txt"));
 }
 
 }  // namespace

@@ -108,7 +108,8 @@ class Tour : public testing::Test {
     person.tap("登录");
   }
   void backUp() {
-    tap({"我", "设置", "备份设置"});
+    openSettings();
+    tap({"备份设置"});
     person.tapEndOfRow("自动备份照片");
     person.savePicture("backup-settings");
     tap({kBack, kBack, "最近", picture("navbar_ic_upload_default")});
@@ -190,8 +191,15 @@ class Tour : public testing::Test {
     ASSERT_TRUE(browser.waitForFinished(60'000));
     EXPECT_TRUE(browser.readAll().contains(name.toUtf8())) << mail.toStdString();
   }
+  void listShareLinks() {
+    tap({"我", "分享链接"});
+    person.waitUntil(isPageOfText, "the list of share links did not appear");
+    person.savePicture("share-links");
+    tap({kBack});
+  }
   void lock() {
-    tap({"我", "设置", "安全与隐私", "屏幕锁"});
+    openSettings();
+    tap({"安全与隐私", "屏幕锁"});
     enterPin();
     person.waitFor("请再次输入密码");
     enterPin();
@@ -210,11 +218,18 @@ class Tour : public testing::Test {
     person.savePicture("notes");
   }
   void signOut() {
-    tap({"我", "设置", "退出当前账号", "确定"});
+    openSettings();
+    tap({"退出当前账号", "确定"});
     person.waitFor("其它登录方式");
     person.savePicture("signed-out");
   }
 
+  void openSettings() {
+    tap({"我"});
+    person.waitFor("分享链接");
+    person.scrollDown();
+    tap({"设置"});
+  }
   void add(const char* what) {
     tap({picture("navbar_ic_add")});
     person.waitFor(picture("upload_ic_close"));  // the categories below have the same names
@@ -244,6 +259,7 @@ TEST_F(Tour, FromSignInToSignOut) {
   search();
   writeNote();
   share();
+  listShareLinks();
   lock();
   restart();
   signOut();

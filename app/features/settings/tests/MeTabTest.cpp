@@ -74,7 +74,6 @@ TEST_F(MeTab, ShowsTheAccountAndRefreshesItWheneverItAppears) {
   world.addFile("a.txt", std::string(3 << 19, 'a'));
   back();
   EXPECT_TRUE(driver.sees(ui::containing("1.5MB/")));
-  EXPECT_FALSE(driver.sees("分享链接"));
   phone.screenshot("me");
 }
 
@@ -84,12 +83,13 @@ TEST_F(MeTab, TheBannerOpensTheEntryThatItShows) {
   driver.wait(1);
   tap("活动详情");
   EXPECT_THAT(lastLoad(), EndsWith("/help"));
-
-  phone.run([] { Defaults::setObject("m|http://a.test/links|", kAdvertiseInfo); });
-  open();
-  EXPECT_FALSE(driver.sees("活动详情"));
+  back();
   tap("分享链接");
-  EXPECT_EQ(lastLoad(), "load http://a.test/links");
+  EXPECT_THAT(lastLoad(), EndsWith("/share-links/"));
+
+  phone.run([] { Defaults::setObject("m||", kAdvertiseInfo); });
+  open();
+  EXPECT_FALSE(driver.sees("活动详情") || driver.sees("分享链接"));
 }
 
 TEST_F(MeTab, TheContactsAppOpensOnlyAfterItsGuide) {

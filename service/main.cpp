@@ -1,3 +1,4 @@
+#include <QGuiApplication>
 #include <csignal>
 #include <cstdio>
 #include <iostream>
@@ -37,9 +38,9 @@ int changePatches(const std::filesystem::path& folder, const char* scripts) {
   }
 }
 
-void waitForEnd(const sigset_t& signals) {
+void waitForEnd(const sigset_t& endings) {
   int signal = 0;
-  sigwait(&signals, &signal);
+  sigwait(&endings, &signal);
 }
 
 }  // namespace
@@ -54,11 +55,14 @@ int main(int count, char** arguments) {
     return changePatches(arguments[1], count > 3 ? arguments[3] : "");
   if (option == "--withdraw-patch") return changePatches(arguments[1], nullptr);
   // Before any thread starts, so that all of them leave these signals to us.
-  sigset_t signals;
-  sigemptyset(&signals);
-  sigaddset(&signals, SIGINT);
-  sigaddset(&signals, SIGTERM);
-  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
+  sigset_t endings;
+  sigemptyset(&endings);
+  sigaddset(&endings, SIGINT);
+  sigaddset(&endings, SIGTERM);
+  pthread_sigmask(SIG_BLOCK, &endings, nullptr);
+  // Qt keeps the fonts for pictures with letters in an application; this one shows nothing.
+  qputenv("QT_QPA_PLATFORM", "offscreen");
+  const QGuiApplication application(count, arguments);
   try {
     service::HomeCloud home(arguments[1]);
     const bool isEmpty = option == "--empty";
@@ -67,7 +71,7 @@ int main(int count, char** arguments) {
               << service::HomeCloud::deploymentPath(arguments[1]).string() << std::endl;
     std::cout << "Sign in as " << home.deployment().text("home.user") << " with the password in "
               << service::samplePasswordPath(home).string() << std::endl;
-    waitForEnd(signals);
+    waitForEnd(endings);
   } catch (const std::exception& error) {
     std::cerr << "The cloud cannot run: " << error.what() << std::endl;
     return 1;

@@ -33,6 +33,7 @@ void fillNews(const Account& account, const Album& album, zelvar::ShareDirDir& i
 void fillUser(const Account& account, uint64_t user, zelvar::ShareDirUser& item) {
   item.set_uin(user);
   item.set_nickname(nicknameOf(account, user));
+  item.set_logo(account.links.avatar(user));
 }
 
 void fillEntry(const Account& account, const Album& album, const Entry& folder,

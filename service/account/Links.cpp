@@ -100,6 +100,10 @@ std::string Links::share(std::string_view key) const {
   return server().append(kSharePath).append(key);
 }
 
+std::string Links::avatar(uint64_t user) const {
+  return server().append(kAvatars).append(std::to_string(user));
+}
+
 std::string Links::notePicture(std::string_view id) const {
   return server().append(kNotePictures).append(id) + "/0";
 }

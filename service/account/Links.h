@@ -41,6 +41,9 @@ class Links {
 
   /// The page of a share link; its key opens it.
   std::string share(std::string_view key) const;
+  /// The picture by which others know the user.
+  std::string avatar(uint64_t user) const;
+  static constexpr std::string_view kAvatars = "/avatar/";
   /// The id opens it. The client may put a longer side in place of the last component.
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";

@@ -29,7 +29,7 @@ base::HttpResponse userInfo(const Web::Context& context, const base::HttpRequest
           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
   return json({{"openid", QString::fromStdString(request.query("openid"))},
                {"nickname", QString::fromStdString(account.nickname())},
-               {"headimgurl", ""}});
+               {"headimgurl", QString::fromStdString(account.logo())}});
 }
 
 }  // namespace

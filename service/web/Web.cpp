@@ -2,6 +2,7 @@
 
 #include "base/Log.h"
 #include "service/web/AccountServices.h"
+#include "service/web/Avatars.h"
 #include "service/web/ChatAppServices.h"
 #include "service/web/Collectors.h"
 #include "service/web/OfficePages.h"
@@ -20,9 +21,10 @@ namespace {
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
       // One a line.
-      kCrashCollector,  kEventCollector, kStorePage,          kChatPlatform,  kQualityCollector,
-      kSharePage,       kOperations,     kOfficePages,        kSampleArticle, kProductPages,
-      kTransferTipPage, kPatches,        kChatEventCollector, kChatAuthPages, kOpenPlatform,
+      kCrashCollector,     kEventCollector, kStorePage,       kChatPlatform,
+      kQualityCollector,   kSharePage,      kOperations,      kOfficePages,
+      kSampleArticle,      kProductPages,   kTransferTipPage, kPatches,
+      kChatEventCollector, kChatAuthPages,  kOpenPlatform,    kAvatars,
   };
   return all;
 }

@@ -1,0 +1,62 @@
+#include "service/web/Avatars.h"
+
+#include <QBuffer>
+#include <QGuiApplication>
+#include <QPainter>
+
+#include "base/Text.h"
+#include "sdk/cloud/protocol/account.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/account/Links.h"
+
+namespace service {
+namespace {
+
+constexpr int kAvatarSide = 240;
+
+/// Light enough for white letters to stand out, and another one for each neighbouring number.
+QColor avatarColor(uint64_t user) {
+  constexpr uint64_t kHueStep = 137;
+  return QColor::fromHsl(static_cast<int>(user * kHueStep % 360), 120, 130);
+}
+
+std::string drawAvatar(uint64_t user, const QString& name) {
+  QImage image(kAvatarSide, kAvatarSide, QImage::Format_RGB32);
+  image.fill(avatarColor(user));
+  // Qt keeps the fonts with the application, which tests of single servers do without.
+  if (qGuiApp && !name.isEmpty()) {
+    QPainter painter(&image);
+    QFont font;
+    font.setPixelSize(kAvatarSide / 2);
+    painter.setFont(font);
+    painter.setPen(Qt::white);
+    const qsizetype letter = name.front().isHighSurrogate() ? 2 : 1;
+    painter.drawText(image.rect(), Qt::AlignCenter, name.left(letter).toUpper());
+  }
+  QBuffer png;
+  png.open(QIODevice::WriteOnly);
+  image.save(&png, "PNG");
+  return png.data().toStdString();
+}
+
+base::HttpResponse sendAvatar(Cloud& cloud, const base::HttpRequest& request) {
+  const std::string path = request.path();
+  const auto user = base::toNumber<uint64_t>(path.substr(path.rfind('/') + 1));
+  if (!user || !cloud.hasUser(*user)) return {.status = 404};
+  const auto account =
+      CloudCaller(cloud, *user)
+          .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
+  return {200,
+          {{"Content-Type", "image/png"}},
+          drawAvatar(*user, QString::fromStdString(account.nickname()))};
+}
+
+void addAvatars(Web& web) {
+  web.add(std::string(Links::kAvatars), std::bind_front(sendAvatar, std::ref(web.context().cloud)));
+}
+
+}  // namespace
+
+const WebService kAvatars{nullptr, addAvatars};
+
+}  // namespace service

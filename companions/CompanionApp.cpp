@@ -11,10 +11,12 @@ using platform::Application;
 CompanionApp::CompanionApp(QString name, QStringList schemes)
     : name_(std::move(name)), schemes_(std::move(schemes)) {}
 
-void CompanionApp::claimSchemes() {
+void CompanionApp::setInstalled(bool isInstalled) {
+  const auto self = ui::strong(this);  // the phone may be the last to hold it
+  platform::UrlOpener::Program program;
+  if (isInstalled) program = [self](const platform::Url& url) { self->open(url); };
   for (const QString& scheme : schemes_) {
-    Application::shared()->urlOpener().install(
-        scheme, [self = ui::strong(this)](const platform::Url& url) { self->open(url); });
+    Application::shared()->urlOpener().install(scheme, program);
   }
 }
 

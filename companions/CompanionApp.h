@@ -39,10 +39,13 @@ class CompanionApp : public ui::Object {
   template <class App, class... Arguments>
   static std::shared_ptr<App> install(Arguments... arguments) {
     const auto app = std::make_shared<App>(std::move(arguments)...);
-    app->claimSchemes();
+    app->setInstalled(true);
     return app;
   }
+  /// Takes the app off the phone, or puts it back.
+  void setInstalled(bool isInstalled);
 
+  const QString& name() const { return name_; }
   void setConduct(Conduct conduct) { conduct_ = conduct; }
   /// All so far, the oldest first.
   const QList<Request>& requests() const { return requests_; }
@@ -58,8 +61,6 @@ class CompanionApp : public ui::Object {
   void decide(const Request& request, const Answer& answer);
 
  private:
-  void claimSchemes();
-
   const QString name_;
   const QStringList schemes_;
   Conduct conduct_ = Conduct::ask;

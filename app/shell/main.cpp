@@ -15,6 +15,7 @@
 #include "base/Log.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
+#include "platform/desk/PhoneMenu.h"
 #include "platform/desk/PhoneScreen.h"
 #include "platform/desk/PhoneWindow.h"
 #include "platform/desk/ScreenReader.h"
@@ -74,13 +75,18 @@ void describeOptions(QCommandLineParser& parser) {
 }
 
 /// Links that leave the app go to the desktop's own programs, and to those that play the partners.
-void installOtherApps() {
+void installOtherApps(QMainWindow& window) {
   for (const char* const scheme : {"http", "https", "mailto", "file"}) {
     Application::shared()->urlOpener().install(
         scheme, [](const platform::Url& url) { QDesktopServices::openUrl(url.toQUrl()); });
   }
-  companions::CompanionApp::install<companions::GabbloApp>();
-  companions::CompanionApp::install<companions::KXApp>();
+  using companions::CompanionApp;
+  const std::shared_ptr<CompanionApp> apps[] = {CompanionApp::install<companions::GabbloApp>(),
+                                                CompanionApp::install<companions::KXApp>()};
+  for (const auto& app : apps) {
+    desk::addOtherApp(window, app->name(),
+                      [app](bool isInstalled) { app->setInstalled(isInstalled); });
+  }
 }
 
 void addSamplePhotos() {
@@ -148,7 +154,7 @@ int runPhone(const QCommandLineParser& options, bool isNewPhone) {
   if (!settings) return showMissingSettings(*screen, QString::fromStdString(path));
   platform::setDeployment(std::move(*settings));
 
-  installOtherApps();
+  installOtherApps(window);
   Application::shared()->setPushToken(platform::deviceIdentifier().toUtf8());
   platform::photos::PhotoLibrary::shared()->watchFolder();
   if (isNewPhone && options.isSet("sample-photos") && !options.isSet("photos")) addSamplePhotos();

@@ -37,6 +37,8 @@ Application& phone() {
   return *Application::shared();
 }
 
+constexpr const char* kAppsMenu = "apps";
+
 void addMenu(QMainWindow& window, const QString& title, const std::vector<Entry>& entries) {
   QMenu* const menu = window.menuBar()->addMenu(title);
   for (const Entry& entry : entries) {
@@ -220,6 +222,19 @@ void addPhoneMenus(QMainWindow& window) {
       window, "允许后台刷新", [] { return phone().isBackgroundRefreshAvailable(); },
       [](bool isAllowed) { phone().setBackgroundRefreshAvailable(isAllowed); });
   addNotificationMenu(window);
+}
+
+void addOtherApp(QMainWindow& window, const QString& name,
+                 const std::function<void(bool isInstalled)>& changed) {
+  auto* menu = window.menuBar()->findChild<QMenu*>(kAppsMenu);
+  if (!menu) {
+    menu = window.menuBar()->addMenu("应用");
+    menu->setObjectName(kAppsMenu);
+  }
+  QAction* const app = menu->addAction(name);
+  app->setCheckable(true);
+  app->setChecked(true);
+  QObject::connect(app, &QAction::toggled, &window, changed);
 }
 
 }  // namespace desk

@@ -11,8 +11,6 @@ using base::HttpRequest;
 using base::HttpResponse;
 using namespace openplatform;
 
-constexpr auto kKXStorePath = "/store/kx";
-
 /// API paths that are read, with what the made-up user has.
 const std::map<std::string, QJsonObject> kReadCalls{
     {"user/get_simple_userinfo", {{"nickname", "KX 用户"}}},
@@ -89,7 +87,6 @@ void describeOpenPlatform(base::Deployment& deployment, const std::string& origi
   deployment.setText("openplatform.url", origin);
   deployment.setText("openplatform.social", origin + "/social");
   deployment.setText("openplatform.callback-host", kCallbackHost);
-  deployment.setText("store.kx", origin + kKXStorePath);
 }
 
 void addOpenPlatform(Web& web) {
@@ -97,7 +94,6 @@ void addOpenPlatform(Web& web) {
   addOpenEnds(web, state);
   addCalls(web, state);
   addPages(web);
-  addNoticePage(web, kKXStorePath, "KX", "这台电脑上没有可安装的 KX。");
   addStorage(web, state);
 }
 

@@ -27,6 +27,7 @@ constexpr auto kSharePage = R"html(<title>分享</title>
 <button id="yes">发送</button><button id="no">取消</button>
 <script>
 for (const id of ["title", "summary", "targeturl"]) byId(id).textContent = query[id] || "";
+if (query.textData) byId("summary").textContent = query.textData;
 function leave(result) {
   location.href = `marvane${parseInt(query.appId)}://${host}/?#action=shareToKX&result=${result}`;
 }
@@ -74,6 +75,12 @@ void addPage(Web& web, const std::string& path, const std::string& body) {
   web.add(path, [page](const base::HttpRequest&) { return html(page); });
 }
 
+/// Title and text are HTML.
+void addNoticePage(Web& web, const std::string& path, const std::string& title,
+                   const std::string& text) {
+  addPage(web, path, "<title>" + title + "</title><h3>" + title + "</h3><p>" + text + "</p>");
+}
+
 }  // namespace
 
 void addPages(Web& web) {
@@ -86,11 +93,6 @@ void addPages(Web& web) {
   addNoticePage(web, "/favorite/favorite_error.html", "收藏失败", "请升级 KX 后再试。");
   addNoticePage(web, "/favorite/share_error.html", "分享失败", "请升级 KX 后再试。");
   addNoticePage(web, "/social/", "Tovra", "");
-}
-
-void addNoticePage(Web& web, const std::string& path, const std::string& title,
-                   const std::string& text) {
-  addPage(web, path, "<title>" + title + "</title><h3>" + title + "</h3><p>" + text + "</p>");
 }
 
 }  // namespace service::openplatform

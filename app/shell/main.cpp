@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QCommandLineParser>
 #include <QDesktopServices>
+#include <QFileInfo>
 #include <QTcpSocket>
 #include <cstdio>
 
@@ -23,6 +24,7 @@
 #include "platform/events/Relaunch.h"
 #include "platform/events/TerminationSignals.h"
 #include "platform/foundation/Deployment.h"
+#include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -72,6 +74,14 @@ void describeOptions(QCommandLineParser& parser) {
       {"screen-reader", "Tells a test through this new socket what is on the screen.", "socket"},
   });
   parser.addPositionalArgument("link", "A link to open after the start.", "[link]");
+}
+
+/// People tell their phones apart by these names: the folders of their backups, the devices on the
+/// clipboard page. A real phone gives its model there.
+void namePhone(const QString& name) {
+  platform::DeviceFacts facts = platform::DeviceFacts::current();
+  facts.name = facts.model = name;
+  platform::DeviceFacts::set(facts);
 }
 
 /// Links that leave the app go to the desktop's own programs, and to those that play the partners.
@@ -199,7 +209,10 @@ int main(int argc, char** argv) {
   QCommandLineParser options;
   describeOptions(options);
   options.process(application);
-  if (options.isSet("phone")) platform::setRootFolder(options.value("phone"));
+  if (options.isSet("phone")) {
+    platform::setRootFolder(options.value("phone"));
+    namePhone(QFileInfo(platform::rootFolder()).fileName());
+  }
   if (options.isSet("photos")) {
     if (!platform::files::isFolder(options.value("photos"))) {
       complain(options.value("photos") + " is no folder.");

@@ -16,6 +16,7 @@
 #include "base/Log.h"
 #include "companions/GabbloApp.h"
 #include "companions/KXApp.h"
+#include "companions/OfficeApp.h"
 #include "platform/desk/PhoneMenu.h"
 #include "platform/desk/PhoneScreen.h"
 #include "platform/desk/PhoneWindow.h"
@@ -92,7 +93,8 @@ void installOtherApps(QMainWindow& window) {
   }
   using companions::CompanionApp;
   const std::shared_ptr<CompanionApp> apps[] = {CompanionApp::install<companions::GabbloApp>(),
-                                                CompanionApp::install<companions::KXApp>()};
+                                                CompanionApp::install<companions::KXApp>(),
+                                                CompanionApp::install<companions::OfficeApp>()};
   for (const auto& app : apps) {
     desk::addOtherApp(window, app->name(),
                       [app](bool isInstalled) { app->setInstalled(isInstalled); });

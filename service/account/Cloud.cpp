@@ -462,6 +462,19 @@ void Cloud::findLostContents() {
   model_->findLostContents(0);
 }
 
+bool Cloud::replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
+                           int64_t size) {
+  bool isReplaced = false;
+  model_->with(user, [&](Account& account) {
+    const std::optional<Entry> file = account.tree.find(user, fileId);
+    isReplaced = file && !file->isFolder && !file->bin;
+    if (isReplaced) account.tree.setContent(*file, sha, size);
+    // Whichever of the two contents no file names now.
+    account.contents.release(isReplaced ? file->sha : sha);
+  });
+  return isReplaced;
+}
+
 bool Cloud::addNotePicture(const std::string& id, std::string_view bytes,
                            const std::function<bool()>& store) {
   bool isAccepted = false;

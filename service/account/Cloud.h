@@ -131,6 +131,10 @@ class Cloud {
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
   /// it, or a copy that was put back may lack it. The store has to outlive this cloud then.
   void findLostContents();
+  /// Gives the user's file another content, which lies at the service already. False when there is
+  /// no such file.
+  bool replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
+                      int64_t size);
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is
   /// called only when they are the announced ones.
   bool addNotePicture(const std::string& id, std::string_view bytes,

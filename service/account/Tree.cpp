@@ -457,6 +457,14 @@ void Tree::setMedia(const Entry& file, const std::string& media) {
   touch(file.parent, change);
 }
 
+void Tree::setContent(const Entry& file, const std::string& sha, int64_t size) {
+  const int64_t change = nextChange(file.user);
+  run(database_,
+      "UPDATE entry SET sha = ?, md5 = x'', size = ?, modified = ?, change = ? WHERE id = ?",
+      Blob{sha}, size, base::clock().wallMs(), change, file.id);
+  touch(file.parent, change);
+}
+
 void Tree::copy(const Entry& entry, const Entry& to) {
   if (isInside(to, entry.id)) throw Refusal{Code::badRequest};
   copyEach({entry}, to, [&](const Entry& each, const Entry& parent) -> std::optional<Entry> {

@@ -128,6 +128,7 @@ class Tree {
   void move(const Entry& entry, const Entry& to, const std::string& name);
   void star(const Entry& file, bool on);
   void setMedia(const Entry& file, const std::string& media);
+  void setContent(const Entry& file, const std::string& sha, int64_t size);
   /// Copies with everything below; a taken name gets a number.
   void copy(const Entry& entry, const Entry& to);
   /// Copies one entry into a folder; returns the new folder when the entry is one.

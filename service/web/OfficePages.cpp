@@ -1,7 +1,8 @@
 #include "service/web/OfficePages.h"
 
-#include "base/RandomSource.h"
 #include "service/web/Responses.h"
+#include "service/web/Visitor.h"
+#include "service/web/WopiFiles.h"
 
 namespace service {
 namespace {
@@ -36,17 +37,27 @@ base::HttpResponse officePage(const std::string& body) {
   return html(kOfficeHead + body);
 }
 
+void describeOffice(base::Deployment& deployment, const std::string&) {
+  deployment.setText("office.partner_id", "zelvar-home");
+}
+
 void addOfficePages(Web& web) {
-  web.add("/mobile/office/authorize.html", [](const base::HttpRequest&) {
-    return officePage("<script>const code = '" + base::random().uuid() + "';</script>" +
-                      kAuthorize);
-  });
+  const auto files = std::make_shared<WopiFiles>(web.context());
+  web.add("/wopi/files/", std::bind_front(&WopiFiles::file, files));
+  web.add("/wopi/oauth2/token", std::bind_front(&WopiFiles::token, files));
+  web.add("/mobile/office/authorize.html",
+          [files, &access = web.context().access](const base::HttpRequest& request) {
+            const auto user = visitorOf(access, request);
+            if (!user) return officePage("<title>授权</title><p>请重新登录后再试。</p>");
+            return officePage("<script>const code = '" + files->codeFor(*user) + "';</script>" +
+                              kAuthorize);
+          });
   web.add("/mobile/office/agreement.html",
           [](const base::HttpRequest&) { return officePage(kAgreement); });
 }
 
 }  // namespace
 
-const WebService kOfficePages{nullptr, addOfficePages};
+const WebService kOfficePages{describeOffice, addOfficePages};
 
 }  // namespace service

@@ -4,8 +4,8 @@
 
 namespace service {
 
-/// The page on which a user authorises an office app, and its agreement. The code that the page
-/// gives is random and opens nothing: this cloud has no token endpoint for office apps.
+/// The page on which a user authorises an office app, its agreement, and the documents for the apps
+/// that have been authorised.
 extern const WebService kOfficePages;
 
 }  // namespace service

@@ -1,19 +1,21 @@
 // The viewers in the whole app: reached by links, from shared folders and from each other.
 #include <QRegularExpression>
 
-#include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/common/settings/ConfigKeys.h"
 #include "app/features/preview/archive/ArchiveWebView.h"
 #include "app/features/preview/media/ZVPreviewAudioPlayerViewController.h"
 #include "app/shell/testing/RealAppTest.h"
 #include "base/Text.h"
+#include "companions/OfficeApp.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/net/CookieJar.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Keys.h"
 #include "platform/ui/view/Window.h"
 #include "samples/Documents.h"
 #include "samples/Photo.h"
+#include "sdk/cloud/protocol/library.pb.h"
 #include "service/account/AlbumCaller.h"
 
 namespace app::testing {
@@ -61,7 +63,6 @@ TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
   world.addFile("plan.docx", "content");
   QString code;
   phone.run([&] {
-    CloudUserDefaultsUtils::setUserObject("docx", kUserDefaultsOfficeSupportEditFormat);
     for (const char* scheme : {"ms-word", "ms-word-wopi-support-1605"}) {
       Application::shared()->urlOpener().install(scheme, [&](const platform::Url& url) {
         code = platform::percentDecoded(url.text()).section('|', -1);
@@ -82,6 +83,47 @@ TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
   phone.screenshot("return-link");
   tap({"关闭"});
   EXPECT_FALSE(driver.sees("关闭"));
+}
+
+TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
+  const std::string id = world.addFile("plan.docx", "old");
+  phone.run([] {
+    companions::CompanionApp::install<companions::OfficeApp>();
+    // The computer's own program, and a person who saves.
+    Application::shared()->urlOpener().install("file", [](const platform::Url& document) {
+      platform::files::replace(document.path(), "new");
+    });
+  });
+  tap({"文件", "plan.docx", "编辑"});
+  driver.waitUntil([&] { return page->calls.join(' ').contains("authorize.html"); });
+  // What the web engine would do with the page.
+  const QString address = page->calls.filter("authorize.html").value(0).section(' ', 1);
+  const QByteArray cookies =
+      phone.get([&] { return platform::CookieJar::shared()->headerFor(QUrl(address)); });
+  std::string html;
+  world.home.run([&] {
+    html = world.home.web()
+               .answer({"GET",
+                        '/' + address.section('/', 3).toStdString(),
+                        {{"Cookie", cookies.toStdString()}}})
+               .body;
+  });
+  const QString code = QString::fromStdString(html).section("code = '", 1).section('\'', 0, 0);
+  ASSERT_FALSE(code.isEmpty()) << html;
+  phone.run([&] {
+    page->address = address;
+    page->events.said("getCode", QVariantMap{{"code", code}});
+  });
+  driver.waitFor("编辑文档");
+  phone.screenshot("office-app");
+  tap({"同意"});
+  driver.waitFor("编辑");
+  world.inCloud([&](service::CloudCaller& cloud) {
+    zelvar::DiskFileBatchQueryMsgReq request;
+    request.add_files()->set_file_id(id);
+    const auto found = cloud.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
+    EXPECT_EQ(found.files(0).sha(), base::sha1("new"));
+  });
 }
 
 TEST_F(Viewers, AMemberPreviewsAFriendsDocumentOnline) {

@@ -1,0 +1,128 @@
+#include "service/web/WopiFiles.h"
+
+#include "base/RandomSource.h"
+#include "base/Text.h"
+#include "sdk/cloud/protocol/library.pb.h"
+#include "service/account/CloudCaller.h"
+#include "service/content/Content.h"
+#include "service/web/Responses.h"
+
+namespace service {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr base::Millis kOfficeCodeLife = 5min;
+constexpr base::Millis kOfficeTokenLife = 24h;
+constexpr base::Millis kDocumentLockLife = 30min;
+constexpr std::string_view kDocumentContent = "/contents";
+constexpr const char* kLockHeader = "X-WOPI-Lock";
+
+const base::HttpResponse kNoOfficeToken{401, {{"WWW-Authenticate", "Bearer"}}, ""};
+
+/// Clients name a document by their device, its folder and its id: "DEVICE_FOLDER_ID".
+std::string documentIdIn(std::string path) {
+  if (path.ends_with(kDocumentContent)) path.resize(path.size() - kDocumentContent.size());
+  return path.substr(path.find_last_of("/_") + 1);
+}
+
+std::string officeTokenIn(const base::HttpRequest& request) {
+  constexpr std::string_view kBearer = "Bearer ";
+  const std::string header = request.header("Authorization");
+  return header.starts_with(kBearer) ? header.substr(kBearer.size())
+                                     : request.query("access_token");
+}
+
+std::optional<zelvar::FileItem> findDocument(Cloud& cloud, uint64_t user, const std::string& id) {
+  zelvar::DiskFileBatchQueryMsgReq request;
+  request.add_files()->set_file_id(id);
+  const auto found = CloudCaller(cloud, user).ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
+  return found.files_size() == 1 ? std::optional(found.files(0)) : std::nullopt;
+}
+
+base::HttpResponse documentFacts(const zelvar::FileItem& file, uint64_t user) {
+  const QString owner = QString::number(user);
+  return json({{"BaseFileName", QString::fromStdString(file.file_name())},
+               {"Size", qint64(file.file_size())},
+               {"Version", QString::fromStdString(base::toHex(file.sha()))},
+               {"OwnerId", owner},
+               {"UserId", owner},
+               {"UserCanWrite", true},
+               {"SupportsLocks", true},
+               {"SupportsUpdate", true}});
+}
+
+}  // namespace
+
+WopiFiles::WopiFiles(const Web::Context& context)
+    : context_(context), tickets_(base::random().bytes(32)) {}
+
+std::string WopiFiles::codeFor(uint64_t user) const {
+  return tickets_.issue(TicketKind::authorisation, user, kOfficeCodeLife);
+}
+
+base::HttpResponse WopiFiles::token(const base::HttpRequest& request) const {
+  const std::string code = base::HttpRequest{"GET", "/?" + request.body}.query("code");
+  const auto holder = tickets_.open(TicketKind::authorisation, code);
+  const int64_t end = (base::Millis(base::clock().wallMs()) + kOfficeCodeLife).count();
+  const bool isGranted =
+      holder && !holder->expired &&
+      context_.cloud.useUpTicket(base::fromHex(code).value_or(""), base::random().bytes(16), end);
+  if (!isGranted) return {.status = 400, .body = R"({"error": "invalid_grant"})"};
+  const std::string token = tickets_.issue(TicketKind::accessToken, holder->user, kOfficeTokenLife);
+  return json({{"access_token", QString::fromStdString(token)},
+               {"token_type", "Bearer"},
+               {"expires_in", qint64(kOfficeTokenLife / 1s)}});
+}
+
+base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
+  const auto holder = tickets_.open(TicketKind::accessToken, officeTokenIn(request));
+  if (!holder || holder->expired) return kNoOfficeToken;
+  const std::string id = documentIdIn(request.path());
+  const auto file = findDocument(context_.cloud, holder->user, id);
+  if (!file) return {.status = 404};
+  const bool isContent = request.path().ends_with(kDocumentContent);
+  if (request.method == "POST") {
+    return isContent ? write(holder->user, id, request) : changeLock(id, request);
+  }
+  if (!isContent) return documentFacts(*file, holder->user);
+  const auto bytes = context_.content.read(file->sha());
+  if (!bytes) return {.status = 404};
+  return {200, {{"Content-Type", "application/octet-stream"}}, *bytes};
+}
+
+std::string WopiFiles::otherLock(const std::string& id, const base::HttpRequest& request) {
+  const auto found = locks_.find(id);
+  if (found == locks_.end() || found->second.end < base::Millis(base::clock().wallMs())) return {};
+  return found->second.name == request.header(kLockHeader) ? "" : found->second.name;
+}
+
+base::HttpResponse WopiFiles::changeLock(const std::string& id, const base::HttpRequest& request) {
+  const std::string what = request.header("X-WOPI-Override");
+  const std::lock_guard lock(mutex_);
+  if (const std::string other = otherLock(id, request); !other.empty()) {
+    return {409, {{kLockHeader, other}}, ""};
+  }
+  if (what == "UNLOCK") {
+    locks_.erase(id);
+  } else if (what == "LOCK" || what == "REFRESH_LOCK") {
+    locks_[id] = {request.header(kLockHeader),
+                  base::Millis(base::clock().wallMs()) + kDocumentLockLife};
+  } else {
+    return {.status = 501};
+  }
+  return {};
+}
+
+base::HttpResponse WopiFiles::write(uint64_t user, const std::string& id,
+                                    const base::HttpRequest& request) {
+  const std::lock_guard lock(mutex_);
+  if (const std::string other = otherLock(id, request); !other.empty()) {
+    return {409, {{kLockHeader, other}}, ""};
+  }
+  const std::string sha = context_.content.add(request.body);
+  const bool isWritten = context_.cloud.replaceContent(user, id, sha, std::ssize(request.body));
+  return {.status = isWritten ? 200 : 404};
+}
+
+}  // namespace service

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <map>
+#include <mutex>
+
+#include "service/tickets/Tickets.h"
+#include "service/web/Web.h"
+
+namespace service {
+
+/// The documents of users as office apps read, lock and write them, with rights of their own: these
+/// open documents and nothing else, and end with this run of the cloud. Any thread.
+class WopiFiles {
+ public:
+  explicit WopiFiles(const Web::Context& context);
+
+  /// What the user's agreement brings to an app; it buys one token.
+  std::string codeFor(uint64_t user) const;
+
+  /// POST with the field "code".
+  base::HttpResponse token(const base::HttpRequest& request) const;
+  /// "/wopi/files/ID" and "/wopi/files/ID/contents".
+  base::HttpResponse file(const base::HttpRequest& request);
+
+ private:
+  struct Lock {
+    std::string name;
+    base::Millis end{0};
+  };
+
+  base::HttpResponse changeLock(const std::string& id, const base::HttpRequest& request);
+  base::HttpResponse write(uint64_t user, const std::string& id, const base::HttpRequest& request);
+  /// The lock that stands in the request's way; empty when nothing does.
+  std::string otherLock(const std::string& id, const base::HttpRequest& request);
+
+  const Web::Context& context_;
+  const Tickets tickets_;
+  std::mutex mutex_;
+  std::map<std::string, Lock> locks_;
+};
+
+}  // namespace service

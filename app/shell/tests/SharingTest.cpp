@@ -10,6 +10,7 @@
 #include "app/shell/testing/RealAppTest.h"
 #include "app/testing/CloudListing.h"
 #include "base/Log.h"
+#include "companions/KXApp.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -124,6 +125,24 @@ TEST_F(Sharing, AnInvitationJoinsAndNewsLightTheMeTab) {
   driver.wait(4);
   back();
   EXPECT_FALSE(driver.sees(ui::picture("ic_reddot"))) << "the open page has shown the news";
+}
+
+TEST_F(Sharing, AFriendJoinsWithTheLinkThatAPartnerAppWasHanded) {
+  phone.run([] { companions::CompanionApp::install<companions::KXApp>(); });
+  open("zelvar://share_group");
+  tap({"新建共享目录", "下一步", "KX邀请好友"});
+  phone.screenshot("invitation");
+  tap({"同意"});
+  const QString link = phone.get([] { return ui::Screen::main().host()->clipboardText(); });
+
+  Phone& other = world.addPhone(realApp({.user = World::kOtherUser}, [] {
+    platform::photos::PhotoLibrary::shared()->setAuthorization(
+        platform::photos::Authorization::denied);
+  }));
+  other.run([&] { Application::shared()->openUrl(platform::Url(link)); });
+  other.driver().waitFor("加入");
+  other.driver().tap("加入");
+  other.driver().waitFor(ui::containing("新建的共享目录"));
 }
 
 TEST_F(Sharing, TheKeysOfLinksStayOutOfTheLog) {

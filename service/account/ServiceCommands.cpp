@@ -68,6 +68,7 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
   reply.mutable_share_path()->set_share_to_kx(true);
   reply.mutable_share_path()->set_share_to_gx(true);
   reply.mutable_share_path()->set_share_to_other(true);
+  reply.mutable_client_param_flag()->set_app_store_grade_open(true);
   const auto add = [&](const std::string& key, const std::string& value) {
     auto& item = *reply.mutable_key_value_info()->add_items();
     item.set_key(key);

@@ -4,7 +4,6 @@
 #include "app/services/account/CloudSettingManager.h"
 
 #include "app/shell/overlay/ZVOverlayManager.h"
-#include "app/shell/prompts/ZVRatingManager.h"
 #include "app/shell/tests/ShellTest.h"
 #include "platform/ui/pages/Keys.h"
 #include "service/account/Cloud.h"
@@ -21,7 +20,6 @@ class Prompts : public ShellTest {
   }
   bool seesAfterSignIn(const QString& text, double seconds) {
     phone->signOut();
-    phone->run([] { ZVRatingManager::updateGradeOpenFlag(true); });
     phone->signIn(World::kUser);
     world.machine.runFor(std::chrono::seconds(static_cast<int>(seconds)));
     return driver().sees(text);

@@ -201,6 +201,7 @@ void activities(Account&, const zelvar::ZelvarActGetActivityMsgReq&,
   bar.set_act_id(1);
   bar.set_bar_title("Zelvar");
   bar.set_message("欢迎使用Zelvar");
+  bar.set_url(account.links.server() + "/activity");
   bar.set_start_time(0);
   bar.set_end_time(base::clock().wallMs() + 365LL * 24 * 3600 * 1000);
 }

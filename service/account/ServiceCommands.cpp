@@ -195,7 +195,7 @@ void report(Account& account, const char* kind, const std::string& text) {
       account.database.handle().getLastInsertRowid() - kMostReports);
 }
 
-void activities(Account&, const zelvar::ZelvarActGetActivityMsgReq&,
+void activities(Account& account, const zelvar::ZelvarActGetActivityMsgReq&,
                 zelvar::ZelvarActGetActivityMsgRsp& reply) {
   auto& bar = *reply.add_yellow_bars();
   bar.set_act_id(1);

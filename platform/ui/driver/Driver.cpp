@@ -132,6 +132,13 @@ std::optional<Driver::Found> Driver::find(const Target& target) {
 Driver::Found Driver::require(const Target& target) const {
   std::optional<Found> found;
   run([&] { found = find(target); });
+  // A person looks further down the list.
+  constexpr int kMostPages = 2;
+  for (int page = 0; !found && page < kMostPages; ++page) {
+    drag({187, 540}, {187, 200});
+    settle();
+    run([&] { found = find(target); });
+  }
   if (!found) miss('"' + target.value + "\" is not on the screen");
   return *found;
 }

@@ -130,6 +130,7 @@ void ZVPreviewBaseFileViewController::showDownloadViewController() {
   downloadViewController_->setFile(*currentFile_, 0);
   addFillingChild(downloadViewController_);
   onceCurrent([this] {
+    if (!downloadViewController_) return;  // the file came by a download begun elsewhere
     reportOperation(ZVUserOperateNotifyUtils::downloaded);
     downloadViewController_->startDownloadFile();
   });

@@ -10,10 +10,13 @@
 
 namespace {
 
-/// All files in one request, and one for each note.
+/// As many files as fit into a request with the longest names.
+constexpr uint64_t kFilesOfRequest = 500;
+
+/// Files in batches, and one request for each note.
 std::vector<BatchedRun::Request> starRequests(const ZelvarFileList& items, bool stars) {
   std::vector<BatchedRun::Request> requests;
-  ZelvarFileList files;
+  ZelvarItemList files;
   for (const ZelvarFilePtr& item : items) {
     if (!dynamic_cast<const ZelvarNote*>(item.get())) {
       files << item;
@@ -23,10 +26,12 @@ std::vector<BatchedRun::Request> starRequests(const ZelvarFileList& items, bool 
       base::shared<ZelvarSDK>()->starNote(id, stars, std::move(done));
     });
   }
-  if (files.isEmpty()) return requests;
-  requests.push_back([files, stars](BatchedRun::Done done) {
-    base::shared<ZelvarSDK>()->starFile(files, stars, std::move(done));
-  });
+  for (const ZelvarItemList& batch : BatchedRun::split(files, kFilesOfRequest)) {
+    requests.push_back([batch, stars](BatchedRun::Done done) {
+      base::shared<ZelvarSDK>()->starFile(actions::itemsOf<ZelvarFile>(batch), stars,
+                                          std::move(done));
+    });
+  }
   return requests;
 }
 

@@ -110,7 +110,7 @@ void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
   if (actions::isGone(status.error)) {
     ZVMessageTip::error(cloudErrorDesc(status.error, {}));
     actions::postFileStatusChanged();
-    editSections([](ListSections& sections) { sections.clear(); });
+    showInterimSections({});  // also in place of what is still being sorted
   }
   BrowserListViewController::didLoad(content, status);
 }

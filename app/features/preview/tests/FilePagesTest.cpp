@@ -100,6 +100,21 @@ TEST_F(PicturePage, IsDownloadedOnceItIsTheCurrentOneNotWhenItPeeksIn) {
   EXPECT_EQ(downloads(), 1u);
 }
 
+TEST_F(PicturePage, OpensAlsoAfterADownloadFromElsewhereEndedWhileItPeekedIn) {
+  world.addFile("1.jpg", samples::Photo{1, {600, 450}}.jpeg());
+  world.addFile("2.gif", contentOf(PREVIEW_FILES "/blink.gif"));
+  open("1.jpg");
+  driver.drag({340, 330}, {240, 330}, 0.5, true);
+  driver.wait(1);
+  download("2.gif");
+  driver.wait(1);
+  driver.drop();
+  driver.wait(1);
+  driver.drag({340, 330}, {30, 330});
+  driver.wait(3);
+  EXPECT_EQ(world.home.access().faults().count("2402"), 1u);
+}
+
 TEST_F(PicturePage, SaysSoWhenThereIsNoPicture) {
   const std::pair<const char*, std::string> files[] = {
       {"cut.jpg", contentOf(kMedia + "orientation1.jpg").substr(0, 60)},

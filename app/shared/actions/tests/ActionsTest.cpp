@@ -161,6 +161,19 @@ TEST_F(Actions, StarsAllOfNotesAndFiles) {
   EXPECT_EQ(notes.size(), 2);
 }
 
+TEST_F(Actions, StarsHoweverManyFilesAreChosen) {
+  // Their names alone are more than one request may hold.
+  constexpr int kFiles = 2500;
+  for (int number = 0; number < kFiles; ++number) {
+    world.addFile(std::string(210, 'n') + std::to_string(number), "text");
+  }
+  const auto files = actions::itemsOf<ZelvarFile>(itemsIn());
+  phone.run([&] { ZVUIAddStarFileAction::starFile(files, true); });
+  driver.waitFor("收藏成功");
+  const std::string listing = cloudListing(world);
+  EXPECT_EQ(std::ranges::count(listing, '*'), kFiles);
+}
+
 TEST_F(Actions, ADeletedNoteDoesNotComeBackWithItsUnsentSave) {
   const auto wrapper = std::make_shared<ZelvarNoteWrapper>(nullptr);
   phone.run([&] { wrapper->saveNoteWithTitle("note", "one", {}); });

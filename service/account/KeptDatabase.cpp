@@ -12,13 +12,24 @@ namespace fs = std::filesystem;
 constexpr int64_t kVersion = 1;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
+/// Left to all others while a database shrinks.
+constexpr uintmax_t kKeptFree = 1 << 30;
 /// SQLite needs about so much to open a database and to write into it.
 constexpr uintmax_t kLeastSpace = 1 << 20;
 
-bool isFull(const fs::path& folder) {
-  std::error_code error;
-  const fs::space_info space = fs::space(folder, error);
-  return !error && space.available < kLeastSpace;
+/// Unlimited when the system doesn't tell.
+uintmax_t spaceBeside(const fs::path& file) {
+  std::error_code unknown;
+  return fs::space(file.parent_path(), unknown).available;
+}
+
+/// A failure matters to nobody who uses the database.
+void tidy(base::Database& database, const std::string& sql) {
+  try {
+    database.execute(sql);
+  } catch (const SQLite::Exception& error) {
+    base::logWarning("cloud", std::string("the database cannot shrink: ") + error.what());
+  }
 }
 
 }  // namespace
@@ -46,17 +57,18 @@ void checkVersion(base::Database& database) {
 
 void shrink(base::Database& database) {
   const int64_t unused = number(database, "PRAGMA freelist_count");
-  if (unused < kWorthShrinking || 2 * unused < number(database, "PRAGMA page_count")) return;
-  try {
-    database.execute("VACUUM; PRAGMA wal_checkpoint(TRUNCATE)");
-  } catch (const SQLite::Exception& error) {
-    // It needs room for a second copy.
-    base::logWarning("cloud", std::string("the database cannot shrink: ") + error.what());
-  }
+  const int64_t used = number(database, "PRAGMA page_count") - unused;
+  if (unused < kWorthShrinking || unused < used) return;
+  // All that is used goes to a temporary file, and from there through the log.
+  const int64_t needed = 2 * used * number(database, "PRAGMA page_size");
+  if (spaceBeside(database.handle().getFilename()) < needed + kKeptFree) return;
+  // In memory the copy could be too large for a small computer, and so at every start.
+  tidy(database, "PRAGMA temp_store=FILE; VACUUM");
+  tidy(database, "PRAGMA temp_store=MEMORY; PRAGMA wal_checkpoint(TRUNCATE)");
 }
 
 std::runtime_error cannotOpen(const fs::path& path, const SQLite::Exception& error) {
-  const char* const advice = isFull(path.parent_path())
+  const char* const advice = spaceBeside(path) < kLeastSpace
                                  ? "The disk is full: make room on it."
                                  : "If the file is damaged, put the whole folder back from a copy.";
   return std::runtime_error(path.string() + ": " + error.what() + ". " + advice);

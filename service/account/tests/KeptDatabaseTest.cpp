@@ -1,6 +1,7 @@
 #include "service/account/KeptDatabase.h"
 
 #include <gmock/gmock.h>
+#include <sqlite3.h>
 
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
@@ -62,6 +63,23 @@ TEST(KeptDatabase, GivesTheDiskWhatErasedFilesHaveLeft) {
   EXPECT_GT(size(), 20u << 20);
   Cloud{folder.path()};
   EXPECT_LT(size(), 1u << 20);
+}
+
+TEST(KeptDatabase, ShrinksOnTheDiskAndNotInMemory) {
+  const base::testing::TempFolder folder;
+  const std::filesystem::path file = folder.path() / "kept.db";
+  base::Database database(file);
+  database.execute("CREATE TABLE kept (bytes BLOB); CREATE TABLE erased (bytes BLOB)");
+  for (int i = 0; i < 20; ++i) {
+    database.execute("INSERT INTO kept VALUES (randomblob(1000000))");
+    database.execute("INSERT INTO erased VALUES (randomblob(1500000))");
+  }
+  database.execute("DROP TABLE erased; PRAGMA wal_checkpoint(TRUNCATE)");
+  ASSERT_GT(std::filesystem::file_size(file), 45u << 20);
+  sqlite3_memory_highwater(1);
+  shrink(database);
+  EXPECT_LT(std::filesystem::file_size(file), 25u << 20);
+  EXPECT_LT(sqlite3_memory_highwater(0), 12 << 20);
 }
 
 }  // namespace

@@ -29,7 +29,8 @@ base::HttpResponse userInfo(const Web::Context& context, const base::HttpRequest
           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
   return json({{"openid", QString::fromStdString(request.query("openid"))},
                {"nickname", QString::fromStdString(account.nickname())},
-               {"headimgurl", QString::fromStdString(account.logo())}});
+               {"headimgurl", QString::fromStdString(context.deployment.text("web.origin") +
+                                                     "/avatar/" + std::to_string(*user))}});
 }
 
 }  // namespace

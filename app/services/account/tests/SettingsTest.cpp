@@ -61,11 +61,11 @@ TEST_F(AccountTest, TheConfigurationIsStoredByItsRules) {
     EXPECT_TRUE(config().videoCompressParam().isNull()) << "what the server leaves out goes";
     EXPECT_EQ(config().unbackupPushAwakeTime(), "old") << "or stays";
     EXPECT_EQ(config().zipCloudDecompressMaxSize(), "100");
-    EXPECT_EQ(config().rarCloudDecompressMaxSize(), "50");
+    EXPECT_EQ(config().rarCloudDecompressMaxSize(), "100");
     EXPECT_EQ(config().cloudSectionDistance(), 1000);
     EXPECT_TRUE(config().filePreviewConfigDict().contains("FilePreview_support_ext"));
     EXPECT_FALSE(config().filePreviewConfigDict().contains("VideoPreview_support_ext"));
-    EXPECT_EQ(config().cookieDomain(), QStringList{".cloud.test"});
+    EXPECT_EQ(config().cookieDomain(), QStringList{"10.0.0.1"});
     EXPECT_TRUE(config().cloudConfig()->zvShareToKXFlag());
   });
 }

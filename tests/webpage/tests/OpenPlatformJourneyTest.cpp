@@ -1,0 +1,89 @@
+#include <gtest/gtest.h>
+
+#include "base/testing/TempFolder.h"
+#include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
+#include "platform/foundation/files/Files.h"
+#include "platform/foundation/files/Folders.h"
+#include "platform/ui/driver/Driver.h"
+#include "platform/ui/driver/ImageHost.h"
+#include "platform/ui/pages/ViewController.h"
+#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Window.h"
+#include "sdk/openplatform/auth/MarvaneOAuth.h"
+#include "sdk/openplatform/common/ConfigManager.h"
+#include "sdk/openplatform/share/KXApi.h"
+#include "sdk/openplatform/share/KXApiInterface.h"
+#include "service/home/HomeCloud.h"
+
+namespace {
+
+constexpr double kPatience = 90;
+/// Of the button that says yes, on all pages of the platform.
+constexpr QColor kYes(0x2E, 0x9E, 0x6B);
+
+/// Notes what the platform's pages lead to.
+struct App final : platform::ApplicationDelegate, KXApiInterfaceDelegate, MarvaneSessionDelegate {
+  bool openURL(const platform::Url& url, const QVariantMap&) override {
+    return KXApiInterface::handleOpenURL(url, *this);
+  }
+  void onResp(const SendMessageToKXResp& response) override { events << response.result; }
+  void marvaneDidLogin() override { events << "login"; }
+  void marvaneDidNotLogin(bool) override { events << "no login"; }
+
+  QStringList events;
+};
+
+/// Without the messenger: its platform's pages over the real engine, on the real service.
+class OpenPlatformJourney : public ::testing::Test {
+ protected:
+  OpenPlatformJourney() {
+    platform::setRootFolder(QString::fromStdString(folder / "phone"));
+    platform::setDeployment(home.deployment());
+    platform::Application::shared()->setDelegate(app);
+    window->setRootController(std::make_shared<ui::ViewController>());
+    window->makeKeyAndVisible();
+    oauth = std::make_shared<MarvaneOAuth>("1000200300", app);
+  }
+  ~OpenPlatformJourney() override {
+    driver.settle();
+    window->setHidden(true);
+  }
+
+  void agree(const QString& name) {
+    driver.settle();
+    QPointF button;
+    // The engine drops clicks until it has drawn the page.
+    const auto isDrawn = [&] {
+      const QImage picture = host.picture();
+      for (int y = 0; y < picture.height(); y += 10) {
+        if (picture.pixelColor(picture.width() / 4, y) != kYes) continue;
+        button = QPointF(picture.width() / 4, y) * window->width() / picture.width();
+        return true;
+      }
+      return false;
+    };
+    ASSERT_TRUE(driver.waitUntil(isDrawn, kPatience));
+    const QString pictures = qEnvironmentVariable("ZELVAR_SCREENSHOTS");
+    if (!pictures.isEmpty()) driver.save(pictures + "/openplatform-" + name + ".png");
+    driver.tap(button);
+    ASSERT_TRUE(driver.waitUntil([&] { return !app->events.isEmpty(); }, kPatience));
+  }
+
+  const base::testing::TempFolder folder;
+  service::HomeCloud home{folder / "cloud"};
+  const std::shared_ptr<App> app = std::make_shared<App>();
+  const ui::ImageHost host;
+  const ui::Driver driver;
+  const std::shared_ptr<ui::Window> window = std::make_shared<ui::Window>();
+  std::shared_ptr<MarvaneOAuth> oauth;
+};
+
+TEST_F(OpenPlatformJourney, SignsIn) {
+  oauth->authorize({"get_user_info"});
+  agree("login");
+  EXPECT_EQ(app->events, QStringList("login"));
+  EXPECT_TRUE(oauth->canCall());
+}
+
+}  // namespace

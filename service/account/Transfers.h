@@ -1,6 +1,5 @@
 #pragma once
 
-#include <algorithm>
 #include <string>
 
 #include "service/account/Account.h"
@@ -9,10 +8,10 @@ namespace service {
 
 /// What the commands for transfers share, be it of a user's own files or of an album's.
 
-/// Refuses a file that does not fit into the folder's account or album, or on the disk.
+/// Refuses a file that does not fit into the folder's account or album. Its content may lie on the
+/// disk already.
 inline void checkSpace(Account& account, const Entry& folder, int64_t size) {
-  const int64_t left = kTotalSpace - account.tree.usedSpace(folder.user);
-  if (size > std::min(left, account.contents.room())) throw Refusal{Code::noSpace};
+  if (size > kTotalSpace - account.tree.usedSpace(folder.user)) throw Refusal{Code::noSpace};
 }
 
 /// The check before an upload: either the file is there now, or its content gets a ticket.
@@ -38,6 +37,7 @@ void expectFile(Account& account, const Entry& folder, const Request& request, R
     account.promised.push_back(file);
     return;
   }
+  if (file.size > account.contents.room()) throw Refusal{Code::noSpace};
   const ContentAddress& address = account.links.address();
   reply.set_check_key(expected.checkKey);
   reply.set_server_name(address.host);

@@ -205,7 +205,7 @@ class Cloud::Model {
     background_->postAfter(kBetweenSteps, [this, from] {
       int64_t next = 0;
       try {
-        with(kNobody, [&](const Account& account) { next = account.contents.findLost(from); });
+        next = compareWithStore(from);
       } catch (const std::exception& error) {
         base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
       }
@@ -255,6 +255,33 @@ class Cloud::Model {
       isFreeing_ = false;
       freeReleased();
     });
+  }
+
+  /// Notes what the store has lost of some files, beginning behind the id, and what it has again.
+  /// Gives the id to go on from; 0 at the end. Others go on while it looks at the disk.
+  int64_t compareWithStore(int64_t from) {
+    std::vector<StoredContents::Noted> files;
+    Store store;
+    read([&](const Account& account) {
+      files = account.contents.notedBehind(from);
+      store = account.contents.store();
+    });
+    const int64_t last = files.empty() ? 0 : files.back().file.id;
+    std::erase_if(files, [&](const StoredContents::Noted& each) {
+      const auto& [file, isLost] = each;
+      return isLost ? !isWhole(file) : !store.has || store.has(file.sha, file.size);
+    });
+    if (files.empty()) return last;
+    with(kNobody, [&](const Account& account) {
+      for (const auto& [file, isLost] : files) {
+        if (isLost) {
+          account.contents.noteFound(file.sha);
+        } else {
+          account.contents.has(file);  // it may lie in the database, or have come meanwhile
+        }
+      }
+    });
+    return last;
   }
 
   /// Others go on meanwhile.

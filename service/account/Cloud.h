@@ -116,7 +116,7 @@ class Cloud {
   std::optional<std::string> smallContent(const std::string& sha) const;
   /// The store of all other contents. With it, lost and damaged content is asked for again, and
   /// content that no file names any more is removed. Its calls are made under the cloud's lock,
-  /// except for those that read contents: isWhole() and read().
+  /// except for those that read contents, isWhole() and read(), and for some of has().
   struct Store {
     std::function<bool(const std::string& sha, int64_t size)> has = {};
     std::function<void(const std::string& sha)> remove = {};

@@ -142,23 +142,20 @@ void StoredContents::noteFound(const std::string& sha) {
   for (const Entry& file : tree_.filesWith(sha)) tree_.setMedia(file, file.media);
 }
 
-int64_t StoredContents::findLost(int64_t id) {
-  std::vector<Entry> files;
+std::vector<StoredContents::Noted> StoredContents::notedBehind(int64_t id) const {
+  std::vector<Noted> files;
   eachRow(query(database_,
-                "SELECT id, sha, size FROM entry WHERE id > ? AND size > 0 "
-                "ORDER BY id LIMIT ?",
+                "SELECT id, sha, size, sha IN (SELECT sha FROM lost) FROM entry "
+                "WHERE id > ? AND size > 0 ORDER BY id LIMIT ?",
                 id, kLookedForAtOnce),
           [&](Row row) {
-            Entry& file = files.emplace_back();
+            auto& [file, isLost] = files.emplace_back();
             file.id = row.number();
             file.sha = row.text();
             file.size = row.number();
+            isLost = row.number() != 0;
           });
-  for (const Entry& file : files) {
-    const bool isPutBack = !has(file) && isStored(file) && store_.isWhole(file.sha, file.size);
-    if (isPutBack) noteFound(file.sha);
-  }
-  return files.size() == kLookedForAtOnce ? files.back().id : 0;
+  return files;
 }
 
 }  // namespace service

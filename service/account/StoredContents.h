@@ -3,6 +3,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/Database.h"
 #include "service/account/Cloud.h"
@@ -42,13 +43,17 @@ class StoredContents {
   /// still has the originals brings them again.
   void noteLost(const std::string& sha);
   bool isLost(const std::string& sha) const;
-  /// Looks whether the store still has the contents of some files, beginning behind the id. Gives
-  /// the id to go on from; 0 at the end.
-  int64_t findLost(int64_t id);
+  /// A lost content lies in the store again.
+  void noteFound(const std::string& sha);
+  struct Noted {
+    Entry file;
+    bool isLost = false;
+  };
+  /// What is known of some files, beginning behind the id.
+  std::vector<Noted> notedBehind(int64_t id) const;
 
  private:
   bool isStored(const Entry& file) const;
-  void noteFound(const std::string& sha);
 
   base::Database& database_;
   Tree& tree_;

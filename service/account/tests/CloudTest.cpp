@@ -2,9 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <future>
 #include <set>
+#include <thread>
 
 #include "base/Simulation.h"
+#include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/archive.pb.h"
@@ -995,6 +999,40 @@ TEST_F(CloudTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
   });
 }
 
+TEST(CloudOnASlowDisk, AnswersWhileItReadsWhatWasPutBack) {
+  const base::testing::QuietLog quiet;
+  const base::testing::TempFolder folder;
+  std::atomic<bool> isStored = false;
+  std::future<void> other;
+  std::promise<std::future_status> answered;
+  Cloud cloud(folder.path());
+  CloudCaller caller(cloud, 1);
+  const auto isThere = [&] {
+    zelvar::DiskFileUploadMsgReq request;
+    request.set_parent_dirkey(caller.root());
+    request.set_file_name("film");
+    request.set_sha(base::sha1("film"));
+    request.set_file_size(4);
+    return caller.ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+  };
+  caller.addFile(caller.root(), "film", "film");
+  cloud.setStore({.has = [&](const std::string&, int64_t) { return isStored.load(); },
+                  .isWhole =
+                      [&](const std::string&, int64_t) {
+                        if (other.valid()) return true;
+                        other = std::async(std::launch::async, [&] { cloud.hasUser(1); });
+                        answered.set_value(other.wait_for(5s));
+                        return true;
+                      }});
+  EXPECT_FALSE(isThere());
+  isStored = true;
+  cloud.findLostContents();
+  EXPECT_EQ(answered.get_future().get(), std::future_status::ready);
+  const auto end = std::chrono::steady_clock::now() + 10s;
+  while (!isThere() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
+  EXPECT_TRUE(isThere());
+}
+
 TEST_F(CloudTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
   steps([this] {
     int64_t room = 1000;
@@ -1007,6 +1045,8 @@ TEST_F(CloudTest, TakesNoMoreThanTheDiskDoesAndSaysSo) {
         ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
     EXPECT_EQ(info.used_space(), 600u);
     EXPECT_EQ(info.total_space(), 1000u);
+    ada->addFile(ada->root(), "copy", std::string(600, 'x'));
+    EXPECT_EQ(ada->code(), 0) << "the disk has its content";
     cloud->setStore({});
   });
 }

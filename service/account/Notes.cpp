@@ -132,12 +132,16 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture) {
   picture.clear_pic_id();
   picture.set_fast_flag(0);
   eachRow(query(account.database,
-                "SELECT id, sha IS NOT NULL FROM note_picture WHERE user = ? AND md5 = ? AND "
+                "SELECT id, size, sha FROM note_picture WHERE user = ? AND md5 = ? AND "
                 "length(md5) > 0",
                 account.user, Blob{picture.pic_md5()}),
           [&](Row row) {
             picture.set_pic_id(row.text());
-            picture.set_fast_flag(static_cast<int32_t>(row.number()));
+            Entry content;
+            content.size = row.number();
+            content.sha = row.text();  // none if it never came
+            const bool isThere = !content.sha.empty() && account.contents.has(content);
+            picture.set_fast_flag(isThere ? 1 : 0);
           });
   if (!picture.has_pic_id()) {
     picture.set_pic_id(base::toHex(base::random().bytes(16)));
@@ -156,6 +160,7 @@ bool acceptNotePicture(Account& account, const std::string& id, std::string_view
              "SELECT 1 FROM note_picture WHERE id = ? AND md5 IN (x'', ?) AND ifnull(sha = ?, 1)",
              id, Blob{base::md5(bytes)}, Blob{sha}) != 0;
   if (!isExpected || !store()) return false;
+  account.contents.add(sha, {});
   run(account.database, "UPDATE note_picture SET sha = ?, size = ? WHERE id = ?", Blob{sha},
       bytes.size(), id);
   return true;

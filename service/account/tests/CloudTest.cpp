@@ -765,6 +765,28 @@ TEST_F(CloudTest, APictureGoesSomeWeeksAfterTheLastNoteThatShowedIt) {
   });
 }
 
+TEST_F(CloudTest, APictureThatTheDiskHasLostIsSentAgain) {
+  steps([this] {
+    const base::testing::QuietLog quiet;
+    bool isStored = false;
+    cloud->setStore({.has = [&](const std::string&, int64_t) { return isStored; }});
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    const auto expected = [&] {
+      return ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0);
+    };
+    for (const char* when : {"new", "lost"}) {
+      SCOPED_TRACE(when);
+      EXPECT_EQ(expected().fast_flag(), 0);
+      EXPECT_TRUE(
+          cloud->addNotePicture(expected().pic_id(), "pixels", [&] { return isStored = true; }));
+      EXPECT_EQ(expected().fast_flag(), 1);
+      isStored = false;
+    }
+    cloud->setStore({});
+  });
+}
+
 TEST_F(CloudTest, ListsOfLongNotesFitIntoPackets) {
   steps([this] {
     constexpr size_t kLargestPacket = 1 << 20;

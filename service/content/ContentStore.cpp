@@ -128,8 +128,17 @@ bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
 bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   if (!hasFile(sha1, size)) return false;
   if (size > kLargestRead) return true;
-  const auto digests = base::digestFile(path(sha1));
-  return digests && digests->sha1 == sha1;
+  const auto file = base::File::open(path(sha1), base::FileMode::read);
+  // Too many are open just now: that says nothing about this one.
+  if (!file) return true;
+  base::Sha1 digest;
+  std::string piece(base::kDigestPiece, '\0');
+  for (;;) {
+    const auto count = file->read(piece.data(), piece.size());
+    if (!count) return false;
+    if (*count == 0) return digest.finish() == sha1;
+    digest.add({piece.data(), *count});
+  }
 }
 
 int64_t ContentStore::room() const {
@@ -184,6 +193,8 @@ bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
       std::error_code error;
       fs::create_directories(path(sha1).parent_path(), error);
       fs::rename(arrivingPath(name), path(sha1), error);
+      // What lies there may be the damaged one that this was to replace.
+      if (error) return false;
     }
   }
   return hasFile(sha1, file.size()) && syncFolders(path(sha1));

@@ -1,12 +1,31 @@
 #include "service/content/ContentStore.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
+
+#include <cerrno>
+#include <cstdio>
 
 #include "base/Digest.h"
 #include "base/RandomSource.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/ResourceLimit.h"
 #include "base/testing/TempFolder.h"
+
+namespace {
+
+bool refusesNewNames = false;
+
+}  // namespace
+
+/// In place of the system's.
+extern "C" [[gnu::visibility("default")]] int rename(const char* from, const char* to) noexcept {
+  if (refusesNewNames) {
+    errno = EIO;
+    return -1;
+  }
+  return ::renameat(AT_FDCWD, from, AT_FDCWD, to);
+}
 
 namespace service {
 namespace {
@@ -93,6 +112,28 @@ TEST(ContentStore, RestoresTheOthersWhenOneCannotBeRestored) {
   const ContentStore store(folder.path());
   for (const char* each : {"a", "b", "c"})
     EXPECT_EQ(base::readFile(store.path(base::sha1(each))), each);
+}
+
+TEST(ContentStore, ADamagedContentStaysDamagedUntilAnotherHasItsPlace) {
+  const base::testing::TempFolder folder;
+  ContentStore store(folder.path());
+  const std::string sha1 = base::sha1("content");
+  const auto isWhole = [&] { return store.hasWholeFile(sha1, 7); };
+  ASSERT_TRUE(store.add(sha1, "content"));
+  {
+    const base::testing::ResourceLimit noMoreFiles(RLIMIT_NOFILE, 0);
+    EXPECT_TRUE(isWhole()) << "nobody can tell just now";
+  }
+  ASSERT_TRUE(base::replaceFile(store.path(sha1), "damaged"));
+  EXPECT_FALSE(isWhole());
+
+  const auto arrived = base::File::open(store.arrivingPath("upload"), base::FileMode::readWrite);
+  ASSERT_TRUE(arrived->write("content"));
+  refusesNewNames = true;
+  EXPECT_FALSE(store.acceptArrived("upload", *arrived, sha1));
+  refusesNewNames = false;
+  EXPECT_TRUE(store.acceptArrived("upload", *arrived, sha1));
+  EXPECT_TRUE(isWhole());
 }
 
 TEST(ContentStore, AFileForAPreviewBringsNoErasedContentBack) {

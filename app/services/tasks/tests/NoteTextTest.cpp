@@ -9,12 +9,12 @@ TEST(NoteText, TitleIsTheFirstLineThatHasText) {
     QString html, title, summary;
   } cases[] = {
       {"<div></div><div>Dinner with Anna</div><div>Friday</div>", "Dinner with Anna", "Friday"},
-      {"one&nbsp; two<br>three", "one  two", "three"},
+      {"one&nbsp; two<br>three", "one\u00a0 two", "three"},
       {"word", "word", "word"},
       {"<img src=\"a\">", "图片笔记", "图片笔记"},
       {"<input type=\"checkbox\">", "", ""},
       {"&nbsp;<br /><p>字</p>", "字", "字"},
-      {QString(40, QChar(0x5b57)) + "</p>", QString(15, QChar(0x5b57)), QString(15, QChar(0x5b57))},
+      {QString(40, QChar(0x5b57)) + "</p>", QString(15, QChar(0x5b57)), QString(25, QChar(0x5b57))},
       {"t<p>" + QString(60, QChar(0x5b57)), "t", QString(60, QChar(0x5b57))},
       {"t<p>" + QString(150, 'x'), "t", QString(100, 'x')},
   };

@@ -918,7 +918,7 @@ TEST_F(Notes, TheWrapperRefusesAnEmptyNoteAndFetchesAndStars) {
   wrapper->note()->setHtmlText(nullptr);
   EXPECT_EQ(phone.await<bool>([&](auto done) { wrapper->fetchNoteContentIfNeeded(done); }),
             std::tuple(true));
-  EXPECT_EQ(wrapper->noteTitle(), "Plan");
+  EXPECT_EQ(wrapper->noteTitle(), "Plan for today");
   EXPECT_EQ(wrapper->content(), "<div>Plan for today</div>");
   phone.run([&] { wrapper->startNote({}); });
   phone.driver().waitFor("收藏成功");

@@ -172,8 +172,14 @@ QByteArray encoded(const Image& image, const char* format, int quality) {
 
 }  // namespace
 
+/// The format knows no transparency: what is clear would turn black.
 QByteArray jpegFile(const Image& image, double quality) {
-  return encoded(image, "JPEG", static_cast<int>(std::lround(quality * 100)));
+  const int percent = static_cast<int>(std::lround(quality * 100));
+  if (!image.pixels().hasAlphaChannel()) return encoded(image, "JPEG", percent);
+  QImage opaque(image.pixels().size(), QImage::Format_RGB32);
+  opaque.fill(Qt::white);
+  QPainter(&opaque).drawImage(0, 0, image.pixels());
+  return encoded(Image(opaque), "JPEG", percent);
 }
 QByteArray pngFile(const Image& image) {
   return encoded(image, "PNG", -1);

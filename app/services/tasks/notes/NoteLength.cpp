@@ -1,6 +1,5 @@
 #include "app/services/tasks/notes/NoteLength.h"
 
-#include <QPainter>
 #include <QRegularExpression>
 
 #include "app/common/files/ZVFileUtils.h"
@@ -44,11 +43,7 @@ QByteArray jpegOf(const QString& source) {
   const QByteArray bytes = QByteArray::fromBase64(source.section(',', 1).toLatin1());
   if (bytes.startsWith("\xff\xd8\xff")) return bytes;
   const ui::Image picture = ui::Image::decoded(bytes);
-  if (!picture) return bytes;
-  QImage opaque(picture.pixels().size(), QImage::Format_RGB32);
-  opaque.fill(Qt::white);
-  QPainter(&opaque).drawImage(0, 0, picture.pixels());
-  return ui::jpegFile(ui::Image(opaque), kJpegQuality);
+  return picture ? ui::jpegFile(picture, kJpegQuality) : bytes;
 }
 
 /// Null when it is no picture or cannot be written.

@@ -89,7 +89,8 @@ void ZVNoteEditViewController::viewDidLoad() {
     noteUploadSuccess(notice.object.as<ZelvarNote>());
   });
   observer_.observe(kNoteIsSavedNotification, [this](const platform::Notification& notice) {
-    if (noteWrapper_->isSavedElsewhere(notice.object.as<ZelvarNote>())) noteIsSavedElsewhere();
+    const ZelvarNotePtr record = notice.object.as<ZelvarNote>();
+    if (noteWrapper_->isSavedElsewhere(record)) noteIsSavedElsewhere(*record);
   });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
@@ -191,9 +192,12 @@ void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
 
 /// A link has opened the note in another editor, over this one. What has been typed here stays, and
 /// goes into a note of its own.
-void ZVNoteEditViewController::noteIsSavedElsewhere() {
-  readBody([this](const EditorBody& body) {
-    if (isEditing() && isContentChanges(body)) {
+void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
+  // The other editor may have begun with the draft of this one.
+  for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(record))
+    unsavedPictures_.removeAll(picture->localPath());
+  readBody([this](const std::optional<EditorBody>& body) {
+    if (isEditing() && (!body || isContentChanges(*body))) {
       noteWrapper_->beginNewNote();
       updateBars();
       return writeDraft();
@@ -259,8 +263,8 @@ void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
   draft_.changed();
   if (!noteWrapper_->isNewNote() || calls_.isPlanned("follow")) return;
   calls_.later("follow", kFollowSeconds, [this] {
-    readBody([this](const EditorBody& body) {
-      if (isEditing()) followNewBody(body);
+    readBody([this](const std::optional<EditorBody>& body) {
+      if (body && isEditing()) followNewBody(*body);
     });
   });
 }
@@ -327,21 +331,21 @@ bool ZVNoteEditViewController::isContentChanges(const EditorBody& body) const {
 
 void ZVNoteEditViewController::saveNoteAction() {
   titleField_->resignFocus();  // ends a composition
-  readBody([this](const EditorBody& body) {
-    if (!isContentChanges(body) || saveNote(body)) stopEditing();
+  readBody([this](const std::optional<EditorBody>& body) {
+    if ((body && !isContentChanges(*body)) || saveNote(body)) stopEditing();
   });
 }
 
 void ZVNoteEditViewController::cacelButtonAction() {
   titleField_->resignFocus();
   editorView().resignFirstResponder();
-  readBody([this](const EditorBody& body) { askBeforeLeaving(body); });
+  readBody([this](const std::optional<EditorBody>& body) { askBeforeLeaving(body); });
 }
 
-void ZVNoteEditViewController::askBeforeLeaving(const EditorBody& body) {
+void ZVNoteEditViewController::askBeforeLeaving(const std::optional<EditorBody>& body) {
   if (!isVisible()) return;
-  const bool isBlank = titleField_->text().isEmpty() && isBodyTextEmpty(body);
-  if (isBlank || !isContentChanges(body)) return leaveWithoutSaving();
+  const bool isBlank = body && titleField_->text().isEmpty() && isBodyTextEmpty(*body);
+  if (isBlank || (body && !isContentChanges(*body))) return leaveWithoutSaving();
   const auto question = ui::Alert::make("是否保存该笔记");
   // Not the cancel button: the escape key, which leads here, must not also discard the text.
   question->addButton("否", ui::AlertButton::normal, weakly([this] { leaveWithoutSaving(); }));
@@ -358,12 +362,12 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
 
 /// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
 void ZVNoteEditViewController::writeDraft() {
-  readBody([this](const EditorBody& body) {
-    if (!isEditing()) return;
+  readBody([this](const std::optional<EditorBody>& body) {
+    if (!body || !isEditing()) return;
     const bool isTitle =
         noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
-    const bool isWorthIt = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
-    isWorthIt ? draft_.store(titleToSave(), body) : draft_.drop();
+    const bool isWorthIt = isContentChanges(*body) && (isTitle || !isBodyTextEmpty(*body));
+    isWorthIt ? draft_.store(titleToSave(), *body) : draft_.drop();
   });
 }
 
@@ -374,14 +378,18 @@ QString ZVNoteEditViewController::titleToSave() const {
 }
 
 /// A save during another one is queued too: the queue makes one note of both.
-bool ZVNoteEditViewController::saveNote(const EditorBody& body) {
-  if (noteWrapper_->isNewNote()) followNewBody(body);
-  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body.html, body.imageUrls)) return false;
-  updateContentBak(body);
+bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
+  if (!body) {
+    ZVMessageTip::error("无法读取笔记内容，尚未保存");
+    return false;
+  }
+  if (noteWrapper_->isNewNote()) followNewBody(*body);
+  if (!noteWrapper_->saveNoteWithTitle(titleToSave(), body->html, body->imageUrls)) return false;
+  updateContentBak(*body);
   draft_.wasSaved();
   titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());
   hasSaveFailed_ = false;
-  for (const QString& source : body.imageUrls) unsavedPictures_.removeAll(source);
+  for (const QString& source : body->imageUrls) unsavedPictures_.removeAll(source);
   if (noteWrapper_->isNewNote()) setEditLock(true);
   return true;
 }

@@ -40,7 +40,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void fetchContent();
   void readyForWork() override;
   void loadContent();
-  void noteIsSavedElsewhere();
+  void noteIsSavedElsewhere(const ZelvarNote& record);
   void bodyEntered(bool isInPage);
   void contentDidFail();
   void editorViewDidLosePage(ZVEditorView& editor) override;
@@ -69,10 +69,10 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   bool isContentChanges(const EditorBody& body) const override;
   void saveNoteAction();
   void cacelButtonAction();
-  void askBeforeLeaving(const EditorBody& body);
+  void askBeforeLeaving(const std::optional<EditorBody>& body);
   QString titleToSave() const;
   /// False when the user has been told why not.
-  bool saveNote(const EditorBody& body);
+  bool saveNote(const std::optional<EditorBody>& body);
   void writeDraft();
   void leaveWithoutSaving();
   void setEditLock(bool isLocked);

@@ -111,11 +111,12 @@ void ZVEditorViewController::setBodyText(const QString& html, const QStringList&
 }
 
 /// The screen is held until the answer is there, so that leaving it cannot cancel a save.
-void ZVEditorViewController::readBody(BodyBlock block) {
-  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(block));
-  editorView_->readBody([self = ui::strong(this), block](const auto& body) {
+void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
+  if (readsAfterImage_) return readsAfterImage_->push_back(std::move(answer));
+  editorView_->readBody([self = ui::strong(this), answer](const auto& body) {
     if (body) self->lastBody_ = *body;
-    block(self->lastBody_);
+    const bool isKnown = body || !self->didFinishLoadingEditor_;
+    answer(isKnown ? std::optional(self->lastBody_) : std::nullopt);
   });
 }
 
@@ -178,9 +179,9 @@ void ZVEditorViewController::didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemT
 
 void ZVEditorViewController::ifAllowsAddImage(std::function<void()> next) {
   if (readsAfterImage_) return;
-  readBody([this, next](const EditorBody& body) {
-    if (!didFinishLoadingEditor_ || readsAfterImage_ || !isVisible()) return;
-    if (body.imageUrls.size() < kMostPictures) return next();
+  readBody([this, next](const std::optional<EditorBody>& body) {
+    if (!body || !didFinishLoadingEditor_ || readsAfterImage_ || !isVisible()) return;
+    if (body->imageUrls.size() < kMostPictures) return next();
     ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
   });
 }
@@ -236,7 +237,7 @@ void ZVEditorViewController::endAddingImage(const QString& path) {
   }
   const auto reads = std::exchange(readsAfterImage_, std::nullopt);
   if (!reads) return;
-  for (const BodyBlock& block : *reads) readBody(block);
+  for (const ZVEditorField::BodyAnswer& answer : *reads) readBody(answer);
 }
 
 void ZVEditorViewController::imageDidUpload(const QString& path, const QString& url) {

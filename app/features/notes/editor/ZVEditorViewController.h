@@ -31,10 +31,9 @@ class ZVEditorViewController : public ui::ViewController,
   /// lost meanwhile, the completion comes late.
   void setBodyText(const QString& html, const QStringList& localPictures,
                    std::function<void(bool isInPage)> completion);
-  /// The one to save: what the page answers, or else what it has answered last. With a picture that
-  /// is just being added.
-  using BodyBlock = std::function<void(const EditorBody&)>;
-  void readBody(BodyBlock block);
+  /// The one to save, with a picture that is just being added. Of a page that was lost, it is what
+  /// that has answered last; none when there is a page that does not answer: it may hold more.
+  void readBody(ZVEditorField::BodyAnswer answer);
   void updateContentBak(const EditorBody& body) { htmlContentBak_ = body.html; }
   virtual bool isContentChanges(const EditorBody& body) const;
   static bool isBodyTextEmpty(const EditorBody& body);
@@ -87,7 +86,7 @@ class ZVEditorViewController : public ui::ViewController,
   /// Of uploaded pictures, by path.
   QMap<QString, QString> addresses_;
   /// There while a picture is on its way into the page: the reads that wait for it.
-  std::optional<std::vector<BodyBlock>> readsAfterImage_;
+  std::optional<std::vector<ZVEditorField::BodyAnswer>> readsAfterImage_;
   bool editorTextDidChange_ = false;
   bool didFinishLoadingEditor_ = false;
   bool isFirstSetupComplete_ = false;

@@ -70,6 +70,20 @@ class NoteScreens : public app::testing::AppTest {
     say("callback-dom-loaded:");
     driver.wait(1);
   }
+  /// As a link does, over the editor that shows the note already.
+  void openAbove(const ZelvarNotePtr& note) {
+    below = web;
+    belowPage = page;
+    below->answer = [this](const QString& script) { return belowPage.evaluate(script); };
+    open(note);
+  }
+  /// The upper editor has closed.
+  void returnBelow() {
+    driver.wait(2);
+    web = below;
+    page = belowPage;
+    web->answer = [this](const QString& script) { return page.evaluate(script); };
+  }
   /// With all that it holds.
   void losePage() {
     web->isGone = true;
@@ -150,6 +164,8 @@ class NoteScreens : public app::testing::AppTest {
   ui::ViewController* list = nullptr;
   WebRecorder* web = nullptr;
   app::testing::EditorPageModel page;
+  WebRecorder* below = nullptr;
+  app::testing::EditorPageModel belowPage;
 };
 
 TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
@@ -267,6 +283,22 @@ TEST_F(NoteScreens, WithoutAPageItsLastAnswerIsSaved) {
   }
 }
 
+/// It may hold text that nobody has read yet.
+TEST_F(NoteScreens, AnEditIsNotGivenUpUnaskedWhileItsPageHangs) {
+  open(addNote("body"));
+  tap("编辑");
+  web->isGone = true;
+  type(" two");
+  tap("取消");
+  driver.wait(16);
+  EXPECT_TRUE(driver.sees("是否保存该笔记"));
+  tap("是");
+  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
+  web->isGone = false;
+  tap("保存");
+  EXPECT_EQ(inCloud(), "title: body two");
+}
+
 TEST_F(NoteScreens, ANoteAppearsThoughItsPageWasLostWhileItsBodyEntered) {
   const ZelvarNotePtr note = addNote("body");
   phone.run([&] { routes::open(*list, route::Note{copyOf(*note)}); });
@@ -292,19 +324,12 @@ TEST_F(NoteScreens, TwoEditorsOfANoteOverwriteNothingOfEachOther) {
       type(" mine");
       driver.wait(2);
     }
-    WebRecorder* const below = web;
-    app::testing::EditorPageModel belowPage = page;
-    below->answer = [&](const QString& script) { return belowPage.evaluate(script); };
-
-    open(note);
+    openAbove(note);
     tap("编辑");
     type(" two");
     tap("保存");
     tap(ui::picture("navbar_ic_back"));
-    driver.wait(2);
-    web = below;
-    page = belowPage;
-    web->answer = [this](const QString& script) { return page.evaluate(script); };
+    returnBelow();
     if (!isChanged) {
       EXPECT_EQ(page.html, "one two");
       tap("编辑");
@@ -316,6 +341,77 @@ TEST_F(NoteScreens, TwoEditorsOfANoteOverwriteNothingOfEachOther) {
                              : "title: one two three");
     tap(ui::picture("navbar_ic_back"));
   }
+}
+
+TEST_F(NoteScreens, AnEditorShowsWhatALinkHasSavedByClosingTheOneAboveIt) {
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  openAbove(note);
+  tap("编辑");
+  type(" two");
+  driver.wait(2);
+  phone.run([&] { list->navigationController()->pop(false); });
+  returnBelow();
+  EXPECT_EQ(page.html, "one two");
+}
+
+TEST_F(NoteScreens, AnEditorShowsASaveFromAboveAlsoWhenTheirNoteHasJustArrived) {
+  world.setOnline(false);
+  open(nullptr);
+  type("one");
+  tap("保存");
+  const auto unsent =
+      phone.get([] { return ZVNoteTaskManager::sharedInstance()->unsentNewNotes(); });
+  ASSERT_EQ(unsent.size(), 1);
+  showList();
+  open(unsent[0]);
+  openAbove(unsent[0]);
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "one: one");
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  tap(ui::picture("navbar_ic_back"));
+  returnBelow();
+  EXPECT_EQ(page.html, "one two");
+}
+
+TEST_F(NoteScreens, AnEditThatIsGivenUpKeepsThePictureThatTheEditorAboveHasSaved) {
+  addPhotoToLibrary();
+  const ZelvarNotePtr note = addNote("one");
+  open(note);
+  world.setOnline(false);
+  tap("编辑");
+  addPicture();
+  driver.wait(2);
+  openAbove(note);
+  tap("编辑");
+  type(" two");
+  tap("保存");
+  tap(ui::picture("navbar_ic_back"));
+  returnBelow();
+  tap("取消");
+  tap("否");
+  world.setOnline(true);
+  EXPECT_EQ(inCloud(), "title: one<picture> two");
+}
+
+TEST_F(NoteScreens, APictureIsWhiteWhereItIsClear) {
+  addPhotoToLibrary();
+  phone.run([] {
+    QImage clear(8, 8, QImage::Format_ARGB32);
+    clear.fill(Qt::transparent);
+    ASSERT_TRUE(clear.save(platform::photosFolder() + "/2.png"));
+    ASSERT_TRUE(QFile::remove(platform::photosFolder() + "/1.jpg"));
+    platform::photos::PhotoLibrary::shared()->rescan();
+  });
+  driver.wait(2);
+  open(nullptr);
+  addPicture();
+  ASSERT_EQ(pictureFiles().size(), 1);
+  const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
+  const QImage stored(QFileInfo(path).dir().filePath(pictureFiles()[0]), "JPEG");
+  EXPECT_GT(qGray(stored.pixel(4, 4)), 250);
 }
 
 TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {
@@ -354,6 +450,10 @@ TEST_F(NoteScreens, NothingIsSavedOverABodyThatIsNotInThePage) {
   tap("title");
   driver.type("很长的标题很长的标题很长的标题很长的标题");
   page.answers = false;
+  tap("保存");
+  EXPECT_TRUE(driver.sees("无法读取笔记内容，尚未保存"));
+  EXPECT_EQ(inCloud(), "title: body");
+  page.answers = true;
   tap("保存");
   EXPECT_EQ(inCloud(), "title很长的标题很长的标题很长: body");
 }

@@ -489,7 +489,10 @@ void ZVNoteTaskManager::dropDraft(const QString& noteId) {
 
 void ZVNoteTaskManager::saveDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    if (const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId))) saveUnattended(draft);
+    const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId));
+    if (!draft) return;
+    saveUnattended(draft);
+    ZVNotification::postNotificationName(kNoteIsSavedNotification, noteOf(*draft));
   });
 }
 

@@ -260,7 +260,9 @@ QString ZelvarNoteWrapper::draftId() const {
 
 bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
   const ZelvarNotePtr held = note();
-  return held && record && record != held && record->fid() == held->fid();
+  if (!held || !record || record == held) return false;
+  const auto& saves = ZVNoteTaskManager::sharedInstance();  // one may not know the new id yet
+  return saves->withCurrentId(record)->fid() == saves->withCurrentId(held)->fid();
 }
 
 void ZelvarNoteWrapper::beginNewNote() {

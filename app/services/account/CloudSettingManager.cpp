@@ -3,6 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/services/account/LastLogin.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
@@ -45,17 +46,57 @@ std::optional<int64_t> storedNumber(const QString& key) {
 }
 
 /// The places of the lock's counts in their file, one digit each. It is overwritten in place, which
-/// a full disk takes: if the counts stood still there, each restart would give new tries.
-enum LockCount : uint8_t { kModifyCount, kCloseCount, kEnterAppCount, kLimitReached, kLockCounts };
+/// a full disk takes: if the counts stood still there, each restart would give new tries, and a
+/// removed lock would come back.
+enum LockCount : uint8_t {
+  kModifyCount,
+  kCloseCount,
+  kEnterAppCount,
+  kLimitReached,
+  kLockRemoved,
+  kLockCounts
+};
+
+/// Where earlier versions kept them.
+constexpr std::pair<LockCount, const char*> kOldLockCounts[] = {
+    {kModifyCount, "USER_SCREEN_LOCK_MODIFY_VERIFY_COUNT"},
+    {kCloseCount, "USER_SCREEN_LOCK_CLOSE_VERIFY_COUNT"},
+    {kEnterAppCount, "USER_SCREEN_LOCK_ENTER_APP_VERIFY_COUNT"},
+    {kLimitReached, "USER_SCREEN_LOCK_LIMIT_REACHED"}};
 
 QString lockCountsPath() {
   return platform::libraryFolder() + '/' + Defaults::getUserCfgKey("USER_SCREEN_LOCK_COUNTS");
 }
 
+char digitOf(int64_t value) {
+  return static_cast<char>('0' + std::clamp<int64_t>(value, 0, 9));
+}
+
+/// None when the file is missing or damaged.
+std::optional<QByteArray> storedLockCounts() {
+  const auto digits = platform::files::read(lockCountsPath(), kLockCounts);
+  const auto isDigit = [](char letter) { return letter >= '0' && letter <= '9'; };
+  const bool isWhole =
+      digits && digits->size() == kLockCounts && std::ranges::all_of(*digits, isDigit);
+  return isWhole ? digits : std::nullopt;
+}
+
 QByteArray lockCounts() {
-  const QByteArray digits =
-      platform::files::read(lockCountsPath(), kLockCounts).value_or(QByteArray());
-  return digits.size() == kLockCounts ? digits : QByteArray(kLockCounts, '0');
+  if (const auto stored = storedLockCounts()) return *stored;
+  QByteArray digits(kLockCounts, '0');
+  if (platform::files::exists(lockCountsPath())) return digits;
+  for (const auto& [count, key] : kOldLockCounts) {
+    digits[count] = digitOf(Defaults::integerForUserKey(key));
+  }
+  return digits;
+}
+
+bool storeLockCounts(const QByteArray& digits) {
+  const auto stored = storedLockCounts();
+  if (stored == digits) return true;
+  if (!stored) return platform::files::replace(lockCountsPath(), digits, base::Durable::machine);
+  const auto file = platform::files::open(lockCountsPath(), base::FileMode::readWrite);
+  return file && file->writeAt(0, platform::viewOf(digits)) && file->sync();
 }
 
 int64_t lockCount(LockCount count) {
@@ -63,11 +104,9 @@ int64_t lockCount(LockCount count) {
 }
 
 bool setLockCount(LockCount count, int64_t value) {
-  if (lockCount(count) == value && platform::files::exists(lockCountsPath())) return true;
   QByteArray digits = lockCounts();
-  digits[count] = static_cast<char>('0' + std::clamp<int64_t>(value, 0, 9));
-  const auto file = platform::files::open(lockCountsPath(), base::FileMode::readWrite);
-  return file && file->writeAt(0, platform::viewOf(digits)) && file->sync();
+  digits[count] = digitOf(value);
+  return storeLockCounts(digits);
 }
 
 }  // namespace
@@ -86,23 +125,29 @@ CloudSettingManager::CloudSettingManager() {
 
 void CloudSettingManager::willLogin() {
   // Only the login scene leads to a login by hand.
-  if (ZVLoginManager::sharedInstance()->inLoginScene()) removeScreenLock();
+  if (ZVLoginManager::sharedInstance()->inLoginScene()) return removeScreenLock();
+  // An earlier version's lock needs the file, too, before the disk is full.
+  if (!screenLockStr().isNull()) storeLockCounts(lockCounts());
 }
 
 void CloudSettingManager::willLogout() {
-  removeScreenLock();
+  // A logout that could not be stored leaves a login to the next start: no lock, and anybody has
+  // it.
+  if (!account::LastLogin::shared().mayBeResumed()) removeScreenLock();
   allowNetworkType_ = 0;
 }
 
 void CloudSettingManager::removeScreenLock() {
   setScreenLockStr({});
-  platform::files::remove(lockCountsPath());
+  QByteArray digits(kLockCounts, '0');
+  digits[kLockRemoved] = '1';
+  storeLockCounts(digits);
 }
 
 // ---- The screen lock. The defaults only say that there is one, so a reset of the app ends it.
 
 QString CloudSettingManager::screenLockStr() const {
-  if (!Defaults::objectForUserKey(kScreenLock).isValid()) return {};
+  if (!Defaults::objectForUserKey(kScreenLock).isValid() || lockCount(kLockRemoved) != 0) return {};
   const Keychain::Item item = Keychain::shared()->load(Defaults::getUserCfgKey(kScreenLock));
   return item.state == Keychain::State::found ? QString::fromUtf8(item.bytes) : "unreadable";
 }
@@ -110,15 +155,16 @@ QString CloudSettingManager::screenLockStr() const {
 bool CloudSettingManager::setScreenLockStr(const QString& code) {
   const QString key = Defaults::getUserCfgKey(kScreenLock);
   if (code.isEmpty()) {
+    setLockCount(kLockRemoved, 1);
     Defaults::removeObjectForKey(key);
     Keychain::shared()->remove(key);
-    return !Defaults::objectForKey(key).isValid();
+    return screenLockStr().isNull();
   }
   // There has to be a file of the counts before the disk is full.
-  if (!setLockCount(kCloseCount, 0)) return false;
+  if (!storeLockCounts(lockCounts())) return false;
   if (!Keychain::shared()->replace(key, code.toUtf8())) return false;
   Defaults::setBool(true, key);
-  return Defaults::boolForKey(key);
+  return Defaults::boolForKey(key) && setLockCount(kLockRemoved, 0);
 }
 
 int64_t CloudSettingManager::screenLockModifyVerifyCount() const {

@@ -88,7 +88,7 @@ TEST_F(EntryLockTest, SignsOutAfterTheFifthWrongPinEvenIfKilledAtTheAlert) {
 /// Somebody who holds a phone can fill it. What takes no more room than there is still succeeds.
 TEST_F(EntryLockTest, AFullDiskGivesNoFurtherTries) {
   {
-    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 4);
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 5);
     for (const char* const left : {"4", "3", "2"}) {
       restart();
       type("1111");
@@ -113,7 +113,7 @@ TEST_F(EntryLockTest, AFullDiskGivesNoFurtherTries) {
 TEST_F(EntryLockTest, APinThatWasForgottenOnAFullDiskDoesNotComeBack) {
   leaveAndReturn();
   {
-    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 4);
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 5);
     driver().tap("忘记密码");
     driver().waitFor("继续");
     driver().settle();

@@ -8,6 +8,7 @@
 #include "app/services/account/reports/ZVBackupSizeManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/account/tests/AccountTest.h"
+#include "base/testing/ResourceLimit.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Json.h"
@@ -100,6 +101,61 @@ TEST_F(AccountTest, CookiesAndSettingsGoWithTheirUser) {
     EXPECT_TRUE(settings().isAutoBackup());
     EXPECT_TRUE(settings().screenLockStr().isNull());
     EXPECT_EQ(ZVBackupSizeManager::uploadImageSize(), 5);
+  });
+}
+
+QString lockCountsFile() {
+  return platform::libraryFolder() + '/' + Defaults::getUserCfgKey("USER_SCREEN_LOCK_COUNTS");
+}
+
+TEST_F(AccountTest, ALockOfAnEarlierVersionKeepsItsCountsAlsoOnAFullDisk) {
+  pass();
+  phone.run([] {
+    settings().setScreenLockStr("4711");
+    platform::files::remove(lockCountsFile());
+    Defaults::setUserInteger(3, "USER_SCREEN_LOCK_ENTER_APP_VERIFY_COUNT");
+    Defaults::setUserBool(true, "USER_SCREEN_LOCK_LIMIT_REACHED");
+  });
+  phone.restart();
+  pass();
+  phone.run([] {
+    EXPECT_EQ(settings().screenLockEnterAppVerifyCount(), 3);
+    EXPECT_TRUE(settings().screenLockLimitReached());
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 5);
+    EXPECT_TRUE(settings().setScreenLockEnterAppVerifyCount(4));
+    EXPECT_EQ(settings().screenLockEnterAppVerifyCount(), 4);
+  });
+}
+
+TEST_F(AccountTest, ALockThatWasRemovedOnAFullDiskStaysAway) {
+  pass();
+  phone.run([] {
+    settings().setScreenLockStr("4711");
+    const base::testing::ResourceLimit full(RLIMIT_FSIZE, 5);
+    EXPECT_TRUE(settings().setScreenLockStr({}));
+  });
+  phone.restart();
+  phone.run([] {
+    EXPECT_TRUE(settings().screenLockStr().isNull());
+    EXPECT_TRUE(settings().setScreenLockStr("1234"));
+    EXPECT_EQ(settings().screenLockStr(), "1234");
+  });
+}
+
+TEST_F(AccountTest, DamagedLockCountsNeitherStandStillNorSignOut) {
+  pass();
+  phone.run([] {
+    for (const QByteArray& damaged :
+         {QByteArray(), QByteArray("000"), QByteArray("0000000"), QByteArray(5, '\0')}) {
+      platform::files::replace(lockCountsFile(), damaged);
+      EXPECT_FALSE(settings().screenLockLimitReached());
+      {
+        const base::testing::ResourceLimit full(RLIMIT_FSIZE, 0);
+        EXPECT_FALSE(settings().setScreenLockEnterAppVerifyCount(0)) << "no try goes uncounted";
+      }
+      EXPECT_TRUE(settings().setScreenLockEnterAppVerifyCount(2));
+      EXPECT_EQ(settings().screenLockEnterAppVerifyCount(), 2);
+    }
   });
 }
 

@@ -14,8 +14,9 @@ constexpr size_t kSignatureSize = 20;
 constexpr size_t kKeySize = 16;
 constexpr size_t kLoginIdSize = 8;
 
+/// Those of the purpose "ticket" name no login, so that no sign-out could end them.
 std::string purposeOf(TicketKind kind) {
-  return "ticket" + std::to_string(static_cast<int>(kind));
+  return "login ticket" + std::to_string(static_cast<int>(kind));
 }
 
 }  // namespace

@@ -10,6 +10,8 @@ namespace {
 /// In one request, and in all that a server has under way.
 constexpr size_t kMostArriving = 1 << 27;
 constexpr size_t kMostInChunks = 4 << 20;
+/// A client that sends nothing for so long, in the middle of a body, is gone.
+constexpr int kLongestStallMs = 30'000;
 
 std::optional<std::string> readChunks(Connection& connection, size_t cap) {
   std::string body;
@@ -35,11 +37,14 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   if (!isInChunks && length.empty()) return std::string();
   const size_t size = isInChunks ? kMostInChunks : toNumber<size_t>(length).value_or(SIZE_MAX);
   if (size > kMostArriving) return std::nullopt;
+  connection.setReadTimeout(kLongestStallMs);
   if (admit && !(request.admission = admit(request, size))) return std::nullopt;
   if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
     connection.write("HTTP/1.1 100 Continue\r\n\r\n");
   }
-  return isInChunks ? readChunks(connection, size) : connection.read(size);
+  auto body = isInChunks ? readChunks(connection, size) : connection.read(size);
+  connection.setReadTimeout(0);
+  return body;
 }
 
 }  // namespace

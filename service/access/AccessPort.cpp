@@ -72,6 +72,7 @@ AccessPort::AccessPort(AccessServer& server, base::HttpServer::Handler others, u
       others_(std::move(others)),
       logins_(std::move(logins)),
       arriving_(kMostArriving),
+      packets_(kMostArriving),
       listener_([this](base::Connection& connection) { serve(connection); }, port, address) {}
 
 void AccessPort::serve(base::Connection& connection) {
@@ -79,7 +80,6 @@ void AccessPort::serve(base::Connection& connection) {
   if (connection.peek(kMagic.size()) == kMagic) return serveLongConnection(connection);
   base::HttpServer::serve(
       [this](const base::HttpRequest& request, base::Connection& peer) {
-        peer.setReadTimeout(0);
         const bool isPacket = request.method == "POST" && request.body.starts_with(kMagic);
         return isPacket ? answerPost(request, peer) : others_(request, peer);
       },
@@ -89,7 +89,6 @@ void AccessPort::serve(base::Connection& connection) {
 
 std::shared_ptr<const void> AccessPort::admit(const base::HttpRequest& head, size_t size,
                                               base::Connection& connection) {
-  connection.setReadTimeout(kLongestStallMs);
   const bool isUpload = std::ranges::find(kUploadPaths, head.path()) != std::end(kUploadPaths);
   const bool isPacket =
       !isUpload && size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
@@ -110,7 +109,7 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(packet->data() + kMagic.size(), base::ByteOrder::big);
     if (!packet->starts_with(kMagic) || size < kHeadSize || size > kLargestPacket) break;
-    const auto arriving = arriving_.hold(size);
+    const auto arriving = packets_.hold(size);
     connection.setReadTimeout(kLongestStallMs);
     const auto rest = arriving ? connection.read(size - kHeadSize) : std::nullopt;
     connection.setReadTimeout(0);

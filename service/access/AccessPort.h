@@ -31,7 +31,8 @@ class AccessPort {
   AccessServer& server_;
   const base::HttpServer::Handler others_;
   const base::LoopbackServer::Handler logins_;
-  base::ArrivingBytes arriving_;
+  base::ArrivingBytes arriving_;  // in posts
+  base::ArrivingBytes packets_;   // on the long connections
   base::LoopbackServer listener_;
 };
 

@@ -386,14 +386,16 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
 
   // The server has yet to hear that those before have gone.
   const auto postUntilAwaited = [&](const std::string& path) {
-    auto peer = post(path, 60 * kMb, "");
-    while (!isAwaited(*peer)) peer = post(path, 60 * kMb, "");
+    auto peer = post(path, 64 * kMb, "");
+    while (!isAwaited(*peer)) peer = post(path, 64 * kMb, "");
     return peer;
   };
   auto first = postUntilAwaited("/fileup/zelvar");
   const auto second = postUntilAwaited("/pic_uploader.fcg");
-  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", 60 * kMb, "")));
-  EXPECT_TRUE(isAwaited(*post("/report", kMb, "")));
+  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", kMb, "")));
+  EXPECT_TRUE(isAwaited(*post("/", 60'000, std::string("qel\0", 4)))) << "a phone's usual packet";
+  const std::string large = base::random().bytes(kMb);
+  EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeFixedKey));
   first.reset();
   postUntilAwaited("/fileup/zelvar");
 }

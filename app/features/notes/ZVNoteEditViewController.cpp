@@ -360,15 +360,19 @@ void ZVNoteEditViewController::leaveWithoutSaving() {
   closeNoteEditViewController();
 }
 
-/// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
 void ZVNoteEditViewController::writeDraft() {
   readBody([this](const std::optional<EditorBody>& body) {
-    if (!body || !isEditing()) return;
-    const bool isTitle =
-        noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
-    const bool isWorthIt = isContentChanges(*body) && (isTitle || !isBodyTextEmpty(*body));
-    isWorthIt ? draft_.store(titleToSave(), *body) : draft_.drop();
+    if (body) keepDraft(*body);
   });
+}
+
+/// An emptied note may be a slip, which nobody has confirmed. One may also be only a title.
+void ZVNoteEditViewController::keepDraft(const EditorBody& body) {
+  if (!isEditing()) return;
+  const bool isTitle =
+      noteWrapper_->content().isEmpty() && !shouldAutoFixTitle_ && !titleField_->text().isEmpty();
+  const bool isWorthIt = isContentChanges(body) && (isTitle || !isBodyTextEmpty(body));
+  isWorthIt ? draft_.store(titleToSave(), body) : draft_.drop();
 }
 
 /// The field holds only the beginning of a long title, which another device has given.

@@ -56,6 +56,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void screenUnlocked();
   void editorTextDidChange(ZVEditorView& editor) override;
   void followNewBody(const EditorBody& body);
+  void willAddImage(const EditorBody& body) override { keepDraft(body); }
   void addImage(const QImage& image) override;
 
   // The title
@@ -74,6 +75,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   /// False when the user has been told why not.
   bool saveNote(const std::optional<EditorBody>& body);
   void writeDraft();
+  void keepDraft(const EditorBody& body);
   void leaveWithoutSaving();
   void setEditLock(bool isLocked);
   void noteUploadSuccess(const ZelvarNotePtr& note);

@@ -178,11 +178,19 @@ void ZVEditorViewController::didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemT
 // --- Pictures ---
 
 void ZVEditorViewController::ifAllowsAddImage(std::function<void()> next) {
-  if (readsAfterImage_) return;
-  readBody([this, next](const std::optional<EditorBody>& body) {
-    if (!body || !didFinishLoadingEditor_ || readsAfterImage_ || !isVisible()) return;
-    if (body->imageUrls.size() < kMostPictures) return next();
-    ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
+  if (!readsAfterImage_) afterOtherImages(std::move(next), false);
+}
+
+/// One that comes first meanwhile is waited for, or else ends this.
+void ZVEditorViewController::afterOtherImages(std::function<void()> next, bool waits) {
+  readBody([this, next, waits](const std::optional<EditorBody>& body) {
+    if (readsAfterImage_) return waits ? afterOtherImages(next, waits) : void();
+    if (!body || !didFinishLoadingEditor_ || !isVisible()) return;
+    if (body->imageUrls.size() >= kMostPictures) {
+      return ZVMessageTip::tip("暂时只支持在每篇笔记中插入5张照片");
+    }
+    willAddImage(*body);
+    next();
   });
 }
 
@@ -221,12 +229,13 @@ void ZVEditorViewController::showCamera() {
 }
 
 void ZVEditorViewController::imagePasted(ZVEditorView&) {
-  ifAllowsAddImage([this] {
-    const QImage image = editorView_->webView().page()->clipboardImage();
-    if (image.isNull()) return ZVMessageTip::error("添加照片失败");
+  const QImage image = editorView_->webView().page()->clipboardImage();
+  if (image.isNull()) return ZVMessageTip::error("添加照片失败");
+  const auto add = [this, image] {
     beginAddingImage();
     addImage(image);
-  });
+  };
+  afterOtherImages(add, true);
 }
 
 void ZVEditorViewController::endAddingImage(const QString& path) {

@@ -52,6 +52,9 @@ class ZVEditorViewController : public ui::ViewController,
   virtual void editStateChangeTo(bool editing);
 
   // Pictures
+  /// The body is not read again before the picture is there, which the user may take long to
+  /// choose.
+  virtual void willAddImage(const EditorBody&) {}
   /// Has to end with endAddingImage().
   virtual void addImage(const QImage& image) = 0;
   /// Puts the file in the placeholder's place; a null path only removes the placeholder.
@@ -72,6 +75,7 @@ class ZVEditorViewController : public ui::ViewController,
   void didSelectItem(ZVRichTextViewToolbar&, ZVEditorItemType type) override;
 
   void ifAllowsAddImage(std::function<void()> next);
+  void afterOtherImages(std::function<void()> next, bool waits);
   void beginAddingImage();
   void showPhotoPicker();
   void showCamera();

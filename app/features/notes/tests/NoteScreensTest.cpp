@@ -396,6 +396,32 @@ TEST_F(NoteScreens, AnEditThatIsGivenUpKeepsThePictureThatTheEditorAboveHasSaved
   EXPECT_EQ(inCloud(), "title: one<picture> two");
 }
 
+TEST_F(NoteScreens, PicturesThatArePastedAtOnceAllArrive) {
+  open(nullptr);
+  type("text");
+  for (const Qt::GlobalColor colour : {Qt::red, Qt::green, Qt::blue}) {
+    web->clipboard = QImage(8, 8, QImage::Format_RGB32);
+    web->clipboard.fill(colour);
+    say("callback-image-pasted:");
+  }
+  driver.wait(2);
+  tap("保存");
+  EXPECT_EQ(inCloud(), "text: text<picture><picture><picture>");
+}
+
+TEST_F(NoteScreens, WhatIsTypedRightBeforeAPictureIsChosenOutlivesAKill) {
+  addPhotoToLibrary();
+  open(addNote("text"));
+  tap("编辑");
+  tap(ui::picture("note_image_normal"));
+  page.html += " and more";
+  say("callback-input:id=zvrichTextField");
+  tap(ui::picture("note_image_choose"));
+  driver.wait(2);
+  phone.restart();
+  EXPECT_EQ(inCloud(), "title: text and more");
+}
+
 TEST_F(NoteScreens, APictureIsWhiteWhereItIsClear) {
   addPhotoToLibrary();
   phone.run([] {

@@ -84,11 +84,13 @@ TEST(HXAppidConvert, GivesBothFormsOfANumber) {
 TEST(URLTools, EachRuleReadsAQueryInItsOwnWay) {
   using namespace openplatform;
   const QString query = "a=1&b&=2&%41=%42&c=x=y&d=&e=%zz&a=3";
-  EXPECT_EQ(parseQuery(query, kRawQuery),
-            (Fields{{"a", "3"}, {"%41", "%42"}, {"c", "x=y"}, {"d", ""}, {"e", "%zz"}}));
-  EXPECT_EQ(parseQuery(query, kStrictQuery), (Fields{{"a", "3"}, {"A", "B"}, {"d", ""}}));
+  EXPECT_EQ(
+      parseQuery(query, kRawQuery),
+      (openplatform::Fields{{"a", "3"}, {"%41", "%42"}, {"c", "x=y"}, {"d", ""}, {"e", "%zz"}}));
+  EXPECT_EQ(parseQuery(query, kStrictQuery),
+            (openplatform::Fields{{"a", "3"}, {"A", "B"}, {"d", ""}}));
   EXPECT_EQ(parseQuery(query, kLoginQuery),
-            (Fields{{"a", "3"}, {"%41", "B"}, {"c", "x"}, {"d", ""}}));
+            (openplatform::Fields{{"a", "3"}, {"%41", "B"}, {"c", "x"}, {"d", ""}}));
 }
 
 TEST_F(Share, RegisteringAsksTwiceAndLeavesOtherAppsInTheList) {

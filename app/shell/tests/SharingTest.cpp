@@ -317,6 +317,33 @@ TEST_F(Sharing, AKillLeavesOnlyTheCopiesThatUploadsNeed) {
   EXPECT_EQ(cloudListing(world), "saved.txt");
 }
 
+TEST_F(Sharing, ADamagedListOfUploadsCostsNoFileThatMayWaitInIt) {
+  world.setOnline(false);
+  drop("saved.txt", "saved");
+  tap({"保存"});
+  drop("shown.txt", "shown");
+  driver.waitFor("shown.txt");
+  const QStringList stores = phone.get([] {
+    QStringList paths;
+    for (const QString& name : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
+      paths << platform::libraryFolder() + '/' + name;
+    }
+    return paths;
+  });
+  ASSERT_FALSE(stores.isEmpty());
+  phone.kill();
+  for (const QString& store : stores) {
+    for (const QString& file : platform::files::list(store)) {
+      if (file.startsWith("MANIFEST")) platform::files::replace(store + '/' + file, "damaged");
+    }
+  }
+  phone.start();
+  driver.wait(5);
+  const QStringList left =
+      phone.get([] { return platform::files::list(platform::documentsFolder() + "/Inbox"); });
+  EXPECT_TRUE(left.contains("shown.txt")) << left.join(' ').toStdString();
+}
+
 TEST_F(Sharing, AKillKeepsAnUploadWhoseFileCouldNotLeaveTheInbox) {
   phone.run([] {
     const QString folder = ZVFileManager::openInCacheDir();

@@ -18,12 +18,17 @@ QString nameOf(const QString& copy) {
   return copy.section('/', -2);
 }
 
-/// None when a disk refuses to tell.
+/// The repair of a damaged store leaves a folder with what it could not read.
+bool hasLostRecords(const QString& store) {
+  return files::isFolder(platform::libraryFolder() + '/' + store + "/lost");
+}
+
+/// None when a disk refuses to tell, or a lost record may have named any copy.
 std::optional<QSet<QString>> namesInUploads() {
   QSet<QString> names;
   for (const QString& store : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
     const std::optional<ZVTaskInfoList> tasks = TaskStore(store).load();
-    if (!tasks) return std::nullopt;
+    if (!tasks || hasLostRecords(store)) return std::nullopt;
     for (const ZVTaskInfoPtr& task : *tasks) {
       const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
       const bool isFile = upload && upload->assetId().isEmpty();

@@ -485,6 +485,17 @@ void Cloud::setStore(Store store) {
   model_->setStore(std::move(store));
 }
 
+void Cloud::noteMissing(const Download& download) {
+  try {
+    model_->with(kNobody, [&](Account& account) {
+      // An address may outlive its file.
+      for (const Entry& file : account.tree.filesWith(download.sha)) account.contents.has(file);
+    });
+  } catch (const std::exception& error) {
+    base::logError("cloud", std::string("a lost content cannot be noted: ") + error.what());
+  }
+}
+
 void Cloud::findLostContents() {
   model_->findLostContents(0);
 }

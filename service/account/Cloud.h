@@ -128,6 +128,8 @@ class Cloud {
     std::function<ContentFacts(const Upload& upload, std::string_view smallContent)> read = {};
   };
   void setStore(Store store);
+  /// Somebody could not fetch this: when the store has lost it, it is asked for again.
+  void noteMissing(const Download& download);
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
   /// it, or a copy that was put back may lack it. The store has to outlive this cloud then.
   void findLostContents();

@@ -33,13 +33,16 @@ struct ContentRights {
                      const std::function<bool()>& store)>
       addNotePicture;
   std::function<std::optional<std::string>(const std::string& sha)> smallContent;
+  /// The content of a download is not there, or not whole.
+  std::function<void(const Download& download)> missing = {};
 
   static ContentRights of(Cloud& cloud) {
     return {[&](const auto& key) { return cloud.upload(key); },
             std::bind_front(&Cloud::finishUpload, &cloud),
             [&](const auto& target, const auto& cookie) { return cloud.download(target, cookie); },
             std::bind_front(&Cloud::addNotePicture, &cloud),
-            std::bind_front(&Cloud::smallContent, &cloud)};
+            std::bind_front(&Cloud::smallContent, &cloud),
+            std::bind_front(&Cloud::noteMissing, &cloud)};
   }
 };
 

@@ -58,7 +58,10 @@ ServedFile DownloadEndpoint::answer(const base::HttpRequest& request,
   auto content = store_.open(download->sha);
   const int64_t size = content ? content->size() : -1;
   // A content that a damaged disk has cut off would reach the client as the whole file.
-  if (size != download->size) return refuse(404, noSuchFile);
+  if (size != download->size) {
+    if (rights_.missing) rights_.missing(*download);
+    return refuse(404, noSuchFile);
+  }
 
   ServedFile served{{200, {{"Accept-Ranges", "bytes"}}, ""}, std::move(content), 0, size};
   // A browser saves the file, and never runs a user's HTML as a page of this host.

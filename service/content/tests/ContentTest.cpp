@@ -340,6 +340,17 @@ TEST_F(ContentTest, WhatTheDiskHasLostOrDamagedIsNotConfirmedAndComesAgain) {
     EXPECT_TRUE(content.read(base::sha1(photo)) == photo);
     EXPECT_EQ(countListed(false), 1);
   }
+
+  zelvar::DiskFileBatchDownloadMsgReq fetch;
+  fetch.add_files()->set_file_id(check().file_id());
+  const auto address = caller.ask<zelvar::DiskFileBatchDownloadMsgRsp>(2402, fetch).files(0);
+  base::HttpRequest get{"GET", "", {}, {}};
+  get.target = address.download_url().substr(address.download_url().find("/content/"));
+  get.headers.emplace("Cookie", address.cookie_name() + "=" + address.cookie_value());
+  EXPECT_EQ(content.downloads().answer(get, std::nullopt).head.status, 200);
+  std::filesystem::remove(file);
+  EXPECT_EQ(content.downloads().answer(get, std::nullopt).head.status, 404);
+  EXPECT_EQ(countListed(true), 0) << "phones that have it bring it again";
 }
 
 /// Eight clients of one user send the same files at once, block by block.

@@ -23,7 +23,8 @@ uintmax_t spaceIn(const std::filesystem::path& folder) {
 
 DiskReserve::DiskReserve(std::filesystem::path file)
     : file_(std::move(file)), isHeld_(std::filesystem::exists(file_)) {
-  if (!isHeld_ && spaceIn(file_.parent_path()) > kPlenty) {
+  // Also when there is one: it may be empty, from a disk that had no room, or from a copy.
+  if (spaceIn(file_.parent_path()) > kPlenty) {
     const auto space = base::File::open(file_, base::FileMode::readWrite);
     isHeld_ = space && ::posix_fallocate(space->descriptor(), 0, kSize) == 0;
   }

@@ -457,7 +457,14 @@ ContentFacts Cloud::read(const std::string& checkKey, std::string_view smallCont
     upload = account.uploads.find(checkKey);
     store = account.contents.store();
   });
-  return upload && store.read ? store.read(*upload, smallContent) : ContentFacts();
+  if (!upload || !store.read) return {};
+  try {
+    return store.read(*upload, smallContent);
+  } catch (const std::exception& error) {
+    // The file is worth keeping without them.
+    base::logError("cloud", std::string("an upload tells nothing of itself: ") + error.what());
+    return {};
+  }
 }
 
 bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallContent) {
@@ -505,7 +512,8 @@ bool Cloud::replaceContent(uint64_t user, const std::string& fileId, const std::
   bool isReplaced = false;
   model_->with(user, [&](Account& account) {
     const std::optional<Entry> file = account.tree.find(user, fileId);
-    isReplaced = file && !file->isFolder && !file->bin;
+    isReplaced = file && !file->isFolder && !file->bin &&
+                 size - file->size <= kTotalSpace - account.tree.usedSpace(user);
     if (isReplaced) account.tree.setContent(*file, sha, size);
     // Whichever of the two contents no file names now.
     account.contents.release(isReplaced ? file->sha : sha);

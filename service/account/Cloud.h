@@ -134,7 +134,7 @@ class Cloud {
   /// it, or a copy that was put back may lack it. The store has to outlive this cloud then.
   void findLostContents();
   /// Gives the user's file another content, which lies at the service already. False when there is
-  /// no such file.
+  /// no such file or no space for it.
   bool replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
                       int64_t size);
   /// A picture of a note, under the id that its announcement gave. `store` keeps the bytes; it is

@@ -125,7 +125,14 @@ std::string numberedName(const std::string& name, int number) {
 
 Tree::Tree(base::Database& database) : database_(database) {
   database_.execute(kTreeTables);
-  database_.transaction([this] { skipChanges(); });
+  database_.transaction([this] {
+    skipChanges();
+    // Edited documents once left it wrong.
+    run(database_,
+        "UPDATE tree SET used = sums.size FROM "
+        "(SELECT user, sum(size) AS size FROM entry GROUP BY user) AS sums "
+        "WHERE sums.user = tree.user AND sums.size <> tree.used");
+  });
 }
 
 /// An older copy of the database may have been put back. So that new changes get higher numbers
@@ -462,6 +469,7 @@ void Tree::setContent(const Entry& file, const std::string& sha, int64_t size) {
   run(database_,
       "UPDATE entry SET sha = ?, md5 = x'', size = ?, modified = ?, change = ? WHERE id = ?",
       Blob{sha}, size, base::clock().wallMs(), change, file.id);
+  run(database_, "UPDATE tree SET used = used + ? WHERE user = ?", size - file.size, file.user);
   touch(file.parent, change);
 }
 

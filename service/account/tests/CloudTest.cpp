@@ -10,6 +10,7 @@
 #include "base/Simulation.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
+#include "sdk/cloud/protocol/account.pb.h"
 #include "sdk/cloud/protocol/albumfeed.pb.h"
 #include "sdk/cloud/protocol/archive.pb.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
@@ -157,6 +158,20 @@ TEST_F(CloudTest, AnUploadThatGoesOnAfterWeeksIsNotForgotten) {
     ask("another.mp4");
     EXPECT_TRUE(cloud->finishUpload(again));
     EXPECT_EQ(namesIn(*ada, ada->root()), Names{"film.mp4"});
+  });
+}
+
+TEST_F(CloudTest, AnUploadWhoseFactsCannotBeReadIsKept) {
+  const base::testing::QuietLog quiet;
+  steps([this] {
+    cloud->setStore(
+        {.has = [](const std::string&, int64_t) { return false; },
+         .read = [](const Upload&, std::string_view) -> ContentFacts { throw std::bad_alloc(); }});
+    const auto expected =
+        ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(ada->root(), "scan.tif", "scan"));
+    EXPECT_TRUE(cloud->finishUpload(expected.check_key()));
+    EXPECT_EQ(namesIn(*ada, ada->root()), Names{"scan.tif"});
+    cloud->setStore({});
   });
 }
 
@@ -535,6 +550,26 @@ TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
     bob->ask<zelvar::ZelvarShareSaveDataMsgRsp>(12005, save);
     EXPECT_EQ(bob->code(), 1053);
     EXPECT_EQ(namesIn(*bob, bob->root()), Names{"scan.png"});
+  });
+}
+
+TEST_F(CloudTest, AnEditedDocumentTakesTheSpaceOfItsNewContent) {
+  const auto used = [this] {
+    return ada->ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq())
+        .used_space();
+  };
+  steps([&] {
+    const std::string id = ada->addFile(ada->root(), "plan.docx", "four");
+    EXPECT_TRUE(cloud->replaceContent(1, id, base::sha1("longer"), 1000));
+    EXPECT_EQ(used(), 1000u);
+    EXPECT_FALSE(cloud->replaceContent(1, id, base::sha1("all"), 1LL << 50));
+    start();
+    EXPECT_EQ(used(), 1000u);
+    throwAway(*ada, ada->root(), "", id);
+    zelvar::DiskRecycleDirFileClearMsgReq clear;
+    clear.add_files()->set_file_id(id);
+    ada->ask<zelvar::DiskRecycleDirFileClearMsgRsp>(2710, clear);
+    EXPECT_EQ(used(), 0u);
   });
 }
 

@@ -151,7 +151,7 @@ class FileScreen final : public ZVCollectionViewController,
     addPage();
     endLoadData(true, {});
   }
-  void startLoad(bool refresh) override {
+  void beginLoadData(bool refresh) override {
     ZVCollectionViewController::beginLoadData(refresh);
     if (!answers_) return;
     base::mainExecutor()->postAfter(base::Millis(1200), weakly([this, refresh] {

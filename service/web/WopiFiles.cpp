@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "sdk/cloud/protocol/library.pb.h"
 #include "service/account/CloudCaller.h"
+#include "service/account/FileKind.h"
 #include "service/content/Content.h"
 #include "service/web/Responses.h"
 
@@ -80,7 +81,7 @@ base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
   if (!holder || holder->expired) return kNoOfficeToken;
   const std::string id = documentIdIn(request.path());
   const auto file = findDocument(context_.cloud, holder->user, id);
-  if (!file) return {.status = 404};
+  if (!file || fileKind(file->file_name()) != FileKind::document) return {.status = 404};
   const bool isContent = request.path().ends_with(kDocumentContent);
   if (request.method == "POST") {
     return isContent ? write(holder->user, id, request) : changeLock(id, request);
@@ -91,23 +92,26 @@ base::HttpResponse WopiFiles::file(const base::HttpRequest& request) {
   return {200, {{"Content-Type", "application/octet-stream"}}, *bytes};
 }
 
-std::string WopiFiles::otherLock(const std::string& id, const base::HttpRequest& request) {
+std::string WopiFiles::lockOf(const std::string& id) const {
   const auto found = locks_.find(id);
-  if (found == locks_.end() || found->second.end < base::Millis(base::clock().wallMs())) return {};
-  return found->second.name == request.header(kLockHeader) ? "" : found->second.name;
+  const bool stands =
+      found != locks_.end() && found->second.end > base::Millis(base::clock().wallMs());
+  return stands ? found->second.name : "";
 }
 
 base::HttpResponse WopiFiles::changeLock(const std::string& id, const base::HttpRequest& request) {
   const std::string what = request.header("X-WOPI-Override");
+  const std::string name = request.header(kLockHeader);
+  if (name.empty()) return {.status = 400};
   const std::lock_guard lock(mutex_);
-  if (const std::string other = otherLock(id, request); !other.empty()) {
-    return {409, {{kLockHeader, other}}, ""};
-  }
+  const std::string standing = lockOf(id);
+  // Another may have written since a lock ran out, so only an app that reads anew gets a new one.
+  const bool begins = what == "LOCK" && standing.empty();
+  if (standing != name && !begins) return {409, {{kLockHeader, standing}}, ""};
   if (what == "UNLOCK") {
     locks_.erase(id);
   } else if (what == "LOCK" || what == "REFRESH_LOCK") {
-    locks_[id] = {request.header(kLockHeader),
-                  base::Millis(base::clock().wallMs()) + kDocumentLockLife};
+    locks_[id] = {name, base::Millis(base::clock().wallMs()) + kDocumentLockLife};
   } else {
     return {.status = 501};
   }
@@ -117,8 +121,9 @@ base::HttpResponse WopiFiles::changeLock(const std::string& id, const base::Http
 base::HttpResponse WopiFiles::write(uint64_t user, const std::string& id,
                                     const base::HttpRequest& request) {
   const std::lock_guard lock(mutex_);
-  if (const std::string other = otherLock(id, request); !other.empty()) {
-    return {409, {{kLockHeader, other}}, ""};
+  const std::string standing = lockOf(id);
+  if (standing.empty() || standing != request.header(kLockHeader)) {
+    return {409, {{kLockHeader, standing}}, ""};
   }
   const std::string sha = context_.content.add(request.body);
   const bool isWritten = context_.cloud.replaceContent(user, id, sha, std::ssize(request.body));

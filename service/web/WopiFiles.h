@@ -29,9 +29,10 @@ class WopiFiles {
   };
 
   base::HttpResponse changeLock(const std::string& id, const base::HttpRequest& request);
+  /// Only for whoever holds the lock.
   base::HttpResponse write(uint64_t user, const std::string& id, const base::HttpRequest& request);
-  /// The lock that stands in the request's way; empty when nothing does.
-  std::string otherLock(const std::string& id, const base::HttpRequest& request);
+  /// The name of the lock that stands; empty when there is none.
+  std::string lockOf(const std::string& id) const;
 
   const Web::Context& context_;
   const Tickets tickets_;

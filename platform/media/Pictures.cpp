@@ -14,6 +14,8 @@ namespace {
 constexpr int kSignatureBytes = 12;
 /// The tags fill at most one segment of 64 KiB, and few segments come before it.
 constexpr int kExifSearchBytes = 96 * 1024;
+/// FFmpeg takes a file whole, and twice.
+constexpr int64_t kLargestWholeFile = 256 << 20;
 
 bool swapsSides(const QImageReader& reader) {
   return reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
@@ -42,6 +44,11 @@ QImage decodeWithQt(QIODevice& device, const QString& format, const Target& targ
   const QSize wanted = target.sizeFor(full);
   if (wanted != full) reader.setScaledSize(swapsSides(reader) ? wanted.transposed() : wanted);
   return reader.read();
+}
+
+QImage decodeWithFfmpeg(QFile& file, const QString& format) {
+  if (file.size() > kLargestWholeFile) return {};
+  return FfmpegPicture::decode(file.readAll(), format);
 }
 
 bool isHeif(const QString& format) {
@@ -89,7 +96,7 @@ std::optional<MediaFacts> probePicture(const QString& path) {
     return heif && !heif->size().isEmpty() ? std::optional(heif->facts()) : std::nullopt;
   }
   if (FfmpegPicture::decodes(format)) {
-    const QSize size = FfmpegPicture::decode(file.readAll(), format).size();
+    const QSize size = decodeWithFfmpeg(file, format).size();
     return size.isEmpty() ? std::nullopt : std::optional(MediaFacts{.pixelSize = size});
   }
   MediaFacts facts = format == "jpg" ? readExif(file.peek(kExifSearchBytes)) : MediaFacts();
@@ -115,7 +122,7 @@ QImage readPicture(const QString& path, const Target& target) {
   if (format.isEmpty()) return {};
   if (isHeif(format)) return decodeHeif(HeifFile::open(path), target);
   if (FfmpegPicture::decodes(format)) {
-    return target.shrink(FfmpegPicture::decode(file.readAll(), format));
+    return target.shrink(decodeWithFfmpeg(file, format));
   }
   return decodeWithQt(file, format, target);
 }

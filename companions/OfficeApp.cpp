@@ -2,7 +2,9 @@
 
 #include <QUrlQuery>
 
+#include "base/RandomSource.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Json.h"
@@ -17,6 +19,10 @@ using platform::Url;
 constexpr const char* kApps[] = {"word", "excel", "powerpoint"};
 constexpr const char* kResult = "-tp";
 constexpr const char* kContents = "/contents";
+/// Less than the cloud keeps a lock.
+constexpr double kRenewalSeconds = 10 * 60;
+/// A program that writes pauses no longer.
+constexpr double kRestSeconds = 1;
 
 QStringList schemes() {
   QStringList all;
@@ -36,6 +42,18 @@ QMap<QString, QString> fieldsOf(const Url& launch) {
   return fields;
 }
 
+/// Any page can make a link to this app, and its token opens every document of the user.
+bool isOfCloud(const QString& address) {
+  const QString origin = platform::deploymentText("web.origin");
+  return !origin.isEmpty() && address.startsWith(origin + "/wopi/");
+}
+
+/// The computer runs the program that the name asks for.
+bool isOfficeName(const QString& name) {
+  static const QStringList extensions{"doc", "docx", "xls", "xlsx", "csv", "ppt", "pptx"};
+  return extensions.contains(name.section('.', -1).toLower());
+}
+
 }  // namespace
 
 OfficeApp::OfficeApp() : CompanionApp("办公", schemes()) {}
@@ -43,29 +61,33 @@ OfficeApp::OfficeApp() : CompanionApp("办公", schemes()) {}
 void OfficeApp::open(const Url& url) {
   if (url.scheme().endsWith(kResult)) return takeAuthorisation(url);
   const QMap<QString, QString> fields = fieldsOf(url);
-  document_ = {.app = url.scheme().section('-', 1, 1),
-               .address = fields["u"],
-               .name = fields["n"],
-               .returnCode = fields["c"]};
-  if (document_.address.isEmpty()) return;
-  token_.isEmpty() ? authorise() : load();
+  const Document document{.app = url.scheme().section('-', 1, 1),
+                          .address = fields["u"],
+                          .name = fields["n"],
+                          .returnCode = fields["c"]};
+  if (!isOfCloud(document.address) || !isOfficeName(document.name)) {
+    return fail("这个链接不是云端的文档");
+  }
+  token_.isEmpty() ? authorise(document) : load(document);
 }
 
-void OfficeApp::authorise() {
+void OfficeApp::authorise(const Document& document) {
+  waiting_ = document;
   platform::Application::shared()->openUrl(
-      Url("zelvaroauth:client_id=office&action=open&app=" + document_.app));
+      Url("zelvaroauth:client_id=office&action=open&app=" + document.app));
 }
 
 void OfficeApp::takeAuthorisation(const Url& url) {
+  const std::optional<Document> document = std::exchange(waiting_, {});
   const QUrlQuery result(url.rest());
   const QString code = result.queryItemValue("code");
-  if (code.isEmpty()) return;
   // The endpoint is encoded twice.
   const QString endpoint =
       platform::percentDecoded(result.queryItemValue("tk", QUrl::FullyDecoded));
-  const auto granted = [this](const HttpResponse& response, const platform::Error&) {
+  if (!document || code.isEmpty() || !isOfCloud(endpoint)) return;
+  const auto granted = [this, document](const HttpResponse& response, const platform::Error&) {
     token_ = platform::jsonObject(response.body)["access_token"].toString();
-    token_.isEmpty() ? fail("没有得到授权") : load();
+    token_.isEmpty() ? fail("没有得到授权") : load(*document);
   };
   platform::HttpClient().fetch({.method = "POST",
                                 .url = endpoint,
@@ -74,56 +96,75 @@ void OfficeApp::takeAuthorisation(const Url& url) {
                                weakly(granted), platform::Queue::main());
 }
 
-void OfficeApp::send(const QByteArray& method, const QString& part, platform::HttpHeaders headers,
-                     const QByteArray& body, const Answer& answer) {
+void OfficeApp::send(const Document& document, const QByteArray& method, const QString& part,
+                     platform::HttpHeaders headers, const QByteArray& body, const Answer& answer) {
   headers << std::pair("Authorization", "Bearer " + token_.toLatin1())
-          << std::pair("X-WOPI-Lock", document_.returnCode.toUtf8());
+          << std::pair("X-WOPI-Lock", document.returnCode.toUtf8());
   platform::HttpClient().fetch(
-      {.method = method, .url = document_.address + part, .headers = headers, .body = body},
+      {.method = method, .url = document.address + part, .headers = headers, .body = body},
       weakly([answer](const HttpResponse& response, const platform::Error&) { answer(response); }),
       platform::Queue::main());
 }
 
-void OfficeApp::load() {
-  send("POST", "", {{"X-WOPI-Override", "LOCK"}}, {}, [this](const HttpResponse& locked) {
-    if (locked.status == 401) return authorise();
+void OfficeApp::changeLock(const Document& document, const QByteArray& how, const Answer& answer) {
+  send(document, "POST", "", {{"X-WOPI-Override", how}}, {}, answer);
+}
+
+void OfficeApp::load(const Document& document) {
+  changeLock(document, "LOCK", [this, document](const HttpResponse& locked) {
+    if (locked.status == 401) return authorise(document);
     if (locked.status == 409) return fail("文档正在另一台设备上编辑");
-    send("GET", kContents, {}, {}, [this](const HttpResponse& response) {
-      response.status == 200 ? edit(response.body) : fail("文档无法打开");
+    send(document, "GET", kContents, {}, {}, [this, document](const HttpResponse& response) {
+      response.status == 200 ? edit(document, response.body) : fail("文档无法打开");
     });
   });
 }
 
-void OfficeApp::edit(const QByteArray& content) {
-  // Under its own name, which tells programs what it is.
-  const QString path =
-      platform::temporaryFolder() + "Office/" + QString(document_.name).replace('/', '-');
-  if (!platform::files::replace(path, content)) return fail("文档无法保存到本机");
-  platform::Application::shared()->urlOpener().open(Url::fromFile(path));
+void OfficeApp::edit(const Document& document, const QByteArray& content) {
+  // Under its own name, which tells programs what it is, and where no other edit lies.
+  const QString folder =
+      platform::temporaryFolder() + "Office/" + QString::fromStdString(base::random().uuid());
+  const Copy copy{.folder = folder,
+                  .path = folder + '/' + platform::files::safeName(document.name),
+                  .before = content};
+  if (!platform::files::createFolder(folder) || !platform::files::replace(copy.path, content)) {
+    return fail("文档无法保存到本机");
+  }
+  renewal_.repeat(kRenewalSeconds, [this, document] {
+    changeLock(document, "REFRESH_LOCK", [](const HttpResponse&) {});
+  });
+  platform::Application::shared()->urlOpener().open(Url::fromFile(copy.path));
   decide({.action = "编辑文档",
-          .title = document_.name,
-          .text = "已用电脑上的程序打开：\n" + path +
+          .title = document.name,
+          .text = "已用电脑上的程序打开：\n" + copy.path +
                   "\n在那里保存修改后，点“同意”写回云端；“拒绝”不做修改。"},
-         [this, content, path](bool agreed) {
-           agreed ? save(content, path) : leave();
+         [this, document, copy](bool agreed) {
+           renewal_.cancel();
+           agreed ? save(document, copy) : leave(document);
            return Url();
          });
 }
 
-void OfficeApp::save(const QByteArray& before, const QString& path) {
-  const auto changed = platform::files::read(path);
-  if (!changed || *changed == before) return leave();
-  send("POST", kContents, {{"X-WOPI-Override", "PUT"}}, *changed,
-       [this, path](const HttpResponse& response) {
-         if (response.status != 200) return fail("修改没有写回云端，仍保存在\n" + path);
-         leave();
-       });
+void OfficeApp::save(const Document& document, const Copy& copy) {
+  const auto seen = platform::files::read(copy.path);
+  rest_.once(kRestSeconds, [this, document, copy, seen] {
+    const auto changed = platform::files::read(copy.path);
+    if (changed != seen) return save(document, copy);
+    const auto finish = [this, document, copy](const HttpResponse& response) {
+      if (response.status != 200) return fail("修改没有写回云端，仍保存在\n" + copy.path);
+      platform::files::remove(copy.folder);
+      leave(document);
+    };
+    if (!changed || changed->isEmpty()) return fail("没有写回云端，无法读取\n" + copy.path);
+    if (*changed == copy.before) return finish({.status = 200});
+    send(document, "POST", kContents, {{"X-WOPI-Override", "PUT"}}, *changed, finish);
+  });
 }
 
-void OfficeApp::leave() {
-  send("POST", "", {{"X-WOPI-Override", "UNLOCK"}}, {}, [this](const HttpResponse&) {
+void OfficeApp::leave(const Document& document) {
+  changeLock(document, "UNLOCK", [document](const HttpResponse&) {
     platform::Application::shared()->openUrl(
-        Url(platform::percentEncoded("zelvaroffice:ofe|c|" + document_.returnCode + "|z|1", ":")));
+        Url(platform::percentEncoded("zelvaroffice:ofe|c|" + document.returnCode + "|z|1", ":")));
   });
 }
 

@@ -1,6 +1,9 @@
 #pragma once
 
+#include <optional>
+
 #include "companions/CompanionApp.h"
+#include "platform/foundation/queues/Timer.h"
 #include "platform/net/HttpClient.h"
 
 namespace companions {
@@ -19,23 +22,34 @@ class OfficeApp final : public CompanionApp {
     QString name;
     QString returnCode;
   };
+  /// What a program of this computer edits.
+  struct Copy {
+    QString folder;  // of its own, and there until the cloud has the changes
+    QString path;
+    QByteArray before;
+  };
   using Answer = std::function<void(const platform::HttpResponse& response)>;
 
   void open(const platform::Url& url) override;
   /// Asks the user to authorise this app. The result comes as a link to "ms-word-tp:".
-  void authorise();
+  void authorise(const Document& document);
   void takeAuthorisation(const platform::Url& url);
-  void load();
-  void edit(const QByteArray& content);
-  void save(const QByteArray& before, const QString& path);
-  void leave();
+  void load(const Document& document);
+  void edit(const Document& document, const QByteArray& content);
+  /// Waits until the program has finished writing.
+  void save(const Document& document, const Copy& copy);
+  void leave(const Document& document);
 
-  void send(const QByteArray& method, const QString& part, platform::HttpHeaders headers,
-            const QByteArray& body, const Answer& answer);
+  void changeLock(const Document& document, const QByteArray& how, const Answer& answer);
+  void send(const Document& document, const QByteArray& method, const QString& part,
+            platform::HttpHeaders headers, const QByteArray& body, const Answer& answer);
   void fail(const QString& text);
 
-  Document document_;
+  /// To be opened once the user has authorised this app.
+  std::optional<Document> waiting_;
   QString token_;
+  platform::Timer renewal_;  // of the document's lock
+  platform::Timer rest_;
 };
 
 }  // namespace companions

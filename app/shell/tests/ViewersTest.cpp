@@ -8,6 +8,7 @@
 #include "companions/OfficeApp.h"
 #include "platform/desk/testing/WebRecorder.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/net/CookieJar.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -56,6 +57,32 @@ class Viewers : public RealAppTest {
     driver.wait(1);
   }
 
+  /// Opens the document in the office app, which the user authorises for it.
+  void editInOfficeApp(const ui::Target& document) {
+    phone.run([] { companions::CompanionApp::install<companions::OfficeApp>(); });
+    tap({"文件", document, "编辑"});
+    driver.waitUntil([&] { return page->calls.join(' ').contains("authorize.html"); });
+    // What the web engine would do with the page.
+    const QString address = page->calls.filter("authorize.html").value(0).section(' ', 1);
+    const QByteArray cookies =
+        phone.get([&] { return platform::CookieJar::shared()->headerFor(QUrl(address)); });
+    std::string html;
+    world.home.run([&] {
+      html = world.home.web()
+                 .answer({"GET",
+                          '/' + address.section('/', 3).toStdString(),
+                          {{"Cookie", cookies.toStdString()}}})
+                 .body;
+    });
+    const QString code = QString::fromStdString(html).section("code = '", 1).section('\'', 0, 0);
+    ASSERT_FALSE(code.isEmpty()) << html;
+    phone.run([&] {
+      page->address = address;
+      page->events.said("getCode", QVariantMap{{"code", code}});
+    });
+    driver.waitFor("编辑文档");
+  }
+
   desk::testing::WebRecorder* page = nullptr;
 };
 
@@ -87,34 +114,13 @@ TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
 
 TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
   const std::string id = world.addFile("plan.docx", "old");
+  // The computer's own program, and a person who saves.
   phone.run([] {
-    companions::CompanionApp::install<companions::OfficeApp>();
-    // The computer's own program, and a person who saves.
     Application::shared()->urlOpener().install("file", [](const platform::Url& document) {
       platform::files::replace(document.path(), "new");
     });
   });
-  tap({"文件", "plan.docx", "编辑"});
-  driver.waitUntil([&] { return page->calls.join(' ').contains("authorize.html"); });
-  // What the web engine would do with the page.
-  const QString address = page->calls.filter("authorize.html").value(0).section(' ', 1);
-  const QByteArray cookies =
-      phone.get([&] { return platform::CookieJar::shared()->headerFor(QUrl(address)); });
-  std::string html;
-  world.home.run([&] {
-    html = world.home.web()
-               .answer({"GET",
-                        '/' + address.section('/', 3).toStdString(),
-                        {{"Cookie", cookies.toStdString()}}})
-               .body;
-  });
-  const QString code = QString::fromStdString(html).section("code = '", 1).section('\'', 0, 0);
-  ASSERT_FALSE(code.isEmpty()) << html;
-  phone.run([&] {
-    page->address = address;
-    page->events.said("getCode", QVariantMap{{"code", code}});
-  });
-  driver.waitFor("编辑文档");
+  editInOfficeApp("plan.docx");
   phone.screenshot("office-app");
   tap({"同意"});
   driver.waitFor("编辑");
@@ -124,6 +130,53 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
     const auto found = cloud.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
     EXPECT_EQ(found.files(0).sha(), base::sha1("new"));
   });
+}
+
+TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {
+  world.addFile("plan.docx", "old");
+  QString copy;
+  phone.run([&] {
+    Application::shared()->urlOpener().install("file", [&](const platform::Url& document) {
+      copy = document.path();
+      platform::files::remove(copy);
+    });
+  });
+  editInOfficeApp("plan.docx");
+  tap({"同意"});
+  driver.waitFor("没有写回云端，无法读取\n" + copy);
+  tap({"知道了"});
+
+  const QString first = copy;
+  phone.run([&] {
+    platform::files::replace(first, "new");
+    platform::UrlOpener& opener = Application::shared()->urlOpener();
+    const QList<platform::Url> opened = opener.opened();
+    for (const platform::Url& url : opened) {
+      if (url.scheme() == "ms-word") opener.open(url);
+    }
+  });
+  driver.waitFor("编辑文档");
+  EXPECT_NE(copy, first);
+  EXPECT_EQ(phone.get([&] { return platform::files::read(first); }), "new");
+}
+
+TEST_F(Viewers, TheOfficeAppHeedsNoLinkThatLeadsElsewhere) {
+  phone.run([] { companions::CompanionApp::install<companions::OfficeApp>(); });
+  const QString cloud = phone.get([] { return platform::deploymentText("web.origin"); });
+  const auto follow = [&](const QString& link) {
+    phone.run([&] { Application::shared()->urlOpener().open(platform::Url(link)); });
+    driver.wait(1);
+  };
+  for (const QString& link : {QString("ms-word:ofe|u|http://other.test/wopi/files/a|n|a.docx"),
+                              "ms-word:ofe|u|" + cloud + ".other.test/wopi/files/a|n|a.docx",
+                              "ms-word:ofe|u|" + cloud + "/wopi/files/a|n|a.html"}) {
+    follow(link);
+    EXPECT_TRUE(driver.sees("这个链接不是云端的文档")) << qPrintable(link);
+    tap({"知道了"});
+  }
+  follow("ms-word-tp:code=1&tk=http://other.test/token");
+  EXPECT_FALSE(driver.sees("没有得到授权")) << "nobody had asked for it";
+  EXPECT_FALSE(page);
 }
 
 TEST_F(Viewers, AMemberPreviewsAFriendsDocumentOnline) {

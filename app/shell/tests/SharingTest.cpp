@@ -60,6 +60,16 @@ class Sharing : public RealAppTest {
     });
     return path;
   }
+  QStringList receivedFiles() {
+    return phone.get([] {
+      QStringList names = platform::files::list(platform::documentsFolder() + "/Inbox");
+      const QString folder = ZVFileManager::openInCacheDir() + '/';
+      for (const QString& name : platform::files::list(folder)) {
+        if (platform::files::isFolder(folder + name)) names << platform::files::list(folder + name);
+      }
+      return names;
+    });
+  }
   void tap(std::initializer_list<ui::Target> targets) {
     for (const ui::Target& target : targets) {
       driver.waitFor(target);
@@ -284,16 +294,6 @@ TEST_F(Sharing, TheCopyOfADroppedFileGoesWithThePageOrWithTheRecordOfItsUpload) 
 }
 
 TEST_F(Sharing, AKillLeavesOnlyTheCopiesThatUploadsNeed) {
-  const auto copies = [&] {
-    return phone.get([] {
-      QStringList names = platform::files::list(platform::documentsFolder() + "/Inbox");
-      const QString folder = ZVFileManager::openInCacheDir() + '/';
-      for (const QString& name : platform::files::list(folder)) {
-        if (platform::files::isFolder(folder + name)) names << platform::files::list(folder + name);
-      }
-      return names;
-    });
-  };
   world.setOnline(false);
   drop("saved.txt", "saved");
   tap({"保存"});
@@ -301,11 +301,11 @@ TEST_F(Sharing, AKillLeavesOnlyTheCopiesThatUploadsNeed) {
   drop("next.txt", "next");
   driver.waitFor("shown.txt");
   driver.wait(1);
-  EXPECT_EQ(copies(), QStringList({"next.txt", "saved.txt", "shown.txt"}));
+  EXPECT_EQ(receivedFiles(), QStringList({"next.txt", "saved.txt", "shown.txt"}));
 
   phone.restart();
   driver.wait(5);
-  EXPECT_EQ(copies(), QStringList("saved.txt"));
+  EXPECT_EQ(receivedFiles(), QStringList("saved.txt"));
   world.setOnline(true);
   phone.signOut();
   phone.signIn(World::kOtherUser);

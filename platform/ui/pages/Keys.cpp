@@ -87,7 +87,9 @@ bool goBackInStack(NavigationController& stack) {
   if (pressButtonThatSays(stack.bar(), {"取消"})) return true;
   if (isFirst && !stack.presenting()) return false;
   // Where the way out stands at the right, the left may hold anything, such as the choice of all.
-  const auto closes = [](const auto& item) { return pressButtonThatSays(*item->view(), {"关闭"}); };
+  const auto closes = [](const auto& item) {
+    return !item->isSpace() && pressButtonThatSays(*item->view(), {"关闭"});
+  };
   if (isFirst && std::ranges::any_of(page.navigationItem()->rightItems(), closes)) return true;
   // The page's own button knows what leaving means: a note is saved, a web page goes back.
   for (const auto& item : left) {

@@ -243,7 +243,7 @@ TEST_F(UnsupportedPage, SaysWhyADownloadHasFailed) {
 }
 
 TEST_F(UnsupportedPage, TakesWhatHasNoViewerAndNeedsANetwork) {
-  for (const char* name : {"a.dwg", "b.rar", "c"}) {
+  for (const char* name : {"a.dwg", "b.iso", "c"}) {
     world.addFile(name, name);
     open(name);
     EXPECT_TRUE(driver.sees("下载")) << name;

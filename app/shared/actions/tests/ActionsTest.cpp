@@ -170,8 +170,15 @@ TEST_F(Actions, StarsHoweverManyFilesAreChosen) {
   const auto files = actions::itemsOf<ZelvarFile>(itemsIn());
   phone.run([&] { ZVUIAddStarFileAction::starFile(files, true); });
   driver.waitFor("收藏成功");
-  const std::string listing = cloudListing(world);
-  EXPECT_EQ(std::ranges::count(listing, '*'), kFiles);
+  const auto [starred] = phone.await<qsizetype>([](auto done) {
+    const auto count = std::make_shared<qsizetype>(0);
+    base::shared<ZelvarSDK>()->fetchStarFileList(
+        [=](const ZelvarFileList& page, bool, bool finished, auto, const Error& error) {
+          *count += page.size();
+          if (finished || error) done(*count);
+        });
+  });
+  EXPECT_EQ(starred, kFiles);
 }
 
 TEST_F(Actions, ADeletedNoteDoesNotComeBackWithItsUnsentSave) {

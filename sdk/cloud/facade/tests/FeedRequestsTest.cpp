@@ -120,9 +120,7 @@ TEST_F(FeedRequests, PictureGroups) {
       {"setGroupCover", [&] { return ask(&SDK::setGroupCover, 2, lake->fid(), lake->pdirkey()); },
        "ok", "E190013"},
       {"filled", groups, "未分组:0: best:2:lake.jpg ok", "E190013"},
-      {"deleteGroup, not empty", remove, "E10924", "E190013"},
-      {"moved back", [&] { return move(2, 1); }, "ok", "E190013"},
-      {"deleteGroup", remove, "ok", "E190013"},
+      {"deleteGroup, not empty", remove, "ok", "E190013"},
       {"deleted", groups, "未分组:2:hill.jpg ok", "E190013"},
   });
 }

@@ -54,6 +54,10 @@ class UploadOverHttpTest : public ::testing::Test {
   std::atomic<int> blocks_ = 0;  // that have reached the server
   const base::HttpServer server_{[this](const base::HttpRequest& request, base::Connection& peer) {
     if (request.query("method") == "upload") ++blocks_;
+    if (request.path() == "/zelvar") {
+      content_.addReport(request.body);
+      return std::optional(base::HttpResponse{});
+    }
     return content_.answer(request, peer);
   }};
 };

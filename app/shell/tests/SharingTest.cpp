@@ -339,9 +339,7 @@ TEST_F(Sharing, ADamagedListOfUploadsCostsNoFileThatMayWaitInIt) {
   }
   phone.start();
   driver.wait(5);
-  const QStringList left =
-      phone.get([] { return platform::files::list(platform::documentsFolder() + "/Inbox"); });
-  EXPECT_TRUE(left.contains("shown.txt")) << left.join(' ').toStdString();
+  EXPECT_EQ(receivedFiles(), QStringList({"saved.txt", "shown.txt"}));
 }
 
 TEST_F(Sharing, AKillKeepsAnUploadWhoseFileCouldNotLeaveTheInbox) {

@@ -20,9 +20,9 @@ QVariant EditorPageModel::evaluate(const QString& script) {
   }
   if (!answers || !script.contains("getHTML")) return {};
   QStringList sources;
-  for (const auto& found : QRegularExpression("<img src=\"([^\"]*)").globalMatch(html)) {
-    sources << found.captured(1);
-  }
+  const QRegularExpression picture("<img src=\"([^\"]*)");
+  for (auto found = picture.globalMatch(html); found.hasNext();)
+    sources << found.next().captured(1);
   return QVariantList{html, html.isEmpty(), sources.join("||")};
 }
 

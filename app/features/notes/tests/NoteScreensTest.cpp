@@ -32,6 +32,12 @@ constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
 class NoteScreens : public app::testing::AppTest {
  protected:
   NoteScreens() : AppTest(notePhone()) { showList(); }
+  /// An editor that is still open asks its page once more when the phone ends.
+  ~NoteScreens() override {
+    for (const auto& open : {web, below}) {
+      if (open) open->answer = [](const QString&) { return QVariant(); };
+    }
+  }
 
   void showList() {
     list = &phone.show<ui::ViewController>();

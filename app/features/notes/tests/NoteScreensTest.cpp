@@ -32,12 +32,6 @@ constexpr QPointF kShare(30, 645), kStar(187, 645), kTrash(345, 645);
 class NoteScreens : public app::testing::AppTest {
  protected:
   NoteScreens() : AppTest(notePhone()) { showList(); }
-  /// An editor that is still open asks its page once more when the phone ends.
-  ~NoteScreens() override {
-    for (const auto& open : {web, below}) {
-      if (open) open->answer = [](const QString&) { return QVariant(); };
-    }
-  }
 
   void showList() {
     list = &phone.show<ui::ViewController>();
@@ -444,6 +438,8 @@ TEST_F(NoteScreens, APictureIsWhiteWhereItIsClear) {
   const QString path = phone.get([] { return ZVFileUtils::noteImageCachePathWithName("x"); });
   const QImage stored(QFileInfo(path).dir().filePath(pictureFiles()[0]), "JPEG");
   EXPECT_GT(qGray(stored.pixel(4, 4)), 250);
+  closeByLink();
+  driver.wait(1);
 }
 
 TEST_F(NoteScreens, KeysTypedBeforeThePageHasLoadedReachItsBody) {

@@ -106,7 +106,9 @@ Result liveInOwnProcess(int seed) {
   if (child < 0 || ::waitpid(child, &status, 0) != child) return {"it does not start", ""};
   static const std::regex folderName("zelvar-[A-Za-z0-9]{6}");  // another one each time
   const std::string trail = base::readFile(folder.path() / "trail").value_or("");
-  return {endOf(status), std::regex_replace(trail, folderName, "FOLDER")};
+  static const std::regex room("/[0-9.]+[KMGT]?B");  // of this machine's disk, which others fill
+  return {endOf(status),
+          std::regex_replace(std::regex_replace(trail, folderName, "FOLDER"), room, "/ROOM")};
 }
 
 class RestlessUser : public ::testing::TestWithParam<int> {};

@@ -510,8 +510,13 @@ std::optional<Tickets::Holder> AccessServer::redeem(const std::string& code, con
 AccessServer::Result AccessServer::logOff(const Call& call) {
   const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
   if (call.user == 0 || !holder) return {};
-  cloud_.useUpTicket(holder->id, {},
-                     base::clock().wallMs() + base::Millis(Tickets::kLongestLife).count());
+  try {
+    cloud_.useUpTicket(holder->id, {},
+                       base::clock().wallMs() + base::Millis(Tickets::kLongestLife).count());
+  } catch (const std::exception& error) {  // a full disk
+    base::logError("access", std::string("a login cannot be ended: ") + error.what());
+    return {.code = code::kNotKept};
+  }
   std::lock_guard lock(mutex_);
   std::erase_if(listeners_, [&](const auto& each) {
     const auto client = each.lock();

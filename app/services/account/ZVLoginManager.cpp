@@ -34,6 +34,12 @@ NewQelSdkHelper& link() {
   return *NewQelSdkHelper::sharedInstance();
 }
 
+/// Here it is over at once. The server hears of it as soon as it can, which nobody waits for.
+void endLinkLogin() {
+  link().logout();
+  link().resetLogin();
+}
+
 ZVUserManager& users() {
   return *ZVUserManager::sharedInstance();
 }
@@ -409,7 +415,7 @@ void ZVLoginManager::confirmLogout(const QString& tips) {
   ++attempt_;
   hasSession_ = false;
   login_.awaitsRecord = false;
-  link().resetLogin();
+  endLinkLogin();
   const auto signOut = ofThisAttempt([this, tips] { logout(tips); });
   Queue::main().async([weak = weak_from_this(), tips, signOut] {
     const auto alert = ui::Alert::make("请重新登陆", tips);
@@ -429,7 +435,7 @@ void ZVLoginManager::logout(const QString& tips) {
   logDebug("[Enter]logoutAccount account = " + account + " error = " + tips);
   state_ = ZVLoginState::loggingOut;
   hasSession_ = false;
-  link().resetLogin();
+  endLinkLogin();
   if (wasLoggedIn) link().clearUserLoginData(account);
   // A resumed login that is ended half-way must not come back with the next start either.
   if (!account.isEmpty()) LastLogin::shared().forbidResuming();

@@ -203,7 +203,11 @@ void QelLoginManager::sendLogoff() {
   callback->failure = [this](const QelErrorInfos& error) {
     logoutEnded([&](QelLoginCallback& listener) { listener.logoutFail(error); });
   };
-  send({.type = QelRequestKind::Logoff, .callback = callback});
+  // No request of this attempt: the server is to hear of it also when another one begins at once.
+  const QelRequestData request{.type = QelRequestKind::Logoff,
+                               .seqNo = context_->requestManager->generateSeqNo(),
+                               .callback = callback};
+  context_->requestManager->send(QelRequestFactory::buildRequest(request, context_));
   context_->notificationCenter->postNotification(QelLoginStateChanged);
 }
 

@@ -211,14 +211,31 @@ void QelGetTokenRequest::handleResponse(Response& answer) {
 // ---- Logoff, bind, unbind.
 
 QelLogoffRequest::QelLogoffRequest(int64_t number, QelContext* context)
-    : QelReportingRequest(number, context) {
-  if (const auto current = login()) command = current->commandNames().logoffCommand;
+    : QelReportingRequest(number, context), suid_(loginInfo(Info::Suid)) {
   encryptType = QelEncryptTypeB2;
-  needAuth = true;
+  forceRetryCount = 2;  // to end a login twice does no harm
+  const auto current = login();
+  if (!current) return;
+  command = current->commandNames().logoffCommand;
+  const std::string b2 = loginInfo(Info::B2);
+  needAuth = b2.empty();
+  if (b2.empty()) return;
+  useOwnTicket(b2, loginInfo(Info::B2Key));
+  packer->keepIdentifier();
+  // The refresh token lasts longest.
+  if (current->getRefreshTokenInfo(packer->presetToken)) return;
+  current->getZmfTokenInfo(packer->presetToken);
 }
 
 void QelLogoffRequest::buildBusiData() {
-  packBusiness(QelCmdLoginOff{{}, loginInfo(Info::Suid)}, "QelCmdLoginOff");
+  packBusiness(QelCmdLoginOff{{}, suid_}, "QelCmdLoginOff");
+}
+
+void QelLogoffRequest::onReceiveData(Response* answer, const QelDataPtr&) {
+  if (!answer) return;
+  errorInfo.qelCode = answer->QelCode;
+  errorInfo.qelMsg = answer->QelMsg;
+  answer->QelCode == 0 ? reportSuccess() : fail(0);
 }
 
 QelBindRequest::QelBindRequest(int64_t number, QelContext* context, const std::string& account)

@@ -123,6 +123,8 @@ class QelGetTokenRequest final
   int64_t expireTime_ = 0;
 };
 
+/// Speaks for the login that it was made in, also when that is gone here before the server hears of
+/// its end. A refusal says nothing about the login that has followed.
 class QelLogoffRequest final
     : public QelReportingRequest<QelLogoutCallback, &QelLogoutCallback::didLogoutFail,
                                  QelIsAwaited::no> {
@@ -131,7 +133,11 @@ class QelLogoffRequest final
 
  protected:
   void buildBusiData() override;
+  void onReceiveData(Response* answer, const QelDataPtr& data) override;
   void tellSuccess(QelLogoutCallback& receiver) override { receiver.didLogoutSuccess(); }
+
+ private:
+  const std::string suid_;
 };
 
 /// Has pushes for an account sent to this installation.

@@ -74,10 +74,12 @@ void QelRequestPacker::packLogin() {
   sessionHash_ =
       canBeRemembered ? SuperFastHash(upstream_.Token.Token + app.puv + app.deviceInfo) : 0;
   upstream_.SessionHash = sessionHash_;
-  upstream_.Wid = Util::str2Int(login->getUin());
+  const bool isOwn = request_.hasOwnTicket();
+  upstream_.Wid = isOwn ? request_.wid : Util::str2Int(login->getUin());
+  const std::string uid = isOwn ? request_.uid : login->getUid();
   const bool isAnonymous = login->loginType == QelLoginType::Anonymous;
-  upstream_.Uid = isAnonymous ? "" : login->getUid();
-  upstream_.AnonymousUid = isAnonymous ? login->getUid() : "";
+  upstream_.Uid = isAnonymous ? "" : uid;
+  upstream_.AnonymousUid = isAnonymous ? uid : "";
 }
 
 bool QelRequestPacker::ticketAndKey(std::string& ticket, std::string& key) {

@@ -55,6 +55,45 @@ TEST_F(ChatLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
   EXPECT_EQ(phone.get([] { return login().loginHistory().first()->uin(); }), 700101);
 }
 
+TEST_F(ChatLogin, ASignOutEndsTheOldTokensAndNotTheNextLogin) {
+  const auto tokens = [this] {
+    return phone.get([] { return std::pair{login().accessToken(), login().openId()}; });
+  };
+  const auto isGood = [this](const std::pair<QString, QString>& tokens) {
+    std::optional<uint64_t> holder;
+    world.home.run([&] {
+      holder =
+          world.home.access().holderOf(tokens.first.toStdString(), tokens.second.toStdString());
+    });
+    return holder == World::kUser;
+  };
+  struct Case {
+    const char* what;
+    std::function<void()> happens;
+  };
+  const Case cases[] = {
+      {"nothing else", [] {}},
+      {"the link is broken", [this] { world.network->cut(); }},
+      {"the server refuses the ticket",
+       [this] { faults().add({.kind = Fault::code, .value = 1903, .command = "qel.logoff"}); }},
+      {"the server is slow",
+       [this] { faults().add({.kind = Fault::late, .value = 9000, .command = "qel.logoff"}); }},
+  };
+  for (const auto& [what, happens] : cases) {
+    phone.signIn(World::kUser);
+    const auto old = tokens();
+    EXPECT_TRUE(isGood(old)) << what;
+    happens();
+    phone.signOut();
+    phone.signIn(World::kUser);
+    pass(1min);
+    EXPECT_EQ(isGood(old), std::string(what) == "the server refuses the ticket") << what;
+    EXPECT_TRUE(isGood(tokens())) << what;
+    EXPECT_EQ(state(), ZVLoginState::loggedIn) << what;
+    phone.signOut();
+  }
+}
+
 TEST_F(ChatLogin, EachFailureEndsTheAttemptOnceAndLeavesTheWayFree) {
   begin("forged");
   pass();

@@ -7,6 +7,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/ZelvarContext.h"
 #include "base/Process.h"
+#include "platform/foundation/text/Text.h"
 #include "platform/net/CookieJar.h"
 #include "platform/net/NetworkFacts.h"
 #include "platform/ui/pages/Alert.h"
@@ -52,7 +53,11 @@ ZVLoginType loginTypeOf(const QVariant& number) {
 QString failureText(int sdkCode, const QString& description) {
   if (sdkCode == -703) return "帐号或密码错误，请重新输入";
   if (sdkCode == -704) return "登录超时，请重新登录";
-  return description.isEmpty() ? "网络繁忙，请稍后再试" : description;
+  // The service may put "code|words for the user" into it.
+  const QString words = description.section('|', -1);
+  if (!words.isEmpty()) return words;
+  const QString known = ZelvarErrorMessage::errorMessgeForCode(platform::integerValue(description));
+  return known.isNull() ? "网络繁忙，请稍后再试" : known;
 }
 
 }  // namespace
@@ -99,7 +104,7 @@ ZVLoginManager::ZVLoginManager() {
   observer_.observe("QelNeedRelogin", [this](const platform::Notification& note) {
     const QString summary = note.value("kQelNeedReloginErrorSummary").toString();
     logInfo("QEL needRelogin：" + summary);
-    logoutWithTips(summary);
+    queued([this, summary] { needRelogin(summary); });
   });
   observer_.observe(kZVUserInfoRefreshNotification,
                     [this](const auto&) { queued([this] { finishIfRecordArrived(); }); });
@@ -355,6 +360,13 @@ void ZVLoginManager::failLogin(const Error& error, const QelLoginDictionary& inf
   NotificationCenter::shared()->postLater(kLoginFailedNotification, {},
                                           QVariantMap{{kZVErrorKey, QVariant::fromValue(error)}});
   if (callback) callback(false, error, told);
+}
+
+void ZVLoginManager::needRelogin(const QString& summary) {
+  if (state_ == ZVLoginState::loggedIn || !inLoginScene_) return logoutWithTips(summary);
+  // The page waits for an end of its login.
+  if (state_ == ZVLoginState::loggingIn)
+    failLogin(cloudErrorWithCodeDesc(-1, summary.isEmpty() ? "登录失败" : summary), login_.info);
 }
 
 void ZVLoginManager::needVerifyCode(const QByteArray& picture) {

@@ -174,6 +174,7 @@ class ZVLoginManager : public std::enable_shared_from_this<ZVLoginManager> {
   void loginFailed(const QelErrorDictionary& errorInfo, const QelLoginDictionary& reqInfo);
   void failLogin(const Error& error, const QelLoginDictionary& info);
   void notifyLoginSuccess();
+  void needRelogin(const QString& summary);
   void needVerifyCode(const QByteArray& picture);
   void askForPicture(PictureCallback completion, std::function<void()> request);
   void confirmLogout(const QString& tips);

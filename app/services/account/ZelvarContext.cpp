@@ -28,6 +28,8 @@ Error linkError(int code, const QVariant& text = {}) {
   return {QelErrorDomain, code, text.toString(), {}};
 }
 
+constexpr int kBusy = 104;
+
 /// The link's codes that the user has a text for.
 int localErrorCodeTransform(int sdkCode) {
   using namespace QelErrorCode;
@@ -35,7 +37,7 @@ int localErrorCodeTransform(int sdkCode) {
     case OpenSessionFailInBackground:
     case OpenSessionFail:
     case SendFail:
-      return 104;
+      return kBusy;
     case ReceiveTimeout:
     case SendTimeout:
     case -620:
@@ -63,8 +65,8 @@ Error failureError(const QVariantMap& info) {
     return linkError(localErrorCodeTransform(sdkCode), info.value("sdkdesc"));
   }
   if (info.value("bizcode").toInt() != 0) return businessError(info);
-  const int qelCode = info.value("qelcode").toInt();
-  if (qelCode != 0) return linkError(qelCode, info.value("qeldesc"));
+  // The same numbers mean something else among the cloud's codes: 1053 a full cloud.
+  if (info.value("qelcode").toInt() != 0) return linkError(kBusy);
   return linkError(-1, "Unknow Reason for QelSDK Failed");
 }
 

@@ -114,6 +114,31 @@ TEST_F(ChatLogin, EachFailureEndsTheAttemptOnceAndLeavesTheWayFree) {
   phone.signIn(World::kUser);
 }
 
+TEST_F(ChatLogin, APageHearsWhyItsLoginWasRefused) {
+  phone.run([] { login().setInLoginScene(true); });
+  const std::tuple<Fault, int, const char*, const char*> cases[] = {
+      {Fault::code, 1903, "qel.getuid", "网络繁忙，请稍后再试"},
+      {Fault::code, 1903, "2201", "登录失败"},
+      {Fault::businessCode, 1013, "qel.getuid", "系统繁忙，请稍后尝试"},
+  };
+  for (const auto& [kind, code, command, text] : cases) {
+    faults().clear();
+    faults().add({.kind = kind, .value = code, .times = 9, .command = command});
+    std::string authorisation;
+    world.home.run([&] { authorisation = world.home.authorise(); });
+    std::vector<QString> told;
+    phone.run([&] {
+      login().loginWithGabbloCode(
+          authorisation.c_str(),
+          [&](bool, const Error& error, const auto&) { told.push_back(error.text); });
+    });
+    pass(3min);
+    EXPECT_EQ(told, std::vector<QString>{text}) << code << ' ' << command;
+    EXPECT_EQ(std::exchange(events, {}).size(), 1u) << code << ' ' << command;
+    EXPECT_EQ(state(), ZVLoginState::loggedOut);
+  }
+}
+
 TEST_F(ChatLogin, ARecordThatComesAfterACancelSignsNobodyIn) {
   faults().add({.kind = Fault::late, .value = 3000, .command = "2201"});
   begin();
@@ -263,8 +288,11 @@ TEST_F(ChatLogin, TheChatPlatformsProfileNamesTheUser) {
 TEST_F(AccountTest, EveryRequestIsAnsweredOnceOnTheContextsQueue) {
   faults().add({.kind = Fault::businessCode, .value = 1029, .command = "refused"});
   faults().add({.kind = Fault::never, .times = 2, .command = "silent"});
-  const std::tuple<const char*, qsizetype, int> cases[] = {
-      {"refused", 0, 1029}, {"silent", 0, 90'000'200}, {"too large", 524'289, -101}};
+  faults().add({.kind = Fault::code, .value = 1053, .times = 2, .command = "unknown phone"});
+  const std::tuple<const char*, qsizetype, int> cases[] = {{"refused", 0, 1029},
+                                                           {"silent", 0, 90'000'200},
+                                                           {"unknown phone", 0, 104},
+                                                           {"too large", 524'289, -101}};
   for (const auto& [command, size, code] : cases) {
     std::vector<int> codes;
     phone.run([&] {

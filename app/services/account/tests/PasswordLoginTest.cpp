@@ -56,6 +56,19 @@ TEST_F(PasswordLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
   EXPECT_EQ(events, (Events{"in 700100", "in 700100", "out 700100", "in 700101"}));
 }
 
+TEST_F(PasswordLogin, ARefusedFreshTicketEndsInOneFailure) {
+  phone.run([] { login().setInLoginScene(true); });
+  for (const int code : {1903, 1950}) {
+    faults().add({.kind = Fault::code, .value = code, .times = 2, .command = "qel.login"});
+    logIn();
+    ASSERT_EQ(events.size(), 1u) << code;
+    EXPECT_TRUE(std::exchange(events, {})[0].starts_with("failed")) << code;
+    faults().clear();
+  }
+  logIn();
+  EXPECT_EQ(events, Events{"in 700100"});
+}
+
 TEST_F(PasswordLogin, WrongPasswordsLeadToAPictureAndStayOutOfTheLog) {
   for (int tries = 0; tries < 3; ++tries) logIn("700100", "mistyped secret");
   logIn();

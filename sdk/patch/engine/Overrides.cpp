@@ -6,6 +6,7 @@
 #include "sdk/patch/engine/Conversion.h"
 #include "sdk/patch/engine/NativeCall.h"
 #include "sdk/patch/engine/Reports.h"
+#include "sdk/patch/engine/ScriptContext.h"
 #include "sdk/patch/engine/Sections.h"
 #include "sdk/patch/runtime/Runtime.h"
 
@@ -29,8 +30,12 @@ Declaration parseDeclaration(const QString& text) {
           text.section('<', 1).section('>', 0, 0).split(',', Qt::SkipEmptyParts)};
 }
 
+/// The thread that runs a script may wait for this one, as a sign-out does for the backup.
+constexpr base::Millis kPatience = std::chrono::seconds(1);
+
 /// One running call of a script method, on this thread's stack.
 struct RunningCall {
+  const QVariant& receiver;
   const QString& selector;
   RunningCall* outer;
   /// Set once the script has called the original.
@@ -48,15 +53,18 @@ struct ScriptMethod {
 
   QVariant operator()(const QVariant& receiver, const QVariantList& arguments) const {
     hooks().overrideRuns(receiver, selector);
-    RunningCall call{selector, innermostCall};
+    RunningCall call{receiver, selector, innermostCall};
     const QScopedValueRollback rollback(innermostCall, &call);
     std::optional<QVariant> result;
     guarded([&] {
-      if (const auto answer = function.call(scriptArguments(receiver, arguments)))
-        result = resultSlot(checkAndRunSection(*answer));
+      std::optional<ScriptValue> answer;
+      const auto run = [&] { answer = function.call(scriptArguments(receiver, arguments)); };
+      if (!ScriptContext::shared().enter(kPatience, run))
+        report(ExceptionType::uncaught, selector + " runs unpatched: another script is running");
+      if (answer) result = resultSlot(checkAndRunSection(*answer));
     });
     if (result) return *result;
-    // The script has thrown. The app relies on the method having run, and only once.
+    // The script has thrown or not run. The app relies on the method having run, and only once.
     if (call.originalResult) return *call.originalResult;
     return original ? original->call(receiver, arguments) : QVariant();
   }
@@ -86,9 +94,10 @@ Method asOriginal(const MethodPtr& native, const QString& selector) {
   return {native->signature,
           [native, selector](const QVariant& receiver, const QVariantList& values) {
             const QVariant result = native->call(receiver, values);
-            for (RunningCall* call = innermostCall; call && call->selector == selector;
-                 call = call->outer)
-              call->originalResult = result;
+            for (RunningCall* call = innermostCall; call; call = call->outer) {
+              if (call->selector == selector && call->receiver == receiver)
+                call->originalResult = result;
+            }
             return result;
           }};
 }

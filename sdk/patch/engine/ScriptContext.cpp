@@ -103,7 +103,7 @@ struct ScriptValue::Root {
 /// The context, entered for one operation.
 struct ScriptValue::Scope {
   ~Scope() {
-    if (owner.jsCallLock_.isHeldOnce()) pendingException = nullptr;
+    if (pendingException && owner.jsCallLock_.isHeldOnce()) owner.forgetStoppedScript();
   }
   operator JSContextRef() const { return owner.context_; }
   ScriptValue keep(JSValueRef value) const { return {owner, checked(value)}; }
@@ -208,6 +208,14 @@ void ScriptContext::limitTime(double seconds) {
   JSContextGroupSetExecutionTimeLimit(JSContextGetGroup(context_), seconds, stop, this);
 }
 
+bool ScriptContext::enter(base::Millis limit, const std::function<void()>& step) {
+  if (!jsCallLock_.lock(limit)) return false;
+  const ScriptValue::Scope scope;
+  jsCallLock_.unlock();  // the scope has locked it again
+  step();
+  return true;
+}
+
 ScriptValue ScriptContext::global() {
   const ScriptValue::Scope scope;
   return scope.keep(JSContextGetGlobalObject(scope));
@@ -226,14 +234,16 @@ void ScriptContext::collectGarbage() {
   JSSynchronousGarbageCollectForDebugging(scope);
 }
 
+/// It has not run its finally blocks, which restore these.
+void ScriptContext::forgetStoppedScript() {
+  for (const char* const name : {"self", "callStack", "blockMap"})
+    JSObjectSetProperty(context_, JSContextGetGlobalObject(context_), Text(name),
+                        JSValueMakeUndefined(context_), 0, nullptr);
+  pendingException = nullptr;
+}
+
 bool ScriptContext::hasFailed(JSValueRef exception) {
   if (!exception && !pendingException) return false;
-  if (jsCallLock_.isHeldOnce()) {
-    // A script that is stopped does not run its finally blocks, which restore these.
-    for (const char* const name : {"self", "callStack", "blockMap"})
-      JSObjectSetProperty(context_, JSContextGetGlobalObject(context_), Text(name),
-                          JSValueMakeUndefined(context_), 0, nullptr);
-  }
   throwPending();
   const ScriptValue error(*this, exception);
   const QVariant native = error[kNativeException].unbox();

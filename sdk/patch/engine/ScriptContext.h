@@ -17,6 +17,9 @@ class ScriptContext : public std::enable_shared_from_this<ScriptContext> {
   ~ScriptContext();
 
   Monitor& lock() { return jsCallLock_; }
+  /// Runs the step under the lock. False, and it does not run, when another thread keeps the lock
+  /// for longer than the limit.
+  bool enter(base::Millis limit, const std::function<void()>& step);
   /// Of processor time, from where native code enters a script until it returns. A script that
   /// needs more is stopped, with all that it was called by.
   void limitTime(double seconds);
@@ -31,6 +34,7 @@ class ScriptContext : public std::enable_shared_from_this<ScriptContext> {
   struct Box;
   class Graveyard;
 
+  void forgetStoppedScript();
   /// Reports or rethrows what has ended a script; false when nothing has.
   bool hasFailed(const OpaqueJSValue* exception);
 

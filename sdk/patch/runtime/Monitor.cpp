@@ -4,14 +4,15 @@
 
 namespace patch {
 
-void Monitor::lock() {
+bool Monitor::lock(std::optional<base::Millis> limit) {
   while (!isHeldHere()) {
     std::thread::id nobody;
     if (owner_.compare_exchange_strong(nobody, std::this_thread::get_id())) break;
     isWanted_ = true;
-    base::wait([this] { return owner_ == std::thread::id(); });
+    if (!base::wait([this] { return owner_ == std::thread::id(); }, limit)) return false;
   }
   ++depth_;
+  return true;
 }
 
 void Monitor::unlock() {

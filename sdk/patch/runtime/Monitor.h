@@ -1,7 +1,10 @@
 #pragma once
 
 #include <atomic>
+#include <optional>
 #include <thread>
+
+#include "base/Clock.h"
 
 namespace patch {
 
@@ -9,7 +12,9 @@ namespace patch {
 /// under it. Any thread.
 class Monitor {
  public:
-  void lock();
+  /// False, and not locked, when another thread has held it for all that time: it may be waiting
+  /// for this one.
+  bool lock(std::optional<base::Millis> limit = std::nullopt);
   void unlock();
   bool isHeldHere() const { return owner_ == std::this_thread::get_id(); }
   /// For the thread that holds it.

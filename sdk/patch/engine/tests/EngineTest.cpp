@@ -91,6 +91,12 @@ void openCounter() {
       .classMethod("largest", [] { return UINT64_MAX; })
       .classMethod("isLargest:", [](uint64_t number) { return number == UINT64_MAX; })
       .classMethod("describe:", &describe)
+      .classMethod("addOnQueue:",
+                   [](Counter& counter) {
+                     int total = 0;
+                     platform::Queue("other").sync([&] { total = counter.add(1); });
+                     return total;
+                   })
       .classMethod("isLocked", [] { return ScriptContext::shared().lock().isHeldHere(); });
   Runtime::shared().addProtocol("Sized", {{"half:", "d@:d"}});
 }
@@ -218,6 +224,24 @@ TEST_F(EngineTest, TheOriginalRunsExactlyOnceWhenAScriptThrowsOrNeverEnds) {
     EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("1 js exception: ")));
     EXPECT_EQ(run("typeof self + typeof callStack"), "undefinedundefined");
   }
+}
+
+TEST_F(EngineTest, AnotherReceiversOriginalDoesNotCountAsItsOwn) {
+  run("var other = Counter.new();"
+      "defineClass('Counter', {add: function(n) {"
+      "  if (self.isSameObj(other)) return self.ORIGadd(n);"
+      "  other.add(100); missing() }})");
+  inApp([&] { EXPECT_EQ(counter->add(5), 5); });
+  EXPECT_EQ(counter->total, 5);
+  EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("missing")));
+}
+
+/// As at a sign-out, which waits for the queue of a backup that asks for a patched setting.
+TEST_F(EngineTest, AScriptThatWaitsForAQueueLeavesTheMethodsCalledThereUnpatched) {
+  run("defineClass('Counter', {add: function(n) { return self.ORIGadd(n) + 10 }})");
+  EXPECT_EQ(run("Counter.addOnQueue(Counter.new())"), "1");
+  EXPECT_THAT(takeExceptions(), ElementsAre(HasSubstr("add: runs unpatched")));
+  inApp([&] { EXPECT_EQ(counter->add(1), 11); });
 }
 
 TEST_F(StoppedScriptTest, ItCallsNothingWithLostArguments) {

@@ -17,4 +17,10 @@ struct [[nodiscard]] Error {
   bool operator==(const Error&) const = default;
 };
 
+/// For log lines.
+inline QString describe(const Error& error) {
+  if (!error) return "(null)";
+  return QStringLiteral("%1 %2 %3").arg(error.domain, QString::number(error.code), error.text);
+}
+
 }  // namespace platform

@@ -5,6 +5,7 @@
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -42,7 +43,7 @@ void FeedLoader::fetchFeedData(bool refresh) {
                                         ZelvarDataFrom source, const Error& error) {
     error ? didFail(error) : didFetchFeeds(refresh, feeds, hasMore, finished, source);
   };
-  base::shared<ZelvarSDK>()->fetchFeedList(refresh, actions::onMain(weakly(answered)));
+  base::shared<ZelvarSDK>()->fetchFeedList(refresh, platform::onMain(weakly(answered)));
 }
 
 void FeedLoader::didFetchShareDirs(const ZelvarDirList& dirs, const Error& error) {
@@ -85,7 +86,7 @@ void FeedLoader::setupDataWithFeeds(ZelvarFeedList feeds) {
 }
 
 void FeedLoader::buildSections(std::function<void()> then) {
-  const auto show = actions::onMain(weakly([this, then](const Sections& sections) {
+  const auto show = platform::onMain(weakly([this, then](const Sections& sections) {
     if (const auto delegate = delegate_.lock()) delegate->feedDidChange(sections);
     if (then) then();
   }));
@@ -97,7 +98,7 @@ void FeedLoader::buildSections(std::function<void()> then) {
 // --- Taking out ---
 
 void FeedLoader::hide(const QString& feedID, const ListItem& item) {
-  const auto hidden = actions::onMain(weakly([this](ZelvarFeedList feeds, const Error& error) {
+  const auto hidden = platform::onMain(weakly([this](ZelvarFeedList feeds, const Error& error) {
     if (error) return ZVMessageTip::error(cloudErrorDesc(error, "操作失败!"));
     setupDataWithFeeds(std::move(feeds));
   }));

@@ -8,6 +8,7 @@
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/LoadingTitleView.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -82,7 +83,7 @@ void ZVFeedDirViewController::beginLoadData(bool refresh) {
     if (error || source == ZelvarDataFrom::network) didReceviedNetworkRespondse_ = true;
     error ? endLoadData(true, error) : showItems(items, hasMore, finished);
   };
-  base::shared<ZelvarSDK>()->fetchFeedDetail(feedID_, refresh, actions::onMain(weakly(answered)));
+  base::shared<ZelvarSDK>()->fetchFeedDetail(feedID_, refresh, platform::onMain(weakly(answered)));
 }
 
 void ZVFeedDirViewController::showItems(const ZelvarItemList& items, bool hasMore, bool finished) {

@@ -9,13 +9,13 @@
 #include "app/routes/Routes.h"
 #include "app/routes/SharedFolders.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -162,7 +162,7 @@ ZVEmptyView::Ptr ZVFeedListViewController::makeEmptyView() {
 
 void ZVFeedListViewController::observeChanges() {
   const auto observe = [this](const QString& name, auto handler) {
-    observer_.observe(name, actions::onMain(weakly([handler](const auto&) { handler(); })));
+    observer_.observe(name, platform::onMain(weakly([handler](const auto&) { handler(); })));
   };
   observe(kZVOverlayWindowWillHidden, [this] {
     if (isVisible() && !loader_->didReceviedNetworkRespondse() && !hasData()) loadingTip_.show();

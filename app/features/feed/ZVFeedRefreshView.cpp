@@ -5,6 +5,7 @@
 #include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
@@ -27,7 +28,7 @@ ZVFeedRefreshView::ZVFeedRefreshView()
   setClips(true);
   setBorder(1, kBlue);
   observer_.observe(kCloudNetworkStatusChange,
-                    actions::onMain(weakly([this](const auto&) { networkStatusDidChanged(); })));
+                    platform::onMain(weakly([this](const auto&) { networkStatusDidChanged(); })));
   networkStatusDidChanged();
 }
 
@@ -39,7 +40,7 @@ void ZVFeedRefreshView::checkForUpdates() {
     setHidden(false);
     actions::postFileStatusChanged();  // as a rule, another device has changed them
   };
-  base::shared<ZelvarSDK>()->checkFeedList(actions::onMain(weakly(answered)));
+  base::shared<ZelvarSDK>()->checkFeedList(platform::onMain(weakly(answered)));
 }
 
 void ZVFeedRefreshView::hideUntilNextCheck() {

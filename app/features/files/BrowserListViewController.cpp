@@ -5,8 +5,8 @@
 #include "app/common/NotificationNames.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -39,7 +39,7 @@ void BrowserListViewController::viewDidLoad() {
   // A backup runs for hours, so it never reloads a list under the user's eyes.
   observer_.observe(
       ZVAlbumBackupDidFinishedNotification,
-      actions::onMain(weakly([this](const auto&) { shouldRefreshAfterViewAppear = true; })));
+      platform::onMain(weakly([this](const auto&) { shouldRefreshAfterViewAppear = true; })));
 }
 
 /// One reload serves all uploads that finish within a moment.

@@ -5,11 +5,11 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareManager.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
@@ -51,7 +51,7 @@ void NoteToolBar::shareAction() {
 
 void NoteToolBar::favoriteAction() {
   reportTouch(kStarTouch);
-  noteWrapper_->startNote(actions::onMain(weakly([this](bool) { updateStarState(); })));
+  noteWrapper_->startNote(platform::onMain(weakly([this](bool) { updateStarState(); })));
 }
 
 void NoteToolBar::deleteAction() {
@@ -78,7 +78,7 @@ void NoteToolBar::deleteNote() {
                                          std::make_shared<ZelvarItemList>(ZelvarItemList{note}));
     deleted();
   };
-  ZVNoteTaskManager::sharedInstance()->deleteNotes({note->fid()}, actions::onMain(ended));
+  ZVNoteTaskManager::sharedInstance()->deleteNotes({note->fid()}, platform::onMain(ended));
 }
 
 void NoteToolBar::didDeleteNote() {

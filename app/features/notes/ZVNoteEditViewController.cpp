@@ -7,12 +7,12 @@
 #include "app/common/text/Strings.h"
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -153,7 +153,7 @@ void ZVNoteEditViewController::closeNoteEditViewController() {
 void ZVNoteEditViewController::fetchContent() {
   content_ = Content::fetching;
   calls_.later("spinner", kSecondsBeforeSpinner, [this] { loadingTip_.show(); });
-  noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isFetched) {
+  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isFetched) {
     if (!isFetched) return contentDidFail();
     content_ = Content::fetched;
     titleField_->setText(savedTitle_ = noteWrapper_->noteTitle());

@@ -16,6 +16,7 @@
 #include "app/shared/share/ZVUIOpenTypeAction.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -74,7 +75,7 @@ void ZVPreviewBaseFileViewController::fetchStarState() {
     file->setIsStared(files.first()->isStared());
     showStar(*file);
   };
-  base::shared<ZelvarSDK>()->fetchStarInfo({currentFile_}, actions::onMain(weakly(arrived)));
+  base::shared<ZelvarSDK>()->fetchStarInfo({currentFile_}, platform::onMain(weakly(arrived)));
 }
 
 void ZVPreviewBaseFileViewController::showStar(const ZelvarFile& file) {

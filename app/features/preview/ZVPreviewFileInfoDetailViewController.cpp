@@ -12,9 +12,9 @@
 #include "app/routes/Folder.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -121,7 +121,7 @@ void InfoPage::beginLoadData() {
 }
 
 void InfoPage::fetchDetails() {
-  const auto arrived = actions::onMain(weakly(std::bind_front(&InfoPage::detailsArrived, this)));
+  const auto arrived = platform::onMain(weakly(std::bind_front(&InfoPage::detailsArrived, this)));
   const ZelvarFile& file = *currentFile_;
   if (!file.isShare()) return base::shared<ZelvarSDK>()->fetchEXIFInfo({currentFile_}, arrived);
   base::shared<ZelvarSDK>()->fetchShareAlbumEXIFInfo(

@@ -1,7 +1,7 @@
 #include "app/features/search/FolderPaths.h"
 
 #include "app/common/items/CloudItems.h"
-#include "app/shared/actions/ActionSupport.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 void FolderPaths::lookUp(const ZelvarFilePtr& file, Found found) {
@@ -10,7 +10,7 @@ void FolderPaths::lookUp(const ZelvarFilePtr& file, Found found) {
   waiting_[folder].push_back(std::move(found));
   if (waiting_[folder].size() > 1) return;
 
-  const auto answer = actions::onMain(weakly([this, folder](const QString& path) {
+  const auto answer = platform::onMain(weakly([this, folder](const QString& path) {
     paths_.insert(folder, path);
     for (const Found& each : waiting_.take(folder)) each(path);
   }));

@@ -1,7 +1,6 @@
 #include "app/features/search/SearchResults.h"
 
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
@@ -82,5 +81,5 @@ void SearchResults::searchTagPictures(int pageNum) {
     changed_(Change::photosAdded);
   };
   base::shared<ZelvarSDK>()->searchImageByFeature(searchText_, pageNum,
-                                                  actions::onMain(weakly(answered)));
+                                                  platform::onMain(weakly(answered)));
 }

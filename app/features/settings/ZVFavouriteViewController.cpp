@@ -5,8 +5,8 @@
 #include "app/routes/Note.h"
 #include "app/routes/Routes.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -43,11 +43,11 @@ void ZVFavouriteViewController::beginLoadData(bool refresh) {
       });
   const auto& sdk = base::shared<ZelvarSDK>();
   sdk->fetchStarFileList(
-      actions::onMain([receive, source = &starFiles_](const ZelvarFileList& files, bool,
-                                                      bool finished, auto, const Error& error) {
+      platform::onMain([receive, source = &starFiles_](const ZelvarFileList& files, bool,
+                                                       bool finished, auto, const Error& error) {
         receive(source, files, finished, error);
       }));
-  sdk->fetchStarNoteList(actions::onMain(
+  sdk->fetchStarNoteList(platform::onMain(
       [receive, source = &starNotes_](const ZelvarNoteList& notes, const Error& error) {
         receive(source, notes, true, error);
       }));

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/shared/actions/ActionSupport.h"
 #include "platform/ui/pages/ViewController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"

@@ -7,6 +7,7 @@
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using namespace sharedfolders;
@@ -87,7 +88,7 @@ void ChoosePage::beginLoadData(bool refresh) {
                                bool finished, ZelvarDataFrom, const platform::Error& error) {
     error ? endLoadData(true, error) : showListing(dirs, files, finished);
   };
-  sdk().fetchDirFileList(currentDir_->dirkey(), actions::onMain(weakly(answered)));
+  sdk().fetchDirFileList(currentDir_->dirkey(), platform::onMain(weakly(answered)));
 }
 
 /// The key of the root comes with the user's record.

@@ -7,6 +7,7 @@
 #include "app/features/sharedfolders/ZVInviteFriendsViewController.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 using namespace sharedfolders;
@@ -41,5 +42,5 @@ void ZVCreateDirectoryViewController::create() {
           : ZVMessageTip::hide(true);
     goOn(error ? nullptr : dir);
   };
-  sdk().createShareAlbum(textField->text(), {}, kSharedFolderType, actions::onMain(answered));
+  sdk().createShareAlbum(textField->text(), {}, kSharedFolderType, platform::onMain(answered));
 }

@@ -22,6 +22,7 @@
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 using namespace sharedfolders;
@@ -68,7 +69,7 @@ void GroupPage::viewDidLoad() {
     if (task && task->uploadChannel() == ZVUploadChannel::shareAlbum) delayBeginLoadData();
   });
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    actions::onMain(weakly([this](const platform::Notification& note) {
+                    platform::onMain(weakly([this](const platform::Notification& note) {
                       if (const auto news = note.object.as<ZelvarDirList>()) showNewsOf(*news);
                     })));
   if (!toShare_.isEmpty()) shareWithFiles(std::exchange(toShare_, {}), {}, {});
@@ -90,7 +91,7 @@ void GroupPage::beginLoadData(bool refresh) {
     endLoadData(false, error);
   };
   sdk().fetchShareAlbumFileList(currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
-                                actions::onMain(weakly(answered)));
+                                platform::onMain(weakly(answered)));
 }
 
 void GroupPage::showListing(const ZelvarFileList& files, const ZelvarDirList& dirs, bool finished) {
@@ -184,7 +185,7 @@ void GroupPage::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
   };
   sdk().copyShareAlbumDirFileToZelvar(
       itemsOf<ZelvarDir>(items), itemsOf<ZelvarFile>(items), currentDir_->dirkey(), dir->dirkey(),
-      ownerUin(), rootDir_->dirkey(), actions::onMain(chooser.weakly(answered)));
+      ownerUin(), rootDir_->dirkey(), platform::onMain(chooser.weakly(answered)));
 }
 
 void GroupPage::downloadAction(const ZelvarItemPtr& item) {
@@ -237,7 +238,7 @@ void GroupPage::sendDelete(const ZelvarItemPtr& item) {
   };
   sdk().deleteShareAlbumDir(itemsOf<ZelvarDir>({item}), itemsOf<ZelvarFile>({item}),
                             currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
-                            actions::onMain(answered));
+                            platform::onMain(answered));
 }
 
 // --- Adding files ---
@@ -289,7 +290,7 @@ void GroupPage::copyIn(const OwnItems& items) {
   };
   sdk().copyShareAlbumDirFileFromZelvar(items.dirs, items.files, items.srcDirkey,
                                         currentDir_->dirkey(), ownerUin(), rootDir_->dirkey(),
-                                        actions::onMain(answered));
+                                        platform::onMain(answered));
 }
 
 void GroupPage::closeChooser() {

@@ -70,7 +70,7 @@ void MemberPage::viewDidLoad() {
   showMembers();
   loadMembers();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    actions::onMain(weakly([this](const platform::Notification& note) {
+                    platform::onMain(weakly([this](const platform::Notification& note) {
                       if (note.object.as<ZelvarDirList>()) loadMembers();
                     })));
 }
@@ -89,7 +89,7 @@ void MemberPage::loadMembers() {
     showMembers();
   };
   sdk().fetchShareAlbum(rootDir_->dirkey(), ownerUinOf(*rootDir_), rootDir_->dirkey(),
-                        actions::onMain(weakly(answered)));
+                        platform::onMain(weakly(answered)));
 }
 
 void MemberPage::showMembers() {
@@ -206,7 +206,7 @@ void MemberPage::kickOff(const ZelvarUserPtr& user) {
     root->setUserList(members);
     removeRow();
   };
-  sdk().kickoffShareAlbum(rootDir_->dirkey(), user->uin(), actions::onMain(answered));
+  sdk().kickoffShareAlbum(rootDir_->dirkey(), user->uin(), platform::onMain(answered));
 }
 
 void MemberPage::removeRowOf(const ZelvarUserPtr& user) {
@@ -226,7 +226,7 @@ void MemberPage::deleteAlbumOrLogoutAlbum() {
 }
 
 void MemberPage::leaveForGood() {
-  const auto answered = actions::onMain(weakly([this](const platform::Error& error) {
+  const auto answered = platform::onMain(weakly([this](const platform::Error& error) {
     // Removed or dissolved meanwhile, perhaps by the user's other phone, is as good.
     if (error && !actions::isGone(error))
       return ZVMessageTip::error(cloudErrorDesc(error, "删除失败!"));

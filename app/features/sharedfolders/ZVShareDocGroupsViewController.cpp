@@ -15,6 +15,7 @@
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -109,7 +110,7 @@ void GroupsPage::join(const QVariantMap& params, ui::ViewController* (*topPage)(
     if (ui::ViewController* const top = topPage()) bringListToFront(*top);
   };
   sdk().joinShareAlbum(hexStringToBinary(params.value("dir_key").toString()),
-                       actions::onMain(joined));
+                       platform::onMain(joined));
 }
 
 GroupsPage* GroupsPage::findIn(const ui::NavigationController& stack) {
@@ -132,7 +133,7 @@ GroupsPage::ZVShareDocGroupsViewController(OwnItems toShare)
 void GroupsPage::viewDidLoad() {
   SharedListViewController::viewDidLoad();
   observer_.observe(kZVShareDocGroupsRefreshNotification,
-                    actions::onMain(weakly([this](const platform::Notification& note) {
+                    platform::onMain(weakly([this](const platform::Notification& note) {
                       if (const auto fresh = note.object.as<ZelvarDirList>())
                         replaceFolders(*fresh);
                       reloadThumbData();
@@ -151,7 +152,7 @@ void GroupsPage::viewDidDisappear(bool animated) {
 
 void GroupsPage::beginLoadData(bool refresh) {
   SharedListViewController::beginLoadData(refresh);
-  manager().fetchShareAlbumList(actions::onMain(
+  manager().fetchShareAlbumList(platform::onMain(
       weakly([this](const ZelvarDirList& dirs, bool finished, const platform::Error& error) {
         if (error) return endLoadData(true, error);
         show({actionSection(), ListSection(dirs.begin(), dirs.end())}, finished);

@@ -46,7 +46,7 @@ void ZVShareDocRenameViewController::save() {
     });
   };
   sdk().renameShareDirDir(currentDir_, renamed, ownerUinOf(*rootDir_), rootDir_->dirkey(),
-                          actions::onMain(answered));
+                          platform::onMain(answered));
 }
 
 void ZVShareDocRenameViewController::close() {

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "app/common/LogModules.h"
-#include "base/Executor.h"
 #include "platform/foundation/Error.h"
 #include "sdk/cloud/model/ZelvarItem.h"
 
@@ -19,14 +18,6 @@ QList<std::shared_ptr<T>> itemsOf(const ZelvarItemList& items) {
     if (auto typed = std::dynamic_pointer_cast<T>(item)) found << std::move(typed);
   }
   return found;
-}
-
-/// A block for the SDK that hands its answer to the main queue.
-template <class Call>
-auto onMain(Call call) {
-  return [call = std::move(call)](auto... results) {
-    base::postToMain([call, results...] { call(results...); });
-  };
 }
 
 /// Makes every list of files load anew when it is next shown.

@@ -4,6 +4,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Executor.h"
+#include "platform/foundation/queues/Queue.h"
 
 namespace {
 
@@ -20,7 +21,7 @@ struct Run {
 
 void sendNext(const std::shared_ptr<Run>& run) {
   if (run->result.answers == run->requests.size()) return run->finished(run->result);
-  const auto done = actions::onMain([run](const platform::Error& error) {
+  const auto done = platform::onMain([run](const platform::Error& error) {
     if (error) actions::logFailure(run->logText, error);
     if (!run->result.firstError) run->result.firstError = error;
     run->result.lastError = error;

@@ -15,6 +15,7 @@
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
@@ -185,7 +186,7 @@ void Chooser::fetchList() {
     if (!error) showList(dirs, files);
   };
   base::shared<ZelvarSDK>()->fetchDirFileList(currentDir_->dirkey(),
-                                              actions::onMain(weakly(answered)));
+                                              platform::onMain(weakly(answered)));
 }
 
 void Chooser::showList(const ZelvarDirList& dirs, const ZelvarFileList& files) {

@@ -33,7 +33,7 @@ void ZVUIAddFolderAction::createDir(const QByteArray& pdirkey, ui::ViewControlle
   const auto create = [=](const QString& name) {
     if (name.isEmpty()) return ZVMessageTip::tip(hint);
     ZVMessageTip::loading("正在新建文件夹");
-    base::shared<ZelvarSDK>()->createDir(pdirkey, name, actions::onMain(created));
+    base::shared<ZelvarSDK>()->createDir(pdirkey, name, platform::onMain(created));
   };
   NamePrompt{.title = "新建文件夹", .placeholder = hint, .confirmed = create}.show(page);
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/shared/actions/ActionSupport.h"
 #include "platform/ui/pages/ViewController.h"
 
 /// Queues files for saving to the phone. Asks first when there are folders among them, and on a

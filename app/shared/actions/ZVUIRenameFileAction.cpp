@@ -57,7 +57,7 @@ void Renaming::attempt(const QString& typed) {
   const QString name = typed + suffix;
   if (name.toLower() == item->name().toLower()) return fail(typed, "与原文件名相同");
   ZVMessageTip::loading();
-  send(name, actions::onMain([=, this, self = shared_from_this()](const platform::Error& error) {
+  send(name, platform::onMain([=, this, self = shared_from_this()](const platform::Error& error) {
          const char* fallback = root || item->isDir() ? "重命名失败" : "文件重命名失败";
          if (actions::isGone(error)) return giveUp(name, cloudErrorDesc(error, fallback));
          if (error) return fail(typed, cloudErrorDesc(error, fallback));

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "app/shared/actions/ActionSupport.h"
 #include "platform/ui/pages/ViewController.h"
 
 /// Asks for the new name of a file or folder until one is accepted or the user gives up. A file

@@ -83,8 +83,8 @@ void ZVBaseTypeViewController::viewDidLoad() {
 
 void ZVBaseTypeViewController::registerNotification() {
   observer_.observe(kFileCacheClearedNotification,
-                    actions::onMain(weakly([this](const auto&) { startLoad(true); })));
-  observer_.observe(kCloudNetworkStatusChange, actions::onMain(weakly([this](const auto&) {
+                    platform::onMain(weakly([this](const auto&) { startLoad(true); })));
+  observer_.observe(kCloudNetworkStatusChange, platform::onMain(weakly([this](const auto&) {
                       if (CloudNetworkUtils::isNetworkEnable()) {
                         if (hasLoadFailed()) loadAgain();
                         return ZVMessageTip::hide(true);

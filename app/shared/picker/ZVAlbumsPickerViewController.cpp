@@ -2,8 +2,8 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -32,7 +32,7 @@ class ZVAlbumsPickerViewCell final : public ui::TableCell {
     textLabel()->setText(album->name());
     detailLabel()->setText(QString::number(album->collection()->assets.size()));
     imageView()->setImage({});
-    const auto show = actions::onMain(weakly([this, album](const ui::Image& cover) {
+    const auto show = platform::onMain(weakly([this, album](const ui::Image& cover) {
       if (album == album_) imageView()->setImage(cover);
     }));
     platform::Queue::global().async([album, show] { show(album->thumbImage()); });
@@ -65,7 +65,7 @@ void ZVAlbumsPickerViewController::viewDidLoad() {
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
   observer_.observe(kZVLoadPhotoAssetsFinishNotification,
-                    actions::onMain(weakly([this](const auto&) { loadData(); })));
+                    platform::onMain(weakly([this](const auto&) { loadData(); })));
   loadData();
 }
 

@@ -9,7 +9,6 @@
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/picker/UnusableAssets.h"
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 #include "app/shared/picker/ZVUploadThumbCell.h"
@@ -17,6 +16,7 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using Picker = ZVImagePickerViewController;
@@ -84,7 +84,7 @@ void Picker::viewDidLoad() {
   ZVCollectionViewController::viewDidLoad();
   for (const QString& name :
        {kZVLoadPhotoAssetsFinishNotification, kZVPhotoFilterCloudFinishNotification}) {
-    observer_.observe(name, actions::onMain(weakly([this](const auto&) { loadData(); })));
+    observer_.observe(name, platform::onMain(weakly([this](const auto&) { loadData(); })));
   }
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(

@@ -44,4 +44,24 @@ inline bool isMainThread() {
   return Queue::main().isCurrent();
 }
 
+/// The callable, made fit for an answer from any thread: it runs later, on main.
+template <class Call>
+auto onMain(Call call) {
+  return [call = std::move(call)](auto... results) {
+    Queue::main().async([call, results...] { call(results...); });
+  };
+}
+
+/// A callable for any thread that runs the step later on this queue, unless the owner is gone by
+/// then or `stands()` says that the answer comes too late. The owner is held only from then on: a
+/// thread that merely answers never becomes its last holder and so never destroys it.
+template <class Owner, class Stands, class Step>
+auto answerOn(Queue queue, std::weak_ptr<Owner> owner, Stands stands, Step step) {
+  return [=](auto... results) {
+    queue.async([=] {
+      if (const auto self = owner.lock(); self && stands()) step(results...);
+    });
+  };
+}
+
 }  // namespace platform

@@ -23,7 +23,7 @@ QString masked(const QString& url) {
   return url.section('?', 0, 0).section('/', 0, 3);
 }
 
-QString describe(const Error& error) {
+QString withReason(const Error& error) {
   return QStringLiteral("%1 %2 %3")
       .arg(error.domain)
       .arg(error.code)
@@ -206,7 +206,7 @@ void DownloadSDK::processed(const DownloadPtr& download, const DownloadResult& r
   if (result.error) {
     logDownload(base::LogLevel::error,
                 QStringLiteral("URL处理失败 url:%1, error:%2")
-                    .arg(masked(download->request.url), describe(result.error)));
+                    .arg(masked(download->request.url), withReason(result.error)));
   }
   PartialFiles::shared()->leave(download->path,
                                 result.error ? nullptr
@@ -225,7 +225,7 @@ void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
               QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3")
                   .arg(masked(request.url),
                        QString::number((base::clock().monotonicMs() - download->beginMs) / 1000),
-                       describe(error)));
+                       withReason(error)));
   TZDownloadStrategyManager::shareInstance()->updateInvalidStrategy(download->strategy());
   if (request.retryTimes >= kMostRetries) {
     logDownload(base::LogLevel::error,

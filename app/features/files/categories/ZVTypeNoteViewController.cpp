@@ -12,6 +12,7 @@
 #include "app/shared/share/ZVDropDownAction.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -46,9 +47,9 @@ ZVTypeNoteViewController::ZVTypeNoteViewController()
 void ZVTypeNoteViewController::viewDidLoad() {
   BrowserListViewController::viewDidLoad();
   for (const QString& name : {kNoteDeleteSuccessNotification, kNoteUploadSuccessNotification}) {
-    observer_.observe(name, actions::onMain(weakly([this](const auto&) { startLoad(true); })));
+    observer_.observe(name, platform::onMain(weakly([this](const auto&) { startLoad(true); })));
   }
-  observer_.observe(kNoteWaitsNotification, actions::onMain(weakly([this](const auto&) {
+  observer_.observe(kNoteWaitsNotification, platform::onMain(weakly([this](const auto&) {
                       startLoad(true);
                       hidesError_ = true;
                     })));

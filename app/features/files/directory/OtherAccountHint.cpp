@@ -3,7 +3,6 @@
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
@@ -63,7 +62,7 @@ void addOtherAccountHint(const ZVEmptyView::Ptr& view) {
   const ZelvarDirPtr root = rootZelvarDir();
   if (account.isEmpty() || !root) return;
   const auto show =
-      actions::onMain(view->weakly([&view = *view, account] { updateEmptyView(view, account); }));
+      platform::onMain(view->weakly([&view = *view, account] { updateEmptyView(view, account); }));
   platform::Queue::global().async([show, key = root->dirkey()] {
     base::shared<ZelvarSDK>()->fetchDirFileList(
         key, [show](const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished,

@@ -8,6 +8,7 @@
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarGroup.h"
@@ -73,7 +74,7 @@ void ZVUIAlbumAddAction::executeInViewController(ui::ViewController& page, Group
     if (done) done(!error);
   };
   const auto create = [answered](const QString& name) {
-    base::shared<ZelvarSDK>()->createGroup(name, actions::onMain(answered));
+    base::shared<ZelvarSDK>()->createGroup(name, platform::onMain(answered));
   };
   askForName(page,
              {.title = "新建一个分组",
@@ -101,7 +102,7 @@ void ZVUIAlbumNameModifyAction::executeInViewController(ui::ViewController& page
       done(!error);
     };
     base::shared<ZelvarSDK>()->modifyGroup(group->groupId(), group->groupName(), name,
-                                           actions::onMain(answered));
+                                           platform::onMain(answered));
   };
   askForName(page,
              {.title = "重命名分组",
@@ -127,7 +128,7 @@ void ZVUIAlbumModifyFrontCoverAction::executeInViewController(ui::ViewController
   };
   confirm(page, "您确定将该图片设置为当前相册分组的封面", [=] {
     base::shared<ZelvarSDK>()->setGroupCover(group->groupId(), cover->fid(), cover->pdirkey(),
-                                             actions::onMain(answered));
+                                             platform::onMain(answered));
   });
 }
 
@@ -145,6 +146,6 @@ void ZVUIAlbumDeleteAction::executeInViewController(ui::ViewController& page,
   };
   confirm(page, "确定删除该分组吗？删除后，组内的照片将被移动到未分组中", [=] {
     base::shared<ZelvarSDK>()->deleteGroup(group->groupId(), group->groupName(),
-                                           actions::onMain(answered));
+                                           platform::onMain(answered));
   });
 }

@@ -4,8 +4,8 @@
 
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarGroup.h"
 
@@ -17,7 +17,7 @@ constexpr qsizetype kLongestName = 128;
 
 std::shared_ptr<ZVAlbumGroupPolicy> ZVAlbumGroupPolicy::make() {
   const auto policy = std::make_shared<ZVAlbumGroupPolicy>();
-  base::shared<ZelvarSDK>()->fetchGroupList(actions::onMain(
+  base::shared<ZelvarSDK>()->fetchGroupList(platform::onMain(
       [weak = std::weak_ptr(policy)](const ZelvarGroupList& groups, const platform::Error&) {
         if (const auto policy = weak.lock()) policy->groupInfos_ = groups;
       }));

@@ -7,8 +7,8 @@
 #include "app/features/files/groups/GroupViews.h"
 #include "app/features/files/groups/ZVGroupImageViewController.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarGroup.h"
@@ -43,7 +43,7 @@ void ZVGroupListViewController::beginLoadData(bool refresh) {
   ZVBaseViewController::beginLoadData(refresh);
   if (!refresh) return;
   base::shared<ZelvarSDK>()->fetchGroupList(
-      actions::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
+      platform::onMain(weakly([this](const ZelvarGroupList& groups, const platform::Error& error) {
         if (!error) setGroups(groups);
         endLoadData(false, error);
       })));

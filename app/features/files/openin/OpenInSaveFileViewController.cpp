@@ -15,6 +15,7 @@
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -276,7 +277,7 @@ void Page::saveShare(const ZelvarDirPtr& dir) {
     ZVMessageTip::error(cloudErrorDesc(error, "转存失败!"));
   };
   base::shared<ZelvarSDK>()->saveShareData(savedFile_.shareKey, dir->dirkey(),
-                                           actions::onMain(answered));
+                                           platform::onMain(answered));
 }
 
 void Page::delayDismissAll(const ZelvarDirPtr& dir) {

@@ -2,11 +2,11 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/notes/article/ZVNoteRemarkViewController.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/WebViewController.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 
+#include "platform/foundation/queues/Queue.h"
 #include "platform/net/HttpClient.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -129,7 +129,7 @@ void ZVArticleMarkViewController::fetchNote() {
   if (const auto shown = std::exchange(failure_, nullptr)) shown->removeFromParent();
   setTitle(noteWrapper_->noteTitle());  // until the page has told its own
   noteWrapper_->fetchNoteContentIfNeeded(
-      actions::onMain(weakly([this](bool isReady) { setNoteReady(isReady); })));
+      platform::onMain(weakly([this](bool isReady) { setNoteReady(isReady); })));
 }
 
 void ZVArticleMarkViewController::setNoteReady(bool isReady) {
@@ -145,7 +145,7 @@ void ZVArticleMarkViewController::setNoteReady(bool isReady) {
 
 /// A link has opened the article once more, over this page.
 void ZVArticleMarkViewController::refreshRemark() {
-  noteWrapper_->fetchNoteContentIfNeeded(actions::onMain(weakly([this](bool isReady) {
+  noteWrapper_->fetchNoteContentIfNeeded(platform::onMain(weakly([this](bool isReady) {
     if (isReady) showRemark();
   })));
 }

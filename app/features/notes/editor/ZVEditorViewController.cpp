@@ -1,8 +1,8 @@
 #include "app/features/notes/editor/ZVEditorViewController.h"
 
 #include "app/services/local/ZVAlbumsManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/photos/ImagePicker.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -201,7 +201,7 @@ void ZVEditorViewController::beginAddingImage() {
 
 void ZVEditorViewController::showPhotoPicker() {
   beginAddingImage();
-  const auto loaded = actions::onMain(weakly([this](const QImage& image) {
+  const auto loaded = platform::onMain(weakly([this](const QImage& image) {
     if (!image.isNull()) return addImage(image);
     ZVMessageTip::error("选图出错");
     endAddingImage({});

@@ -10,7 +10,6 @@
 #include "app/routes/Routes.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"

@@ -4,6 +4,7 @@
 #include "app/features/photos/timeline/PhotoDays.h"
 #include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -33,7 +34,7 @@ void PlaceLookup::askNext() {
   isAsking_ = !files.isEmpty();
   if (isAsking_) {
     base::shared<ZelvarSDK>()->fetchPOI(
-        positions, actions::onMain(weakly(std::bind_front(&PlaceLookup::answered, this, files))));
+        positions, platform::onMain(weakly(std::bind_front(&PlaceLookup::answered, this, files))));
   } else if (std::exchange(hasUnsaved_, false)) {
     PlaceCache::shared()->save();
   }

@@ -6,6 +6,7 @@
 #include "app/shared/actions/BatchedRun.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Drawing.h"
@@ -107,7 +108,7 @@ void Page::loadPlaces() {
     showPlaces(places, text.isEmpty() ? "输入名称，搜索拍摄地点" : "没有找到相关地点");
   };
   if (places_.isEmpty()) hintLabel_->setText("加载中...");
-  const PlacesBlock arrived = actions::onMain(weakly(show));
+  const PlacesBlock arrived = platform::onMain(weakly(show));
   if (text.isEmpty()) return loadNearbyPlaces(arrived);
   base::shared<ZelvarSDK>()->searchPOI(text, arrived);
 }
@@ -120,7 +121,7 @@ void Page::loadNearbyPlaces(const PlacesBlock& arrived) {
   };
   if (firstPositionOf(itemArray_)) return askNear(itemArray_, {});
   // The files of a folder's listing come without their positions.
-  base::shared<ZelvarSDK>()->fetchFileInfo(itemArray_.mid(0, 1), actions::onMain(askNear));
+  base::shared<ZelvarSDK>()->fetchFileInfo(itemArray_.mid(0, 1), platform::onMain(askNear));
 }
 
 void Page::showPlaces(const ZelvarPOIList& places, const QString& hintWhenEmpty) {

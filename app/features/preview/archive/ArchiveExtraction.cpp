@@ -4,9 +4,9 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/routes/Folder.h"
 #include "app/routes/Routes.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -93,7 +93,7 @@ void ArchiveExtraction::beginDecompressAction() {
     startQueryTimer();
   };
   base::shared<ZelvarSDK>()->decompressFile(archive_, decompressDestDir_,
-                                            actions::onMain(weakly(started)));
+                                            platform::onMain(weakly(started)));
 }
 
 void ArchiveExtraction::updateDecompressBarStatusWhenFirstEntered() {
@@ -125,7 +125,7 @@ void ArchiveExtraction::query(std::function<void(const QByteArray&, uint32_t)> a
     toolBarView_->showDecompreesView();
     showError(error);
   };
-  base::shared<ZelvarSDK>()->queryDecompress(archive_, actions::onMain(weakly(arrived)));
+  base::shared<ZelvarSDK>()->queryDecompress(archive_, platform::onMain(weakly(arrived)));
 }
 
 void ArchiveExtraction::showError(const Error& error) {

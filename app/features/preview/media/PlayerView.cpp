@@ -4,9 +4,9 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/media/PlayerBar.h"
 #include "app/features/preview/media/UWProgressView.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -121,7 +121,7 @@ void PlayerView::play() {
   if (std::exchange(status_.hasEnded, false)) status_.position = 0;
   update();
   if (player_) return player_->setPaused(false);
-  media_.findSource(actions::onMain(weakly(
+  media_.findSource(platform::onMain(weakly(
       [this, attempt = ++attempt_](const Player::Source& source, const platform::Error& error) {
         if (attempt != attempt_ || !isPlaying_) return;
         if (!error) return open(source);

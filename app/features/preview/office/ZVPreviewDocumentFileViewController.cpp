@@ -9,7 +9,6 @@
 #include "app/features/preview/office/OfficeApp.h"
 #include "app/features/preview/online/FileWebView.h"
 #include "app/services/local/ZVLocalFileManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -17,6 +16,7 @@
 #include "platform/foundation/DeviceFacts.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/files/Folders.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
@@ -109,7 +109,7 @@ void DocumentViewer::convertLocalCopy() {
   loadingTip_.show("加载中...");
   conversion_ = std::make_shared<bool>();
   const std::weak_ptr<void> wanted = conversion_;
-  const auto done = actions::onMain(weakly([this, wanted](const QString& pdfPath) {
+  const auto done = platform::onMain(weakly([this, wanted](const QString& pdfPath) {
     if (!wanted.expired()) converted(pdfPath);
   }));
   const Converter::Document document{path, QFileInfo(currentFile()->name()).suffix()};
@@ -225,7 +225,7 @@ void DocumentViewer::updateFileInfo(int attempt) {
     later(kGivingUpAttempt - attempt, [this, attempt] { updateFileInfo(attempt + 1); });
   };
   base::shared<ZelvarSDK>()->fetchNewOfficeFileInfo(currentFile(), platform::deviceIdentifier(),
-                                                    actions::onMain(forThisFile(arrived)));
+                                                    platform::onMain(forThisFile(arrived)));
 }
 
 void DocumentViewer::showNewVersion(const ZelvarFilePtr& file, uint32_t delayMs) {

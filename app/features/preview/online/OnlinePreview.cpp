@@ -3,9 +3,9 @@
 #include <QUrl>
 
 #include "app/common/files/ZVFileUtils.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -38,7 +38,7 @@ std::optional<OnlinePreview> previewOf(const QString& name, const QVariantMap& d
 }  // namespace
 
 void OnlinePreview::fetch(const ZelvarFilePtr& file, Answer answer) {
-  const auto arrived = actions::onMain([=](const QVariantMap& data, const platform::Error& error) {
+  const auto arrived = platform::onMain([=](const QVariantMap& data, const platform::Error& error) {
     const auto preview = error ? std::nullopt : previewOf(file->name(), data);
     const QString shown = preview ? preview->masked().initScript({}) : QString::number(error.code);
     platform::log(base::LogLevel::debug, kModuleView, "当前的信息是" + shown);

@@ -1,8 +1,8 @@
 #include "app/features/settings/bin/ZVRecycleBinManager.h"
 
 #include "app/common/items/CloudItems.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -83,7 +83,7 @@ void start(const Operation& operation, const ZelvarDirList& dirs, const ZelvarFi
   const auto send = [&](const ZelvarFileList& someFiles, const ZelvarDirList& someDirs) {
     batch->willSend();
     std::invoke(operation.send, base::shared<ZelvarSDK>(), someFiles, someDirs,
-                actions::onMain([batch](const auto&... answer) { batch->didReceive(answer...); }));
+                platform::onMain([batch](const auto&... answer) { batch->didReceive(answer...); }));
   };
   const qsizetype size = operation.chunkSize();
   for (qsizetype from = 0; from < dirs.size(); from += size) send({}, dirs.mid(from, size));
@@ -105,7 +105,7 @@ void ZVRecycleBinManager::requestRecycleListByOffSet(
   };
   base::shared<ZelvarSDK>()->fetchRecycleList(static_cast<uint32_t>(offset),
                                               static_cast<uint32_t>(pageSize), reverseOrder,
-                                              actions::onMain(answered));
+                                              platform::onMain(answered));
 }
 
 void ZVRecycleBinManager::dirFileBatchRestoreWithDirs(const ZelvarDirList& dirs,
@@ -128,5 +128,5 @@ void ZVRecycleBinManager::overdueDirFileNumGetwithCompletion(
     completion(static_cast<int64_t>(overdueDirs + overdueFiles), static_cast<int64_t>(dirs + files),
                {});
   };
-  base::shared<ZelvarSDK>()->fetchRecycleNum(actions::onMain(answered));
+  base::shared<ZelvarSDK>()->fetchRecycleNum(platform::onMain(answered));
 }

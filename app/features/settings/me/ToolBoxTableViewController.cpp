@@ -23,12 +23,12 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/notices/ZVActivityManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/share/ZVShareDocGroupsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -84,7 +84,7 @@ void ToolBoxTableViewController::viewWillDisappear(bool) {
 
 void ToolBoxTableViewController::observeNotification() {
   const auto observe = [this](const QString& name, auto handler) {
-    observer_.observe(name, actions::onMain(weakly(handler)));
+    observer_.observe(name, platform::onMain(weakly(handler)));
   };
   observer_.removeAll();
   observe(kZVUserInfoRefreshNotification,

@@ -14,12 +14,12 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/screens/settings/SettingsCells.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Relaunch.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
 using Name = ZVSettingName;
@@ -87,7 +87,7 @@ void SettingsTableViewController::viewDidLoad() {
   TablePage::viewDidLoad();
   tableView().setRowHeight(kSettingRowHeight);
   observer_.observe(kCloudSettingOfflineFileSizeChanged,
-                    actions::onMain(weakly([this](const auto&) { tableView().reload(); })));
+                    platform::onMain(weakly([this](const auto&) { tableView().reload(); })));
 }
 
 const ZVSettingItem& SettingsTableViewController::itemAt(ui::IndexPath path) const {

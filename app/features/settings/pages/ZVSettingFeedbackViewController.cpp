@@ -3,9 +3,9 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/settings/PageSupport.h"
 #include "app/services/account/CloudSettingManager.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/Alert.h"
@@ -97,7 +97,7 @@ void ZVSettingFeedbackViewController::send() {
   ZVMessageTip::loading();
   const auto allowNext = weakly([this] { isSending_ = false; });
   base::shared<ZelvarSDK>()->userFeedBack(
-      message, actions::onMain([allowNext](const QString&, const platform::Error& error) {
+      message, platform::onMain([allowNext](const QString&, const platform::Error& error) {
         allowNext();
         showOutcome(error);
       }));

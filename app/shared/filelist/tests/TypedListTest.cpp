@@ -7,13 +7,13 @@
 #include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/notices/ZVYellowBarManager.h"
 #include "app/services/tasks/TaskStartup.h"
-#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/filelist/ZVBaseTypeViewController.h"
 #include "app/shared/images/TZImageLoader.h"
 #include "app/shared/pager/testing/PicturePage.h"
 #include "app/shared/screens/ThemeConstant.h"
 #include "app/testing/AppTest.h"
 #include "app/testing/CloudListing.h"
+#include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "samples/Photo.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -47,7 +47,7 @@ class Root final : public ZVBaseTypeViewController {
       showSections(sections, headers);
     };
     base::shared<ZelvarSDK>()->fetchDirFileList(rootZelvarDir()->dirkey(),
-                                                actions::onMain(weakly(show)));
+                                                platform::onMain(weakly(show)));
   }
   ZVEmptyView::Ptr makeEmptyView() override { return ZVEmptyView::initWithEmptyText("空"); }
 

@@ -97,7 +97,7 @@ void measureDroppedLines() {
   const auto& link = NewQelSdkHelper::sharedInstance();
   const auto nanoseconds = [](const auto& call) { return 1e9 / rate(1'000'000, call); };
   std::printf("a log call below the level: platform::log %.1f ns, with extra fields %.1f ns\n",
-              nanoseconds([&] { platform::log(base::LogLevel::debug, kModuleUI, text); }),
+              nanoseconds([&] { platform::logDebug(kModuleUI, text); }),
               nanoseconds([&] { link->log(3, kModuleUI, {}, text); }));
 }
 

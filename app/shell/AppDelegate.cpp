@@ -1,5 +1,6 @@
 #include "app/shell/AppDelegate.h"
 
+#include "app/common/LogModules.h"
 #include "app/features/files/openin/OpenInLeftovers.h"
 #include "app/services/account/AccountLog.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
@@ -18,10 +19,10 @@
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
 
 using platform::FetchResult;
-using shell::logInfo;
 using shell::masked;
 
 namespace {
@@ -80,20 +81,20 @@ void AppDelegate::applicationWillResignActive() {
 }
 
 void AppDelegate::applicationDidBecomeActive() {
-  logInfo("applicationDidBecomeActive");
+  platform::logInfo(kModuleNone, "applicationDidBecomeActive");
   ZVLoginManager::sharedInstance()->refreshLoginTicketWithCompletionHandler({});
   ZVBackgroundManager::sharedInstance()->becomeActive();
 }
 
 void AppDelegate::applicationWillEnterForeground() {
-  logInfo("applicationWillEnterForeground");
+  platform::logInfo(kModuleNone, "applicationWillEnterForeground");
   backgroundFetch_.cancel();
   ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVLocalPushManager::enterForeGround();
 }
 
 void AppDelegate::applicationDidEnterBackground() {
-  logInfo("applicationDidEnterBackground");
+  platform::logInfo(kModuleNone, "applicationDidEnterBackground");
   ZVOverlayManager::sharedInstance()->lockIfNeeded();
   ZVBackgroundManager::sharedInstance()->enterBackground();
   ZVLocalPushManager::enterBackGround();
@@ -102,12 +103,12 @@ void AppDelegate::applicationDidEnterBackground() {
 }
 
 void AppDelegate::applicationWillTerminate() {
-  logInfo("applicationWillTerminate");
+  platform::logInfo(kModuleNone, "applicationWillTerminate");
   ZVLaunchingManager::sharedInstance()->subCrashCounting();
 }
 
 void AppDelegate::performFetchWithCompletionHandler(const platform::FetchDone& done) {
-  logInfo("performFetchWithCompletionHandler");
+  platform::logInfo(kModuleNone, "performFetchWithCompletionHandler");
   ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kBackgroundFetchEvent);
   ZVBackgroundManager::sharedInstance()->resetRunningState();
   ZVLocalPushManager::cancelInactivePushNotification();
@@ -116,7 +117,7 @@ void AppDelegate::performFetchWithCompletionHandler(const platform::FetchDone& d
 }
 
 void AppDelegate::didReceiveLocalNotification(const platform::LocalNotification& notification) {
-  logInfo("Did receive Local notification:" + notification.alertBody);
+  platform::logInfo(kModuleNone, "Did receive Local notification:" + notification.alertBody);
   const ZVReminder type = ZVLocalNotificationCenter::localNotificationTpye(notification);
   if (type == ZVReminder::cleanSpace) {
     ZVBackupSizeManager::cleanUploadImageSize();
@@ -136,32 +137,35 @@ bool AppDelegate::openURL(const platform::Url& url, const QVariantMap& options) 
 
 void AppDelegate::performActionForShortcutItem(const QString& type, const QVariantMap& info,
                                                const std::function<void(bool)>& done) {
-  logInfo(QString("performActionForShortcutItem type:%1 userInfo:%2")
-              .arg(masked(platform::Url(type)), masked(info)));
+  platform::logInfo(kModuleNone, QString("performActionForShortcutItem type:%1 userInfo:%2")
+                                     .arg(masked(platform::Url(type)), masked(info)));
   done(ZVSchemeManager::sharedInstance()->openURL(type, ZVTransitionType::modal));
 }
 
 // ---- Remote notifications.
 
 void AppDelegate::didRegisterForRemoteNotificationsWithDeviceToken(const QByteArray& token) {
-  logInfo(QString("Register Remote Notification. (%1)").arg(masked(token)));
+  platform::logInfo(kModuleNone, QString("Register Remote Notification. (%1)").arg(masked(token)));
   ZVRemoteNotificationCenter::defaultCenter()->registeredRemoteNotificationWithDeviceToken(token);
 }
 
 void AppDelegate::didFailToRegisterForRemoteNotificationsWithError(const platform::Error& error) {
-  shell::logError("Register Remote Notification Failed:" + account::describe(error));
+  platform::logError(kModuleNone,
+                     "Register Remote Notification Failed:" + platform::describe(error));
 }
 
 void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload) {
-  logInfo("Receive Remote Notification:" + masked(payload));
+  platform::logInfo(kModuleNone, "Receive Remote Notification:" + masked(payload));
   if (ZVRemoteNotificationCenter::handleRemoteNotification(payload) == 0) openLinkOf(payload);
 }
 
 void AppDelegate::didReceiveRemoteNotification(const QVariantMap& payload,
                                                const platform::FetchDone& done) {
-  logInfo(QString("Receive Silent RemoteNotification %1, state:%2")
-              .arg(masked(payload),
-                   QString::number(static_cast<int>(platform::Application::shared()->state()))));
+  platform::logInfo(
+      kModuleNone,
+      QString("Receive Silent RemoteNotification %1, state:%2")
+          .arg(masked(payload),
+               QString::number(static_cast<int>(platform::Application::shared()->state()))));
   ZVStatisticsReportManager::sharedInstance()->reportIndependentTouchEvent(kSilentPushEvent);
   ZVBackgroundManager::sharedInstance()->resetRunningState();
   const auto& link = NewQelSdkHelper::sharedInstance();

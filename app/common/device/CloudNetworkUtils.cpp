@@ -79,13 +79,12 @@ uint64_t CloudNetworkUtils::networkType(int64_t status) {
   if (status == NetworkFacts::wifi) return 1;
   if (status != NetworkFacts::cellular) return 0;
   if (isOldSystem()) {
-    platform::log(base::LogLevel::error, kModuleNone, "Unknow Type!");
+    platform::logError(kModuleNone, "Unknow Type!");
     return 5;
   }
   const QString radio = NetworkFacts::current().radio;
   if (const uint64_t generation = NetworkFacts::generationOf(radio)) return generation;
-  platform::log(base::LogLevel::error, kModuleNone,
-                "telephonyInfo.currentRadioAccessTechnology: " + radio);
+  platform::logError(kModuleNone, "telephonyInfo.currentRadioAccessTechnology: " + radio);
   return 4;
 }
 
@@ -111,7 +110,6 @@ uint64_t CloudNetworkUtils::getConfigNetType() {
   static const QStringList names{"正式环境", "开发环境", "测试环境"};
   const int64_t stored = CloudUserDefaultsUtils::integerForKey("zvSettingNetMode");
   const int64_t type = stored == 1 || stored == 2 ? stored : 0;
-  platform::log(base::LogLevel::debug, kModuleNone,
-                QString("当前的网络环境为 %1-%2").arg(type).arg(names[type]));
+  platform::logDebug(kModuleNone, QString("当前的网络环境为 %1-%2").arg(type).arg(names[type]));
   return static_cast<uint64_t>(type);
 }

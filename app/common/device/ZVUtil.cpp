@@ -188,7 +188,7 @@ QString ZVUtil::getPUV() {
 
 uint64_t ZVUtil::freeDiskSpace() {
   if (const auto bytes = platform::files::freeBytes(platform::documentsFolder())) return *bytes;
-  platform::log(base::LogLevel::error, kModuleNone, "Get disk free space error");
+  platform::logError(kModuleNone, "Get disk free space error");
   return UINT32_MAX;
 }
 

@@ -84,8 +84,7 @@ std::shared_ptr<CloudLocalFileHandle> CloudLocalFileHandle::initWithPathForWriti
   files::createFolder(path.left(path.lastIndexOf('/')));
   auto file = files::open(path, base::FileMode::readWrite);
   if (!file) {
-    platform::log(base::LogLevel::error, kModuleNone,
-                  QString("打开文件出错！error:%1").arg(std::strerror(errno)));
+    platform::logError(kModuleNone, QString("打开文件出错！error:%1").arg(std::strerror(errno)));
     return nullptr;
   }
   return std::shared_ptr<CloudLocalFileHandle>(new CloudLocalFileHandle(path, std::move(*file)));

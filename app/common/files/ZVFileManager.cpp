@@ -71,16 +71,14 @@ bool ZVFileManager::storageObject(const QVariant& object, const QString& path) {
 bool ZVFileManager::removeObjectAtPath(const QString& path) {
   const bool existed = files::exists(path);
   if (files::remove(path)) return true;
-  platform::log(base::LogLevel::debug, kModuleFileManager,
-                QString("fail removeObjectAtPath : %1    error : %2")
-                    .arg(path, existed ? "not removed" : "(null)"));
+  platform::logDebug(kModuleFileManager, QString("fail removeObjectAtPath : %1    error : %2")
+                                             .arg(path, existed ? "not removed" : "(null)"));
   return false;
 }
 
 bool ZVFileManager::removeFileWithPath(const QString& path) {
   if (files::remove(QString(path).remove("file://"))) return true;
-  platform::log(base::LogLevel::error, kModuleFileManager,
-                "fileManager remove file error : " + path);
+  platform::logError(kModuleFileManager, "fileManager remove file error : " + path);
   return false;
 }
 
@@ -95,7 +93,7 @@ bool ZVFileManager::cleanAllStorageData() {
   const QString root = pathOfCacheRoot();
   if (!files::exists(root)) return false;
   if (files::remove(root)) return true;
-  platform::log(base::LogLevel::error, kModuleRecentFeed, "clean error : " + root);
+  platform::logError(kModuleRecentFeed, "clean error : " + root);
   return false;
 }
 

@@ -153,7 +153,7 @@ bool ZVFileUtils::isALAssetFile(const QString& name) {
 
 bool ZVFileUtils::isIosSupported(const QString& path) {
   const QString type = platform::files::mediaType(path);
-  platform::log(base::LogLevel::info, kModuleView, "Detail UTI String : " + type);
+  platform::logInfo(kModuleView, "Detail UTI String : " + type);
   return !type.isNull();
 }
 
@@ -178,8 +178,7 @@ bool ZVFileUtils::isOfficeSupportOpenTypeFile(const QString& name) {
 QVariant ZVFileUtils::onlinePrevewConf(const QString& name) {
   const QString key = "FilePreview_ext_" + rawExtension(name).toLower();
   const QVariant value = filePreviewConfig().value(key);
-  platform::log(base::LogLevel::debug, kModuleNone,
-                QString("previewConf key:%1, val:%2").arg(key, value.toString()));
+  platform::logDebug(kModuleNone, QString("previewConf key:%1, val:%2").arg(key, value.toString()));
   return value;
 }
 

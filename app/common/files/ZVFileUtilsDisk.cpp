@@ -18,7 +18,7 @@ namespace files = platform::files;
 namespace {
 
 void logFailure(const QString& text) {
-  platform::log(base::LogLevel::error, kModuleNone, text);
+  platform::logError(kModuleNone, text);
 }
 
 /// Two pictures of one name have thumbnails of their own, and so has an edited one.

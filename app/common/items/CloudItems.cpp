@@ -28,9 +28,8 @@ const ZelvarNote* asNote(const ZelvarFile& file) {
 QString digestOrId(const ZelvarFile& file) {
   if (file.fid().isEmpty()) return {};
   if (!file.sha().isEmpty()) return co_hexString(file.sha());
-  platform::log(base::LogLevel::error, kModuleNone,
-                QString("下载文件SHA出现异常！fid:%1 sha:%2")
-                    .arg(file.fid(), platform::describe(file.sha())));
+  platform::logError(kModuleNone, QString("下载文件SHA出现异常！fid:%1 sha:%2")
+                                      .arg(file.fid(), platform::describe(file.sha())));
   return file.fid();
 }
 
@@ -139,7 +138,7 @@ void setCurrentLoginUser(ZelvarUserPtr user) {
 ZelvarDirPtr rootZelvarDir() {
   const ZelvarUserPtr user = currentLoginUser();
   if (!user || user->mainkey().isEmpty()) {
-    platform::log(base::LogLevel::error, kModuleNone, "mainkey为空！！！！");
+    platform::logError(kModuleNone, "mainkey为空！！！！");
     return nullptr;
   }
   auto root = std::make_shared<ZelvarDir>();

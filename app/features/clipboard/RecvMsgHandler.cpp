@@ -72,8 +72,7 @@ bool RecvMsgHandler::withDatabase(const std::function<void(base::Database&)>& wo
     base::ExpendableDatabase(dbPath_.toStdString(), &makeTables).run(work);
     return true;
   } catch (const std::exception& failure) {
-    platform::log(base::LogLevel::error, kModuleClipboard,
-                  QString("clipboard store: ") + failure.what());
+    platform::logError(kModuleClipboard, QString("clipboard store: ") + failure.what());
     return false;
   }
 }

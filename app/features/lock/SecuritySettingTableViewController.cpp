@@ -84,7 +84,7 @@ void SecuritySettingTableViewController::viewDidLoad() {
 }
 
 void SecuritySettingTableViewController::viewWillAppear(bool) {
-  platform::log(base::LogLevel::debug, kModuleUI, "viewWillAppear");
+  platform::logDebug(kModuleUI, "viewWillAppear");
   tableView_->reload();
 }
 
@@ -93,7 +93,7 @@ void SecuritySettingTableViewController::viewDidAppear(bool) {
 }
 
 void SecuritySettingTableViewController::viewWillDisappear(bool) {
-  platform::log(base::LogLevel::debug, kModuleUI, "viewWillDisappear");
+  platform::logDebug(kModuleUI, "viewWillDisappear");
 }
 
 void SecuritySettingTableViewController::didChange(const QString& tip) {

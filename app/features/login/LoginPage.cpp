@@ -1,11 +1,12 @@
 #include "app/features/login/LoginPage.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
 
@@ -85,7 +86,8 @@ bool LoginPage::checkNetwork() {
 
 void LoginPage::showLoginFailure(const platform::Notification& failure) {
   const auto error = failure.value(kZVErrorKey).value<platform::Error>();
-  account::logDebug("[Enter]loginFailedNotification, userInfo = " + account::describe(error));
+  platform::logDebug(kModuleAccount,
+                     "[Enter]loginFailedNotification, userInfo = " + platform::describe(error));
   ZVMessageTip::error(error ? cloudErrorDesc(error, "登录失败") : "登录失败");
 }
 

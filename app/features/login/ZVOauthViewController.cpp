@@ -45,10 +45,6 @@ platform::UrlOpener& opener() {
   return platform::Application::shared()->urlOpener();
 }
 
-void logDebug(const QString& text) {
-  platform::log(base::LogLevel::debug, kModuleUI, text);
-}
-
 }  // namespace
 
 ZVOauthViewController::ZVOauthViewController(QVariantMap outlinkInfo)
@@ -75,7 +71,7 @@ void ZVOauthViewController::setupCookies() {
   for (const QNetworkCookie& cookie : platform::CookieJar::shared()->all()) {
     if (cookie.domain().endsWith(domain)) names << cookie.name();
   }
-  logDebug("ZVOauthViewController 种的cookies 是" + names.join(','));
+  platform::logDebug(kModuleUI, "ZVOauthViewController 种的cookies 是" + names.join(','));
 }
 
 void ZVOauthViewController::loadOauthWebView() {
@@ -127,6 +123,7 @@ void ZVOauthViewController::didReceiveMessage(desk::WebView&, const QString& han
 
   const platform::Url link = returnLink(body.toMap());
   if (!link.isValid() || !opener().canOpen(link)) return ZVMessageTip::error("返回授权失败");
-  logDebug(QStringLiteral("return scheme to %1 is %2:***").arg(param("app"), link.scheme()));
+  platform::logDebug(
+      kModuleUI, QStringLiteral("return scheme to %1 is %2:***").arg(param("app"), link.scheme()));
   dismiss(true, [link] { opener().open(link); });
 }

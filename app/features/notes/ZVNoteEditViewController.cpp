@@ -1,5 +1,6 @@
 #include "app/features/notes/ZVNoteEditViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
@@ -32,10 +33,6 @@ constexpr double kJpegQuality = 0.75;
 constexpr double kFollowSeconds = 0.15;
 /// Most notes are there before it shows.
 constexpr double kSecondsBeforeSpinner = 1;
-
-void logInfo(const QString& text) {
-  platform::log(base::LogLevel::info, kModuleNote, text);
-}
 
 /// Its path; null when it cannot be written.
 QString writePicture(const QImage& image) {
@@ -271,13 +268,13 @@ void ZVNoteEditViewController::editorTextDidChange(ZVEditorView& editor) {
 
 /// Answers come in order, so the newest title is the last.
 void ZVNoteEditViewController::followNewBody(const EditorBody& body) {
-  logInfo(QString("[editorTextDidChange] lengh: %1, AutoFix: %2")
-              .arg(body.html.size())
-              .arg(int{shouldAutoFixTitle_}));
+  platform::logInfo(kModuleNote, QString("[editorTextDidChange] lengh: %1, AutoFix: %2")
+                                     .arg(body.html.size())
+                                     .arg(int{shouldAutoFixTitle_}));
   hasBody_ = !body.html.isEmpty();
   if (shouldAutoFixTitle_ && noteWrapper_->isNewNote()) {
     titleField_->setText(ZelvarNoteWrapper::autoFixTitleWithHtmlContent(body.html));
-    logInfo("[editorTextDidChange] title: " + titleField_->text());
+    platform::logInfo(kModuleNote, "[editorTextDidChange] title: " + titleField_->text());
   }
   updateBars();
 }
@@ -401,7 +398,7 @@ bool ZVNoteEditViewController::saveNote(const std::optional<EditorBody>& body) {
 void ZVNoteEditViewController::setEditLock(bool isLocked) {
   editLock_ = isLocked;
   updateBars();
-  logInfo(QString("[setEditLock] hidden: %1").arg(int{isLocked}));
+  platform::logInfo(kModuleNote, QString("[setEditLock] hidden: %1").arg(int{isLocked}));
 }
 
 /// The body is never replaced: the user may have gone on typing.

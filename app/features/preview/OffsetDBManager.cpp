@@ -36,7 +36,7 @@ void OffsetDBManager::storeObject(const ZVFileContentOffsetObject& object, const
   if (key.isNull()) return;
   const auto store = offsetDB();
   if (store && store->put(key.toUtf8(), platform::Archive::write(object))) return;
-  platform::log(base::LogLevel::warning, kModuleView, "cannot store a scroll position");
+  platform::logWarning(kModuleView, "cannot store a scroll position");
 }
 
 std::shared_ptr<ZVFileContentOffsetObject> OffsetDBManager::getObjectForKey(const QString& key) {

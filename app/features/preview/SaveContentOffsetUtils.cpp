@@ -78,8 +78,7 @@ void SaveContentOffsetUtils::trySetOffset(int attempt, bool notify) {
         [self = ui::strong(this), attempt, notify] { self->trySetOffset(attempt + 1, notify); });
     return;
   } else {
-    platform::log(base::LogLevel::error, kModuleView,
-                  "Error: failed to restore offset for " + url_);
+    platform::logError(kModuleView, "Error: failed to restore offset for " + url_);
   }
   const auto listener = notify ? delegate.lock() : nullptr;
   if (listener) listener->scrollViewDidRestoreContentOffset(view.get(), offset.has_value());

@@ -1,5 +1,6 @@
 #include "app/features/search/SearchResults.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -8,7 +9,6 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
-using base::LogLevel;
 using platform::Error;
 
 SearchResults::SearchResults(PlaceSearch placeSearch, Changed changed)
@@ -21,7 +21,7 @@ SearchResults::SearchResults(PlaceSearch placeSearch, Changed changed)
 
 void SearchResults::setSearchText(const QString& text) {
   if (!text.isEmpty() && text == searchText_) return;
-  platform::log(LogLevel::info, kModuleNone, "searchText: " + text);
+  platform::logInfo(kModuleNone, "searchText: " + text);
   searchText_ = text;
   ++searchNumber_;
   // Freeing 100,000 models would hold up the key.
@@ -55,7 +55,7 @@ void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
   if (error) {
     ZVMessageTip::error(cloudErrorDesc(error));
   } else {
-    platform::log(LogLevel::info, kModuleNone, QString("searchFromDB %1").arg(items.size()));
+    platform::logInfo(kModuleNone, QString("searchFromDB %1").arg(items.size()));
   }
   searchingFile_ = false;
   sectionObjects_[kByName] = std::move(items);
@@ -64,7 +64,7 @@ void SearchResults::setDiskFileSections(ListSection items, const Error& error) {
 
 void SearchResults::searchPoiPictures() {
   const std::optional<ListSections> groups = placeSearch_(searchText_);
-  if (!groups) return platform::log(LogLevel::error, kModuleUI, "error! 无法获取到云相册窗口");
+  if (!groups) return platform::logError(kModuleUI, "error! 无法获取到云相册窗口");
   ListSection& photos = sectionObjects_[kByPlace];
   for (const ListSection& group : *groups) photos.insert(photos.end(), group.begin(), group.end());
 }

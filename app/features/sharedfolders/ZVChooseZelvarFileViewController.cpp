@@ -1,5 +1,6 @@
 #include "app/features/sharedfolders/ZVChooseZelvarFileViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/filelist/ItemOrder.h"
@@ -93,7 +94,7 @@ void ChoosePage::beginLoadData(bool refresh) {
 
 /// The key of the root comes with the user's record.
 void ChoosePage::loadRoot() {
-  platform::log(base::LogLevel::info, kModuleAccount, "refreshUserInfo");
+  platform::logInfo(kModuleAccount, "refreshUserInfo");
   ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(
       weakly([this](const platform::Error& error) {
         if (error) {

@@ -1,5 +1,6 @@
 #include "app/features/sharedfolders/ZVShareDocGroupsViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/files/Coding.h"
 #include "app/common/text/ZelvarErrorMessage.h"
@@ -36,8 +37,8 @@ ZVShareDocGroupsManager& manager() {
 void logInvitation(const QVariantMap& params) {
   const auto text = [&](const char* key) { return params.value(key).toString(); };
   const auto start = [&](const char* key) { return text(key).left(4) + "…"; };
-  platform::log(
-      base::LogLevel::info, kModuleShareDir,
+  platform::logInfo(
+      kModuleShareDir,
       QString("收邀请加入共享目录 group_owner_uin:%1, invite_nickname:%2, dir_key:%3, "
               "dir_name:%4, group_key:%5")
           .arg(QString::number(platform::integerValue(text("group_owner_uin"))),
@@ -191,9 +192,8 @@ void GroupsPage::didSelectItem(ui::IndexPath path) {
 
 void GroupsPage::askToShareInto(const ZelvarDirPtr& dir) {
   const auto alert = ui::Alert::make("", "是否共享到该目录下？");
-  alert->addCancel("取消", [] {
-    platform::log(base::LogLevel::info, kModuleShareDir, "用户取消和好友共享的选择目录");
-  });
+  alert->addCancel("取消",
+                   [] { platform::logInfo(kModuleShareDir, "用户取消和好友共享的选择目录"); });
   alert->addButton("确定", ui::AlertButton::normal, weakly([this, dir] { open(dir); }));
   alert->show(this);
 }

@@ -25,9 +25,6 @@ inline void logDebug(const QString& text, Place place = Place::current()) {
   platform::log(base::LogLevel::debug, kModuleAccount, text, place);
 }
 
-inline QString describe(const platform::Error& error) {
-  if (!error) return "(null)";
-  return QStringLiteral("%1 %2 %3").arg(error.domain).arg(error.code).arg(error.text);
-}
+using platform::describe;
 
 }  // namespace account

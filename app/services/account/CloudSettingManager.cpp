@@ -119,7 +119,7 @@ CloudSettingManager::CloudSettingManager() {
   observer_.observe(kQelLoguploadResultNotify, [](const platform::Notification& note) {
     const auto result = note.object.as<QVariant>();
     const bool hasArrived = result && result->toInt() == 0;
-    platform::log(base::LogLevel::info, kModuleNone, hasArrived ? "上传日志成功" : "上传日志失败");
+    platform::logInfo(kModuleNone, hasArrived ? "上传日志成功" : "上传日志失败");
   });
 }
 

@@ -137,7 +137,7 @@ void CloudSettingManager::uploadLogRequest(const QString& title, const QString& 
   if (!category.isEmpty()) config.insert("category", category);
   if (!batchId.isEmpty()) config.insert("batchId", batchId);
   if (!attachInfo.isEmpty()) config.insert("attachInfo", attachInfo);
-  platform::log(base::LogLevel::info, kModuleTask, "begin send log to qel!");
+  platform::logInfo(kModuleTask, "begin send log to qel!");
   const auto& link = NewQelSdkHelper::sharedInstance();
   link->flushLog();
   link->uploadLogWithConfig(config);

@@ -1,8 +1,9 @@
 #include "app/services/account/LastLogin.h"
 
-#include "app/services/account/AccountLog.h"
+#include "app/common/LogModules.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -54,7 +55,7 @@ void LastLogin::allowResuming() {
 void LastLogin::forbidResuming() {
   ZVUserManager::sharedInstance()->setUser(uid(), false);
   if (mayBeResumed() && !platform::files::replace(logoutMarker(), "")) {
-    logError("the logout cannot be stored");
+    platform::logError(kModuleAccount, "the logout cannot be stored");
   }
 }
 

@@ -107,8 +107,8 @@ QVariantMap archiveLimits(const QString& sent) {
     const QStringList pieces = part.split(',');
     if (pieces.size() < 2) continue;
     if (keys.contains(pieces[0])) limits.insert(keys[pieces[0]], pieces[1]);
-    platform::log(base::LogLevel::debug, kModuleProtocol,
-                  "cloudDecompressSupport key:" + pieces[0] + ", val:" + pieces[1]);
+    platform::logDebug(kModuleProtocol,
+                       "cloudDecompressSupport key:" + pieces[0] + ", val:" + pieces[1]);
   }
   return limits;
 }

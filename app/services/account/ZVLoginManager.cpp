@@ -1,12 +1,13 @@
 #include "app/services/account/ZVLoginManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/LastLogin.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/account/ZelvarContext.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/net/CookieJar.h"
 #include "platform/net/NetworkFacts.h"
@@ -18,6 +19,10 @@
 #include "sdk/link/facade/login/QelAuthexUserInfo.h"
 
 using namespace account;
+using platform::logDebug;
+using platform::logError;
+using platform::logInfo;
+using platform::logWarning;
 using platform::NotificationCenter;
 using platform::Queue;
 
@@ -94,16 +99,16 @@ const std::shared_ptr<ZVLoginManager>& ZVLoginManager::sharedInstance() {
 
 ZVLoginManager::ZVLoginManager() {
   observer_.observe("ExchangeSigSuccess", [this](const auto&) {
-    logDebug("exchangeSigSuccess");
+    logDebug(kModuleAccount, "exchangeSigSuccess");
     queued([this] { exchangeSigEnded(true); });
   });
   observer_.observe("ExchangeSigFailed", [this](const auto&) {
-    logDebug("exchangeSigFailed");
+    logDebug(kModuleAccount, "exchangeSigFailed");
     queued([this] { exchangeSigEnded(false); });
   });
   observer_.observe("QelNeedRelogin", [this](const platform::Notification& note) {
     const QString summary = note.value("kQelNeedReloginErrorSummary").toString();
-    logInfo("QEL needRelogin：" + summary);
+    logInfo(kModuleAccount, "QEL needRelogin：" + summary);
     queued([this, summary] { needRelogin(summary); });
   });
   observer_.observe(kZVUserInfoRefreshNotification,
@@ -157,10 +162,11 @@ void ZVLoginManager::endAttempt() {
 // ---- Signing in.
 
 void ZVLoginManager::loginWithAccount(const QString& account, const QString& password) {
-  logInfo("loginAuthexWithAccount: " + account);
+  logInfo(kModuleAccount, "loginAuthexWithAccount: " + account);
   queued([this, account, password] {
     if (state_ != ZVLoginState::loggedOut) {
-      return logWarning(QStringLiteral("loginWithAccount state error, current state = %1")
+      return logWarning(kModuleAccount,
+                        QStringLiteral("loginWithAccount state error, current state = %1")
                             .arg(static_cast<int>(state_)));
     }
     if (account.isNull() || password.isNull()) return;
@@ -175,7 +181,7 @@ void ZVLoginManager::loginWithAccount(const QString& account, const QString& pas
 }
 
 void ZVLoginManager::loginWithGabbloCode(const QString& code, LoginCallback completion) {
-  logInfo("loginWithGabblo");
+  logInfo(kModuleAccount, "loginWithGabblo");
   queued([this, code, completion = std::move(completion)] {
     if (code.isNull()) return completion ? completion(false, {}, {}) : void();
     startLogin(ZVLoginType::gabblo, completion, [&](NewQelSdkHelper& link, auto attempt) {
@@ -185,7 +191,7 @@ void ZVLoginManager::loginWithGabbloCode(const QString& code, LoginCallback comp
 }
 
 void ZVLoginManager::loginWithKXUrl(const platform::Url& url, LoginCallback completion) {
-  logInfo("loginWithKX");
+  logInfo(kModuleAccount, "loginWithKX");
   queued([this, url, completion = std::move(completion)] {
     if (url.text().isEmpty()) return completion ? completion(false, {}, {}) : void();
     startLogin(ZVLoginType::kx, completion, [&](NewQelSdkHelper& link, auto attempt) {
@@ -233,7 +239,7 @@ void ZVLoginManager::autoLogin(std::function<void(bool)> callback) {
     if (!obstacle.isNull()) {
       link().resetLogin();
       endAttempt();
-      return logDebug("[Exit]autoLogin, error = " + obstacle);
+      return logDebug(kModuleAccount, "[Exit]autoLogin, error = " + obstacle);
     }
     QelLoginDictionary info;
     for (const Key key : {Key::LoginType, Key::Uid}) {
@@ -275,7 +281,7 @@ void ZVLoginManager::userLoginSucceed(const QelLoginDictionary& info, bool isAut
 
   // An account that is resumed has passed its separate password, if it has one.
   if (users().loadCachedUserIfExists(login_.uid) && isAutoLogin) notifyLoginSuccess();
-  logInfo("refreshUserInfo");
+  logInfo(kModuleAccount, "refreshUserInfo");
   users().refreshUserInfoWithCompletion(
       ofThisAttempt([this](const Error& error) { userInfoRefreshed(error); }));
 }
@@ -283,14 +289,14 @@ void ZVLoginManager::userLoginSucceed(const QelLoginDictionary& info, bool isAut
 void ZVLoginManager::userInfoRefreshed(const Error& error) {
   const bool isEarly = state_ == ZVLoginState::loggedIn;
   if (error) {
-    logError("fetchUserInfo failed " + describe(error));
+    logError(kModuleAccount, "fetchUserInfo failed " + describe(error));
     if (!isEarly) return failLogin(error, login_.info);
     login_.awaitsRecord = true;
     return finishIfRecordArrived();
   }
   const bool isOpen = users().user()->isPwdOpen();
   if (isOpen && !users().separatePwdOpened()) {
-    logInfo("独立密码状态变化,需要验证独立密码");
+    logInfo(kModuleAccount, "独立密码状态变化,需要验证独立密码");
     users().setUser(login_.uid, false);
     if (isEarly) return logoutWithTips("需要验证独立密码");
   }
@@ -307,7 +313,7 @@ void ZVLoginManager::finishIfRecordArrived() {
 }
 
 void ZVLoginManager::verifySeparatePassword() {
-  logInfo(QStringLiteral("VerifySpPwd(%1,0)").arg(login_.isAutoLogin));
+  logInfo(kModuleAccount, QStringLiteral("VerifySpPwd(%1,0)").arg(login_.isAutoLogin));
   const auto delegate = delegate_.lock();
   if (!delegate) return failLogin(cloudErrorWithCodeDesc(-1, "需要验证独立密码"), login_.info);
   const auto finish = ofThisAttempt([this] {
@@ -336,7 +342,7 @@ void ZVLoginManager::keepTicketsFresh() {
 void ZVLoginManager::notifyLoginSuccess() {
   state_ = ZVLoginState::loggedIn;
   hasSession_ = true;
-  logInfo("notifyLoginSuccess");
+  logInfo(kModuleAccount, "notifyLoginSuccess");
   NotificationCenter::shared()->postLater(kLoginSuccessedNotification, {}, login_.info);
   if (const auto callback = std::exchange(login_.callback, {})) callback(true, {}, login_.info);
 }
@@ -345,14 +351,15 @@ void ZVLoginManager::notifyLoginSuccess() {
 
 void ZVLoginManager::loginFailed(const QelErrorDictionary& errorInfo,
                                  const QelLoginDictionary& reqInfo) {
-  logError("loginFailed:" + platform::describe(errorInfo) + ", " + redactedText(reqInfo));
+  logError(kModuleAccount,
+           "loginFailed:" + platform::describe(errorInfo) + ", " + redactedText(reqInfo));
   const int code = errorInfo.value("sdkcode", -1).toInt();
   failLogin(cloudErrorWithCodeDesc(code, failureText(code, errorInfo.value("bizdesc").toString())),
             reqInfo);
 }
 
 void ZVLoginManager::failLogin(const Error& error, const QelLoginDictionary& info) {
-  logError("userlogin failed " + describe(error) + ", " + redactedText(info));
+  logError(kModuleAccount, "userlogin failed " + describe(error) + ", " + redactedText(info));
   const QelLoginDictionary told = info;
   const LoginCallback callback = std::exchange(login_.callback, {});
   link().resetLogin();
@@ -444,7 +451,7 @@ void ZVLoginManager::confirmLogout(const QString& tips) {
 void ZVLoginManager::logout(const QString& tips) {
   const QString account = login_.uid;
   const bool wasLoggedIn = state_ == ZVLoginState::loggedIn;
-  logDebug("[Enter]logoutAccount account = " + account + " error = " + tips);
+  logDebug(kModuleAccount, "[Enter]logoutAccount account = " + account + " error = " + tips);
   state_ = ZVLoginState::loggingOut;
   hasSession_ = false;
   endLinkLogin();

@@ -1,14 +1,15 @@
 // The tickets of the signed-in user: reading and renewing them.
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/GabbloProfile.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
@@ -120,11 +121,13 @@ void ZVLoginManager::refreshGabbloTicketWithCompletionHandler(TicketHandler hand
 
 void ZVLoginManager::refreshGabbloUserInfo() {
   if (!ZVUserManager::sharedInstance()->user()->logo().isEmpty()) {
-    return account::logInfo("the avatar is present already");
+    return platform::logInfo(kModuleAccount, "the avatar is present already");
   }
   account::fetchGabbloProfile(
       openId(), refreshToken(), ofThisAttempt([this](const QVariantMap& info, const Error& error) {
-        if (error) return account::logError("no chat-app profile: " + account::describe(error));
+        if (error)
+          return platform::logError(kModuleAccount,
+                                    "no chat-app profile: " + platform::describe(error));
         const auto& users = ZVUserManager::sharedInstance();
         users->updateUserInfoWithGabbloInfo(info);
         addLoginHistory(users->user());

@@ -1,5 +1,6 @@
 #include "app/services/account/ZVUserManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/files/Coding.h"
@@ -8,12 +9,12 @@
 #include "app/common/settings/CommonSources.h"
 #include "app/common/text/Links.h"
 #include "app/common/text/ZelvarErrorMessage.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZelvarContext.h"
 #include "base/Clock.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -22,6 +23,7 @@
 
 using namespace account;
 using platform::Error;
+using platform::logInfo;
 using platform::Queue;
 
 namespace {
@@ -96,7 +98,7 @@ QString ZVUserManager::userLoginTypeLogo() const {
 // ---- From the server.
 
 void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error&)> completion) {
-  logInfo("refreshUserInfoWithCompletion");
+  logInfo(kModuleAccount, "refreshUserInfoWithCompletion");
   const auto apply = [self = shared_from_this(), asked = session(), completion](
                          const ZelvarUserPtr& fresh, Error error) {
     const int64_t before = self->uin();
@@ -104,7 +106,7 @@ void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error
     if (error) {
       self->retryLater(asked);
     } else if (self->adopt(fresh, asked)) {
-      logInfo(QStringLiteral("replace user: %1").arg(before));
+      logInfo(kModuleAccount, QStringLiteral("replace user: %1").arg(before));
       ZVNotification::postNotificationName(kZVUserInfoRefreshNotification, {});
     } else {
       error = cloudErrorWithCodeDesc(ZelvarContext::kCancelled);
@@ -114,9 +116,9 @@ void ZVUserManager::refreshUserInfoWithCompletion(std::function<void(const Error
   base::shared<ZelvarSDK>()->fetchUserInfo(
       [apply](const ZelvarUserPtr& fresh, ZelvarDataFrom source, const Error& error) {
         if (source != ZelvarDataFrom::network && !error) return;
-        logInfo(QStringLiteral("fetchUserInfo :%1, error :%2")
-                    .arg(fresh ? fresh->uin() : 0)
-                    .arg(describe(error)));
+        logInfo(kModuleAccount, QStringLiteral("fetchUserInfo :%1, error :%2")
+                                    .arg(fresh ? fresh->uin() : 0)
+                                    .arg(describe(error)));
         Queue::main().async([=] { apply(fresh, error); });
       });
 }
@@ -141,7 +143,7 @@ void ZVUserManager::retryLater(uint64_t session) {
     if (!self || self->session() != session) return;
     // A login that has failed for lack of the record is over.
     if (ZVLoginManager::sharedInstance()->loginState() != ZVLoginState::loggedIn) return;
-    logInfo("try refreshUserInfo");
+    logInfo(kModuleAccount, "try refreshUserInfo");
     self->refreshUserInfoWithCompletion();
   });
 }
@@ -188,10 +190,10 @@ bool ZVUserManager::loadCachedUserIfExists(const QString& uid) {
   for (const ZelvarUserPtr& cached : ZVLoginManager::sharedInstance()->loginHistory()) {
     if (cached->uin() != platform::integerValue(uid)) continue;
     setUser(cached);
-    logInfo("取到缓存用户 " + uid);
+    logInfo(kModuleAccount, "取到缓存用户 " + uid);
     return true;
   }
-  logInfo("没有缓存用户");
+  logInfo(kModuleAccount, "没有缓存用户");
   return false;
 }
 

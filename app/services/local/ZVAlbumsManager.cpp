@@ -12,16 +12,14 @@
 #include "platform/ui/view/Drawing.h"
 
 using namespace platform::photos;
+using platform::logDebug;
+using platform::logError;
 
 namespace {
 
 /// A first screenful appears one by one, the rest of the camera roll in batches.
 constexpr size_t kPublishedSingly = 24;
 constexpr size_t kRefreshBatch = 252;
-
-void trace(const QString& text, std::source_location place = std::source_location::current()) {
-  platform::log(base::LogLevel::debug, kModuleAlbumManager, text, place);
-}
 
 void postLater(const QString& name, const platform::UserInfo& userInfo = {}) {
   platform::NotificationCenter::shared()->postLater(name, {}, userInfo);
@@ -55,9 +53,8 @@ PhotoLibrary::Created answering(const QString& name, bool isInCloud,
   return [name, isInCloud, completion = std::move(completion)](const QString& localID,
                                                                const platform::Error& error) {
     if (error) {
-      platform::log(
-          base::LogLevel::error, kModuleNone,
-          QString("保存照片(视频)到系统相册失败! name:%1 error:%2").arg(name, error.text));
+      logError(kModuleNone,
+               QString("保存照片(视频)到系统相册失败! name:%1 error:%2").arg(name, error.text));
     } else if (isInCloud) {
       ZVNotification::postNotificationName(
           kCloudSavePhotoSuccessNotification,
@@ -83,7 +80,8 @@ const std::shared_ptr<ZVAlbumsManager>& ZVAlbumsManager::sharedInstance() {
 
 void ZVAlbumsManager::start() {
   PhotoLibrary::shared()->requestAuthorization([](Authorization status) {
-    trace("程序启动申请授权,用户相册的授权为:" + stringWithAuthorizationStatus(status));
+    logDebug(kModuleAlbumManager,
+             "程序启动申请授权,用户相册的授权为:" + stringWithAuthorizationStatus(status));
   });
   observer_.observe(kPhotoLibraryDidChange,
                     [this](const platform::Notification&) { photoLibraryDidChange(); });
@@ -104,7 +102,8 @@ void ZVAlbumsManager::fetchAssetsGroupInfoWithBlock(
 }
 
 void ZVAlbumsManager::reloadAssetsFromSystemAlbum() {
-  if (!albumLibraryAccessible()) return trace("reloadAssetsFromSystemAlbum 没有相册访问权限");
+  if (!albumLibraryAccessible())
+    return logDebug(kModuleAlbumManager, "reloadAssetsFromSystemAlbum 没有相册访问权限");
   if (isLoadPlanned_.exchange(true)) return;
   onQueue(&ZVAlbumsManager::loadAllPHGroups);
 }
@@ -117,36 +116,38 @@ void ZVAlbumsManager::onQueue(void (ZVAlbumsManager::*step)()) {
 
 void ZVAlbumsManager::photoLibraryDidChange() {
   const Status status = status_;
-  trace(QString("系统相册变化通知来了,当前状态是:%1").arg(static_cast<int>(status)));
+  logDebug(kModuleAlbumManager,
+           QString("系统相册变化通知来了,当前状态是:%1").arg(static_cast<int>(status)));
   if (status == Status::complete) return onQueue(&ZVAlbumsManager::applyChange);
-  if (groups_.get().empty()) trace("相册为空,重新刷新group");
+  if (groups_.get().empty()) logDebug(kModuleAlbumManager, "相册为空,重新刷新group");
   // A load that is under way stops at its next asset, and another follows it.
   reloadAssetsFromSystemAlbum();
 }
 
 void ZVAlbumsManager::loadAllPHGroups() {
-  trace("开始扫描相册");
+  logDebug(kModuleAlbumManager, "开始扫描相册");
   status_ = Status::loading;
   isLoadPlanned_ = false;
   shown_ = PhotoLibrary::shared()->snapshot();
   ZVAssetsGroupInfoList groups;
   for (const AlbumPtr& album : shown_->albums()) {
-    trace(QString("相册名称:%1 : 相片数量:%2, 视频数量:%3")
-              .arg(album->title, QString::number(album->countOf(MediaType::image)),
-                   QString::number(album->countOf(MediaType::video))));
+    logDebug(kModuleAlbumManager,
+             QString("相册名称:%1 : 相片数量:%2, 视频数量:%3")
+                 .arg(album->title, QString::number(album->countOf(MediaType::image)),
+                      QString::number(album->countOf(MediaType::video))));
     groups.push_back(makeGroup(album));
   }
   groups_.set(groups);
   status_ = Status::enumerating;
 
   if (!enumeratePHAsset(*groups.front())) return;
-  trace("优先扫描相机胶卷相册结束");
+  logDebug(kModuleAlbumManager, "优先扫描相机胶卷相册结束");
   postLater(kZVLoadPhotoAssetsFinishNotification);
   for (const auto& group : groups | std::views::drop(1)) {
     if (!enumeratePHAsset(*group)) return;
   }
   status_ = Status::complete;
-  trace(QString("扫描相册结束 :%1").arg(groups.size()));
+  logDebug(kModuleAlbumManager, QString("扫描相册结束 :%1").arg(groups.size()));
   postLater(kZVLoadPhotoAssetsFinishNotification);
 }
 
@@ -154,11 +155,11 @@ bool ZVAlbumsManager::enumeratePHAsset(ZVAssetsGroupInfo& group) {
   const AlbumPtr album = group.collection();
   const bool isCameraRoll = group.isCameraRoll();
   const bool isFirstFill = group.photoAssets()->empty();
-  trace(QString("开始遍历 %1 相册").arg(album->title));
+  logDebug(kModuleAlbumManager, QString("开始遍历 %1 相册").arg(album->title));
   ZVAssetInfoList records;
   for (const AssetPtr& asset : album->assets | std::views::reverse) {
     if (isLoadPlanned_) {
-      trace("有新的通知,结束enumeratePHAsset遍历");
+      logDebug(kModuleAlbumManager, "有新的通知,结束enumeratePHAsset遍历");
       return false;
     }
     records.push_back(recordOf(asset));
@@ -172,7 +173,7 @@ bool ZVAlbumsManager::enumeratePHAsset(ZVAssetsGroupInfo& group) {
     }
   }
   group.setPhotoAssets(std::move(records));
-  trace(QString("遍历结束 %1 相册").arg(album->title));
+  logDebug(kModuleAlbumManager, QString("遍历结束 %1 相册").arg(album->title));
   return true;
 }
 
@@ -191,16 +192,16 @@ void ZVAlbumsManager::applyChange() {
 }
 
 void ZVAlbumsManager::updateCameraRoll(ZVAssetsGroupInfo& group, const Snapshot& now) {
-  trace("album photo changed");
+  logDebug(kModuleAlbumManager, "album photo changed");
   ZVAssetInfoList records = *group.photoAssets();
   const size_t removed = std::erase_if(records, [&](const ZVAssetInfoPtr& record) {
     const AssetPtr asset = now.assetWithIdentifier(record->localID());
     if (asset && asset != record->phasset()) record->reloadPHAssetInfoWithPHAsset(asset);
     return !asset;
   });
-  trace(QString("image removed count %1").arg(removed));
+  logDebug(kModuleAlbumManager, QString("image removed count %1").arg(removed));
   const Assets inserted = now.without(*shown_);
-  trace(QString("image insert count %1").arg(inserted.size()));
+  logDebug(kModuleAlbumManager, QString("image insert count %1").arg(inserted.size()));
   for (const AssetPtr& asset : inserted) {
     records.push_back(recordOf(asset));
     records.back()->reloadPHAssetInfoWithPHAsset(asset);  // it may be back from the trash
@@ -215,7 +216,7 @@ ZVAssetsGroupInfoPtr ZVAlbumsManager::updatedGroup(const AlbumPtr& album) {
     return group->collection()->localIdentifier == album->localIdentifier;
   });
   if (known != groups.end() && (*known)->collection()->assets == album->assets) return *known;
-  trace("album changed " + album->title);
+  logDebug(kModuleAlbumManager, "album changed " + album->title);
   const ZVAssetsGroupInfoPtr group = known != groups.end() ? *known : makeGroup(album);
   group->setCollection(album);
   enumeratePHAsset(*group);
@@ -257,7 +258,7 @@ void ZVAlbumsManager::deleteAssetInfosFromSystemAlbum(const ZVAssetInfoList& rec
     if (AssetPtr asset = record->phasset()) {
       assets.push_back(std::move(asset));
     } else {
-      trace("assetInfo 获取属性失败 " + record->localID());
+      logDebug(kModuleAlbumManager, "assetInfo 获取属性失败 " + record->localID());
     }
   }
   PhotoLibrary::shared()->deleteAssets(

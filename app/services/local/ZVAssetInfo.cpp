@@ -9,6 +9,9 @@
 #include "platform/photos/PhotoLibrary.h"
 
 using base::LogLevel;
+using platform::logDebug;
+using platform::logError;
+using platform::logInfo;
 using platform::photos::Asset;
 using platform::photos::AssetPtr;
 using platform::photos::PhotoLibrary;
@@ -18,11 +21,6 @@ namespace {
 const QString kUploadMarker = QStringLiteral("PhassetID://");
 constexpr int64_t kLowQualityPixels = 70'000;
 constexpr base::Millis kVideoRetryDelay{10'000};
-
-void logAlbum(LogLevel level, const QString& text,
-              std::source_location place = std::source_location::current()) {
-  platform::log(level, kModuleAlbumManager, text, place);
-}
 
 }  // namespace
 
@@ -57,11 +55,11 @@ AssetPtr ZVAssetInfo::phasset() const {
     if (asset_) return asset_;
   }
   if (localID_.isEmpty()) {
-    logAlbum(LogLevel::info, "关键属性为空了,localID 和 phasset不能同时为空");
+    logInfo(kModuleAlbumManager, "关键属性为空了,localID 和 phasset不能同时为空");
     return nullptr;
   }
   const AssetPtr found = PhotoLibrary::shared()->snapshot()->assetWithIdentifier(localID_);
-  if (!found) logAlbum(LogLevel::info, "关键属性为空了，" + localID_);
+  if (!found) logInfo(kModuleAlbumManager, "关键属性为空了，" + localID_);
   std::lock_guard lock(mutex_);
   if (!asset_) asset_ = found;
   return asset_;
@@ -135,19 +133,18 @@ ZVAssetInfo::Source ZVAssetInfo::source() const {
 ZVAssetInfo::Source ZVAssetInfo::querySource() const {
   const AssetPtr asset = phasset();
   if (!asset) {
-    logAlbum(LogLevel::error, "关键PHAsset为空:" + localID_);
+    logError(kModuleAlbumManager, "关键PHAsset为空:" + localID_);
     return {};
   }
   const auto answer = PhotoLibrary::shared()->source(*asset);
   Source found{answer.path, answer.size, answer.path.isNull()};
   if (found.isInCloud && asset->mediaType == Type::video) {
-    platform::log(LogLevel::error, kModuleAsset,
-                  QString("getPHAssetVideoInfo error! iCloudOptimizedPhoto:%1 asset%2")
-                      .arg(int{answer.isInCloud})
-                      .arg(localID_));
+    logError(kModuleAsset, QString("getPHAssetVideoInfo error! iCloudOptimizedPhoto:%1 asset%2")
+                               .arg(int{answer.isInCloud})
+                               .arg(localID_));
   } else if (found.isInCloud) {
     found.size = -1;
-    if (!answer.isInCloud) logAlbum(LogLevel::debug, "iOS8上获取照片关键信息失败:" + localID_);
+    if (!answer.isInCloud) logDebug(kModuleAlbumManager, "iOS8上获取照片关键信息失败:" + localID_);
   }
   found.fastFilterString = QString::number(asset->creationDate.toMSecsSinceEpoch() / 1000) + '+' +
                            QString::number(found.size);
@@ -171,8 +168,8 @@ bool ZVAssetInfo::calculateSha() {
     file = CloudDiskFileHandle::fileHandleForReadingAtPath(path());
   }
   if (!file) {
-    logAlbum(LogLevel::error, QString("assetinfo calculateSha error, name:%1, url:%2, size:%3")
-                                  .arg(filename(), url().text(), QString::number(size())));
+    logError(kModuleAlbumManager, QString("assetinfo calculateSha error, name:%1, url:%2, size:%3")
+                                      .arg(filename(), url().text(), QString::number(size())));
     return false;
   }
   QByteArray digest;
@@ -210,10 +207,10 @@ ui::Image ZVAssetInfo::image(QSize pixels, bool fill) const {
   const AssetPtr asset = phasset();
   const ui::Image image(asset ? PhotoLibrary::shared()->image(*asset, {pixels, fill}) : QImage());
   if (!image) {
-    logAlbum(LogLevel::debug, QString("imageFromAssetWithSize error %1, size:{%2, %3}")
-                                  .arg(localID_)
-                                  .arg(pixels.width())
-                                  .arg(pixels.height()));
+    logDebug(kModuleAlbumManager, QString("imageFromAssetWithSize error %1, size:{%2, %3}")
+                                      .arg(localID_)
+                                      .arg(pixels.width())
+                                      .arg(pixels.height()));
   }
   return image;
 }
@@ -222,7 +219,7 @@ QByteArray ZVAssetInfo::rawData() const {
   const AssetPtr asset = phasset();
   const QString path = asset ? PhotoLibrary::shared()->source(*asset, true).path : QString();
   const auto bytes = path.isNull() ? std::nullopt : platform::files::read(path);
-  if (!bytes) logAlbum(LogLevel::debug, "rawData error " + localID_);
+  if (!bytes) logDebug(kModuleAlbumManager, "rawData error " + localID_);
   return bytes.value_or(QByteArray());
 }
 

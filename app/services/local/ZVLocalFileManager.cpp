@@ -72,8 +72,9 @@ void linkDownload(const ZelvarFile& file, const QString& path) {
   if (isSameFile(download, path)) return;
   files::remove(path);
   if (files::link(download, path)) return;
-  platform::log(base::LogLevel::error, kModuleNone,
-                QString("创建软链接失败，sourcePath:%1 error:%2").arg(download, strerror(errno)));
+  platform::logError(
+      kModuleNone,
+      QString("创建软链接失败，sourcePath:%1 error:%2").arg(download, strerror(errno)));
 }
 
 }  // namespace

@@ -1,11 +1,12 @@
 #include "app/services/notices/ZVActivityManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/notices/PictureFile.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/records/Archive.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -105,10 +106,9 @@ void ZVActivityManager::activitiesFetched(const ZelvarActivityPtr& top,
     topActivity_ = top;
     saveTopActivity();
   }
-  platform::log(base::LogLevel::info, kModuleNone,
-                QStringLiteral("yellowBarId=%1, title=%2")
-                    .arg(bar ? bar->actId() : 0)
-                    .arg(bar ? bar->barTitle() : QString()));
+  platform::logInfo(kModuleNone, QStringLiteral("yellowBarId=%1, title=%2")
+                                     .arg(bar ? bar->actId() : 0)
+                                     .arg(bar ? bar->barTitle() : QString()));
   if (bar) {
     markIfNew(*bar, yellowBarActivity_.get());
     if (bar->storedIsNew()) {
@@ -165,9 +165,8 @@ void ZVActivityManager::downloadYellowImage() {
       ofThisSession(
           [this](const auto&, const QString& url, const platform::Error& error, const auto&) {
             if (!error) return decodeYellowImage();
-            platform::log(base::LogLevel::error, kModuleNone,
-                          QStringLiteral("下载YellowImage出错，error:%1 url:%2")
-                              .arg(account::describe(error), url));
+            platform::logError(kModuleNone, QStringLiteral("下载YellowImage出错，error:%1 url:%2")
+                                                .arg(platform::describe(error), url));
           }));
 }
 

@@ -62,8 +62,8 @@ void TaskStore::flush() {
     database_.reset();
     if (KeyValueStore::destroy(name_)) return unwritten_.clear();
   }
-  platform::log(base::LogLevel::error, kModuleTask,
-                QString("%1 task records could not be written").arg(changes.size()));
+  platform::logError(kModuleTask,
+                     QString("%1 task records could not be written").arg(changes.size()));
 }
 
 /// A full disk takes no deletion, but it lets go of files. Tasks that are done would run again.

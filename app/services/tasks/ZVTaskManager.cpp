@@ -353,7 +353,7 @@ void ZVTaskManager::taskListChanged() {
 
 void ZVTaskManager::setRunningStatus(bool running) {
   if (runningStatus_.exchange(running) == running) return;
-  platform::log(base::LogLevel::info, kModuleTask,
-                QString("setRunningStatus:%1 self:%2").arg(int{running}).arg(taskDBName()));
+  platform::logInfo(kModuleTask,
+                    QString("setRunningStatus:%1 self:%2").arg(int{running}).arg(taskDBName()));
   ZVNotification::postNotificationName(kCloudTaskListRunningStateNotification, shared_from_this());
 }

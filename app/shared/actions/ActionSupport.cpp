@@ -9,6 +9,6 @@ void actions::postFileStatusChanged() {
 }
 
 void actions::logFailure(const QString& text, const platform::Error& error, const QString& module) {
-  platform::log(base::LogLevel::error, module,
-                text + error.domain + " " + QString::number(error.code) + " " + error.text);
+  platform::logError(module,
+                     text + error.domain + " " + QString::number(error.code) + " " + error.text);
 }

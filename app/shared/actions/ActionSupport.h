@@ -2,6 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "platform/foundation/Error.h"
+#include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ZelvarItem.h"
 
 /// What the actions on cloud items share. Any thread.
@@ -19,6 +20,8 @@ QList<std::shared_ptr<T>> itemsOf(const ZelvarItemList& items) {
   }
   return found;
 }
+
+using platform::onMain;
 
 /// Makes every list of files load anew when it is next shown.
 void postFileStatusChanged();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/common/LogModules.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
@@ -173,7 +174,7 @@ void Chooser::beginLoadData() {
     return true;
   };
   if (currentDir_ || takeRoot()) return fetchList();
-  platform::log(base::LogLevel::info, kModuleAccount, "refreshUserInfo");
+  platform::logInfo(kModuleAccount, "refreshUserInfo");
   ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(
       weakly([this, takeRoot](const platform::Error& error) {
         if (!error && takeRoot()) fetchList();

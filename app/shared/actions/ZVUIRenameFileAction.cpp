@@ -1,5 +1,6 @@
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/NamePrompt.h"
@@ -47,7 +48,7 @@ void Renaming::ask(const QString& text) {
       .placeholder = "请输入新名字",
       .text = text,
       .confirmed = std::bind_front(&Renaming::attempt, shared_from_this()),
-      .cancelled = [] { platform::log(base::LogLevel::debug, kModuleNone, "重命名文件夹--取消"); },
+      .cancelled = [] { platform::logDebug(kModuleNone, "重命名文件夹--取消"); },
   }
       .show(*shown);
 }

@@ -30,7 +30,7 @@ bool hasScheme(const Url& url, const char* scheme) {
 std::shared_ptr<WebViewController> pageForLink(const Url& url) {
   if (!url.isValid()) return nullptr;
   if (!url.scheme().isEmpty() && !hasScheme(url, "http") && !hasScheme(url, "https")) {
-    platform::log(base::LogLevel::error, kModuleNone, "link refused, scheme: " + url.scheme());
+    platform::logError(kModuleNone, "link refused, scheme: " + url.scheme());
     return nullptr;
   }
   const auto page = std::make_shared<WebViewController>();
@@ -214,8 +214,7 @@ void WebViewController::didFailLoad(desk::WebView& view, const platform::Error& 
   }
   setTitle("加载失败");
   showFailure();
-  platform::log(base::LogLevel::info, kModuleNone,
-                QString("web view load failed:errorCode=%1").arg(error.code));
+  platform::logInfo(kModuleNone, QString("web view load failed:errorCode=%1").arg(error.code));
 }
 
 void WebViewController::showFailure() {

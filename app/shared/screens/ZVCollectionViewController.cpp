@@ -409,9 +409,9 @@ void ZVCollectionViewController::reloadThumbData() {
   if (itemAt(selected)) collectionView_->select(selected);
   scrollPastTop();
   if (!base::logs(base::LogLevel::debug)) return;
-  platform::log(base::LogLevel::debug, kModuleUI,
-                QStringLiteral("全量刷新界面数据(如果发现频繁刷新就需要查下为什么了) : %1")
-                    .arg(QString::fromStdString(className())));
+  platform::logDebug(kModuleUI,
+                     QStringLiteral("全量刷新界面数据(如果发现频繁刷新就需要查下为什么了) : %1")
+                         .arg(QString::fromStdString(className())));
 }
 
 // --- What lies on top ---

@@ -33,7 +33,7 @@ void compose(ui::ViewController& page, Message message, MessageCompletion comple
 
 bool supportSendEmail() {
   const bool can = desk::Outbox::shared().canSend(Message::Kind::mail);
-  platform::log(base::LogLevel::error, kModuleNone, QString("can send Email [%1]").arg(int{can}));
+  platform::logError(kModuleNone, QString("can send Email [%1]").arg(int{can}));
   return can;
 }
 

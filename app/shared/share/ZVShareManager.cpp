@@ -24,10 +24,6 @@ namespace {
 
 using partners::App;
 
-void logError(const QString& text) {
-  platform::log(base::LogLevel::error, kModuleShare, text);
-}
-
 const QString kInvitation = QStringLiteral("邀请您加入共享目录");
 
 QString invitationBySelf() {
@@ -42,7 +38,8 @@ bool sendInvitation(const ZelvarDir& dir, const QString& link, ShareEntrance tar
                             .thumbData = ui::pngFile(ui::Image::named("ico_folder_share_large"))};
   if (target == ShareEntrance::kx) {
     const int code = partners::send(partners::Destination::kxChat, message);
-    if (code != partners::kSent) logError(QString("KX分享失败 code: %1").arg(code));
+    if (code != partners::kSent)
+      platform::logError(kModuleShare, QString("KX分享失败 code: %1").arg(code));
     return code == partners::kSent;
   }
   if (target != ShareEntrance::gabblo) return false;
@@ -108,7 +105,8 @@ void ZVShareManager::showShareViewController(const ZelvarItemList& items,
   }
   shareViewController_ = std::make_shared<ZVShareActionViewController>(items, completion);
   shareViewController_->setRemoved([this] { shareViewController_ = nullptr; });
-  if (!shareViewController_->showInKeyWindow()) logError("keyWindow is not UIWindow!");
+  if (!shareViewController_->showInKeyWindow())
+    platform::logError(kModuleShare, "keyWindow is not UIWindow!");
 }
 
 void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
@@ -120,7 +118,8 @@ void ZVShareManager::inviteShareDir(const ZelvarDirPtr& dir, uint64_t ownerUin,
     const auto shown = page.lock();
     if (!shown) return;
     if (error || link.isEmpty()) {
-      logError(QString("inviteShareAlbum error: %1 %2").arg(error.domain).arg(error.code));
+      platform::logError(
+          kModuleShare, QString("inviteShareAlbum error: %1 %2").arg(error.domain).arg(error.code));
       return ZVMessageTip::error(shareLinkErrorDesc(error));
     }
     if (sendInvitation(*dir, link, target) || !shown->isVisible()) return;

@@ -175,8 +175,8 @@ void ZVShareObject::fetchShareLink(const ZelvarItemList& items, LinkCompletion c
   }
   base::shared<ZelvarSDK>()->checkShareDir(dirs, files, [answer](QString link, Error error) {
     if (error || link.isEmpty()) {
-      platform::log(base::LogLevel::error, kModuleNone,
-                    QString("获取分享链接失败：%1 %2").arg(error.domain).arg(error.code));
+      platform::logError(kModuleNone,
+                         QString("获取分享链接失败：%1 %2").arg(error.domain).arg(error.code));
       ZVMessageTip::error(shareLinkErrorDesc(error));
     }
     answer(link, error);

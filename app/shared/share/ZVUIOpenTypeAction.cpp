@@ -29,8 +29,8 @@ void ZVUIOpenTypeAction::executeInViewController(ui::ViewController& page,
                                                  AfterExecution afterExecutionBlock) {
   const QString path = ZVLocalFileManager::readableFilePath(*openedFile);
   if (!platform::files::isFile(path)) {
-    platform::log(base::LogLevel::error, kModuleNone,
-                  "其它方式打开时出现异常！filePath为空！fid:" + openedFile->fid());
+    platform::logError(kModuleNone,
+                       "其它方式打开时出现异常！filePath为空！fid:" + openedFile->fid());
     return ZVMessageTip::error(kFileProblem);
   }
   afterExecutionBlock_ = std::move(afterExecutionBlock);
@@ -55,9 +55,9 @@ void ZVUIOpenTypeAction::presentMenu(ui::ViewController& page, const QString& pa
       }),
   };
   if (menu.present(page)) {
-    return platform::log(base::LogLevel::info, kModuleNone, "WillPresentOpenInMenu");
+    return platform::logInfo(kModuleNone, "WillPresentOpenInMenu");
   }
   ZVMessageTip::error("无法找到其他打开方式");
   if (const AfterExecution block = std::exchange(afterExecutionBlock_, nullptr)) block(false);
-  platform::log(base::LogLevel::info, kModuleView, "There is no app that can open this file!");
+  platform::logInfo(kModuleView, "There is no app that can open this file!");
 }

@@ -26,8 +26,8 @@ int checkApp(App app) {
     return partners::kNotInstalled;
   }
   if (!partners::supportsApi(app)) {
-    platform::log(base::LogLevel::error, kModuleNone,
-                  app == App::kx ? "当前KX版本不支持分享" : "当前Gabblo版本不支持分享");
+    platform::logError(kModuleNone,
+                       app == App::kx ? "当前KX版本不支持分享" : "当前Gabblo版本不支持分享");
     return partners::kTooOld;
   }
   return partners::kSent;

@@ -122,7 +122,7 @@ void remove(const ZVTaskInfoPtr& task) {
 }
 
 void toggleBackup() {
-  platform::log(base::LogLevel::debug, kModuleGalleryBackup, "didClickedAutoBackupStateButton");
+  platform::logDebug(kModuleGalleryBackup, "didClickedAutoBackupStateButton");
   if (backupStatus() == Status::backingUp)
     return ZVAlbumBackupManager::sharedInstance()->pauseBackup();
   if (backupStatus() != Status::waiting) return continueBackup();

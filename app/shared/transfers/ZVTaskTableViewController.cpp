@@ -60,7 +60,7 @@ void tellDone(const char* text, bool startsTasks) {
 }
 
 void confirm(const BulkAction& action) {
-  platform::log(base::LogLevel::debug, kModuleUI, action.logLine);
+  platform::logDebug(kModuleUI, action.logLine);
   reportTouch(action.statistic);
   const auto alert = ui::Alert::make({}, action.question);
   alert->addCancel("取消");
@@ -310,8 +310,8 @@ ListItem ZVTaskTableViewController::previewItemAtIndexPath(ZVContainerViewContro
 
 void ZVTaskTableViewController::pauseAndStartAction() {
   const bool starts = pauseAndStarButton_->isSelected();
-  platform::log(base::LogLevel::debug, kModuleUI,
-                starts ? "启动全部未完成的上传下载任务" : "暂停全部未完成的上传下载任务");
+  platform::logDebug(kModuleUI,
+                     starts ? "启动全部未完成的上传下载任务" : "暂停全部未完成的上传下载任务");
   reportTouch(starts ? 34010 : 34009);
   starts ? transfers::startAll() : transfers::pauseAll();
   pauseAndStarButton_->setSelected(!starts);

@@ -1,12 +1,12 @@
 #include "app/shell/background/ZVBackgroundManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 
 using platform::Application;
-using shell::logInfo;
 
 namespace {
 
@@ -21,13 +21,14 @@ const std::shared_ptr<ZVBackgroundManager>& ZVBackgroundManager::sharedInstance(
 bool ZVBackgroundManager::hasRunningTask() {
   const bool isRunning =
       std::ranges::any_of(shell::features().runningWork, [](const auto& runs) { return runs(); });
-  logInfo(QString("当前执行任务状态：%1").arg(isRunning), kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, QString("当前执行任务状态：%1").arg(isRunning));
   return isRunning;
 }
 
 bool ZVBackgroundManager::foregroundRunning() {
   const Application::State state = Application::shared()->state();
-  logInfo(QString("foregroundRunning state:%1").arg(static_cast<int>(state)), kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud,
+                    QString("foregroundRunning state:%1").arg(static_cast<int>(state)));
   return state == Application::State::active;
 }
 
@@ -39,7 +40,7 @@ void ZVBackgroundManager::resetRunningState() {
 }
 
 void ZVBackgroundManager::setPlayingMusic(bool isPlaying) {
-  logInfo(isPlaying ? "startPlayMusic" : "stopPlayMusic", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, isPlaying ? "startPlayMusic" : "stopPlayMusic");
   isPlayingMusic_ = isPlaying;
   resetRunningState();
 }
@@ -57,7 +58,7 @@ void ZVBackgroundManager::stopSilenceMusic() {
 void ZVBackgroundManager::checkTaskStatus() {
   if (foregroundRunning()) return stopSilenceMusic();
   const bool isRunning = hasRunningTask();
-  logInfo(QString("current Running task status:%1").arg(isRunning), kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, QString("current Running task status:%1").arg(isRunning));
   if (isRunning) return;
   stopSilenceMusic();
   resetRunningState();

@@ -1,11 +1,11 @@
 #include "app/shell/background/ZVBackgroundTool.h"
 
-#include "app/shell/ShellLog.h"
+#include "app/common/LogModules.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 
 using platform::Application;
 using platform::BackgroundTasks;
-using shell::logInfo;
 
 ZVBackgroundTool::ZVBackgroundTool() {
   observer_.observe(platform::kAudioInterruption, [this](const platform::Notification& note) {
@@ -14,28 +14,28 @@ ZVBackgroundTool::ZVBackgroundTool() {
 }
 
 bool ZVBackgroundTool::start3MinsBackgroundTask(const std::function<void()>& expired) {
-  logInfo("start3MinsBackgroundTask", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, "start3MinsBackgroundTask");
   BackgroundTasks& tasks = Application::shared()->backgroundTasks();
   tasks.end(taskIdentifier_);
   taskIdentifier_ = tasks.begin([this, expired] {
-    logInfo("start3MinsBackgroundTask timeout 应用将会被挂起", kModuleBackGroud);
+    platform::logInfo(kModuleBackGroud, "start3MinsBackgroundTask timeout 应用将会被挂起");
     taskIdentifier_ = BackgroundTasks::kInvalid;
     expired();
   });
   if (taskIdentifier_ != BackgroundTasks::kInvalid) return true;
-  logInfo("start3MinsBackgroundTask 后台任务开启失败!", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, "start3MinsBackgroundTask 后台任务开启失败!");
   expired();
   return false;
 }
 
 void ZVBackgroundTool::hold() {
-  logInfo("background hold", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, "background hold");
   holdFlag_ = true;
   tryHold();
 }
 
 void ZVBackgroundTool::unhold() {
-  logInfo("background unhold", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, "background unhold");
   holdFlag_ = false;
   tryHold();
 }
@@ -43,12 +43,12 @@ void ZVBackgroundTool::unhold() {
 void ZVBackgroundTool::tryHold() {
   const bool plays = holdFlag_ && Application::shared()->state() != Application::State::active;
   if (std::exchange(isPlayingSilence_, plays) == plays) return;
-  logInfo(plays ? "playSilenceAudio" : "stopSilenceAudio 终止音频播放", kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, plays ? "playSilenceAudio" : "stopSilenceAudio 终止音频播放");
 }
 
 void ZVBackgroundTool::audioSessionInterruption(bool begins) {
   if (!holdFlag_) return;
-  logInfo(QString("audioSessionInterruption userInfo:%1").arg(begins), kModuleBackGroud);
+  platform::logInfo(kModuleBackGroud, QString("audioSessionInterruption userInfo:%1").arg(begins));
   if (!begins) return tryHold();
   isPlayingSilence_ = false;
   start3MinsBackgroundTask([this] { tryHold(); });

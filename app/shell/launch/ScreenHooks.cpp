@@ -45,7 +45,7 @@ void ScreenHooks::didLoad(ui::ViewController& page) {
 void ScreenHooks::willAppear(ui::ViewController& page) {
   times_[page].viewAppearBegin = nowUs();
   const QString name = controllerName(page);
-  platform::log(base::LogLevel::info, kModuleUI, name + " viewWillAppear");
+  platform::logInfo(kModuleUI, name + " viewWillAppear");
   CrashReportHelper::shareInstance()->setControllerName(name);
 }
 
@@ -59,10 +59,10 @@ void ScreenHooks::didAppear(ui::ViewController& page) {
   reporter_(
       name, elapse,
       {{"loadTime", qlonglong{*loadTime / 1000}}, {"appearTime", qlonglong{appearTime / 1000}}});
-  platform::log(base::LogLevel::info, kModuleNone,
-                QString("AnalyticsReport: controller = %1, elapse = %2").arg(name).arg(elapse));
+  platform::logInfo(kModuleNone,
+                    QString("AnalyticsReport: controller = %1, elapse = %2").arg(name).arg(elapse));
 }
 
 void ScreenHooks::didDisappear(ui::ViewController& page) {
-  platform::log(base::LogLevel::info, kModuleUI, controllerName(page) + " viewDidDisappear");
+  platform::logInfo(kModuleUI, controllerName(page) + " viewDidDisappear");
 }

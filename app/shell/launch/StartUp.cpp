@@ -1,5 +1,6 @@
 #include "app/shell/launch/StartUp.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/device/ZVUtil.h"
 #include "app/features/preview/media/UWProgressView.h"
 #include "app/services/account/AccountStartup.h"
@@ -10,12 +11,12 @@
 #include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
 #include "app/shell/launch/ScreenHooks.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "app/shell/push/ZVOLPushManager.h"
 #include "platform/foundation/Bundle.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/analytics/TallyoBaseInterface.h"
@@ -90,7 +91,7 @@ void initQel() {
   link->registerPushReceiver(ZVOLPushManager::sharedInstance(), false);
   TZDownloadStrategyManager::shareInstance()->setCarrierType(
       [] { return static_cast<int32_t>(NewQelSdkHelper::sharedInstance()->getQelCarrierType()); });
-  logInfo("app PUV:" + ZVUtil::getPUV());
+  platform::logInfo(kModuleNone, "app PUV:" + ZVUtil::getPUV());
 }
 
 void initGXApi() {

@@ -1,6 +1,7 @@
 #include "app/shell/launch/TransferServers.h"
 
-#include "app/shell/ShellLog.h"
+#include "app/common/LogModules.h"
+#include "platform/foundation/Log.h"
 #include "sdk/transfer/download/TZDownloadStrategyManager.h"
 #include "sdk/transfer/facade/RESTfulSDK.h"
 
@@ -26,15 +27,15 @@ QStringList TransferServers::extendDataSubKeysForKey(const QString& key) {
 }
 
 void TransferServers::didGetConfigSuccess(const QMap<QString, QByteArray>&) {
-  logDebug("didGetQelConfigSuccess");
+  platform::logDebug(kModuleNone, "didGetQelConfigSuccess");
 }
 
 void TransferServers::didGetConfigDataSuccess(const QMap<QString, QMap<QString, QString>>& data) {
   if (!data.contains(kSection)) return;
   const QMap<QString, QString> servers = data[kSection];
   if (servers.contains(kUploadOptimum) && servers.contains(kUploadBackup)) {
-    logInfo(QString("UploadOptimumIP=%1, UploadBackupIP=%2")
-                .arg(servers[kUploadOptimum], servers[kUploadBackup]));
+    platform::logInfo(kModuleNone, QString("UploadOptimumIP=%1, UploadBackupIP=%2")
+                                       .arg(servers[kUploadOptimum], servers[kUploadBackup]));
     RESTfulSDK::sharedInstance()->setIpConfig(servers[kUploadOptimum], servers[kUploadBackup]);
   }
   const auto& downloads = TZDownloadStrategyManager::shareInstance();

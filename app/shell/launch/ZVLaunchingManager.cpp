@@ -1,13 +1,14 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "app/shell/ShellLog.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
 
 namespace {
@@ -92,13 +93,13 @@ void ZVLaunchingManager::loginVcWillAppear() {
 }
 
 void ZVLaunchingManager::mainVcWillAppear() {
-  shell::logInfo("mainVcWillAppear");
+  platform::logInfo(kModuleNone, "mainVcWillAppear");
   ZVOverlayManager::sharedInstance()->showOverlayWindowIfNeeded(ZVOverlayReason::mainWillAppear);
 }
 
 void ZVLaunchingManager::mainVcDidAppear() {
   if (mainVcDidshow_.exchange(true)) return;
-  shell::logInfo("mainVcDidAppear");
+  platform::logInfo(kModuleNone, "mainVcDidAppear");
   platform::Application::shared()->registerForRemoteNotifications();
   ZVSchemeManager::sharedInstance()->startPendingHandler();
   calls_.later("stable", kSecondsUntilStable, [this] { setSafeguardOff(); });

@@ -1,14 +1,14 @@
 #include "app/shell/launch/ZVPreloadManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVUserManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
-#include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -83,11 +83,10 @@ void ZVPreloadManager::fetchPhotos(const QByteArray& root) {
                                      ZelvarDataFrom source, const Error& error) {
     if (counts(files.size(), finished, source, error)) markDone(kPhotos);
     if (!finished) return;
-    shell::logInfo(QString("26113拉取完成 count:%1, from:%2, error:%3")
-                       .arg(files.size())
-                       .arg(static_cast<int>(source))
-                       .arg(account::describe(error)),
-                   kModuleCloudAlbum);
+    platform::logInfo(kModuleCloudAlbum, QString("26113拉取完成 count:%1, from:%2, error:%3")
+                                             .arg(files.size())
+                                             .arg(static_cast<int>(source))
+                                             .arg(platform::describe(error)));
     if (!error) {
       ZVNotification::postNotificationName(
           kCloudAlbumFetchFinishedNotification, this,
@@ -95,7 +94,7 @@ void ZVPreloadManager::fetchPhotos(const QByteArray& root) {
     }
     cloudSdk().fetchDirFileListRecursively(root, {});
   };
-  shell::logInfo("26113拉取开始", kModuleCloudAlbum);
+  platform::logInfo(kModuleCloudAlbum, "26113拉取开始");
   cloudSdk().fetchFileListRecursively(kPicturesAndVideos, ofThisLogin(answered));
 }
 

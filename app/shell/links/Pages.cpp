@@ -1,9 +1,10 @@
 #include "app/shell/links/Pages.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
-#include "app/shell/ShellLog.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"
@@ -35,7 +36,7 @@ void presentInOwnStack(const ui::PagePtr& page, ui::ViewController& top) {
 void show(const ui::PagePtr& page, ZVTransitionType transition) {
   ui::ViewController* const top = topViewController();
   if (!top) return;
-  logInfo("OpenURL VC:" + QString::fromStdString(top->className()));
+  platform::logInfo(kModuleNone, "OpenURL VC:" + QString::fromStdString(top->className()));
   // Pages push and present by their stack, so none is shown without one.
   ui::NavigationController* const stack = top->navigationController();
   if (transition == ZVTransitionType::modal || !stack) return presentInOwnStack(page, *top);
@@ -53,7 +54,7 @@ ui::ViewController* rootViewController() {
       return window->rootController().get();
     }
   }
-  logError("OpenURL Could not find a root view controller.");
+  platform::logError(kModuleNone, "OpenURL Could not find a root view controller.");
   return nullptr;
 }
 

@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "app/common/LogModules.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/ShareableLog.h"
 #include "app/services/account/TrustedLinks.h"
@@ -11,6 +12,7 @@
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/ui/pages/Alert.h"
@@ -66,7 +68,7 @@ bool ZVWebSchemeHandler::openURL(const IncomingLink& link) const {
 
 bool ZVFileSchemeHandler::openURL(const IncomingLink& link) const {
   if (!liesInInbox(link.url.path())) {
-    shell::logError("OpenURL打开失败" + shell::masked(link.url));
+    platform::logError(kModuleNone, "OpenURL打开失败" + shell::masked(link.url));
     return false;
   }
   return openHostUnchecked(

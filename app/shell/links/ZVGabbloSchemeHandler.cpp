@@ -1,9 +1,10 @@
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 
+#include "app/common/LogModules.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "app/shell/ShellLog.h"
 #include "platform/foundation/Deployment.h"
+#include "platform/foundation/Log.h"
 #include "sdk/chatapp/GXApi.h"
 
 namespace {
@@ -14,7 +15,8 @@ bool isSignedIn() {
 
 void signIn(const SendAuthResp& response) {
   if (!ZVLoginManager::closeGabbloRequest(response.state)) {
-    return shell::logError("an authorisation of the chat app that answers no request is ignored");
+    return platform::logError(
+        kModuleNone, "an authorisation of the chat app that answers no request is ignored");
   }
   if (response.errCode != GXSuccess || response.code.isEmpty() || isSignedIn()) return;
   ZVSchemeHandler::showReturnSpinner();

@@ -1,5 +1,6 @@
 #include "app/shell/links/ZVSchemeHandler.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/text/Links.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shell/Features.h"
@@ -8,6 +9,7 @@
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Bundle.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/Alert.h"
 
@@ -50,7 +52,8 @@ void ZVSchemeHandler::showReturnSpinner() {
 
 bool ZVSchemeHandler::openURL(const IncomingLink& link) const {
   const QString shown = shell::masked(link.url);
-  shell::logInfo(QString("start openurl %1, fromlaunch: %2").arg(shown).arg(link.isFromLaunch));
+  platform::logInfo(kModuleNone,
+                    QString("start openurl %1, fromlaunch: %2").arg(shown).arg(link.isFromLaunch));
   if (appSupportsUrlScheme(link.url.scheme())) {
     if (openHost(link.url.host(), dictionaryWithURL(link))) return true;
   } else if (!appSupportsUrlScheme(link.url.scheme().toLower()) && !link.url.isFile()) {
@@ -58,7 +61,7 @@ bool ZVSchemeHandler::openURL(const IncomingLink& link) const {
     if (platform::Application::shared()->urlOpener().open(link.url)) return true;
   }
   if (ZVUpgradeManager::hasaNewVersion()) platform::Queue::main().async(suggestUpdate);
-  shell::logError("OpenURL打开失败" + shown);
+  platform::logError(kModuleNone, "OpenURL打开失败" + shown);
   return false;
 }
 

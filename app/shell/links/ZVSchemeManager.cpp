@@ -1,5 +1,6 @@
 #include "app/shell/links/ZVSchemeManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/features/files/openin/OpenInSaveFileViewController.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
@@ -13,6 +14,7 @@
 #include "app/shell/links/ZVGabbloSchemeHandler.h"
 #include "base/Process.h"
 #include "platform/events/HandedFiles.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/text/Text.h"
 
 using platform::Url;
@@ -75,7 +77,7 @@ const ZVSchemeHandler& ZVSchemeManager::schemeHandlerWithUrl(const Url& url) con
 
 void ZVSchemeManager::handleLaunchOptions(const platform::LaunchOptions& options) {
   const Url url = options.url.isValid() ? options.url : linkOf(options.remoteNotification);
-  shell::logInfo("启动的options " + masked(url));
+  platform::logInfo(kModuleNone, "启动的options " + masked(url));
   handleOpenURL(url, true);
 }
 
@@ -89,7 +91,7 @@ bool ZVSchemeManager::handleOpenURL(const Url& url, bool fromLaunch, const QVari
     reportTouch(code);
   }
   if (url.text().isEmpty()) return false;
-  shell::logInfo("url scheme to invoke zelvar is " + masked(url));
+  platform::logInfo(kModuleNone, "url scheme to invoke zelvar is " + masked(url));
 
   const IncomingLink link{url, options, fromLaunch};
   if (url.isFile()) {

@@ -5,7 +5,7 @@
 #include "app/services/notices/PictureFile.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVSplashPolicy.h"
-#include "app/shell/ShellLog.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/transfer/download/DownloadSDK.h"
@@ -20,10 +20,10 @@ const QString kDownloadKey = "com.zelvar.splashPolicy";
 void storePicture(const QString& file, const QString& path) {
   if (!notices::pictureAt(file)) {
     platform::files::remove(file);
-    return logError("Splash Screen Image is no picture", kLogModule);
+    return platform::logError(kLogModule, "Splash Screen Image is no picture");
   }
-  logInfo("Splash Screen Image Download Success", kLogModule);
-  if (!platform::files::move(file, path)) logError("cannot store " + path, kLogModule);
+  platform::logInfo(kLogModule, "Splash Screen Image Download Success");
+  if (!platform::files::move(file, path)) platform::logError(kLogModule, "cannot store " + path);
 }
 
 }  // namespace
@@ -82,7 +82,8 @@ void SplashCampaign::downloadSplashImageFileIfNeeded() {
   if (path.isEmpty() || platform::files::exists(path)) return;
   const auto downloaded = [path](const QVariant& file, const QString&, const platform::Error& error,
                                  const QString&) {
-    if (error) return logInfo("Splash Screen Image Download failed:" + error.text, kLogModule);
+    if (error)
+      return platform::logInfo(kLogModule, "Splash Screen Image Download failed:" + error.text);
     platform::Queue::global().async([path, file = file.toString()] { storePicture(file, path); });
   };
   // One key for all pictures would resume a new campaign's download on the last one's bytes.

@@ -1,13 +1,14 @@
 #include "app/shell/patches/FixoraMgr.h"
 
+#include "app/common/LogModules.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
-#include "app/shell/ShellLog.h"
 #include "base/Process.h"
 #include "base/Text.h"
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
@@ -20,8 +21,6 @@
 namespace files = platform::files;
 using platform::deploymentText;
 using platform::Queue;
-using shell::logDebug;
-using shell::logError;
 
 namespace {
 
@@ -67,7 +66,7 @@ const std::shared_ptr<FixoraMgr>& FixoraMgr::sharedInstance() {
 FixoraMgr::FixoraMgr()
     : pathToPatchZip_(platform::documentsFolder() + "/fixora/zip"),
       package_(platform::documentsFolder() + "/fixora/src") {
-  logDebug("fixora directory: " + package_.folder(), kModuleFixora);
+  platform::logDebug(kModuleFixora, "fixora directory: " + package_.folder());
   files::createFolder(pathToPatchZip_);
   files::createFolder(package_.folder());
 }
@@ -82,7 +81,7 @@ QString FixoraMgr::checkAddress() const {
 void FixoraMgr::checkUpdate(CheckCallback callback) {
   if (isUpdating_.exchange(true)) return Queue::main().async([callback] { callback({}, {}); });
   const QString request = checkAddress();
-  logDebug("fixora check update url:" + request, kModuleFixora);
+  platform::logDebug(kModuleFixora, "fixora check update url:" + request);
   fetch(request, [this, callback](const QByteArray& body) {
     const QString address = addressOffered(body);
     const QString answer = body.isEmpty() ? QString() : QString::fromUtf8(body);
@@ -116,12 +115,12 @@ bool FixoraMgr::install(const QByteArray& archive) {
   if (files::createFolder(pathToPatchZip_) && files::replace(path, archive) &&
       package_.install(path))
     return true;
-  logError("refused a package that is unsigned, damaged or not newer", kModuleFixora);
+  platform::logError(kModuleFixora, "refused a package that is unsigned, damaged or not newer");
   return false;
 }
 
 QString FixoraMgr::readPatch() {
-  logDebug("fixora start readPatch", kModuleFixora);
+  platform::logDebug(kModuleFixora, "fixora start readPatch");
   const std::lock_guard lock(mutex_);
   const auto& defaults = platform::UserDefaults::standard();
   const QString onceKey = QString("patch_once_%1").arg(localVersion());
@@ -145,7 +144,8 @@ QString FixoraMgr::readPatch() {
   const QString text = join(isOnceDue);
   if (reader.isDamaged()) {
     // Without it the next check fetches the package again.
-    logError("the installed package has lost its signature and is removed", kModuleFixora);
+    platform::logError(kModuleFixora,
+                       "the installed package has lost its signature and is removed");
     removePatch();
     return "";
   }
@@ -160,5 +160,6 @@ void FixoraMgr::removePatch() {
 }
 
 void FixoraMgr::FixoraException(const QString& message, int64_t exceptionType) {
-  logError(QString("exception(%1: %2").arg(QString::number(exceptionType), message), kModuleFixora);
+  platform::logError(kModuleFixora,
+                     QString("exception(%1: %2").arg(QString::number(exceptionType), message));
 }

@@ -1,11 +1,12 @@
 #include "app/shell/patches/HotPatches.h"
 
-#include "app/shell/ShellLog.h"
+#include "app/common/LogModules.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/patches/OpenClasses.h"
 #include "platform/foundation/Bundle.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/queues/Queue.h"
 
@@ -23,7 +24,7 @@ void addBundledScript() {
 /// Reads on the calling worker; evaluates on main, where a script may touch screens.
 void applyInstalledPackage(bool isAllowed) {
   const QString script = isAllowed ? FixoraMgr::sharedInstance()->readPatch() : "";
-  logDebug("patch string:" + script, kModuleFixora);
+  platform::logDebug(kModuleFixora, "patch string:" + script);
   Queue::main().async([script] {
     Fixora::shareInstance()->addDEDaduvWithJScript(script, true);
     ZVOverlayManager::sharedInstance()->preloadFinished(ZVPreloadJob::hotPatch);
@@ -41,7 +42,7 @@ void initFixora() {
   const auto apply =
       std::bind_front(applyInstalledPackage, !ZVLaunchingManager::shouldShowResetPage());
   manager->checkUpdate([apply](const QString& address, const QString&) {
-    logDebug("update url: " + address, kModuleFixora);
+    platform::logDebug(kModuleFixora, "update url: " + address);
     if (address.isNull()) return Queue::global().async(apply);
     // A bad offer must not switch off the package that is installed.
     FixoraMgr::sharedInstance()->download(address, [apply](bool) { apply(); });

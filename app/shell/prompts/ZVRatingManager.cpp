@@ -1,17 +1,18 @@
 #include "app/shell/prompts/ZVRatingManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/notices/ZVAdvenoEngine.h"
 #include "app/services/notices/ZVRatingPolicyModel.h"
-#include "app/shell/ShellLog.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
 #include "app/shell/prompts/ZVAlertItem.h"
 #include "app/shell/prompts/ZVUpgradeManager.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/ui/pages/TopPage.h"
 #include "sdk/cloud/model/ZelvarCloudConfig.h"
@@ -101,13 +102,13 @@ ZVRatingManager::ZVRatingManager() {
 
 void ZVRatingManager::updateGradeOpenFlag(bool isOpen) {
   defaults().set(kSwitchKey, isOpen);
-  shell::logDebug(QString("update grade flag:%1").arg(isOpen), kModuleAccount);
+  platform::logDebug(kModuleAccount, QString("update grade flag:%1").arg(isOpen));
 }
 
 void ZVRatingManager::willLogin() {
   const bool isOpen = defaults().boolean(kSwitchKey);
   if (isOpen) checkAndShowGradeAlert();
-  shell::logInfo(QString("grade open flag:%1").arg(isOpen));
+  platform::logInfo(kModuleNone, QString("grade open flag:%1").arg(isOpen));
 
   ZVAdvenoEngine::getRatingStrategy(
       [this, login = ++login_](const platform::Error& error, const auto& policies) {

@@ -1,8 +1,9 @@
 #include "app/shell/push/ZVOLPushManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/shell/Features.h"
-#include "app/shell/ShellLog.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/tagged/UniAttribute.h"
@@ -23,7 +24,7 @@ std::optional<int64_t> messageTypeOf(const QByteArray& data) {
     attributes.decode(data.toStdString());
     if (number("push_type") == kMessagePush) return number("message_type");
   } catch (const std::exception&) {
-    shell::logDebug("didPushArrived: not readable");
+    platform::logDebug(kModuleNone, "didPushArrived: not readable");
   }
   return std::nullopt;
 }
@@ -37,7 +38,8 @@ const std::shared_ptr<ZVOLPushManager>& ZVOLPushManager::sharedInstance() {
 void ZVOLPushManager::didPushArrived(const QByteArray& data) {
   const std::optional<int64_t> type = messageTypeOf(data);
   if (!type) return;
-  shell::logDebug(
+  platform::logDebug(
+      kModuleNone,
       QString("didPushArrived:root_dir_key:, dir_count = , file_count = , MessageType = %1")
           .arg(*type));
   const auto& messages = shell::features().onlineMessages;

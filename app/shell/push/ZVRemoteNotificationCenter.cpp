@@ -1,9 +1,11 @@
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/shell/Features.h"
 #include "app/shell/ShellLog.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/link/facade/NewQelSdkHelper.h"
@@ -43,7 +45,7 @@ int64_t ZVRemoteNotificationCenter::handleRemoteNotification(const QVariantMap& 
 
 void ZVRemoteNotificationCenter::registeredRemoteNotificationWithDeviceToken(
     const QByteArray& token) {
-  shell::logInfo(QString("Parse Device token:(%1)").arg(shell::masked(token)));
+  platform::logInfo(kModuleNone, QString("Parse Device token:(%1)").arg(shell::masked(token)));
   wanted_.deviceToken = token;
   if (wanted_.readyToPush) sendIfChanged();
 }
@@ -84,7 +86,7 @@ void ZVRemoteNotificationCenter::abandonRequest() {
 }
 
 void ZVRemoteNotificationCenter::didSetDeviceToken(bool success) {
-  if (success && sent_.readyToPush) shell::logInfo("QEL Did Push User Login (1)");
+  if (success && sent_.readyToPush) platform::logInfo(kModuleNone, "QEL Did Push User Login (1)");
   request_ = nullptr;
   timeout_.cancel();
   sendIfChanged();

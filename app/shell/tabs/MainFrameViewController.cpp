@@ -1,5 +1,6 @@
 #include "app/shell/tabs/MainFrameViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/routes/BackupSettings.h"
 #include "app/routes/Routes.h"
@@ -7,10 +8,10 @@
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
-#include "app/shell/ShellLog.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/Pages.h"
 #include "app/shell/tabs/BackupGuideView.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
@@ -52,7 +53,7 @@ ui::PagePtr makeTab(const TabLook& look, ui::PagePtr root) {
 
 void MainFrameViewController::viewDidLoad() {
   TabBarController::viewDidLoad();
-  shell::logInfo("MainFrameViewController viewDidLoad", kModuleUI);
+  platform::logInfo(kModuleUI, "MainFrameViewController viewDidLoad");
   view()->setBackgroundColor(Qt::white);
   setDelegate(this);
   addTabs();

@@ -7,12 +7,12 @@
 namespace yelk {
 
 inline void warn(const QString& text) {
-  platform::log(base::LogLevel::warning, "YELKGXO", text);
+  platform::logWarning("YELKGXO", text);
 }
 
 /// Written only while debugEnable is set.
 inline void debug(const QString& text) {
-  if (YELKGXOConfig::current()->debugEnable) platform::log(base::LogLevel::info, "YELKGXO", text);
+  if (YELKGXOConfig::current()->debugEnable) platform::logInfo("YELKGXO", text);
 }
 
 }  // namespace yelk

@@ -40,7 +40,7 @@ class LogFile {
 }  // namespace
 
 void KXApiLog(const QString& message, std::source_location place) {
-  platform::log(base::LogLevel::warning, "KXAPI", message, place);
+  platform::logWarning("KXAPI", message, place);
   base::shared<LogFile>()->append(QString("%1-KXAPI- %2:%3 %4\n")
                                       .arg(platform::now().toString("yyyy-MM-dd:HH:mm:ss:zzz"),
                                            platform::lastPathComponent(place.file_name()),

@@ -13,7 +13,7 @@ thread_local bool isCatching = false;
 }  // namespace
 
 void logToConsole(const QString& line) {
-  platform::log(base::LogLevel::info, "Fixora", line);
+  platform::logInfo("Fixora", line);
 }
 
 Hooks& hooks() {

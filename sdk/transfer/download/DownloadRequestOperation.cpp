@@ -2,9 +2,9 @@
 
 #include <QRegularExpression>
 
-#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "sdk/transfer/download/DownloadErrors.h"
+#include "sdk/transfer/download/DownloadLog.h"
 
 using platform::headerValue;
 
@@ -77,10 +77,10 @@ bool DownloadRequestOperation::begin(const platform::HttpResponse& response) {
 /// Prepares the file for what is coming.
 platform::Error DownloadRequestOperation::judge(const platform::HttpResponse& response) {
   if (response.status >= 300) {
-    platform::log(base::LogLevel::info, QStringLiteral("Download"),
-                  QStringLiteral("downloadSDK receive response, statues code: %1 header:%2")
-                      .arg(response.status)
-                      .arg(describe(response.headers)));
+    platform::logInfo(kDownloadLog,
+                      QStringLiteral("downloadSDK receive response, statues code: %1 header:%2")
+                          .arg(response.status)
+                          .arg(describe(response.headers)));
     return refusalOf(response);
   }
   int64_t offset = 0;

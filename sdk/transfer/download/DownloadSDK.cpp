@@ -1,12 +1,13 @@
 #include "sdk/transfer/download/DownloadSDK.h"
 
 #include "base/Process.h"
-#include "platform/foundation/Log.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 #include "sdk/transfer/download/DownloadLog.h"
 #include "sdk/transfer/download/TZDownloadStrategyManager.h"
 
 using platform::Error;
+using platform::logError;
+using platform::logInfo;
 using platform::Queue;
 
 namespace {
@@ -74,7 +75,7 @@ void DownloadSDK::requestWithURL(const QString& url, const QString& key,
 void DownloadSDK::requestWithURL(Request request) {
   if (!request.url.startsWith(QLatin1String("http"))) {
     const QString reason = QStringLiteral("非法URL:") + request.url;
-    logDownload(base::LogLevel::error, reason);
+    logError(kDownloadLog, reason);
     if (!request.completion) return;
     return callersQueue_.async([request, reason] {
       request.completion({}, request.url, downloadError(kDownloadBadUrl, reason),
@@ -109,12 +110,12 @@ void DownloadSDK::start(Request request, QList<Completion> completions,
   download->beginMs = base::clock().monotonicMs();
   requestDict_[name] = download;
   if (requestDict_.size() > kMostAtOnce) {
-    logDownload(
-        base::LogLevel::info,
+    logInfo(
+        kDownloadLog,
         QStringLiteral("同时下载任务已经超出了最大并发队列! count:%1").arg(requestDict_.size()));
-    logDownload(base::LogLevel::info,
-                QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
-                    .arg(masked(request.url), request.key, QString::number(request.retryTimes)));
+    logInfo(kDownloadLog,
+            QStringLiteral("当前等待URL:%1 key:%2 retryTime:%3")
+                .arg(masked(request.url), request.key, QString::number(request.retryTimes)));
   }
   download->request = std::move(request);
   const auto turn = [self = shared_from_this(), download](const auto& finished) {
@@ -204,9 +205,8 @@ void DownloadSDK::succeeded(const DownloadPtr& download) {
 void DownloadSDK::processed(const DownloadPtr& download, const DownloadResult& result) {
   const auto& operation = download->request.operation;
   if (result.error) {
-    logDownload(base::LogLevel::error,
-                QStringLiteral("URL处理失败 url:%1, error:%2")
-                    .arg(masked(download->request.url), withReason(result.error)));
+    logError(kDownloadLog, QStringLiteral("URL处理失败 url:%1, error:%2")
+                               .arg(masked(download->request.url), withReason(result.error)));
   }
   PartialFiles::shared()->leave(download->path,
                                 result.error ? nullptr
@@ -221,20 +221,19 @@ void DownloadSDK::failed(const DownloadPtr& download, const Error& error) {
   if (isDiskFull) return tellEnd(download, {{}, error});
 
   Request& request = download->request;
-  logDownload(base::LogLevel::error,
-              QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3")
-                  .arg(masked(request.url),
-                       QString::number((base::clock().monotonicMs() - download->beginMs) / 1000),
-                       withReason(error)));
+  logError(kDownloadLog,
+           QStringLiteral("URL下载失败 url:%1, costTime:%2, error:%3")
+               .arg(masked(request.url),
+                    QString::number((base::clock().monotonicMs() - download->beginMs) / 1000),
+                    withReason(error)));
   TZDownloadStrategyManager::shareInstance()->updateInvalidStrategy(download->strategy());
   if (request.retryTimes >= kMostRetries) {
-    logDownload(base::LogLevel::error,
-                QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + masked(request.url));
+    logError(kDownloadLog,
+             QStringLiteral("URL下载超过最大重试次数,下载结束 url:") + masked(request.url));
     return tellEnd(download, {{}, error});
   }
-  logDownload(base::LogLevel::error,
-              QStringLiteral("URL下载重试 url:%1 retryTimes:%2")
-                  .arg(masked(request.url), QString::number(request.retryTimes)));
+  logError(kDownloadLog, QStringLiteral("URL下载重试 url:%1 retryTimes:%2")
+                             .arg(masked(request.url), QString::number(request.retryTimes)));
   // In the same step, so that a cancel finds the one or the other attempt.
   requestDict_.remove(download->name);
   request.strategy = download->strategy();

@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "base/RandomSource.h"
-#include "platform/foundation/Log.h"
+#include "sdk/transfer/download/DownloadLog.h"
 
 namespace {
 
 void logChoice(const QString& text) {
-  platform::log(base::LogLevel::info, QStringLiteral("Download"), text);
+  platform::logInfo(kDownloadLog, text);
 }
 
 }  // namespace

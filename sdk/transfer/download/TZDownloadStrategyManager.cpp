@@ -5,13 +5,15 @@
 #include <QUrl>
 
 #include "base/Process.h"
-#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/records/Archive.h"
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/Text.h"
 #include "sdk/transfer/download/DownloadLog.h"
+
+using platform::logError;
+using platform::logInfo;
 
 namespace {
 
@@ -27,7 +29,7 @@ QString describe(const TZDownloadStrategyResult& result) {
 
 /// For steps that end without a result.
 std::nullptr_t logNothingChosen(const char* why) {
-  logDownload(base::LogLevel::info, QString::fromUtf8(why));
+  logInfo(kDownloadLog, QString::fromUtf8(why));
   return nullptr;
 }
 
@@ -150,12 +152,12 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::choose(const QString& hos
   const auto result = context ? context->getUseableStrategy(lastSelType, lists_)
                               : TZDownloadStrategyContext().getUseableStrategy(kStrategyBackup, {});
   lock.unlock();
-  if (!context) logDownload(base::LogLevel::info, QStringLiteral("请求走域名策略"));
+  if (!context) logInfo(kDownloadLog, QStringLiteral("请求走域名策略"));
   result->host = host;
   result->hostRegx = hostRegx;
   result->apn = apn;
   if (base::logs(base::LogLevel::info)) {
-    logDownload(base::LogLevel::info, QStringLiteral("命中策略 stategyType:") + describe(*result));
+    logInfo(kDownloadLog, QStringLiteral("命中策略 stategyType:") + describe(*result));
   }
   return result;
 }
@@ -169,8 +171,7 @@ TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithUrl(const 
 TZDownloadStrategyResultPtr TZDownloadStrategyManager::getStrategyWithPrevResult(
     const TZDownloadStrategyResultPtr& previous, int fileType) {
   if (!previous) return logNothingChosen("上一次策略为空，返回策略为空");
-  logDownload(base::LogLevel::info,
-              QStringLiteral("上一次策略类型:%1").arg(previous->selStrategyType));
+  logInfo(kDownloadLog, QStringLiteral("上一次策略类型:%1").arg(previous->selStrategyType));
   return choose(previous->host, previous->hostRegx, previous->selStrategyType, fileType);
 }
 
@@ -181,30 +182,25 @@ TZDownloadStrategyManager::Context TZDownloadStrategyManager::contextOf(
 }
 
 void TZDownloadStrategyManager::updateValidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result)
-    return logDownload(base::LogLevel::info, QStringLiteral("更新可用策略为空，直接返回"));
+  if (!result) return logInfo(kDownloadLog, QStringLiteral("更新可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
     if (!context) return;
     context->updateValidStrategy(*result);
   }
-  logDownload(base::LogLevel::info,
-              QStringLiteral("已更新可用策略: strategyType:") + describe(*result));
+  logInfo(kDownloadLog, QStringLiteral("已更新可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateInvalidStrategy(const TZDownloadStrategyResultPtr& result) {
-  if (!result)
-    return logDownload(base::LogLevel::info, QStringLiteral("更新不可用策略为空，直接返回"));
+  if (!result) return logInfo(kDownloadLog, QStringLiteral("更新不可用策略为空，直接返回"));
   {
     std::lock_guard lock(mutex_);
     const Context context = contextOf(*result);
-    if (!context)
-      return logDownload(base::LogLevel::info, QStringLiteral("更新不可用策略，无法找到域名匹配"));
+    if (!context) return logInfo(kDownloadLog, QStringLiteral("更新不可用策略，无法找到域名匹配"));
     context->updateInvalidStrategy(*result);
   }
-  logDownload(base::LogLevel::info,
-              QStringLiteral("已更新不可用策略: strategyType:") + describe(*result));
+  logInfo(kDownloadLog, QStringLiteral("已更新不可用策略: strategyType:") + describe(*result));
 }
 
 void TZDownloadStrategyManager::updateIpConfig() {
@@ -234,8 +230,8 @@ bool TZDownloadStrategyManager::archiveStrategy() {
     bytes = platform::Archive::write(QVariant(table));
   }
   const bool written = platform::files::replace(getCacheFile(), bytes);
-  logDownload(base::LogLevel::info,
-              written ? QStringLiteral("序列化策略表成功") : QStringLiteral("序列化策略表失败"));
+  logInfo(kDownloadLog,
+          written ? QStringLiteral("序列化策略表成功") : QStringLiteral("序列化策略表失败"));
   return written;
 }
 
@@ -246,8 +242,7 @@ void TZDownloadStrategyManager::unArchiveStrategy() {
       platform::Archive::read<TZDownloadStrategyContext, TZDownloadStrategyResult, IPItem>(*bytes);
   if (!table.isValid()) {
     platform::files::remove(getCacheFile());
-    return logDownload(base::LogLevel::error,
-                       QStringLiteral("反序列化策略表失败 : the file is damaged"));
+    return logError(kDownloadLog, QStringLiteral("反序列化策略表失败 : the file is damaged"));
   }
   const QVariantMap hosts = table.toMap();
   for (auto host = hosts.begin(); host != hosts.end(); ++host) {
@@ -258,5 +253,5 @@ void TZDownloadStrategyManager::unArchiveStrategy() {
       if (context) hostApnStrategyCtxTable_[host.key()][each.key()] = context;
     }
   }
-  logDownload(base::LogLevel::info, QStringLiteral("反序列化策略表成功"));
+  logInfo(kDownloadLog, QStringLiteral("反序列化策略表成功"));
 }

@@ -1,5 +1,6 @@
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/directory/OtherAccountHint.h"
@@ -97,14 +98,14 @@ void ZVDirectoryViewController::loadRoot() {
     currentDir_ ? startLoad(true) : endLoadData(false, error);
   };
   if (rootZelvarDir()) return retry({});
-  platform::log(base::LogLevel::info, kModuleAccount, "refreshUserInfo");
+  platform::logInfo(kModuleAccount, "refreshUserInfo");
   ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion(weakly(retry));
 }
 
 void ZVDirectoryViewController::didLoad(ListLoader::Content& content,
                                         const ListLoader::Status& status) {
   if (!status.error && content.sections.empty() && !std::exchange(didRetry4EmptyRequest_, true)) {
-    platform::log(base::LogLevel::error, kModuleNone, "刷目录页出现数据为空的情况");
+    platform::logError(kModuleNone, "刷目录页出现数据为空的情况");
     return startLoad(true);
   }
   if (actions::isGone(status.error)) {

@@ -1,5 +1,6 @@
 #include "app/features/files/openin/OpenInSaveFileViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/common/files/ZVFileUtils.h"
@@ -25,7 +26,6 @@
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
 using Page = OpenInSaveFileViewController;
-using base::LogLevel;
 
 namespace {
 
@@ -54,10 +54,10 @@ QString webAddress(const QString& url) {
 
 void logSave(const ZelvarDir& dir, const QString& shareKey) {
   const ZelvarDirPtr root = rootZelvarDir();
-  platform::log(LogLevel::debug, kModuleUI,
-                QString("账号root dirkey是：%1，保存的目录dirkey是:%2， 分享文件sharekey是:%3")
-                    .arg(shortened(root ? root->dirkey().toHex() : QByteArray()),
-                         shortened(dir.dirkey().toHex()), shortened(shareKey)));
+  platform::logDebug(kModuleUI,
+                     QString("账号root dirkey是：%1，保存的目录dirkey是:%2， 分享文件sharekey是:%3")
+                         .arg(shortened(root ? root->dirkey().toHex() : QByteArray()),
+                              shortened(dir.dirkey().toHex()), shortened(shareKey)));
 }
 
 }  // namespace
@@ -88,7 +88,7 @@ Page::OpenInSaveFileViewController(ZVOpenInFile savedFile)
   });
   if (historyPathArrary_.isEmpty()) {
     historyPathArrary_ << root;
-    platform::log(LogLevel::info, kModuleUI, "历史数据空，添加根目录");
+    platform::logInfo(kModuleUI, "历史数据空，添加根目录");
   }
 }
 
@@ -222,7 +222,7 @@ void Page::updateOpenInHistoryPathWithDir(ZelvarDirPtr dir) {
   if (known != history.end()) {
     std::iter_swap(history.begin(), known);
   } else {
-    platform::log(LogLevel::info, kModuleUI, "插入目录 " + dir->name());
+    platform::logInfo(kModuleUI, "插入目录 " + dir->name());
     history.prepend(std::move(dir));
   }
   if (history.size() > kMostFolders) history.resize(kMostFolders);
@@ -244,7 +244,7 @@ void Page::saveFileAction() {
     savedFile_.isLocalFile() ? saveLocalFile(dir) : saveShare(dir);
   }
   ZVFileManager::storageOpenInFileDirs(historyPathArrary_);
-  platform::log(LogLevel::info, kModuleUI, QString("路径落地 %1").arg(historyPathArrary_.size()));
+  platform::logInfo(kModuleUI, QString("路径落地 %1").arg(historyPathArrary_.size()));
 }
 
 void Page::saveLocalFile(const ZelvarDirPtr& dir) {

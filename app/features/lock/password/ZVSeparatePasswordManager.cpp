@@ -1,11 +1,12 @@
 #include "app/features/lock/password/ZVSeparatePasswordManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/files/Coding.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/ZVUserManager.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
 namespace {
@@ -77,7 +78,7 @@ void ZVSeparatePasswordManager::resetWrongCounts() {
 }
 
 void ZVSeparatePasswordManager::resetSetting() {
-  account::logInfo("Reset separate password settings!");
+  platform::logInfo(kModuleAccount, "Reset separate password settings!");
   resetWrongCounts();
   setSeparatePwdOpened(true);
 }
@@ -161,19 +162,18 @@ void ZVSeparatePasswordManager::pwdVerifyLogin(const QByteArray& digest, Done do
 // ---- The check.
 
 void ZVSeparatePasswordManager::checkSeparatePassword(std::function<void(bool)> completion) {
-  account::logInfo("Start to check separate password!");
+  platform::logInfo(kModuleAccount, "Start to check separate password!");
   checkCompletion_ = std::move(completion);
   pwdQuery([this](bool isOn, const Error& error) {
     if (isOn) return NotificationCenter::shared()->postLater(kUserOpenedSeparatePassword);
-    platform::log(
-        base::LogLevel::error, kModuleNone,
-        error ? "checkSeparatePassword fail" : "checkSeparatePassword ok, and isPwdOn is NO");
+    platform::logError(kModuleNone, error ? "checkSeparatePassword fail"
+                                          : "checkSeparatePassword ok, and isPwdOn is NO");
     finishCheck(!error);
   });
 }
 
 void ZVSeparatePasswordManager::cancelCheckSeparatePassword() {
-  platform::log(base::LogLevel::info, kModuleNone, "cancelCheckSeparatePassword");
+  platform::logInfo(kModuleNone, "cancelCheckSeparatePassword");
   checkCompletion_ = nullptr;
 }
 

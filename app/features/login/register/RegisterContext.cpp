@@ -37,10 +37,6 @@ QString RegisterContext::errorMessageWithCode(int code) {
   return texts.value(code, "网络断开，请检查网络后重试");
 }
 
-void RegisterContext::log(base::LogLevel level, const QString& text, std::source_location place) {
-  platform::log(level, kModuleRegister, text, place);
-}
-
 void RegisterContext::regCheck_secc(bool) {
   if (const auto page = delegate.lock()) page->regCheck_secc();
 }
@@ -71,7 +67,7 @@ void RegisterContext::regFailed(int code, const QString& msg) {
 }
 
 void RegisterContext::regReqFailed_jumpUrl(const QString& url, const QString& msg) {
-  log(base::LogLevel::error, QStringLiteral("注册失败|url=%1, error=%2").arg(url, msg));
+  platform::logError(kModuleRegister, QStringLiteral("注册失败|url=%1, error=%2").arg(url, msg));
   if (!url.isEmpty()) {
     platform::Queue::main().after(0.1, [url] {
       platform::UrlOpener& opener = platform::Application::shared()->urlOpener();

@@ -39,8 +39,6 @@ class RegisterContext final : public QelRegisterCallBackProtocol,
 
   /// The user's text for the result of a request that was not sent.
   static QString errorMessageWithCode(int code);
-  static void log(base::LogLevel level, const QString& text,
-                  std::source_location place = std::source_location::current());
 
   void regCheck_secc(bool) override;
   void regCheck_accountFailed(bool, const QString& msg) override { regFailed(kRefused, msg); }

@@ -2,10 +2,12 @@
 
 #include <QRegularExpression>
 
+#include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterSuccessViewController.h"
 #include "app/shared/views/controls/PaddingTextField.h"
+#include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -62,8 +64,8 @@ void RegisterPasswordViewController::finishAction() {
   context_->delegate = this;
   const int result = context_->qelSdk()->registerGetAccount(password);
   if (result != 0) {
-    RegisterContext::log(base::LogLevel::error,
-                         QStringLiteral("提交密码失败 | length = %1").arg(password.size()));
+    platform::logError(kModuleRegister,
+                       QStringLiteral("提交密码失败 | length = %1").arg(password.size()));
     return regFailed(result, RegisterContext::errorMessageWithCode(result));
   }
   // A second submission would fail and raise its alert over the success page.
@@ -79,8 +81,7 @@ void RegisterPasswordViewController::regGetAcctount_secc(const QString& kxAccoun
 }
 
 void RegisterPasswordViewController::regFailed(int code, const QString& msg) {
-  RegisterContext::log(base::LogLevel::error,
-                       QStringLiteral("注册失败 | [%1]%2").arg(code).arg(msg));
+  platform::logError(kModuleRegister, QStringLiteral("注册失败 | [%1]%2").arg(code).arg(msg));
   isSubmitting_ = false;
   endWaiting();
   askForAnotherPassword(msg.isEmpty() ? "提交密码失败，请重新输入密码" : msg);

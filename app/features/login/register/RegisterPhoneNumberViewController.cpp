@@ -1,10 +1,12 @@
 #include "app/features/login/register/RegisterPhoneNumberViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterAgreementViewController.h"
 #include "app/features/login/register/RegisterChooseCountryViewController.h"
 #include "app/features/login/register/RegisterVerifyCodeViewController.h"
+#include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Pictures.h"
@@ -97,7 +99,7 @@ void RegisterPhoneNumberViewController::nextAction() {
   context_->delegate = this;
   context_->phoneNumber = phoneNumberTextField_->text();
   context_->countryCode = countryCode_;
-  RegisterContext::log(base::LogLevel::info, "当前注册的手机号码为: " + context_->phoneNumber);
+  platform::logInfo(kModuleRegister, "当前注册的手机号码为: " + context_->phoneNumber);
   beginWaiting();
   reportUnsent(
       context_->qelSdk()->registerCheckAccount(context_->combinedNumber(), RegisterProcess::phone));
@@ -118,8 +120,8 @@ void RegisterPhoneNumberViewController::reportUnsent(int result) {
 
 void RegisterPhoneNumberViewController::regFailed(int code, const QString& msg) {
   const QString text = msg.isNull() ? RegisterContext::errorMessageWithCode(code) : msg;
-  RegisterContext::log(base::LogLevel::error,
-                       QStringLiteral("注册失败|code=%1, err=%2").arg(code).arg(text));
+  platform::logError(kModuleRegister,
+                     QStringLiteral("注册失败|code=%1, err=%2").arg(code).arg(text));
   push(std::make_shared<RegisterErrorViewController>(context_, cloudErrorWithCodeDesc(code, text),
                                                      this));
 }

@@ -1,13 +1,14 @@
 #include "app/features/login/register/RegisterSuccessViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginVerifyViewController.h"
-#include "app/services/account/AccountLog.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/Log.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
@@ -87,8 +88,8 @@ void RegisterSuccessViewController::takeScreenshot() {
 void RegisterSuccessViewController::saveScreenshot() {
   if (!screenshot_) return;
   if (PhotoLibrary::shared()->authorization() != Authorization::authorized) {
-    return account::logInfo(
-        QStringLiteral("用户禁止访问相册，账号截图无法保存（%1）").arg(account_));
+    return platform::logInfo(
+        kModuleAccount, QStringLiteral("用户禁止访问相册，账号截图无法保存（%1）").arg(account_));
   }
   const auto forget = weakly([this] { screenshot_ = {}; });
   ZVAlbumsManager::saveImageToPhotoAlbum(screenshot_,

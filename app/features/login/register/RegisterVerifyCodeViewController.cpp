@@ -1,9 +1,11 @@
 #include "app/features/login/register/RegisterVerifyCodeViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterPasswordViewController.h"
 #include "app/shared/views/controls/PaddingTextField.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
+#include "platform/foundation/Log.h"
 #include "platform/ui/pages/BarItem.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -16,8 +18,7 @@ constexpr int kMaxResendSeconds = 60;
 
 void logUnsent(const char* request, int result) {
   if (result == 0) return;
-  RegisterContext::log(base::LogLevel::error,
-                       QStringLiteral("%1 failed(%2)").arg(request).arg(result));
+  platform::logError(kModuleRegister, QStringLiteral("%1 failed(%2)").arg(request).arg(result));
 }
 
 }  // namespace
@@ -85,8 +86,7 @@ void RegisterVerifyCodeViewController::regCheckSmsCode_secc() {
 }
 
 void RegisterVerifyCodeViewController::regFailed(int code, const QString& msg) {
-  RegisterContext::log(base::LogLevel::error,
-                       QStringLiteral("短信验证失败: [%1]%2").arg(code).arg(msg));
+  platform::logError(kModuleRegister, QStringLiteral("短信验证失败: [%1]%2").arg(code).arg(msg));
   endWaiting();
   ZVMessageTip::error(msg.isEmpty() ? RegisterContext::errorMessageWithCode(code) : msg);
 }

@@ -59,8 +59,8 @@ void ArchiveViewer::viewDidLayoutSubviews() {
 void ArchiveViewer::loadOnlinePreviewConfig() {
   const ZelvarFilePtr& file = currentFile();
   if (file->fid().isEmpty() || file->pdirkey().isEmpty()) {
-    platform::log(base::LogLevel::debug, kModuleView,
-                  QString("文件%1,信息不全，无法加载在线预览信息").arg(file->name()));
+    platform::logDebug(kModuleView,
+                       QString("文件%1,信息不全，无法加载在线预览信息").arg(file->name()));
     return showUnreadable(kPreviewError);
   }
   loadingTip_.show();

@@ -17,7 +17,6 @@
 namespace office {
 namespace {
 
-using base::LogLevel;
 using platform::deploymentText;
 using platform::Url;
 
@@ -80,7 +79,7 @@ void edit(const ZelvarFile& file) {
     return;
   }
   const Url launch = startEdit(file, scheme);
-  platform::log(LogLevel::info, kModuleView, "跳转office的完整路径是" + launch.text());
+  platform::logInfo(kModuleView, "跳转office的完整路径是" + launch.text());
   opener.open(launch);
 }
 
@@ -88,7 +87,7 @@ ZelvarFilePtr fileOfReturnLink(const QVariantMap& params) {
   const QString code = params["c"].toString();
   const QStringList parts = code.split('_');
   if (parts.size() <= 2) {
-    platform::log(LogLevel::debug, kModuleView, "office 返回的scheme信息不全" + code);
+    platform::logDebug(kModuleView, "office 返回的scheme信息不全" + code);
     return nullptr;
   }
   if (parts.last().toLongLong() != CommonSources::currentUin()) {
@@ -96,7 +95,7 @@ ZelvarFilePtr fileOfReturnLink(const QVariantMap& params) {
     return nullptr;
   }
   if (parts.first() != platform::deviceIdentifier() || !startedEdits().contains(code)) {
-    platform::log(LogLevel::warning, kModuleView, "a return link for an edit that was not started");
+    platform::logWarning(kModuleView, "a return link for an edit that was not started");
     return nullptr;
   }
   const auto file = std::make_shared<ZelvarFile>();

@@ -2,6 +2,7 @@
 
 #include <QFileInfo>
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
@@ -163,7 +164,7 @@ void DocumentViewer::showPreviewErrorAndDownload() {
   if (showsDownloadPage()) return;
   ZVMessageTip::tip("在线预览错误,将尝试下载到本地预览");
   if (currentFile()->name().isEmpty()) {
-    return platform::log(LogLevel::error, kModuleUI, "详情页名字为空，不可以下载！");
+    return platform::logError(kModuleUI, "详情页名字为空，不可以下载！");
   }
   containerDownloadAction();
   if (showsDownloadPage()) return;

@@ -2,6 +2,7 @@
 
 #include <QUrl>
 
+#include "app/common/LogModules.h"
 #include "app/common/files/ZVFileUtils.h"
 #include "base/Process.h"
 #include "platform/foundation/Log.h"
@@ -41,7 +42,7 @@ void OnlinePreview::fetch(const ZelvarFilePtr& file, Answer answer) {
   const auto arrived = platform::onMain([=](const QVariantMap& data, const platform::Error& error) {
     const auto preview = error ? std::nullopt : previewOf(file->name(), data);
     const QString shown = preview ? preview->masked().initScript({}) : QString::number(error.code);
-    platform::log(base::LogLevel::debug, kModuleView, "当前的信息是" + shown);
+    platform::logDebug(kModuleView, "当前的信息是" + shown);
     answer(preview, error);
   });
   const auto& sdk = base::shared<ZelvarSDK>();

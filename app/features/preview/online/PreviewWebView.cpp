@@ -8,7 +8,7 @@
 namespace {
 
 void logProtocol(const QString& text) {
-  platform::log(base::LogLevel::debug, kModuleProtocol, text);
+  platform::logDebug(kModuleProtocol, text);
 }
 
 /// The value of the first query item; empty unless that is a JSON object.
@@ -48,7 +48,7 @@ void PreviewWebView::didProgress(desk::WebView&, double) {
 
 /// The indicator stays until the page has content.
 void PreviewWebView::didFinishLoad(desk::WebView&) {
-  platform::log(base::LogLevel::debug, kModuleView, "web view load finished");
+  platform::logDebug(kModuleView, "web view load finished");
   timeoutTimer_.cancel();
   if (!firstLoadPage_ || !showsOwnPage()) return loadingTip_.hide();
   firstLoadPage_ = false;

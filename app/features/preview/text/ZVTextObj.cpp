@@ -136,7 +136,7 @@ void ZVTextObj::saveToDisk() const {
     if (chapter.offset < bytesDone_) chapters.append(toCbor(chapter));
   }
   if (files::replace(cachePath_, QCborValue(QCborArray{record_, chapters}).toCbor())) return;
-  platform::log(base::LogLevel::error, kModuleView, "cannot write " + cachePath_);
+  platform::logError(kModuleView, "cannot write " + cachePath_);
 }
 
 void ZVTextObj::loadFromDisk() {

@@ -2,6 +2,7 @@
 
 #include <QSet>
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
@@ -93,8 +94,7 @@ void ZVRecyclebinViewController::dropRequest() {
 
 void ZVRecyclebinViewController::didReceivePage(int64_t position, const ZelvarItemList& items,
                                                 bool isLast) {
-  platform::log(base::LogLevel::debug, kModuleView,
-                QString("list did finish: count = %1").arg(items.size()));
+  platform::logDebug(kModuleView, QString("list did finish: count = %1").arg(items.size()));
   // Pages overlap once the bin has changed at the service.
   ItemSet listed;
   if (position != 0) listed.addAll(itemArray());

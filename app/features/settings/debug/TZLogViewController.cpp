@@ -131,7 +131,7 @@ void TZLogViewController::rightBarButtonAction() {
 void TZLogViewController::didClearLog() {
   loaded_.clear();
   tableView_->reload();
-  platform::log(base::LogLevel::info, kModuleNone, "清除日志");
+  platform::logInfo(kModuleNone, "清除日志");
 }
 
 int TZLogViewController::numberOfRowsInSection(ui::TableView&, int) {

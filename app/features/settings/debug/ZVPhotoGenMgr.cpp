@@ -23,12 +23,11 @@ ui::Image randomImage() {
 void generate(int64_t index, int64_t count) {
   platform::Queue::global().async([=] {
     const ui::Image image = randomImage();
-    platform::log(
-        base::LogLevel::debug, kModuleNone,
+    platform::logDebug(
+        kModuleNone,
         QString("生成图片! size:{%1, %2}").arg(image.size().width()).arg(image.size().height()));
     saveImageToPhotoAlbum(image, [=](bool, const platform::Error&) {
-      platform::log(base::LogLevel::debug, kModuleNone,
-                    QString("图片保存成功! index:%1").arg(index));
+      platform::logDebug(kModuleNone, QString("图片保存成功! index:%1").arg(index));
       if (index < count) generate(index + 1, count);
     });
   });

@@ -81,7 +81,7 @@ void ToolBoxTableAccountCellView::setUpAccountInfoView() {
 }
 
 void ToolBoxTableAccountCellView::showAvatar(const QString& logo) {
-  platform::log(base::LogLevel::info, kModuleAccount, QString("user avatar:（%1）").arg(logo));
+  platform::logInfo(kModuleAccount, QString("user avatar:（%1）").arg(logo));
   if (logo.size() > kLongestNonLogo) return avatarImageView_->setUrl(logo);
   const QString name = ZVUserManager::sharedInstance()->userLoginTypeLogo();
   avatarImageView_->setImage(name.isEmpty() ? avatarImageView_->loadingImage

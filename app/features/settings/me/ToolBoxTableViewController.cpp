@@ -1,5 +1,6 @@
 #include "app/features/settings/me/ToolBoxTableViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/DeviceEx.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
@@ -37,7 +38,6 @@
 
 using Defaults = CloudUserDefaultsUtils;
 using Cell = ToolBoxNormalTableViewCell;
-using base::LogLevel;
 
 namespace {
 
@@ -63,14 +63,14 @@ void ToolBoxTableViewController::viewDidLoad() {
 
 /// Nothing is observed while the tab is hidden, so all is read anew.
 void ToolBoxTableViewController::viewWillAppear(bool) {
-  platform::log(LogLevel::debug, kModuleUI, "viewWillAppear");
+  platform::logDebug(kModuleUI, "viewWillAppear");
   tableView().reload();
   accountCellView_->setUpAccountInfoView();
   activityButton_->setHidden(ZVConfigManager::sharedInstance()->hideActivity());
   redDotView_->setHidden(!Defaults::boolForUserKey(kUserDefaultsActivityRedDotKey));
   observeNotification();
 
-  platform::log(LogLevel::info, kModuleAccount, "refreshUserInfo");
+  platform::logInfo(kModuleAccount, "refreshUserInfo");
   ZVUserManager::sharedInstance()->refreshUserInfoWithCompletion();
   checkRecycleBinOverDueNum();
   ZVLoginManager::sharedInstance()->refreshLoginTicketWithCompletionHandler(
@@ -78,7 +78,7 @@ void ToolBoxTableViewController::viewWillAppear(bool) {
 }
 
 void ToolBoxTableViewController::viewWillDisappear(bool) {
-  platform::log(LogLevel::debug, kModuleUI, "viewWillDisappear");
+  platform::logDebug(kModuleUI, "viewWillDisappear");
   observer_.removeAll();
 }
 
@@ -204,7 +204,7 @@ ui::CellPtr ToolBoxTableViewController::cellForRowAtIndexPath(ui::TableView&, ui
 
 void ToolBoxTableViewController::didTapRow(ui::IndexPath path) {
   const ToolBoxTableViewItem row = sections_[path.section][path.item];
-  platform::log(LogLevel::debug, kModuleUI, "点击" + row.itemName);
+  platform::logDebug(kModuleUI, "点击" + row.itemName);
   if (row.statCode != 0) reportTouch(row.statCode);
   row.open();
 }

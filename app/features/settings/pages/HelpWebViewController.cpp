@@ -39,8 +39,8 @@ void HelpWebViewController::viewDidLoad() {
 }
 
 void HelpWebViewController::didFailLoad(desk::WebView& view, const platform::Error& error) {
-  platform::log(base::LogLevel::error, kModuleUI,
-                QString("Load help url failed : %1 %2").arg(error.domain).arg(error.code));
+  platform::logError(kModuleUI,
+                     QString("Load help url failed : %1 %2").arg(error.domain).arg(error.code));
   stopLoading();
   if (error.code == platform::httpCancelled) return;
   if (error.code == kLoadInterrupted && error.domain == "WebKitErrorDomain") return;

@@ -1,5 +1,6 @@
 #include "app/features/settings/pages/SettingsTableViewController.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/DeviceEx.h"
 #include "app/features/settings/PageSupport.h"
@@ -121,7 +122,7 @@ ui::CellPtr SettingsTableViewController::cellForRowAtIndexPath(ui::TableView&, u
 
 void SettingsTableViewController::didTapRow(ui::IndexPath path) {
   const ZVSettingItem& item = itemAt(path);
-  platform::log(base::LogLevel::debug, kModuleUI, "点击" + item.title());
+  platform::logDebug(kModuleUI, "点击" + item.title());
   if (item.statCode()) reportTouch(*item.statCode());
   if (item.disabled()) return;
   if (const ui::PagePtr page = item.targetViewController()) return settings::push(*this, page);

@@ -54,8 +54,8 @@ void ZVBackupSettingViewController::settingListCellDidPressed(ZVSettingListCell&
   if (!cell.indexPath().isValid()) return;
   ZVBackupSettingItem& item = itemAt(cell.indexPath());
   if (item.name() == Name::backupPhotos) {
-    platform::log(base::LogLevel::debug, kModuleGalleryBackup,
-                  QString("SET AUTOBACKUP : ") + (item.isSelected() ? "YES" : "NO"));
+    platform::logDebug(kModuleGalleryBackup,
+                       QString("SET AUTOBACKUP : ") + (item.isSelected() ? "YES" : "NO"));
   }
   const bool isSwitch = item.type() == ZVSettingType::toggle;
   if (isSwitch || !item.isSelected()) item.setSelected(!item.isSelected());

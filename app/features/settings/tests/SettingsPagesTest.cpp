@@ -159,7 +159,7 @@ TEST_F(SettingsPages, TheWordSharelogOffersTheLogAndSendsNothing) {
   phone.run([&] {
     Application::shared()->urlOpener().install(
         "file", [&](const platform::Url& url) { offered = url.toQUrl().toLocalFile(); });
-    platform::log(base::LogLevel::info, {}, "the last line");
+    platform::logInfo({}, "the last line");
   });
   show<ZVSettingFeedbackViewController>();
   tap("请填写您的意见和建议");
@@ -262,7 +262,7 @@ TEST_F(DebugPanel, TheLogIsSearchedMailedAndUploaded) {
   EXPECT_EQ(logsAtService(), 1);
   phone.run([] {
     for (int i = 0; i < 2500; ++i) {
-      platform::log(base::LogLevel::info, {}, QString(i % 600 ? "line %1." : "Fault %1.").arg(i));
+      platform::logInfo({}, QString(i % 600 ? "line %1." : "Fault %1.").arg(i));
     }
   });
   tap("查看LOG");

@@ -69,11 +69,6 @@ std::shared_ptr<Row> actionRow(int64_t action, int64_t subAction, int64_t thirdA
   return row;
 }
 
-void log(base::LogLevel level, const QString& text,
-         std::source_location place = std::source_location::current()) {
-  platform::log(level, kModuleStatistics, text, place);
-}
-
 }  // namespace
 
 const std::shared_ptr<ZVStatisticsReportManager>& ZVStatisticsReportManager::sharedInstance() {
@@ -101,7 +96,7 @@ void ZVStatisticsReportManager::willLogout() {
 }
 
 void ZVStatisticsReportManager::reportTouchAction(int64_t code) {
-  log(base::LogLevel::debug, QStringLiteral("用户点击事件:%1").arg(code));
+  platform::logDebug(kModuleStatistics, QStringLiteral("用户点击事件:%1").arg(code));
   TallyoBaseInterface::onUserAction(QString::number(code), true, 0, 0);
   reportSettingStat(code, 0, 0);
 }
@@ -166,11 +161,13 @@ void ZVStatisticsReportManager::timeToSendReport() {
 }
 
 void ZVStatisticsReportManager::sendReport(const ZelvarModelList& batch, uint64_t session) {
-  log(base::LogLevel::debug, QStringLiteral("Send %1 statistic items").arg(batch.size()));
+  platform::logDebug(kModuleStatistics,
+                     QStringLiteral("Send %1 statistic items").arg(batch.size()));
   base::shared<ZelvarSDK>()->statisticsReport(batch, [self = shared_from_this(), batch,
                                                       session](const platform::Error& error) {
     if (error.code == 0) return;
-    log(base::LogLevel::error,
+    platform::logError(
+        kModuleStatistics,
         QStringLiteral("Send statistic report error %1, readd report to queue").arg(error.code));
     const std::lock_guard lock(self->mutex_);
     if (self->session_ == session) self->waittingQueue_ << batch;

@@ -1,7 +1,8 @@
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
 
-#include "app/services/account/AccountLog.h"
+#include "app/common/LogModules.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -22,9 +23,9 @@ void ZVUserOperateNotifyUtils::notifyOperateWithFiles(const ZelvarItemList& item
     if (!error) return;
     QStringList ids;
     for (const ZelvarFilePtr& file : files) ids << file->fid();
-    platform::log(base::LogLevel::error, kModuleView,
-                  "files " + ids.join(',') +
-                      " upload user preview operation fail error:" + account::describe(error));
+    platform::logError(
+        kModuleView, "files " + ids.join(',') +
+                         " upload user preview operation fail error:" + platform::describe(error));
   });
 }
 

@@ -1,7 +1,8 @@
 #include "app/services/backup/engine/BackupHistory.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/files/ZVFileManager.h"
-#include "app/services/backup/BackupLog.h"
+#include "platform/foundation/Log.h"
 
 namespace {
 
@@ -22,7 +23,7 @@ void BackupHistory::store(const ZVBackupAssetItemList& items) {
                             ? ZVFileManager::storageNewSuccessAssetItems(items.first(added), uin_)
                             : storeAll(items);
   if (!isStored) {
-    backup::logError("cannot store the list of backed-up items", kModuleGalleryBackup);
+    platform::logError(kModuleGalleryBackup, "cannot store the list of backed-up items");
   }
 }
 

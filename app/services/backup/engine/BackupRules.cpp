@@ -1,11 +1,12 @@
 #include "app/services/backup/engine/BackupRules.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/CloudSettingManager.h"
-#include "app/services/backup/BackupLog.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "platform/foundation/DeviceFacts.h"
+#include "platform/foundation/Log.h"
 
 namespace backup {
 namespace {
@@ -16,10 +17,10 @@ constexpr int64_t kPhotosAndVideos = 3;
 bool isBatteryEnough() {
   const auto device = platform::DeviceFacts::current();
   const bool isCharging = device.battery != platform::DeviceFacts::Battery::unplugged;
-  trace(QString("Battery State:%1, Level:%2, isCharging:%3")
-            .arg(static_cast<int>(device.battery))
-            .arg(device.batteryLevel, 0, 'f')
-            .arg(int{isCharging}));
+  platform::logDebug(kModuleGalleryBackup, QString("Battery State:%1, Level:%2, isCharging:%3")
+                                               .arg(static_cast<int>(device.battery))
+                                               .arg(device.batteryLevel, 0, 'f')
+                                               .arg(int{isCharging}));
   return isCharging || device.batteryLevel >= kLeastBatteryLevel;
 }
 
@@ -59,7 +60,7 @@ constexpr Condition kConditions[] = {
 platform::Error checkCondition() {
   for (const Condition& condition : kConditions) {
     if (condition.holds(*CloudSettingManager::sharedManager())) continue;
-    trace(condition.logLine);
+    platform::logDebug(kModuleGalleryBackup, condition.logLine);
     return {
         ZVAlbumBackupErrorDomain2,
         condition.code,
@@ -80,14 +81,16 @@ ZVAssetInfoList admittedAssets(const ZVPhotoFilterManager::Result& lists) {
     const bool isWanted = type == kPhotosAndVideos || type == static_cast<int64_t>(asset->type());
     (isWanted ? admitted : setAside).push_back(asset);
   }
-  trace(QString("保存未备份队列 items.count:%1, backupAssetType:%2, enableIntelligentFilter:%3, "
-                "deleteArray count:%4,  deleteFirstAsset:%5, deleteLastAsset:%6")
-            .arg(admitted.size())
-            .arg(type)
-            .arg(int{isSmart})
-            .arg(setAside.size())
-            .arg(setAside.empty() ? QString() : setAside.front()->localID(),
-                 setAside.empty() ? QString() : setAside.back()->localID()));
+  platform::logDebug(
+      kModuleGalleryBackup,
+      QString("保存未备份队列 items.count:%1, backupAssetType:%2, enableIntelligentFilter:%3, "
+              "deleteArray count:%4,  deleteFirstAsset:%5, deleteLastAsset:%6")
+          .arg(admitted.size())
+          .arg(type)
+          .arg(int{isSmart})
+          .arg(setAside.size())
+          .arg(setAside.empty() ? QString() : setAside.front()->localID(),
+               setAside.empty() ? QString() : setAside.back()->localID()));
   return admitted;
 }
 

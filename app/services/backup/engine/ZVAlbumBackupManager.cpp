@@ -1,5 +1,6 @@
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/ZVUtil.h"
@@ -7,19 +8,20 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/services/account/CloudSettingManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
-#include "app/services/backup/BackupLog.h"
 #include "app/services/backup/engine/BackupRules.h"
 #include "app/services/tasks/compress/ZVCompressManager.h"
 #include "app/services/tasks/upload/UploadRun.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/patch/runtime/Stubs.h"
 
-using backup::trace;
 using platform::Error;
+using platform::logDebug;
+using platform::logInfo;
 
 namespace {
 
@@ -58,7 +60,7 @@ bool ZVAlbumBackupManager::enableAutoBackup() {
 // ---- What others call.
 
 void ZVAlbumBackupManager::willLogin() {
-  trace("willLogin");
+  logDebug(kModuleGalleryBackup, "willLogin");
   backupQueue_.async(
       [self = shared_from_this(), uin = CommonSources::currentUin()] { self->onLogin(uin); });
   registerNotification();
@@ -66,7 +68,7 @@ void ZVAlbumBackupManager::willLogin() {
 }
 
 void ZVAlbumBackupManager::willLogout() {
-  trace("willLogout");
+  logDebug(kModuleGalleryBackup, "willLogout");
   observer_.removeAll();
   backupQueue_.sync([this] { onLogout(); });
 }
@@ -97,7 +99,7 @@ void ZVAlbumBackupManager::refreshLibraryList() {
 }
 
 void ZVAlbumBackupManager::onQueue(const char* name, Step step) {
-  trace(name);
+  logDebug(kModuleGalleryBackup, name);
   backupQueue_.async([weak = weak_from_this(), step] {
     const auto self = weak.lock();
     if (self && self->status_ != Status::off) (*self.*step)();
@@ -135,7 +137,7 @@ void ZVAlbumBackupManager::registerNotification() {
 // ---- Events.
 
 void ZVAlbumBackupManager::onLogin(int64_t uin) {
-  trace("onLogin");
+  logDebug(kModuleGalleryBackup, "onLogin");
   if (status_ != Status::off) return;
   session_ = std::make_shared<const Session>(
       Session{uin, ZVAlbumBackupStore(uin), std::make_shared<BackupHistory>(uin)});
@@ -146,7 +148,7 @@ void ZVAlbumBackupManager::onLogin(int64_t uin) {
 }
 
 void ZVAlbumBackupManager::onLogout() {
-  trace("onLogout");
+  logDebug(kModuleGalleryBackup, "onLogout");
   if (status_ == Status::off) return;
   doStopBackup();
   flushHistory();
@@ -160,12 +162,12 @@ void ZVAlbumBackupManager::onLogout() {
 }
 
 void ZVAlbumBackupManager::onPauseBackup() {
-  trace("onPauseBackup");
+  logDebug(kModuleGalleryBackup, "onPauseBackup");
   if (status_ == Status::waiting || status_ == Status::backingUp) setStatus(Status::paused);
 }
 
 void ZVAlbumBackupManager::onResumeBackup() {
-  trace("onResumeBackup");
+  logDebug(kModuleGalleryBackup, "onResumeBackup");
   if (status_ != Status::paused) return;
   session_->store.setBackupPaused(
       false);  // also when it has to wait now, or a restart would pause again
@@ -173,7 +175,7 @@ void ZVAlbumBackupManager::onResumeBackup() {
 }
 
 void ZVAlbumBackupManager::onRestartBackup() {
-  trace("onRestartBackup");
+  logDebug(kModuleGalleryBackup, "onRestartBackup");
   doFilterAlbum();
   lists_.doMvFailItemToRear();
   onConditionChanged();
@@ -202,7 +204,7 @@ void ZVAlbumBackupManager::onServiceBack() {
 }
 
 void ZVAlbumBackupManager::onConditionChanged() {
-  trace("onConditionChanged");
+  logDebug(kModuleGalleryBackup, "onConditionChanged");
   if (status_ != Status::paused) evaluate();
 }
 
@@ -217,9 +219,9 @@ void ZVAlbumBackupManager::evaluate() {
 
 void ZVAlbumBackupManager::setStatus(Status status) {
   const Status before = status_.exchange(status);
-  trace(QString("setStatus currentStatus:%1 newStatus:%2")
-            .arg(static_cast<int>(before))
-            .arg(static_cast<int>(status)));
+  logDebug(kModuleGalleryBackup, QString("setStatus currentStatus:%1 newStatus:%2")
+                                     .arg(static_cast<int>(before))
+                                     .arg(static_cast<int>(status)));
   session_->store.setBackupStatus(static_cast<int64_t>(status));
   switch (status) {
     case Status::off:
@@ -253,9 +255,9 @@ void ZVAlbumBackupManager::doFilterAlbum() {
     };
     // What the filter takes for backed up may be only this upload, and belongs into the history.
     const bool stays = !found->isComplete || has(assets) || has(found->backupedAssetInfos);
-    trace(QString(stays ? "当前任务存在于新备份队列 item:%1 %2"
-                        : "当前任务不存在于新备份队列 item:%1 %2")
-              .arg(running->localID(), running->filename()));
+    logDebug(kModuleGalleryBackup, QString(stays ? "当前任务存在于新备份队列 item:%1 %2"
+                                                 : "当前任务不存在于新备份队列 item:%1 %2")
+                                       .arg(running->localID(), running->filename()));
     if (!stays) doStopBackup();
   }
   lists_.rebuild(assets, found->losses, backupingAssetItem_);
@@ -280,9 +282,10 @@ void ZVAlbumBackupManager::planRetry() {
 // ---- The current item.
 
 void ZVAlbumBackupManager::startBackupTask() {
-  trace("doBackupAlbum");
+  logDebug(kModuleGalleryBackup, "doBackupAlbum");
   if (backupingAssetItem_) {
-    return backup::logInfo("startBackupTask current backup item is still in running, skip!");
+    return logInfo(kModuleGalleryBackup,
+                   "startBackupTask current backup item is still in running, skip!");
   }
   backupingAssetItem_ = lists_.firstQueued();
   backupingAssetItem_->setState(ZVBackupItemState::uploading);
@@ -349,15 +352,16 @@ void ZVAlbumBackupManager::starUploadWithDigests(const QString& contentID,
 
 void ZVAlbumBackupManager::runEnded(const Error& error) {
   const ZVUploadTaskInfoPtr task = backupingTaskInfo_.get();
-  backup::trace(QString("备份回调来了 errorcode:%1, msg:%2, taskId:%3, fileId:%4")
-                    .arg(QString::number(error.code), error.text, task ? task->taskId() : QString(),
-                         task ? task->fileId() : QString()));
+  logDebug(kModuleGalleryBackup,
+           QString("备份回调来了 errorcode:%1, msg:%2, taskId:%3, fileId:%4")
+               .arg(QString::number(error.code), error.text, task ? task->taskId() : QString(),
+                    task ? task->fileId() : QString()));
   run_ = nullptr;
   if (!error) return uploadFileSuccessWithTaskInfo(*task);
   if (backup::checkCondition()) {
     doStopBackup();  // the error of a lost network is not the item's: it keeps its place
   } else if (error == UploadRun::interruption()) {
-    trace("取消上传", kModuleAlbumManager);
+    logDebug(kModuleAlbumManager, "取消上传");
     lists_.markCancelled(cancelBackupTask(ZVTaskStatus::paused));
     needsRetry_ = true;
   } else {

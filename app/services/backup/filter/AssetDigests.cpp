@@ -1,7 +1,8 @@
 #include "app/services/backup/filter/AssetDigests.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/files/ZVFileManager.h"
-#include "app/services/backup/BackupLog.h"
+#include "platform/foundation/Log.h"
 
 namespace {
 
@@ -51,6 +52,6 @@ void AssetDigests::didRead(const QString& id, bool isRead) {
 void AssetDigests::planSave() {
   save_.plan(kBatchSeconds, [this] {
     if (ZVFileManager::storageObject(stored_, storagePath())) return;
-    backup::logError("cannot store the digests of assets", kModuleFileManager);
+    platform::logError(kModuleFileManager, "cannot store the digests of assets");
   });
 }

@@ -1,18 +1,20 @@
 #include "app/services/backup/filter/CloudPhotoIndex.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/files/ZVFileManager.h"
 #include "app/services/account/CloudSettingManager.h"
-#include "app/services/backup/BackupLog.h"
 #include "base/Process.h"
+#include "platform/foundation/Log.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
-using backup::logError;
-using backup::logInfo;
 using platform::Error;
+using platform::logDebug;
+using platform::logError;
+using platform::logInfo;
 
 namespace {
 
@@ -70,7 +72,8 @@ bool CloudPhotoIndex::checkNetDataStatus() {
   if (fastFilterFetch_ == Fetch::missing) requestFastFilter();
   if (needsRefresh_) doRefreshCloudAlbum();
   const bool hasFastFilter = fastFilterFetch_ == Fetch::done;
-  backup::trace(QString("checkNetDataStatus : %1  , %2").arg(int{hasIds}).arg(int{hasFastFilter}));
+  logDebug(kModuleGalleryBackup,
+           QString("checkNetDataStatus : %1  , %2").arg(int{hasIds}).arg(int{hasFastFilter}));
   return hasIds && hasFastFilter;
 }
 
@@ -183,7 +186,7 @@ bool CloudPhotoIndex::checkRequestCloudConfigGet() {
 
 void CloudPhotoIndex::requestCloudConfigGet(IdList list) {
   idFetches_[list] = Fetch::underWay;
-  logError(QString("开始拉取ID ： %1").arg(kIdLists[list].key), kModuleFileManager);
+  logError(kModuleFileManager, QString("开始拉取ID ： %1").arg(kIdLists[list].key));
   base::shared<ZelvarSDK>()->fetchCloudStorage(
       {kIdLists[list].key}, std::bind_front(onQueue(&CloudPhotoIndex::idListAnswered), list));
 }
@@ -191,9 +194,9 @@ void CloudPhotoIndex::requestCloudConfigGet(IdList list) {
 void CloudPhotoIndex::idListAnswered(IdList list, const QMap<QString, QString>& values,
                                      const Error& error) {
   const QString key = kIdLists[list].key;
-  logError(QString("结束拉取ID ： %1，config : %2, error :　%3")
-               .arg(key, QString::number(values.size()), QString::number(error.code)),
-           kModuleFileManager);
+  logError(kModuleFileManager,
+           QString("结束拉取ID ： %1，config : %2, error :　%3")
+               .arg(key, QString::number(values.size()), QString::number(error.code)));
   if (!error) {
     const QStringList entries = values.value(key).split(',', Qt::SkipEmptyParts);
     idLists_[list].emplace(entries.begin(), entries.end());
@@ -203,16 +206,15 @@ void CloudPhotoIndex::idListAnswered(IdList list, const QMap<QString, QString>& 
   }
   const int failures = requestAssetIdFailCount_;
   if (failures > kLastIdRetry) {
-    logError("连续失败五次拉取ID ： " + key, kModuleFileManager);
+    logError(kModuleFileManager, "连续失败五次拉取ID ： " + key);
     failRequestIdsMoreTime_ = true;
     return changed_();
   }
   queue_.after(2.0 * failures * failures, [weak = weak_from_this(), list, key] {
     const auto self = weak.lock();
     if (!self) return;
-    logError(QString("重试失败的拉取ID ： %1，requestAssetIdFailCount : %2")
-                 .arg(key, QString::number(self->requestAssetIdFailCount_++)),
-             kModuleFileManager);
+    logError(kModuleFileManager, QString("重试失败的拉取ID ： %1，requestAssetIdFailCount : %2")
+                                     .arg(key, QString::number(self->requestAssetIdFailCount_++)));
     self->requestCloudConfigGet(list);
   });
 }
@@ -227,7 +229,7 @@ bool CloudPhotoIndex::checkFilterIdWihtInfo(const ZVAssetInfo& asset) const {
 // ---- The fast filter set.
 
 void CloudPhotoIndex::requestFastFilter() {
-  if (fastFilterFetch_ == Fetch::underWay) return logInfo("26114正在拉取.return", kModuleTask);
+  if (fastFilterFetch_ == Fetch::underWay) return logInfo(kModuleTask, "26114正在拉取.return");
   fastFilterFetch_ = Fetch::underWay;
   base::shared<ZelvarSDK>()->fetchPicVideoInfo(onQueue(&CloudPhotoIndex::fastFilterAnswered));
 }
@@ -251,7 +253,7 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
     return;
   }
   if (error && ++fastFilterFailCount_ <= kFastFilterRetries) {
-    logInfo(QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts(), kModuleTask);
+    logInfo(kModuleTask, QString("26114拉取失败第%1次").arg(fastFilterFailCount_) + counts());
     queue_.after(kFastFilterRetrySeconds, [weak = weak_from_this()] {
       const auto self = weak.lock();
       if (!self) return;
@@ -261,13 +263,13 @@ void CloudPhotoIndex::fastFilterAnswered(const QSet<QString>& keys, bool finishe
     return;
   }
   for (const QString& key : keys) addFastFilterString(key);
-  logInfo("26114拉取数据" + counts(), kModuleTask);
+  logInfo(kModuleTask, "26114拉取数据" + counts());
   if (!error && !finished) return;
   flush();  // the position in the service's list is stored already: these pages won't come again
   fastFilterFailCount_ = 0;
   fastFilterFetch_ = error ? Fetch::missing : Fetch::done;
   if (error) return retryLater();
-  logInfo("26114拉取完成", kModuleTask);
+  logInfo(kModuleTask, "26114拉取完成");
   askForLoss();
   changed_();
 }
@@ -295,7 +297,7 @@ void CloudPhotoIndex::addFastFilterString(const QString& key) {
 
 void CloudPhotoIndex::storageFastFilterSet() {
   if (ZVFileManager::storagefastFilters(cloudPhotosAndDownloadSet_, uin_)) return;
-  logError("cannot store the fast filter set", kModuleFileManager);
+  logError(kModuleFileManager, "cannot store the fast filter set");
 }
 
 // ---- The cloud's photo list.

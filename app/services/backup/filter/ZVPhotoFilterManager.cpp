@@ -1,23 +1,26 @@
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/ZVNotification.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/CommonSources.h"
-#include "app/services/backup/BackupLog.h"
 #include "app/services/backup/filter/CloudPhotoIndex.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/services/tasks/records/ZVUploadTaskInfo.h"
 #include "base/Clock.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/patch/runtime/Stubs.h"
 
-using backup::trace;
+using platform::logDebug;
+using platform::logError;
+using platform::logInfo;
 using platform::Notification;
 
 namespace {
@@ -83,10 +86,10 @@ ZVPhotoFilterManager::ZVPhotoFilterManager() {
 // ---- Login and logout.
 
 void ZVPhotoFilterManager::willLogin() {
-  trace("过滤login开始", kModuleFileManager);
+  logDebug(kModuleFileManager, "过滤login开始");
   filterQueue_.async([self = shared_from_this(), this, uin = CommonSources::currentUin()] {
     if (cloud_) return;
-    trace("过滤login创建开始", kModuleFileManager);
+    logDebug(kModuleFileManager, "过滤login创建开始");
     runFilterSource_.emplace(filterQueue_, platform::MergingTrigger::Merge::add,
                              [weak = weak_from_this()](uint64_t merged) {
                                if (const auto self = weak.lock())
@@ -94,17 +97,17 @@ void ZVPhotoFilterManager::willLogin() {
                              });
     cloud_ = std::make_shared<CloudPhotoIndex>(filterQueue_, uin, [this] { onPhotoChanged(); });
     onPhotoChanged();
-    trace("过滤login创建结束", kModuleFileManager);
+    logDebug(kModuleFileManager, "过滤login创建结束");
   });
   registerObservers();
 }
 
 void ZVPhotoFilterManager::willLogout() {
-  trace("过滤logout开始", kModuleFileManager);
+  logDebug(kModuleFileManager, "过滤logout开始");
   observer_.removeAll();
   needBreakFilterLoop_ = true;
   filterQueue_.sync([this] {
-    trace("过滤logout清空开始", kModuleFileManager);
+    logDebug(kModuleFileManager, "过滤logout清空开始");
     needBreakFilterLoop_ = false;
     runFilterSource_.reset();
     afterUploads_.cancel();
@@ -113,7 +116,7 @@ void ZVPhotoFilterManager::willLogout() {
     cloudAssetFilterComplete_ = completeFilterFinish_ = false;
     setFilterStatus(Status::loggedOut);
   });
-  trace("过滤logout结束", kModuleFileManager);
+  logDebug(kModuleFileManager, "过滤logout结束");
 }
 
 void ZVPhotoFilterManager::onQueue(platform::Block step) {
@@ -221,9 +224,9 @@ bool ZVPhotoFilterManager::checkFilterManagerStatus() {
 void ZVPhotoFilterManager::setFilterStatus(Status status) {
   if (status == Status::waiting) waitingSinceMs_ = base::clock().monotonicMs();
   const Status before = status_.exchange(status);
-  trace(
-      QString("状态机切换由 %1 到 %2").arg(static_cast<int>(before)).arg(static_cast<int>(status)),
-      kModuleFileManager);
+  logDebug(
+      kModuleFileManager,
+      QString("状态机切换由 %1 到 %2").arg(static_cast<int>(before)).arg(static_cast<int>(status)));
   if (status == Status::filtering) runFilterSource_->merge();
   if (status == Status::done) doFilterFinish();
 }
@@ -242,28 +245,30 @@ void ZVPhotoFilterManager::doPhotoFilterInQueue(uint64_t mergedRequests) {
   if (status_ != Status::filtering) return;
   const ZVAssetsGroupInfo::Records assets = cameraRoll();
   if (!assets) return setFilterStatus(Status::waiting);
-  backup::logInfo(QString("过滤开始:相机胶卷数:%1, 快速过滤model数%2, mergeDataCount:%3")
-                      .arg(assets->size())
-                      .arg(cloud_->fastFilterCount())
-                      .arg(mergedRequests));
+  logInfo(kModuleGalleryBackup,
+          QString("过滤开始:相机胶卷数:%1, 快速过滤model数%2, mergeDataCount:%3")
+              .arg(assets->size())
+              .arg(cloud_->fastFilterCount())
+              .arg(mergedRequests));
   Pass pass;
   pass.lists.losses = cloud_->losses();
   cloud_->findTwins(*assets);
   size_t number = 0;
   size_t nextPartial = kPartialResultEvery;
   for (const ZVAssetInfoPtr& asset : *assets) {
-    if (needBreakFilterLoop_) return trace("收到中断,重新循环遍历", kModuleAlbumManager);
+    if (needBreakFilterLoop_) return logDebug(kModuleAlbumManager, "收到中断,重新循环遍历");
     if (++number == nextPartial && !completeFilterFinish_) {
       // Each result is copied and handled as a whole, so they come ever more rarely.
       nextPartial *= 2;
-      trace(QString("----------------------------过滤了%1张照片,先发送一遍完成通知").arg(number),
-            kModuleAlbumManager);
+      logDebug(
+          kModuleAlbumManager,
+          QString("----------------------------过滤了%1张照片,先发送一遍完成通知").arg(number));
       result_.set(std::make_shared<const Result>(pass.lists));
       doFilterFinish();
     }
     sortIn(asset, pass);
   }
-  backup::logInfo(pass.summary(cloud_->fastFilterCount()));
+  logInfo(kModuleGalleryBackup, pass.summary(cloud_->fastFilterCount()));
   const auto& scanner = ZVAlbumsManager::sharedInstance();
   const bool isComplete =
       scanner->albumsStatus() == ZVAlbumsManager::Status::complete && cameraRoll() == assets;
@@ -284,9 +289,9 @@ void ZVPhotoFilterManager::sortIn(const ZVAssetInfoPtr& asset, Pass& pass) {
       return;
     }
     ++pass.abnormalCount;
-    return backup::logError(
-        QString("过滤中遇到异常assetinfo. %1 , %2").arg(asset->localID(), asset->filename()),
-        kModuleAlbumManager);
+    return logError(
+        kModuleAlbumManager,
+        QString("过滤中遇到异常assetinfo. %1 , %2").arg(asset->localID(), asset->filename()));
   }
   Result& lists = pass.lists;
   const CloudPhotoIndex::Match match = cloud_->match(asset);

@@ -1,6 +1,7 @@
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"
 
-#include "app/services/backup/BackupLog.h"
+#include "app/common/LogModules.h"
+#include "platform/foundation/Log.h"
 
 using platform::LocalNotification;
 using platform::LocalNotifications;
@@ -24,10 +25,10 @@ void ZVLocalNotificationCenter::scheduleLocalNotificationType(ZVReminder type,
                                                               const QString& message,
                                                               const QDateTime& date, uint64_t tag) {
   const auto number = static_cast<qlonglong>(type);
-  backup::logInfo(
+  platform::logInfo(
+      kModuleNone,
       QString("Schedule a local notification: tye(%1) message:%2 date:%3 tag:%4")
-          .arg(QString::number(number), message, date.toString(Qt::ISODate), QString::number(tag)),
-      kModuleNone);
+          .arg(QString::number(number), message, date.toString(Qt::ISODate), QString::number(tag)));
   LocalNotifications::shared()->schedule(
       {.fireDate = date,
        .alertBody = message,

@@ -1,21 +1,24 @@
 #include "app/services/backup/reminders/ZVLocalPushManager.h"
 
+#include "app/common/LogModules.h"
 #include "app/common/NotificationNames.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/reports/ZVBackupSizeManager.h"
-#include "app/services/backup/BackupLog.h"
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/backup/reminders/ReminderRules.h"
 #include "app/services/backup/reminders/ZVLocalNotificationCenter.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
+#include "platform/foundation/Log.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/text/Dates.h"
 
 using platform::Application;
+using platform::logInfo;
+using platform::logWarning;
 using platform::now;
 using Center = ZVLocalNotificationCenter;
 
@@ -30,14 +33,6 @@ constexpr double kCleanSpaceDelaySeconds = 10;
 
 ZVLocalPushManager& manager() {
   return *base::shared<ZVLocalPushManager>();
-}
-
-void logInfo(const QString& text, std::source_location place = std::source_location::current()) {
-  backup::logInfo(text, kModuleNone, place);
-}
-
-void logWarning(const QString& text, std::source_location place = std::source_location::current()) {
-  platform::log(base::LogLevel::warning, kModuleNone, text, place);
 }
 
 bool isActive() {
@@ -58,7 +53,7 @@ bool hasAdd50PhotosIn7Days(const ZVAssetInfoList& assets, const ReminderRules& r
     return asset->takenDate().toMSecsSinceEpoch() >= sinceMs;
   });
   if (recent >= rules.newUnbackupPhotosCount) return true;
-  logInfo(QString("7天内仅有未备份照片:%1").arg(recent));
+  logInfo(kModuleNone, QString("7天内仅有未备份照片:%1").arg(recent));
   return false;
 }
 
@@ -107,18 +102,18 @@ void ZVLocalPushManager::showUnbackupPush() {
   if (isActive()) return;
   const auto& filter = ZVPhotoFilterManager::sharedInstance();
   if (const auto status = filter->filterStatus(); status != ZVPhotoFilterManager::Status::done) {
-    logInfo(QString("当前扫描还未完成，状态为：%1").arg(static_cast<int>(status)));
+    logInfo(kModuleNone, QString("当前扫描还未完成，状态为：%1").arg(static_cast<int>(status)));
     return observer.observe(kZVPhotoFilterFinishNotification,
                             [](const auto&) { showUnbackupPush(); });
   }
   const ZVPhotoFilterManager::ResultPtr lists = filter->result();
   const int64_t count = std::ssize(lists->unbackupAssetInfos);
-  logInfo(QString("未备份照片总数为:%1").arg(count));
+  logInfo(kModuleNone, QString("未备份照片总数为:%1").arg(count));
   const ReminderRules rules = ReminderRules::current();
   const bool areMany = count >= rules.unbackupPhotosAlertCount;
   if (!areMany && !hasAdd50PhotosIn7Days(lists->unbackupAssetInfos, rules)) return;
   if (!isUnbackupPushTimeOk(rules) || ZVAlbumBackupManager::enableAutoBackup()) return;
-  logInfo("符合弹push条件，弹出本地push");
+  logInfo(kModuleNone, "符合弹push条件，弹出本地push");
   Center::scheduleLocalNotificationType(
       areMany ? ZVReminder::manyUnbackup : ZVReminder::manyNewUnbackup,
       QString("您有%1张新增照片，备份到Zelvar，永不丢失。").arg(count), now());
@@ -152,10 +147,11 @@ void ZVLocalPushManager::showBackupOkNotification(uint64_t count) {
 void ZVLocalPushManager::showCleanSpacePush() {
   if (isActive() || !shouldPushCleanSpacePush(ZVBackupSizeManager::uploadImageSize())) return;
   if (!ZVPhotoFilterManager::sharedInstance()->cloudAssetFilterComplete()) {
-    return logWarning("本地照片已备份过滤尚未完成");
+    return logWarning(kModuleNone, "本地照片已备份过滤尚未完成");
   }
   const int64_t bytes = ZVPhotoFilterManager::backupSuccessfilesSizeTotal();
-  if (bytes == 0) return logWarning("当前拿到的已备份总大小为0，说明还没计算出数据，此次不弹push");
+  if (bytes == 0)
+    return logWarning(kModuleNone, "当前拿到的已备份总大小为0，说明还没计算出数据，此次不弹push");
   CloudUserDefaultsUtils::setUserObject(now(), kCleanSpacePushTimeKey);
   Center::scheduleLocalNotificationType(
       ZVReminder::cleanSpace,
@@ -172,11 +168,11 @@ void ZVLocalPushManager::scheduleInactivePushNotification() {
     Center::scheduleLocalNotificationType(ZVReminder::inactive,
                                           "最近拍了很多照片吧！备份到Zelvar，永久保存！", date);
   }
-  logInfo("添加本地push，时间间隔：" + intervals.join('|'));
+  logInfo(kModuleNone, "添加本地push，时间间隔：" + intervals.join('|'));
 }
 
 void ZVLocalPushManager::cancelInactivePushNotification() {
-  logInfo("取消本地push");
+  logInfo(kModuleNone, "取消本地push");
   Center::cancelLocalNotificationType(ZVReminder::inactive);
 }
 

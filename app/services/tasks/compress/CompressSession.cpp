@@ -40,8 +40,7 @@ CompressParameters CompressParameters::parse(const QString& text) {
 QString CompressParameters::current() {
   const QString text =
       CloudUserDefaultsUtils::objectForUserKey(kUserDefaultsVideoCompressParam).toString();
-  platform::log(base::LogLevel::debug, kModuleVideoCompress,
-                "Load Video Compress Default Setting:" + text);
+  platform::logDebug(kModuleVideoCompress, "Load Video Compress Default Setting:" + text);
   return text;
 }
 

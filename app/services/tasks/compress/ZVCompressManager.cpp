@@ -198,7 +198,7 @@ void ZVCompressManager::startCompress(const JobPtr& job) {
 
 void ZVCompressManager::exportEnded(const JobPtr& job, const QString& path, const Error& error) {
   if (error && error.code != kVideoCompressCancelled) {
-    platform::log(base::LogLevel::error, kModuleVideoCompress, error.text);
+    platform::logError(kModuleVideoCompress, error.text);
   }
   const auto output = path.isEmpty() ? nullptr : std::make_shared<Output>(path);
   if (!job) return;

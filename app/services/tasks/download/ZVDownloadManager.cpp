@@ -11,7 +11,6 @@
 #include "platform/photos/PhotoLibrary.h"
 #include "sdk/transfer/download/DownloadErrors.h"
 
-using base::LogLevel;
 using platform::Error;
 
 namespace {
@@ -76,7 +75,7 @@ QString ZVDownloadManager::taskDBName() const {
 
 void ZVDownloadManager::startTask(const ZVTaskInfoPtr& given) {
   if (!asDownload(given) || !given->file()) {
-    return platform::log(LogLevel::error, kModuleTask, "下载传入的文件异常!");
+    return platform::logError(kModuleTask, "下载传入的文件异常!");
   }
   onQueue([this, given] {
     if (!openLists()) return;
@@ -133,11 +132,10 @@ void ZVDownloadManager::runEnded(const ZVDownloadTaskInfoPtr& task, uint64_t run
                           retries_.value(task->taskId()).delay >= kLongestRetrySeconds;
   if (isCancelError(error)) {
     // Not by this manager, whose own cancels end the run first.
-    platform::log(LogLevel::info, kModuleTask, "任务被取消 taskID:" + task->taskId());
+    platform::logInfo(kModuleTask, "任务被取消 taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);
   } else if ((isNetError(error) && !isHopeless) || !isTaskAvaible(task)) {
-    platform::log(LogLevel::info, kModuleTask,
-                  "网络无链接，任务变为等待中。taskID:" + task->taskId());
+    platform::logInfo(kModuleTask, "网络无链接，任务变为等待中。taskID:" + task->taskId());
     task->setStatus(ZVTaskStatus::waiting);
     retryLater(task, run);
   } else {
@@ -158,20 +156,21 @@ void ZVDownloadManager::processTaskSuccess(const ZVDownloadTaskInfoPtr& task) {
 void ZVDownloadManager::trySaveToAlbum(const ZVTaskInfoPtr& task) {
   const auto hasCopy = [task] { return ZVLocalFileManager::hasLocalFile(*task->file()); };
   if (isMissingInAlbum(*task) && !hasCopy()) return fetchForAlbum(task);
-  saveFileToPhotoAlbum(*task->file(), ofThisLogin([this, task, hasCopy](bool success,
-                                                                        const Error& error) {
-    if (!success) {
-      platform::log(LogLevel::error, kModuleDownload,
-                    QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
-    }
-    if (!isMissingInAlbum(*task)) return;
-    if (!success && !hasCopy()) return fetchForAlbum(task);
-    albumIsDone(*task);
-    if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
-    if (isInFinishList(task)) return saveDBTask(task);
-    if (!isListed(*task)) forgetTask(task);
-    discardFiles({task});
-  }));
+  saveFileToPhotoAlbum(
+      *task->file(), ofThisLogin([this, task, hasCopy](bool success, const Error& error) {
+        if (!success) {
+          platform::logError(
+              kModuleDownload,
+              QString("保存文件到系统相册失败! error:%1 %2").arg(error.code).arg(error.text));
+        }
+        if (!isMissingInAlbum(*task)) return;
+        if (!success && !hasCopy()) return fetchForAlbum(task);
+        albumIsDone(*task);
+        if (error.code == platform::photos::kDiskFailed) return albumIsFull(task);
+        if (isInFinishList(task)) return saveDBTask(task);
+        if (!isListed(*task)) forgetTask(task);
+        discardFiles({task});
+      }));
 }
 
 /// The task has not done what the user asked for after all. Started again, it goes on with the copy

@@ -91,7 +91,7 @@ void ZVDownloadUtil::downloadFile(const ZelvarFilePtr& file, int64_t downloadTyp
     if (isFirst) {
       self->fetchLink(entry, downloadType);
     } else if (entry->key.isNull()) {
-      platform::log(base::LogLevel::info, kModuleDownload, "有相同的文件id正在获取下载链接中");
+      platform::logInfo(kModuleDownload, "有相同的文件id正在获取下载链接中");
     }
   });
 }
@@ -249,7 +249,7 @@ void ZVDownloadUtil::complete(const RequestPtr& request, const QString& path, co
 
 QMap<QString, QString> ZVDownloadUtil::downloadRequestHeaders(const ZelvarFile& file) {
   if (file.cookieName().isEmpty() || file.cookieValue().isEmpty()) {
-    platform::log(base::LogLevel::error, kModuleNone, "文件cookie数据异常！");
+    platform::logError(kModuleNone, "文件cookie数据异常！");
   }
   const QString host = platform::Url(file.downloadUrl()).host();
   return {{"Accept", "*/*"},

@@ -14,7 +14,6 @@
 #include "platform/net/TrustedUrl.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 
-using base::LogLevel;
 using platform::deploymentText;
 using platform::Error;
 using platform::HttpResponse;
@@ -34,8 +33,8 @@ QString uploadAddress(const QString& host, const QString& picId) {
   const QString address = QString("%1://%2/pic_uploader.fcg?pid=%3")
                               .arg(scheme.isEmpty() ? "https" : scheme, host, urlEncode(picId));
   if (!host.isEmpty() && platform::isTrustedUrl(address)) return address;
-  platform::log(
-      LogLevel::error, kModuleNone,
+  platform::logError(
+      kModuleNone,
       QString("笔记url转换出错! host:%1 picId:%2 sUploadURL:%3").arg(host, picId, address));
   return {};
 }
@@ -45,9 +44,9 @@ Error errorOf(const HttpResponse& response, const Error& transport) {
   if (!transport && response.status / 100 == 2 && isJson) return {};
   const Error error =
       transport ? transport : Error{.domain = platform::kHttpErrorDomain, .code = kBadResponse};
-  platform::log(LogLevel::error, kModuleNone,
-                QString("Error: %1 ***** %2")
-                    .arg(QString::fromUtf8(response.body.left(200)), QString::number(error.code)));
+  platform::logError(kModuleNone, QString("Error: %1 ***** %2")
+                                      .arg(QString::fromUtf8(response.body.left(200)),
+                                           QString::number(error.code)));
   return error;
 }
 
@@ -81,7 +80,7 @@ QString NotePictures::cookieHeader(const QString& host) {
   const bool isChatApp = login->loginType() == ZVLoginType::gabblo;
   const QByteArray ticket = isChatApp ? login->gabbloTicket() : login->skeyData();
   if (host.isEmpty() || (isChatApp && ticket.isNull())) return {};
-  if (ticket.isNull()) platform::log(LogLevel::error, kModuleNone, "skey is nil now!");
+  if (ticket.isNull()) platform::logError(kModuleNone, "skey is nil now!");
   return QString("vt=%1; vi=%2; uin=%3; appid=%4")
       .arg(isChatApp ? "1002" : "1", isChatApp ? co_hexString(ticket) : QString::fromUtf8(ticket),
            login->uid(), QString::number(platform::deployment()->number("notes.appid")));
@@ -115,9 +114,8 @@ void NotePictures::checked() {
 
 Error NotePictures::uploadPhoto(const ZelvarNotePicPtr& picture) {
   if (picture->picUrl().isEmpty()) {
-    platform::log(LogLevel::info, kModuleNone,
-                  QString("上传笔记图片出现数据异常！notePic:%1 url:%2")
-                      .arg(picture->localPath(), picture->picUrl()));
+    platform::logInfo(kModuleNone, QString("上传笔记图片出现数据异常！notePic:%1 url:%2")
+                                       .arg(picture->localPath(), picture->picUrl()));
     return noAddress();
   }
   const QString host = deploymentText("notes.picture_host");

@@ -171,7 +171,7 @@ void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
 void removeCachedPicture(const QString& path) {
   if (!NotePictures::isLocalPicture(path) || !ZVFileUtils::checkFileExists(path)) return;
   if (ZVFileUtils::removeFileAtPath(path)) return;
-  platform::log(base::LogLevel::error, kModuleTask, "删除笔记缓存图片失败! path:" + path);
+  platform::logError(kModuleTask, "删除笔记缓存图片失败! path:" + path);
 }
 
 }  // namespace
@@ -240,7 +240,7 @@ void ZVNoteTaskManager::willLogout() {
 
 void ZVNoteTaskManager::startTask(const ZVTaskInfoPtr& given) {
   const ZelvarNotePtr original = given ? noteOf(*given) : nullptr;
-  if (!original) return platform::log(base::LogLevel::error, kModuleNone, "传入任务类型错误");
+  if (!original) return platform::logError(kModuleNone, "传入任务类型错误");
   onQueue([this, original, note = deepCopyOf(*original), fresh = given->copy()] {
     if (!openLists()) return;
     fresh->setFile(note);

@@ -52,7 +52,7 @@ ZelvarNotePicPtr webPicture(const QString& address) {
 }
 
 void logMissingPicture(const QString& what) {
-  platform::log(base::LogLevel::error, kModuleNote, "新建笔记取不到图片！ " + what);
+  platform::logError(kModuleNote, "新建笔记取不到图片！ " + what);
 }
 
 ZelvarNotePicList picturesOfNewNote(const QStringList& sources) {

@@ -45,8 +45,8 @@ void logStart(const ZVUploadTaskInfo& task, const ZelvarFile& file) {
   if (!base::logs(LogLevel::debug)) return;
   const ZelvarGPSPtr gps = file.gps() ? file.gps() : std::make_shared<ZelvarGPS>();
   const auto text = [](auto number) { return QString::number(number); };
-  platform::log(
-      LogLevel::debug, kModuleUpload,
+  platform::logDebug(
+      kModuleUpload,
       QString(
           "开始上传 infoType:%1, fileName:%2, UTF8_name:%2, pdirKey:%3, sha:%4, size:%5, "
           "o_sha:%6, o_size:%7, take_time:%8, longitude:%9, latitude:%10, width:%11, height:%12")
@@ -136,7 +136,7 @@ void UploadRun::stop() {
   isOver_ = true;
   ZVCompressManager::sharedInstance()->cancelCompressWithUploadInfo(task_);
   if (!transfer_) return;
-  platform::log(LogLevel::info, kModuleUpload, "任务取消上传：taskID:" + transfer_->taskID);
+  platform::logInfo(kModuleUpload, "任务取消上传：taskID:" + transfer_->taskID);
   transfer_->stop();
 }
 
@@ -147,7 +147,7 @@ void UploadRun::compressionProgressed(const Error& error, double) {
 void UploadRun::compressed(const ZVUploadTaskInfoPtr&, const Error& error) {
   if (error.code == kVideoCompressCancelled) return end(interruption());
   if (error) {
-    platform::log(LogLevel::error, kModuleNone, "Compress Error : " + error.text);
+    platform::logError(kModuleNone, "Compress Error : " + error.text);
     return end(error);
   }
   if (!owner_.save()) {

@@ -156,9 +156,9 @@ void ZVUploadManager::uploadAssets(const ZVAssetInfoList& assets,
   const QByteArray key = isMain ? user->mainkey() : destinationDirKey;
   const QString path = pathOfDir(key);
   startTasks(tasksOf(assets, force, quality, [&](ZVUploadTaskInfo& task) {
-    platform::log(base::LogLevel::debug, kModuleUpload,
-                  QString(isMain ? "info:%1 \n mainkey:%2" : "info:%1 \n pdirkey:%2")
-                      .arg(task.assetId(), co_hexString(key)));
+    platform::logDebug(kModuleUpload,
+                       QString(isMain ? "info:%1 \n mainkey:%2" : "info:%1 \n pdirkey:%2")
+                           .arg(task.assetId(), co_hexString(key)));
     task.setPdirKey(key);
     task.setDirPath(path);
   }));

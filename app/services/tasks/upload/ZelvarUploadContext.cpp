@@ -111,8 +111,8 @@ QByteArray ZelvarUploadContext::getData(const QString& fileID, int64_t, uint64_t
   const QByteArray slice = source.file ? readSlice(*source.file, offset, sliceSize)
                                        : cutSlice(source.data, offset, sliceSize);
   if (slice.isNull()) {
-    platform::log(
-        base::LogLevel::error, kModuleUpload,
+    platform::logError(
+        kModuleUpload,
         QString("exception : %1, fileID:%2, offset:%3, sliceSize:%4, fileHandle:%5")
             .arg(source.file ? "read error" : "out of range", fileID, QString::number(offset),
                  QString::number(sliceSize), source.file ? "file" : "data"));

@@ -17,8 +17,7 @@ struct Registration {
 
 struct ResultLog : KXApiInterfaceDelegate {
   void onResp(const SendMessageToKXResp& response) override {
-    platform::log(base::LogLevel::info, kModuleShare,
-                  QString("KX share result: %1").arg(response.result.toInt()));
+    platform::logInfo(kModuleShare, QString("KX share result: %1").arg(response.result.toInt()));
   }
 };
 

@@ -72,9 +72,9 @@ void PullDownTransition::finish() {
         rectFromScreen(*picture_->parent(), destination->transitionDestinationImageViewFrame());
     ui::animate((1 - interaction_->percent()) * duration(), [&] { picture_->setFrame(target); },
                 [picture = picture_, target](bool) {
-                  platform::log(base::LogLevel::info, kModuleView,
-                                QString("ZVTransitionAnimation pop结束 %1  to: %2")
-                                    .arg(describe(picture->frame()), describe(target)));
+                  platform::logInfo(kModuleView,
+                                    QString("ZVTransitionAnimation pop结束 %1  to: %2")
+                                        .arg(describe(picture->frame()), describe(target)));
                 });
   }
   interaction_->finish();

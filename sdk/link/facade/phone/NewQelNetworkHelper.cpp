@@ -49,10 +49,9 @@ void NewQelNetworkHelper::updateCarrierInfo() {
     info.mncNum = integerValue(network.networkCode);
   }
   carrierInfo_.set(info);
-  platform::log(base::LogLevel::info, "QEL", "carrierName " + info.carrierName);
-  platform::log(base::LogLevel::info, "QEL",
-                "sysVersion = " + platform::DeviceFacts::current().systemVersion +
-                    ", currentRadioAccessTechnology = " + network.radio);
+  platform::logInfo("QEL", "carrierName " + info.carrierName);
+  platform::logInfo("QEL", "sysVersion = " + platform::DeviceFacts::current().systemVersion +
+                               ", currentRadioAccessTechnology = " + network.radio);
 }
 
 void NewQelNetworkHelper::updateAsyncCarrierInfoWithBlock(

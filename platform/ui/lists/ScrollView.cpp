@@ -168,6 +168,11 @@ bool ScrollView::takesDrag(QPointF direction) const {
 }
 
 void ScrollView::touchedDown() {
+  // A finger holds what it sees; a roll turns on from the page that is coming.
+  if (glide_ && paging_ && pan_->isByWheel()) {
+    const QPointF target(glide_->x.at(glide_->x.seconds()), glide_->y.at(glide_->y.seconds()));
+    setBounds(QRectF(onPixels(target), size()));
+  }
   if (glide_) endGlide();
 }
 
@@ -184,7 +189,6 @@ void ScrollView::drag() {
     case GestureState::began:
       dragging_ = true;
       dragStart_ = offset();
-      beganAtTop_ = isAtEnd({0, 1});
       showIndicators();
       if (delegate) delegate->willBeginDragging(*this);
       return;
@@ -215,15 +219,19 @@ void ScrollView::drag() {
   }
 }
 
-/// Where the drag wants the offset, before any stretching.
+/// Where the drag wants the offset, before any stretching. What the wheel rolls on beyond the end
+/// is dropped.
 QPointF ScrollView::dragTarget() {
   const QPointF wanted = dragStart_ - pan_->translation(this);
-  if (!pan_->isByWheel() || paging_) return wanted;
-  beganAtTop_ = beganAtTop_ && wanted.y() <= smallestOffset().y() + 0.5;
-  if (beganAtTop_ && canMove({0, 1})) return {restingPlace(wanted).x(), wanted.y()};
-  // Notches beyond the edge are dropped, so that rolling back takes effect at once.
+  if (!pan_->isByWheel()) return wanted;
+  if (paging_) {
+    const QPointF page(width(), height());
+    const QRectF reach(dragStart_ - page, dragStart_ + page);
+    return restingPlace({std::clamp(wanted.x(), reach.left(), reach.right()),
+                         std::clamp(wanted.y(), reach.top(), reach.bottom())});
+  }
   const QPointF inside = restingPlace(wanted);
-  dragStart_ += inside - wanted;
+  dragStart_ += inside - wanted;  // so that rolling back takes effect at once
   return inside;
 }
 

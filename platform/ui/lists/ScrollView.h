@@ -55,6 +55,7 @@ class ScrollView : public View {
   /// Off: only the wheel moves it, and drags are left to what lies there, as where text is
   /// selected.
   void setDragScrolls(bool scrolls) { dragScrolls_ = scrolls; }
+  bool isPaging() const { return paging_; }
   void setPaging(bool paging) { paging_ = paging; }
   void setAlwaysBounceVertical(bool always) { alwaysBounceY_ = always; }
   void setAlwaysBounceHorizontal(bool always) { alwaysBounceX_ = always; }
@@ -132,7 +133,6 @@ class ScrollView : public View {
   bool alwaysBounceY_ = false;
   bool showsIndicators_ = true;
   bool dragging_ = false;
-  bool beganAtTop_ = false;
   bool decelerating_ = false;
 };
 

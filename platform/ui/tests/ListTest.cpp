@@ -148,15 +148,9 @@ TEST_F(Grid, TheWheelPlaysTheSameDrag) {
   EXPECT_EQ(page->log, "begin scroll will-end end ");
   EXPECT_EQ(offset(), 56);
 
-  // From the top it pulls, as a finger does, and swings back.
-  phone.driver.wheel({200, 400}, {0, 120});
-  phone.driver.settle();
-  page->log.clear();
+  // It has nothing to release, so it pulls nothing down.
   phone.driver.wheel({200, 400}, {0, 400});
-  phone.driver.wait(0.2);
-  EXPECT_LT(offset(), -64 - 60) << "far enough to refresh";
-  phone.driver.settle();
-  EXPECT_EQ(page->log, "begin scroll will-end end(rolls) scroll rest ");
+  phone.driver.wait(0.05);
   EXPECT_EQ(offset(), -64);
 }
 
@@ -499,17 +493,16 @@ TEST(Table, IndexLettersGoWithIt) {
   });
 }
 
-TEST(Wheel, StopsAtTheEdgesAndPullsOnlyFromTheTop) {
+TEST(Wheel, StopsAtTheEdges) {
   struct Case {
     double start;
     std::vector<double> notches;
-    bool passesAnEdge;
     double end;
   };
-  const Case cases[] = {{100, {60, 60, 60, 60}, false, 0},
-                        {1200, {-600, -600}, false, 1333},
-                        {0, {-60, 60, 60, 60}, false, 0},
-                        {0, {60, 60}, true, 0}};
+  const Case cases[] = {{100, {60, 60, 60, 60}, 0},
+                        {1200, {-600, -600}, 1333},
+                        {0, {-60, 60, 60, 60}, 0},
+                        {0, {60, 60}, 0}};
   for (const Case& each : cases) {
     Phone phone;
     ScrollView* list = nullptr;
@@ -525,7 +518,7 @@ TEST(Wheel, StopsAtTheEdgesAndPullsOnlyFromTheTop) {
       passed = passed || list->offset().y() < 0 || list->offset().y() > 1333;
     }
     phone.driver.settle();
-    EXPECT_EQ(passed, each.passesAnEdge) << each.start << " " << each.notches[0];
+    EXPECT_FALSE(passed) << each.start << " " << each.notches[0];
     EXPECT_EQ(list->offset().y(), each.end);
   }
 }

@@ -25,9 +25,24 @@ ui::TouchRouter& touches() {
   return ui::Screen::main().touches();
 }
 
+/// Keys that mean something else while a text has the keyboard.
+bool navigateWithoutText(const QKeyEvent& event) {
+  static const QHash<int, ui::ScrollKey> scrollKeys{
+      {Qt::Key_Up, ui::ScrollKey::up},         {Qt::Key_Down, ui::ScrollKey::down},
+      {Qt::Key_Left, ui::ScrollKey::left},     {Qt::Key_Right, ui::ScrollKey::right},
+      {Qt::Key_PageUp, ui::ScrollKey::pageUp}, {Qt::Key_PageDown, ui::ScrollKey::pageDown},
+      {Qt::Key_Home, ui::ScrollKey::home},     {Qt::Key_End, ui::ScrollKey::end}};
+  if (const auto key = scrollKeys.find(event.key()); key != scrollKeys.end()) {
+    return ui::scroll(*key);
+  }
+  if (event.matches(QKeySequence::Refresh)) return !event.isAutoRepeat() && ui::refresh();
+  if (event.key() == Qt::Key_Space) return !event.isAutoRepeat() && ui::togglePlaying();
+  if (event.key() == Qt::Key_Backspace) return ui::pressKeypad("清除");
+  return !event.text().isEmpty() && ui::pressKeypad(event.text());
+}
+
 bool navigate(const QKeyEvent& event) {
   const bool isInWebPage = ui::KeyTarget::current() != nullptr;
-  const bool isTyping = isInWebPage || ui::TextInput::current();
   switch (event.key()) {
     case Qt::Key_Escape:
       return !event.isAutoRepeat() && ui::goBack();
@@ -37,10 +52,8 @@ bool navigate(const QKeyEvent& event) {
     case Qt::Key_Tab:
     case Qt::Key_Backtab:
       return !isInWebPage && ui::focusNextField(event.key() == Qt::Key_Backtab);
-    case Qt::Key_Backspace:
-      return !isTyping && ui::pressKeypad("清除");
     default:
-      return !isTyping && !event.text().isEmpty() && ui::pressKeypad(event.text());
+      return !isInWebPage && !ui::TextInput::current() && navigateWithoutText(event);
   }
 }
 

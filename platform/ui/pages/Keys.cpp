@@ -4,10 +4,12 @@
 
 #include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/text/TextInput.h"
+#include "platform/ui/touch/TouchRouter.h"
 #include "platform/ui/view/Screen.h"
 
 namespace ui {
@@ -36,6 +38,18 @@ std::vector<View*> reachableViews(View& root, const std::function<bool(View&)>& 
     return std::pair(middleOf(*view).y(), middleOf(*view).x());
   });
   return found;
+}
+
+constexpr double kLine = 60;  // points that one press of an arrow moves
+
+/// The innermost one in front that a finger could move this way.
+std::shared_ptr<ScrollView> frontScrollView(QPointF way) {
+  const Screen& screen = Screen::main();
+  for (View* view = screen.viewAt(screen.bounds().center()); view; view = view->parent()) {
+    auto* const scroll = dynamic_cast<ScrollView*>(view);
+    if (scroll && scroll->isScrollEnabled() && scroll->pan().follows(way)) return strong(scroll);
+  }
+  return nullptr;
 }
 
 Popup* frontPopup() {
@@ -154,6 +168,55 @@ bool pressKeypad(const QString& title) {
     return button && button->title().size() == 1 && button->title().front().isDigit();
   });
   return digits.size() == 10 && pressButtonThatSays(*page->view(), {title});
+}
+
+bool scroll(ScrollKey key) {
+  using enum ScrollKey;
+  Screen& screen = Screen::main();
+  screen.layoutNow();
+  const bool isBack = key == up || key == left || key == pageUp || key == home;
+  QPointF way(0, isBack ? 1 : -1);
+  if (key == left || key == right) way = way.transposed();
+  auto view = frontScrollView(way);
+  // Pages that lie side by side are turned by all keys.
+  if (!view && way.x() == 0) view = frontScrollView(way.transposed());
+  if (!view) return false;
+  TouchRouter& touches = screen.touches();
+  if (key == home || key == end) {
+    if (view->isPaging()) return false;
+    touches.wheelEnd();
+    view->setOffset(
+        {view->offset().x(), (isBack ? view->smallestOffset() : view->largestOffset()).y()});
+    return true;
+  }
+  const double page = view->height() - view->inset().top() - view->inset().bottom() - kLine;
+  const bool isPage = key == pageUp || key == pageDown;
+  if (view->isPaging()) touches.wheelEnd();
+  touches.wheel(screen.bounds().center(), way * (isPage ? std::max(page, kLine) : kLine));
+  if (view->isPaging()) touches.wheelEnd();  // each press turns one
+  return true;
+}
+
+bool togglePlaying() {
+  ViewController* const page = frontPage();
+  if (!page) return false;
+  const auto players = reachableViews(
+      *page->view(), [](View& view) { return dynamic_cast<Playable*>(&view) != nullptr; });
+  if (players.empty()) return false;
+  dynamic_cast<Playable&>(*players.front()).togglePlaying();
+  return true;
+}
+
+bool refresh() {
+  const auto list = frontScrollView({0, 1});
+  if (!list) return false;
+  for (const auto children = list->children(); const ViewPtr& child : children) {
+    auto* const header = dynamic_cast<Refreshable*>(child.get());
+    if (!header) continue;
+    header->refresh();
+    return true;
+  }
+  return false;
 }
 
 bool isFocusCovered() {

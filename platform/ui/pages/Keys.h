@@ -13,6 +13,22 @@ class Popup {
   virtual void dismissPopup() = 0;
 };
 
+/// A view that plays a film or a song.
+class Playable {
+ public:
+  virtual ~Playable() = default;
+  virtual void togglePlaying() = 0;
+};
+
+/// A view in a list that can load it anew.
+class Refreshable {
+ public:
+  virtual ~Refreshable() = default;
+  virtual void refresh() = 0;
+};
+
+enum class ScrollKey { up, down, left, right, pageUp, pageDown, home, end };
+
 /// Esc: closes the popup or cancels the alert, else presses the page's button that cancels or leads
 /// back, else closes the presented page.
 bool goBack();
@@ -22,6 +38,12 @@ bool confirm();
 bool focusNextField(bool backwards = false);
 /// A digit, or the title of another key: presses it on the page's keypad, if there is one.
 bool pressKeypad(const QString& title);
+/// Moves the list, text or picture in front, or turns its pages, as the wheel does.
+bool scroll(ScrollKey key);
+/// Space: plays or pauses what the page shows.
+bool togglePlaying();
+/// F5: loads the list in front anew.
+bool refresh();
 /// The view that has the keyboard lies below another window's page: nothing may be typed into it,
 /// or copied out of it.
 bool isFocusCovered();

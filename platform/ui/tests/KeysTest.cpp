@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
@@ -123,6 +124,57 @@ TEST_F(Keys, ReturnConfirmsOnlyWhereThereIsOneChoice) {
   EXPECT_TRUE(ask({"好"}));
   EXPECT_EQ(pressed, 1);
   EXPECT_FALSE(ask({"保留", "覆盖"}));
+}
+
+TEST_F(Keys, ArrowsAndPageKeysMoveTheListInFront) {
+  std::shared_ptr<ScrollView> list;
+  phone.run([&] {
+    list = stack->topPage()->view()->add(std::make_shared<ScrollView>());
+    list->setFrame(stack->topPage()->view()->bounds());
+    list->setContentSize({375, 4000});
+  });
+  phone.driver.settle();
+  const double top = list->smallestOffset().y();
+  const double seen = 667 + top;
+  const double last = list->largestOffset().y();
+  using enum ScrollKey;
+  const std::pair<ScrollKey, double> kSteps[] = {
+      {up, top},   {down, top + 60}, {pageDown, top + seen}, {pageUp, top + 60},
+      {end, last}, {pageDown, last}, {up, last - 60},        {home, top}};
+  for (const auto& [key, offset] : kSteps) {
+    EXPECT_TRUE(press([&, pressed = key] { return scroll(pressed); }));
+    EXPECT_NEAR(list->offset().y(), offset, 0.6) << static_cast<int>(key);
+  }
+  EXPECT_FALSE(press([] { return scroll(right); })) << "nothing lies at the side";
+
+  phone.run([] { Alert::make("问题")->show(); });
+  phone.driver.settle();
+  EXPECT_FALSE(press([] { return scroll(down); })) << "an alert covers the list";
+  phone.run([&] { list.reset(); });
+}
+
+TEST_F(Keys, EachPressTurnsOnePageHoweverQuickly) {
+  std::shared_ptr<ScrollView> pages;
+  phone.run([&] {
+    stack->topPage()->setAdjustsScrollInsets(false);
+    pages = stack->topPage()->view()->add(std::make_shared<ScrollView>());
+    pages->setFrame({0, 64, 375, 600});
+    pages->setContentSize({375 * 9, 600});
+    pages->setPaging(true);
+  });
+  using enum ScrollKey;
+  for (const auto& [key, page] : {std::pair{right, 3}, {left, 0}, {pageDown, 3}}) {
+    for (int times = 0; times < 3; ++times) {
+      phone.run([&, pressed = key] { EXPECT_TRUE(scroll(pressed)); });
+      phone.driver.wait(0.03);
+    }
+    phone.driver.settle();
+    EXPECT_EQ(pages->offset().x(), 375 * page);
+  }
+  phone.driver.wheel({200, 300}, {0, -2000});
+  phone.driver.settle();
+  EXPECT_EQ(pages->offset().x(), 375 * 4) << "one roll of the wheel is one page";
+  phone.run([&] { pages.reset(); });
 }
 
 TEST_F(Keys, TabGoesRoundTheVisibleFieldsFromTopToBottom) {

@@ -49,7 +49,7 @@ PlayerView::PlayerView(Media media)
       startButton_(add(std::make_shared<ui::Button>(ui::Image::named("player_ic_start"),
                                                     [this](ui::Control&) { play(); }))),
       message_(add(makeLabel())),
-      bar_(add(std::make_shared<PlayerBar>([this] { isPlaying_ ? pause() : play(); },
+      bar_(add(std::make_shared<PlayerBar>([this] { togglePlaying(); },
                                            [this](double position) { seek(position); }))) {
   setBackgroundColor(isVideo() ? QColor(Qt::black) : ui::rgb(0x23272F));
   picture_->setContentMode(ui::ContentMode::fit);

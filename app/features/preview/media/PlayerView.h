@@ -4,6 +4,7 @@
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/player/Player.h"
 #include "platform/ui/controls/Button.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 
@@ -13,7 +14,7 @@ class UWProgressView;
 /// Plays one video or song: its picture on black, the controls, and what went wrong. Nothing is
 /// opened before play(), which pauses any other view that plays. A call interrupts, and a video
 /// pauses when the app leaves the screen. Main thread.
-class PlayerView final : public ui::View {
+class PlayerView final : public ui::View, public ui::Playable {
  public:
   using Player = platform::Player;
   /// Any thread.
@@ -47,6 +48,7 @@ class PlayerView final : public ui::View {
 
   void play();
   void pause();
+  void togglePlaying() override { isPlaying_ ? pause() : play(); }
 
   void layout() override;
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/foundation/queues/DelayedCalls.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 
@@ -13,7 +14,7 @@ class ScrollView;
 /// stays in sight until that has ended. Put it in with ScrollViewRefresh.h. While it refreshes, the
 /// list's inset is larger by its height, so others change that inset with addToInset() only. Main
 /// thread.
-class UWRefreshView final : public ui::View {
+class UWRefreshView final : public ui::View, public ui::Refreshable {
  public:
   enum Status : unsigned { idle = 0, pulling = 1, refreshing = 2, succeeded = 3, failed = 4 };
   using StartBlock = std::function<void(UWRefreshView&)>;
@@ -26,6 +27,7 @@ class UWRefreshView final : public ui::View {
   bool isRefreshing() const { return status_ != idle; }
 
   void startRefresh() { setStatus(refreshing); }
+  void refresh() override { startRefresh(); }
   void endRefresh() { end(succeeded); }
   void errorEndRefresh() { end(failed); }
   /// Between 0 and 1000 seconds, but not before a person has seen that something happened; else at

@@ -11,6 +11,7 @@
 #include <QMenuBar>
 #include <QMessageBox>
 
+#include "platform/desk/AwayWindow.h"
 #include "platform/events/Application.h"
 #include "platform/events/FingerprintSensor.h"
 #include "platform/events/LocalNotifications.h"
@@ -124,11 +125,6 @@ Entry battery(const QString& title, DeviceFacts::Battery state, double level) {
 
 Entry finger(const QString& title, FingerprintSensor::Finger finger) {
   return {title, [=] { FingerprintSensor::shared().touch(finger); }};
-}
-
-void setInCall(bool inCall) {
-  inCall ? phone().resignActive() : phone().becomeActive();
-  phone().interruptAudio(inCall);
 }
 
 void chooseFile(QWidget& window) {

@@ -108,9 +108,19 @@ void PhoneScreen::resizeEvent(QResizeEvent*) {
 
 void PhoneScreen::needsPaint(const QRectF& part) {
   due_ |= part;
+  updatePoints(part);
+  // Its colours depend on all that lies below it.
+  if (part.intersects(statusStrip())) updatePoints(statusStrip());
+}
+
+void PhoneScreen::updatePoints(const QRectF& part) {
   update(QRectF(part.topLeft() * zoom_ + origin_, part.size() * zoom_)
              .adjusted(-2, -2, 2, 2)
              .toAlignedRect());
+}
+
+QRectF PhoneScreen::statusStrip() const {
+  return {0, 0, points_.width(), ui::Screen::main().statusBarHeight()};
 }
 
 void PhoneScreen::paintEvent(QPaintEvent* event) {
@@ -129,6 +139,11 @@ void PhoneScreen::paintEvent(QPaintEvent* event) {
   const QRectF shown(origin_, QSizeF(frame_.output().size()) / devicePixelRatioF());
   if (!shown.contains(event->rect())) painter.fillRect(event->rect(), Qt::black);
   painter.drawImage(shown, frame_.output());
+  painter.translate(origin_);
+  painter.scale(zoom_, zoom_);
+  const bool reachesIt = QRectF(event->rect()).top() < origin_.y() + statusStrip().height() * zoom_;
+  if (!reachesIt || ui::Screen::main().hidesStatusBar()) return;
+  statusBar_.paint(painter, statusStrip(), frame_.canvas(), ui::Screen::main().scale());
 }
 
 // --- Mouse and touch ---

@@ -4,14 +4,15 @@
 #include <QRegion>
 #include <QWidget>
 
+#include "platform/desk/StatusBar.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/view/FrameScaler.h"
 #include "platform/ui/view/Screen.h"
 
 namespace desk {
 
-/// Shows the phone's screen in a widget and brings it mouse, wheel, fingers, keys and input
-/// methods. Keeps its shape; a larger widget shows everything larger.
+/// Shows the phone's screen in a widget, with the status bar over it, and brings it mouse, wheel,
+/// fingers, keys and input methods. Keeps its shape; a larger widget shows everything larger.
 class PhoneScreen : public QWidget, public ui::Host {
  public:
   explicit PhoneScreen(double zoom = 1, QSizeF points = {375, 667});
@@ -48,6 +49,8 @@ class PhoneScreen : public QWidget, public ui::Host {
  private:
   QPointF toPoints(QPointF at) const { return (at - origin_) / zoom_; }
   void touched(const class QTouchEvent& event);
+  QRectF statusStrip() const;
+  void updatePoints(const QRectF& part);
 
   QSizeF points_;
   ui::FrameScaler frame_;
@@ -55,6 +58,7 @@ class PhoneScreen : public QWidget, public ui::Host {
   QPointF origin_;
   double zoom_;
   int releases_ = 0;
+  StatusBar statusBar_{[this] { updatePoints(statusStrip()); }};
   platform::Observer observer_{this};
 };
 

@@ -2,6 +2,8 @@
 
 #include <QMainWindow>
 
+#include "platform/desk/AwayWindow.h"
+
 namespace desk {
 
 class PhoneScreen;
@@ -24,6 +26,7 @@ class PhoneWindow : public QMainWindow {
 
  private:
   PhoneScreen* screen_;  // owned by the window, as Qt has it
+  AwayWindow away_;
 };
 
 }  // namespace desk

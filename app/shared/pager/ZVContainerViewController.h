@@ -57,6 +57,7 @@ class ZVContainerViewController final : public ZVTransitionViewController,
   void reloadBars();
   bool isFullScreen() const { return fullScreen_; }
   void setFullScreen(bool fullScreen);
+  bool hidesStatusBar() const override { return fullScreen_; }
   void checkBottomToolBarHidden();
 
   // The picker's bar for the quality of videos, above the tool bar

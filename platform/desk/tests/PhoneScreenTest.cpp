@@ -7,9 +7,13 @@
 #include <QMouseEvent>
 #include <QWheelEvent>
 
+#include "platform/desk/AwayWindow.h"
+#include "platform/events/Application.h"
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/lists/ScrollView.h"
+#include "platform/ui/pages/ViewController.h"
 #include "platform/ui/text/TextField.h"
+#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
 
 namespace desk {
@@ -90,6 +94,73 @@ TEST_F(Desk, TheWheelScrollsAndControlDoesNot) {
   EXPECT_NEAR(list->offset().y(), 120, 1);
   turn(-240, Qt::ControlModifier);
   EXPECT_NEAR(list->offset().y(), 120, 1);
+}
+
+TEST_F(Desk, KeysScrollOnlyWhileNothingIsTyped) {
+  key(Qt::Key_PageDown);
+  driver.settle();
+  const double offset = list->offset().y();
+  EXPECT_GT(offset, 300);
+  field->becomeFocus();
+  for (const int code : {Qt::Key_PageDown, Qt::Key_Down, Qt::Key_Home, Qt::Key_Up}) key(code);
+  key(Qt::Key_Space, {}, " ");
+  driver.settle();
+  EXPECT_EQ(list->offset().y(), offset);
+  EXPECT_EQ(field->text(), " ");
+}
+
+TEST_F(Desk, TheStatusBarReadsOnWhatLiesBelowIt) {
+  const auto strip = [&] {
+    driver.settle();
+    return widget.grab({0, 0, widget.width(), 30}).toImage();
+  };
+  const auto count = [&](const QColor& color) {
+    const QImage shown = strip();
+    int pixels = 0;
+    for (int y = 0; y < shown.height(); ++y) {
+      for (int x = 0; x < shown.width(); ++x) pixels += shown.pixelColor(x, y) == color;
+    }
+    return pixels;
+  };
+  const std::pair<QColor, QColor> kPages[] = {
+      {Qt::white, Qt::black}, {QColor(0x367BE7), Qt::white}, {Qt::black, Qt::white}};
+  for (const auto& [page, text] : kPages) {
+    window->setBackgroundColor(page);
+    EXPECT_GT(count(text), 50) << page.name().toStdString();
+  }
+
+  const QImage before = strip();
+  platform::DeviceFacts facts;
+  facts.batteryLevel = 0.1;
+  platform::Application::shared()->changeDevice(facts);
+  EXPECT_NE(strip(), before);
+  EXPECT_GT(count(ui::rgb(0xFF3B30)), 5) << "the battery is low";
+  platform::Application::shared()->changeDevice({});
+
+  struct Film final : ui::ViewController {
+    bool hidesStatusBar() const override { return true; }
+  };
+  window->setRootController(std::make_shared<Film>());
+  EXPECT_EQ(count(Qt::white), widget.width() * 30);
+}
+
+TEST_F(Desk, TheHomeScreenAndACallTakeTheTapsUntilOneReturns) {
+  const AwayWindow away;
+  platform::Application& phone = *platform::Application::shared();
+  phone.launch();
+  const std::tuple<std::function<void()>, QString, platform::Application::State> kWays[] = {
+      {[&] { phone.enterBackground(); }, "点按重新打开", platform::Application::State::background},
+      {[] { setInCall(true); }, "点按挂断", platform::Application::State::inactive}};
+  for (const auto& [leave, hint, state] : kWays) {
+    leave();
+    driver.waitFor(hint);
+    EXPECT_EQ(phone.state(), state);
+    driver.tap(QPointF(100, 60));  // where the field is
+    EXPECT_FALSE(field->isFocused());
+    EXPECT_EQ(phone.state(), platform::Application::State::active);
+    driver.settle();
+    EXPECT_FALSE(driver.sees(hint));
+  }
 }
 
 TEST_F(Desk, ShowsWhatChanges) {

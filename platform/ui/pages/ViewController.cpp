@@ -9,6 +9,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/Presentation.h"
 #include "platform/ui/pages/TabBarController.h"
+#include "platform/ui/pages/TopPage.h"
 #include "platform/ui/view/Screen.h"
 #include "platform/ui/view/Window.h"
 
@@ -186,6 +187,12 @@ void ViewController::applyScrollInsets() {
   if (!scroll || wanted == appliedInsets_) return;
   scroll->addToInset(wanted - appliedInsets_);
   appliedInsets_ = wanted;
+}
+
+bool ViewController::hidesStatusBar() const {
+  if (parent_) return parent_->hidesStatusBar();
+  const bool isOverOther = presenting_ && presentationStyle_ != PresentationStyle::fullScreen;
+  return isOverOther && innermostPage(*presenting_).hidesStatusBar();
 }
 
 // --- Containers ---

@@ -127,6 +127,9 @@ class ViewController : public Object {
   const ViewPtr& topGuide();
   /// The swipe from the edge asks.
   virtual bool mayGoBack() { return true; }
+  /// Whether time, network and battery go while the page reaches up to them. Unless it knows
+  /// better, it is as the page around it or below it.
+  virtual bool hidesStatusBar() const;
 
   /// For all pages of the program.
   static void setWatcher(std::shared_ptr<PageWatcher> watcher);

@@ -91,6 +91,12 @@ View* Screen::viewAt(QPointF point) const {
   return nullptr;
 }
 
+bool Screen::hidesStatusBar() const {
+  const View* const view = viewAt({size_.width() / 2, statusBarHeight() / 2});
+  const ViewController* const page = view ? view->nearestController() : nullptr;
+  return page && page->hidesStatusBar();
+}
+
 void Screen::requestFrame() {
   FrameClock::shared().request();
 }

@@ -49,6 +49,8 @@ class Screen : public std::enable_shared_from_this<Screen> {
   /// A fractional display scale is rounded up; the host shrinks each frame with a FrameScaler.
   void configure(QSizeF size, double displayScale);
   double statusBarHeight() const { return 20; }
+  /// As the page that reaches up there wants it now.
+  bool hidesStatusBar() const;
   void setHost(Host* host);
   Host* host() const { return host_; }
 

@@ -34,6 +34,7 @@ class SetHeadImageViewController : public ui::ViewController, public ui::ScrollD
   static QString truncated(const QString& text, int limit);
 
   void viewDidLoad() override;
+  bool hidesStatusBar() const override { return true; }
   void didReceiveMemoryWarning() override { cancelBtnClick(); }
 
  private:

@@ -154,6 +154,7 @@ void Alert::build() {
   const auto text = [&](const QString& text, const QFont& font, const QColor& color) {
     auto label = box_->add(std::make_shared<Label>(text, font, color));
     label->setLines(0);
+    label->setBalanced(true);
     label->setAlignment(Qt::AlignHCenter);
     return label;
   };

@@ -7,6 +7,7 @@
 #include "platform/ui/text/TextPager.h"
 #include "platform/ui/text/TextView.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Label.h"
 
 namespace ui {
 namespace {
@@ -284,6 +285,36 @@ TEST(Search, DoesNotBeginAgainWhenAPageOverItGoes) {
   phone.driver.settle();
   EXPECT_EQ(delegate->presented, 0);
   phone.run([&] { search.reset(), home.reset(); });
+}
+
+TEST(BalancedText, HasLinesOfAboutOneLengthAndCutsNoWord) {
+  Phone phone;
+  phone.run([] {
+    const QStringList words{"当前", "使用", "移动", "网络", "继续", "上传", "消耗", "流量", "确定"};
+    const QString text = "当前使用的是移动网络，继续上传会消耗流量，确定要继续上传吗？";
+    const QRectF room(0, 0, 238, 100);
+    TextBlock block;
+    block.setLines(0);
+    block.setRuns({{text, systemFont(13), Qt::black}});
+    const QSizeF plain = block.size(room.width());
+    block.setBalanced(true);
+    const QSizeF balanced = block.size(room.width());
+    EXPECT_EQ(balanced.height(), plain.height()) << "no more lines than before";
+
+    std::vector<int> starts;
+    const double top = (room.height() - balanced.height()) / 2;
+    const double line = lineHeight(systemFont(13));
+    for (double y = top + line / 2; y < top + balanced.height(); y += line) {
+      starts.push_back(block.indexAt({1, y}, room));
+    }
+    ASSERT_EQ(starts.size(), 2u);
+    EXPECT_NEAR(starts[1], text.size() / 2.0, 3);
+    for (const QString& word : words) {
+      for (qsizetype at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+        EXPECT_NE(starts[1], at + 1) << word.toStdString();
+      }
+    }
+  });
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 
 #include "platform/ui/touch/Touch.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/WordBreaks.h"
 
 namespace ui {
 namespace {
@@ -43,7 +44,17 @@ struct LineRules {
   int most;  // 0 is without limit
   double height;
   double spacing;
+  std::vector<int> breaks;  // where a line may end; anywhere when there are none
 };
+
+/// Gives back what the line has of a word that goes on in the next one.
+void keepWordsWhole(QTextLine& line, const std::vector<int>& breaks) {
+  const int end = line.textStart() + line.textLength();
+  const auto after = std::ranges::upper_bound(breaks, end);
+  if (after == breaks.begin()) return;
+  const int whole = *std::prev(after);
+  if (whole > line.textStart() && whole < end) line.setLineWidth(line.cursorToX(whole) + 0.5);
+}
 
 /// Lines are as high as the phone's, not as the font's generous metrics ask. Returns their size.
 QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
@@ -54,6 +65,7 @@ QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
   for (QTextLine line = layout.createLine(); line.isValid(); line = layout.createLine()) {
     const bool isLast = ++count == rules.most;
     line.setLineWidth(rules.width);
+    keepWordsWhole(line, rules.breaks);
     // All that is left, for shortenLastLine().
     if (isLast && count > 1) {
       line.setNumColumns(static_cast<int>(layout.text().size()) - line.textStart());
@@ -66,6 +78,19 @@ QSizeF breakLines(QTextLayout& layout, const LineRules& rules) {
   }
   layout.endLayout();
   return {widest, y};
+}
+
+/// As narrow as they can be without another line.
+QSizeF balanceLines(QTextLayout& layout, LineRules rules) {
+  const QSizeF taken = breakLines(layout, rules);
+  double tooNarrow = 0;
+  double enough = taken.width();
+  while (enough - tooNarrow > 1) {
+    rules.width = (tooNarrow + enough) / 2;
+    (breakLines(layout, rules).height() > taken.height() ? tooNarrow : enough) = rules.width;
+  }
+  rules.width = enough + 0.5;
+  return breakLines(layout, rules);
 }
 
 Qt::TextElideMode elideMode(Truncation truncation) {
@@ -135,8 +160,9 @@ void TextBlock::layOut(double width) const {
   layout_->setTextOption(option);
   layout_->setFormats(formatsOf(runs_));
 
-  const LineRules rules{width > 0 ? width : 1e6, lines_, tallestLine(runs_), spacing_};
-  QSizeF taken = breakLines(*layout_, rules);
+  const LineRules rules{width > 0 ? width : 1e6, lines_, tallestLine(runs_), spacing_,
+                        balanced_ ? wordBreaks(text) : std::vector<int>()};
+  QSizeF taken = balanced_ ? balanceLines(*layout_, rules) : breakLines(*layout_, rules);
   if (!runs_.empty() && shortenLastLine(*layout_, rules.width, runs_.back().font, truncation_)) {
     taken = breakLines(*layout_, rules);
     taken.setWidth(std::min(taken.width(), rules.width));
@@ -244,6 +270,10 @@ void Label::setTruncation(Truncation truncation) {
 }
 void Label::setLineSpacing(double spacing) {
   block_.setLineSpacing(spacing);
+  changed();
+}
+void Label::setBalanced(bool balanced) {
+  block_.setBalanced(balanced);
   changed();
 }
 void Label::setInsets(const QMarginsF& insets) {

@@ -32,6 +32,8 @@ class TextBlock {
   int lines() const { return lines_; }
   void setTruncation(Truncation truncation) { change(truncation_, truncation); }
   void setLineSpacing(double spacing) { change(spacing_, spacing); }
+  /// Lines of about the same length, which cut no word.
+  void setBalanced(bool balanced) { change(balanced_, balanced); }
 
   /// The room it takes at this width, rounded up to pixels; 0 is without limit.
   QSizeF size(double width) const;
@@ -54,6 +56,7 @@ class TextBlock {
   Truncation truncation_ = Truncation::end;
   int lines_ = 1;
   double spacing_ = 0;
+  bool balanced_ = false;
 
   mutable double laidOut_ = -1;
   mutable std::unique_ptr<QTextLayout> layout_;
@@ -79,6 +82,7 @@ class Label : public View {
   int lines() const { return block_.lines(); }
   void setTruncation(Truncation truncation);
   void setLineSpacing(double spacing);
+  void setBalanced(bool balanced);
   /// Room between the view's edges and the text.
   void setInsets(const QMarginsF& insets);
   /// Letters that respond to a tap; the label then takes touches.

@@ -21,7 +21,6 @@
 #include "sdk/cloud/model/ZelvarUserConfig.h"
 #include "sdk/link/facade/login/QelAuthexUserInfo.h"
 
-using namespace account;
 using platform::Error;
 using platform::logInfo;
 using platform::Queue;

@@ -131,6 +131,36 @@ TEST_F(EditorPageTest, ATickWhileReadingIsAnEdit) {
   EXPECT_EQ(html(), "<input type=\"checkbox\" checked=\"checked\">milk");
 }
 
+TEST_F(EditorPageTest, ReturnGoesOnWithTheListOfCheckBoxes) {
+  const std::string box = "<input type=\"checkbox\">";
+  const std::string ticked = "<input type=\"checkbox\" checked=\"checked\">";
+  const struct {
+    std::string line;
+    std::string expected;
+  } kCases[] = {
+      {ticked + "milk", ticked + "milk<div>" + box + "|<br></div>"},
+      {"<div>" + box + "milk</div>", "<div>" + box + "milk</div><div>" + box + "|<br></div>"},
+      {"<div>" + box + "milk</div><div>" + box + "</div>",
+       "<div>" + box + "milk</div><div>|</div>"},
+      {"<div>" + box + "milk</div><div>eggs</div>",
+       "<div>" + box + "milk</div><div>eggs</div><div>|</div>"},
+  };
+  for (const auto& [line, expected] : kCases) {
+    editor().setContents(QString::fromStdString(line));
+    screen->startEditing();
+    evaluate(
+        "{ let last = document.querySelector('#zvrichTextField');"
+        "while (last.lastChild.hasChildNodes()) last = last.lastChild;"
+        "getSelection().selectAllChildren(last); getSelection().collapseToEnd() }");
+    for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      QKeyEvent key(type, Qt::Key_Return, Qt::NoModifier, "\r");
+      ui::KeyTarget::current()->keyEvent(key);
+    }
+    type("|");
+    EXPECT_EQ(html(), expected) << line;
+  }
+}
+
 TEST_F(EditorPageTest, TheToolbarMarksTheStylesAtTheCaret) {
   editor().setContents("<ol><li><b>a</b><a href=\"http://h/~a?b=c\">A b</a></li></ol>");
   screen->startEditing();

@@ -4,6 +4,7 @@
 
 window.ZVEditor = (() => {
   const CHECKBOX = 'img.zv_checkbox';
+  const LINE_END = 'br,div,p,li,ul,ol,blockquote,h1,h2,h3,h4,h5,h6,hr,table';
   const STYLES = {
     bold: 'bold',
     italic: 'italic',
@@ -171,6 +172,31 @@ window.ZVEditor = (() => {
       }
     }
     return copy;
+  }
+
+  /** From the check box that begins the caret's line up to the caret. */
+  function rangeFromCheckBox() {
+    const range = currentRange();
+    const box = range?.collapsed && all(CHECKBOX).findLast(each => range.comparePoint(each, 0) < 0);
+    const before = box?.previousSibling;
+    if (!box || (before && !before.matches?.(LINE_END))) return null;
+    const line = range.cloneRange();
+    line.setStartBefore(box);
+    return line.cloneContents().querySelector(LINE_END) ? null : line;
+  }
+
+  /** Return goes on with another box, and ends the list where the box has no text yet. */
+  function continueCheckList(event) {
+    const line = rangeFromCheckBox();
+    if (!line) return;
+    event.preventDefault();
+    const caret = currentRange().cloneRange();
+    getSelection().modify('extend', 'forward', 'paragraphboundary');
+    const hasText = (line.toString() + getSelection()).trim();
+    select(hasText ? caret : line);
+    if (!hasText) return exec('delete');
+    exec('insertParagraph');
+    insert(checkBox(false));
   }
 
   const isBlank = node => !node.textContent && !node.querySelector('img,input,hr,li,table,video');
@@ -381,6 +407,9 @@ window.ZVEditor = (() => {
     } else if (link) {
       report('link-tap', {url: link.href, title: link.text});
     }
+  });
+  content.node.addEventListener('keydown', event => {
+    if (event.key === 'Enter' && !event.shiftKey && !event.isComposing) continueCheckList(event);
   });
   // As data in the text, a photo would be read with it after each key: the app makes a file of it.
   content.node.addEventListener('paste', event => {

@@ -6,11 +6,14 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
 <meta charset="utf-8"><meta name="viewport" content="width=device-width, initial-scale=1">
 <style>
   body { margin: 0; font: 15px/1.7 "Noto Sans CJK SC", sans-serif; color: #232323; }
-  body.paper { background: #e9ebef; }
+  /* As the client shows a document of its own: a single page stands in the middle. */
+  body.paper { display: flex; flex-direction: column; justify-content: center;
+               box-sizing: border-box; min-height: 100vh; background: #aaa; }
   /* The client's bars lie over a document. */
   body.document { padding: 72px 0 52px; }
-  .sheet { display: grid; place-items: center; margin: 0 8px 8px; background: #fff; color: #8a919c;
-           box-shadow: 0 1px 3px #0003; }
+  .sheet { display: grid; flex: none; place-items: center; margin-bottom: 10px; background: #fff;
+           color: #8a919c; }
+  .sheet:last-of-type { margin-bottom: 0; }
   img { display: block; width: 100%; }
   .text { margin: 0 10px; font-size: 14px; line-height: 2; white-space: pre-wrap;
           overflow-wrap: anywhere; }

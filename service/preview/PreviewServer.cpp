@@ -3,7 +3,6 @@
 #include <QBuffer>
 #include <QFile>
 #include <QJsonArray>
-#include <QLocale>
 #include <list>
 #include <map>
 
@@ -13,6 +12,7 @@
 #include "platform/documents/TextDecoding.h"
 #include "platform/foundation/files/Unzip.h"
 #include "platform/foundation/records/Json.h"
+#include "platform/foundation/text/FileSize.h"
 #include "service/account/Cloud.h"
 #include "service/content/Content.h"
 #include "service/preview/PreviewPage.h"
@@ -86,12 +86,8 @@ HttpResponse listFolder(const QString& archive, const QString& folder) {
   for (const auto& [key, bytes] : children) {
     if (entries.size() == kMostRows) break;
     const auto& [isFile, name] = key;
-    const QString size = QLocale::c()
-                             .formattedDataSize(bytes, 1, QLocale::DataSizeTraditionalFormat)
-                             .replace("bytes", "B")
-                             .replace("kB", "KB")
-                             .remove(' ');
-    entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", isFile ? size : ""}};
+    const QString size = isFile ? platform::fileSizeText(bytes) : "";
+    entries << QJsonObject{{"name", name}, {"isFolder", !isFile}, {"size", size}};
   }
   return json({{"entries", entries}, {"hidden", qint64(children.size()) - entries.size()}});
 }

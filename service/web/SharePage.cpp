@@ -1,8 +1,7 @@
 #include "service/web/SharePage.h"
 
-#include <QLocale>
-
 #include "base/Log.h"
+#include "platform/foundation/text/FileSize.h"
 #include "service/account/Cloud.h"
 #include "service/web/Visitor.h"
 
@@ -57,11 +56,7 @@ std::string playLink(const std::string& key, const std::string& place, const Ite
 
 std::string rowOf(const std::string& key, const std::string& place, const Item& item) {
   std::string detail = item.kind == Item::Kind::folder ? "文件夹" : "笔记";
-  if (item.kind == Item::Kind::file) {
-    detail = QLocale::c()
-                 .formattedDataSize(item.size, 1, QLocale::DataSizeTraditionalFormat)
-                 .toStdString();
-  }
+  if (item.kind == Item::Kind::file) detail = platform::fileSizeText(item.size).toStdString();
   if (!item.videoId.empty()) detail = playLink(key, place, item) + " " + detail;
   const std::string name = item.name.empty() ? "无标题" : item.name;
   return "<li>" + (item.url.empty() ? escaped(name) : anchor(item.url, name)) + "<small>" + detail +

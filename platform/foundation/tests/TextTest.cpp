@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "platform/foundation/text/FileSize.h"
 #include "platform/foundation/text/Url.h"
 
 namespace platform {
@@ -14,6 +15,12 @@ TEST(Text, ReadsOnlyTrueUtf8) {
                                 QByteArray("\xed\xa0\x80"), QByteArray("\xc0\xaf")}) {
     EXPECT_TRUE(textFromUtf8(bad).isNull()) << bad.toHex().toStdString();
   }
+}
+
+TEST(Text, SizesAreShort) {
+  const std::pair<int64_t, const char*> kSizes[] = {
+      {0, "0B"}, {1023, "1023B"}, {1536, "1.5KB"}, {10 << 20, "10MB"}, {2048LL << 30, "2TB"}};
+  for (const auto& [bytes, text] : kSizes) EXPECT_EQ(fileSizeText(bytes), text);
 }
 
 TEST(Text, CutsBetweenCharacters) {

@@ -3,35 +3,65 @@
 #include <memory>
 #include <mutex>
 
+#include "base/Clock.h"
+
 namespace base {
 
-/// Bounds what all requests together hold in memory before anybody knows who sends them. Any
-/// thread.
+/// Bounds what messages hold in memory before anybody knows who sends them: all together in bytes,
+/// and each in time. Any thread.
 class ArrivingBytes {
- public:
-  explicit ArrivingBytes(size_t most) : free_(std::make_shared<Free>()) { free_->left = most; }
-
-  /// Holds so many as long as the result lives, also beyond this object; null when there are not so
-  /// many left. A few are always free, like the thread of their connection: nobody can shut out
-  /// what most clients ask.
-  std::shared_ptr<const void> hold(size_t count) {
-    if (count <= kAlwaysFree) count = 0;
-    const std::lock_guard lock(free_->mutex);
-    if (count > free_->left) return nullptr;
-    free_->left -= count;
-    return {free_.get(), [free = free_, count](Free*) {
-              const std::lock_guard release(free->mutex);
-              free->left += count;
-            }};
-  }
-
- private:
   struct Free {
     std::mutex mutex;
     size_t left = 0;
   };
+
+ public:
+  explicit ArrivingBytes(size_t most, Millis longest = Millis(60'000))
+      : free_(std::make_shared<Free>()), longest_(longest) {
+    free_->left = most;
+  }
+
+  /// One message on its way. What it holds is free again at its end.
+  class Message {
+   public:
+    Message(const Message&) = delete;
+    Message& operator=(const Message&) = delete;
+    ~Message() { take(0); }
+
+    /// Asked as the bytes come: what was announced alone takes nothing from others. False when not
+    /// so many are left, or when the sender takes too long. A few are always free, like the thread
+    /// of their connection: nobody can shut out what most clients ask.
+    bool mayHold(size_t count) {
+      return clock().monotonicMs() < end_ && take(count <= kAlwaysFree ? 0 : count);
+    }
+
+   private:
+    friend class ArrivingBytes;
+    Message(std::shared_ptr<Free> free, Millis longest)
+        : free_(std::move(free)), end_(clock().monotonicMs() + longest.count()) {}
+
+    bool take(size_t count) {
+      const std::lock_guard lock(free_->mutex);
+      if (count > held_ + free_->left) return false;
+      free_->left = free_->left + held_ - count;
+      held_ = count;
+      return true;
+    }
+
+    const std::shared_ptr<Free> free_;
+    const int64_t end_;
+    size_t held_ = 0;
+  };
+
+  /// It may outlive this object.
+  std::shared_ptr<Message> begin() const {
+    return std::shared_ptr<Message>(new Message(free_, longest_));
+  }
+
+ private:
   static constexpr size_t kAlwaysFree = 64 << 10;
   const std::shared_ptr<Free> free_;
+  const Millis longest_;
 };
 
 }  // namespace base

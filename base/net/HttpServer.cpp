@@ -2,8 +2,6 @@
 
 #include <charconv>
 
-#include "base/net/ArrivingBytes.h"
-
 namespace base {
 namespace {
 
@@ -13,7 +11,8 @@ constexpr size_t kMostInChunks = 4 << 20;
 /// A client that sends nothing for so long, in the middle of a body, is gone.
 constexpr int kLongestStallMs = 30'000;
 
-std::optional<std::string> readChunks(Connection& connection, size_t cap) {
+std::optional<std::string> readChunks(Connection& connection, size_t cap,
+                                      const Connection::MayHold& mayHold) {
   std::string body;
   for (;;) {
     const auto line = connection.readUntil("\r\n", 128);
@@ -23,7 +22,8 @@ std::optional<std::string> readChunks(Connection& connection, size_t cap) {
       return std::nullopt;
     }
     if (size > cap - body.size()) return std::nullopt;
-    const auto chunk = connection.read(size + 2);
+    const auto chunk = connection.read(
+        size + 2, [&](size_t count) { return !mayHold || mayHold(body.size() + count); });
     if (!chunk) return std::nullopt;
     if (size == 0) return body;
     body.append(*chunk, 0, size);
@@ -42,7 +42,11 @@ std::optional<std::string> readBody(HttpRequest& request, Connection& connection
   if (equalIgnoringCase(request.header("Expect"), "100-continue")) {
     connection.write("HTTP/1.1 100 Continue\r\n\r\n");
   }
-  auto body = isInChunks ? readChunks(connection, size) : connection.read(size);
+  Connection::MayHold mayHold;
+  if (request.admission) {
+    mayHold = std::bind_front(&ArrivingBytes::Message::mayHold, request.admission);
+  }
+  auto body = isInChunks ? readChunks(connection, size, mayHold) : connection.read(size, mayHold);
   connection.setReadTimeout(0);
   return body;
 }
@@ -103,8 +107,7 @@ HttpServer::HttpServer(Handler handler, uint16_t port, const std::string& addres
     : server_(
           [handler = std::move(handler),
            arriving = std::make_shared<ArrivingBytes>(kMostArriving)](Connection& peer) {
-            serve(handler, peer,
-                  [&](const HttpRequest&, size_t size) { return arriving->hold(size); });
+            serve(handler, peer, [&](const HttpRequest&, size_t) { return arriving->begin(); });
           },
           port, address) {}
 

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "base/Text.h"
+#include "base/net/ArrivingBytes.h"
 #include "base/net/LoopbackServer.h"
 
 namespace base {
@@ -24,7 +25,7 @@ struct HttpRequest {
   HttpHeaders headers;
   std::string body;
   /// What HttpAdmission gave for the body.
-  std::shared_ptr<const void> admission = {};
+  std::shared_ptr<ArrivingBytes::Message> admission = {};
 
   std::string path() const { return target.substr(0, target.find('?')); }
   /// The decoded value of one part of the query; empty when missing.
@@ -42,7 +43,7 @@ struct HttpResponse {
 /// Asked before a body of up to this size is read, when nobody knows yet who sends it. Null refuses
 /// it; else the result lives as long as the request.
 using HttpAdmission =
-    std::function<std::shared_ptr<const void>(const HttpRequest& head, size_t size)>;
+    std::function<std::shared_ptr<ArrivingBytes::Message>(const HttpRequest& head, size_t size)>;
 
 /// Reads one request; nullopt at the end of the connection or when it is malformed or refused.
 /// Understands lengths and chunks.

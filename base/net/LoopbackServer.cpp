@@ -20,6 +20,8 @@
 namespace base {
 namespace {
 
+constexpr size_t kFirstPiece = 64 << 10;
+
 sockaddr_in endpoint(const std::string& address, uint16_t port) {
   sockaddr_in result{};
   result.sin_family = AF_INET;
@@ -88,13 +90,15 @@ std::string Connection::readSome(size_t most) {
   return bytes;
 }
 
-std::optional<std::string> Connection::read(size_t size) {
+std::optional<std::string> Connection::read(size_t size, const MayHold& mayHold) {
   std::string bytes = buffered_.substr(0, size);
   buffered_.erase(0, bytes.size());
   size_t have = bytes.size();
   while (have < size) {
     // The size is untrusted: grow the buffer as data arrives.
-    if (have == bytes.size()) bytes.resize(std::min(size, std::max<size_t>(2 * have, 1 << 20)));
+    const size_t needed = have < bytes.size() ? bytes.size() : std::max(4 * have, kFirstPiece);
+    if (mayHold && !mayHold(std::min(size, needed))) return std::nullopt;
+    bytes.resize(std::min(size, needed));
     const ssize_t count = ::recv(descriptor_, bytes.data() + have, bytes.size() - have, 0);
     if (count < 0 && errno == EINTR) continue;
     if (count <= 0) return std::nullopt;

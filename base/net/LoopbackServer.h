@@ -25,8 +25,10 @@ class Connection {
 
   /// What has arrived, at least one byte; empty at the end, on an error or after the time-out.
   std::string readSome(size_t most = 65'536);
-  /// Exactly the size, or nullopt.
-  std::optional<std::string> read(size_t size);
+  /// Exactly the size, or nullopt. An untrusted sender is given up when `mayHold`, which is asked
+  /// again and again for the memory that is needed by now, says no.
+  using MayHold = std::function<bool(size_t count)>;
+  std::optional<std::string> read(size_t size, const MayHold& mayHold = {});
   /// Up to and with the mark; nullopt when it does not come within the cap.
   std::optional<std::string> readUntil(std::string_view mark, size_t cap = 65'536);
   bool write(std::string_view bytes);

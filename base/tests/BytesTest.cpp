@@ -11,6 +11,7 @@
 #include "base/Inflate.h"
 #include "base/Process.h"
 #include "base/Text.h"
+#include "base/Wait.h"
 #include "base/net/HttpServer.h"
 #include "base/testing/TempFolder.h"
 
@@ -159,6 +160,16 @@ TEST(HttpServer, KeepsConnectionsAndReadsChunks) {
   EXPECT_EQ(client->read(9), "POST/a1hi");
   EXPECT_TRUE(client->readUntil("\r\n\r\n"));
   EXPECT_EQ(client->read(8), "PUT/babc");
+}
+
+TEST(ArrivingBytes, GivesUpASenderThatTrickles) {
+  const ArrivingBytes arriving(1000, Millis(50));
+  const LoopbackServer server([&](Connection& peer) {
+    const auto message = arriving.begin();
+    EXPECT_FALSE(peer.read(1 << 20, [&](size_t count) { return message->mayHold(count); }));
+  });
+  const auto client = Connection::open("127.0.0.1", server.port());
+  while (client->write("x")) pause(Millis(1));
 }
 
 }  // namespace

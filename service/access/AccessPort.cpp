@@ -87,13 +87,14 @@ void AccessPort::serve(base::Connection& connection) {
       [&](const base::HttpRequest& head, size_t size) { return admit(head, size, connection); });
 }
 
-std::shared_ptr<const void> AccessPort::admit(const base::HttpRequest& head, size_t size,
-                                              base::Connection& connection) {
+std::shared_ptr<base::ArrivingBytes::Message> AccessPort::admit(const base::HttpRequest& head,
+                                                                size_t size,
+                                                                base::Connection& connection) {
   const bool isUpload = std::ranges::find(kUploadPaths, head.path()) != std::end(kUploadPaths);
   const bool isPacket =
       !isUpload && size > kLargestForm && connection.peek(kMagic.size()) == kMagic;
   const size_t largest = isUpload ? kLargestUpload : isPacket ? kLargestPacket : kLargestForm;
-  return size <= largest ? arriving_.hold(size) : nullptr;
+  return size <= largest ? arriving_.begin() : nullptr;
 }
 
 void AccessPort::serveLongConnection(base::Connection& connection) {
@@ -109,9 +110,10 @@ void AccessPort::serveLongConnection(base::Connection& connection) {
     const auto size =
         base::ByteReader::numberAt<uint32_t>(packet->data() + kMagic.size(), base::ByteOrder::big);
     if (!packet->starts_with(kMagic) || size < kHeadSize || size > kLargestPacket) break;
-    const auto arriving = packets_.hold(size);
+    const auto arriving = packets_.begin();
     connection.setReadTimeout(kLongestStallMs);
-    const auto rest = arriving ? connection.read(size - kHeadSize) : std::nullopt;
+    const auto rest =
+        connection.read(size - kHeadSize, [&](size_t count) { return arriving->mayHold(count); });
     connection.setReadTimeout(0);
     if (!rest) break;
     *packet += *rest;

@@ -23,8 +23,8 @@ class AccessPort {
   void serve(base::Connection& connection);
   void serveLongConnection(base::Connection& connection);
   /// Whether the body may come.
-  std::shared_ptr<const void> admit(const base::HttpRequest& head, size_t size,
-                                    base::Connection& connection);
+  std::shared_ptr<base::ArrivingBytes::Message> admit(const base::HttpRequest& head, size_t size,
+                                                      base::Connection& connection);
   std::optional<base::HttpResponse> answerPost(const base::HttpRequest& request,
                                                base::Connection& connection);
 

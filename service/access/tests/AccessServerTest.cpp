@@ -384,20 +384,27 @@ TEST_F(AccessServerTest, UnfinishedPostsOfAnybodyTakeLittleMemory) {
   EXPECT_FALSE(isAwaited(*post("/", 17 * kMb, std::string("qel\0", 4))));
   EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", 65 * kMb, "")));
 
-  // The server has yet to hear that those before have gone.
-  const auto postUntilAwaited = [&](const std::string& path) {
-    auto peer = post(path, 64 * kMb, "");
-    while (!isAwaited(*peer)) peer = post(path, 64 * kMb, "");
-    return peer;
+  // What was only announced takes nothing from others.
+  std::vector<std::unique_ptr<base::Connection>> unfinished;
+  for (int count = 0; count < 5; ++count) {
+    unfinished.push_back(post("/fileup/zelvar", 64 * kMb, "text"));
+    EXPECT_TRUE(isAwaited(*unfinished.back()));
+  }
+  const auto isAnswered = [&](size_t size) {
+    const auto peer = post("/pic_uploader.fcg", size, std::string(size, 'x'));
+    peer->readUntil("\r\n\r\n");
+    return peer->readUntil("\r\n\r\n").has_value();
   };
-  auto first = postUntilAwaited("/fileup/zelvar");
-  const auto second = postUntilAwaited("/pic_uploader.fcg");
-  EXPECT_FALSE(isAwaited(*post("/fileup/zelvar", kMb, "")));
-  EXPECT_TRUE(isAwaited(*post("/", 60'000, std::string("qel\0", 4)))) << "a phone's usual packet";
+  EXPECT_TRUE(isAnswered(kMb));
+  // What has arrived does.
+  for (const auto& peer : unfinished) peer->write(std::string(30 * kMb, 'x'));
+  EXPECT_FALSE(isAnswered(kMb));
+  EXPECT_TRUE(isAnswered(60'000)) << "a phone's usual packet";
   const std::string large = base::random().bytes(kMb);
   EXPECT_TRUE(ask(request("qeltest/echo", large), QelEncryptTypeFixedKey));
-  first.reset();
-  postUntilAwaited("/fileup/zelvar");
+  unfinished.clear();
+  while (!isAnswered(kMb)) {  // the server has yet to hear that they have gone
+  }
 }
 
 TEST_F(AccessServerTest, PutsUploadedLogsTogether) {

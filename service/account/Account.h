@@ -44,8 +44,8 @@ struct Account {
   std::vector<Entry> promised = {};
 
   /// What the addresses of the file depend on.
-  Membership membershipFor(const Entry& file) const {
-    return Albums::isAlbum(file.user) ? Membership{file.user, user} : Membership();
+  Grant grantFor(const Entry& file) const {
+    return Albums::isAlbum(file.user) ? Grant{file.user, user} : Grant();
   }
 };
 

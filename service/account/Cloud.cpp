@@ -554,18 +554,27 @@ std::vector<SharedLink> Cloud::sharedLinks(uint64_t user) const {
   return links;
 }
 
+std::string Cloud::avatar(uint64_t user) const {
+  return model_->links().avatar(user);
+}
+
+std::optional<uint64_t> Cloud::avatarOwner(std::string_view path) const {
+  return model_->links().avatarOwner(path);
+}
+
 void Cloud::endSharing(uint64_t user, const std::string& key) {
   model_->with(user, [&](Account& account) { Share::end(account, key); });
 }
 
 std::optional<Download> Cloud::download(const std::string& target,
                                         const std::string& cookie) const {
-  const auto stillHolds = [this](Membership member) {
-    bool isMember = false;
+  const auto stillHolds = [this](const Grant& grant) {
+    bool holds = false;
     model_->read([&](const Account& account) {
-      isMember = account.albums.find(member.user, member.album).has_value();
+      holds = grant.shareKey.empty() ? account.albums.find(grant.member, grant.album).has_value()
+                                     : Share::opens(account, grant.shareKey);
     });
-    return isMember;
+    return holds;
   };
   if (!target.starts_with(Links::kNotePictures)) {
     return model_->links().read(target, cookie, stillHolds);

@@ -156,6 +156,11 @@ class Cloud {
   /// The link opens nothing from now on. Nothing happens when it is not one of the user's.
   void endSharing(uint64_t user, const std::string& key);
 
+  /// The address of the picture by which others know the user.
+  std::string avatar(uint64_t user) const;
+  /// Whose picture is asked for; nullopt for an address that the cloud never gave out.
+  std::optional<uint64_t> avatarOwner(std::string_view path) const;
+
  private:
   class Model;
   ContentFacts read(const std::string& checkKey, std::string_view smallContent) const;

@@ -56,12 +56,12 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item) {
   if (file.kind == FileKind::picture)
     item.mutable_ext_info()->set_pic_group_id(groupOf(item.ext_info()));
   if (file.kind == FileKind::picture || file.kind == FileKind::film) {
-    item.mutable_ext_info()->set_thumb_url(account.links.thumbnail(
-        file.sha, file.kind == FileKind::film, account.membershipFor(file)));
+    item.mutable_ext_info()->set_thumb_url(
+        account.links.thumbnail(file.sha, file.kind == FileKind::film, account.grantFor(file)));
   }
   if (item.ext_info().music_info().has_album_thumb_url()) {
     item.mutable_ext_info()->mutable_music_info()->set_album_thumb_url(
-        account.links.thumbnail(file.sha, false, account.membershipFor(file)));
+        account.links.thumbnail(file.sha, false, account.grantFor(file)));
   }
 }
 

@@ -14,6 +14,7 @@ namespace {
 
 constexpr int64_t kOpenMs = 24 * 3600 * 1000;
 constexpr std::string_view kCookie = "zvticket";
+constexpr const char* kShareLink = "share";
 
 /// The value of our cookie in "a=1; zvticket=2".
 std::string_view ticketIn(std::string_view cookies) {
@@ -31,6 +32,22 @@ bool same(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CRYPTO_memcmp(a.data(), b.data(), a.size()) == 0;
 }
 
+std::string nameOf(const Grant& grant) {
+  if (!grant.shareKey.empty()) return grant.shareKey + "." + kShareLink + ".";
+  if (grant.album == 0) return {};
+  return std::to_string(grant.album) + "." + std::to_string(grant.member) + ".";
+}
+
+Grant grantIn(std::string_view seal) {
+  const std::vector<std::string_view> parts = base::split(seal, '.');
+  if (parts.size() != 3) return {};
+  if (parts[1] == kShareLink) return {.shareKey = std::string(parts[0])};
+  const auto number = [](std::string_view text) {
+    return base::toNumber<uint64_t>(text).value_or(0);
+  };
+  return {.album = number(parts[0]), .member = number(parts[1])};
+}
+
 std::string contentPath(std::string_view sha, int64_t size) {
   return "/content/" + base::toHex(sha) + "/" + std::to_string(size);
 }
@@ -44,23 +61,20 @@ std::string Links::sign(std::string_view text) const {
   return base::toHex(base::hmacSha1(secret_, text));
 }
 
-std::string Links::seal(const std::string& text, Membership member) const {
-  if (member.album == 0) return sign(text);
-  const std::string holder = std::to_string(member.album) + "." + std::to_string(member.user) + ".";
-  return holder + sign("member" + holder + text);
+std::string Links::seal(const std::string& text, const Grant& grant) const {
+  const std::string through = nameOf(grant);
+  return through.empty() ? sign(text) : through + sign("member" + through + text);
 }
 
 bool Links::isSealOf(std::string_view given, const std::string& text,
                      const StillHolds& stillHolds) const {
-  const std::vector<std::string_view> parts = base::split(given, '.');
-  const auto number = [&](size_t at) { return base::toNumber<uint64_t>(parts[at]).value_or(0); };
-  const Membership member = parts.size() == 3 ? Membership{number(0), number(1)} : Membership();
-  return same(given, seal(text, member)) && (member.album == 0 || stillHolds(member));
+  const Grant grant = grantIn(given);
+  return same(given, seal(text, grant)) && (nameOf(grant).empty() || stillHolds(grant));
 }
 
-std::string Links::ticket(std::string_view path, Membership member) const {
+std::string Links::ticket(std::string_view path, const Grant& grant) const {
   const std::string end = std::to_string(base::clock().wallMs() + kOpenMs);
-  return end + "-" + seal(end + std::string(path), member);
+  return end + "-" + seal(end + std::string(path), grant);
 }
 
 bool Links::opens(std::string_view ticket, std::string_view path,
@@ -77,21 +91,21 @@ std::string Links::server() const {
 }
 
 Link Links::content(std::string_view sha, int64_t size, std::string_view name,
-                    Membership member) const {
+                    const Grant& grant) const {
   const std::string path = contentPath(sha, size);
   return {server() + path + "?name=" + base::percentEncode(name), std::string(kCookie),
-          ticket(path, member)};
+          ticket(path, grant)};
 }
 
 std::string Links::open(std::string_view sha, int64_t size, std::string_view name,
-                        Membership member) const {
-  const Link link = content(sha, size, name, member);
+                        const Grant& grant) const {
+  const Link link = content(sha, size, name, grant);
   return link.url + "&ticket=" + link.cookieValue;
 }
 
-std::string Links::thumbnail(std::string_view sha, bool film, Membership member) const {
+std::string Links::thumbnail(std::string_view sha, bool film, const Grant& grant) const {
   const std::string picture = base::toHex(sha);
-  const std::string proof = seal("thumbnail" + picture, member);
+  const std::string proof = seal("thumbnail" + picture, grant);
   return film ? server() + "/film/" + picture + "/" + proof
               : server() + "/picture/" + picture + "?seal=" + proof;
 }
@@ -101,7 +115,16 @@ std::string Links::share(std::string_view key) const {
 }
 
 std::string Links::avatar(uint64_t user) const {
-  return server().append(kAvatars).append(std::to_string(user));
+  const std::string number = std::to_string(user);
+  return server().append(kAvatars).append(number) + "/" + sign("avatar" + number);
+}
+
+std::optional<uint64_t> Links::avatarOwner(std::string_view path) const {
+  const std::vector<std::string_view> parts = base::split(path, '/');
+  if (parts.size() != 4 || !same(parts[3], sign("avatar" + std::string(parts[2])))) {
+    return std::nullopt;
+  }
+  return base::toNumber<uint64_t>(parts[2]);
 }
 
 std::string Links::notePicture(std::string_view id) const {

@@ -16,11 +16,12 @@ struct Link {
   std::string cookieValue;
 };
 
-/// The member to whom an address of an album's file was given; it opens only as long as they are
-/// one. Empty for all other files.
-struct Membership {
+/// By what somebody reaches a file that is not theirs: its addresses open only as long as they are
+/// a member of the album, or as the share link opens. Empty for a user's own files.
+struct Grant {
   uint64_t album = 0;
-  uint64_t user = 0;
+  uint64_t member = 0;
+  std::string shareKey = {};
 };
 
 /// Makes the addresses that the cloud gives out, and reads them when somebody comes with one. They
@@ -31,24 +32,26 @@ class Links {
 
   /// Opens for a day, with the cookie.
   Link content(std::string_view sha, int64_t size, std::string_view name,
-               Membership member = {}) const;
+               const Grant& grant = {}) const;
   /// The same for somebody without cookies: the address alone opens it.
   std::string open(std::string_view sha, int64_t size, std::string_view name,
-                   Membership member = {}) const;
+                   const Grant& grant = {}) const;
   /// Never changes for a picture, so that clients can keep what they fetched. The client puts the
   /// size behind it: "&size=128*128", or "/128" for a video.
-  std::string thumbnail(std::string_view sha, bool film, Membership member = {}) const;
+  std::string thumbnail(std::string_view sha, bool film, const Grant& grant = {}) const;
 
   /// The page of a share link; its key opens it.
   std::string share(std::string_view key) const;
   /// The picture by which others know the user.
   std::string avatar(uint64_t user) const;
+  /// Whose it is; nullopt for a path that is none of ours.
+  std::optional<uint64_t> avatarOwner(std::string_view path) const;
   static constexpr std::string_view kAvatars = "/avatar/";
   /// The id opens it. The client may put a longer side in place of the last component.
   std::string notePicture(std::string_view id) const;
   static constexpr std::string_view kNotePictures = "/note_pic/";
 
-  using StillHolds = std::function<bool(Membership)>;
+  using StillHolds = std::function<bool(const Grant&)>;
   std::optional<Download> read(const std::string& target, const std::string& cookie,
                                const StillHolds& stillHolds) const;
 
@@ -58,11 +61,11 @@ class Links {
 
  private:
   std::string sign(std::string_view text) const;
-  /// "SIGNATURE", or "ALBUM.USER.SIGNATURE".
-  std::string seal(const std::string& text, Membership member) const;
+  /// "SIGNATURE" or "ALBUM.MEMBER.SIGNATURE" or "KEY.share.SIGNATURE".
+  std::string seal(const std::string& text, const Grant& grant) const;
   bool isSealOf(std::string_view given, const std::string& text,
                 const StillHolds& stillHolds) const;
-  std::string ticket(std::string_view path, Membership member) const;
+  std::string ticket(std::string_view path, const Grant& grant) const;
   bool opens(std::string_view ticket, std::string_view path, const StillHolds& stillHolds) const;
   const ContentAddress address_;
   const std::string secret_;

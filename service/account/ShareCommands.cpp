@@ -40,9 +40,10 @@ void saveShared(Account& account, const zelvar::ZelvarShareSaveDataMsgReq& reque
 void downloadShared(Account& account, const zelvar::ZelvarSharePartDownloadMsgReq& request,
                     zelvar::ZelvarSharePartDownloadMsgRsp& reply) {
   if (request.files().empty()) throw Refusal{Code::badRequest};
-  const Entry file = Share(account, request.share_key()).entry(request.files(0).file_id());
+  const Share share(account, request.share_key());
+  const Entry file = share.entry(request.files(0).file_id());
   if (file.isFolder) throw Refusal{Code::noFile};
-  reply.set_download_url(account.links.open(file.sha, file.size, file.name));
+  reply.set_download_url(share.addressOf(file));
 }
 
 }  // namespace

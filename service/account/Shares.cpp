@@ -74,7 +74,16 @@ void Share::end(Account& account, const std::string& key) {
   run(account.database, "DELETE FROM shared_note WHERE link = ? AND user = ?", key, account.user);
 }
 
-Share::Share(Account& account, std::string key) : owner_(account), key_(std::move(key)) {
+bool Share::opens(const Account& account, const std::string& key) {
+  try {
+    const Share share(account, key);
+    return true;
+  } catch (const Refusal&) {
+    return false;
+  }
+}
+
+Share::Share(const Account& account, std::string key) : owner_(account), key_(std::move(key)) {
   const auto idsOf = [this](const std::string& sql) {
     std::vector<std::string> ids;
     eachRow(query(owner_.database, sql, key_), [&](Row row) {
@@ -124,6 +133,10 @@ SharedView Share::view(std::string_view place) const {
   return view;
 }
 
+std::string Share::addressOf(const Entry& file) const {
+  return owner_.links.open(file.sha, file.size, file.name, {.shareKey = key_});
+}
+
 std::string Share::urlOf(std::string_view place) const {
   return owner_.links.share(key_).append("/").append(place);
 }
@@ -133,8 +146,7 @@ void Share::list(const std::vector<Entry>& entries, SharedView& view) const {
     if (entry.isFolder) {
       view.items.push_back({ItemKind::folder, entry.name, 0, urlOf(base::toHex(entry.key))});
     } else {
-      view.items.push_back({ItemKind::file, entry.name, entry.size,
-                            owner_.links.open(entry.sha, entry.size, entry.name),
+      view.items.push_back({ItemKind::file, entry.name, entry.size, addressOf(entry),
                             entry.kind == FileKind::film ? entry.key : std::string()});
     }
   }

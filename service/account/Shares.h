@@ -18,13 +18,17 @@ class Share {
   /// Nothing happens when the link is not one of the user's.
   static void end(Account& account, const std::string& key);
 
+  static bool opens(const Account& account, const std::string& key);
+
   /// Refuses an unknown key, and a link of which nothing is left.
-  Share(Account& account, std::string key);
+  Share(const Account& account, std::string key);
 
   const std::vector<Entry>& entries() const { return entries_; }
   const std::vector<zelvar::NoteItem>& notes() const { return notes_; }
   /// One of the entries, or what lies below one; refuses everything else.
   Entry entry(std::string_view key) const;
+  /// Where to fetch one of the files, as long as the link opens.
+  std::string addressOf(const Entry& file) const;
   /// An empty place is the link itself. Refuses places outside the link.
   SharedView view(std::string_view place) const;
 

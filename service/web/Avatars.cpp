@@ -1,13 +1,12 @@
 #include "service/web/Avatars.h"
 
-#include <QBuffer>
 #include <QGuiApplication>
 #include <QPainter>
 
-#include "base/Text.h"
 #include "sdk/cloud/protocol/account.pb.h"
 #include "service/account/CloudCaller.h"
 #include "service/account/Links.h"
+#include "service/web/Responses.h"
 
 namespace service {
 namespace {
@@ -20,7 +19,7 @@ QColor avatarColor(uint64_t user) {
   return QColor::fromHsl(static_cast<int>(user * kHueStep % 360), 120, 130);
 }
 
-std::string drawAvatar(uint64_t user, const QString& name) {
+QImage drawAvatar(uint64_t user, const QString& name) {
   QImage image(kAvatarSide, kAvatarSide, QImage::Format_RGB32);
   image.fill(avatarColor(user));
   // Qt keeps the fonts with the application, which tests of single servers do without.
@@ -33,22 +32,16 @@ std::string drawAvatar(uint64_t user, const QString& name) {
     const qsizetype letter = name.front().isHighSurrogate() ? 2 : 1;
     painter.drawText(image.rect(), Qt::AlignCenter, name.left(letter).toUpper());
   }
-  QBuffer png;
-  png.open(QIODevice::WriteOnly);
-  image.save(&png, "PNG");
-  return png.data().toStdString();
+  return image;
 }
 
 base::HttpResponse sendAvatar(Cloud& cloud, const base::HttpRequest& request) {
-  const std::string path = request.path();
-  const auto user = base::toNumber<uint64_t>(path.substr(path.rfind('/') + 1));
+  const auto user = cloud.avatarOwner(request.path());
   if (!user || !cloud.hasUser(*user)) return {.status = 404};
   const auto account =
       CloudCaller(cloud, *user)
           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
-  return {200,
-          {{"Content-Type", "image/png"}},
-          drawAvatar(*user, QString::fromStdString(account.nickname()))};
+  return png(drawAvatar(*user, QString::fromStdString(account.nickname())));
 }
 
 void addAvatars(Web& web) {

@@ -148,12 +148,15 @@ TEST_F(SharePageTest, TheOwnerEndsALinkAndItOpensNothing) {
     return ask(request, "Cookie: uin=o1; skey=" + ticket + "\r\n");
   };
   const std::string key = link.substr(link.rfind('/') + 1);
+  const std::string file = hrefOf(get(link), "plan.txt");
+  EXPECT_TRUE(get(file).ends_with("text"));
   EXPECT_TRUE(has(ownLinks(ada, "GET /share-links/"), "plan.txt"));
   EXPECT_FALSE(has(ownLinks(bob, "GET /share-links/"), "plan.txt"));
   ownLinks(bob, "POST /share-links/end?key=" + key);
   EXPECT_FALSE(isMissing(link));
   ownLinks(ada, "POST /share-links/end?key=" + key);
   EXPECT_TRUE(isMissing(link));
+  EXPECT_TRUE(get(file).starts_with("HTTP/1.1 403")) << "an address that was given out before";
   EXPECT_FALSE(has(ownLinks(ada, "GET /share-links/"), "plan.txt"));
 }
 

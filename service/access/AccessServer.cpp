@@ -46,6 +46,8 @@ constexpr int32_t kMessenger = 224;
 constexpr int32_t kOpenIdKey = 1;
 }  // namespace token
 
+constexpr const char* kLogOff = "qel.logoff";
+
 constexpr base::Millis kCodeLife = 10min;
 constexpr base::Millis kTicketLife = 7 * 24h;
 constexpr base::Millis kAccessLife = 2h;
@@ -137,7 +139,7 @@ const std::map<std::string, AccessServer::Handler, std::less<>>& AccessServer::c
       {"qel.getanonymousuid", &AccessServer::getAnonymousUid},
       {"qelcloud.getwid", &AccessServer::getWid},
       {"qel.gettoken", &AccessServer::getToken},
-      {"qel.logoff", &AccessServer::logOff},
+      {kLogOff, &AccessServer::logOff},
       {"qel.anony.logoff", &AccessServer::agree},
       {"qelcloud.logoff", &AccessServer::agree},
       {"qel.speed4test", &AccessServer::agree},
@@ -187,8 +189,8 @@ std::vector<AccessReply> AccessServer::answer(const std::shared_ptr<AccessClient
   // A ticket is no secret; its key is.
   const bool isProven =
       head.encryptType == QelEncryptTypeB2 && holder && holder->user && !holder->expired;
-  const bool hasLeft = request->ServiceCmd == "qel.logoff";
-  if (client->push && isProven && !hasLeft) listen(client, head, *key, holder->user);
+  const bool hasLeft = request->ServiceCmd == kLogOff;
+  if (client->push && isProven && !hasLeft) listen(client, head, *key, *holder);
   if (!result.isAnswered || (fault && fault->kind == Kind::never)) return {};
   if (fault && fault->kind == Kind::closeAfter) return {hangUp};
   return pack({*client, head, *request}, std::move(result), *key, fault);
@@ -255,8 +257,10 @@ int16_t AccessServer::authenticate(Call& call) const {
   if (call.head.encryptType != QelEncryptTypeB2) return 0;
   const auto holder = tickets_.open(TicketKind::b2, call.head.ticket);
   if (!holder) return code::kSignInAgain;
-  if (holder->expired) return code::kTicketExpired;
   call.user = holder->user;
+  // It can be ended at any time, with whatever is left of it.
+  if (call.request.ServiceCmd == kLogOff) return 0;
+  if (holder->expired) return code::kTicketExpired;
 
   const ZmfTokenInfo& shown = call.request.Token;
   if (shown.Type == token::kTicketGranting && call.user) {
@@ -385,16 +389,17 @@ std::optional<std::string> AccessServer::renewAccessToken(std::string_view refre
   return tickets_.issue(TicketKind::accessToken, *holder, kAccessLife);
 }
 
-std::optional<uint64_t> AccessServer::holderOf(std::string_view accessToken,
-                                               std::string_view openId) const {
+std::optional<TicketLogin> AccessServer::holderOf(std::string_view accessToken,
+                                                  std::string_view openId) const {
   const auto holder = tickets_.open(TicketKind::accessToken, accessToken);
   if (!holder || holder->expired || tickets_.openId(holder->user) != openId) return std::nullopt;
-  return holder->user;
+  return *holder;
 }
 
-std::optional<uint64_t> AccessServer::holderOfWebTicket(std::string_view ticket) const {
+std::optional<TicketLogin> AccessServer::holderOfWebTicket(std::string_view ticket) const {
   const auto holder = tickets_.open(TicketKind::web, ticket);
-  return holder && !holder->expired ? std::optional(holder->user) : std::nullopt;
+  if (!holder || holder->expired) return std::nullopt;
+  return *holder;
 }
 
 QelCmdLoginRsp AccessServer::newB2(const TicketLogin& login) const {
@@ -520,7 +525,7 @@ AccessServer::Result AccessServer::logOff(const Call& call) {
   std::lock_guard lock(mutex_);
   std::erase_if(listeners_, [&](const auto& each) {
     const auto client = each.lock();
-    return !client || client->pushHead.ticket == call.head.ticket;
+    return !client || client->login == holder->id;
   });
   pushes_[call.user].taken.erase(call.client.phone);
   return {};
@@ -570,14 +575,15 @@ AccessServer::Result AccessServer::business(const Call& call) {
 // Pushes.
 
 void AccessServer::listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
-                          const std::string& key, uint64_t user) {
+                          const std::string& key, const TicketLogin& login) {
   std::lock_guard lock(mutex_);
   client->pushHead = head;
   client->pushHead.flags = QelPacketFlag::Push;
   client->pushHead.seqNo = 0;
   client->pushKey = key;
-  client->user = user;
-  pushes_[user].taken.try_emplace(client->phone);
+  client->user = login.user;
+  client->login = login.id;
+  pushes_[login.user].taken.try_emplace(client->phone);
   std::erase_if(listeners_, [&](const auto& each) { return each.lock() == client; });
   listeners_.push_back(client);
 }

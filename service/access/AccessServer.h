@@ -35,6 +35,7 @@ struct AccessClient {
   uint32_t identityHash = 0;
   NEWZMF_PROTOCAL::ZmfTokenInfo token;
   uint64_t user = 0;
+  std::string login;
   QelPacketHead pushHead;
   std::string pushKey;
 };
@@ -69,9 +70,9 @@ class AccessServer {
   /// The chat platform's own: a new access token for a valid refresh token, and whose a valid
   /// access token is when it goes with the open id.
   std::optional<std::string> renewAccessToken(std::string_view refreshToken) const;
-  std::optional<uint64_t> holderOf(std::string_view accessToken, std::string_view openId) const;
+  std::optional<TicketLogin> holderOf(std::string_view accessToken, std::string_view openId) const;
   /// Of the login server's ticket for web pages.
-  std::optional<uint64_t> holderOfWebTicket(std::string_view ticket) const;
+  std::optional<TicketLogin> holderOfWebTicket(std::string_view ticket) const;
   /// Reaches the user's phones at once, or with the next heartbeat of each. Takes the place of the
   /// same message that still waits.
   void push(uint64_t user, const std::string& tag, const std::string& data);
@@ -151,7 +152,7 @@ class AccessServer {
   void addConfig(const Call& call, Result& result);
   /// The client hears pushes for the ticket's holder from now on.
   void listen(const std::shared_ptr<AccessClient>& client, const QelPacketHead& head,
-              const std::string& key, uint64_t user);
+              const std::string& key, const TicketLogin& login);
   /// What the phone has not acknowledged yet.
   std::string waitingPushes(uint64_t user, const std::string& phone) const;
 

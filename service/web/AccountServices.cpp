@@ -22,15 +22,15 @@ base::HttpResponse refreshToken(const Web::Context& context, const base::HttpReq
 }
 
 base::HttpResponse userInfo(const Web::Context& context, const base::HttpRequest& request) {
-  const auto user = context.access.holderOf(request.query("access_token"), request.query("openid"));
-  if (!user) return refusal();
+  const auto holder =
+      context.access.holderOf(request.query("access_token"), request.query("openid"));
+  if (!holder) return refusal();
   const auto account =
-      CloudCaller(context.cloud, *user)
+      CloudCaller(context.cloud, holder->user)
           .ask<zelvar::DiskUserInfoGetMsgRsp>(2201, zelvar::DiskUserInfoGetMsgReq());
   return json({{"openid", QString::fromStdString(request.query("openid"))},
                {"nickname", QString::fromStdString(account.nickname())},
-               {"headimgurl", QString::fromStdString(context.deployment.text("web.origin") +
-                                                     "/avatar/" + std::to_string(*user))}});
+               {"headimgurl", QString::fromStdString(context.cloud.avatar(holder->user))}});
 }
 
 }  // namespace

@@ -47,9 +47,9 @@ void addOfficePages(Web& web) {
   web.add("/wopi/oauth2/token", std::bind_front(&WopiFiles::token, files));
   web.add("/mobile/office/authorize.html",
           [files, &access = web.context().access](const base::HttpRequest& request) {
-            const auto user = visitorOf(access, request);
-            if (!user) return officePage("<title>授权</title><p>请重新登录后再试。</p>");
-            return officePage("<script>const code = '" + files->codeFor(*user) + "';</script>" +
+            const auto visitor = visitorOf(access, request);
+            if (!visitor) return officePage("<title>授权</title><p>请重新登录后再试。</p>");
+            return officePage("<script>const code = '" + files->codeFor(*visitor) + "';</script>" +
                               kAuthorize);
           });
   web.add("/mobile/office/agreement.html",

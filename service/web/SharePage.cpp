@@ -107,14 +107,14 @@ std::string ownLink(const SharedLink& link) {
 }
 
 base::HttpResponse ownLinks(const Web::Context& context, const base::HttpRequest& request) {
-  const auto user = visitorOf(context.access, request);
-  if (!user) return sharePage(403, "分享链接", "<p>请重新登录后再试。</p>\n");
+  const auto visitor = visitorOf(context.access, request);
+  if (!visitor) return sharePage(403, "分享链接", "<p>请重新登录后再试。</p>\n");
   if (request.method == "POST") {
-    context.cloud.endSharing(*user, request.query("key"));
+    context.cloud.endSharing(visitor->user, request.query("key"));
     return {303, {{"Location", kOwnLinksPath}}, ""};
   }
   std::string list;
-  for (const SharedLink& link : context.cloud.sharedLinks(*user)) list += ownLink(link);
+  for (const SharedLink& link : context.cloud.sharedLinks(visitor->user)) list += ownLink(link);
   return sharePage(200, "分享链接",
                    list.empty() ? "<p>没有正在分享的链接。分享文件后，可以在这里结束分享。</p>\n"
                                 : "<ul class=\"items\">\n" + list + "</ul>\n");

@@ -20,11 +20,10 @@ std::string cookieIn(const base::HttpRequest& request, std::string_view name) {
 
 }  // namespace
 
-std::optional<uint64_t> visitorOf(const AccessServer& access, const base::HttpRequest& request) {
-  if (const auto user =
-          access.holderOf(cookieIn(request, "access_token"), cookieIn(request, "openid")))
-    return user;
-  return access.holderOfWebTicket(cookieIn(request, "skey"));
+std::optional<TicketLogin> visitorOf(const AccessServer& access, const base::HttpRequest& request) {
+  const auto visitor =
+      access.holderOf(cookieIn(request, "access_token"), cookieIn(request, "openid"));
+  return visitor ? visitor : access.holderOfWebTicket(cookieIn(request, "skey"));
 }
 
 }  // namespace service

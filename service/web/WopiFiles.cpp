@@ -56,10 +56,11 @@ base::HttpResponse documentFacts(const zelvar::FileItem& file, uint64_t user) {
 }  // namespace
 
 WopiFiles::WopiFiles(const Web::Context& context)
-    : context_(context), tickets_(base::random().bytes(32)) {}
+    : context_(context),
+      tickets_(base::random().bytes(32), std::bind_front(&Cloud::isTicketUsedUp, &context.cloud)) {}
 
-std::string WopiFiles::codeFor(uint64_t user) const {
-  return tickets_.issue(TicketKind::authorisation, user, kOfficeCodeLife);
+std::string WopiFiles::codeFor(const TicketLogin& login) const {
+  return tickets_.issue(TicketKind::authorisation, login, kOfficeCodeLife);
 }
 
 base::HttpResponse WopiFiles::token(const base::HttpRequest& request) const {
@@ -70,7 +71,7 @@ base::HttpResponse WopiFiles::token(const base::HttpRequest& request) const {
       holder && !holder->expired &&
       context_.cloud.useUpTicket(base::fromHex(code).value_or(""), base::random().bytes(16), end);
   if (!isGranted) return {.status = 400, .body = R"({"error": "invalid_grant"})"};
-  const std::string token = tickets_.issue(TicketKind::accessToken, holder->user, kOfficeTokenLife);
+  const std::string token = tickets_.issue(TicketKind::accessToken, *holder, kOfficeTokenLife);
   return json({{"access_token", QString::fromStdString(token)},
                {"token_type", "Bearer"},
                {"expires_in", qint64(kOfficeTokenLife / 1s)}});

@@ -9,13 +9,14 @@
 namespace service {
 
 /// The documents of users as office apps read, lock and write them, with rights of their own: these
-/// open documents and nothing else, and end with this run of the cloud. Any thread.
+/// open documents and nothing else, and end with the user's sign-out or this run of the cloud. Any
+/// thread.
 class WopiFiles {
  public:
   explicit WopiFiles(const Web::Context& context);
 
   /// What the user's agreement brings to an app; it buys one token.
-  std::string codeFor(uint64_t user) const;
+  std::string codeFor(const TicketLogin& login) const;
 
   /// POST with the field "code".
   base::HttpResponse token(const base::HttpRequest& request) const;

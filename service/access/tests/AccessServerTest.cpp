@@ -23,6 +23,7 @@ namespace {
 
 using namespace NEWZMF_PROTOCAL;
 using namespace NEWZMF_SERVICE;
+using namespace std::chrono_literals;
 using Kind = AccessFault::Kind;
 
 constexpr uint64_t kUser = 700123;
@@ -525,6 +526,25 @@ TEST_F(AccessServerTest, ALogoffEndsAllTokensOfItsLoginAndNoOthers) {
   EXPECT_EQ(newTicketFor(account.refreshtoken), 1903);
   EXPECT_EQ(newTicketFor(account.accesstoken), 1903);
   EXPECT_EQ(newTicketFor(onOtherPhone.refreshtoken), 0);
+}
+
+TEST_F(AccessServerTest, ALogoffUnderAnExpiredTicketSilencesAllConnectionsOfTheLogin) {
+  signIn();
+  int news = 0;
+  const auto otherConnection = std::make_shared<AccessClient>();
+  otherConnection->push = [&](const std::string&) { ++news; };
+  access.answer(otherConnection, pack(accountRequest(), QelEncryptTypeB2));
+  access.push(kUser, "news", "one");
+  EXPECT_EQ(news, 1);
+
+  const Tickets tickets("secret");
+  login.B2 = tickets.issue(TicketKind::b2, *tickets.open(TicketKind::b2, login.B2), -1s);
+  login.GTKEY_B2 = tickets.key(login.B2);
+  EXPECT_EQ(ask(accountRequest(), QelEncryptTypeB2)->QelCode, 1065);
+  EXPECT_EQ(ask(request("qel.logoff"), QelEncryptTypeB2)->QelCode, 0);
+  EXPECT_FALSE(access.renewAccessToken(account.refreshtoken));
+  access.push(kUser, "news", "two");
+  EXPECT_EQ(news, 1);
 }
 
 TEST_F(AccessServerTest, ACodeSignsInOnceAndALogoffEndsTheTicket) {

@@ -34,7 +34,7 @@ class OfficeTest : public ::testing::Test {
     const Tickets tickets(*base::readFile(CloudServers::secretPath(folder.path())));
     const std::string page =
         ask("GET /mobile/office/authorize.html",
-            "Cookie: skey=" + tickets.issue(TicketKind::web, ada.user(), 1min) + "\r\n");
+            "Cookie: skey=" + tickets.issue(TicketKind::web, login, 1min) + "\r\n");
     const std::string granted =
         ask("POST /wopi/oauth2/token", "", "code=" + between(page, "code = '", '\''));
     return between(granted, "access_token\":\"", '"');
@@ -43,6 +43,7 @@ class OfficeTest : public ::testing::Test {
   const base::testing::TempFolder folder;
   HomeCloud home{folder.path()};
   CloudCaller ada{home.cloud(), 1001};
+  const TicketLogin login{ada.user()};
 };
 
 TEST_F(OfficeTest, OnlyWhoeverHoldsTheLockWrites) {
@@ -72,7 +73,7 @@ TEST_F(OfficeTest, OnlyWhoeverHoldsTheLockWrites) {
   EXPECT_TRUE(ask("GET " + file + "/contents", bearer).ends_with("\r\n\r\nby b"));
 }
 
-TEST_F(OfficeTest, ATokenOpensDocumentsAndNothingElse) {
+TEST_F(OfficeTest, ATokenOpensDocumentsAndNothingElseUntilTheSignOut) {
   for (const char* content : {"text", "photo"}) home.content().add(content);
   const std::string document = ada.addFile(ada.root(), "plan.docx", "text");
   const std::string photo = ada.addFile(ada.root(), "a.jpg", "photo");
@@ -82,6 +83,10 @@ TEST_F(OfficeTest, ATokenOpensDocumentsAndNothingElse) {
   };
   EXPECT_TRUE(get(document).ends_with("text"));
   EXPECT_TRUE(get(photo).starts_with("HTTP/1.1 404"));
+
+  // As a sign-out notes it.
+  home.cloud().useUpTicket(login.id, {}, base::clock().wallMs() + 60'000);
+  EXPECT_TRUE(get(document).starts_with("HTTP/1.1 401"));
 }
 
 }  // namespace

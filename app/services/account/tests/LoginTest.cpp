@@ -270,8 +270,9 @@ TEST_F(AccountTest, AFailedFetchKeepsTheChatTicket) {
 
 TEST_F(ChatLogin, TheChatPlatformsProfileNamesTheUser) {
   world.home.web().add("/sns/userinfo", [&](const base::HttpRequest& request) {
-    EXPECT_EQ(world.home.access().holderOf(request.query("access_token"), request.query("openid")),
-              World::kUser);
+    const auto holder =
+        world.home.access().holderOf(request.query("access_token"), request.query("openid"));
+    EXPECT_EQ(holder ? holder->user : 0, World::kUser);
     return base::HttpResponse{200, {}, R"({"nickname":"Lovelace","headimgurl":"http://ada"})"};
   });
   phone.signIn(World::kUser);

@@ -20,7 +20,7 @@ constexpr const char* kSchema = R"(
     uin INTEGER NOT NULL, guid BLOB NOT NULL, secret BLOB NOT NULL, PRIMARY KEY (uin, guid));
 )";
 
-std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
+std::optional<LoginAccount> accountIn(SQLite::Statement& rows, const Cloud& cloud) {
   std::optional<LoginAccount> found;
   eachRow(rows, [&](Row row) {
     const auto text = [&] { return QString::fromStdString(row.text()); };
@@ -32,6 +32,7 @@ std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
                          row.number() != 0,
                          row.number() != 0,
                          static_cast<int>(row.number())};
+    found->avatar = QString::fromStdString(cloud.avatar(found->uin));
   });
   return found;
 }
@@ -69,7 +70,7 @@ void LoginAccounts::update(const LoginAccount& account) {
 }
 
 std::optional<LoginAccount> LoginAccounts::find(uint32_t uin) {
-  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin));
+  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin), cloud_);
 }
 
 std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
@@ -77,7 +78,8 @@ std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
   return accountIn(query(database_,
                          "SELECT * FROM account WHERE name = ? COLLATE NOCASE"
                          " OR (phone = ? AND phone != '') LIMIT 1",
-                         name.toStdString(), plainPhone(name).toStdString()));
+                         name.toStdString(), plainPhone(name).toStdString()),
+                   cloud_);
 }
 
 std::optional<QByteArray> LoginAccounts::deviceSecret(uint32_t uin, const QByteArray& guid) {

@@ -424,15 +424,43 @@ void Tree::rename(const Entry& entry, const std::string& name) {
              entry.parent, name) > 0) {
     throw Refusal{Code::nameTaken};
   }
-  const FileKind kind = entry.isFolder ? FileKind::none : fileKind(name);
-  if (kind != entry.kind) {
-    noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
-    noteBack(entry, categoryList(kind));
+  if (entry.isFolder) {
+    // Everywhere else its files are listed with its name.
+    for (const int64_t file :
+         numbers(query(database_,
+                       "SELECT id FROM entry WHERE parent = ? AND bin = 0 AND folder = 0 "
+                       "ORDER BY change",
+                       entry.id))) {
+      run(database_, "UPDATE entry SET change = ? WHERE id = ?", nextChange(entry.user), file);
+    }
+  } else {
+    setKind(entry, fileKind(name));
   }
   const int64_t change = nextChange(entry.user);
-  run(database_, "UPDATE entry SET name = ?, kind = ?, modified = ?, change = ? WHERE id = ?", name,
-      static_cast<int>(kind), base::clock().wallMs(), change, entry.id);
+  run(database_, "UPDATE entry SET name = ?, modified = ?, change = ? WHERE id = ?", name,
+      base::clock().wallMs(), change, entry.id);
   touch(entry.parent, change);
+}
+
+void Tree::setKind(const Entry& entry, FileKind kind) {
+  if (kind == entry.kind) return;
+  noteGone(entry, categoryList(entry.kind), nextChange(entry.user));
+  noteBack(entry, categoryList(kind));
+  run(database_, "UPDATE entry SET kind = ?, change = ? WHERE id = ?", static_cast<int>(kind),
+      nextChange(entry.user), entry.id);
+}
+
+void Tree::renewKinds() {
+  std::vector<int64_t> outdated;
+  eachRow(query(database_, "SELECT id, kind, name FROM entry WHERE folder = 0"), [&](Row row) {
+    const int64_t id = row.number();
+    const auto kind = static_cast<FileKind>(row.number());
+    if (kind != fileKind(row.text())) outdated.push_back(id);
+  });
+  for (const int64_t id : outdated) {
+    const Entry file = *selectOne(database_, "e.id = ?", id);
+    setKind(file, fileKind(file.name));
+  }
 }
 
 void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {

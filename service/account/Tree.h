@@ -125,6 +125,8 @@ class Tree {
   /// Takes name, size, digests, media and, when given, key and times.
   Entry addFile(const Entry& parent, Entry file);
   void rename(const Entry& entry, const std::string& name);
+  /// For files that got their kind when names told less.
+  void renewKinds();
   void move(const Entry& entry, const Entry& to, const std::string& name);
   void star(const Entry& file, bool on);
   void setMedia(const Entry& file, const std::string& media);
@@ -166,6 +168,7 @@ class Tree {
 
   void skipChanges();
   Entry insert(Entry entry);
+  void setKind(const Entry& entry, FileKind kind);
   std::vector<Entry> withAllBelow(const Entry& entry);
 
   int64_t nextChange(uint64_t user);

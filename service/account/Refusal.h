@@ -13,6 +13,7 @@ enum class Code {
   notAllowed = 1030,
   nameTaken = 1051,
   noSpace = 1053,
+  intoItself = 1057,
   badName = 1088,
   passwordExists = 1908,
   samePassword = 1910,

@@ -465,7 +465,8 @@ void Tree::renewKinds() {
 
 void Tree::move(const Entry& entry, const Entry& to, const std::string& name) {
   if (entry.parent == to.id) return;
-  if (entry.parent == 0 || isInside(to, entry.id)) throw Refusal{Code::badRequest};
+  if (entry.parent == 0) throw Refusal{Code::badRequest};
+  if (isInside(to, entry.id)) throw Refusal{Code::intoItself};
   checkName(name);
   if (child(to, name)) throw Refusal{Code::nameTaken};
   const int64_t change = nextChange(entry.user);

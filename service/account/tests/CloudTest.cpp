@@ -221,7 +221,7 @@ TEST_F(CloudTest, RefusesWhatCannotBe) {
         {"a folder in nothing", make(*ada, "nowhere", "x"), 1026},
         {"a folder in a file", make(*ada, file, "x"), 1026},
         {"a folder of somebody else", make(*bob, root, "x"), 1026},
-        {"a folder into itself", move(outer, root, inner), 190013},
+        {"a folder into itself", move(outer, root, inner), 1057},
         {"a folder that is elsewhere", move(inner, root, outer) + move(inner, root, root), 1019},
         {"throwing away the root", throwAway(*ada, "", root), 190013},
         {"throwing away what is unknown", throwAway(*ada, root, "", "unknown"), 1020},

@@ -73,6 +73,8 @@ constexpr uint64_t kNobody = 0;
 /// Long enough for everybody who waits for the lock.
 constexpr base::Millis kBetweenSteps{20};
 
+constexpr int64_t kLargestReadFirst = 256 << 20;
+
 /// When SQLite writes the journal's pages to the database, unless told otherwise.
 constexpr int kMostJournalPages = 1000;
 
@@ -214,19 +216,37 @@ class Cloud::Model {
   }
 
   /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
-  bool noteDamaged(std::vector<Entry> promised) {
-    std::erase_if(promised, [this](const Entry& file) { return isWhole(file); });
-    if (promised.empty()) return false;
-    with(kNobody, [&](const Account& account) {
-      for (const Entry& file : promised) account.contents.noteLost(file.sha);
-    });
-    return true;
+  /// The largest are read after the answer, for which the client would not wait.
+  bool checkPromised(std::vector<Entry> files) {
+    const auto large = std::ranges::partition(
+        files, [](const Entry& file) { return file.size <= kLargestReadFirst; });
+    if (!large.empty()) {
+      background_->post([this, later = std::vector<Entry>(large.begin(), large.end())] {
+        try {
+          noteDamaged(later);
+        } catch (const std::exception& error) {
+          base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
+        }
+      });
+    }
+    files.erase(large.begin(), large.end());
+    return noteDamaged(std::move(files));
   }
 
   const Links& links() const { return links_; }
   Archives& archives() { return archives_; }
 
  private:
+  /// True when there are some.
+  bool noteDamaged(std::vector<Entry> files) {
+    std::erase_if(files, [this](const Entry& file) { return isWhole(file); });
+    if (files.empty()) return false;
+    with(kNobody, [&](const Account& account) {
+      for (const Entry& file : files) account.contents.noteLost(file.sha);
+    });
+    return true;
+  }
+
   static std::optional<DiskReserve> reserveIn(const std::filesystem::path& folder,
                                               base::Durable durable) {
     if (durable == base::Durable::process) return std::nullopt;
@@ -411,7 +431,7 @@ Answer Cloud::answer(uint64_t user, const std::string& command, const std::strin
   try {
     do {
       model_->with(user, work);
-    } while (model_->noteDamaged(std::exchange(promised, {})));
+    } while (model_->checkPromised(std::exchange(promised, {})));
   } catch (const Refusal& refusal) {
     return {static_cast<int>(refusal.code), {}};
   } catch (const std::exception& error) {

@@ -14,7 +14,6 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr int64_t kLargestRead = 256 << 20;
 constexpr int64_t kKeptFree = 1 << 30;
 constexpr auto kLongestPause = std::chrono::days(30);
 
@@ -127,7 +126,6 @@ bool ContentStore::hasFile(std::string_view sha1, int64_t size) const {
 
 bool ContentStore::hasWholeFile(std::string_view sha1, int64_t size) const {
   if (!hasFile(sha1, size)) return false;
-  if (size > kLargestRead) return true;
   const auto file = base::File::open(path(sha1), base::FileMode::read);
   // Too many are open just now: that says nothing about this one.
   if (!file) return true;
@@ -195,6 +193,7 @@ bool ContentStore::acceptArrived(std::string_view name, const base::File& file,
       fs::rename(arrivingPath(name), path(sha1), error);
       // What lies there may be the damaged one that this was to replace.
       if (error) return false;
+      removeThumbnails(sha1);
     }
   }
   return hasFile(sha1, file.size()) && syncFolders(path(sha1));

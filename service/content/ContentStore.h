@@ -35,7 +35,7 @@ class ContentStore {
   // The files alone: these ask nothing of the database, whose lock the caller may hold.
 
   bool hasFile(std::string_view sha1, int64_t size) const;
-  /// Reads it to compare the digest, unless that takes longer than a client waits.
+  /// Reads it to compare the digest.
   bool hasWholeFile(std::string_view sha1, int64_t size) const;
   /// How much more the disk may take. It never gets full: then nothing could be deleted either.
   int64_t room() const;

@@ -1056,6 +1056,28 @@ TEST_F(CloudTest, LostContentIsAskedForAgainAndContentThatNobodyHasIsFreed) {
   });
 }
 
+/// To read it takes longer than a phone waits for an answer.
+TEST_F(CloudTest, ADamagedLongFilmIsAskedForAgainSoonAfterItWasPromised) {
+  const base::testing::QuietLog quiet;
+  zelvar::DiskFileUploadMsgReq request;
+  const auto isThere = [&] {
+    return ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).file_exist();
+  };
+  steps([&] {
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .isWhole = [](const std::string&, int64_t) { return false; }});
+    request = upload(ada->root(), "wedding.mp4", "film");
+    request.set_file_size(1 << 30);
+    cloud->finishUpload(ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, request).check_key());
+    EXPECT_TRUE(isThere());
+  });
+  machine.runFor(1s);
+  steps([&] {
+    EXPECT_FALSE(isThere());
+    cloud->setStore({});
+  });
+}
+
 TEST(CloudOnASlowDisk, AnswersWhileItReadsWhatWasPutBack) {
   const base::testing::QuietLog quiet;
   const base::testing::TempFolder folder;

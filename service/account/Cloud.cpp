@@ -155,6 +155,12 @@ class Cloud::Model {
     };
     sqlite3_wal_hook(database_->handle().getHandle(), count, &journalPages_);
     if (sqlite3_file* const journal = journalOf(*database_)) commitWriter_.attach(*journal);
+    upgrade(*database_, [this] {
+      tree_.renewKinds();
+      contents_.noteUnread();
+      Account all = accountOf(kNobody);
+      dropUnshownPictures(all);
+    });
   }
 
   ~Model() { background_->stop(); }
@@ -211,8 +217,22 @@ class Cloud::Model {
       } catch (const std::exception& error) {
         base::logError("cloud", std::string("lost contents cannot be noted: ") + error.what());
       }
-      if (next != 0) findLostContents(next);
+      next != 0 ? findLostContents(next) : readNextFacts();
     });
+  }
+
+  /// What the content of an upload tells about itself. Others go on while it is read.
+  ContentFacts readFacts(const Upload& upload, std::string_view smallContent) {
+    Store store;
+    read([&](const Account& account) { store = account.contents.store(); });
+    if (!store.read) return {};
+    try {
+      return store.read(upload, smallContent);
+    } catch (const std::exception& error) {
+      // The file is worth keeping without them.
+      base::logError("cloud", std::string("a content tells nothing of itself: ") + error.what());
+      return {};
+    }
   }
 
   /// Reads what a command has promised. True when some of it was damaged, and is noted as lost now.
@@ -314,6 +334,39 @@ class Cloud::Model {
       check = contents_.store().isWhole;
     }
     return small ? base::sha1(*small) == file.sha : !check || check(file.sha, file.size);
+  }
+
+  /// Of contents that came when nobody read them; one after the other.
+  void readNextFacts() {
+    background_->postAfter(kBetweenSteps, [this] {
+      try {
+        if (readUnread()) readNextFacts();
+      } catch (const std::exception& error) {
+        base::logError("cloud", std::string("facts cannot be kept: ") + error.what());
+      }
+    });
+  }
+
+  bool readUnread() {
+    Upload upload;
+    std::optional<std::string> small;
+    read([&](const Account& account) {
+      upload.sha = account.contents.unread().value_or("");
+      const std::vector<Entry> files = account.tree.filesWith(upload.sha);
+      if (!files.empty()) upload.name = files.front().name;
+      small = account.contents.small(upload.sha);
+    });
+    if (upload.sha.empty()) return false;
+    const ContentFacts facts = readFacts(upload, small.value_or(""));
+    with(kNobody, [&](Account& account) {
+      account.mustLast = false;
+      account.contents.keep(upload.sha, facts);
+      for (const Entry& file : account.tree.filesWith(upload.sha)) {
+        const std::string media = account.uploads.media(file);
+        if (media != file.media) account.tree.setMedia(file, media);
+      }
+    });
+    return true;
   }
 
   /// SQLite's own one follows each commit at once, and would keep a failed sync to itself.
@@ -470,27 +523,12 @@ std::optional<Upload> Cloud::upload(const std::string& checkKey) const {
   return upload;
 }
 
-ContentFacts Cloud::read(const std::string& checkKey, std::string_view smallContent) const {
-  std::optional<Upload> upload;
-  Store store;
-  model_->read([&](const Account& account) {
-    upload = account.uploads.find(checkKey);
-    store = account.contents.store();
-  });
-  if (!upload || !store.read) return {};
-  try {
-    return store.read(*upload, smallContent);
-  } catch (const std::exception& error) {
-    // The file is worth keeping without them.
-    base::logError("cloud", std::string("an upload tells nothing of itself: ") + error.what());
-    return {};
-  }
-}
-
 bool Cloud::finishUpload(const std::string& checkKey, std::string_view smallContent) {
   bool isFinished = false;
   try {
-    const ContentFacts facts = read(checkKey, smallContent);
+    const std::optional<Upload> announced = upload(checkKey);
+    if (!announced) return false;
+    const ContentFacts facts = model_->readFacts(*announced, smallContent);
     model_->with(kNobody, [&](Account& account) {
       isFinished = account.uploads.finish(checkKey, smallContent, facts);
     });
@@ -523,7 +561,7 @@ void Cloud::noteMissing(const Download& download) {
   }
 }
 
-void Cloud::findLostContents() {
+void Cloud::checkContents() {
   model_->findLostContents(0);
 }
 

@@ -131,8 +131,9 @@ class Cloud {
   /// Somebody could not fetch this: when the store has lost it, it is asked for again.
   void noteMissing(const Download& download);
   /// Begins to look whether the store still has what the files name: a disk may have lost some of
-  /// it, or a copy that was put back may lack it. The store has to outlive this cloud then.
-  void findLostContents();
+  /// it, or a copy that was put back may lack it. Then reads the facts of contents that an older
+  /// version has taken. The store has to outlive this cloud then.
+  void checkContents();
   /// Gives the user's file another content, which lies at the service already. False when there is
   /// no such file or no space for it.
   bool replaceContent(uint64_t user, const std::string& fileId, const std::string& sha,
@@ -163,7 +164,6 @@ class Cloud {
 
  private:
   class Model;
-  ContentFacts read(const std::string& checkKey, std::string_view smallContent) const;
 
   const std::unique_ptr<Model> model_;
 };

@@ -8,8 +8,8 @@ namespace {
 
 namespace fs = std::filesystem;
 
-/// Raised when older programs can no longer work with the tables.
-constexpr int64_t kVersion = 1;
+/// Raised when older programs can no longer work with the tables, or upgrade() has new work.
+constexpr int64_t kVersion = 2;
 /// Fewer free pages are not worth the time.
 constexpr int64_t kWorthShrinking = 4096;
 /// Left to all others while a database shrinks.
@@ -47,12 +47,17 @@ void expectDatabase(const fs::path& path) {
 }
 
 void checkVersion(base::Database& database) {
-  const int64_t version = number(database, "PRAGMA user_version");
-  if (version > kVersion) {
-    throw std::runtime_error(database.handle().getFilename() +
-                             " was written by a newer version of this program. Update it.");
-  }
-  if (version < kVersion) database.execute("PRAGMA user_version = " + std::to_string(kVersion));
+  if (number(database, "PRAGMA user_version") <= kVersion) return;
+  throw std::runtime_error(database.handle().getFilename() +
+                           " was written by a newer version of this program. Update it.");
+}
+
+void upgrade(base::Database& database, const std::function<void()>& work) {
+  if (number(database, "PRAGMA user_version") == kVersion) return;
+  database.transaction([&] {
+    if (work) work();
+    database.execute("PRAGMA user_version = " + std::to_string(kVersion));
+  });
 }
 
 void shrink(base::Database& database) {

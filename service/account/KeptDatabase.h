@@ -19,6 +19,10 @@ void expectDatabase(const std::filesystem::path& path);
 /// Throws when a newer program has written it: its tables may hold what this one would lose.
 void checkVersion(base::Database& database);
 
+/// Does what this version of the program asks of a database that an older one has written. Once,
+/// and whole.
+void upgrade(base::Database& database, const std::function<void()>& work = {});
+
 /// Gives the disk what erased rows have left behind, once that is more than half of the file.
 void shrink(base::Database& database);
 

@@ -166,6 +166,20 @@ bool acceptNotePicture(Account& account, const std::string& id, std::string_view
   return true;
 }
 
+void dropUnshownPictures(Account& account) {
+  Ids shown;
+  eachRow(query(account.database, "SELECT message FROM note WHERE deleted = 0"),
+          [&](Row row) { shown.merge(picturesIn(row.text())); });
+  Ids all;
+  eachRow(query(account.database, "SELECT id FROM note_picture"),
+          [&](Row row) { all.insert(row.text()); });
+  for (const std::string& id : all) {
+    if (shown.contains(id)) continue;
+    run(account.database, "INSERT OR IGNORE INTO unused_picture VALUES (?, ?)", id,
+        base::clock().wallMs());
+  }
+}
+
 std::optional<Download> notePictureAt(Account& account, std::string_view path) {
   const std::vector<std::string_view> parts = base::split(path, '/');
   if (parts.size() != 4) return std::nullopt;

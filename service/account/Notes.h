@@ -29,6 +29,8 @@ void expectNotePicture(Account& account, zelvar::PicMsg& picture);
 /// False unless these are the announced bytes and `store` has kept them.
 bool acceptNotePicture(Account& account, const std::string& id, std::string_view bytes,
                        const std::function<bool()>& store);
+/// Lets go of all pictures that no note shows.
+void dropUnshownPictures(Account& account);
 /// For a path "/note_pic/<id>/<longer side, or 0 for the picture itself>".
 std::optional<Download> notePictureAt(Account& account, std::string_view path);
 

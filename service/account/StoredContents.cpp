@@ -20,6 +20,7 @@ constexpr const char* kContentTables = R"(
   CREATE TRIGGER IF NOT EXISTS entry_erased AFTER DELETE ON entry WHEN OLD.size > 0
     BEGIN INSERT OR IGNORE INTO released VALUES (OLD.sha); END;
   CREATE TABLE IF NOT EXISTS lost (sha BLOB PRIMARY KEY) WITHOUT ROWID;
+  CREATE TABLE IF NOT EXISTS unread (sha BLOB PRIMARY KEY) WITHOUT ROWID;
 )";
 
 /// An archive that is being unpacked has put contents into the store that no file names yet.
@@ -76,6 +77,7 @@ void StoredContents::add(const std::string& sha, std::string_view small) {
 }
 
 void StoredContents::keep(const std::string& sha, const ContentFacts& facts) {
+  run(database_, "DELETE FROM unread WHERE sha = ?", Blob{sha});
   if (facts.media.empty() && facts.shot.empty()) return;
   run(database_, "INSERT OR REPLACE INTO content_facts VALUES (?, ?, ?)", Blob{sha},
       Blob{facts.media}, Blob{facts.shot});
@@ -89,6 +91,20 @@ ContentFacts StoredContents::facts(const std::string& sha) const {
             facts.shot = row.text();
           });
   return facts;
+}
+
+void StoredContents::noteUnread() {
+  run(database_,
+      "INSERT OR IGNORE INTO unread SELECT sha FROM entry WHERE size > 0 AND kind IN (?, ?, ?) "
+      "AND sha NOT IN (SELECT sha FROM content_facts)",
+      static_cast<int>(FileKind::picture), static_cast<int>(FileKind::film),
+      static_cast<int>(FileKind::audio));
+}
+
+std::optional<std::string> StoredContents::unread() const {
+  std::optional<std::string> sha;
+  eachRow(query(database_, "SELECT sha FROM unread LIMIT 1"), [&](Row row) { sha = row.text(); });
+  return sha;
 }
 
 // Freeing.
@@ -105,7 +121,7 @@ bool StoredContents::freeReleased() {
       eachRow(query(database_, kNextReleased, kFreedAtOnce), [&](Row row) {
         const std::string& sha = looked.emplace_back(row.text());
         if (row.number() != 0) return;
-        for (const std::string table : {"small_content", "content_facts", "lost"}) {
+        for (const std::string table : {"small_content", "content_facts", "lost", "unread"}) {
           run(database_, "DELETE FROM " + table + " WHERE sha = ?", Blob{sha});
         }
         store_.remove(sha);

@@ -32,6 +32,10 @@ class StoredContents {
   /// Keeps what the content tells about itself, for all its files.
   void keep(const std::string& sha, const ContentFacts& facts);
   ContentFacts facts(const std::string& sha) const;
+  /// Notes those that came when nobody read them. unread() gives one of them, until keep() has its
+  /// facts.
+  void noteUnread();
+  std::optional<std::string> unread() const;
 
   /// It may go once no file names it any more.
   void release(const std::string& sha);

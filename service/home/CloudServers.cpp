@@ -73,7 +73,7 @@ CloudServers::CloudServers(const std::filesystem::path& folder, const base::Depl
   cloud_ = std::make_unique<Cloud>(folder, address, durable);
   content_ = std::make_unique<Content>(contentFolder(folder), ContentRights::of(*cloud_));
   cloud_->setStore(content_->store());
-  cloud_->findLostContents();
+  cloud_->checkContents();
   cloud_->setUnpack([this](const std::string& sha) { return unpackArchive(*content_, sha); });
 
   const std::string ticketSecret = secretIn(secretPath(folder));

@@ -48,6 +48,7 @@ LoginAccounts::LoginAccounts(const std::filesystem::path& file, Cloud& cloud, ba
                              database.execute("PRAGMA synchronous=FULL");
                            }
                            database.execute(kSchema);
+                           upgrade(database);
                            return database;
                          })),
       cloud_(cloud) {}

@@ -7,6 +7,7 @@
 #include <set>
 #include <thread>
 
+#include "base/Database.h"
 #include "base/Simulation.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/TempFolder.h"
@@ -514,6 +515,65 @@ TEST_F(CloudTest, WhatThePhoneBacksUpStandsAmongPhotosAndFilms) {
       {"a.mp3", FileKind::audio},    {"avif", FileKind::other},
   };
   for (const auto& [name, kind] : cases) EXPECT_EQ(fileKind(name), kind) << name;
+}
+
+TEST_F(CloudTest, ACategoryTellsTheNewNameOfAFolder) {
+  steps([this] {
+    const std::string trip = ada->makeFolder(ada->root(), "trip");
+    ada->addFile(trip, "a.jpg", "a");
+    ada->addFile(trip, "b.jpg", "b");
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    const auto before = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    zelvar::DiskDirAttrModifyMsgReq rename;
+    rename.set_dirkey(trip);
+    rename.set_new_dir_name("voyage");
+    ada->ask<zelvar::DiskDirAttrModifyMsgRsp>(2615, rename);
+    request.set_load_type(0);
+    request.set_local_version(before.server_version());
+    const auto changes = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    ASSERT_EQ(changes.files_size(), 2);
+    for (const auto& file : changes.files()) EXPECT_EQ(file.parent_dir_name(), "voyage");
+  });
+}
+
+TEST_F(CloudTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
+  std::string picture;
+  steps([&] {
+    ada->addFile(ada->root(), "a.avif", "photo");
+    zelvar::NotePreUploadMsgReq announce;
+    announce.add_pics()->set_pic_md5(base::md5("pixels"));
+    picture = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_url();
+    const std::string id = picture.substr(0, picture.rfind('/'));
+    EXPECT_TRUE(
+        cloud->addNotePicture(id.substr(id.rfind('/') + 1), "pixels", [] { return true; }));
+    picture = picture.substr(picture.find("/note_pic/"));
+    EXPECT_TRUE(cloud->download(picture, ""));
+    cloud.reset();
+    base::Database(Cloud::databasePath(folder.path()))
+        .execute("UPDATE entry SET kind = 5 WHERE name = 'a.avif'; PRAGMA user_version = 1");
+    start();
+    cloud->setStore({.has = [](const std::string&, int64_t) { return true; },
+                     .read =
+                         [](const Upload& content, std::string_view) {
+                           zelvar::FileExtInfo media;
+                           media.set_width(content.name == "a.avif" ? 640 : 0);
+                           return ContentFacts{media.SerializeAsString(), {}};
+                         }});
+    cloud->checkContents();
+  });
+  machine.runFor(1min);
+  steps([&] {
+    EXPECT_FALSE(cloud->download(picture, "")) << "no note shows it";
+    zelvar::LibInfoListGetMsgReq request;
+    request.set_file_type(static_cast<int>(FileKind::picture));
+    request.set_load_type(1);
+    const auto pictures = ada->ask<zelvar::LibInfoListGetMsgRsp>(26113, request);
+    ASSERT_EQ(pictures.files_size(), 1);
+    EXPECT_EQ(pictures.files(0).ext_info().width(), 640u);
+    cloud->setStore({});
+  });
 }
 
 TEST_F(CloudTest, SavingAShareTakesSpaceButNotTheSendersGroup) {
@@ -1105,7 +1165,7 @@ TEST(CloudOnASlowDisk, AnswersWhileItReadsWhatWasPutBack) {
                       }});
   EXPECT_FALSE(isThere());
   isStored = true;
-  cloud.findLostContents();
+  cloud.checkContents();
   EXPECT_EQ(answered.get_future().get(), std::future_status::ready);
   const auto end = std::chrono::steady_clock::now() + 10s;
   while (!isThere() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QIODevice>
 #include <QImage>
 
 namespace platform::media {
@@ -10,7 +11,7 @@ class FfmpegPicture {
  public:
   static bool decodes(const QString& extension);
   /// Null when the file is damaged or too large.
-  static QImage decode(const QByteArray& file, const QString& extension);
+  static QImage decode(QIODevice& file, const QString& extension);
 };
 
 }  // namespace platform::media

@@ -7,6 +7,7 @@
 #include "platform/media/Exif.h"
 #include "platform/media/FfmpegPicture.h"
 #include "platform/media/HeifFile.h"
+#include "platform/media/RawPicture.h"
 
 namespace platform::media {
 namespace {
@@ -14,8 +15,7 @@ namespace {
 constexpr int kSignatureBytes = 12;
 /// The tags fill at most one segment of 64 KiB, and few segments come before it.
 constexpr int kExifSearchBytes = 96 * 1024;
-/// FFmpeg takes a file whole, and twice.
-constexpr int64_t kLargestWholeFile = 256 << 20;
+const QByteArray kExifStart("Exif\0\0", 6);
 
 bool swapsSides(const QImageReader& reader) {
   return reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
@@ -46,9 +46,11 @@ QImage decodeWithQt(QIODevice& device, const QString& format, const Target& targ
   return reader.read();
 }
 
-QImage decodeWithFfmpeg(QFile& file, const QString& format) {
-  if (file.size() > kLargestWholeFile) return {};
-  return FfmpegPicture::decode(file.readAll(), format);
+/// Cameras' own formats begin like a TIFF file, which has no head of its own for these facts.
+MediaFacts rawFacts(QFile& file) {
+  MediaFacts facts = readExif(kExifStart + file.peek(kExifSearchBytes));
+  facts.pixelSize = rawPictureSize(file);
+  return facts;
 }
 
 bool isHeif(const QString& format) {
@@ -95,8 +97,13 @@ std::optional<MediaFacts> probePicture(const QString& path) {
     const auto heif = HeifFile::open(path);
     return heif && !heif->size().isEmpty() ? std::optional(heif->facts()) : std::nullopt;
   }
+  if (format == "tif") {
+    const MediaFacts facts = rawFacts(file);
+    if (!facts.pixelSize.isEmpty()) return facts;
+    file.seek(0);
+  }
   if (FfmpegPicture::decodes(format)) {
-    const QSize size = decodeWithFfmpeg(file, format).size();
+    const QSize size = FfmpegPicture::decode(file, format).size();
     return size.isEmpty() ? std::nullopt : std::optional(MediaFacts{.pixelSize = size});
   }
   MediaFacts facts = format == "jpg" ? readExif(file.peek(kExifSearchBytes)) : MediaFacts();
@@ -111,6 +118,7 @@ Shot probeShot(const QString& path) {
   if (!file.open(QIODevice::ReadOnly)) return {};
   const QString format = pictureExtension(file.peek(kSignatureBytes));
   if (format == "jpg") return shotOf(file.peek(kExifSearchBytes));
+  if (format == "tif") return shotOf(kExifStart + file.peek(kExifSearchBytes));
   const auto heif = isHeif(format) ? HeifFile::open(path) : std::nullopt;
   return heif ? shotOf(heif->exif()) : Shot();
 }
@@ -122,7 +130,7 @@ QImage readPicture(const QString& path, const Target& target) {
   if (format.isEmpty()) return {};
   if (isHeif(format)) return decodeHeif(HeifFile::open(path), target);
   if (FfmpegPicture::decodes(format)) {
-    return target.shrink(decodeWithFfmpeg(file, format));
+    return target.shrink(FfmpegPicture::decode(file, format));
   }
   return decodeWithQt(file, format, target);
 }
@@ -131,12 +139,11 @@ QImage decodePicture(const QByteArray& bytes, const Target& target) {
   const QString format = pictureExtension(bytes);
   if (format.isEmpty()) return {};
   if (isHeif(format)) return decodeHeif(HeifFile::fromBytes(bytes), target);
-  if (FfmpegPicture::decodes(format)) {
-    return target.shrink(FfmpegPicture::decode(bytes, format));
-  }
   QBuffer buffer;
   buffer.setData(bytes);
-  return buffer.open(QIODevice::ReadOnly) ? decodeWithQt(buffer, format, target) : QImage();
+  if (!buffer.open(QIODevice::ReadOnly)) return {};
+  if (FfmpegPicture::decodes(format)) return target.shrink(FfmpegPicture::decode(buffer, format));
+  return decodeWithQt(buffer, format, target);
 }
 
 }  // namespace platform::media

@@ -2,6 +2,7 @@
 
 #include <QFile>
 
+#include "base/Bytes.h"
 #include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "platform/media/Exif.h"
@@ -71,6 +72,25 @@ TEST(Media, PicturesComeUprightAtTheSizeWanted) {
       EXPECT_GT(image.pixelColor(x, 3 * y).blue(), 200);
     }
   }
+}
+
+TEST(Media, ARawPhotoHasTheSizeOfItsPictureAndNotOfItsThumbnail) {
+  const auto directory = [](std::initializer_list<std::pair<uint16_t, uint32_t>> fields) {
+    base::ByteWriter bytes(base::ByteOrder::little);
+    bytes.write<uint16_t>(fields.size());
+    for (const auto& [tag, value] : fields) {
+      bytes.write<uint16_t>(tag).write<uint16_t>(4).write<uint32_t>(1).write<uint32_t>(value);
+    }
+    return bytes.write<uint32_t>(0).bytes();
+  };
+  const std::string head("II*\0\x08\0\0\0", 8);
+  const std::string thumbnail = directory({{254, 1}, {256, 160}, {257, 120}, {274, 6}, {330, 74}});
+  const base::testing::TempFolder folder;
+  ASSERT_TRUE(base::replaceFile(folder / "a.dng",
+                                head + thumbnail + directory({{256, 4000}, {257, 3000}})));
+  const auto facts = probePicture(QString::fromStdString(folder / "a.dng"));
+  ASSERT_TRUE(facts);
+  EXPECT_EQ(facts->pixelSize, QSize(3000, 4000));
 }
 
 TEST(Media, FilesThatAreCutOrReferToOthersGiveNothing) {

@@ -1,0 +1,90 @@
+#include "platform/media/RawPicture.h"
+
+#include <optional>
+#include <vector>
+
+#include "base/Bytes.h"
+
+namespace platform::media {
+namespace {
+
+constexpr uint32_t kMostPictures = 16;
+
+/// One picture of a TIFF file, as its directory describes it.
+struct TiffPicture {
+  bool isThumbnail = false;
+  bool isTurned = false;
+  QSize size{0, 0};
+  std::vector<uint32_t> others;  // where the directories of pictures below this one begin
+};
+
+class TiffReader {
+ public:
+  explicit TiffReader(QIODevice& file) : file_(file) {}
+
+  std::optional<TiffPicture> first() {
+    order_ = bytesAt(0, 2) == "II" ? base::ByteOrder::little : base::ByteOrder::big;
+    return pictureAt(readerAt(4, 4).read<uint32_t>());
+  }
+
+  std::optional<TiffPicture> pictureAt(uint32_t place) {
+    enum Tag { subfileType = 254, width = 256, height = 257, orientation = 274, below = 330 };
+    constexpr size_t kFieldSize = 12;
+    constexpr uint16_t kMostFields = 1000;
+    const auto count = readerAt(place, 2).read<uint16_t>();
+    if (count == 0 || count > kMostFields) return std::nullopt;
+    base::ByteReader fields = readerAt(place + 2, count * kFieldSize);
+    TiffPicture picture;
+    while (!fields.atEnd()) {
+      const auto tag = fields.read<uint16_t>();
+      const bool isShort = fields.read<uint16_t>() == 3;
+      const auto values = fields.read<uint32_t>();
+      base::ByteReader inside(fields.take(4), order_);
+      const uint32_t value = isShort ? inside.read<uint16_t>() : inside.read<uint32_t>();
+      if (tag == subfileType) picture.isThumbnail = value & 1;
+      if (tag == width) picture.size.setWidth(static_cast<int>(value));
+      if (tag == height) picture.size.setHeight(static_cast<int>(value));
+      if (tag == orientation) picture.isTurned = value > 4;
+      if (tag == below) picture.others = values == 1 ? std::vector{value} : places(value, values);
+    }
+    return fields.ok() ? std::optional(picture) : std::nullopt;
+  }
+
+ private:
+  std::vector<uint32_t> places(uint32_t at, uint32_t count) {
+    base::ByteReader reader = readerAt(at, std::min(count, kMostPictures) * sizeof(uint32_t));
+    std::vector<uint32_t> all;
+    while (!reader.atEnd()) all.push_back(reader.read<uint32_t>());
+    return all;
+  }
+
+  /// Valid until the next call.
+  base::ByteReader readerAt(uint32_t place, size_t size) {
+    return base::ByteReader(bytesAt(place, size), order_);
+  }
+
+  std::string_view bytesAt(uint32_t place, size_t size) {
+    bytes_ = file_.seek(place) ? file_.read(static_cast<qint64>(size)) : QByteArray();
+    return {bytes_.constData(), static_cast<size_t>(bytes_.size())};
+  }
+
+  QIODevice& file_;
+  QByteArray bytes_;
+  base::ByteOrder order_ = base::ByteOrder::big;
+};
+
+}  // namespace
+
+QSize rawPictureSize(QIODevice& file) {
+  TiffReader reader(file);
+  const auto thumbnail = reader.first();
+  if (!thumbnail || !thumbnail->isThumbnail) return {};
+  QSize largest(0, 0);
+  for (const uint32_t place : thumbnail->others) {
+    const auto picture = reader.pictureAt(place);
+    if (picture && picture->size.width() > largest.width()) largest = picture->size;
+  }
+  return thumbnail->isTurned ? largest.transposed() : largest;
+}
+
+}  // namespace platform::media

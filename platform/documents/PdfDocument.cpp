@@ -1,16 +1,14 @@
 #include "platform/documents/PdfDocument.h"
 
 #include <sys/socket.h>
-#include <unistd.h>
 
 #include <cerrno>
 #include <cmath>
 
 #include "base/Log.h"
-#include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfRequest.h"
-#include "platform/documents/Sandbox.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/sandbox/ReaderProcess.h"
 
 namespace platform {
 namespace {
@@ -25,21 +23,8 @@ class PdfDocument::Reader {
  public:
   /// Null when it cannot be started.
   static std::unique_ptr<Reader> start(const base::File& file, base::Millis limit) {
-    const std::string program = PDF_READER;
-    const std::vector<std::string> plain = {program};
-    // Not every machine lets us make a sandbox.
-    for (const auto& command : {sandboxed({"/in/reader"}, program, "reader"), plain}) {
-      int ends[2];
-      if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return nullptr;
-      auto connection = std::make_unique<base::Connection>(ends[0]);
-      auto process = ChildProcess::start(command, file.descriptor(), ends[1]);
-      close(ends[1]);
-      connection->setReadTimeout(static_cast<int>(limit.count()));
-      if (!process || !connection->read(1)) continue;
-      return std::unique_ptr<Reader>(new Reader(std::move(connection), std::move(*process)));
-    }
-    base::logError("pdf", "cannot start " + program);
-    return nullptr;
+    auto process = ReaderProcess::start(PDF_READER, {}, file.descriptor(), limit);
+    return process ? std::unique_ptr<Reader>(new Reader(std::move(process))) : nullptr;
   }
 
   PdfSummary open(const QString& password) {
@@ -53,8 +38,8 @@ class PdfDocument::Reader {
 
   /// Never when the process has crashed or takes too long.
   Answer ask(const PdfRequest& request, void* answer, uint32_t size, const std::string& more = {}) {
-    connection_->write({reinterpret_cast<const char*>(&request), sizeof request});
-    connection_->write(more);
+    process_->connection().write({reinterpret_cast<const char*>(&request), sizeof request});
+    process_->connection().write(more);
     uint32_t answered = 0;
     if (!read(&answered, sizeof answered)) return Answer::never;
     if (answered == 0) return Answer::none;
@@ -62,14 +47,13 @@ class PdfDocument::Reader {
   }
 
  private:
-  Reader(std::unique_ptr<base::Connection> connection, ChildProcess process)
-      : connection_(std::move(connection)), process_(std::move(process)) {}
+  explicit Reader(std::unique_ptr<ReaderProcess> process) : process_(std::move(process)) {}
 
   /// Straight to where it belongs: pictures are large.
   bool read(void* to, size_t size) {
     auto* at = static_cast<char*>(to);
     while (size > 0) {
-      const ssize_t count = recv(connection_->descriptor(), at, size, MSG_WAITALL);
+      const ssize_t count = recv(process_->connection().descriptor(), at, size, MSG_WAITALL);
       if (count < 0 && errno == EINTR) continue;
       if (count <= 0) return false;
       at += count;
@@ -78,8 +62,7 @@ class PdfDocument::Reader {
     return true;
   }
 
-  const std::unique_ptr<base::Connection> connection_;
-  const ChildProcess process_;
+  const std::unique_ptr<ReaderProcess> process_;
 };
 
 PdfDocument::PdfDocument(const QString& path, base::Millis limit)

@@ -5,8 +5,8 @@
 #include <QRegularExpression>
 
 #include "base/Log.h"
-#include "platform/documents/Sandbox.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/sandbox/Sandbox.h"
 
 namespace platform {
 namespace {

@@ -7,7 +7,7 @@
 #include "service/content/ContentFaults.h"
 #include "service/content/ContentStore.h"
 #include "service/content/DownloadEndpoint.h"
-#include "service/content/FactReader.h"
+#include "service/content/MediaReader.h"
 #include "service/content/UploadEndpoint.h"
 
 namespace service {
@@ -23,9 +23,10 @@ constexpr int64_t kSmall = 1 << 20;
 Content::Content(const std::filesystem::path& folder, ContentRights rights)
     : rights_(std::move(rights)),
       store_(std::make_unique<ContentStore>(folder, rights_.smallContent)),
+      media_(std::make_unique<MediaReader>()),
       faults_(std::make_unique<ContentFaults>()),
       uploads_(std::make_unique<UploadEndpoint>(*store_, rights_)),
-      downloads_(std::make_unique<DownloadEndpoint>(*store_, rights_)) {
+      downloads_(std::make_unique<DownloadEndpoint>(*store_, *media_, rights_)) {
   // Clients cannot bring an empty file, but they may have one, and fetch it.
   add("");
 }
@@ -61,7 +62,7 @@ ContentFacts Content::facts(std::string_view sha1, std::string_view name,
   const bool isMedia =
       kind == FileKind::picture || kind == FileKind::film || kind == FileKind::audio;
   if (!isMedia) return {};
-  return readFacts(
+  return media_->facts(
       smallContent.empty() ? store_->withFile(sha1) : store_->copyOf(sha1, smallContent), kind);
 }
 

@@ -18,6 +18,7 @@ namespace service {
 class ContentFaults;
 class ContentStore;
 class DownloadEndpoint;
+class MediaReader;
 class UploadEndpoint;
 
 /// Who may bring and fetch what: the requests that the accounts answer (see Cloud).
@@ -46,9 +47,9 @@ struct ContentRights {
   }
 };
 
-/// The contents of all files, each kept once under its SHA-1 in a folder, and the HTTP end that
-/// takes and gives them. What a client was told to be complete survives a kill at any moment, and
-/// so does every block on the way. Any thread.
+/// The contents of all files, each kept once under its SHA-1 in a folder, and the HTTP endpoint
+/// that takes and gives them. What a client was told to be complete survives a kill at any moment,
+/// and so does every block on the way. Any thread.
 class Content {
  public:
   Content(const std::filesystem::path& folder, ContentRights rights);
@@ -74,11 +75,11 @@ class Content {
   /// Misbehaves on purpose, for tests.
   ContentFaults& faults() { return *faults_; }
 
-  /// Answers everything that the HTTP end serves; give it to a base::HttpServer.
+  /// Answers everything that the HTTP endpoint serves; give it to a base::HttpServer.
   std::optional<base::HttpResponse> answer(const base::HttpRequest& request,
                                            base::Connection& connection);
 
-  /// The two ends without the network, for clients in the same process.
+  /// The two endpoints without the network, for clients in the same process.
   UploadEndpoint& uploads() { return *uploads_; }
   DownloadEndpoint& downloads() { return *downloads_; }
   /// The post of a picture that a note has announced.
@@ -87,6 +88,7 @@ class Content {
  private:
   const ContentRights rights_;
   const std::unique_ptr<ContentStore> store_;
+  const std::unique_ptr<MediaReader> media_;
   const std::unique_ptr<ContentFaults> faults_;
   const std::unique_ptr<UploadEndpoint> uploads_;
   const std::unique_ptr<DownloadEndpoint> downloads_;

@@ -10,7 +10,7 @@
 
 namespace service {
 
-/// One way in which the HTTP end misbehaves.
+/// One way in which the HTTP endpoint misbehaves.
 struct ContentFault {
   enum class Kind {
     late,         // answers after `value` milliseconds

@@ -4,7 +4,7 @@
 
 #include "base/Format.h"
 #include "base/Wait.h"
-#include "service/content/Thumbnail.h"
+#include "service/content/MediaReader.h"
 
 namespace service {
 namespace {
@@ -91,7 +91,7 @@ ServedFile DownloadEndpoint::thumbnail(const Download& download) {
   const int side = std::clamp(download.thumbnailSize, 16, 2048);
   auto picture = base::readFile(store_.thumbnailPath(download.sha, side));
   if (!picture || !isWholeJpeg(*picture)) {
-    picture = makeThumbnail(store_.withFile(download.sha), side);
+    picture = media_.thumbnail(store_.withFile(download.sha), side);
     if (!picture) return refuse(404, noThumbnail);
     store_.keepThumbnail(download.sha, side, *picture);
   }

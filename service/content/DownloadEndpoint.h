@@ -22,8 +22,8 @@ struct ServedFile {
 /// pictures. Any thread.
 class DownloadEndpoint {
  public:
-  DownloadEndpoint(ContentStore& store, const ContentRights& rights)
-      : store_(store), rights_(rights) {}
+  DownloadEndpoint(ContentStore& store, MediaReader& media, const ContentRights& rights)
+      : store_(store), media_(media), rights_(rights) {}
 
   ServedFile answer(const base::HttpRequest& request, const std::optional<ContentFault>& fault);
 
@@ -31,6 +31,7 @@ class DownloadEndpoint {
   ServedFile thumbnail(const Download& download);
 
   ContentStore& store_;
+  MediaReader& media_;
   const ContentRights& rights_;
 };
 

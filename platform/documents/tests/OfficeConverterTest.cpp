@@ -6,7 +6,7 @@
 
 #include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfDocument.h"
-#include "platform/documents/Sandbox.h"
+#include "platform/sandbox/Sandbox.h"
 #include "platform/foundation/files/Files.h"
 
 namespace platform {

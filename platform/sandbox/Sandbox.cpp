@@ -1,4 +1,4 @@
-#include "platform/documents/Sandbox.h"
+#include "platform/sandbox/Sandbox.h"
 
 #include <fcntl.h>
 #include <poll.h>
@@ -28,8 +28,9 @@ constexpr std::string_view kIsolation =
 
 /// The office suite aborts when its user has no name.
 constexpr const char* kVisible[] = {
-    "/usr",        "/etc/alternatives", "/etc/fonts",           "/etc/ld.so.cache",
-    "/etc/passwd", "/etc/libreoffice",  "/var/lib/libreoffice", "/var/cache/fontconfig",
+    "/usr",           "/etc/alternatives", "/etc/fonts",           "/etc/ld.so.cache",
+    "/etc/passwd",    "/etc/libreoffice",  "/var/lib/libreoffice", "/var/cache/fontconfig",
+    "/etc/localtime", "/etc/timezone",
 };
 
 /// True when the pipe has ended within the job's limits. Bubblewrap holds it open to its own end.

@@ -1,4 +1,4 @@
-#include "service/content/FactReader.h"
+#include "service/mediareader/FactReader.h"
 
 #include "platform/media/Pictures.h"
 #include "platform/media/Videos.h"

@@ -1,4 +1,4 @@
-#include "service/content/Thumbnail.h"
+#include "service/mediareader/Thumbnail.h"
 
 #include <QBuffer>
 #include <QPainter>

@@ -1,0 +1,100 @@
+#include "service/content/MediaReader.h"
+
+#include <sys/socket.h>
+
+#include <cstdlib>
+#include <cstring>
+
+#include "base/Files.h"
+#include "base/Log.h"
+
+namespace service {
+namespace {
+
+constexpr base::Millis kLongestReading{30'000};
+constexpr size_t kMostIdle = 4;
+constexpr uint32_t kLargestAnswer = 32 << 20;
+
+/// In a sandbox, where nothing else tells it the time zone of this program.
+std::unique_ptr<platform::ReaderProcess> startReader() {
+  const auto nothing = base::File::open("/dev/null", base::FileMode::read);
+  if (!nothing) return nullptr;
+  const char* const zone = std::getenv("TZ");
+  const std::vector<std::string> arguments(zone ? 1 : 0, zone ? zone : "");
+  return platform::ReaderProcess::start(MEDIA_READER, arguments, nothing->descriptor(),
+                                        kLongestReading);
+}
+
+bool sendWithFile(int socket, const MediaRequest& request, int file) {
+  MediaRequest copy = request;
+  iovec bytes{&copy, sizeof copy};
+  alignas(cmsghdr) char control[CMSG_SPACE(sizeof file)] = {};
+  msghdr message{};
+  message.msg_iov = &bytes;
+  message.msg_iovlen = 1;
+  message.msg_control = control;
+  message.msg_controllen = sizeof control;
+  cmsghdr* const header = CMSG_FIRSTHDR(&message);
+  header->cmsg_level = SOL_SOCKET;
+  header->cmsg_type = SCM_RIGHTS;
+  header->cmsg_len = CMSG_LEN(sizeof file);
+  std::memcpy(CMSG_DATA(header), &file, sizeof file);
+  return sendmsg(socket, &message, MSG_NOSIGNAL) == sizeof copy;
+}
+
+std::optional<std::string> readText(base::Connection& connection) {
+  const auto bytes = connection.read(sizeof(uint32_t));
+  if (!bytes) return std::nullopt;
+  uint32_t size = 0;
+  std::memcpy(&size, bytes->data(), sizeof size);
+  return size <= kLargestAnswer ? connection.read(size) : std::nullopt;
+}
+
+}  // namespace
+
+ContentFacts MediaReader::facts(const std::filesystem::path& file, FileKind kind) {
+  Answer answer = ask(file, {.kind = static_cast<int32_t>(kind)});
+  return {std::move(answer.first), std::move(answer.second)};
+}
+
+std::optional<std::string> MediaReader::thumbnail(const std::filesystem::path& file, int side) {
+  Answer answer = ask(file, {.side = side});
+  return answer.first.empty() ? std::nullopt : std::optional(std::move(answer.first));
+}
+
+MediaReader::Answer MediaReader::ask(const std::filesystem::path& path,
+                                     const MediaRequest& request) {
+  const auto file = base::File::open(path, base::FileMode::read);
+  if (!file) return {};
+  // One that has waited may have ended for other reasons than this file.
+  if (Process idle = takeIdle()) {
+    if (auto answer = ask(std::move(idle), request, *file)) return std::move(*answer);
+  }
+  Process process = startReader();
+  if (!process) return {};
+  if (auto answer = ask(std::move(process), request, *file)) return std::move(*answer);
+  base::logWarning("content", "a file has ended its reader: " + path.filename().string());
+  return {};
+}
+
+std::optional<MediaReader::Answer> MediaReader::ask(Process process, const MediaRequest& request,
+                                                    const base::File& file) {
+  base::Connection& connection = process->connection();
+  if (!sendWithFile(connection.descriptor(), request, file.descriptor())) return std::nullopt;
+  auto first = readText(connection);
+  auto second = first ? readText(connection) : std::nullopt;
+  if (!second) return std::nullopt;
+  const std::lock_guard lock(mutex_);
+  if (idle_.size() < kMostIdle) idle_.push_back(std::move(process));
+  return Answer{std::move(*first), std::move(*second)};
+}
+
+MediaReader::Process MediaReader::takeIdle() {
+  const std::lock_guard lock(mutex_);
+  if (idle_.empty()) return nullptr;
+  Process process = std::move(idle_.back());
+  idle_.pop_back();
+  return process;
+}
+
+}  // namespace service

@@ -1,0 +1,42 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/sandbox/ReaderProcess.h"
+#include "service/account/Cloud.h"
+#include "service/account/FileKind.h"
+#include "service/mediareader/MediaRequest.h"
+
+namespace service {
+
+/// Reads pictures, films and songs. Whoever uploads a file can make it crash or take over what
+/// reads it, so that happens in processes of their own. Any thread; blocks.
+class MediaReader {
+ public:
+  /// Empty when the file says nothing or is damaged.
+  ContentFacts facts(const std::filesystem::path& file, FileKind kind);
+  /// A JPEG that fits into a square of the side; nullopt when the file holds no picture.
+  std::optional<std::string> thumbnail(const std::filesystem::path& file, int side);
+
+ private:
+  using Process = std::unique_ptr<platform::ReaderProcess>;
+  struct Answer {
+    std::string first;
+    std::string second;
+  };
+
+  Answer ask(const std::filesystem::path& path, const MediaRequest& request);
+  /// nullopt when the process has ended or takes too long. Else it waits for the next file.
+  std::optional<Answer> ask(Process process, const MediaRequest& request, const base::File& file);
+  Process takeIdle();
+
+  std::mutex mutex_;
+  std::vector<Process> idle_;
+};
+
+}  // namespace service

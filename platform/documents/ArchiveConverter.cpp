@@ -1,11 +1,17 @@
 #include "platform/documents/ArchiveConverter.h"
 
+#include "platform/sandbox/Sandbox.h"
+
 namespace platform {
 namespace {
 
 constexpr const char* kArchiveScript =
     "for archive in /in/*; do "
     "bsdtar -cf - --format=zip --options=zip:compression=store @\"$archive\"; done";
+
+/// With any password: else bsdtar asks for one.
+constexpr const char* kLockScript =
+    "bsdtar --passphrase - -xOf /in/archive 2>&1 >/dev/null | grep -qiE 'crypt|passphrase'";
 
 }  // namespace
 
@@ -14,7 +20,16 @@ ArchiveConverter::ArchiveConverter(QString cacheFolder)
 
 bool ArchiveConverter::accepts(QFile& file, const QString&) const {
   const QByteArray head = file.peek(8);
-  return head.startsWith("Rar!\x1A\x07") || head.startsWith("7z\xBC\xAF\x27\x1C");
+  return head.startsWith("PK") || head.startsWith("Rar!\x1A\x07") ||
+         head.startsWith("7z\xBC\xAF\x27\x1C");
+}
+
+bool ArchiveConverter::isLocked(const QString& archive) {
+  const auto nothing = base::File::open("/dev/null", base::FileMode::readWrite);
+  return nothing &&
+         runInSandbox(
+             {.script = kLockScript, .input = archive.toStdString(), .inputName = "archive"},
+             *nothing);
 }
 
 }  // namespace platform

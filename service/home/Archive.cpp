@@ -1,6 +1,5 @@
 #include "service/home/Archive.h"
 
-#include <QFile>
 #include <QTemporaryDir>
 
 #include "base/Files.h"
@@ -21,27 +20,20 @@ constexpr int kLocked = 10408;
 constexpr int kTooLarge = 10606;
 constexpr int64_t kLargest = 100 << 20;
 
-/// The first entry of a zip archive says whether a password is needed.
-bool isLocked(const QString& archive) {
-  QFile file(archive);
-  const QByteArray head = file.open(QIODevice::ReadOnly) ? file.read(7) : QByteArray();
-  return head.size() == 7 && head.startsWith("PK\x03\x04") && (head[6] & 1) != 0;
-}
-
 }  // namespace
 
 Unpacked unpackArchive(Content& content, const std::string& sha) {
   if (content.size(sha).value_or(0) > kLargest) return {kTooLarge, {}};
   const QString archive = QString::fromStdString(content.path(sha));
-  if (isLocked(archive)) return {kLocked, {}};
   const QTemporaryDir place;
   const fs::path folder = place.path().toStdString();
   const QString converted =
       platform::ArchiveConverter(place.filePath("converted"))
           .convert({.path = archive, .digest = QByteArray::fromStdString(sha)});
-  if (!platform::unzip(converted.isNull() ? archive : converted, place.filePath("files"))) {
-    return {kDamaged, {}};
+  if (converted.isNull()) {
+    return {platform::ArchiveConverter::isLocked(archive) ? kLocked : kDamaged, {}};
   }
+  if (!platform::unzip(converted, place.filePath("files"))) return {kDamaged, {}};
   Unpacked result;
   try {
     for (const auto& entry : fs::recursive_directory_iterator(folder / "files")) {

@@ -7,7 +7,7 @@
 
 namespace service {
 
-/// Unpacks a stored zip archive; its files lie in the store afterwards. Blocks.
+/// Unpacks a stored zip, RAR or 7z archive; its files lie in the store afterwards. Blocks.
 Unpacked unpackArchive(Content& content, const std::string& sha);
 
 }  // namespace service

@@ -130,8 +130,10 @@ class PreviewServer {
   QString zipOf(const Document& document) {
     const QString path =
         document.extension == "zip" ? document.path : archiveConverter_.convert(document);
-    if (path.isNull()) throw Unreadable{kDamaged};
-    return path;
+    if (!path.isNull()) return path;
+    throw Unreadable{platform::ArchiveConverter::isLocked(document.path)
+                         ? "压缩包已加密，请下载后查看"
+                         : kDamaged};
   }
 
   std::shared_ptr<PdfDocument> open(const Document& document) {

@@ -163,6 +163,13 @@ TEST(HomeCloud, UnpacksWhatOtherProgramsPack) {
     EXPECT_EQ(result.files[1].path, path);
     EXPECT_EQ(home.content().read(result.files[1].sha), "hello");
   }
+  const std::string secondFileLocked = *base::fromBase64(
+      "UEsDBAoAAAAAAPtAnF0gMDo2BgAAAAYAAAAFABwAYS50eHRVVAkAA9oYMmveGDJrdXgLAAEEAAAAAAQAAAAAaGVsbG8K"
+      "UEsDBAoACQAAAA9BnF0gMDo2EgAAAAYAAAAFABwAYi50eHRVVAkAA/0YMmv9GDJrdXgLAAEEAAAAAAQAAAAAZlimlVS/"
+      "NlTk2oEzut/ByTA3UEsHCCAwOjYSAAAABgAAAFBLAQIeAwoAAAAAAPtAnF0gMDo2BgAAAAYAAAAFABgAAAAAAAEAAACk"
+      "gQAAAABhLnR4dFVUBQAD2hgya3V4CwABBAAAAAAEAAAAAFBLAQIeAwoACQAAAA9BnF0gMDo2EgAAAAYAAAAFABgAAAAA"
+      "AAEAAACkgUUAAABiLnR4dFVUBQAD/Rgya3V4CwABBAAAAAAEAAAAAFBLBQYAAAAAAgACAJYAAACmAAAAAAA=");
+  EXPECT_EQ(unpackArchive(home.content(), home.content().add(secondFileLocked)).code, 10408);
 }
 
 /// Whoever brings a content, and whatever they say of it.

@@ -24,13 +24,14 @@ std::unique_ptr<base::HeldPort> tryPort(uint16_t port) {
   }
 }
 
-/// The wanted port when it is free, else another. None that the system gives to outgoing
+/// The port of the last run when it is free, else another. None that the system gives to outgoing
 /// connections: one of those could have it when the cloud comes back, and phones that run go on
 /// asking there.
-std::unique_ptr<base::HeldPort> choosePort(uint16_t wanted) {
+std::unique_ptr<base::HeldPort> choosePort(int64_t last) {
   constexpr uint16_t kFirstPort = 20'000;
   constexpr uint16_t kPorts = 12'000;
-  auto held = wanted != 0 ? tryPort(wanted) : nullptr;
+  const bool isOurs = last >= kFirstPort && last < kFirstPort + kPorts;
+  auto held = isOurs ? tryPort(static_cast<uint16_t>(last)) : nullptr;
   for (int tries = 100; !held && tries > 0; --tries) {
     held = tryPort(static_cast<uint16_t>(kFirstPort + base::random().below(kPorts)));
   }
@@ -90,7 +91,7 @@ HomeCloud::HomeCloud(const std::filesystem::path& folder)
       lock_(lockFolder(folder)),
       deployment_(loadOrMake(deploymentPath(folder))) {
   expectAll(folder);
-  const auto held = choosePort(static_cast<uint16_t>(deployment_.number("upload.port")));
+  const auto held = choosePort(deployment_.number("upload.port"));
   const uint16_t port = held->port();
   CloudServers::describe(deployment_, kAddress, port,
                          "http://" + std::string(kAddress) + ":" + std::to_string(port));

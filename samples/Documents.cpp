@@ -1,5 +1,7 @@
 #include "samples/Documents.h"
 
+#include <zlib.h>
+
 #include <cmath>
 #include <numbers>
 
@@ -23,6 +25,44 @@ std::string chunk(std::string_view name, const std::string& content) {
       .write<uint32_t>(content.size())
       .write(content + std::string(content.size() % 2, '\0'))
       .bytes();
+}
+
+/// An archive of files as they are, not compressed.
+std::string zip(const std::vector<std::pair<std::string, std::string>>& files) {
+  constexpr uint16_t version = 20;
+  constexpr uint16_t utf8Names = 1 << 11;
+  constexpr uint32_t firstDay = 33 << 16;  // 1 January 1980, midnight
+  std::string all;
+  std::string directory;
+  for (const auto& [name, content] : files) {
+    const auto sum =
+        crc32(0, reinterpret_cast<const Bytef*>(content.data()), static_cast<uInt>(content.size()));
+    const std::string facts = littleEndian()
+                                  .write<uint16_t>(version)
+                                  .write<uint16_t>(utf8Names)
+                                  .write<uint16_t>(0)  // stored
+                                  .write<uint32_t>(firstDay)
+                                  .write<uint32_t>(static_cast<uint32_t>(sum))
+                                  .write<uint32_t>(static_cast<uint32_t>(content.size()))
+                                  .write<uint32_t>(static_cast<uint32_t>(content.size()))
+                                  .write<uint16_t>(static_cast<uint16_t>(name.size()))
+                                  .write<uint16_t>(0)  // nothing more
+                                  .bytes();
+    const auto place = static_cast<uint32_t>(all.size());
+    all += "PK\x03\x04" + facts + name + content;
+    directory += "PK\x01\x02" + littleEndian().write<uint16_t>(version).bytes() + facts +
+                 std::string(10, '\0') + littleEndian().write<uint32_t>(place).bytes() + name;
+  }
+  const auto count = static_cast<uint16_t>(files.size());
+  return all + directory + "PK\x05\x06" +
+         littleEndian()
+             .write<uint32_t>(0)  // one disk
+             .write<uint16_t>(count)
+             .write<uint16_t>(count)
+             .write<uint32_t>(static_cast<uint32_t>(directory.size()))
+             .write<uint32_t>(static_cast<uint32_t>(all.size()))
+             .write<uint16_t>(0)
+             .bytes();
 }
 
 }  // namespace
@@ -77,6 +117,31 @@ std::string pdf(const std::string& text) {
   const size_t table = file.size();
   return file + "xref\n0 6\n" + places + "trailer\n<< /Size 6 /Root 1 0 R >>\nstartxref\n" +
          std::to_string(table) + "\n%%EOF\n";
+}
+
+std::string docx(const std::vector<std::string>& lines) {
+  const std::string xml = R"(<?xml version="1.0" encoding="UTF-8"?>)";
+  const std::string formats = "http://schemas.openxmlformats.org/";
+  std::string paragraphs;
+  for (const std::string& line : lines) {
+    paragraphs += "<w:p><w:r><w:t>" + line + "</w:t></w:r></w:p>";
+  }
+  return zip({
+      {"[Content_Types].xml",
+       xml + "<Types xmlns=\"" + formats +
+           R"(package/2006/content-types">)"
+           R"(<Default Extension="rels" ContentType="application/vnd.openxmlformats-package.)"
+           R"(relationships+xml"/>)"
+           R"(<Override PartName="/word/document.xml" ContentType="application/vnd.)"
+           R"(openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>)"},
+      {"_rels/.rels", xml + "<Relationships xmlns=\"" + formats +
+                          R"(package/2006/relationships">)" +
+                          R"(<Relationship Id="text" Target="word/document.xml" Type=")" + formats +
+                          R"(officeDocument/2006/relationships/officeDocument"/></Relationships>)"},
+      {"word/document.xml", xml + "<w:document xmlns:w=\"" + formats +
+                                R"(wordprocessingml/2006/main"><w:body>)" + paragraphs +
+                                "</w:body></w:document>"},
+  });
 }
 
 }  // namespace samples

@@ -64,6 +64,9 @@ void addDocuments(Filler& filler, const std::string& root) {
   filler.file(documents, "欢迎使用.txt", "欢迎使用Zelvar。这里的文件都可以放心修改和删除。\n");
   filler.file(documents, "旅行计划.txt", "周五 出发\n周六 西湖\n周日 回家\n");
   filler.file(documents, "Welcome.pdf", samples::pdf("Welcome to Zelvar"));
+  filler.file(documents, "旅行清单.docx",
+              samples::docx({"旅行清单", "身份证和车票", "雨伞", "相机和充电器"}));
+  filler.file(documents, "旅行预算.csv", "项目,金额\n车票,420\n住宿,680\n门票,150\n");
   const std::string work = filler.folder(documents, "工作");
   for (int month = 1; month <= 12; ++month) {
     filler.file(work, std::to_string(month) + "月总结.txt",

@@ -18,21 +18,43 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
   .text { margin: 0 10px; font-size: 14px; line-height: 2; white-space: pre-wrap;
           overflow-wrap: anywhere; }
   .notice { margin: 35vh 30px 0; text-align: center; color: #8a919c; }
-  .row { display: flex; align-items: center; gap: 12px; height: 56px; margin-left: 15px;
-         padding-right: 15px; border-bottom: 0.5px solid #e5e5e5; user-select: none; }
-  .row svg { flex: none; width: 28px; height: 28px; fill: none; stroke: #9aa5b8; stroke-width: 1.5;
-             stroke-linecap: round; stroke-linejoin: round; }
-  .row svg.folder { fill: #ffc247; stroke: #ffc247; }
-  .row span { flex: 1; overflow: hidden; white-space: nowrap; text-overflow: ellipsis; }
-  .row small { color: #8a919c; }
+  /* As the client lists files: the sign of their kind, and names cut in the middle. */
+  .row { position: relative; display: flex; align-items: center; gap: 10px; height: 55px;
+         padding: 0 15px 0 10px; font-size: 17px; user-select: none; }
+  .row::after { content: ''; position: absolute; left: 55px; right: 0; bottom: 0;
+                border-bottom: 0.5px solid #bfbfbf; }
+  .row svg { flex: none; width: 23px; padding: 8.5px; border-radius: 8px; fill: none; stroke: #fff;
+             stroke-width: 1.9; stroke-linecap: round; stroke-linejoin: round; }
+  .row svg.folder { fill: #fff; }
+  .name { display: flex; flex: 1; min-width: 0; white-space: pre; }
+  .name :first-child { overflow: hidden; text-overflow: ellipsis; }
+  .row small { font-size: 13px; color: #9b9b9b; }
 </style>
 <body>
 <script>
-const shapes = {
-  folder: 'M3 6a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1V18a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z',
-  file: 'M14 3H6a1 1 0 0 0-1 1v16a1 1 0 0 0 1 1h12a1 1 0 0 0 1-1V8zv5h5',
-  up: 'M9 14 4 9l5-5M4 9h11a5 5 0 0 1 0 10h-3',
+const paper = 'M14 3H6a1 1 0 0 0-1 1v16a1 1 0 0 0 1 1h12a1 1 0 0 0 1-1V8zv5h5';
+const signs = {
+  folder: ['#ffc247', 'M3 6a1 1 0 0 1 1-1h5l2 2.5h9a1 1 0 0 1 1 1V18a1 1 0 0 1-1 1H4a1 1 0 0 1-1-1z'],
+  up: ['#9aa5b8', 'M9 14 4 9l5-5M4 9h11a5 5 0 0 1 0 10h-3'],
+  file: ['#9aa5b8', paper],
+  txt: ['#7c8ca8', paper + 'M9 12h6M9 16h6'],
+  doc: ['#4a8bf0', paper + 'M9 12h6M9 16h6'],
+  xls: ['#34b37a', 'M4 4h6v6H4zM14 4h6v6h-6zM4 14h6v6H4zM14 14h6v6h-6z'],
+  ppt: ['#f2793d', 'M12 3 3 7.5l9 4.5 9-4.5zM3 12l9 4.5 9-4.5M3 16.5 12 21l9-4.5'],
+  pdf: ['#e8574a', 'M12 6v14M12 6c-2-2-5-2-9-2v14c4 0 7 0 9 2 2-2 5-2 9-2V4c-4 0-7 0-9 2'],
+  picture: ['#35b6c4', 'M4 4h16v16H4zM20 15l-4-4L7 20M9 8v1'],
+  music: ['#f06a8a', 'M9 18V5l11-2v13M9 18a3 3 0 1 1-6 0 3 3 0 0 1 6 0M20 16a3 3 0 1 1-6 0 3 3 0 0 1 6 0'],
+  film: ['#7a6bf0', 'M2 6h14v12H2zM16 11l6-4v10l-6-4'],
+  zip: ['#a07be0', 'M2 4h20v5H2zM4 9v11h16V9M10 13h4'],
 };
+const kinds = [
+  ['txt', /\.(txt|md|log)$/i], ['doc', /\.(docx?|rtf|wps)$/i], ['xls', /\.(xlsx?|csv|et)$/i],
+  ['ppt', /\.(pptx?|dps)$/i], ['pdf', /\.pdf$/i],
+  ['picture', /\.(jpe?g|png|gif|bmp|webp|tiff?|hei[cf]|avif|dng)$/i],
+  ['music', /\.(mp3|wav|m4a|aac|flac|ape|ogg|wma|amr)$/i],
+  ['film', /\.(mp4|mov|m4v|3gp|avi|mkv|webm|wmv|flv|rmvb|mpe?g|m?ts)$/i],
+  ['zip', /\.(zip|rar|7z|tar|t?gz|iso|jar)$/i],
+];
 let file = null;
 let next = 0;  // where the document goes on; null at its end
 let total = 0;
@@ -100,12 +122,22 @@ addEventListener('scroll', () => positionTimer ??= setTimeout(() => {
   if (total > 0) tellPosition();
 }, 200));
 
-function addRow(shape, name, detail, folder) {
+function addRow(sign, name, detail, isFolder, path) {
   const row = add('div', {className: 'row'});
-  row.innerHTML = `<svg class="${shape}" viewBox="0 0 24 24"><path d="${shapes[shape]}"/></svg>`;
-  add('span', {textContent: name}, row);
+  const [color, shape] = signs[sign];
+  row.innerHTML =
+      `<svg class="${sign}" viewBox="0 0 24 24" style="background: ${color}"><path d="${shape}"/></svg>`;
+  const parts = add('span', {className: 'name'}, row);
+  const letters = [...name];
+  add('span', {textContent: letters.slice(0, -8).join('')}, parts);
+  add('span', {textContent: letters.slice(-8).join('')}, parts);
   add('small', {textContent: detail}, row);
-  row.onclick = () => tell('openFile', {isFolder: Number(shape != 'file'), path: folder});
+  row.onclick = () => tell('openFile', {isFolder: Number(isFolder), path});
+}
+
+function signOf(name) {
+  const kind = kinds.find(([, names]) => names.test(name));
+  return kind ? kind[0] : 'file';
 }
 
 const commands = {
@@ -133,11 +165,14 @@ const commands = {
 
   async showFileList() {
     const path = file.path || '';
-    if (path) addRow('up', '返回上一级', path.split('/').at(-2), path.replace(/[^/]*\/$/, ''));
+    if (path) {
+      addRow('up', '返回上一级', path.split('/').at(-2), true, path.replace(/[^/]*\/$/, ''));
+    }
     try {
       const {entries, hidden} = await (await ask('files', {path})).json();
       for (const {name, isFolder, size} of entries) {
-        addRow(isFolder ? 'folder' : 'file', name, size, path + name + (isFolder ? '/' : ''));
+        const place = path + name + (isFolder ? '/' : '');
+        addRow(isFolder ? 'folder' : signOf(name), name, size, isFolder, place);
       }
       if (entries.length == 0) showNotice('文件夹是空的');
       if (hidden > 0) showNotice(`还有${hidden}项，解压后可以查看`);

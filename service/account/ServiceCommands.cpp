@@ -80,7 +80,8 @@ void clientConfig(Account& account, const zelvar::DiskConfigGetMsgReq&,
     add("FilePreview_ext_" + std::string(each), std::string(each) + "|preview.html");
   }
   const std::string origin = account.links.server();
-  add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|" + origin + "/tips/space|}");
+  add("ClientParam_errcode_tip", "{1053|网盘空间不足，|查看解决办法|" + origin + "/tips/space|" +
+                                     origin + "/pictures/full.png}");
   add("ClientParam_activity_url", origin + "/activity");
   add("ClientParam_cookie_domain", account.links.address().host);
   add("ClientParam_advertise", "0|" + origin + "/share-links/|{玩转Zelvar}" + origin +
@@ -201,8 +202,14 @@ void activities(Account& account, const zelvar::ZelvarActGetActivityMsgReq&,
   bar.set_bar_title("Zelvar");
   bar.set_message("欢迎使用Zelvar");
   bar.set_url(account.links.server() + "/activity");
+  bar.set_image_url(account.links.server() + "/pictures/welcome.png");
   bar.set_start_time(0);
   bar.set_end_time(base::clock().wallMs() + 365LL * 24 * 3600 * 1000);
+  auto& activity = *reply.add_activities();
+  activity.set_act_id(bar.act_id());
+  activity.set_url(bar.url());
+  activity.set_start_time(bar.start_time());
+  activity.set_end_time(bar.end_time());
 }
 
 void feedback(Account& account, const zelvar::ZelvarActFeedBackMsgReq& request,

@@ -10,7 +10,7 @@ constexpr auto kProductHead = R"(<!doctype html>
 <style>
 body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 20px }
 h2 { font-size: 17px; color: #22272f; margin: 24px 0 4px }
-p { margin: 0 }
+p { margin: 0 0 8px }
 a { color: #1985f3; text-decoration: none }
 </style>
 )";
@@ -25,7 +25,7 @@ constexpr auto kHelp = R"(<title>帮助</title>
 <h2>怎样保护隐私？</h2>
 <p>在“设置 › 安全与隐私”中可以设置屏幕锁，用KX号登录时还可以设置独立密码。</p>
 <h2>没有找到答案？</h2>
-<p>点击右上角的“反馈”告诉我们，最近一天的日志会一同发送。</p>
+<p>在“我 › 设置 › 帮助与反馈”中点击“反馈”告诉我们，最近一天的日志会一同发送。</p>
 )";
 
 constexpr auto kActivity = R"(<title>玩转Zelvar</title>
@@ -47,11 +47,71 @@ constexpr auto kContactsGuide = R"(<title>通讯录</title>
 <p>通讯录由单独的通讯录应用备份。安装之后，再次点击“通讯录”即可打开它。</p>
 )";
 
-constexpr std::pair<const char*, const char*> kPages[] = {
-    {"/help", kHelp}, {"/activity", kActivity}, {"/d", kDownload}, {"/contacts/", kContactsGuide}};
+constexpr auto kNoSpace = R"(<title>网盘空间不足</title>
+<h2>怎样腾出空间？</h2>
+<p>删除不再需要的文件并清空回收站，或为这台电脑的磁盘腾出空间，然后重试。</p>
+<p><a href="zelvar://uploadmanager/restartall">重试全部任务</a></p>
+<p><a href="zelvar://activity/finish">返回任务列表</a></p>
+)";
+
+constexpr auto kArticle = R"(<title>手冲咖啡入门</title>
+<h2>手冲咖啡入门</h2>
+<p>好喝的手冲只要三样东西：新鲜的豆子、合适的水温，和一点耐心。</p>
+<ol>
+<li>十五克豆子，磨到砂糖粗细。</li>
+<li>用九十二度的水闷蒸三十秒。</li>
+<li>分两次绕圈注水，共二百四十克。</li>
+</ol>
+<p>太苦就磨粗一点，太酸就磨细一点。</p>
+<p><a href="/store">本文由 Zelvar 收藏</a></p>
+)";
+
+constexpr auto kStore = R"(<title>Zelvar</title>
+<h2>Zelvar</h2>
+<p>获取最新的源代码后再次运行 <code>./run</code>，即可升级。</p>
+)";
+
+constexpr auto kGabbloStore = R"(<title>Gabblo</title>
+<h2>Gabblo</h2>
+<p>在手机窗口的“应用”菜单中选择“Gabblo”，即可安装。</p>
+)";
+
+constexpr auto kKXStore = R"(<title>KX</title>
+<h2>KX</h2>
+<p>在手机窗口的“应用”菜单中选择“KX”，即可安装。</p>
+)";
+
+constexpr auto kOfficeStore = R"(<title>办公</title>
+<h2>办公</h2>
+<p>在手机窗口的“应用”菜单中选择“办公”，即可安装。</p>
+)";
+
+struct ProductPage {
+  const char* path;
+  const char* body;
+  /// Tells clients the page's address; null where another page or an answer does.
+  const char* setting;
+};
+
+constexpr ProductPage kPages[] = {
+    {"/help", kHelp, "web.help"},
+    {"/activity", kActivity, nullptr},
+    {"/d", kDownload, nullptr},
+    {"/contacts/", kContactsGuide, nullptr},
+    {"/tips/space", kNoSpace, nullptr},
+    {"/articles/coffee", kArticle, "sample.article"},
+    {"/store", kStore, "store.url"},
+    {"/store/gabblo", kGabbloStore, "store.gabblo"},
+    {"/store/kx", kKXStore, "store.kx"},
+    {"/store/word", kOfficeStore, "office.store.word"},
+    {"/store/excel", kOfficeStore, "office.store.excel"},
+    {"/store/powerpoint", kOfficeStore, "office.store.powerpoint"},
+};
 
 void describeProductPages(base::Deployment& deployment, const std::string& origin) {
-  deployment.setText("web.help", origin + "/help");
+  for (const ProductPage& page : kPages) {
+    if (page.setting) deployment.setText(page.setting, origin + page.path);
+  }
   deployment.setText("web.contacts_guide", origin + "/contacts");
   // For the developers' panel.
   deployment.setText("mail.domain", "mail.test");
@@ -59,9 +119,9 @@ void describeProductPages(base::Deployment& deployment, const std::string& origi
 }
 
 void addProductPages(Web& web) {
-  for (const auto& [path, body] : kPages) {
-    web.add(path, [page = std::string(kProductHead) + body](const base::HttpRequest&) {
-      return html(page);
+  for (const ProductPage& page : kPages) {
+    web.add(page.path, [text = std::string(kProductHead) + page.body](const base::HttpRequest&) {
+      return html(text);
     });
   }
 }

@@ -4,8 +4,8 @@
 
 namespace service {
 
-/// The fixed pages behind the Me tab: help, the activity, the download page of invitations and the
-/// guide to the contacts app.
+/// The fixed pages to which phones lead: help, activity, store pages, tips, a sample article. One
+/// table holds them all.
 extern const WebService kProductPages;
 
 }  // namespace service

@@ -9,10 +9,8 @@
 #include "service/web/Operations.h"
 #include "service/web/Patches.h"
 #include "service/web/ProductPages.h"
-#include "service/web/SampleArticle.h"
+#include "service/web/ProductPictures.h"
 #include "service/web/SharePage.h"
-#include "service/web/StorePage.h"
-#include "service/web/TransferTipPage.h"
 #include "service/web/openplatform/OpenPlatform.h"
 
 namespace service {
@@ -20,11 +18,10 @@ namespace {
 
 const std::vector<WebService>& services() {
   static const std::vector<WebService> all{
-      // One a line.
-      kCrashCollector,     kEventCollector, kStorePage,       kChatPlatform,
-      kQualityCollector,   kSharePage,      kOperations,      kOfficePages,
-      kSampleArticle,      kProductPages,   kTransferTipPage, kPatches,
-      kChatEventCollector, kChatAuthPages,  kOpenPlatform,    kAvatars,
+      kCrashCollector, kEventCollector,  kQualityCollector, kChatEventCollector,
+      kChatPlatform,   kChatAuthPages,   kOpenPlatform,     kOperations,
+      kProductPages,   kProductPictures, kSharePage,        kOfficePages,
+      kPatches,        kAvatars,
   };
   return all;
 }

@@ -21,7 +21,7 @@ struct Answer {
   std::string body;
 };
 
-/// Where the ends for content are reached; they go into the responses that send a client there.
+/// Where the content endpoints are reached; it goes into the responses that send a client there.
 struct ContentAddress {
   std::string host = "127.0.0.1";
   uint16_t uploadPort = 80;
@@ -102,7 +102,7 @@ class Cloud {
   bool useUpTicket(const std::string& ticket, const std::string& holder, int64_t expiryMs);
   bool isTicketUsedUp(const std::string& ticket) const;
 
-  // For the ends that take in and hand out content. They keep it by its digest.
+  // For the endpoints that take in and hand out content. They keep it by its digest.
 
   /// nullopt when the cloud never gave out this check key.
   std::optional<Upload> upload(const std::string& checkKey) const;

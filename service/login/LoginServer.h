@@ -40,7 +40,7 @@ struct LoginFault {
 };
 
 /// The server at the other end of the login SDK: the login steps, the side channel, the notice
-/// service and the end for logs. Knows frames and posts, not sockets. Any thread.
+/// service and the endpoint for logs. Knows frames and posts, not sockets. Any thread.
 class LoginServer {
  public:
   /// Takes up the accounts that an earlier run left in the folder. The settings are those that the
@@ -57,7 +57,7 @@ class LoginServer {
   /// Serves a connection whose first byte begins a frame, until it ends.
   void serve(base::Connection& connection);
 
-  /// By path: the proxy for frames, the notice service, the end for logs, the reset page.
+  /// By path: the proxy for frames, the notice service, the endpoint for logs, the reset page.
   std::map<std::string, std::function<base::HttpResponse(const base::HttpRequest&)>> postHandlers();
 
   /// Gives the account's number. Its password is in no file.

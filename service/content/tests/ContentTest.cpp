@@ -1,6 +1,7 @@
 #include "service/content/Content.h"
 
 #include <gtest/gtest.h>
+#include <signal.h>
 
 #include <QBuffer>
 #include <QImage>
@@ -164,6 +165,25 @@ TEST_F(ContentTest, ThumbnailsFitTheirSquare) {
   EXPECT_GT(clear.pixelColor(5, 5).green(), 240) << "a drawing on nothing is seen on white";
   download_.sha = content.add("no picture");
   EXPECT_EQ(get(content, "").head.status, 404);
+}
+
+/// As a file does that is made to crash what reads it.
+void killChildren() {
+  int killed = 0;
+  for (const auto& thread : std::filesystem::directory_iterator("/proc/self/task")) {
+    std::ifstream children(thread.path() / "children");
+    for (pid_t child = 0; children >> child; ++killed) kill(-child, SIGKILL);
+  }
+  EXPECT_GT(killed, 0);
+}
+
+TEST_F(ContentTest, OutlivesWhatReadsItsPictures) {
+  Content content(folder_.path(), rights());
+  for (const Qt::GlobalColor color : {Qt::red, Qt::blue}) {
+    download_ = {.sha = content.add(pngFile({90, 30}, color)), .thumbnailSize = 30};
+    EXPECT_EQ(get(content, "").head.status, 200);
+    killChildren();
+  }
 }
 
 TEST_F(ContentTest, APictureThatIsErasedWhileItIsReadLeavesNoThumbnail) {

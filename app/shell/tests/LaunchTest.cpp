@@ -261,6 +261,17 @@ TEST_F(ShellTest, DownloadsChooseTheServersOfTheCarrier) {
             2);
 }
 
+TEST_F(ShellTest, DownloadsGoWhereTheSettingsOfTheLinkSendThem) {
+  world.home.access().setConfig("PhotoSvrList", "DownloadDirectIP",
+                                R"({"^cdn\\.": [{"ip": "10.0.0.5", "port": "80"}]})");
+  restart();
+  EXPECT_EQ(phone->get([] {
+    const auto& servers = TZDownloadStrategyManager::shareInstance();
+    return servers->getStrategyWithUrl("http://cdn.test/")->address();
+  }),
+            "10.0.0.5:80");
+}
+
 template <class... Routes>
 void expectHandlers() {
   const auto expect = [](bool has, const std::type_info& route) {

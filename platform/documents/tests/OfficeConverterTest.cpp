@@ -6,8 +6,8 @@
 
 #include "base/net/LoopbackServer.h"
 #include "platform/documents/PdfDocument.h"
-#include "platform/sandbox/Sandbox.h"
 #include "platform/foundation/files/Files.h"
+#include "platform/sandbox/Sandbox.h"
 
 namespace platform {
 namespace {

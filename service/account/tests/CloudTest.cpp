@@ -546,8 +546,7 @@ TEST_F(CloudTest, AnUpdateReadsAndClearsUpWhatOlderVersionsHaveTaken) {
     announce.add_pics()->set_pic_md5(base::md5("pixels"));
     picture = ada->ask<zelvar::NotePreUploadMsgRsp>(14007, announce).pics(0).pic_url();
     const std::string id = picture.substr(0, picture.rfind('/'));
-    EXPECT_TRUE(
-        cloud->addNotePicture(id.substr(id.rfind('/') + 1), "pixels", [] { return true; }));
+    EXPECT_TRUE(cloud->addNotePicture(id.substr(id.rfind('/') + 1), "pixels", [] { return true; }));
     picture = picture.substr(picture.find("/note_pic/"));
     EXPECT_TRUE(cloud->download(picture, ""));
     cloud.reset();

@@ -15,6 +15,9 @@ namespace {
 using Key = QelLoginInfoType;
 
 constexpr int64_t kRenewBefore = 600;  // s before the access token ends
+/// Between two requests for an access token.
+constexpr base::Millis kShortestPause = std::chrono::seconds(2);
+constexpr base::Millis kLongestPause = std::chrono::minutes(5);
 
 /// How the server tells tokens apart.
 constexpr int32_t kGabbloRefreshToken = 192;
@@ -26,9 +29,6 @@ int64_t now() {
 }
 
 }  // namespace
-
-QelOAuthLoginManager::QelOAuthLoginManager(QelContext* context)
-    : QelLoginManager(context), tokenTimer_(context->task) {}
 
 std::vector<Key> QelOAuthLoginManager::loadedKeys() const {
   return {Key::B2,
@@ -196,34 +196,28 @@ bool QelOAuthLoginManager::renewAccessToken() {
   if (loginType != QelLoginType::Gabblo) return false;
   setInfo(Key::AccessTokenExpireTime, "0");
   storeLoginInfo();
-  onTask([this] { getNewAccessToken(); });
+  onTask([this] {
+    getNewAccessToken();
+    if (!renewal_.isUnderWay) releaseRequests();
+  });
   return true;
 }
 
 void QelOAuthLoginManager::getNewAccessToken() {
-  // Whoever waits asks again once there is a session. Without one, each failure would let the
-  // waiting requests go, and they would ask at once, for as long as the cloud is away.
+  if (renewal_.attempt != attempt()) renewal_ = {.attempt = attempt()};
+  // Without a session each failure would let waiting requests go, and they would ask at once, for
+  // as long as the cloud is away.
   if (!context_->sessionManager->isAvaliable()) return;
-  const bool isPending = tokenRequested_ == attempt();
-  // Not on the wall clock: set back by a year, it would stop all renewals for as long.
-  const int64_t second = base::clock().monotonicMs() / 1000;
-  if (isPending || (lastTokenRequest_ && second - *lastTokenRequest_ <= 1)) {
-    qelDebug()("getToken 上次请求还没回包或者间隔小于1秒, 暂不发送");
-    if (isPending) return;
-    // Not for the account after this one.
-    tokenTimer_.once(
-        std::chrono::seconds(2), weak_from_this(),
-        [this, ifCurrent = ofThisAttempt()] { ifCurrent([this] { getNewAccessToken(); }); });
-    return;
+  if (renewal_.isUnderWay || base::clock().monotonicMs() < renewal_.next.count()) {
+    return qelDebug()("getToken 上次请求还没回包或者间隔太短, 暂不发送");
   }
-  tokenRequested_ = attempt();
-  lastTokenRequest_ = second;
+  renewal_.isUnderWay = true;
   const auto callback = std::make_shared<qel::TokenCallback>();
   callback->ifCurrent = ofThisAttempt();
   callback->success = [this](const std::string& token, int64_t end) { didGetToken(token, end); };
   callback->failure = [this](const QelErrorInfos& error) {
     qelError()("didGetTokenFail: %s", error.description().c_str());
-    tokenSettled();
+    tokenSettled(false);
   };
   const int64_t seqNo = send({.type = QelRequestKind::GetToken, .callback = callback});
   qelDebug()("send getToken:%ld", seqNo);
@@ -239,10 +233,16 @@ void QelOAuthLoginManager::didGetToken(const std::string& token, int64_t expireT
     storeLoginInfo();
     if (const auto listener = callback()) listener->accessTokenRenewed(token, expireTime);
   }
-  tokenSettled();
+  tokenSettled(!token.empty());
 }
 
-void QelOAuthLoginManager::tokenSettled() {
-  tokenRequested_ = 0;
+void QelOAuthLoginManager::tokenSettled(bool isRenewed) {
+  renewal_.isUnderWay = false;
+  renewal_.pause = isRenewed ? kShortestPause : std::min(2 * renewal_.pause, kLongestPause);
+  renewal_.next = base::Millis(base::clock().monotonicMs()) + renewal_.pause;
+  releaseRequests();
+}
+
+void QelOAuthLoginManager::releaseRequests() {
   context_->notificationCenter->postNotification(QelB2KeyIsReady);
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <atomic>
-#include <optional>
 
 #include "sdk/link/login/QelLoginManager.h"
 
@@ -9,7 +8,7 @@
 /// account, then the account behind the authorisation. Keeps the chat app's access token fresh.
 class QelOAuthLoginManager final : public QelLoginManager {
  public:
-  explicit QelOAuthLoginManager(QelContext* context);
+  using QelLoginManager::QelLoginManager;
 
   /// Also 4: signed in, but for too long.
   QelLoginState getUserLoginState(const std::string& uin) override;
@@ -43,17 +42,22 @@ class QelOAuthLoginManager final : public QelLoginManager {
   void didGetUid(const QelLoginInfo& answer);
   void getNewAccessToken();
   void didGetToken(const std::string& token, int64_t expireTime);
+  void tokenSettled(bool isRenewed);
   /// Requests that waited for a token go on, if need be with the refresh token.
-  void tokenSettled();
+  void releaseRequests();
   bool isAccessTokenStillValid() const;
   bool fillToken(NEWZMF_PROTOCAL::ZmfTokenInfo& token, bool useAccessToken) const;
 
   /// While it asks for its account again, the login proves itself by what lasts longest.
   std::atomic<bool> showsRefreshToken_ = false;
 
-  // On the SDK task only.
-  /// The attempt that has asked for a token; 0 when nobody waits for one.
-  uint64_t tokenRequested_ = 0;
-  std::optional<int64_t> lastTokenRequest_;  // s on the steady clock
-  qel::Alarm tokenTimer_;
+  /// How one attempt fares with its access tokens. On the SDK task only.
+  struct Renewal {
+    uint64_t attempt = 0;
+    bool isUnderWay = false;
+    /// Grows with each failure.
+    base::Millis pause = std::chrono::seconds(1);
+    /// Not on the wall clock: set back by a year, it would stop all renewals for as long.
+    base::Millis next{0};
+  } renewal_;
 };

@@ -421,9 +421,8 @@ void QelSessionManager::redirect(const QelSessionPtr& session,
   const bool wasThere = std::ranges::any_of(chain, [&](const QelSessionPtr& each) {
     return each->ipModel.ip == model.ip && each->ipModel.port == model.port;
   });
-  if (wasThere || chain.size() > kMostRedirects) {
-    return qelError()("重定向的ip和port与原来的相同，不再重定向");
-  }
+  if (wasThere) return qelError()("重定向的ip和port与原来的相同，不再重定向");
+  if (chain.size() > kMostRedirects) return qelError()("重定向次数过多，不再重定向");
   keyLog(base::format("准备重定向至 ip %s port %u protocol %d", model.ip.c_str(), model.port,
                       static_cast<int>(model.protocol)));
   followWith(session, model, QelSessionType::Redirect);

@@ -20,11 +20,17 @@ constexpr uint32_t kQuickLoginTickets =
     SigType::stWeb | SigType::tgt | SigType::st | SigType::sKey | SigType::sig64 | SigType::vKey;
 constexpr uint32_t kUsualTickets = kQuickLoginTickets | SigType::domainKeys;
 constexpr int kB2FailuresToTell = 3;
-constexpr double kRenewAgain = 15;  // s
+/// Between two tries to renew an expired account.
+constexpr double kShortestPause = 15;  // s
+constexpr double kLongestPause = 120;
 constexpr const char* kTryAgain = "登录失败，请重试";
 
 void post(const char* name, const platform::Subject& object = {}) {
   platform::NotificationCenter::shared()->postLater(name, object);
+}
+
+bool isOffline() {
+  return platform::NetworkFacts::current().status == platform::NetworkFacts::none;
 }
 
 /// The account's tickets are still good: only the exchange has failed.
@@ -346,7 +352,7 @@ void QelAuthexManagerImpl::fail(const QelErrorInfos& error) {
 }
 
 void QelAuthexManagerImpl::countB2Failure() {
-  if (platform::NetworkFacts::current().status != platform::NetworkFacts::none) ++failTimes_;
+  if (!isOffline()) ++failTimes_;
   if (failTimes_ < kB2FailuresToTell) return;
   qelInfo()("b2连续失败%d次", failTimes_);
   failTimes_ = 0;
@@ -438,13 +444,17 @@ void QelAuthexManagerImpl::endRenewal() {
   const Account current = account();
   if (!current.awaitsA2) return;
   if (!accounts_.isSigValid(SigType::tgt, current.uid)) return renewLater();
+  renewalPause_ = 0;
   setAccount({current.uid, current.isOnline});
   if (const auto core = coreManager()) core->ticketsSettled();
 }
 
 /// Neither the server nor the network was there; the account is as good as before.
 void QelAuthexManagerImpl::renewLater() {
-  queue_.after(kRenewAgain, [weak = weak_from_this(), this, failure = ++renewalFailures_] {
+  // To look for a network costs nothing.
+  renewalPause_ =
+      isOffline() ? kShortestPause : std::clamp(2 * renewalPause_, kShortestPause, kLongestPause);
+  queue_.after(renewalPause_, [weak = weak_from_this(), this, failure = ++renewalFailures_] {
     const auto self = weak.lock();
     // A later failure has its own next try.
     if (!self || failure != renewalFailures_) return;

@@ -144,5 +144,6 @@ class QelAuthexManagerImpl final : public QelBaseLoginManager {
   int64_t b2RequestSeq_ = -1;
   int failTimes_ = 0;
   uint64_t renewalFailures_ = 0;
+  double renewalPause_ = 0;  // s
   std::shared_ptr<AuthexHandOver> handOver_;
 };

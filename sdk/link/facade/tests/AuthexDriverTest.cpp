@@ -216,6 +216,11 @@ TEST_F(AuthexDriver, AnExpiredAccountIsRenewedNoMoreOftenHoweverManyAsk) {
   const size_t failures = posted("ExchangeSigFailed");
   machine.runFor(1min);
   EXPECT_LE(posted("ExchangeSigFailed"), failures + 5);
+
+  home.kill();
+  setOnline(true);
+  machine.runFor(1h);
+  EXPECT_LE(posted("ExchangeSigFailed"), failures + 40) << "the login service is away";
 }
 
 TEST_F(AuthexDriver, AnExpiredAccountLogsInAnewWhenTheServerDemandsWhatNobodyCanAnswer) {

@@ -264,6 +264,21 @@ TEST_F(Login, AnAccessTokenIsRenewedInTimeAndWhenTheServerRefusesIt) {
   EXPECT_EQ(asked("qel.gettoken"), 2u);
 }
 
+TEST_F(Login, ARefusedTokenIsAskedForLessAndLessOftenAndHoldsNobodyUp) {
+  ASSERT_TRUE(succeeds(machine.signIn()));
+  machine.pass(2h);
+  fault({.kind = AccessFault::Kind::code, .value = 2450, .times = 999, .command = "qel.gettoken"});
+  fault({.kind = AccessFault::Kind::never, .command = "qeltest"});
+  machine.ask("never answered", 20min);
+  machine.pass(10min);
+  EXPECT_LE(asked("qel.gettoken"), 9u);
+
+  fault({.kind = AccessFault::Kind::code, .value = 1950, .command = "qeltest"});
+  const auto request = machine.ask("refused, then sent with the refresh token");
+  machine.pass(1s);
+  EXPECT_EQ(request->successes, 1);
+}
+
 TEST_F(Login, AnExpiredTokenDoesNotMakeItKnockWhileTheCloudIsAway) {
   ASSERT_TRUE(succeeds(machine.signIn()));
   machine.network->setConditions({runtime::SimulatedNetwork::Answer::refuse, 20ms});

@@ -74,12 +74,14 @@ class DromInputStreamV2 : private qelkel::DromInputStream {
   template <class T>
   void readPresent(std::vector<T>& list, int tag) {
     for (int32_t count = enterCounted(Type::List, tag); count > 0; --count) {
+      grow(sizeof(T));
       readField(list.emplace_back(), 0);
     }
   }
   template <class K, class V>
   void readPresent(std::map<K, V>& map, int tag) {
     for (int32_t count = enterCounted(Type::Map, tag); count > 0; --count) {
+      grow(sizeof(K) + sizeof(V));
       K key{};
       readField(key, 0);
       readField(map[key] = V{}, 1);

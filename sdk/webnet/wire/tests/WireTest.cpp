@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "base/Bytes.h"
 #include "sdk/webnet/wire/RXUtils.h"
 #include "sdk/webnet/wire/Structures.h"
 #include "sdk/webnet/wire/UniPacket.h"
@@ -44,6 +45,17 @@ TEST(WebNetWire, AFieldCountsOnlyWhenItComesNext) {
   ASSERT_TRUE(lists);
   EXPECT_EQ(lists->mTypeDomain->at(21), std::vector<std::string>{"b"});
   EXPECT_EQ(lists->sContentMd5, "");
+}
+
+TEST(WebNetWire, AShortBodyCannotFillTheMemory) {
+  const auto texts = [](int count) {
+    base::ByteWriter bytes;
+    bytes.write(hex("0C 180001 0015 19 02")).write<int32_t>(count);
+    for (int i = 0; i < count; ++i) bytes.write(hex("0600"));
+    return fromData<NrvDomainWhiteListRsp>(bytes.write(hex("2600")).bytes());
+  };
+  EXPECT_TRUE(texts(1000));
+  EXPECT_FALSE(texts(1'000'000));
 }
 
 TEST(WebNetWire, ABodyGivesTheEnvelopesBeforeItsDamage) {

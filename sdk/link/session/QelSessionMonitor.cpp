@@ -16,8 +16,8 @@ constexpr size_t kTooManyRequests = 20;
 
 }  // namespace
 
-QelSessionMonitor::QelSessionMonitor(QelContext* context)
-    : context_(context), timer_(context->task) {}
+QelSessionMonitor::QelSessionMonitor(QelContext* context, QelSessionManager& sessions)
+    : context_(context), sessions_(sessions), timer_(context->task) {}
 
 void QelSessionMonitor::start() {
   qelDebug()("monitor start");
@@ -36,18 +36,17 @@ void QelSessionMonitor::notifyActive() {
 }
 
 void QelSessionMonitor::monitorSession() {
-  const auto sessions = std::static_pointer_cast<QelSessionManager>(context_->sessionManager);
   const size_t requests = context_->requestManager->requestCount();
   const int64_t quietMs = base::clock().monotonicMs() - lastActiveMs_;
-  if (sessions->overloaded() && sessions->activeTCPMode() && requests == 0 &&
+  if (sessions_.overloaded() && sessions_.activeTCPMode() && requests == 0 &&
       quietMs >= kOverloadedAndQuietMs) {
     qelInfo()("the server is overloaded and nobody needs the session");
-    sessions->clearSession(false);
+    sessions_.clearSession(false);
   }
   const QelDataSource& phone = *context_->dataSource;
   if (phone.isBackground() || phone.getCurrentReachabilityStatus() == 0) return;
-  if (quietMs < kSuspiciouslyQuietMs || !sessions->isAvaliable()) return;
-  if (!sessions->validSession()) {
+  if (quietMs < kSuspiciouslyQuietMs || !sessions_.isAvaliable()) return;
+  if (!sessions_.validSession()) {
     repair("QelSessionMgr state = SMS_AVAILABLE, but hasValidSession = NO");
   } else if (requests >= kTooManyRequests) {
     repair("Pending too many request need reset");
@@ -56,7 +55,7 @@ void QelSessionMonitor::monitorSession() {
 
 void QelSessionMonitor::repair(const std::string& reason) {
   qelError()("%s", reason.c_str());
-  context_->sessionManager->reInitSession();
+  sessions_.reInitSession();
   reportSessionEvent(*context_, &QelCommandNames::sessionMonitorLogCmd, {.detail = reason});
 }
 

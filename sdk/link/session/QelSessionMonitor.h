@@ -8,12 +8,13 @@
 #include "sdk/link/session/CdnImageProbe.h"
 
 class QelContext;
+class QelSessionManager;
 
 /// Looks every minute whether the link is stuck, and frees an overloaded server from a connection
 /// that nobody needs. Also tells whether the content network can be reached. On the SDK task.
 class QelSessionMonitor : public std::enable_shared_from_this<QelSessionMonitor> {
  public:
-  explicit QelSessionMonitor(QelContext* context);
+  QelSessionMonitor(QelContext* context, QelSessionManager& sessions);
 
   void start();
   void stop();
@@ -30,6 +31,7 @@ class QelSessionMonitor : public std::enable_shared_from_this<QelSessionMonitor>
   void reportCdnTest(int result, int64_t tookMs) const;
 
   QelContext* const context_;
+  QelSessionManager& sessions_;
   qel::Alarm timer_;
   /// Monotonic milliseconds.
   int64_t lastActiveMs_ = 0;

@@ -121,9 +121,9 @@ void initWithDataSource(QelContext& context, std::shared_ptr<QelDataSource> data
   context.heartbeatManager = std::make_shared<QelHeartbeatManager>(all);
   context.pushManager = std::make_shared<QelPushManager>(all);
   context.horseRaceManager = std::make_shared<QelHorseRaceManager>(all);
-  context.sessionMonitor = std::make_shared<QelSessionMonitor>(all);
+  context.sessionMonitor = std::make_shared<QelSessionMonitor>(all, *sessions);
   context.requestMonitor = std::make_shared<QelRequestMonitor>(all);
-  context.httpModeMonitor = std::make_shared<QelHttpModeMonitor>(all);
+  context.httpModeMonitor = std::make_shared<QelHttpModeMonitor>(all, *sessions);
   context.dnsManager = std::make_shared<QelDNSManager>(all);
   context.wifiAuthManager = std::make_shared<QelWifiAuthManager>(all);
   context.baseLineTester = std::make_shared<QelBaseLineTester>(all);

@@ -2,10 +2,10 @@
 
 #include "base/Process.h"
 #include "platform/foundation/UserDefaults.h"
+#include "sdk/webnet/core/common/Statistics.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/load/RXProxyURLProtocol.h"
 #include "sdk/webnet/core/load/RXResponseCache.h"
-#include "sdk/webnet/core/tasks/Statistics.h"
 
 namespace webnet {
 

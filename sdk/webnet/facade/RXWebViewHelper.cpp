@@ -6,13 +6,14 @@
 #include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
-#include "sdk/webnet/core/device/RXNetWorkManager.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
 #include "sdk/webnet/core/envelope/EnvelopeServices.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/RXNetWorkManager.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/load/RXProxyURLProtocol.h"
 #include "sdk/webnet/core/load/RXResponseCache.h"
+#include "sdk/webnet/core/proxy/RXProxyManager.h"
 #include "sdk/webnet/core/tasks/RXHTTPReportTask.h"
 #include "sdk/webnet/core/tasks/RXHTTPServiceTask.h"
 #include "sdk/webnet/facade/RXWebView.h"
@@ -54,6 +55,7 @@ struct Services {
     shared<RXHTTPConfigTask>()->start();
     shared<RXHTTPWhiteListTask>()->start();
     shared<RXHTTPReportTask>();
+    shared<RXProxyManager>();
     shared<RXNetWorkManager>()->checkNetwork();
     if (!shared<GaskBrowserInfo>()->isGuidValid()) NrvGuidService::getGuidWithTrigeredType(0);
     refreshDomainWhiteList();

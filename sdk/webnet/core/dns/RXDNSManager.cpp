@@ -6,9 +6,9 @@
 #include "base/Wait.h"
 #include "platform/foundation/UserDefaults.h"
 #include "platform/net/NetworkFacts.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
-#include "sdk/webnet/core/load/RXNetwork.h"
-#include "sdk/webnet/core/tasks/Statistics.h"
+#include "sdk/webnet/core/common/RXNetwork.h"
+#include "sdk/webnet/core/common/Statistics.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
 namespace webnet {

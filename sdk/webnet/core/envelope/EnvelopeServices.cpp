@@ -5,10 +5,9 @@
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXInfo.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
 #include "sdk/webnet/core/envelope/RXGaskTransfer.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
-#include "sdk/webnet/core/proxy/RXProxyManager.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
 namespace webnet {
@@ -65,7 +64,7 @@ void saveIpList(const NrvRouteIPListRsp& response, int) {
   const auto& lists = base::shared<NRVIpListManager>();
   for (const NrvJoinIPInfo& list : response.vIPInfos) lists->saveIpLists(list, network);
   lists->setSpdyProxyMode(response.bProxy);
-  base::shared<RXProxyManager>()->resetProxyHostPort();
+  NRVIpListManager::tellProxy();
 }
 
 void saveDomainWhiteList(const NrvDomainWhiteListRsp& response, int) {

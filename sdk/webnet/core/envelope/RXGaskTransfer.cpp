@@ -5,7 +5,7 @@
 #include "platform/net/UrlProtocol.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/RXInfo.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
 namespace webnet {

@@ -2,15 +2,15 @@
 
 #include "base/Process.h"
 #include "platform/net/CookieJar.h"
+#include "sdk/webnet/core/common/RXNetwork.h"
+#include "sdk/webnet/core/common/Statistics.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
-#include "sdk/webnet/core/load/RXNetwork.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/load/RXProxyURLProtocol.h"
 #include "sdk/webnet/core/load/RXResponseCache.h"
 #include "sdk/webnet/core/proxy/SPDYProtocol.h"
-#include "sdk/webnet/core/tasks/Statistics.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
 namespace webnet {

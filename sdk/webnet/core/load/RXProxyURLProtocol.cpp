@@ -2,7 +2,7 @@
 
 #include <QRegularExpression>
 
-#include "sdk/webnet/core/load/RXNetwork.h"
+#include "sdk/webnet/core/common/RXNetwork.h"
 #include "sdk/webnet/core/load/RXProxyLoad.h"
 #include "sdk/webnet/wire/RXUtils.h"
 

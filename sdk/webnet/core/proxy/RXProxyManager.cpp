@@ -1,12 +1,12 @@
 #include "sdk/webnet/core/proxy/RXProxyManager.h"
 
 #include "base/Process.h"
+#include "sdk/webnet/core/common/RXNetwork.h"
 #include "sdk/webnet/core/device/GaskBrowserInfo.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXInfo.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
-#include "sdk/webnet/core/load/RXNetwork.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/proxy/SPDYProtocol.h"
 #include "sdk/webnet/wire/RXUtils.h"
 
@@ -54,6 +54,11 @@ void addKXHeaders(HttpRequest& request, const char* parameterSuffix) {
 }
 
 }  // namespace
+
+RXProxyManager::RXProxyManager() {
+  observer_.observe(kProxyEndpointsChangedNotification,
+                    [this](const auto&) { resetProxyHostPort(); });
+}
 
 // --- Routing ---
 

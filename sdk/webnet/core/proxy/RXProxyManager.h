@@ -3,6 +3,7 @@
 #include <QHash>
 #include <mutex>
 
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/Timer.h"
 #include "platform/net/HttpClient.h"
 
@@ -26,6 +27,9 @@ enum class DirectReason {
 /// one is left, and none is used again before it has answered a probe. Shared.
 class RXProxyManager : public std::enable_shared_from_this<RXProxyManager> {
  public:
+  /// Hears from now on where the proxy is. Main thread.
+  RXProxyManager();
+
   // Any thread.
 
   DirectReason directReason(const platform::HttpRequest& request, bool isMainResource) const;
@@ -38,12 +42,11 @@ class RXProxyManager : public std::enable_shared_from_this<RXProxyManager> {
 
   // Main thread.
 
-  /// After the proxy endpoints may have changed.
-  void resetProxyHostPort();
   void turnToNextProxyIp();
   void checkIfNeedProbeSpdyServerOnDirectConnectSuccess();
 
  private:
+  void resetProxyHostPort();
   bool isSubResourceDir(const platform::HttpRequest& request) const;
   bool isProbing() const { return probe_ || probeTimer_.isActive(); }
   void startProbeSpdyServer(bool immediate);
@@ -54,6 +57,7 @@ class RXProxyManager : public std::enable_shared_from_this<RXProxyManager> {
   QHash<QString, int> dirSubResSites_;
   platform::Timer probeTimer_;
   std::shared_ptr<platform::HttpCall> probe_;
+  platform::Observer observer_;
 };
 
 }  // namespace webnet

@@ -3,7 +3,7 @@
 #include <array>
 #include <atomic>
 
-#include "sdk/webnet/core/tasks/Statistics.h"
+#include "sdk/webnet/core/common/Statistics.h"
 
 namespace webnet {
 

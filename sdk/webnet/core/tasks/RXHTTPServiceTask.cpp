@@ -7,7 +7,7 @@
 #include "sdk/webnet/core/device/RXFileUtils.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/tasks/RXHTTPService.h"
 
 namespace webnet {

@@ -5,7 +5,7 @@
 #include "platform/foundation/files/Folders.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/webnet/core/dns/RXDNSCache.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/load/RXResponseCache.h"
 #include "sdk/webnet/core/proxy/ResourceType.h"
 

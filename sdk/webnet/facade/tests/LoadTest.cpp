@@ -11,8 +11,8 @@
 #include "platform/net/NetworkFacts.h"
 #include "platform/net/testing/TlsServer.h"
 #include "sdk/webnet/core/dns/RXDNSManager.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
-#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 #include "sdk/webnet/core/load/RXProxyURLProtocol.h"
 #include "sdk/webnet/core/proxy/RXProxyManager.h"
 #include "sdk/webnet/facade/RXWebViewHelper.h"
@@ -61,7 +61,7 @@ class WebNetLoad : public ::testing::Test {
 
   void useProxies(const std::vector<std::string>& endpoints) {
     shared<NRVIpListManager>()->saveIpLists({spdyProxyIps, endpoints}, 0);
-    shared<RXProxyManager>()->resetProxyHostPort();
+    NRVIpListManager::tellProxy();
     EXPECT_TRUE(
         runUntil([&] { return shared<NRVIpListManager>()->spdyAvailable() != endpoints.empty(); }));
   }

@@ -4,11 +4,16 @@
 #include <map>
 #include <mutex>
 
+#include "platform/foundation/NotificationCenter.h"
 #include "platform/foundation/queues/Timer.h"
 #include "sdk/webnet/core/device/HttpRequestManager.h"
 #include "sdk/webnet/wire/Structures.h"
 
 namespace webnet {
+
+/// Posted on main: the acceleration proxy may be somewhere else.
+inline const QString kProxyEndpointsChangedNotification =
+    QStringLiteral("kRXProxyEndpointsChangedNotification");
 
 /// The endpoints of the library's servers, one set of lists for each network, and which of them to
 /// use now. Shared; main thread, but for the calls that say otherwise.
@@ -21,6 +26,7 @@ class NRVIpListManager : public std::enable_shared_from_this<NRVIpListManager> {
   void apnChangedWithType(ApnType type);
   void saveIpLists(const NrvJoinIPInfo& list, int64_t network);
   void setSpdyProxyMode(int mode);
+  static void tellProxy();
   void saveDataToFileAndClear();
   /// The next exhausted list is fetched anew without delay.
   void clearFrequencyControlTimer();

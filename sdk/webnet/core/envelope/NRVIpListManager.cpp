@@ -1,11 +1,10 @@
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
 
 #include "base/Process.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXFileUtils.h"
 #include "sdk/webnet/core/device/RXInfo.h"
 #include "sdk/webnet/core/envelope/EnvelopeServices.h"
-#include "sdk/webnet/core/proxy/RXProxyManager.h"
 
 namespace webnet {
 namespace {
@@ -65,8 +64,12 @@ void NRVIpListManager::apnChangedWithType(ApnType type) {
                                        : base::shared<HttpRequestManager>()->apnSubtype();
   if (haveToGetIpList()) getIpListFromServer();
   if (!platform::NetworkFacts::current().hasSystemProxy || spdyAvailable()) {
-    base::shared<RXProxyManager>()->resetProxyHostPort();
+    tellProxy();
   }
+}
+
+void NRVIpListManager::tellProxy() {
+  platform::NotificationCenter::shared()->post(kProxyEndpointsChangedNotification);
 }
 
 bool NRVIpListManager::haveToGetIpList() const {

@@ -1,4 +1,4 @@
-#include "sdk/webnet/core/lists/RXWhiteList.h"
+#include "sdk/webnet/core/envelope/RXWhiteList.h"
 
 #include "sdk/webnet/core/device/RXFileUtils.h"
 

@@ -1,4 +1,4 @@
-#include "sdk/webnet/core/load/RXNetwork.h"
+#include "sdk/webnet/core/common/RXNetwork.h"
 
 #include "platform/net/UrlProtocol.h"
 

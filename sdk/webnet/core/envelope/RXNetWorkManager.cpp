@@ -1,10 +1,10 @@
-#include "sdk/webnet/core/device/RXNetWorkManager.h"
+#include "sdk/webnet/core/envelope/RXNetWorkManager.h"
 
 #include "base/Process.h"
 #include "sdk/webnet/core/device/HttpRequestManager.h"
 #include "sdk/webnet/core/device/NrvGlobalConfig.h"
 #include "sdk/webnet/core/device/RXInfo.h"
-#include "sdk/webnet/core/lists/NRVIpListManager.h"
+#include "sdk/webnet/core/envelope/NRVIpListManager.h"
 
 namespace webnet {
 namespace {

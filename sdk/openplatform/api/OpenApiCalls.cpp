@@ -1,8 +1,8 @@
 #include "sdk/openplatform/api/OpenApiCalls.h"
 
 #include "platform/net/TrustedUrl.h"
-#include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"
+#include "sdk/openplatform/config/ConfigManager.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"
 
 using namespace openplatform;

@@ -3,10 +3,10 @@
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/text/Dates.h"
 #include "sdk/openplatform/auth/OpenApi.h"
-#include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"
-#include "sdk/openplatform/common/MWDataReport.h"
 #include "sdk/openplatform/common/MwApiTool.h"
+#include "sdk/openplatform/config/ConfigManager.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"
 
 using namespace openplatform;

@@ -5,14 +5,14 @@
 #include "platform/net/NetworkFacts.h"
 #include "sdk/openplatform/auth/MWLoginViewKit.h"
 #include "sdk/openplatform/auth/OpenApi.h"
-#include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/HXAppidConvert.h"
-#include "sdk/openplatform/common/MWDataReport.h"
 #include "sdk/openplatform/common/MwApiTool.h"
+#include "sdk/openplatform/config/ConfigManager.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/http/APIBase.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 #include "sdk/openplatform/share/KXApi.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
 
 using namespace openplatform;
 

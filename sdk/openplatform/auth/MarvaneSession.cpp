@@ -1,7 +1,7 @@
 #include "sdk/openplatform/auth/MarvaneSession.h"
 
 #include "platform/foundation/text/Dates.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 #include "sdk/openplatform/web/MWWebViewLoadJs.h"
 
 void MarvaneSession::setAccessToken(const QString& token) {

@@ -1,7 +1,7 @@
 #include "sdk/openplatform/headimage/MWUiKit.h"
 
 #include "platform/ui/view/Drawing.h"
-#include "sdk/openplatform/common/MWDataReport.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/headimage/SetHeadImageViewController.h"
 #include "sdk/openplatform/http/MWOpenSDKErrorUtil.h"
 

@@ -11,7 +11,7 @@
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Screen.h"
-#include "sdk/openplatform/common/MWDataReport.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/headimage/UINotifyView.h"
 
 namespace {

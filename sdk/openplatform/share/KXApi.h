@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiMessage.h"
-#include "sdk/openplatform/share/KXApiSendResult.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiSendResult.h"
 
 /// Decides how a message reaches the messenger: by a link, by a web page, or not at all. Apps
 /// call KXApiInterface. Main thread.

@@ -1,6 +1,6 @@
 #include "sdk/openplatform/share/KXApiInterface.h"
 
-#include "sdk/openplatform/common/MWDataReport.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/share/KXApi.h"
 #include "sdk/openplatform/share/KXApiMessageAndUrlConverter.h"
 #include "sdk/openplatform/share/KXApiTask.h"

@@ -3,8 +3,8 @@
 #include <QMap>
 
 #include "platform/ui/Object.h"
-#include "sdk/openplatform/share/KXApiObject.h"
-#include "sdk/openplatform/share/KXApiSendResult.h"
+#include "sdk/openplatform/objects/KXApiObject.h"
+#include "sdk/openplatform/objects/KXApiSendResult.h"
 
 struct SendMessageToKXReq {
   KXApiObjectPtr message;

@@ -2,7 +2,7 @@
 
 #include "platform/foundation/records/Archive.h"
 #include "sdk/openplatform/common/MwApiTool.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 #include "sdk/openplatform/share/KXOpenApiUtility.h"
 #include "sdk/openplatform/share/ShareChecks.h"
 #include "sdk/openplatform/webshare/KXWebViewKit.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
 
 /// Turns messages into the messenger's links and its links into messages. Main thread.
 class KXApiMessageAndUrlConverter {

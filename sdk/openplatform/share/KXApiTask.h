@@ -3,7 +3,7 @@
 #include <QImage>
 #include <QMap>
 
-#include "sdk/openplatform/share/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
 
 /// The work of the share API that waits for the network. Each task starts in a later pass; one
 /// runs at a time, and one that finds another running is dropped. Main thread.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
 
 /// The messenger's limits. A check that fails logs why. Main thread.
 namespace openplatform {

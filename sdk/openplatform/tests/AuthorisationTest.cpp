@@ -6,7 +6,7 @@
 #include "sdk/openplatform/auth/OpenApi.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/messages/MarvaneDataMgr.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
 #include "sdk/openplatform/tests/PlatformTest.h"
 

@@ -5,10 +5,10 @@
 #include "platform/net/TrustedUrl.h"
 #include "platform/ui/view/Drawing.h"
 #include "sdk/openplatform/common/Endpoints.h"
-#include "sdk/openplatform/common/MWDataReport.h"
 #include "sdk/openplatform/common/MwApiTool.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 #include "sdk/openplatform/http/MultipartBody.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 
 using namespace openplatform;
 

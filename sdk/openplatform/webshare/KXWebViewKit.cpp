@@ -5,10 +5,10 @@
 #include "platform/foundation/records/Json.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/net/NetworkFacts.h"
-#include "sdk/openplatform/common/ConfigManager.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/config/ConfigManager.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 
 using namespace openplatform;
 using platform::Url;

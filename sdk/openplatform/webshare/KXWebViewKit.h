@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiMessage.h"
-#include "sdk/openplatform/share/KXApiSendResult.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiSendResult.h"
 #include "sdk/openplatform/web/MWWebViewKit.h"
 #include "sdk/openplatform/webshare/KXOpenUpload.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiObject.h"
+#include "sdk/openplatform/objects/KXApiObject.h"
 
 /// A share object on its way to or from the messenger.
 struct KXApiMessage {

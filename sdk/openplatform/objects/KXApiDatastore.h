@@ -1,7 +1,7 @@
 #pragma once
 
-#include "sdk/openplatform/share/KXApiMessage.h"
-#include "sdk/openplatform/share/KXApiRecords.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiRecords.h"
 
 /// What the app has registered with the share API, and the pasteboards that it shares with the
 /// messenger. Writing gives false when the disk refuses. Main thread.

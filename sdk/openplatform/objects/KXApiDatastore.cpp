@@ -1,4 +1,4 @@
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 
 #include "base/Process.h"
 #include "platform/foundation/Pasteboard.h"

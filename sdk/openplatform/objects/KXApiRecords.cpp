@@ -1,4 +1,4 @@
-#include "sdk/openplatform/share/KXApiRecords.h"
+#include "sdk/openplatform/objects/KXApiRecords.h"
 
 using platform::field;
 using platform::RecordTable;

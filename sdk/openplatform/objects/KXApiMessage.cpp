@@ -1,4 +1,4 @@
-#include "sdk/openplatform/share/KXApiMessage.h"
+#include "sdk/openplatform/objects/KXApiMessage.h"
 
 #include "platform/foundation/records/Archive.h"
 

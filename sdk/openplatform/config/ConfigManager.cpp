@@ -1,4 +1,4 @@
-#include "sdk/openplatform/common/ConfigManager.h"
+#include "sdk/openplatform/config/ConfigManager.h"
 
 #include "base/Clock.h"
 #include "base/Log.h"

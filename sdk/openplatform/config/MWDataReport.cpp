@@ -1,11 +1,11 @@
-#include "sdk/openplatform/common/MWDataReport.h"
+#include "sdk/openplatform/config/MWDataReport.h"
 
 #include "platform/foundation/Bundle.h"
 #include "platform/foundation/DeviceFacts.h"
 #include "sdk/openplatform/common/Endpoints.h"
 #include "sdk/openplatform/common/MwApiTool.h"
 #include "sdk/openplatform/http/MarvaneRequest.h"
-#include "sdk/openplatform/share/KXApiDatastore.h"
+#include "sdk/openplatform/objects/KXApiDatastore.h"
 
 using namespace openplatform;
 

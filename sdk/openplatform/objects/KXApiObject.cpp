@@ -1,4 +1,4 @@
-#include "sdk/openplatform/share/KXApiObject.h"
+#include "sdk/openplatform/objects/KXApiObject.h"
 
 QVariantMap KXApiCommonContentObject::toDictionary() const {
   QVariantMap dictionary{{"layoutType", layoutType}, {"previewimageData", previewImageData}};

@@ -158,7 +158,7 @@ bool OpenApi::handleOpenURL(const platform::Url& url) {
   const QByteArray data =
       takeAnswer(onGeneral).value_or(QVariantMap())["response_data"].toByteArray();
   if (const auto response = Archive::readRecord<APIResponse>(data)) {
-    delegate->deliver(command == "1" ? "SendStory" : command, *response);
+    delegate->deliver(command == kShare ? "SendStory" : command, *response);
   }
   return true;
 }

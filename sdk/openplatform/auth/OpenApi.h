@@ -26,6 +26,8 @@ class OpenApi {
   const QString& lastError() const { return lastError_; }
 
   bool sendCommandToTovra(const QString& command, const QVariantMap& params);
+  /// Answered as "SendStory".
+  bool shareWithTovra(const QVariantMap& data) { return sendCommandToTovra(kShare, data); }
   bool openTovra() const;
 
   bool canHandleOpenURL(const platform::Url& url) const;
@@ -33,6 +35,8 @@ class OpenApi {
   bool handleOpenURL(const platform::Url& url);
 
  private:
+  static inline const QString kShare = QStringLiteral("1");
+
   bool refuse(const QString& reason);
   /// Opens "base/own scheme/pasteboard/suffix".
   bool send(const QString& base, const QString& suffix, bool onGeneral, const QVariantMap& request);

@@ -40,7 +40,10 @@ class Authorisation : public PlatformTest {
     open(kOwn + "tzapp/mtovra/" + command + "?generalpastboard=1");
   }
   void sendCommand(const QString& command) {
-    EXPECT_TRUE(get([&] { return OpenApi::instance().sendCommandToTovra(command, {}); }));
+    EXPECT_TRUE(get([&] {
+      OpenApi& api = OpenApi::instance();
+      return command == "1" ? api.shareWithTovra({}) : api.sendCommandToTovra(command, {});
+    }));
   }
   bool canCall() {
     return get([&] { return oauth->canCall(); });

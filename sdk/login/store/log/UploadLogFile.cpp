@@ -1,11 +1,9 @@
 #include "sdk/login/store/log/UploadLogFile.h"
 
-#include <QHostAddress>
-
 #include "base/Bytes.h"
 #include "base/Process.h"
-#include "platform/foundation/text/Url.h"
 #include "platform/net/HttpClient.h"
+#include "platform/net/TrustedUrl.h"
 #include "sdk/login/store/log/AuthexLog.h"
 #include "sdk/login/store/servers/LoginDeployment.h"
 #include "sdk/login/wire/Primitives.h"
@@ -20,16 +18,11 @@ struct UploadQueue {
   const platform::Queue queue{"com.authex.uploadlog"};
 };
 
-bool isPrivateWay(const platform::Url& url) {
-  return url.scheme() == "https" ||
-         (url.scheme() == "http" && QHostAddress(url.host()).isLoopback());
-}
-
 bool post(const QByteArray& package) {
   const QString url =
       base::shared<LoginDeployment>()->text("login.log.url") + "/cgi-bin/authex_proxy_log";
   int status = 0;
-  if (isPrivateWay(platform::Url(url))) {
+  if (platform::isTrustedUrl(url)) {
     const auto [response, error] = platform::HttpClient().fetchAndWait(
         {.method = "POST", .url = url, .body = package, .followRedirects = false});
     if (!error) status = response.status;

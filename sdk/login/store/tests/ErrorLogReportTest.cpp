@@ -2,6 +2,7 @@
 
 #include "base/Bytes.h"
 #include "base/Inflate.h"
+#include "platform/foundation/Deployment.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/net/HttpClient.h"
 #include "sdk/login/store/AuthexWording.h"
@@ -109,12 +110,17 @@ TEST_F(ErrorLogReportTest, EachDayHasItsFileWhileTheWindowStaysOpen) {
 }
 
 TEST_F(ErrorLogReportTest, APackageTravelsOnlyWhereNobodyCanReadAlong) {
-  const std::pair<const char*, int> servers[] = {
-      {"https://log.example", 1}, {"http://127.0.0.1:9", 1}, {"http://log.example", 0}, {"", 0}};
+  const std::pair<const char*, int> servers[] = {{"https://log.example", 1},
+                                                 {"http://127.0.0.1:9", 1},
+                                                 {"http://127.0.0.1:8", 0},
+                                                 {"http://log.example", 0},
+                                                 {"", 0}};
+  deployment.setText("web.origin", "http://127.0.0.1:9");
   for (const auto& [url, posts] : servers) {
     const auto transport = std::make_shared<RecordingTransport>();
     deployment.setText("login.log.url", url);
     afterRestart([&] {
+      platform::setDeployment(deployment);
       platform::HttpClient::setSharedTransport(transport);
       EXPECT_EQ(ErrorLogReport::singleton()->uploadLogWithDay("19990101"), -544);
       authexInfo("a line");

@@ -11,6 +11,7 @@
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
+#include "platform/foundation/text/Query.h"
 #include "platform/net/HttpClient.h"
 
 using platform::Url;
@@ -61,12 +62,8 @@ std::shared_ptr<WebViewController> WebViewController::viewControllerWithUserInfo
 std::shared_ptr<ui::NavigationController> WebViewController::viewControllerWithSchemeURL(
     const Url& link) {
   const QString prefix = "//openweb?";
-  const QString key = "tageturl=";
   if (!link.rest().startsWith(prefix)) return nullptr;
-  QString encoded;
-  for (const QString& part : link.rest().mid(prefix.size()).split('&')) {
-    if (part.startsWith(key)) encoded = platform::percentDecoded(part.mid(key.size()));
-  }
+  const QString encoded = platform::parseQuery(link.rest().mid(prefix.size()))["tageturl"];
   if (encoded.isEmpty()) return nullptr;
   const auto page = pageForLink(Url(QString::fromUtf8(QByteArray::fromBase64(encoded.toLatin1()))));
   if (!page) return nullptr;
@@ -75,12 +72,7 @@ std::shared_ptr<ui::NavigationController> WebViewController::viewControllerWithS
 }
 
 QMap<QString, QString> WebViewController::dictionaryForQueryString(const QString& query) {
-  QMap<QString, QString> values;
-  for (const QString& part : query.split('&')) {
-    const qsizetype equals = part.indexOf('=');
-    if (equals >= 0) values[urlDecode(part.left(equals))] = urlDecode(part.mid(equals + 1));
-  }
-  return values;
+  return platform::parseQuery(QString(query).replace('+', ' '), {.decodesKeys = true});
 }
 
 QString WebViewController::urlDecode(QString text) {

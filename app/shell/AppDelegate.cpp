@@ -15,6 +15,7 @@
 #include "app/shell/launch/ZVLaunchingManager.h"
 #include "app/shell/links/ZVSchemeManager.h"
 #include "app/shell/overlay/ZVOverlayManager.h"
+#include "app/shell/patches/FixoraMgr.h"
 #include "app/shell/patches/HotPatches.h"
 #include "app/shell/push/ZVRemoteNotificationCenter.h"
 #include "base/Process.h"
@@ -55,9 +56,14 @@ void AppDelegate::launch(ui::Window& window, const platform::LaunchOptions& opti
 
 void AppDelegate::didFinishLaunchingWithOptions(const platform::LaunchOptions& options) {
   shell::initFixora();
+  // What the last starts have crashed of may be the hot patch.
+  const bool hasCrashed = ZVLaunchingManager::shouldShowResetPage();
+  const int64_t suspect = hasCrashed ? FixoraMgr::sharedInstance()->localVersion() : 0;
   QStringList copies = openin::copiesOfEarlierRuns();
   copies.removeOne(options.url.path());
-  ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded([this, options, copies] {
+  ZVLaunchingManager::sharedInstance()->showResetPageIfNeeded([this, options, copies, suspect] {
+    // Not earlier: a reset of the app forgets it.
+    if (suspect > 0) FixoraMgr::sharedInstance()->leaveOut(suspect);
     openin::removeUnneeded(copies);
     continueLaunch(options);
   });

@@ -26,6 +26,7 @@ namespace {
 
 constexpr int kEveryStart = 1;
 constexpr int kOncePerVersion = 2;
+const QString kLeftOutKey = QStringLiteral("patch_left_out");
 
 /// Calls back on the global queue, with no bytes after any failure.
 void fetch(const QString& address, std::function<void(const QByteArray& body)> done) {
@@ -123,6 +124,7 @@ QString FixoraMgr::readPatch() {
   platform::logDebug(kModuleFixora, "fixora start readPatch");
   const std::lock_guard lock(mutex_);
   const auto& defaults = platform::UserDefaults::standard();
+  if (defaults->integer(kLeftOutKey) == localVersion()) return "";
   const QString onceKey = QString("patch_once_%1").arg(localVersion());
   shell::InstalledPackage::Reader reader(package_);
   const QVariantList list =
@@ -151,6 +153,11 @@ QString FixoraMgr::readPatch() {
   }
   // While the disk refuses the mark they wait, or they would run at every start.
   return isOnceDue && !defaults->set(onceKey, true) ? join(false) : text;
+}
+
+void FixoraMgr::leaveOut(int64_t version) {
+  logError(QString("version %1 runs no more").arg(version), kModuleFixora);
+  platform::UserDefaults::standard()->set(kLeftOutKey, qlonglong{version});
 }
 
 void FixoraMgr::removePatch() {

@@ -24,6 +24,8 @@ class FixoraMgr final : public FixoraDelegate {
   /// The scripts that are due, joined; empty when there are none. Blocks.
   QString readPatch();
   int64_t localVersion() const { return package_.version(); }
+  /// For good; a newer version runs.
+  void leaveOut(int64_t version);
   void removePatch();
 
   void FixoraException(const QString& message, int64_t exceptionType) override;

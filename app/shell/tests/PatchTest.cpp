@@ -116,16 +116,22 @@ TEST_F(PatchTest, APublishedPatchChangesAScreenUntilItIsWithdrawn) {
   EXPECT_FALSE(exists(packageFolder()));
 }
 
-TEST_F(PatchTest, AStartThatAsksAfterCrashesRunsWithoutThePackage) {
-  publish({{"about.js", exampleOfTheManual()}});
-  for (int crash = 0; crash < 4; ++crash) {
-    phone.restart();
+TEST_F(PatchTest, AfterCrashesThePackageIsLeftOutUntilThereIsANewerOne) {
+  for (const char* const answer : {"取消", "重置应用"}) {
+    SCOPED_TRACE(answer);
+    publish({{"about.js", exampleOfTheManual()}});
+    EXPECT_TRUE(aboutPageShows(kPatchedText));
+    for (int crash = 0; crash < 4; ++crash) {
+      phone.restart();
+      driver.wait(3);
+    }
+    driver.tap(answer);
+    driver.wait(20);
+    if (!phone.isSignedIn()) phone.signIn(World::kUser);
     driver.wait(3);
+    EXPECT_TRUE(openAboutPage().contains(kPlainText));
+    EXPECT_TRUE(aboutPageShows(kPlainText));
   }
-  driver.tap("取消");
-  driver.wait(20);
-  EXPECT_TRUE(openAboutPage().contains(kPlainText));
-  EXPECT_TRUE(aboutPageShows(kPatchedText));
 }
 
 /// In turn patched and withdrawn.
@@ -157,6 +163,9 @@ TEST_F(PatchTest, TheOtherExamplesMendWhatTheyNameUntilTheyAreWithdrawn) {
     });
     for (int tap = 0; tap < 2; ++tap) driver.tap("保存为笔记");
     EXPECT_EQ(saved, isPatched ? 1 : 2);
+    driver.wait(3);
+    driver.tap("保存为笔记");
+    EXPECT_EQ(saved, isPatched ? 2 : 3) << "the first may have failed";
 
     world.home.access().faults().add({.value = 5'000, .command = "12100"});
     bool isAnswered = false;

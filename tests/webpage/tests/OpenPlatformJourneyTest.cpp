@@ -1,5 +1,6 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "base/Files.h"
 #include "base/testing/TempFolder.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
@@ -8,17 +9,15 @@
 #include "platform/ui/driver/Driver.h"
 #include "platform/ui/driver/ImageHost.h"
 #include "platform/ui/pages/ViewController.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Window.h"
 #include "sdk/openplatform/auth/MarvaneOAuth.h"
-#include "sdk/openplatform/common/ConfigManager.h"
-#include "sdk/openplatform/share/KXApi.h"
+#include "sdk/openplatform/config/ConfigManager.h"
 #include "sdk/openplatform/share/KXApiInterface.h"
 #include "service/home/HomeCloud.h"
+#include "tests/webpage/tests/Patience.h"
 
 namespace {
 
-constexpr double kPatience = 90;
 /// Of the button that says yes, on all pages of the platform.
 constexpr QColor kYes(0x2E, 0x9E, 0x6B);
 
@@ -70,6 +69,15 @@ class OpenPlatformJourney : public ::testing::Test {
     ASSERT_TRUE(driver.waitUntil([&] { return !app->events.isEmpty(); }, kPatience));
   }
 
+  /// All that the platform has got from the app, credentials and pictures left out.
+  std::string received() const {
+    std::string all;
+    for (const auto& report :
+         std::filesystem::directory_iterator(folder / "cloud/reports/openplatform"))
+      all += base::readFile(report.path()).value_or("");
+    return all;
+  }
+
   const base::testing::TempFolder folder;
   service::HomeCloud home{folder / "cloud"};
   const std::shared_ptr<App> app = std::make_shared<App>();
@@ -84,6 +92,19 @@ TEST_F(OpenPlatformJourney, SignsIn) {
   agree("login");
   EXPECT_EQ(app->events, QStringList("login"));
   EXPECT_TRUE(oauth->canCall());
+}
+
+TEST_F(OpenPlatformJourney, SharesAPicture) {
+  openplatform::ConfigManager::GetInstance().updateServerSDKWebKXShare(
+      openplatform::ConfigManager::WebShare::allowed);
+  const auto photo = std::make_shared<KXApiImageObject>();
+  photo->title = "Sunset";
+  photo->data = *platform::files::read(SOURCE_FOLDER "/app/resources/Icon@2x.png");
+  EXPECT_EQ(KXApiInterface::sendReq({photo}), KXApiSendResult::sent);
+  agree("share");
+  EXPECT_EQ(app->events, QStringList("0"));
+  EXPECT_THAT(received(), testing::AllOf(testing::HasSubstr("share_image="),
+                                         testing::HasSubstr("/mwconn_share/send")));
 }
 
 }  // namespace

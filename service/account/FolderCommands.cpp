@@ -17,7 +17,7 @@ void listFolder(Account& account, const zelvar::DiskDirFileInfoListMsgReq& reque
   for (const Entry& entry : page.entries) {
     if (entry.isFolder) {
       fill(entry, *reply.add_dirs());
-    } else {
+    } else if (isListed(account, entry)) {
       fill(account, entry, *reply.add_files());
     }
   }

@@ -76,6 +76,11 @@ void fill(const Account& account, const Entry& picture, zelvar::PictureDetailIte
   if (media.width() > 0) item.set_dimension(base::format("%u*%u", media.width(), media.height()));
 }
 
+bool isListed(const Account& account, const Entry& file) {
+  const bool isMedia = file.kind == FileKind::picture || file.kind == FileKind::film;
+  return !isMedia || !account.contents.isLost(file.sha);
+}
+
 int32_t groupOf(const zelvar::FileExtInfo& media) {
   return std::max(media.pic_group_id(), kDefaultGroup);
 }

@@ -12,6 +12,9 @@ void fill(const Account& account, const Entry& file, zelvar::FileItem& item);
 
 void fill(const Account& account, const Entry& picture, zelvar::PictureDetailItem& item);
 
+/// Phones send no photo that a list names. So one whose content is lost stands in none.
+bool isListed(const Account& account, const Entry& file);
+
 template <class File>
 zelvar::FileExtInfo mediaOf(const File& file) {
   zelvar::FileExtInfo media;

@@ -17,12 +17,6 @@ int pageSize(int asked) {
   return asked > 0 ? std::min(asked, kMostFilesInPage) : kMostFilesInPage;
 }
 
-/// Phones send no photo that a list names.
-bool isListed(Account& account, const Entry& file) {
-  const bool isMedia = file.kind == FileKind::picture || file.kind == FileKind::film;
-  return !isMedia || !account.contents.isLost(file.sha);
-}
-
 void listCategory(Account& account, const zelvar::LibInfoListGetMsgReq& request,
                   zelvar::LibInfoListGetMsgRsp& reply) {
   if (request.file_type() == kStarred) {

@@ -9,6 +9,7 @@
 #include "app/common/settings/CloudUserDefaultsUtils.h"
 #include "app/common/settings/ConfigKeys.h"
 #include "app/services/account/CloudSettingManager.h"
+#include "app/services/account/ZVUserManager.h"
 #include "app/services/backup/testing/BackupPhone.h"
 #include "app/services/local/LocalMedia.h"
 #include "app/services/local/ZVAlbumsManager.h"
@@ -23,6 +24,7 @@
 #include "samples/Video.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
+#include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/cloud/protocol/directory.pb.h"
 #include "service/account/CloudCaller.h"
 
@@ -561,8 +563,12 @@ TEST_F(Backup, WhatTheCloudsDiskHasLostStaysOnThePhoneAndIsSentAgain) {
   backup.switchBackupOn();
   backup.settle();
   const auto spoil = [&] {
-    for (const auto& [name, harm] : harms)
-      harm(world.home.content().path(base::sha1(backup.originals().at(name))));
+    for (const auto& [name, harm] : harms) {
+      const Path content = world.home.content().path(base::sha1(backup.originals().at(name)));
+      harm(content);
+      // Nothing that a restart would write once more.
+      std::filesystem::remove(content.parent_path().parent_path().parent_path() / "journal");
+    }
   };
   const auto expectAllThere = [&] {
     const auto files = backup.cloudFiles();
@@ -581,6 +587,25 @@ TEST_F(Backup, WhatTheCloudsDiskHasLostStaysOnThePhoneAndIsSentAgain) {
   world.home.kill();
   world.home.start();
   phone.restart();
+  world.machine.runFor(2min);
+  expectAllThere();
+
+  // Its folders bring back no photo that the lists leave out.
+  backup.switchBackupOn(0);
+  spoil();
+  EXPECT_EQ(backup.clean(), Names());
+  world.home.kill();
+  world.home.start();
+  backup.settle();
+  phone.restart();
+  backup.settle();
+  phone.run([&] {
+    const QByteArray root = ZVUserManager::sharedInstance()->user()->mainkey();
+    base::shared<ZelvarSDK>()->fetchDirFileListRecursively(root, {});
+  });
+  backup.settle();
+  phone.restart();
+  backup.switchBackupOn();
   world.machine.runFor(2min);
   expectAllThere();
   EXPECT_EQ(backup.clean().size(), harms.size());

@@ -14,6 +14,8 @@ class TaskStore {
 
   /// With what is yet to be written; leaves out what is no record. Nullopt when the disk refuses.
   std::optional<ZVTaskInfoList> load();
+  /// Damage may have cost it some, now or long ago.
+  bool mayLackTasks() { return !database() || database_->mayLackRecords(); }
   // All or nothing.
   /// In place of those that are gone.
   void save(const ZVTaskInfoList& tasks, const ZVTaskInfoList& gone = {});

@@ -1,11 +1,11 @@
 #include "platform/foundation/files/KeyValueStore.h"
 
 #include <leveldb/db.h>
+#include <leveldb/env.h>
 #include <leveldb/write_batch.h>
 
 #include <QFile>
 #include <condition_variable>
-#include <filesystem>
 #include <map>
 #include <mutex>
 
@@ -13,7 +13,7 @@
 #include "base/Process.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
-#include "platform/foundation/files/TableRescue.h"
+#include "platform/foundation/files/StoreCopy.h"
 
 namespace platform {
 namespace {
@@ -31,17 +31,6 @@ bool succeeded(const leveldb::Status& status) {
   return status.ok();
 }
 
-/// For the content of the files with that ending once more.
-bool hasRoomFor(const QString& ending, const QString& folder) {
-  uintmax_t needed = 256 << 10;
-  for (const QString& name : files::list(folder)) {
-    if (name.endsWith(ending)) needed += static_cast<uintmax_t>(files::size(folder + '/' + name));
-  }
-  std::error_code failed;
-  return std::filesystem::space(QFile::encodeName(folder).toStdString(), failed).available >=
-         needed;
-}
-
 /// Reads it all. A damaged block would hide its records, and as soon as the database merges its
 /// file with others, nothing more could be written.
 bool isWhole(leveldb::DB& database) {
@@ -53,47 +42,27 @@ bool isWhole(leveldb::DB& database) {
   return succeeded(place->status());
 }
 
-std::unique_ptr<leveldb::DB> openDatabase(const QString& folder) {
-  const std::string path = QFile::encodeName(folder).toStdString();
+/// Null unless all of it can be read.
+std::shared_ptr<leveldb::DB> openWhole(const std::shared_ptr<leveldb::Env>& files,
+                                       const std::string& folder) {
+  if (StoreCopy::hasDamagedJournal(*files, folder)) return nullptr;
   leveldb::Options options;
-  options.create_if_missing = true;
-  options.compression = leveldb::kNoCompression;  // for rescueTables()
-  const auto open = [&](leveldb::Status& status) {
-    leveldb::DB* database = nullptr;
-    status = leveldb::DB::Open(options, path, &database);
-    return std::unique_ptr<leveldb::DB>(database);
-  };
-  leveldb::Status status;
-  std::unique_ptr<leveldb::DB> database = open(status);
-  const bool isDamaged =
-      database ? !isWhole(*database) : status.IsCorruption() || status.IsInvalidArgument();
-  // A repair writes the files anew. On a full disk it would lose them.
-  if (isDamaged && hasRoomFor("", folder)) {
-    base::logError("KeyValueStore", "damaged, trying to repair it: " + status.ToString());
-    database.reset();
-    rescueTables(path);
-    options.paranoid_checks = true;  // else a block of nonsense counts as readable
-    succeeded(leveldb::RepairDB(path, options));
-    options.paranoid_checks = false;
-    database = open(status);
-  }
-  succeeded(status);
-  return database;
-}
-
-/// Writes nothing, as a full disk demands: the journal stays as it is. It must not be written to,
-/// since half a record may end it.
-std::unique_ptr<leveldb::DB> openToRead(const QString& folder) {
-  leveldb::Options options;
-  options.reuse_logs = true;
-  options.write_buffer_size = 64 << 20;  // a journal that holds more goes into a table
-  leveldb::DB* database = nullptr;
-  succeeded(leveldb::DB::Open(options, QFile::encodeName(folder).toStdString(), &database));
-  return std::unique_ptr<leveldb::DB>(database);
+  options.env = files.get();
+  options.paranoid_checks = true;  // else it drops what it cannot read of its journal
+  // One that lacks only the file that names the others would be emptied.
+  options.create_if_missing = !StoreCopy::hasRecords(*files, folder);
+  leveldb::DB* opened = nullptr;
+  const bool isOpen = succeeded(leveldb::DB::Open(options, folder, &opened));
+  const std::shared_ptr<leveldb::DB> database(opened, [files](leveldb::DB* last) { delete last; });
+  return isOpen && isWhole(*database) ? database : nullptr;
 }
 
 QString pathOf(const QString& name) {
   return libraryFolder() + '/' + name;
+}
+
+std::string folderOf(const QString& path) {
+  return QFile::encodeName(path).toStdString();
 }
 
 }  // namespace
@@ -106,14 +75,16 @@ struct KeyValueStore::Registry {
   std::map<QString, std::weak_ptr<KeyValueStore>> open;
 };
 
-KeyValueStore::KeyValueStore(QString path) : path_(std::move(path)) {
-  openAgain();
-}
+KeyValueStore::KeyValueStore(QString path) : path_(std::move(path)) {}
 
 KeyValueStore::~KeyValueStore() = default;
 
 std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
-  const QString path = pathOf(name);
+  const std::shared_ptr<KeyValueStore> store = shared(pathOf(name));
+  return store->toRead() ? store : nullptr;
+}
+
+std::shared_ptr<KeyValueStore> KeyValueStore::shared(const QString& path) {
   const std::shared_ptr<Registry> registry = base::shared<Registry>();
   std::unique_lock lock(registry->mutex);
   while (registry->open.contains(path)) {
@@ -121,17 +92,15 @@ std::shared_ptr<KeyValueStore> KeyValueStore::open(const QString& name) {
     registry->closed.wait(lock);
   }
   files::createFolder(path);
-  const auto close = [weak = std::weak_ptr(registry)](KeyValueStore* last) {
-    const std::shared_ptr<Registry> still = weak.lock();
-    if (!still) return delete last;
-    std::lock_guard closing(still->mutex);
-    still->open.erase(last->path_);
+  const auto close = [path, weak = std::weak_ptr(registry)](KeyValueStore* last) {
     delete last;
+    const std::shared_ptr<Registry> still = weak.lock();
+    if (!still) return;
+    const std::lock_guard closing(still->mutex);
+    still->open.erase(path);
     still->closed.notify_all();
   };
-  std::unique_ptr<KeyValueStore> opened(new KeyValueStore(path));
-  if (!opened->database_) return nullptr;
-  const std::shared_ptr<KeyValueStore> store(opened.release(), close);
+  const std::shared_ptr<KeyValueStore> store(new KeyValueStore(path), close);
   registry->open[path] = store;
   return store;
 }
@@ -164,22 +133,41 @@ std::shared_ptr<leveldb::DB> KeyValueStore::toRead() const {
 }
 
 void KeyValueStore::openAgain() const {
-  database_ = openDatabase(path_);
+  const std::string folder = folderOf(path_);
+  const std::shared_ptr<leveldb::Env> disk(std::shared_ptr<void>(), leveldb::Env::Default());
+  database_ = openWhole(disk, folder);
   isReadOnly_ = !database_;
-  if (isReadOnly_) database_ = openToRead(path_);
+  if (!isReadOnly_) return;
+  std::optional<StoreCopy> copy = StoreCopy::of(folder);
+  if (!copy) return;
+  const std::shared_ptr<leveldb::Env> memory = copy->files();
+  database_ = openWhole(memory, folder);
+  if (database_) return;  // only the disk is at fault
+  base::logError("KeyValueStore", "damaged, repairing it");
+  copy->repair();
+  const bool isRepaired = copy->replaceOriginal();
+  copy.reset();
+  if (isRepaired) database_ = openWhole(disk, folder);
+  isReadOnly_ = !database_;
+  if (isReadOnly_) database_ = openWhole(memory, folder);
 }
 
 /// A write that failed has left half a record in the journal, and whatever follows that is dropped
 /// at the next start. Opening the database anew begins another journal.
 bool KeyValueStore::readyToWrite() {
   if (isReadOnly_) {
+    constexpr uint64_t kRoom = 1 << 20;  // opening it writes, too
     const bool isBeingRead = database_.use_count() > 1;
-    // Opening writes the journal's content into a table.
-    if (isBeingRead || !hasRoomFor(".log", path_)) return false;
+    if (isBeingRead || files::freeBytes(path_).value_or(0) < kRoom) return false;
     database_.reset();
   }
   if (!database_) openAgain();
   return !isReadOnly_;
+}
+
+bool KeyValueStore::mayLackRecords() const {
+  const std::lock_guard lock(mutex_);
+  return isReadOnly_ || StoreCopy::wasRepaired(folderOf(path_));
 }
 
 std::optional<QByteArray> KeyValueStore::get(const QByteArray& key) const {

@@ -24,8 +24,8 @@ namespace platform {
 /// closes with the last reference.
 class KeyValueStore {
  public:
-  /// Made with its folders when missing, repaired when damaged; none when the disk refuses. A full
-  /// one still lets it be read.
+  /// Made with its folders when missing, repaired when damaged; none when the disk refuses. From a
+  /// full one it can still be read.
   static std::shared_ptr<KeyValueStore> open(const QString& name);
   /// Deletes the whole store; false while somebody has it open.
   static bool destroy(const QString& name);
@@ -48,8 +48,12 @@ class KeyValueStore {
   bool walk(const std::function<bool(const QByteArray& key, const QByteArray& value)>& next,
             const QByteArray& prefix = {}) const;
 
+  /// Damage may have cost it some, now or long ago.
+  bool mayLackRecords() const;
+
  private:
   struct Registry;
+  static std::shared_ptr<KeyValueStore> shared(const QString& path);
   explicit KeyValueStore(QString path);
   void openAgain() const;
   /// Null while it cannot be opened again.
@@ -59,7 +63,8 @@ class KeyValueStore {
   const QString path_;
   mutable std::mutex mutex_;
   mutable std::shared_ptr<leveldb::DB> database_;
-  /// Since a write has failed, or as long as there is no room to open it.
+  /// Since a write has failed, or as long as the disk does not let it be opened. Then this is a
+  /// copy in memory.
   mutable bool isReadOnly_ = false;
 };
 

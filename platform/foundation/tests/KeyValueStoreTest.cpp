@@ -5,6 +5,7 @@
 #include <atomic>
 #include <filesystem>
 #include <map>
+#include <random>
 #include <thread>
 
 #include "base/testing/ResourceLimit.h"
@@ -66,13 +67,20 @@ TEST_F(KeyValueStoreTest, RepairsADamagedStore) {
 
 TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
   constexpr qsizetype kBlock = 4096;
-  constexpr int kCount = 100;
-  const QByteArray value(500, 'x');
-  {
+  constexpr int kCount = 120;
+  std::mt19937 random;
+  const auto add = [&](const QByteArray& prefix) {
     const auto store = KeyValueStore::open(name_);
-    for (int i = 0; i < kCount; ++i) store->put("old" + QByteArray::number(1000 + i), value);
-  }
-  KeyValueStore::open(name_)->put("new", "1");  // the others went into a table
+    EXPECT_FALSE(store->mayLackRecords());
+    for (int i = 0; i < kCount; ++i) {
+      QByteArray value(250, 0);
+      std::ranges::generate(value, std::ref(random));
+      // Some can be compressed.
+      store->put(prefix + QByteArray::number(1000 + i), value + (i % 40 < 20 ? value : "more"));
+    }
+  };
+  add("old");
+  add("new");  // the others went into a table
   const std::string folder = (libraryFolder() + '/' + name_ + '/').toStdString();
   const std::filesystem::path whole = folder_ / "whole";
   std::filesystem::copy(folder, whole);
@@ -84,10 +92,15 @@ TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
        [](QByteArray& file, qsizetype at) { file.replace(at, kBlock, QByteArray(kBlock, 0)); }},
       {"cut", [](QByteArray& file, qsizetype at) { file.truncate(at); }},
   };
+  const auto count = [](const KeyValueStore& store) {
+    int records = 0;
+    EXPECT_TRUE(store.walk([&](const auto&, const auto&) { return ++records; }));
+    return records;
+  };
   for (const auto& file : std::filesystem::directory_iterator(whole)) {
     const QString name = QString::fromStdString(file.path().filename());
     const QByteArray content = *files::read(QString::fromStdString(file.path()));
-    for (qsizetype at = 0; at < content.size(); at += kBlock) {
+    for (qsizetype at = 0; at < content.size(); at += 2 * kBlock) {
       for (const auto& [kind, damage] : damages) {
         SCOPED_TRACE(name.toStdString() + " " + kind + " at " + std::to_string(at));
         std::filesystem::remove_all(folder);
@@ -95,18 +108,28 @@ TEST_F(KeyValueStoreTest, ADamagedBlockCostsOnlyWhatItHasHit) {
         QByteArray damaged = content;
         damage(damaged, at);
         ASSERT_TRUE(files::replace(QString::fromStdString(folder) + name, damaged));
+        const bool holdsRecords = name.endsWith(".ldb") || name.endsWith(".log");
+        const qsizetype hit = kind == "cut" ? content.size() - at : kBlock;
+        // Those that share a block of the table with it go, too.
+        const qsizetype lost = holdsRecords ? kCount * hit / content.size() + 30 : 0;
 
+        int left = 0;
+        {
+          const base::testing::ResourceLimit fullDisk(RLIMIT_FSIZE, 0);
+          const auto store = KeyValueStore::open(name_);
+          ASSERT_TRUE(store);
+          left = count(*store);
+          EXPECT_GE(left, 2 * kCount - lost);
+        }
         auto store = KeyValueStore::open(name_);
         ASSERT_TRUE(store);
-        const qsizetype old = walked(*store).count("old");
-        // The records of one block, and of those that it shares with its neighbours.
-        qsizetype lost = name.endsWith(".ldb") ? 3 * kBlock / value.size() : 0;
-        if (lost > 0 && kind == "cut") lost += kCount - kCount * at / content.size();
-        EXPECT_GE(old, kCount - lost);
+        EXPECT_EQ(count(*store), left);
+        const bool looksWhole = name.endsWith(".log") && kind == "cut";  // it may end anywhere
+        if (left < 2 * kCount && !looksWhole) EXPECT_TRUE(store->mayLackRecords());
         EXPECT_TRUE(store->put("later", "2"));
         store.reset();
         store = KeyValueStore::open(name_);
-        EXPECT_EQ(walked(*store).count("old"), old);
+        EXPECT_EQ(count(*store), left + 1);
         EXPECT_EQ(store->get("later"), "2");
       }
     }

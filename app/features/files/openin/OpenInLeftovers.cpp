@@ -18,17 +18,13 @@ QString nameOf(const QString& copy) {
   return copy.section('/', -2);
 }
 
-/// The repair of a damaged store leaves a folder with what it could not read.
-bool hasLostRecords(const QString& store) {
-  return files::isFolder(platform::libraryFolder() + '/' + store + "/lost");
-}
-
 /// None when a disk refuses to tell, or a lost record may have named any copy.
 std::optional<QSet<QString>> namesInUploads() {
   QSet<QString> names;
-  for (const QString& store : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
-    const std::optional<ZVTaskInfoList> tasks = TaskStore(store).load();
-    if (!tasks || hasLostRecords(store)) return std::nullopt;
+  for (const QString& name : ZVFileManager::uploadTaskDBNamesOfAllUsers()) {
+    TaskStore store(name);
+    const std::optional<ZVTaskInfoList> tasks = store.load();
+    if (!tasks || store.mayLackTasks()) return std::nullopt;
     for (const ZVTaskInfoPtr& task : *tasks) {
       const auto upload = std::dynamic_pointer_cast<ZVUploadTaskInfo>(task);
       const bool isFile = upload && upload->assetId().isEmpty();

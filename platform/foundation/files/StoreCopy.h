@@ -1,0 +1,48 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+
+namespace leveldb {
+class Env;
+class FileLock;
+}  // namespace leveldb
+
+namespace platform {
+
+/// The files of a leveldb store in memory. There they can be read and repaired though the disk is
+/// full, and the disk keeps what it has until a repair is complete. Nobody opens the store
+/// meanwhile.
+class StoreCopy {
+ public:
+  /// None while somebody has the store open.
+  static std::optional<StoreCopy> of(const std::string& folder);
+
+  /// Leaves out the records that the damage has hit, and no others.
+  void repair();
+  /// In place of what lies on the disk: all of it or nothing. Refused when the disk has not let all
+  /// of it be read.
+  [[nodiscard]] bool replaceOriginal() const;
+
+  static bool hasRecords(leveldb::Env& files, const std::string& folder);
+  /// leveldb takes damage for the end of a short one.
+  static bool hasDamagedJournal(leveldb::Env& files, const std::string& folder);
+  /// Whether the store has ever been damaged.
+  static bool wasRepaired(const std::string& folder);
+
+  /// Where leveldb finds the copy, under the path of the original.
+  const std::shared_ptr<leveldb::Env>& files() const { return memory_; }
+
+ private:
+  using Lock = std::shared_ptr<leveldb::FileLock>;
+  StoreCopy(std::string folder, Lock lock);
+  std::string pathOf(const std::string& name) const { return folder_ + '/' + name; }
+
+  std::string folder_;
+  Lock lock_;
+  std::shared_ptr<leveldb::Env> memory_;
+  bool isComplete_ = true;
+};
+
+}  // namespace platform

@@ -37,6 +37,9 @@ class ZelvarSDK {
   template <class... Results>
   using Block = std::function<void(Results..., Error error)>;
   using StatusBlock = Block<>;
+  /// First from the phone, then as finished from the service. An error is finished too.
+  template <class... Results>
+  using SyncBlock = std::function<void(Results..., bool finished, Error error)>;
   /// More: there is more to ask for. Finished: the last call of this request. With an error both
   /// are true; the answer from memory, which comes first, has more and is not finished.
   template <class List>
@@ -228,8 +231,7 @@ class ZelvarSDK {
   /// With an error the number is its code.
   void modifyNote(const ZelvarNotePtr& note, Block<uint64_t, QByteArray> block);
   void deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> block);
-  /// First what the phone has, then what the service has.
-  void fetchNoteList(Block<ZelvarNoteList> block);
+  void fetchNoteList(SyncBlock<ZelvarNoteList> block);
   void fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block);
   void starNote(const QString& noteID, bool star, StatusBlock block);
   void fetchStarNoteList(Block<ZelvarNoteList> block);
@@ -250,10 +252,6 @@ class ZelvarSDK {
   void deleteGroup(int64_t groupId, const QString& name, StatusBlock block);
 
   // ---- Shared albums. An album is named by its creator's number and the key of its root.
-
-  /// First from the phone, then as finished from the service. An error is finished too.
-  template <class... Results>
-  using SyncBlock = std::function<void(Results..., bool finished, Error error)>;
 
   /// Makes an invitation link.
   void inviteShareAlbum(const ZelvarDirPtr& album, uint64_t ownerUin, Block<QString> block);

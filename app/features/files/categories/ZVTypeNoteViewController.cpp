@@ -80,8 +80,9 @@ void ZVTypeNoteViewController::beginLoadData(bool refresh) {
   hidesError_ = false;
   const int64_t today = CloudDateFormatUtils::todayDate(platform::now()).toSecsSinceEpoch();
   load([today](const ListLoader::Reply& reply) {
-    base::shared<ZelvarSDK>()->fetchNoteList([=](ZelvarNoteList notes, platform::Error error) {
-      reply({.error = error}, [=] {
+    base::shared<ZelvarSDK>()->fetchNoteList([=](const ZelvarNoteList& notes, bool finished,
+                                                 const platform::Error& error) {
+      reply({.finished = finished, .error = error}, [=] {
         return sectionsByAge(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes), today);
       });
     });

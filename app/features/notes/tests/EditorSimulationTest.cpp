@@ -116,7 +116,7 @@ class Writer {
     ZelvarNotePtr note;
     if (draw(3) != 0) {
       const auto [listed] = phone_.await<ZelvarNoteList>([](auto done) {
-        base::shared<ZelvarSDK>()->fetchNoteList([done](const auto& notes, const auto&) {
+        base::shared<ZelvarSDK>()->fetchNoteList([done](const auto& notes, const auto&...) {
           done(ZVNoteTaskManager::sharedInstance()->withUnsentNewNotes(notes));
         });
       });

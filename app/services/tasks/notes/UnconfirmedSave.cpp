@@ -23,7 +23,7 @@ QString digestOf(const ZelvarNote& note) {
   return QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Sha256).toHex();
 }
 
-/// The service's list, once. The SDK delivers the cached list first, unless it cannot read it.
+/// The service's list, once.
 void fetchCurrentList(const std::function<void(const ZelvarNoteList&, const Error&)>& block) {
   const auto hasEnded = std::make_shared<std::atomic<bool>>(false);
   const auto end = [hasEnded, block](const ZelvarNoteList& notes, const Error& error) {
@@ -32,10 +32,10 @@ void fetchCurrentList(const std::function<void(const ZelvarNoteList&, const Erro
   platform::Queue::global().after(kListTimeoutSeconds, [end] {
     end({}, {.domain = platform::kHttpErrorDomain, .code = platform::httpTimedOut});
   });
-  const auto deliveries = std::make_shared<std::atomic<int>>(0);
-  base::shared<ZelvarSDK>()->fetchNoteList([=](const ZelvarNoteList& notes, const Error& error) {
-    if (error || ++*deliveries == 2) end(notes, error);
-  });
+  base::shared<ZelvarSDK>()->fetchNoteList(
+      [end](const ZelvarNoteList& notes, bool finished, const Error& error) {
+        if (finished) end(notes, error);
+      });
 }
 
 }  // namespace

@@ -178,7 +178,7 @@ void ZelvarNoteWrapper::useCachedContent(const Completion& completion) {
   if (!contentLoaded()) return completion(false);
   base::shared<ZelvarSDK>()->fetchNoteList(
       [self = shared_from_this(), hasEnded = std::make_shared<std::atomic<bool>>(), completion](
-          const ZelvarNoteList& cached, const Error&) {
+          const ZelvarNoteList& cached, bool, const Error&) {
         if (hasEnded->exchange(true)) return;
         const ZelvarNotePtr held = self->note();
         const auto listed = std::ranges::find(cached, held->fid(), &ZelvarNote::fid);

@@ -111,7 +111,7 @@ class Notebook : public TaskPhone {
   void refresh() {
     const auto notes = std::make_shared<ZelvarNoteList>();
     phone.run([&] {
-      base::shared<ZelvarSDK>()->fetchNoteList([notes](auto list, auto) { *notes = list; });
+      base::shared<ZelvarSDK>()->fetchNoteList([notes](auto list, auto...) { *notes = list; });
     });
     world.machine.runFor(base::Millis(draw(1000)));
     list_ = phone.get([&] { return TaskPhone::notes().withUnsentNewNotes(*notes); });

@@ -545,7 +545,7 @@ TEST_F(Notes, WhatWasSavedRightBeforeTheNetworkWentIsWhatTheNextStartShows) {
   const auto listed = [&] {
     const auto found = std::make_shared<ZelvarNoteList>();
     phone.run([&] {
-      base::shared<ZelvarSDK>()->fetchNoteList([found](auto notes, auto error) {
+      base::shared<ZelvarSDK>()->fetchNoteList([found](auto notes, bool, auto error) {
         if (!error) *found = notes;
       });
     });

@@ -168,7 +168,7 @@ QString TaskPhone::notePicture(int number) {
 ZelvarNoteList TaskPhone::cloudNotes() {
   const auto listed = std::make_shared<ZelvarNoteList>();
   phone.run([&] {
-    base::shared<ZelvarSDK>()->fetchNoteList([listed](auto notes, auto) { *listed = notes; });
+    base::shared<ZelvarSDK>()->fetchNoteList([listed](auto notes, auto...) { *listed = notes; });
   });
   world.machine.runFor(5s);
   ZelvarNoteList whole;

@@ -96,10 +96,11 @@ void ZelvarSDK::deleteNote(const QStringList& noteIDs, Block<ZelvarNoteRetList> 
                     }));
 }
 
-void ZelvarSDK::fetchNoteList(Block<ZelvarNoteList> block) {
-  core().fetchNoteList(
-      [report = list(std::move(block), noteWithNoteItem)](
-          const cloud::NoteList& notes, bool, xpZelvarDataFrom, int code) { report(notes, code); });
+void ZelvarSDK::fetchNoteList(SyncBlock<ZelvarNoteList> block) {
+  core().fetchNoteList(calling(std::move(block), [](const auto& block, const cloud::NoteList& notes,
+                                                    bool finished, auto, int code) {
+    block(modelsOf(notes, noteWithNoteItem), finished, errorOf(code));
+  }));
 }
 
 void ZelvarSDK::fetchNoteDetail(const QString& noteID, Block<ZelvarNotePtr> block) {

@@ -80,7 +80,7 @@ TEST_F(FeedRequests, Notes) {
       {"addNote", add, "list ok", "- E190013"},
       {"addNote, unknown type", [&] { return ask(&SDK::addNote, strange); }, "- E-4", "- E-4"},
       {"fetchNoteDetail", body, "<p>milk</p>[http://*/0]", "E190013"},
-      {"fetchNoteList", list, "[list] ok | [list] ok", "[] ok | [] E190013"},
+      {"fetchNoteList", list, "[list] no ok | [list] yes ok", "[] no ok | [] yes E190013"},
       {"modifyNote", rename, "17* - ok", "190013 - E190013"},
       {"modifyNote, unknown type", [&] { return ask(&SDK::modifyNote, strange); },
        "18446744073709551612 - E-4", "* E-4"},
@@ -89,7 +89,7 @@ TEST_F(FeedRequests, Notes) {
        "[] E190013"},
       {"deleteNote", [&] { return ask(&SDK::deleteNote, QStringList{note->fid()}); }, "[0] ok",
        "[] E190013"},
-      {"deleted", list, "[] ok | [] ok", "[] ok | [] E190013"},
+      {"deleted", list, "[] no ok | [] yes ok", "[] no ok | [] yes E190013"},
       {"deleted detail", body, "E213004", "E190013"},
   });
 }

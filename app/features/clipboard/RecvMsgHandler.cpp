@@ -23,7 +23,7 @@ constexpr std::pair<const char*, const char*> kTables[] = {
      "CREATE TABLE VersionTable (id INTEGER PRIMARY KEY CHECK (id = 1), version INTEGER NOT NULL)"},
 };
 
-/// The texts may lie in a damaged part that a fetch does not come by. The file is small.
+/// The texts may lie in a damaged part that a fetch does not come by.
 void checkContent(base::Database& database) {
   constexpr int kCorrupt = 11;  // SQLITE_CORRUPT
   SQLite::Statement result(database.handle(), "PRAGMA quick_check(1)");
@@ -33,7 +33,6 @@ void checkContent(base::Database& database) {
 }
 
 void makeTables(base::Database& database) {
-  checkContent(database);
   database.transaction([&] {
     const bool isNew = !database.handle().tableExists(kTables[0].first);
     for (const auto& [name, statement] : kTables) {
@@ -79,7 +78,10 @@ bool RecvMsgHandler::withDatabase(const std::function<void(base::Database&)>& wo
 
 std::optional<int64_t> RecvMsgHandler::version() const {
   std::optional<int64_t> version;
-  withDatabase([&](base::Database& database) { version = versionIn(database); });
+  withDatabase([&](base::Database& database) {
+    checkContent(database);
+    version = versionIn(database);
+  });
   return version;
 }
 

@@ -34,7 +34,7 @@ class RecvMsgHandler {
   explicit RecvMsgHandler(QString dbPath) : dbPath_(std::move(dbPath)) {}
 
   /// The service's version up to which the items are here; 0 in a new file, none in an old one that
-  /// has never stored it.
+  /// has never stored it. Looks for damage first.
   std::optional<int64_t> version() const;
   /// Stores the items of one answer as unread together with its version, or nothing. The answer is
   /// stale when the store has moved on from the version that was asked with.

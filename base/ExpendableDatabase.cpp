@@ -13,8 +13,11 @@ ExpendableDatabase::ExpendableDatabase(std::filesystem::path path, Work prepare)
 
 void ExpendableDatabase::run(const Work& work) {
   try {
-    if (!database_ || !database_->isCurrent()) {
+    if (database_ && !database_->isCurrent()) {
       close();
+      ++generation_;
+    }
+    if (!database_) {
       auto opened = std::make_unique<Database>(path_);
       prepare_(*opened);
       database_ = std::move(opened);

@@ -17,7 +17,7 @@ class ExpendableDatabase {
   /// In one transaction. Whatever fails is thrown; after damage the next call finds an empty file.
   void run(const Work& work);
 
-  /// Grows when the file is begun anew: row numbers from before mean nothing any more.
+  /// Grows when there is another file: row numbers from before mean nothing any more.
   uint64_t generation() const { return generation_; }
   void close() { database_.reset(); }
   /// For who has found the damage by other means.

@@ -135,7 +135,8 @@ void storeDirkey(base::Database& database, const Dirkey& dirkey) {
 
 /// The next sync loads the directory from the beginning.
 void reloadDir(base::Database& database, const Dirkey& dirkey) {
-  if (run(database, "DELETE FROM table_dir_version WHERE dirkey = ?", dirkey) > 0)
+  if (run(database, "UPDATE table_dir_version SET version = '', load_since = 0 WHERE dirkey = ?",
+          dirkey) > 0)
     storeDirkey(database, dirkey);
 }
 
@@ -169,7 +170,7 @@ void reloadListsOf(base::Database& database, const FileItem& file) {
   const int category = row.getColumn(1).getInt();
   const auto [pictures, videos] = membersOf(kPicturesAndVideos);
   const bool isJoined = category == pictures || category == videos;
-  run(database, "DELETE FROM table_file_version WHERE type IN (?, ?)", category,
+  run(database, "UPDATE table_file_version SET version = '' WHERE type IN (?, ?)", category,
       isJoined ? kPicturesAndVideos : category);
 }
 
@@ -358,7 +359,10 @@ void xpCloudFileDBService::insertCloudDirkeyList(const Login& login,
 
 void xpCloudFileDBService::deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey) {
   worker_.write(login, kService + "deleteCloudDirkeyList", [=](base::Database& database) {
-    run(database, "DELETE FROM table_dirkey WHERE dirkey = ?", dirkey);
+    run(database,
+        "DELETE FROM table_dirkey WHERE dirkey = ?1 AND NOT EXISTS "
+        "(SELECT 1 FROM table_dir_version WHERE dirkey = ?1 AND version = '')",
+        dirkey);
   });
 }
 
@@ -554,9 +558,8 @@ void xpCloudFileDBService::finishCloudFileLoad(const Login& login, int category,
       login, kService + "finishCloudFileLoad",
       [=, this](base::Database& database, Left& left) {
         const cloud::ListState state = stateOf(database, category);
-        const bool isInStep = state.version == version && (!version.empty() || state.finished);
-        if (!isInStep) return;
-        if (state.finished && state.loadSince != 0) removeUnnamed(database, category, state);
+        if (!state.finished || state.version != version) return;
+        if (state.loadSince != 0) removeUnnamed(database, category, state);
         const auto [first, second] = membersOf(category);
         SQLite::Statement& rows =
             query(database, "SELECT id FROM table_file WHERE type IN (?, ?)", first, second);

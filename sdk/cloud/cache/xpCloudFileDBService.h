@@ -49,7 +49,8 @@ struct Entries {
 struct ListState {
   /// The service's own text; empty before the first response.
   std::string version;
-  /// For categories: the service had no more when the version was stored.
+  /// For categories: the service had no more when the version was stored. With an empty version:
+  /// when the list was complete last.
   bool finished = false;
   /// On the cache's clock, when the first load began; 0 once it is complete. A first load names
   /// what there is, never what is gone. So at its end, entries that nobody has named since are
@@ -59,7 +60,9 @@ struct ListState {
   int64_t now = 0;
 
   /// To load the list once more from its beginning: whatever is written from here on is younger.
-  ListState fromTheBeginning() const { return {.loadSince = now + 1, .now = now}; }
+  ListState fromTheBeginning() const {
+    return {.finished = finished, .loadSince = now + 1, .now = now};
+  }
 };
 
 }  // namespace cloud
@@ -114,6 +117,7 @@ class xpCloudFileDBService {
   /// With the version of the list of changes that named them, under its number.
   void insertCloudDirkeyList(const Login& login, const cloud::DirkeySet& dirkeys, int listNumber,
                              const std::string& version);
+  /// Unless it has to be loaded once more.
   void deleteCloudDirkeyList(const Login& login, const Dirkey& dirkey);
 
   // What the user did, once the service has agreed. Entries that a later request has found changed
@@ -143,8 +147,8 @@ class xpCloudFileDBService {
   bool updateCloudFileList(const Login& login, const RequestToken& token, int category,
                            const cloud::CategoryPage& page, const cloud::ListState& follows,
                            bool upward);
-  /// After the last page of a request: ends a first load that is complete, and calls `keep` unless
-  /// a page is missing in the cache. The answer follows, with the code alone.
+  /// After the last page of a request: ends a first load, and calls `keep`, if the cache holds all
+  /// there is. The answer follows, with the code alone.
   void finishCloudFileLoad(const Login& login, int category, const std::string& version,
                            cloud::KeepBlock keep, std::function<void(int code)> answer);
 

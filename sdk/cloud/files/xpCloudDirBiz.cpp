@@ -269,6 +269,7 @@ void xpCloudDirBiz::deliver(const SyncPtr& sync, xpZelvarDataFrom source) {
 }
 
 void xpCloudDirBiz::finish(const SyncPtr& sync, xpZelvarDataFrom source, int code) {
+  if (code != 0 && sync->added > 0) deliver(sync, source);  // what has come before it
   Entries known;
   uint64_t epoch = 0;
   {

@@ -132,6 +132,8 @@ void requestFirstPage(const ChainPtr& chain) {
       chain->login, chain->category, [=](const cloud::ListState& state, int code) {
         if (code != 0) return fail(chain->block, xpZelvarDataFrom::database, code);
         chain->completeBefore = state.finished;
+        // Only the end of a load that has begun anew shows what is gone.
+        chain->whole |= state.version.empty() && (state.finished || chain->hasBegunAnew);
         requestPage(chain, chain->refresh && !state.version.empty(), state);
       });
 }

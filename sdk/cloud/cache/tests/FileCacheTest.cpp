@@ -252,6 +252,7 @@ TEST_F(FileCache, AConfirmedDeleteHoldsUnlessALaterPageShowsSomethingNewer) {
 
 TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
   std::string version;
+  DirkeySet due;
   run([&] {
     DirPage page{.version = "7", .finished = true};
     page.filesAdded = makeList<FileItem>({file("1", "lagging.jpg")});
@@ -267,9 +268,13 @@ TEST_F(FileCache, AFolderIsLoadedAnewWhenACategoryTakesItsRowsOut) {
       cache().fetchCloudDirVersion(currentLogin(), {"root"}, [&](const ListState& dir, int) {
         version = "<" + dir.version + ">";
       });
+      // A sync that began before does not make up for it.
+      cache().deleteCloudDirkeyList(currentLogin(), {"root"});
+      cache().fetchCloudDirkeyList(currentLogin(), [&](DirkeySet found, int) { due = found; });
     });
   });
   EXPECT_EQ(version, "<>");
+  EXPECT_TRUE(due.contains({"root"}));
 }
 
 }  // namespace

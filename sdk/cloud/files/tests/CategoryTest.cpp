@@ -172,6 +172,23 @@ TEST_F(Category, TellsAtItsFirstEndWhatIsGone) {
   EXPECT_THAT(whole(), ElementsAre("cache +5 more", "service +0 -0 end"));
 }
 
+TEST_F(Category, ALoadThatBeginsAnewGoesOnToTheEndWhereItShowsWhatIsGone) {
+  serve({{5, "v9", true}});
+  whole();
+  // A service that was put back from a backup does not know the version.
+  serve({{0, "", true}, {2, "v5"}, {1, "v6", true}});
+  EXPECT_THAT(page(true, 5), ElementsAre("cache +5", "service +2 -0 more", "service +1 -5 end"));
+  EXPECT_THAT(asked(), ElementsAre("0 v9", "1 ", "1 v5"));
+}
+
+TEST_F(Category, APartOfACacheThatBeginsAnewDoesNotStandForTheWhole) {
+  serve({{5, "v1", true}});
+  whole();
+  std::filesystem::remove_all(context->getCachePath());
+  serve({{2, "v1"}});
+  EXPECT_THAT(page(true, 5), ElementsAre("service +2 -0 more end"));
+}
+
 TEST_F(Category, EndsAlsoWithAPageThatHasNoVersion) {
   serve({{3, "v1"}, {2, "", true}});
   EXPECT_THAT(whole(), ElementsAre("service +3 -0 more", "service +2 -0 end"));

@@ -139,6 +139,12 @@ TEST_F(Listing, ShowsALongLoadEachTimeItHasDoubled) {
   EXPECT_EQ(std::ranges::count(heard.back(), ' '), 200 + 1);
 }
 
+TEST_F(Listing, ShowsWhatHasComeBeforeAFailure) {
+  serve({{{"a", "b"}, "v1"}, {{"c"}, "v2"}, {{}, "", false, {}, 1013}});
+  EXPECT_THAT(listed(), ElementsAre("memory", "cache", "service a b", "service a b c",
+                                    "service error 1013 end"));
+}
+
 TEST_F(Listing, LeavesATraceThatSupportCanFollow) {
   context->logging = true;
   serve({{{"a"}, "v1", true}});

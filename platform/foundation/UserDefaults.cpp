@@ -49,9 +49,11 @@ bool UserDefaults::load() const {
     values_ = values.toMap();
     return loaded_ = true;
   }
-  // The next write would bury what is left of them.
-  base::logError("UserDefaults", "the settings are damaged; they are kept aside");
-  return loaded_ = files::move(path_, path_ + ".damaged");
+  base::logError("UserDefaults", "the settings are damaged; going back to the last but one");
+  files::remove(path_ + ".damaged");
+  files::link(path_, path_ + ".damaged");
+  const bool isReplaced = files::move(previousPath(), path_) || files::remove(path_);
+  return isReplaced && load();
 }
 
 QVariant UserDefaults::value(const QString& key) const {
@@ -115,7 +117,9 @@ bool UserDefaults::setAll(const QVariantMap& changes) {
 
 bool UserDefaults::clear() {
   std::lock_guard lock(mutex_);
-  return load() && store({});
+  if (!load() || !store({})) return false;
+  files::remove(previousPath());
+  return true;
 }
 
 void UserDefaults::setFallback(const QString& key, const QVariant& value) {
@@ -129,6 +133,8 @@ bool UserDefaults::store(QVariantMap values) {
     base::logError("UserDefaults", "the settings would become too large to read");
     return false;
   }
+  files::remove(previousPath());
+  files::link(path_, previousPath());
   if (!base::replaceFile(QFile::encodeName(path_).toStdString(), viewOf(bytes),
                          base::Durable::process)) {
     base::logError("UserDefaults", "the settings cannot be written");

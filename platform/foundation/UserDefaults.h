@@ -8,7 +8,8 @@
 namespace platform {
 
 /// Small settings: property-list values under text keys. They live in memory and in one small file;
-/// a setter returns when the value survives the death of the program. Any thread.
+/// a setter returns when the value survives the death of the program. Damage to the file costs the
+/// last change. Any thread.
 class UserDefaults {
  public:
   /// Those of this phone. They outlive an emptied home folder.
@@ -41,6 +42,7 @@ class UserDefaults {
   /// False while the file exists but cannot be read. Call with the lock held.
   bool load() const;
   bool store(QVariantMap values);
+  QString previousPath() const { return path_ + ".previous"; }
 
   const QString path_;
   mutable std::mutex mutex_;

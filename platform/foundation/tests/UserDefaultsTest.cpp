@@ -46,12 +46,15 @@ TEST_F(UserDefaultsTest, AFallbackIsNeitherStoredNorCleared) {
   EXPECT_TRUE(UserDefaults(path_).all().isEmpty());
 }
 
-TEST_F(UserDefaultsTest, KeepsADamagedFileAside) {
-  ASSERT_TRUE(base::replaceFile(path_.toStdString(), "garbage"));
-  UserDefaults defaults(path_);
-  EXPECT_TRUE(defaults.all().isEmpty());
-  EXPECT_TRUE(defaults.set("a", 1));
+TEST_F(UserDefaultsTest, DamageCostsOnlyTheLastChange) {
+  const auto damage = [this] { return base::replaceFile(path_.toStdString(), "garbage"); };
+  ASSERT_TRUE(damage());
+  EXPECT_TRUE(UserDefaults(path_).all().isEmpty());
   EXPECT_EQ(base::readFile(path_.toStdString() + ".damaged"), "garbage");
+  for (const int number : {1, 2, 3}) EXPECT_TRUE(UserDefaults(path_).set("number", number));
+  ASSERT_TRUE(damage());
+  EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
+  EXPECT_EQ(UserDefaults(path_).integer("number"), 2);
 }
 
 TEST_F(UserDefaultsTest, AFileThatCannotBeReadJustNowIsNeitherSetAsideNorOverwritten) {

@@ -19,6 +19,7 @@ constexpr std::string_view kShared[] = {
     "home/Library/Caches/Download",               // contents, found by their digest alone
     "preferences: TestQelIP",                     // an internal build's own server
     "preferences: QelIPv2",                       // the same, while it is in use
+    "preferences.previous",                       // the settings before their last change
     "outbox/",                                    // what was given to other apps
     "pasteboards/",
     "photo",  // the camera roll and its index

@@ -41,8 +41,9 @@ void TallyoEventStore::add(const tallyo::Event& event) {
 }
 
 TallyoEventStore::Page TallyoEventStore::oldest(int count) {
-  Page page{.generation = database_.generation()};
+  Page page;
   run([&](base::Database& database) {
+    page.generation = database_.generation();
     SQLite::Statement& rows =
         query(database, "SELECT row, event FROM events ORDER BY row LIMIT ?", count);
     while (rows.executeStep()) {
@@ -56,6 +57,7 @@ TallyoEventStore::Page TallyoEventStore::oldest(int count) {
 }
 
 bool TallyoEventStore::remove(const Page& page) {
-  if (page.generation != database_.generation()) return true;
-  return run([&](base::Database& database) { removeRows(database, page.lastRow); });
+  return run([&](base::Database& database) {
+    if (page.generation == database_.generation()) removeRows(database, page.lastRow);
+  });
 }

@@ -95,7 +95,6 @@ class QelSDK {
     QString command;
     /// Null after a failure.
     QByteArray data;
-    platform::Error bizError;
     platform::Error error;
     platform::Error subError;
   };

@@ -12,10 +12,6 @@ using platform::Error;
 
 constexpr qsizetype kLongestAccount = 256;
 
-Error bizErrorOf(const QelErrorInfos& info) {
-  return BuildQELError(info.bizCode, info.bizMsg);
-}
-
 Error errorOf(const QelErrorInfos& info) {
   return BuildQELError(info.cloudQelCode, info.cloudQelMsg);
 }
@@ -75,11 +71,11 @@ int64_t QelSDK::sendRequest(const QByteArray& body, const QString& command, uint
   if (!isSetUp()) return 0;
   return core()->sendRequest(plainRequest(
       body, command, timeout,
-      [=](const NewQelBizRecvData& answer, const QelErrorInfos& info) {
-        completion({command, answer.data, bizErrorOf(info), {}, {}});
+      [=](const NewQelBizRecvData& answer, const QelErrorInfos&) {
+        completion({command, answer.data, {}, {}});
       },
       [=](int64_t, const QelErrorInfos& info) {
-        completion({command, {}, bizErrorOf(info), errorOf(info), subErrorOf(info)});
+        completion({command, {}, errorOf(info), subErrorOf(info)});
       }));
 }
 

@@ -2,8 +2,6 @@
 
 #include <type_traits>
 
-#include "sdk/cloud/net/xpToolkit.h"
-
 namespace cloud {
 namespace {
 
@@ -162,11 +160,6 @@ constexpr Column<DirItem> kDirColumns[] = {
 // clang-format on
 
 }  // namespace
-
-int categoryOf(const FileItem& file) {
-  if (file.file_type() != 0) return file.file_type();
-  return file.file_name().empty() ? 0 : xpToolkit::file_type(file.file_name());
-}
 
 CacheTables::CacheTables() : dirs("table_dir", kDirColumns), files("table_file", kFileColumns) {}
 

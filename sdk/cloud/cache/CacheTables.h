@@ -1,7 +1,7 @@
 #pragma once
 
 #include "sdk/cloud/cache/ItemTable.h"
-#include "sdk/cloud/protocol/item.pb.h"
+#include "sdk/cloud/net/Items.h"
 
 namespace cloud {
 
@@ -18,9 +18,5 @@ struct CacheTables {
   static int64_t now(base::Database& database);
   static int64_t tick(base::Database& database);
 };
-
-/// The category that a file is kept under: its own, else the one that its name tells; 0 when there
-/// is neither.
-int categoryOf(const zelvar::FileItem& file);
 
 }  // namespace cloud

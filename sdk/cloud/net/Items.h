@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "sdk/cloud/net/xpToolkit.h"
 #include "sdk/cloud/protocol/item.pb.h"
 
 namespace cloud {
@@ -52,6 +53,11 @@ inline Dirkey parentOf(const zelvar::DirItem& dir) {
 }
 inline Dirkey parentOf(const zelvar::FileItem& file) {
   return {file.parent_dirkey()};
+}
+/// The file's own, else the one that its name tells; 0 when there is neither.
+inline int categoryOf(const zelvar::FileItem& file) {
+  const bool isTold = file.file_type() != 0 || file.file_name().empty();
+  return isTold ? file.file_type() : xpToolkit::file_type(file.file_name());
 }
 
 }  // namespace cloud

@@ -1,7 +1,7 @@
 // Models of files, directories and what hangs on them.
 
 #include "sdk/cloud/facade/convert/ToModels.h"
-#include "sdk/cloud/net/xpToolkit.h"
+#include "sdk/cloud/net/Items.h"
 #include "sdk/cloud/protocol/item.pb.h"
 #include "sdk/cloud/protocol/picgroup.pb.h"
 #include "sdk/cloud/protocol/place.pb.h"
@@ -20,11 +20,6 @@ std::shared_ptr<const ZelvarUser> uploaderOf(const zelvar::FileExtInfo& extensio
   static const std::shared_ptr<const ZelvarUser> nobody = userNamed(0, "");
   if (extension.uploader_uin() == 0 && extension.uploader_name().empty()) return nobody;
   return userNamed(extension.uploader_uin(), extension.uploader_name());
-}
-
-int categoryOf(const zelvar::FileItem& item) {
-  if (item.file_type() != 0 || !item.has_file_name()) return item.file_type();
-  return xpToolkit::file_type(item.file_name());
 }
 
 ZelvarGPSPtr positionOf(const zelvar::FileExtInfo& extension) {
@@ -75,7 +70,7 @@ ZelvarFilePtr fileWithFileItem(const zelvar::FileItem& item) {
   file->setMtime(static_cast<uint64_t>(item.modify_time()));
   file->setPdirkey(toData(item.parent_dirkey()));
   file->setPdirName(toText(item.parent_dir_name()));
-  file->setType(categoryOf(item));
+  file->setType(cloud::categoryOf(item));
   file->setIsStared(item.star_flag() != 0);
   if (item.star_time() != 0) file->setStarTime(static_cast<uint64_t>(item.star_time()));
   setExtension(file, item.ext_info());

@@ -2,9 +2,16 @@
 
 #include <gtest/gtest.h>
 
+#include <QCryptographicHash>
+#include <map>
+#include <ranges>
+
 #include "app/features/clipboard/ZVClipboard.h"
+#include "app/features/preview/OffsetDBManager.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/services/local/ZVLocalFileManager.h"
 #include "app/services/tasks/TaskStartup.h"
+#include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
@@ -12,11 +19,16 @@
 #include "base/Files.h"
 #include "base/testing/QuietLog.h"
 #include "base/testing/Seeds.h"
+#include "platform/foundation/UserDefaults.h"
 #include "platform/foundation/files/Files.h"
 #include "platform/foundation/files/Folders.h"
+#include "platform/keys/Keychain.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
+#include "sdk/analytics/TallyoEventStore.h"
+#include "sdk/chatapp/analytics/YELKGXOStore.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 #include "sdk/cloud/protocol/clipboard.pb.h"
 #include "service/account/CloudCaller.h"
@@ -54,15 +66,29 @@ class DamagedPhone {
   void checkAllStores();
 
  private:
+  enum class Costs {
+    nothing,  // the cloud or the photo folder has it all, too
+    whatIsHit,
+    theLastOne,
+    everything,  // it can be done without
+  };
   /// Something that the phone keeps: how much of it there is, and how there comes to be one more.
   struct Store {
     const char* name;
     const char* file;  // part of its path
-    /// The cloud or the photo folder has it all, too. Else it waits on the phone alone, offline.
-    bool isCopy;
+    Costs damage;
     std::function<qsizetype()> count;
     base::Block addOne;
+
+    /// All others are filled and read offline, where nobody takes anything out of them.
+    bool isOnline() const { return damage == Costs::nothing; }
   };
+
+  struct Damage {
+    const char* name;
+    std::function<void(QByteArray& file, qsizetype at)> apply;
+  };
+  void check(const Store& store, const Damage& damage);
 
   qsizetype pictures() {
     return std::get<0>(phone_.await<qsizetype>([](auto done) {
@@ -138,21 +164,128 @@ class DamagedPhone {
     });
   }
 
+  static ZelvarFilePtr fileOf(int number) {
+    const auto file = std::make_shared<ZelvarFile>();
+    file->setFid(QString("file %1").arg(number));
+    file->setName(file->fid() + ".txt");
+    file->setSha(QCryptographicHash::hash(file->name().toUtf8(), QCryptographicHash::Sha1));
+    return file;
+  }
+  qsizetype downloads() {
+    return phone_.get(
+        [] { return std::ssize(ZVDownloadManager::sharedInstance()->processList()); });
+  }
+  void addDownload() {
+    phone_.run([this] {
+      ZVDownloadManager::sharedInstance()->startTask(
+          std::make_shared<ZVDownloadTaskInfo>(fileOf(number_++), 0));
+    });
+  }
+
+  /// How many of all numbers so far the phone finds.
+  qsizetype found(const std::function<bool(int number)>& isThere) {
+    return phone_.get([&] { return std::ranges::count_if(std::views::iota(0, number_), isThere); });
+  }
+  qsizetype links() {
+    return found([](int number) {
+      return !ZVLocalFileManager::sharedInstance()->sourcePath(*fileOf(number)).isNull();
+    });
+  }
+  void addLink() {
+    phone_.run([this] {
+      const ZelvarFilePtr file = fileOf(number_++);
+      const QString path = platform::documentsFolder() + '/' + file->name();
+      ASSERT_TRUE(platform::files::replace(path, "a document"));
+      ASSERT_TRUE(ZVLocalFileManager::saveLink(*file, platform::Url::fromFile(path)));
+    });
+  }
+  qsizetype positions() {
+    return found([](int number) {
+      return OffsetDBManager::sharedInstance()->getObjectForKey(fileOf(number)->fid()) != nullptr;
+    });
+  }
+  void addPosition() {
+    phone_.run(
+        [this] { OffsetDBManager::sharedInstance()->storeObject({}, fileOf(number_++)->fid()); });
+  }
+
+  qsizetype settings() {
+    return found([](int number) {
+      return platform::UserDefaults::standard()->boolean(fileOf(number)->fid());
+    });
+  }
+  void addSetting() {
+    phone_.run([this] {
+      ASSERT_TRUE(platform::UserDefaults::standard()->set(fileOf(number_++)->fid(), true));
+    });
+  }
+  qsizetype secrets() {
+    return found([](int number) {
+      const auto& keychain = platform::Keychain::shared();
+      const auto state = keychain->load(fileOf(number)->fid()).state;
+      if (state == platform::Keychain::State::unreadable) keychain->startOver();  // as a person may
+      return state == platform::Keychain::State::found;
+    });
+  }
+  void addSecret() {
+    phone_.run([this] {
+      ASSERT_TRUE(platform::Keychain::shared()->replace(fileOf(number_++)->fid(), "secret"));
+    });
+  }
+
+  qsizetype usageEvents() {
+    return phone_.get([] { return std::ssize(TallyoEventStore().oldest(1000).events); });
+  }
+  void addUsageEvent() {
+    phone_.run([this] { TallyoEventStore().add({.id = std::to_string(number_++)}); });
+  }
+  qsizetype chatEvents() {
+    phone_.run([] { YELKGXOStore::getInstance()->launch(); });
+    world_.machine.runFor(std::chrono::seconds(1));
+    return phone_.get([] { return qsizetype{YELKGXOStore::getInstance()->storedEventCount()}; });
+  }
+  void addChatEvent() {
+    phone_.run([this] {
+      YELKGXOStore::getInstance()->storeEvent({.content = QString::number(number_++)});
+    });
+  }
+
   const std::vector<Store> stores_ = {
-      {"lists of the cloud", "xpCloudFileDB_", true, [this] { return pictures(); },
+      {"lists of the cloud", "xpCloudFileDB_", Costs::nothing, [this] { return pictures(); },
        [this] { addPicture(); }},
-      {"shared albums", "xpCloudShareDB_", true, [this] { return albums(); },
+      {"shared albums", "xpCloudShareDB_", Costs::nothing, [this] { return albums(); },
        [this] { addAlbum(); }},
-      {"clipboard", "Clipboard/mini_", true, [this] { return texts(); }, [this] { addText(); }},
-      {"photo library", "photo-index", true, [this] { return photos(); }, [this] { addPhoto(); }},
-      {"uploads", "upload.db", false, [this] { return uploads(); }, [this] { addUpload(); }},
-      {"notes", "note.db", false, [this] { return notes(); }, [this] { addNote(); }},
+      {"clipboard", "Clipboard/mini_", Costs::nothing, [this] { return texts(); },
+       [this] { addText(); }},
+      {"photo library", "photo-index", Costs::nothing, [this] { return photos(); },
+       [this] { addPhoto(); }},
+      {"uploads", "upload.db", Costs::whatIsHit, [this] { return uploads(); },
+       [this] { addUpload(); }},
+      {"downloads", "download.db", Costs::whatIsHit, [this] { return downloads(); },
+       [this] { addDownload(); }},
+      {"notes", "note.db", Costs::whatIsHit, [this] { return notes(); }, [this] { addNote(); }},
+      {"sources of uploads", "uploadlink.db", Costs::whatIsHit, [this] { return links(); },
+       [this] { addLink(); }},
+      {"scroll positions", "preview.db", Costs::whatIsHit, [this] { return positions(); },
+       [this] { addPosition(); }},
+      {"settings", "preferences", Costs::theLastOne, [this] { return settings(); },
+       [this] { addSetting(); }},
+      {"keychain", "keychain", Costs::everything, [this] { return secrets(); },
+       [this] { addSecret(); }},
+      {"usage events", ".analytics.db", Costs::everything, [this] { return usageEvents(); },
+       [this] { addUsageEvent(); }},
+      {"events of the chat app", "gxo_analysis.db", Costs::everything,
+       [this] { return chatEvents(); }, [this] { addChatEvent(); }},
   };
 
   /// With the content of the other.
   static void replaceFolder(const fs::path& folder, const fs::path& other) {
     for (const auto& each : fs::directory_iterator(folder)) fs::remove_all(each);
     fs::copy(other, folder, fs::copy_options::recursive);
+    for (const auto& each : fs::recursive_directory_iterator(other)) {
+      if (each.is_regular_file())
+        fs::last_write_time(folder / each.path().lexically_relative(other), each.last_write_time());
+    }
   }
   QString largestFile(const std::string& partOfPath) {
     std::pair<uintmax_t, std::string> largest;
@@ -178,10 +311,7 @@ class DamagedPhone {
 };
 
 void DamagedPhone::checkAllStores() {
-  const struct {
-    const char* name;
-    std::function<void(QByteArray& file, qsizetype at)> apply;
-  } damages[] = {
+  const Damage damages[] = {
       {"overwritten",
        [](auto& file, auto at) { file.replace(at, kBlock, QByteArray(kBlock, '!')); }},
       {"emptied", [](auto& file, auto at) { file.replace(at, kBlock, QByteArray(kBlock, 0)); }},
@@ -191,39 +321,56 @@ void DamagedPhone::checkAllStores() {
   for (const Store& store : stores_) {
     for (int i = 0; i < kItems; ++i) store.addOne();
     store.count();
-    start(store.isCopy);  // moves what the stores have in journals into their files
+    start(store.isOnline());  // moves what the stores have in journals into their files
     phone_.kill();
     replaceFolder(whole.path(), phone_.folder());
-    for (const auto& damage : damages) {
+    for (const Damage& damage : damages) {
       SCOPED_TRACE(std::string(store.name) + " " + damage.name);
-      start(store.isCopy);
-      const qsizetype before = store.count();
-      EXPECT_GE(before, kItems);
-      phone_.kill();
-      replaceFolder(phone_.folder(), whole.path());
-      const QString path = largestFile(store.file);
-      QByteArray content = platform::files::read(path).value();
-      const qsizetype size = content.size();
-      const auto blocks = static_cast<uint64_t>((size + kBlock - 1) / kBlock);
-      const auto at = static_cast<qsizetype>(world_.machine.random().below(blocks)) * kBlock;
-      damage.apply(content, at);
-      ASSERT_TRUE(platform::files::replace(path, content));
-
-      start(store.isCopy);
-      const qsizetype left = store.count();
-      // A journal is read in pieces of 32 KB, a table in blocks that share ours.
-      const qsizetype hit = content.size() < size ? size - at : qsizetype{32} << 10;
-      const qsizetype neighbours = 10;
-      EXPECT_GE(left, store.isCopy ? before : before * (size - hit) / size - neighbours);
-      store.addOne();
-      store.count();
-      start(store.isCopy);
-      EXPECT_EQ(store.count(), left + 1);
+      check(store, damage);
       phone_.kill();
       replaceFolder(phone_.folder(), whole.path());
     }
     phone_.start();
   }
+}
+
+void DamagedPhone::check(const Store& store, const Damage& damage) {
+  start(store.isOnline());
+  const qsizetype before = store.count();
+  EXPECT_GE(before, kItems);
+  phone_.kill();
+  const QString path = largestFile(store.file);
+  QByteArray content = platform::files::read(path).value();
+  const qsizetype size = content.size();
+  const auto blocks = static_cast<uint64_t>((size + kBlock - 1) / kBlock);
+  const auto at = static_cast<qsizetype>(world_.machine.random().below(blocks)) * kBlock;
+  damage.apply(content, at);
+  ASSERT_TRUE(platform::files::replace(path, content));
+
+  start(store.isOnline());
+  qsizetype left = store.count();
+  const qsizetype hit = content.size() < size ? size - at : kBlock;
+  const qsizetype neighbours = 10;  // they share a block of the store with what is hit
+  const std::map<Costs, qsizetype> expected = {
+      {Costs::nothing, before},
+      {Costs::whatIsHit, before * (size - hit) / size - neighbours},
+      {Costs::theLastOne, before - 1},
+      {Costs::everything, 0}};
+  EXPECT_GE(left, expected.at(store.damage));
+
+  const auto countWithOneMore = [&] {
+    store.addOne();
+    store.count();
+    start(store.isOnline());
+    return store.count();
+  };
+  qsizetype after = countWithOneMore();
+  const bool hasNoticedItLate = store.damage == Costs::everything && after == 0;
+  if (hasNoticedItLate) {
+    left = 0;
+    after = countWithOneMore();
+  }
+  EXPECT_EQ(after, left + 1);
 }
 
 TEST(Damage, OfOneBlockHidesNothingElseAndStopsNothing) {

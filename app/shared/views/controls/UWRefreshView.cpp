@@ -133,13 +133,14 @@ void UWRefreshView::showRefreshing() {
   look(iconImage, triggeredText);
   playRotateAnimation();
   status_ = refreshing;
-  ui::animate(0.25, [this] { setRoom(true); });
-  if (ui::ScrollView* list = scrollView()) {
-    const double top = -list->inset().top();
-    if (list->offset().y() < triggerOffset && list->offset().y() != top) {
-      list->setOffset({list->offset().x(), top}, true);
+  // Both at once: a scroll that still ran when the refresh ends would leave the header in sight.
+  ui::animate(0.25, [this] {
+    setRoom(true);
+    ui::ScrollView* const list = scrollView();
+    if (list && list->offset().y() < triggerOffset) {
+      list->setOffset({list->offset().x(), -list->inset().top()});
     }
-  }
+  });
   const auto self = ui::strong(this);
   if (startBlock_) startBlock_(*this);
 }

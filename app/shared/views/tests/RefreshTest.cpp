@@ -83,6 +83,18 @@ TEST_F(Refresh, APullFarEnoughStartsIt) {
   EXPECT_EQ(list->offset().y(), -64);
 }
 
+TEST_F(Refresh, OneThatIsOverAtOnceLeavesNoHeaderInSight) {
+  phone.run([this] {
+    list->setOffset({0, -30});
+    header->refresh();
+    endRefreshAfterDelay(*list, 0);
+  });
+  phone.driver.settle();
+  EXPECT_EQ(started, 1);
+  EXPECT_EQ(top(), 64);
+  EXPECT_EQ(list->offset().y(), -64);
+}
+
 TEST_F(Refresh, AnErrorWithoutANetworkIsExplained) {
   phone.run([&] {
     CloudDeviceManager::sharedManager();

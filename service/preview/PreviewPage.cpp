@@ -26,8 +26,7 @@ const char kPreviewPage[] = R"html(<!DOCTYPE html>
   .row svg { flex: none; width: 23px; padding: 8.5px; border-radius: 8px; fill: none; stroke: #fff;
              stroke-width: 1.9; stroke-linecap: round; stroke-linejoin: round; }
   .row svg.folder { fill: #fff; }
-  .name { display: flex; flex: 1; min-width: 0; white-space: pre; }
-  .name :first-child { overflow: hidden; text-overflow: ellipsis; }
+  .row span { flex: 1; overflow: hidden; white-space: pre; }
   .row small { font-size: 13px; color: #9b9b9b; }
 </style>
 <body>
@@ -122,16 +121,29 @@ addEventListener('scroll', () => positionTimer ??= setTimeout(() => {
   if (total > 0) tellPosition();
 }, 200));
 
+// In the middle: the end tells the kind.
+function cutToFit(name, place) {
+  const letters = [...name];
+  if (letters.length <= 12) return name;  // has always room
+  const pen = document.createElement('canvas').getContext('2d');
+  pen.font = getComputedStyle(place).font;
+  const room = place.clientWidth;
+  let text = name;
+  for (let kept = letters.length - 1; kept > 1 && pen.measureText(text).width > room; --kept) {
+    text = letters.slice(0, Math.ceil(kept / 2)).join('') + '…' +
+           letters.slice(letters.length - Math.floor(kept / 2)).join('');
+  }
+  return text;
+}
+
 function addRow(sign, name, detail, isFolder, path) {
   const row = add('div', {className: 'row'});
   const [color, shape] = signs[sign];
   row.innerHTML =
       `<svg class="${sign}" viewBox="0 0 24 24" style="background: ${color}"><path d="${shape}"/></svg>`;
-  const parts = add('span', {className: 'name'}, row);
-  const letters = [...name];
-  add('span', {textContent: letters.slice(0, -8).join('')}, parts);
-  add('span', {textContent: letters.slice(-8).join('')}, parts);
+  const place = add('span', {}, row);
   add('small', {textContent: detail}, row);
+  place.textContent = cutToFit(name, place);
   row.onclick = () => tell('openFile', {isFolder: Number(isFolder), path});
 }
 

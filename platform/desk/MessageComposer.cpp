@@ -5,8 +5,8 @@
 
 #include "platform/ui/text/TextField.h"
 #include "platform/ui/text/TextView.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 
 namespace desk {
 namespace {
@@ -73,13 +73,13 @@ class Form final : public ui::ViewController {
     constexpr double kContentX = kMargin + 64;
     const double width = view()->width();
     view()
-        ->add(std::make_shared<ui::Label>(title, ui::systemFont(15), Qt::gray))
+        ->add(std::make_shared<ui::Label>(title, ui::systemFont(15), ui::Theme::hintText))
         ->setFrame({kMargin, rowsEnd_, kContentX - kMargin, kRowHeight});
     view()->add(content)->setFrame({kContentX, rowsEnd_, width - kContentX - kMargin, kRowHeight});
     rowsEnd_ += kRowHeight;
     view()
         ->add(std::make_shared<ui::View>(QRectF(kMargin, rowsEnd_ - 0.5, width - kMargin, 0.5)))
-        ->setBackgroundColor(ui::rgb(0xD8DBE0));
+        ->setBackgroundColor(ui::Theme::separator);
   }
 
   const Message message_;

@@ -10,6 +10,7 @@
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Theme.h"
 
 namespace platform::photos {
 namespace {
@@ -94,7 +95,7 @@ class PictureGrid final : public ui::ViewController,
     grid_->reload();
     if (!pictures_.empty()) return;
     const auto hint = view()->add(
-        std::make_shared<ui::Label>("没有照片", ui::systemFont(17), QColor(155, 155, 155)));
+        std::make_shared<ui::Label>("没有照片", ui::systemFont(17), ui::Theme::hintText));
     hint->sizeToFit();
     hint->setCenter(view()->bounds().center());
   }

@@ -1,6 +1,7 @@
 #include "platform/ui/controls/PageControl.h"
 
 #include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
@@ -15,7 +16,7 @@ void PageControl::paint(QPainter& painter, const QRectF& rect) {
   const double gap = 16;
   double x = rect.center().x() - gap * (count_ - 1) / 2;
   for (int i = 0; i < count_; ++i, x += gap) {
-    const QColor color = i == current_ ? tintColor() : rgb(0xC8CDD5);
+    const QColor color = i == current_ ? tintColor() : Theme::outline;
     fillRounded(painter, QRectF(x - 3.5, rect.center().y() - 3.5, 7, 7), 3.5, color);
   }
 }

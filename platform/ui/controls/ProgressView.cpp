@@ -4,6 +4,7 @@
 
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
@@ -37,7 +38,7 @@ void ProgressView::setColors(const QColor& done, const QColor& left) {
 
 void ProgressView::paint(QPainter& painter, const QRectF& rect) {
   const double radius = rect.height() / 2;
-  fillRounded(painter, rect, radius, left_.isValid() ? left_ : rgb(0xDDE1E7));
+  fillRounded(painter, rect, radius, left_.isValid() ? left_ : Theme::pressed);
   QRectF done = rect;
   done.setWidth(rect.width() * shownProgress());
   if (done.width() > 0) fillRounded(painter, done, radius, done_.isValid() ? done_ : tintColor());

@@ -4,12 +4,12 @@
 #include <cmath>
 
 #include "platform/ui/motion/FrameClock.h"
-#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
 Spinner::Spinner(const QColor& color, double size)
-    : color_(color.isValid() ? color : rgb(0x8A919C)), size_(size) {
+    : color_(color.isValid() ? color : Theme::hintText), size_(size) {
   setFrame(QRectF(0, 0, size, size));
   setTakesTouches(false);
   setHidden(true);

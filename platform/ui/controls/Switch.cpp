@@ -3,6 +3,7 @@
 #include "platform/ui/Calls.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 namespace {
@@ -41,7 +42,7 @@ void Switch::setOn(bool on, bool animated) {
 
 void Switch::place() {
   track_->setFrame(QRectF(0, (height() - 31) / 2, 51, 31));
-  track_->setBackgroundColor(on_ ? rgb(0x1985F3) : rgb(0xE3E5E9));
+  track_->setBackgroundColor(on_ ? tintColor() : Theme::pressed);
   knob_->setFrame(QRectF(on_ ? 20 : 0, (height() - 31) / 2, 31, 31));
 }
 

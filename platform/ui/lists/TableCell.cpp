@@ -18,27 +18,26 @@ TableCell::TableCell(TableCellStyle style)
       text_(contentView()->add(std::make_shared<Label>())),
       detail_(contentView()->add(std::make_shared<Label>())),
       image_(contentView()->add(std::make_shared<ImageView>())) {
-  const Theme& theme = Theme::shared();
   setBackgroundColor(Qt::white);
   setClips(true);
   text_->setFont(systemFont(16));
-  text_->setTextColor(rgb(0x22272F));
+  text_->setTextColor(Theme::text);
   detail_->setFont(systemFont(style == TableCellStyle::value ? 15 : 12));
-  detail_->setTextColor(theme.secondaryText);
+  detail_->setTextColor(Theme::secondaryText);
   setShowsSelection(true);
 }
 
 void TableCell::setShowsSelection(bool shows) {
   if (!shows) return setSelectedBackground(nullptr);
   auto grey = std::make_shared<View>();
-  grey->setBackgroundColor(Theme::shared().highlightedRow);
+  grey->setBackgroundColor(Theme::pressed);
   setSelectedBackground(grey);
 }
 
 void TableCell::setAccessory(Accessory accessory) {
   if (accessory == Accessory::none) return setAccessoryView(nullptr);
   const bool arrow = accessory == Accessory::arrow;
-  setAccessoryView(std::make_shared<ImageView>(arrow ? icon("chevron-right", 18, rgb(0xC4C9D2))
+  setAccessoryView(std::make_shared<ImageView>(arrow ? icon("chevron-right", 18, Theme::outline)
                                                      : icon("check", 20, tintColor(), 2.4)));
 }
 
@@ -97,14 +96,14 @@ void TableCell::paint(QPainter& painter, const QRectF& rect) {
   const auto* table = dynamic_cast<const TableView*>(parent());
   if (separatorInset_ < 0 || (table && !table->showsSeparators())) return;
   const double y = rect.bottom() - 0.5;
-  drawHairline(painter, {separatorInset_, y}, {rect.right(), y}, Theme::shared().separator);
+  drawHairline(painter, {separatorInset_, y}, {rect.right(), y}, Theme::separator);
 }
 
 void TableCell::setAction(const QString& title, std::function<void()> run) {
   if (action_) action_->removeFromParent();
   action_ = std::make_shared<Button>(title, [run = std::move(run)](Control&) { run(); });
   action_->setTitleColor(Qt::white);
-  action_->setBackgroundColor(rgb(0xFF3B30));
+  action_->setBackgroundColor(Theme::destructive);
   insert(action_, 0);
   setNeedsLayout();
 }
@@ -121,7 +120,7 @@ void TableCell::showAction(double width, bool animated) {
 void TableCell::showDeleteMark(bool shows, std::function<void()> tapped, bool animated) {
   if (!shows && !deleteMark_) return;
   if (!deleteMark_) {
-    deleteMark_ = add(std::make_shared<Button>(icon("circle-x", 22, rgb(0xFF3B30))));
+    deleteMark_ = add(std::make_shared<Button>(icon("circle-x", 22, Theme::destructive)));
   }
   deleteMark_->offAll();
   deleteMark_->onTap([tapped = std::move(tapped)](Control&) { tapped(); });

@@ -5,7 +5,6 @@
 #include "platform/ui/Calls.h"
 #include "platform/ui/controls/Control.h"
 #include "platform/ui/touch/Touch.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Theme.h"
@@ -33,9 +32,9 @@ class SectionView final : public CollectionCell {
     own_ = std::move(view);
     label_->setText(own_ ? QString() : title);
     label_->setFont(grouped ? systemFont(13) : mediumFont(13));
-    label_->setTextColor(Theme::shared().secondaryText);
+    label_->setTextColor(Theme::hintText);
     label_->setLines(isFooter ? 0 : 1);
-    setBackgroundColor(grouped || own_ ? QColor(Qt::transparent) : rgb(0xF2F4F7));
+    setBackgroundColor(grouped || own_ ? QColor(Qt::transparent) : Theme::groupedBackground);
     if (own_) add(own_);
     setNeedsLayout();
   }
@@ -211,7 +210,7 @@ TableView::TableView(TableStyle style, const QRectF& frame)
   rows_->setPinsHeaders(style == TableStyle::plain);
   registerCell<SectionView>("section");
   setAlwaysBounceVertical(true);
-  if (style == TableStyle::grouped) setBackgroundColor(Theme::shared().groupedBackground);
+  if (style == TableStyle::grouped) setBackgroundColor(Theme::groupedBackground);
   CollectionView::setDataSource(std::shared_ptr<CollectionDataSource>(adapter_));
   CollectionView::setDelegate(std::shared_ptr<CollectionDelegate>(adapter_));
   swipe_->setDelegate(this);

@@ -5,7 +5,6 @@
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/text/TextField.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Screen.h"
@@ -55,7 +54,7 @@ std::shared_ptr<TextField> Alert::addTextField(const QString& placeholder, bool 
   field->setSecure(secure);
   field->setInsets({6, 0, 6, 0});
   field->setBackgroundColor(Qt::white);
-  field->setBorder(0.5, rgb(0xC4C9D2));
+  field->setBorder(0.5, Theme::outline);
   field->setCornerRadius(4);
   fields_.push_back(field);
   return field;
@@ -142,7 +141,7 @@ void Alert::viewDidLoad() {
 void Alert::build() {
   const bool isAlert = style_ == AlertStyle::alert;
   box_ = view()->add(std::make_shared<View>());
-  box_->setBackgroundColor(rgb(0xFBFBFC));
+  box_->setBackgroundColor(Theme::barBackground);
   box_->setCornerRadius(isAlert ? 12 : 13);
   box_->setClips(true);
   if (!isAlert && cancelIndex() >= 0) {
@@ -159,8 +158,8 @@ void Alert::build() {
     return label;
   };
   titleLabel_ = text(title(), isAlert ? mediumFont(17) : mediumFont(13),
-                     isAlert ? rgb(0x11151B) : rgb(0x8A919C));
-  messageLabel_ = text(message_, systemFont(13), isAlert ? rgb(0x22272F) : rgb(0x8A919C));
+                     isAlert ? Theme::text : Theme::hintText);
+  messageLabel_ = text(message_, systemFont(13), isAlert ? Theme::text : Theme::hintText);
   for (const auto& field : fields_) box_->add(field);
   for (int i = 0; i < buttonCount(); ++i) {
     Choice& choice = choices_[i];
@@ -169,13 +168,13 @@ void Alert::build() {
         std::make_shared<Button>(choice.title, weakly([this, i](Control&) { press(i); }));
     choice.button->setFont(isCancel ? mediumFont(isAlert ? 17 : 19)
                                     : systemFont(isAlert ? 17 : 19));
-    choice.button->setTitleColor(choice.kind == AlertButton::destructive ? rgb(0xFF3B30)
-                                                                         : Theme::shared().tint);
-    choice.button->setBackgroundImage(Image::ofColor(rgb(0xE4E7EC)), ButtonState::highlighted);
+    choice.button->setTitleColor(choice.kind == AlertButton::destructive ? Theme::destructive
+                                                                         : Theme::tint);
+    choice.button->setBackgroundImage(Image::ofColor(Theme::pressed), ButtonState::highlighted);
     choice.button->setEnabled(choice.enabled);
     (isCancel && cancelBox_ ? cancelBox_ : box_)->add(choice.button);
     auto line = box_->add(std::make_shared<View>());
-    line->setBackgroundColor(rgb(0xD5D9E0));
+    line->setBackgroundColor(Theme::separator);
     line->setTakesTouches(false);
     lines_.push_back(line);
   }

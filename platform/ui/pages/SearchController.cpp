@@ -16,12 +16,12 @@ namespace ui {
 SearchBar::SearchBar()
     : field_(add(std::make_shared<TextField>())), cancel_(add(std::make_shared<Button>())) {
   setFrame(QRectF(0, 0, Screen::main().size().width(), 44));
-  setBackgroundColor(rgb(0xF2F4F7));
+  setBackgroundColor(Theme::groupedBackground);
   field_->setFont(systemFont(14));
   field_->setPlaceholder(QStringLiteral("搜索"));
   field_->setBackgroundColor(Qt::white);
   field_->setCornerRadius(5);
-  auto glass = std::make_shared<ImageView>(icon("search", 15, rgb(0x9AA2AE)));
+  auto glass = std::make_shared<ImageView>(icon("search", 15, Theme::hintText));
   glass->setContentMode(ContentMode::center);
   glass->setFrame(QRectF(0, 0, 28, 28));
   field_->setLeftView(glass);
@@ -95,12 +95,12 @@ void SearchController::setActive(bool active) {
 }
 
 void SearchController::viewDidLoad() {
-  view()->setBackgroundColor(rgb(0xF2F4F7));
+  view()->setBackgroundColor(Theme::groupedBackground);
   backdrop_ = view()->add(std::make_shared<View>());
   backdrop_->setBackgroundColor(Theme::shared().navigationBar.background);
   bar_->setBackgroundColor(Qt::transparent);
   bar_->setTintColor(Theme::shared().navigationBar.tint);
-  bar_->field().setTintColor(Theme::shared().tint);
+  bar_->field().setTintColor(Theme::tint);
   addChild(results_);
   view()->add(results_->view());
   view()->add(bar_);

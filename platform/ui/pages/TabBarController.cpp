@@ -33,7 +33,7 @@ struct TabBar::Tab final : public Control {
     badge->setAlignment(Qt::AlignHCenter);
     badge->setFont(systemFont(12));
     badge->setTextColor(Qt::white);
-    badge->setBackgroundColor(rgb(0xFF3B30));
+    badge->setBackgroundColor(Theme::destructive);
     badge->setHidden(true);
   }
 
@@ -53,7 +53,7 @@ TabBar::TabBar()
     : normal_(Theme::shared().tabTitle),
       selected_(Theme::shared().selectedTabTitle),
       background_(Theme::shared().tabBarBackground) {
-  setBackgroundColor(rgb(0xFAFBFC));
+  setBackgroundColor(Theme::barBackground);
 }
 
 void TabBar::setItems(std::vector<std::shared_ptr<TabBarItem>> items) {
@@ -111,7 +111,7 @@ void TabBar::layout() {
 
 void TabBar::paint(QPainter& painter, const QRectF& rect) {
   if (background_) background_.draw(painter, rect);
-  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::shared().separator);
+  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::separator);
 }
 
 // --- The pages ---

@@ -6,8 +6,8 @@
 namespace ui {
 
 ToolBar::ToolBar() {
-  setBackgroundColor(rgb(0xF9FAFB));
-  setTintColor(rgb(0x0076FF));  // as the star that pages add has it
+  setBackgroundColor(Theme::barBackground);
+  setTintColor(Theme::shared().toolBarTint);
 }
 
 void ToolBar::setItems(const BarItems& items, bool animated) {
@@ -31,7 +31,7 @@ void ToolBar::layout() {
 }
 
 void ToolBar::paint(QPainter& painter, const QRectF& rect) {
-  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::shared().separator);
+  drawHairline(painter, rect.topLeft(), rect.topRight(), Theme::separator);
 }
 
 }  // namespace ui

@@ -5,8 +5,8 @@
 #include "platform/ui/Calls.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/touch/Touch.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
@@ -31,12 +31,12 @@ void TextField::setText(const QString& text) {
 }
 
 void TextField::setPlaceholder(const QString& text) {
-  setPlaceholder({{text, editor().font(), rgb(0xB4BAC4)}});
+  setPlaceholder({{text, editor().font(), Theme::placeholder}});
 }
 void TextField::setPlaceholder(std::vector<TextRun> runs) {
   for (TextRun& run : runs) {
     if (run.font.pixelSize() <= 0) run.font = editor().font();
-    if (!run.color.isValid()) run.color = rgb(0xB4BAC4);
+    if (!run.color.isValid()) run.color = Theme::placeholder;
   }
   placeholder_.setRuns(std::move(runs));
   setNeedsDisplay();

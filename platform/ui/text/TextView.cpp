@@ -1,8 +1,8 @@
 #include "platform/ui/text/TextView.h"
 
 #include "platform/ui/touch/Touch.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 
 namespace ui {
 
@@ -29,7 +29,7 @@ void TextView::setFont(const QFont& font) {
   setNeedsLayout();
 }
 void TextView::setPlaceholder(const QString& text) {
-  placeholder_.setRuns({{text, editor().font(), rgb(0xB4BAC4)}});
+  placeholder_.setRuns({{text, editor().font(), Theme::placeholder}});
   setNeedsDisplay();
 }
 void TextView::layout() {

@@ -283,7 +283,7 @@ QColor View::tintColor() const {
   for (const View* view = this; view; view = view->parent_) {
     if (view->tint_.isValid()) return view->tint_;
   }
-  return Theme::shared().tint;
+  return Theme::tint;
 }
 
 void View::setTintColor(const QColor& color) {

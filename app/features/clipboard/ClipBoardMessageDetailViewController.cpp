@@ -7,6 +7,7 @@
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/tasks/notes/ZelvarNoteWrapper.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/foundation/text/HtmlText.h"
@@ -36,7 +37,7 @@ ClipBoardMessageDetailViewController::ClipBoardMessageDetailViewController(
 }
 
 void ClipBoardMessageDetailViewController::viewDidLoad() {
-  view()->setBackgroundColor(kPageColor);
+  view()->setBackgroundColor(colors::settingsPage);
   navigationItem()->setRightItem(
       ui::BarItem::text("删除", weakly([this](ui::BarItem&) { deleteMessage(); })));
 
@@ -55,7 +56,7 @@ void ClipBoardMessageDetailViewController::viewDidLoad() {
 
 void ClipBoardMessageDetailViewController::fill(ui::View& card) const {
   const auto addHint = [&](const QString& text) {
-    return card.add(std::make_shared<ui::Label>(text, ui::systemFont(13), kHintColor));
+    return card.add(std::make_shared<ui::Label>(text, ui::systemFont(13), colors::faint));
   };
   const auto dateLabel = addHint(platform::DateFormat::of("HH:mm y-M-d")
                                      ->text(QDateTime::fromSecsSinceEpoch(message_.receiveTime)));

@@ -6,6 +6,7 @@
 #include "app/features/clipboard/SendMessageView.h"
 #include "app/features/clipboard/ZVClipboard.h"
 #include "app/shared/screens/settings/SettingsCells.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/controls/SegmentedControl.h"
@@ -56,7 +57,7 @@ ClipboardViewController::ClipboardViewController() {
 }
 
 void ClipboardViewController::viewDidLoad() {
-  view()->setBackgroundColor(kPageColor);
+  view()->setBackgroundColor(colors::settingsPage);
   const auto segments =
       view()->add(std::make_shared<ui::SegmentedControl>(QStringList{"发送消息", "收到的消息"}));
   segments->on(ui::ControlEvent::valueChanged, weakly([this](ui::Control& changed) {
@@ -88,7 +89,7 @@ ui::ViewPtr ClipboardViewController::makeReceiveMessageView() {
   ui::Pin(messageTableView_).edges({1, 4, 1, 4});
 
   noReceivedMessageLabel_ = card->add(
-      std::make_shared<ui::Label>("还没有收到其它设备的消息", ui::systemFont(15), kHintColor));
+      std::make_shared<ui::Label>("还没有收到其它设备的消息", ui::systemFont(15), colors::faint));
   noReceivedMessageLabel_->setHidden(true);
   ui::Pin(noReceivedMessageLabel_).center();
   return card;

@@ -1,7 +1,7 @@
 #include "app/features/clipboard/Controls.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/layout/Pin.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Screen.h"
@@ -13,7 +13,7 @@ constexpr double kButtonGap = 10;
 
 void addBorder(ui::View& view) {
   view.setCornerRadius(5);
-  view.setBorder(ui::Screen::main().pixel(), ui::rgb(0xD5D9E0));
+  view.setBorder(ui::Screen::main().pixel(), ui::Theme::separator);
 }
 
 std::shared_ptr<ui::Button> makeButton(const QString& title, std::function<void()> action,
@@ -46,7 +46,7 @@ std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void(
 
 std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void()> action) {
   auto button = makeButton(title, std::move(action), "btn_white.png", "btn_white_pressed.png");
-  button->setTitleColor(ui::rgb(0x1985F3));
+  button->setTitleColor(colors::button);
   addBorder(*button);
   return button;
 }

@@ -5,8 +5,6 @@
 /// What the clipboard's pages are made of. Main thread.
 namespace clipboard {
 
-inline constexpr QColor kPageColor(0xF7, 0xF7, 0xF7);
-inline constexpr QColor kHintColor(0xB7, 0xBF, 0xCB);
 inline constexpr auto kNoNetworkTip = "网络未连接，请检查网络后再试";
 inline constexpr double kMargin = 15;
 inline constexpr double kButtonHeight = 44;

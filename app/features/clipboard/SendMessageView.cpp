@@ -3,6 +3,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/ZVClipboard.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/layout/Pin.h"
@@ -24,7 +25,7 @@ std::shared_ptr<ui::Button> makeEmptyState() {
   button->setImage(ui::Image::named("empty_clipboard"));
   button->setStacked(true, 16);
   button->setFont(ui::systemFont(15));
-  button->setTitleColor(kHintColor);
+  button->setTitleColor(colors::faint);
   return button;
 }
 

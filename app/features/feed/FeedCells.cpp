@@ -2,6 +2,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "app/shared/images/ItemPictures.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/controls/ZVShareAvatarView.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarNote.h"
@@ -83,7 +84,7 @@ void ZVFeedListImageCell::reloadThumbImageView() {
 void ZVFeedListImageCell::setNumberOfRemainder(uint64_t remainder) {
   if (remainder > 0 && !moreButton_) {
     moreButton_ = contentView()->add(std::make_shared<ui::Button>());
-    moreButton_->setBackgroundColor(QColor(0, 0, 0, 128));
+    moreButton_->setBackgroundColor(colors::veil);
     moreButton_->setFont(ui::systemFont(24));
     moreButton_->setTitleColor(Qt::white);
     moreButton_->onTap([this](ui::Control&) { moreButtonPressed(); });

@@ -1,5 +1,6 @@
 #include "app/features/feed/FeedSectionViews.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/cloud/model/ZelvarFeed.h"
@@ -26,7 +27,7 @@ void ZVFeedListHeaderView::setCurrentHeaderItem(const ListHeader& item) {
   const auto model = std::get<ListItem>(item).as<ZVFeedModel>();
   std::vector<ui::TextRun> title{{model->dayText(), ui::systemFont(15), Qt::black}};
   if (!model->sectionDesc().isEmpty()) {
-    title.push_back({' ' + model->sectionDesc(), ui::systemFont(13), QColor(155, 155, 155)});
+    title.push_back({' ' + model->sectionDesc(), ui::systemFont(13), colors::detail});
   }
   textLabel()->setRuns(std::move(title));
   setShowSeparatorLine(model->isListStyle());
@@ -52,7 +53,7 @@ void ZVFeedListHeaderView::layout() {
 
 ZVFeedListFooterSplitView::ZVFeedListFooterSplitView()
     : whiteBlockView_(contentView()->add(std::make_shared<ui::View>())) {
-  setBackgroundColor(QColor(239, 239, 244));
+  setBackgroundColor(colors::gap);
   whiteBlockView_->setBackgroundColor(Qt::white);
 }
 
@@ -67,13 +68,13 @@ ZVFeedListFooterView::ZVFeedListFooterView()
           std::make_shared<ui::Label>("查看全部", ui::systemFont(14), QColor(64, 154, 242)))),
       arrowView_(row_->add(std::make_shared<ui::ImageView>(ui::Image::named("index_right")))),
       lineView_(row_->add(std::make_shared<ui::View>())) {
-  row_->setBackgroundImage(ui::Image::ofColor(QColor(217, 217, 217)), ui::ButtonState::highlighted);
+  row_->setBackgroundImage(ui::Image::ofColor(colors::pressedTile), ui::ButtonState::highlighted);
   row_->onTap([this](ui::Control&) {
     const auto delegate = delegate_.lock();
     if (delegate && indexPath().isValid()) delegate->didTouchMoreItemAtIndexPath(indexPath());
   });
   arrowView_->setContentMode(ui::ContentMode::center);
-  lineView_->setBackgroundColor(QColor(191, 191, 191));
+  lineView_->setBackgroundColor(ui::Theme::separator);
 }
 
 void ZVFeedListFooterView::setBadgeNumber(uint64_t number) {

@@ -12,10 +12,10 @@
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/shared/screens/settings/SettingsCells.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {
@@ -75,7 +75,7 @@ void SecuritySettingTableViewController::viewDidLoad() {
 
   const bool isGabblo = ZVLoginManager::sharedInstance()->loginType() == ZVLoginType::gabblo;
   sectionCount_ = isGabblo ? kPasswordSection : std::size(kProtections);
-  view()->setBackgroundColor(ui::rgb(0xF7F7F7));
+  view()->setBackgroundColor(colors::settingsPage);
   tableView_ = lock::addGroupedTable(*this);
   tableView_->registerCell<SettingsTableViewCell>(kCell);
   tableView_->setDataSource(this);
@@ -122,8 +122,8 @@ ui::CellPtr SecuritySettingTableViewController::cellForRowAtIndexPath(ui::TableV
 ui::ViewPtr SecuritySettingTableViewController::viewForFooterInSection(ui::TableView& table,
                                                                        int section) {
   auto footer = std::make_shared<ui::View>();
-  const auto label = footer->add(std::make_shared<ui::Label>(kProtections[section].footer,
-                                                             ui::boldFont(13), ui::rgb(0xB7BFCB)));
+  const auto label = footer->add(
+      std::make_shared<ui::Label>(kProtections[section].footer, ui::boldFont(13), colors::faint));
   label->setLines(2);
   const double width = table.width() - 30;
   label->setFrame({15, 9, width, label->sizeThatFits({width, 0}).height()});

@@ -2,6 +2,7 @@
 
 #include "app/features/login/LoginControls.h"
 #include "app/shared/images/TZImageView.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -16,9 +17,9 @@ constexpr double kTextRightPadding = 32;
 LoginAccountHistoryTableViewCell::LoginAccountHistoryTableViewCell()
     : avatarImageView_(contentView()->add(std::make_shared<TZImageView>())) {
   const auto selected = std::make_shared<ui::View>();
-  selected->setBackgroundColor(QColor(222, 229, 236));
+  selected->setBackgroundColor(colors::pressedRow);
   setSelectedBackground(selected);
-  addTopLineWithColor(*this, login::kBorderColor);
+  addTopLineWithColor(*this, colors::faint);
   textLabel()->setFont(ui::systemFont(16));
   textLabel()->setTextColor(Qt::black);
 

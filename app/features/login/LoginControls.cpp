@@ -1,5 +1,6 @@
 #include "app/features/login/LoginControls.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/controls/PaddingTextField.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
@@ -34,7 +35,7 @@ void drawAsBox(ui::View& view) {
   view.setBackgroundColor(Qt::white);
   view.setCornerRadius(5);
   view.setClips(true);
-  view.setBorder(ui::Screen::main().pixel(), kBorderColor);
+  view.setBorder(ui::Screen::main().pixel(), colors::faint);
 }
 
 std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void()> action) {
@@ -48,14 +49,14 @@ std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void(
 }
 
 std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void()> action) {
-  auto button = titledButton(title, 16, kLinkColor, std::move(action));
+  auto button = titledButton(title, 16, colors::button, std::move(action));
   button->setBackgroundImage(stretchable("btn_setting_item.png"));
   drawAsBox(*button);
   return button;
 }
 
 std::shared_ptr<ui::Button> linkButton(const QString& title, std::function<void()> action) {
-  auto button = titledButton(title, 13, kLinkColor, std::move(action));
+  auto button = titledButton(title, 13, colors::button, std::move(action));
   button->setHitInsets({0, -10, 0, -10});
   return button;
 }
@@ -82,7 +83,7 @@ std::shared_ptr<ui::ImageView> pictureView(const QString& picture) {
 std::shared_ptr<PaddingTextField> boxedField(const QString& placeholder) {
   auto field = std::make_shared<PaddingTextField>();
   field->leftPadding = 10;
-  field->setPlaceholder({{placeholder, ui::systemFont(16), kBorderColor}});
+  field->setPlaceholder({{placeholder, ui::systemFont(16), colors::faint}});
   field->setClearButton(ui::Showing::whileEditing);
   drawAsBox(*field);
   return field;

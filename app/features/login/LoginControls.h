@@ -1,6 +1,5 @@
 #pragma once
 
-#include <QColor>
 #include <QString>
 #include <memory>
 
@@ -11,15 +10,8 @@
 
 class PaddingTextField;
 
-/// The colours and controls that the login and registration pages share. Main thread.
+/// The controls that the login and registration pages share. Main thread.
 namespace login {
-
-inline constexpr QColor kTitleColor(34, 40, 49);
-inline constexpr QColor kBorderColor(183, 191, 203);
-inline constexpr QColor kHintColor(146, 154, 169);
-inline constexpr QColor kLinkColor(25, 133, 243);
-inline constexpr QColor kFormBackground(247, 247, 247);
-inline constexpr QColor kResultBackground(241, 243, 246);
 
 inline constexpr double kMargin = 20;
 inline constexpr double kControlHeight = 46;

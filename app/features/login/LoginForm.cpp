@@ -3,6 +3,7 @@
 #include "app/features/login/LoginAccountHistoryTableViewCell.h"
 #include "app/features/login/LoginControls.h"
 #include "app/shared/images/TZImageView.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/touch/TapGesture.h"
 #include "platform/ui/view/Fonts.h"
@@ -28,7 +29,7 @@ LoginForm::LoginForm()
       passwordTextField_(addField(*passwordRow_, "密码", "请输入密码")),
       lastResponseTextField_(accountTextField_.get()) {
   drawAsBox(*this);
-  addTopLineWithColor(*passwordRow_, kBorderColor);
+  addTopLineWithColor(*passwordRow_, colors::faint);
   passwordTextField_->setSecure(true);
 
   showHistoryButton_ = accountRow_->add(pictureButton(

@@ -1,6 +1,7 @@
 #include "app/features/login/LoginGabbloWarningViewController.h"
 
 #include "app/features/login/LoginControls.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -15,11 +16,11 @@ void LoginGabbloWarningViewController::viewDidLoad() {
 
   const auto icon = view()->add(pictureView("gabblo_warn_img.png"));
   ui::Pin(icon).top(90).centerX();
-  const auto title = view()->add(
-      centeredLabel("使用Gabblo登录，需要您在Gabblo里绑定KX号", ui::systemFont(15), kHintColor));
+  const auto title = view()->add(centeredLabel("使用Gabblo登录，需要您在Gabblo里绑定KX号",
+                                               ui::systemFont(15), colors::formText));
   acrossPage(title).below(icon.get(), 28).height(24);
   const auto detail = view()->add(
-      centeredLabel("打开Gabblo>我>设置>帐号与安全>KX号", ui::systemFont(15), kLinkColor));
+      centeredLabel("打开Gabblo>我>设置>帐号与安全>KX号", ui::systemFont(15), colors::button));
   acrossPage(detail).below(title.get(), 8).height(24);
 }
 

@@ -2,6 +2,7 @@
 
 #include "app/features/login/LoginControls.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/controls/PaddingTextField.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
@@ -30,7 +31,7 @@ LoginVerifyViewController::LoginVerifyViewController(const ui::Image& verifyCode
 
 void LoginVerifyViewController::viewDidLoad() {
   const auto hint = view()->add(std::make_shared<ui::Label>("为了您的帐号安全，本次登录需要验证",
-                                                            ui::systemFont(14), kHintColor));
+                                                            ui::systemFont(14), colors::formText));
   acrossPage(hint).top(24);
 
   drawAsBox(*view()->add(codeButton_));

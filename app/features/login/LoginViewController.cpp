@@ -9,6 +9,7 @@
 #include "app/features/login/register/RegisterAgreementViewController.h"
 #include "app/features/login/register/RegisterPhoneNumberViewController.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewRotate360.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -33,7 +34,7 @@ void LoginViewController::viewDidLoad() {
 ui::ViewPtr LoginViewController::addHeading() {
   const auto logo = view()->add(pictureView("logo"));
   ui::Pin(logo).top(44).centerX().size({72, 72});
-  const auto name = view()->add(centeredLabel("Zelvar", ui::mediumFont(22), kTitleColor));
+  const auto name = view()->add(centeredLabel("Zelvar", ui::mediumFont(22), ui::Theme::text));
   acrossPage(name).below(logo.get(), 10).height(32);
   return name;
 }
@@ -60,7 +61,7 @@ void LoginViewController::addLinks() {
   const auto licenceButton = view()->add(
       linkButton("Zelvar使用条款和隐私政策",
                  weakly([this] { push(std::make_shared<RegisterAgreementViewController>()); })));
-  licenceButton->setTitleColor(kHintColor);
+  licenceButton->setTitleColor(colors::formText);
   ui::Pin(licenceButton).bottom(24).centerX();
 }
 

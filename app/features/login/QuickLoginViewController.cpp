@@ -8,6 +8,7 @@
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Theme.h"
 
 using namespace login;
 
@@ -38,7 +39,7 @@ QuickLoginViewController::QuickLoginViewController() : LoginPage({}, Qt::white) 
 void QuickLoginViewController::viewDidLoad() {
   const auto logo = view()->add(pictureView("logo"));
   ui::Pin(logo).top(shareOfFreeHeight(226)).centerX().size({96, 96});
-  const auto name = view()->add(centeredLabel("Zelvar", ui::mediumFont(26), kTitleColor));
+  const auto name = view()->add(centeredLabel("Zelvar", ui::mediumFont(26), ui::Theme::text));
   acrossPage(name).below(logo.get(), 14).height(44);
 
   const auto other =

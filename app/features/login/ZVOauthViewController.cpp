@@ -6,6 +6,7 @@
 #include "app/features/login/LoginControls.h"
 #include "app/services/account/ZVConfigManager.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/Deployment.h"
@@ -55,7 +56,7 @@ ZVOauthViewController::ZVOauthViewController(QVariantMap outlinkInfo)
 void ZVOauthViewController::viewDidLoad() {
   view()->setBackgroundColor(Qt::white);
   ui::Pin(view()->add(webView_)).edges();
-  progressView_->setColors(login::kLinkColor, Qt::transparent);
+  progressView_->setColors(colors::button, Qt::transparent);
   ui::Pin(view()->add(progressView_)).left().right().top().height(2);
   webView_->setDelegate(this);
   webView_->addHandler(kHandler);

@@ -1,11 +1,12 @@
 #include "app/features/notes/ZVNoteTitleField.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 
 ZVNoteTitleField::ZVNoteTitleField() {
   setFont(ui::systemFont(18));
-  setTextColor({59, 151, 245});
+  setTextColor(colors::link);
   setPlaceholder("标题");
   setInsets({16, 0, 16, 0});
 }
@@ -14,6 +15,6 @@ void ZVNoteTitleField::paint(QPainter& painter, const QRectF& rect) {
   ui::Image::named(isFocused() ? "note_title_bar_bg_selected" : "note_title_bar_bg")
       .draw(painter, rect);
   const QPointF lineStart = rect.bottomLeft() - QPointF(0, 0.5);
-  ui::drawHairline(painter, lineStart, lineStart + QPointF(rect.width(), 0), ui::rgb(0xDDE1E7));
+  ui::drawHairline(painter, lineStart, lineStart + QPointF(rect.width(), 0), ui::Theme::separator);
   TextField::paint(painter, rect);
 }

@@ -2,6 +2,7 @@
 
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/text/ShortTexts.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -12,7 +13,6 @@ constexpr double kIconSide = 113;
 constexpr double kLineGap = 12;
 constexpr double kBlockGap = 25;
 constexpr QSizeF kButtonSize(140, 40);
-const QColor kGrey(146, 154, 169);
 
 }  // namespace
 
@@ -20,8 +20,8 @@ FileSummaryView::FileSummaryView(double iconShift)
     : iconShift_(iconShift),
       fileIconImageView_(add(std::make_shared<ui::ImageView>())),
       fileNameLabel_(addLabel(17, Qt::black)),
-      fileSizeLabel_(addLabel(14, kGrey)),
-      tipsLabel_(addLabel(16, kGrey)),
+      fileSizeLabel_(addLabel(14, colors::formText)),
+      tipsLabel_(addLabel(16, colors::formText)),
       button_(add(std::make_shared<ui::Button>())) {
   setResizing(ui::kFills);
   fileIconImageView_->setContentMode(ui::ContentMode::fit);

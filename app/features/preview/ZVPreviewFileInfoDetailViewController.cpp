@@ -12,6 +12,7 @@
 #include "app/routes/Folder.h"
 #include "app/routes/PlaceEditor.h"
 #include "app/routes/Routes.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "platform/foundation/queues/Queue.h"
@@ -39,7 +40,7 @@ class DetailCell final : public ui::TableCell {
 
   DetailCell() {
     textLabel()->setFont(font());
-    textLabel()->setTextColor({155, 155, 155});
+    textLabel()->setTextColor(colors::detail);
     value->setLines(0);
   }
 

@@ -3,14 +3,13 @@
 #include "app/common/text/ShortTexts.h"
 #include "app/features/search/FolderPaths.h"
 #include "app/shared/images/ItemPictures.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/cloud/model/ZelvarNote.h"
 
 namespace {
 
-const QColor kLightGrey(170, 170, 170);
-const QColor kMatchColor(25, 133, 243);
 constexpr int kIconPixels = 128;
 constexpr int kTilePixels = 256;
 constexpr double kLineHeight = 20;
@@ -32,10 +31,10 @@ std::shared_ptr<TZImageView> thumbnailView() {
 ZVSearchListCollectionViewCell::ZVSearchListCollectionViewCell()
     : iconImageView_(contentView()->add(thumbnailView())),
       nameLabel_(contentView()->add(label(14, Qt::black))),
-      detailLabel_(contentView()->add(label(12, kLightGrey))),
+      detailLabel_(contentView()->add(label(12, colors::disabled))),
       separateView_(contentView()->add(std::make_shared<ui::View>())) {
   detailLabel_->setTruncation(ui::Truncation::middle);
-  separateView_->setBackgroundColor(kLightGrey);
+  separateView_->setBackgroundColor(colors::disabled);
 }
 
 void ZVSearchListCollectionViewCell::setZelvarItem(const ZelvarItemPtr& item,
@@ -53,7 +52,7 @@ void ZVSearchListCollectionViewCell::updateNameLabel(const QString& searchText) 
   if (start < 0) return nameLabel_->setText(name);
   const QFont font = ui::systemFont(16);
   nameLabel_->setRuns({{name.left(start), font, Qt::black},
-                       {name.mid(start, searchText.size()), font, kMatchColor},
+                       {name.mid(start, searchText.size()), font, colors::button},
                        {name.mid(start + searchText.size()), font, Qt::black}});
 }
 
@@ -121,7 +120,7 @@ void ZVSearchImageMoreCollectionViewCell::layout() {
 // --- The header ---
 
 ZVSearchHeaderCollectionReusableView::ZVSearchHeaderCollectionReusableView()
-    : titleLabel_(contentView()->add(label(14, kLightGrey))) {}
+    : titleLabel_(contentView()->add(label(14, colors::disabled))) {}
 
 void ZVSearchHeaderCollectionReusableView::layout() {
   CollectionCell::layout();

@@ -1,6 +1,7 @@
 #include "app/features/search/ZVSearchHistoryViewController.h"
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/pages/Alert.h"
@@ -23,7 +24,7 @@ std::shared_ptr<ui::Button> entryButton(const QString& text, ui::Control::Handle
   button->setFont(ui::systemFont(14));
   button->setTitleColor(Qt::black);
   button->setContentInsets({12, 0, 12, 0});
-  button->setBorder(ui::Screen::main().pixel(), QColor(203, 203, 203));
+  button->setBorder(ui::Screen::main().pixel(), colors::hairline);
   button->setCornerRadius(2);
   return button;
 }
@@ -93,7 +94,7 @@ void ZVSearchHistoryViewController::addClearButton(double top) {
   const auto button = view()->add(std::make_shared<ui::Button>(
       "清空搜索记录", weakly([this](ui::Control&) { clearAction(); })));
   button->setFont(ui::systemFont(16));
-  button->setTitleColor(QColor(59, 151, 245));
+  button->setTitleColor(colors::link);
   const QSizeF size = button->intrinsicSize();
   button->setFrame({QPointF((view()->width() - size.width()) / 2, top), size});
 }

@@ -1,14 +1,14 @@
 #include "app/features/settings/TablePage.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
 
 namespace settings {
 
 TablePage::TablePage(const QString& title, ui::TableStyle style)
     : tableView_(std::make_shared<ui::TableView>(style)) {
   setTitle(title);
-  tableView_->setBackgroundColor(ui::rgb(0xF7F7F7));
+  tableView_->setBackgroundColor(colors::settingsPage);
 }
 
 void TablePage::viewDidLoad() {

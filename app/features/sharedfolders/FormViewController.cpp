@@ -1,8 +1,8 @@
 #include "app/features/sharedfolders/FormViewController.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 
@@ -20,7 +20,7 @@ void FormViewController::viewDidLoad() {
   view()->add(tableView);
   tableView->setFrame(view()->bounds());
   tableView->setResizing(ui::kFills);
-  tableView->setBackgroundColor(ui::rgb(0xEFEFF4));
+  tableView->setBackgroundColor(colors::gap);
   tableView->setFooterView(std::make_shared<ui::View>());
   tableView->setDataSource(this);
   tableView->setDelegate(this);
@@ -33,7 +33,7 @@ void FormViewController::setBanner(const char* picture, const QString& text) {
   const auto image = banner->add(std::make_shared<ui::ImageView>(ui::Image::named(picture)));
   image->setCenter({width / 2, kPictureTop + image->height() / 2});
   const auto label =
-      banner->add(std::make_shared<ui::Label>(text, ui::systemFont(17), QColor(116, 120, 124)));
+      banner->add(std::make_shared<ui::Label>(text, ui::systemFont(17), colors::caption));
   label->setAlignment(Qt::AlignHCenter);
   label->setFrame({0, image->frame().bottom(), width, kTextHeight});
   tableView->setHeaderView(banner);

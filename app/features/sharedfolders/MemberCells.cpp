@@ -1,6 +1,7 @@
 #include "app/features/sharedfolders/MemberCells.h"
 
 #include "app/features/sharedfolders/Support.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/model/ZelvarUser.h"
@@ -8,7 +9,6 @@
 namespace {
 
 const QColor kLine(220, 220, 220);
-const QColor kGrey(155, 155, 155);
 const QColor kOrange(250, 137, 42);
 constexpr double kMargin = 10;
 constexpr double kNameGap = 20;
@@ -42,7 +42,7 @@ QString ZVUserCell::nameOf(const ZelvarUser& user) {
 
 ZVUserCell::ZVUserCell()
     : headerView_(contentView()->add(std::make_shared<TZImageView>())),
-      countLabel_(std::make_shared<ui::Label>(QString(), ui::systemFont(12), kGrey)) {
+      countLabel_(std::make_shared<ui::Label>(QString(), ui::systemFont(12), colors::detail)) {
   headerView_->setCornerRadius(kAvatarSide / 2);
   headerView_->setClips(true);
   headerView_->loadingImage = headerView_->failureImage = ui::Image::named("user_avatar");
@@ -58,7 +58,7 @@ void ZVUserCell::setUser(const ZelvarUser& user, const ZelvarDir& rootDir) {
   textLabel()->setText(nameOf(user));
   const bool isOwner = static_cast<uint64_t>(user.uin()) == sharedfolders::ownerUinOf(rootDir);
   countLabel_->setText(isOwner ? "创建者" : "");
-  countLabel_->setTextColor(user.upload_file_count() > 0 ? kOrange : kGrey);
+  countLabel_->setTextColor(user.upload_file_count() > 0 ? kOrange : colors::detail);
 }
 
 void ZVUserCell::layout() {

@@ -2,6 +2,7 @@
 
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ShortTexts.h"
+#include "app/shared/views/Colors.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace {
@@ -57,6 +58,6 @@ void ZVShareDocGroupCell::layout() {
 
 ZVAddShareGroupCell::ZVAddShareGroupCell() {
   imageView()->setImage(ui::Image::named("addShareGroup@2x.png"));
-  textLabel()->setTextColor({59, 151, 245});
+  textLabel()->setTextColor(colors::link);
   iconView()->setHidden(true);
 }

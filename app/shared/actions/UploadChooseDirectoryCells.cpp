@@ -2,7 +2,7 @@
 
 #include "app/common/text/ShortTexts.h"
 #include "app/shared/images/ItemPictures.h"
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -24,7 +24,7 @@ UploadChooseDirectoryBaseTableViewCell::UploadChooseDirectoryBaseTableViewCell()
       nameLabel_(contentView()->add(
           std::make_shared<ui::Label>(QString(), ui::systemFont(17), Qt::black))) {
   const auto selected = std::make_shared<ui::View>();
-  selected->setBackgroundColor(ui::rgb(0xDEE5EC));
+  selected->setBackgroundColor(colors::pressedRow);
   setSelectedBackground(selected);
   setSeparatorInset(kTextLeft);
   iconImageView_->setContentMode(ui::ContentMode::fill);
@@ -49,7 +49,7 @@ UploadChooseDirectoryFileTableViewCell::UploadChooseDirectoryFileTableViewCell()
     : starImageView_(
           contentView()->add(std::make_shared<ui::ImageView>(ui::Image::named("ico_fav.png")))),
       detailLabel_(contentView()->add(
-          std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x9B9B9B)))) {}
+          std::make_shared<ui::Label>(QString(), ui::systemFont(13), colors::detail))) {}
 
 void UploadChooseDirectoryFileTableViewCell::setCurrentCellItem(const ZelvarItem& item) {
   UploadChooseDirectoryBaseTableViewCell::setCurrentCellItem(item);

@@ -9,6 +9,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/actions/UploadChooseDirectoryCells.h"
 #include "app/shared/actions/ZVUIAddFolderAction.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shared/views/bars/ZVUploadCountButton.h"
 #include "app/shared/views/drawing/ImageResize.h"
@@ -18,7 +19,6 @@
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
@@ -131,7 +131,7 @@ void Chooser::setupBottomBar() {
 
   const auto addFolder = bar->add(std::make_shared<ui::Button>(
       QString("新建文件夹"), weakly([this](ui::Control&) { addFolderAction(); })));
-  addFolder->setTitleColor(ui::rgb(0x3B97F5));
+  addFolder->setTitleColor(colors::link);
   addFolder->setFont(ui::systemFont(16));
   addFolder->setFrame({QPointF(0, top), kButtonSize});
 

@@ -7,12 +7,12 @@
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
 #include "app/shared/actions/ZVUIRenameFileAction.h"
 #include "app/shared/filelist/ViewControllerTabBar.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/controls/ScrollViewRefresh.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {
@@ -162,9 +162,9 @@ ui::CellPtr ZVBaseTypeViewController::viewForElement(ui::CollectionView& list, u
   const ui::CellPtr element = FileActionsViewController::viewForElement(list, kind, path);
   if (auto* header = dynamic_cast<ZVCollectionResuableHeaderView*>(element.get())) {
     header->textLabel()->setFont(ui::systemFont(13));
-    header->textLabel()->setTextColor(ui::rgb(0x9B9B9B));
+    header->textLabel()->setTextColor(colors::detail);
     header->setCheckedButtonBottomSpace(0);
-    header->setBackgroundColor(QColor(241, 241, 245, 242));
+    header->setBackgroundColor(colors::sectionTitle);
   } else if (auto* footer = dynamic_cast<ZVCollectionResuableFooterView*>(element.get())) {
     footer->setText(footerViewText());
   }

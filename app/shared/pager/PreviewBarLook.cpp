@@ -1,5 +1,6 @@
 #include "app/shared/pager/PreviewBarLook.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 
 void PreviewBarLook::setNavigationBarTheme(ui::NavigationController* navigation) {
@@ -10,7 +11,7 @@ void PreviewBarLook::setNavigationBarTheme(ui::NavigationController* navigation)
                              .titleColor = Qt::black,
                              .background = Qt::white,
                              .backgroundImage = {},
-                             .tint = QColor(79, 178, 252),
+                             .tint = colors::previewBar,
                              .shadow = true,
                              .translucent = previousLook_.translucent,
                              .lightStatusText = false});

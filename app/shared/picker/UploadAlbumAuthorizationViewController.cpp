@@ -1,5 +1,6 @@
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 
 ui::PagePtr UploadAlbumAuthorizationViewController::showOver(ui::ViewController& page) {
@@ -12,15 +13,15 @@ ui::PagePtr UploadAlbumAuthorizationViewController::showOver(ui::ViewController&
 }
 
 void UploadAlbumAuthorizationViewController::viewDidLoad() {
-  view()->setBackgroundColor({241, 243, 246});
+  view()->setBackgroundColor(colors::formPage);
   guideImageView_ =
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("album_auth_error_ios7.png")));
   warningIconImageView_ =
       view()->add(std::make_shared<ui::ImageView>(ui::Image::named("ico_warnning_blue.png")));
   titleLabel_ = view()->add(std::make_shared<ui::Label>("需要您开启照片访问权限",
                                                         ui::systemFont(17), QColor(72, 157, 223)));
-  subtitleLabel_ = view()->add(std::make_shared<ui::Label>(
-      "开启后才能读取手机相册", ui::systemFont(14), QColor(155, 155, 155)));
+  subtitleLabel_ = view()->add(
+      std::make_shared<ui::Label>("开启后才能读取手机相册", ui::systemFont(14), colors::detail));
   for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
 }
 

@@ -3,6 +3,7 @@
 #include "app/common/NotificationNames.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
+#include "app/shared/views/Colors.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -20,7 +21,7 @@ constexpr double kMargin = 20;
 class ZVAlbumsPickerViewCell final : public ui::TableCell {
  public:
   ZVAlbumsPickerViewCell() : TableCell(ui::TableCellStyle::subtitle) {
-    detailLabel()->setTextColor({170, 170, 170});
+    detailLabel()->setTextColor(colors::disabled);
     imageView()->setContentMode(ui::ContentMode::fill);
     imageView()->setClips(true);
     setAccessory(ui::Accessory::arrow);

@@ -16,6 +16,7 @@
 #include "app/shared/picker/ZVAlbumsPickerViewController.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionCell.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
@@ -121,7 +122,7 @@ void Sheet::setupContentView() {
   tipsLabel_->setFrame({0, 0, width, kTipsHeight});
   tipsLabel_->setAlignment(Qt::AlignHCenter);
   tipsLabel_->setBackgroundColor({248, 248, 248});
-  addBottomLineWithColor(*tipsLabel_, {203, 203, 203});
+  addBottomLineWithColor(*tipsLabel_, colors::hairline);
 
   const auto layout = std::make_shared<ui::FlowLayout>();
   layout->setItemSize({std::floor(width / 3), kItemHeight});

@@ -1,5 +1,6 @@
 #include "app/shared/picker/ZVVideoQualityBar.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewLines.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -15,7 +16,7 @@ ZVVideoQualityBar::ZVVideoQualityBar(const QRectF& frame)
     : View(frame),
       highQualityButton_(addOption("高清视频", kIndent, false)),
       originQualityButton_(addOption("原画视频", kIndent + kOptionSize.width() + kGap, true)) {
-  setBackgroundColor({247, 247, 247});
+  setBackgroundColor(colors::settingsPage);
   setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
   addTopLineWithColor(*this, {239, 239, 239});
   setIsOrigin(true);

@@ -1,6 +1,6 @@
 #include "app/shared/screens/ThemeConstant.h"
 
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Theme.h"
 
@@ -16,10 +16,11 @@ void applyAppearance() {
   theme.tabFont = ui::systemFont(10);
   theme.tabTitle = ThemeConstant::colorForTabBarTitle();
   theme.selectedTabTitle = ThemeConstant::colorForTabBarTitleHighlighted();
+  theme.toolBarTint = colors::toolBar;
   theme.backIndicator = Image::named("navbar_ic_back");
   ui::BarLook& bar = theme.navigationBar;
   bar.tint = Qt::white;
-  bar.background = ui::rgb(0x367BE7);
+  bar.background = ui::Theme::tint;
   bar.backgroundImage = ThemeConstant::imageForNavigationBarBackground();
   bar.shadow = false;
   bar.titleColor = ThemeConstant::colorForNavigationBarTitle();

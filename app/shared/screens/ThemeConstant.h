@@ -2,17 +2,18 @@
 
 #include <QColor>
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/pages/TabBarController.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Image.h"
 
 /// The client's colours. Any thread.
 struct ThemeConstant {
-  static QColor colorForButtonText() { return ui::rgb(0x1985F3); }
+  static QColor colorForButtonText() { return colors::button; }
   static QColor colorForTabBarTitle() { return ui::rgb(0x6C737B); }
-  static QColor colorForTabBarTitleHighlighted() { return ui::rgb(0x1985F3); }
+  static QColor colorForTabBarTitleHighlighted() { return colors::button; }
   static QColor colorForTabBarBackground() { return ui::rgb(0xF8F8F8); }
-  static QColor colorForNavigationBarBackground() { return ui::rgb(0x3B97F5); }
+  static QColor colorForNavigationBarBackground() { return colors::link; }
   static QColor colorForTabBarBorderColor() { return ui::rgb(0xC1C8CE); }
   static QColor colorForNavigationBarBorderColor() { return ui::rgb(0xC1C8CE); }
   static QColor colorForNavigationBarTitle() { return Qt::white; }

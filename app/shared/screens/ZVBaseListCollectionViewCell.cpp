@@ -6,7 +6,7 @@
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ShortTexts.h"
 #include "app/shared/images/ItemPictures.h"
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
@@ -27,15 +27,15 @@ ZVBaseListCollectionViewCell::ZVBaseListCollectionViewCell()
     : textLabel_(contentView()->add(
           std::make_shared<ui::Label>(QString(), ui::systemFont(17), Qt::black))),
       detailTextLabel_(contentView()->add(
-          std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x9B9B9B)))),
+          std::make_shared<ui::Label>(QString(), ui::systemFont(13), colors::detail))),
       bottomLineView_(contentView()->add(std::make_shared<ui::View>())),
       iconView_(contentView()->add(std::make_shared<ui::Button>(
           ui::Image::named("index_more.png"), [this](ui::Control&) { dropDownMenuAction(); }))),
       panGestureRecognizer_(std::make_shared<ui::PanGesture>()),
       normalBackgroundColor_(Qt::white),
-      selectedBackgroundColor_(ui::rgb(0xD9D9D9)) {
+      selectedBackgroundColor_(colors::pressedTile) {
   const auto selected = std::make_shared<ui::View>();
-  selected->setBackgroundColor(ui::rgb(0xDEE5EC));
+  selected->setBackgroundColor(colors::pressedRow);
   setSelectedBackground(selected);
   contentView()->setBackgroundColor(normalBackgroundColor_);
   imageView()->setBackgroundColor({});
@@ -44,7 +44,7 @@ ZVBaseListCollectionViewCell::ZVBaseListCollectionViewCell()
   imageView()->timeFontSize = 10;
   textLabel_->setTruncation(ui::Truncation::middle);
   detailTextLabel_->setTruncation(ui::Truncation::middle);
-  bottomLineView_->setBackgroundColor(ui::rgb(0xBFBFBF));
+  bottomLineView_->setBackgroundColor(ui::Theme::separator);
   panGestureRecognizer_->addTarget([this](ui::Gesture&) { cellPanAction(); });
   panGestureRecognizer_->setDelegate(this);
   addGesture(panGestureRecognizer_);

@@ -1,12 +1,13 @@
 #include "app/shared/screens/ZVReusableSearchHeader.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Drawing.h"
 
 ZVReusableSearchHeader::ZVReusableSearchHeader()
     : searchBar_(add(std::make_shared<ui::SearchBar>())),
       maskView_(add(std::make_shared<ui::View>())) {
   searchBar_->setPlaceholder("搜索");
-  searchBar_->setTintColor(ui::rgb(0x3B97F5));
+  searchBar_->setTintColor(colors::link);
   searchBar_->setDelegate(this);
   maskView_->setBackgroundColor(ui::rgb(0xEFEFF4, 0.5));
 }

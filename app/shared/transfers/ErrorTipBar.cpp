@@ -2,6 +2,7 @@
 
 #include "app/shared/images/TZImageView.h"
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
@@ -13,7 +14,7 @@ ErrorTipBar::ErrorTipBar(const ZVClientERRinfo& tip, double width, std::function
                          std::function<void()> close) {
   constexpr double kHeight = 44;
   setFrame(QRectF(0, 0, width, kHeight));
-  setBackgroundColor(QColor(227, 246, 255));
+  setBackgroundColor(colors::tip);
   const auto place = [](const auto& view, const QRectF& frame, int resizing) {
     view->setFrame(frame);
     view->setResizing(resizing);

@@ -1,13 +1,14 @@
 #include "app/shared/transfers/SectionHeader.h"
 
 #include "app/shared/transfers/TaskRows.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace transfers {
 
 SectionHeader::SectionHeader(const QString& text)
-    : label_(add(std::make_shared<ui::Label>(text, ui::systemFont(13), kGrey))) {
-  setBackgroundColor(QColor(241, 241, 245, 242));
+    : label_(add(std::make_shared<ui::Label>(text, ui::systemFont(13), colors::detail))) {
+  setBackgroundColor(colors::sectionTitle);
 }
 
 void SectionHeader::layout() {

@@ -7,6 +7,7 @@
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/views/Colors.h"
 #include "platform/foundation/text/Dates.h"
 
 namespace transfers {
@@ -15,7 +16,6 @@ namespace {
 using Button = RowContent::Button;
 using Status = ZVAlbumBackupManager::Status;
 
-const QColor kSummaryColor(183, 191, 203);
 const QColor kSuccessColor(83, 180, 13);
 
 ZVAlbumBackupManager& backup() {
@@ -47,12 +47,12 @@ void describeWaiting(RowContent& row) {
   if (backup().getStatus() == Status::finished) row.button = Button::none;  // nothing to pause
   if (!ZVAlbumsManager::albumLibraryAccessible()) {
     row.detail = "没有访问照片的权限";
-    row.detailColor = kErrorColor;
+    row.detailColor = colors::error;
   } else if (isFilterWaiting()) {
     row.detail = "正在等待扫描";
   } else if (const platform::Error error = backup().backupError()) {
     row.detail = error.text;
-    row.detailColor = kErrorColor;
+    row.detailColor = colors::error;
   } else if (needsWifi) {
     row.detail = CloudNetworkUtils::isWifi() ? "等待中..." : "等待WiFi...";
   } else {
@@ -77,7 +77,7 @@ void describeBackingUp(RowContent& row) {
 
 void describeFinished(RowContent& row) {
   const qsizetype failed = backup().failedAssetItems().size();
-  row.detailColor = failed > 0 ? kErrorColor : kSuccessColor;
+  row.detailColor = failed > 0 ? colors::error : kSuccessColor;
   if (failed > 0) {
     row.button = Button::play;
     row.detail = QString("成功%1个, 失败%2个").arg(backup().successAssetItems().size()).arg(failed);
@@ -93,7 +93,7 @@ RowContent rowOf(const ZVTaskInfo& task) {
   return {
       .name = task.fileName(),
       .detail = task.showInfo(),
-      .detailColor = status == ZVTaskStatus::failed ? kErrorColor : kGrey,
+      .detailColor = status == ZVTaskStatus::failed ? colors::error : colors::detail,
       .prefixIcon = task.iconName(),
       .exSpeed = task.exSpeedInfo(),
       .button = buttonFor(status),
@@ -121,7 +121,7 @@ RowContent rowOf(const ZVBackupAssetItem& item) {
     case ZVBackupItemState::failed:
       row.detail = ZelvarErrorMessage::errorMessgeForCode(item.errorCode());
       if (row.detail.isEmpty()) row.detail = QString("(%1)上传失败").arg(item.errorCode());
-      row.detailColor = kErrorColor;
+      row.detailColor = colors::error;
       row.button = Button::play;
       break;
   }
@@ -133,7 +133,7 @@ bool isBackupComplete() {
 }
 
 RowContent backupSummaryRow() {
-  RowContent row{.name = "自动备份", .detailColor = kSummaryColor};
+  RowContent row{.name = "自动备份", .detailColor = colors::faint};
   if (const qsizetype left = backup().backupAssetItems().size()) {
     row.name += QString("(剩余%1个)").arg(left);
   } else if (const size_t filtered = FilteredCounts::current().total()) {

@@ -4,14 +4,13 @@
 #include <QString>
 #include <optional>
 
+#include "app/shared/views/Colors.h"
+
 class ZVBackupAssetItem;
 class ZVTaskInfo;
 
 /// What the rows of the transfer list and of the backup page say. Main thread.
 namespace transfers {
-
-inline const QColor kGrey(155, 155, 155);
-inline const QColor kErrorColor(255, 57, 26);
 
 struct RowContent {
   enum class Button { none, pause, play, done };
@@ -20,7 +19,7 @@ struct RowContent {
   /// Follows the name, in the error colour.
   QString nameSuffix;
   QString detail;
-  QColor detailColor = kGrey;
+  QColor detailColor = colors::detail;
   /// The name of the picture before the detail.
   QString prefixIcon;
   QString exSpeed;

@@ -6,6 +6,7 @@
 #include "app/services/backup/engine/ZVAlbumBackupManager.h"
 #include "app/shared/images/ItemPictures.h"
 #include "app/shared/images/TZImageView.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/CircleProgressView.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
@@ -154,7 +155,7 @@ void ZVTaskTableViewCell::updateIconImage(const ZVTaskInfo& task) {
 void ZVTaskTableViewCell::show(const RowContent& row) {
   const QFont& font = textLabel()->font();
   textLabel()->setRuns(
-      {{row.name, font, textLabel()->textColor()}, {row.nameSuffix, font, transfers::kErrorColor}});
+      {{row.name, font, textLabel()->textColor()}, {row.nameSuffix, font, colors::error}});
   detailLabel()->setText(row.detail);
   detailLabel()->setTextColor(row.detailColor);
   prefixIcon_->setImage(row.prefixIcon.isEmpty() ? ui::Image() : ui::Image::named(row.prefixIcon));

@@ -17,6 +17,7 @@
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/transfers/taskListBarWebViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
@@ -76,8 +77,8 @@ std::shared_ptr<ui::Button> headerButton(const QString& title, ui::Control::Hand
   button->setFont(ui::systemFont(13));
   button->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
   button->setContentInsets({0, 0, 15, 0});
-  button->setTitleColor(QColor(59, 151, 245));
-  button->setTitleColor(transfers::kGrey, ui::ButtonState::highlighted);
+  button->setTitleColor(colors::link);
+  button->setTitleColor(colors::detail, ui::ButtonState::highlighted);
   return button;
 }
 

@@ -1,7 +1,7 @@
 #include "app/shell/launch/LaunchPage.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
@@ -16,7 +16,7 @@ void LaunchPage::viewDidLoad() {
   picture->setCenter({width / 2, middle});
 
   const auto addText = [&](const QString& text, const QFont& font, double top) {
-    const auto label = view()->add(std::make_shared<ui::Label>(text, font, ui::rgb(0x74787C)));
+    const auto label = view()->add(std::make_shared<ui::Label>(text, font, colors::caption));
     label->setAlignment(Qt::AlignCenter);
     label->setLines(0);
     label->setFrame({30, top, width - 60, label->sizeThatFits({width - 60, 0}).height()});

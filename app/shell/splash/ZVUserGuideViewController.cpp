@@ -1,6 +1,7 @@
 #include "app/shell/splash/ZVUserGuideViewController.h"
 
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/layout/Pin.h"
 #include "platform/ui/view/Fonts.h"
@@ -43,7 +44,7 @@ void ZVUserGuideViewController::viewDidLoad() {
   }
 
   pageControl_->setPages(kPageCount, 0);
-  pageControl_->setTintColor(QColor(59, 151, 245));
+  pageControl_->setTintColor(colors::link);
   ui::Pin(view()->add(pageControl_)).left().right().bottom(20).height(8);
 }
 

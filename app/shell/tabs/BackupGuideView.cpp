@@ -1,7 +1,7 @@
 #include "app/shell/tabs/BackupGuideView.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/controls/Button.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
@@ -46,7 +46,7 @@ BackupGuideView::BackupGuideView(const QRectF& frame, std::function<void()> open
   stack(picture, {306, 306}, 80);
   stack(centredLabel("照片自动备份", 27, Qt::black), {240, 27}, 36);
   stack(centredLabel("WiFi下将手机新拍摄的照片自动备份到Zelvar\n无需手动备份，不消耗手机流量", 15,
-                     ui::rgb(0x74787C)),
+                     colors::caption),
         {320, 44}, 20);
   stack(button, {240, 104}, 0);
 }

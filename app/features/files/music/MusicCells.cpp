@@ -3,6 +3,7 @@
 #include "app/common/text/ShortTexts.h"
 #include "app/features/files/music/MusicGroup.h"
 #include "app/shared/images/ItemPictures.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -73,7 +74,7 @@ void ZVAlbumListCollectionViewCell::layout() {
 
 ZVAlbumGridCollectionViewCell::ZVAlbumGridCollectionViewCell()
     : detailLabel_(contentView()->add(
-          std::make_shared<ui::Label>(QString(), ui::systemFont(12), QColor(155, 155, 155)))) {
+          std::make_shared<ui::Label>(QString(), ui::systemFont(12), colors::detail))) {
   detailLabel_->setTruncation(ui::Truncation::middle);
 }
 

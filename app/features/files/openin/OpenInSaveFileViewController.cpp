@@ -11,6 +11,7 @@
 #include "app/routes/Routes.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/actions/ActionSupport.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
@@ -20,7 +21,6 @@
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -104,7 +104,7 @@ Page::~OpenInSaveFileViewController() {
 // --- The view ---
 
 void Page::viewDidLoad() {
-  view()->setBackgroundColor(ui::rgb(0xF7F7F9));
+  view()->setBackgroundColor(ui::Theme::groupedBackground);
   navigationItem()->setBackTitle("");
   navigationItem()->setRightItem(
       ui::BarItem::text("取消", weakly([this](ui::BarItem&) { dismissAll(); })));
@@ -113,7 +113,7 @@ void Page::viewDidLoad() {
   view()->add(tableView_);
   tableView_->setRowHeight(kPathRowHeight);
   tableView_->setScrollEnabled(false);
-  tableView_->setBorder(ui::Screen::main().pixel(), ui::rgb(0xC8C7CC));
+  tableView_->setBorder(ui::Screen::main().pixel(), ui::Theme::separator);
   tableView_->setDataSource(this);
   tableView_->setDelegate(this);
   addSaveBar();
@@ -127,7 +127,7 @@ void Page::addFileInformation() {
     return line;
   };
   nameLabel_ = addLine(savedFile_.name, 17, Qt::black);
-  sizeLabel_ = addLine(formatFileSize(savedFile_.size), 14, ui::rgb(0x9B9B9B));
+  sizeLabel_ = addLine(formatFileSize(savedFile_.size), 14, colors::detail);
   sizeLabel_->setHidden(savedFile_.size <= 0);
 
   view()->add(icon_);
@@ -183,7 +183,7 @@ ui::CellPtr Page::cellForRowAtIndexPath(ui::TableView&, ui::IndexPath path) {
   const ZelvarDirPtr dir = historyPathArrary_.value(path.item);
   if (!dir) {
     row->textLabel()->setText("选择其它路径");
-    row->textLabel()->setTextColor({59, 151, 245});
+    row->textLabel()->setTextColor(colors::link);
     row->setAccessory(ui::Accessory::arrow);
     return row;
   }

@@ -3,6 +3,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/password/ZVForgetSeparatePasswordViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "app/shared/views/transitions/CloudTransition.h"
 #include "platform/ui/layout/Pin.h"
@@ -20,7 +21,6 @@ constexpr double kMargin = 15;
 constexpr double kRowHeight = 44;
 constexpr double kTextInset = 12;
 constexpr double kLabelWidth = 88;
-constexpr uint32_t kLineColor = 0xDEE5EC;
 
 std::shared_ptr<ui::TextField> makeField(const QString& placeholder) {
   auto field = std::make_shared<ui::TextField>();
@@ -69,7 +69,7 @@ ui::ViewPtr PasswordPage::makeBox() {
   auto box = std::make_shared<ui::View>();
   box->setBackgroundColor(Qt::white);
   box->setCornerRadius(5);
-  box->setBorder(1, ui::rgb(kLineColor));
+  box->setBorder(1, colors::pressedRow);
   for (double top = 0; const auto& [placeholder, text] : form_.fields) {
     const auto field = fields_.emplace_back(box->add(makeField(placeholder)));
     field->setDelegate(this);
@@ -83,7 +83,7 @@ ui::ViewPtr PasswordPage::makeBox() {
     }
     if (top > 0) {
       const auto line = box->add(std::make_shared<ui::View>());
-      line->setBackgroundColor(ui::rgb(kLineColor));
+      line->setBackgroundColor(colors::pressedRow);
       ui::Pin(line).left(kTextInset).right().top(top).height(ui::Screen::main().pixel());
     }
     top += kRowHeight;

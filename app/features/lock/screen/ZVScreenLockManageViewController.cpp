@@ -6,6 +6,7 @@
 #include "app/features/lock/screen/ScreenLock.h"
 #include "app/features/lock/screen/ZVFingerprintLockViewController.h"
 #include "app/features/lock/screen/ZVModifyScreenLockViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/controls/Switch.h"
 
@@ -15,6 +16,7 @@ constexpr double kRevealSeconds = 0.3;
 
 ui::ViewPtr makeFingerprintSwitch() {
   const auto toggle = std::make_shared<ui::Switch>();
+  toggle->setTintColor(colors::button);
   toggle->setOn(ZVFingerprintLockViewController::isOpenFingerprintLock());
   toggle->on(ui::ControlEvent::valueChanged, [](ui::Control& changed) {
     ZVFingerprintLockViewController::setOpenFingerprintLockOn(

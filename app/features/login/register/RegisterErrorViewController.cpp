@@ -4,6 +4,7 @@
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/LoginViewController.h"
 #include "app/features/login/register/RegisterContext.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 #include "sdk/login/store/AuthexConfig.h"
@@ -23,7 +24,7 @@ double scaledGap(double designed) {
 RegisterErrorViewController::RegisterErrorViewController(
     std::shared_ptr<const RegisterContext> context, platform::Error error,
     ui::Weak<RegisterErrorViewControllerDelegate> delegate)
-    : LoginPage("提示", kFormBackground),
+    : LoginPage("提示", colors::settingsPage),
       context_(std::move(context)),
       error_(std::move(error)),
       delegate_(std::move(delegate)) {}
@@ -32,12 +33,11 @@ void RegisterErrorViewController::viewDidLoad() {
   const auto logo = view()->add(pictureView("logo_gray.png"));
   ui::Pin(logo).top(scaledGap(50)).centerX().size({72, 72});
   const auto number =
-      view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), kTitleColor));
+      view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), ui::Theme::text));
   acrossPage(number).below(logo.get(), scaledGap(14)).height(30);
 
   const QString text = cloudErrorDesc(error_, QStringLiteral("未知错误:%1").arg(error_.code));
-  const auto reason =
-      view()->add(centeredLabel(text.trimmed(), ui::systemFont(15), QColor(255, 57, 26)));
+  const auto reason = view()->add(centeredLabel(text.trimmed(), ui::systemFont(15), colors::error));
   acrossPage(reason).below(number.get(), scaledGap(2)).height(46);
 
   const auto loginButton = view()->add(blueButton("直接登录", weakly([this] { loginAction(); })));

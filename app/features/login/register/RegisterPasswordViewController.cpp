@@ -6,6 +6,7 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterSuccessViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/controls/PaddingTextField.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
@@ -22,7 +23,7 @@ constexpr int kMinPasswordLength = 6;
 
 RegisterPasswordViewController::RegisterPasswordViewController(
     std::shared_ptr<RegisterContext> context)
-    : LoginPage("设置密码", kResultBackground), context_(std::move(context)) {}
+    : LoginPage("设置密码", colors::formPage), context_(std::move(context)) {}
 
 platform::Error RegisterPasswordViewController::checkPassword(const QString& password) {
   if (!password.contains(QRegularExpression("\\A[0-9]{0,9}\\z"))) return {};
@@ -33,7 +34,7 @@ void RegisterPasswordViewController::viewDidLoad() {
   finishButton_ = addDoneButton("完成", [this] { finishAction(); });
 
   const auto title =
-      view()->add(centeredLabel("为您的Zelvar设置密码", ui::systemFont(14), kHintColor));
+      view()->add(centeredLabel("为您的Zelvar设置密码", ui::systemFont(14), colors::formText));
   acrossPage(title).top(28).height(22);
 
   passwordTextField_ = view()->add(boxedField("请输入密码"));
@@ -44,8 +45,8 @@ void RegisterPasswordViewController::viewDidLoad() {
                          weakly([this](ui::Control&) { inputAction(); }));
   acrossPage(passwordTextField_).below(title.get(), 16).height(kControlHeight);
 
-  const auto rule = view()->add(
-      std::make_shared<ui::Label>("至少6位，不能是9位以下纯数字", ui::systemFont(12), kHintColor));
+  const auto rule = view()->add(std::make_shared<ui::Label>("至少6位，不能是9位以下纯数字",
+                                                            ui::systemFont(12), colors::formText));
   acrossPage(rule).below(passwordTextField_.get(), 8);
 }
 

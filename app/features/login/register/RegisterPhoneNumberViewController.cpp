@@ -6,6 +6,7 @@
 #include "app/features/login/register/RegisterAgreementViewController.h"
 #include "app/features/login/register/RegisterChooseCountryViewController.h"
 #include "app/features/login/register/RegisterVerifyCodeViewController.h"
+#include "app/shared/views/Colors.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/view/Fonts.h"
@@ -22,7 +23,7 @@ constexpr double kRowInset = 15;
 }  // namespace
 
 RegisterPhoneNumberViewController::RegisterPhoneNumberViewController()
-    : LoginPage("填写手机号", kFormBackground) {}
+    : LoginPage("填写手机号", colors::settingsPage) {}
 
 void RegisterPhoneNumberViewController::viewDidLoad() {
   nextButton_ = addDoneButton("下一步", [this] { nextAction(); });
@@ -41,15 +42,15 @@ ui::ViewPtr RegisterPhoneNumberViewController::addForm() {
   countryButton_->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
   countryButton_->setHitInsets({});
   ui::Pin(countryButton_).top().left(kRowInset).right().height(kRowHeight);
-  const auto arrow = std::make_shared<ui::ImageView>(ui::icon("chevron-right", 18, kBorderColor));
+  const auto arrow = std::make_shared<ui::ImageView>(ui::icon("chevron-right", 18, colors::faint));
   ui::Pin(countryButton_->add(arrow)).right(10).centerY();
 
   const auto separator = form->add(std::make_shared<ui::View>());
-  separator->setBackgroundColor(kBorderColor);
+  separator->setBackgroundColor(colors::faint);
   ui::Pin(separator).top(kRowHeight).left().right().height(ui::Screen::main().pixel());
 
   phoneNumberTextField_ = form->add(std::make_shared<ui::TextField>());
-  phoneNumberTextField_->setPlaceholder({{"请输入手机号码", ui::systemFont(16), kBorderColor}});
+  phoneNumberTextField_->setPlaceholder({{"请输入手机号码", ui::systemFont(16), colors::faint}});
   phoneNumberTextField_->setClearButton(ui::Showing::whileEditing);
   phoneNumberTextField_->setDelegate(this);
   phoneNumberTextField_->on(ui::ControlEvent::editingChanged,
@@ -68,8 +69,8 @@ void RegisterPhoneNumberViewController::addAgreement(const ui::View& form) {
   acceptButton_->setSelected(true);
   ui::Pin(acceptButton_).below(&form, 16).left(kMargin).size({22, 22});
 
-  const auto label =
-      view()->add(std::make_shared<ui::Label>("已阅读并同意", ui::systemFont(13), kHintColor));
+  const auto label = view()->add(
+      std::make_shared<ui::Label>("已阅读并同意", ui::systemFont(13), colors::formText));
   ui::Pin(label).below(&form, 16).after(acceptButton_.get(), 8).height(22);
   const auto licenceButton = view()->add(
       linkButton("Zelvar使用条款和隐私政策",

@@ -7,6 +7,7 @@
 #include "app/features/login/LoginVerifyViewController.h"
 #include "app/services/account/ZVLoginManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
 #include "platform/photos/PhotoLibrary.h"
@@ -21,13 +22,12 @@ using platform::photos::PhotoLibrary;
 namespace {
 
 constexpr QColor kNumberColor(255, 154, 23);
-constexpr QColor kTextColor(116, 120, 124);
 
 }  // namespace
 
 RegisterSuccessViewController::RegisterSuccessViewController(QString phoneNumber, QString account,
                                                              QString password)
-    : LoginPage("注册成功", kResultBackground),
+    : LoginPage("注册成功", colors::formPage),
       phoneNumber_(std::move(phoneNumber)),
       account_(std::move(account)),
       password_(std::move(password)) {
@@ -53,12 +53,12 @@ void RegisterSuccessViewController::addControls() {
   acrossPage(number).below(logo.get(), 24).height(46);
 
   const QFont font = ui::systemFont(14);
-  const auto binding = view()->add(centeredLabel({}, font, kTextColor));
-  binding->setRuns({{"该KX号码已经与手机号", font, kTextColor},
+  const auto binding = view()->add(centeredLabel({}, font, colors::caption));
+  binding->setRuns({{"该KX号码已经与手机号", font, colors::caption},
                     {phoneNumber_, font, kNumberColor},
-                    {"绑定", font, kTextColor}});
+                    {"绑定", font, colors::caption}});
   acrossPage(binding).below(number.get(), 4).height(42);
-  const auto hint = view()->add(centeredLabel("你可以通过短信验证登录KX", font, kTextColor));
+  const auto hint = view()->add(centeredLabel("你可以通过短信验证登录KX", font, colors::caption));
   acrossPage(hint).below(binding.get(), -6).height(22);
 
   startButton_ = view()->add(blueButton("开始登录Zelvar", weakly([this] { startAction(); })));

@@ -3,6 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/features/login/LoginControls.h"
 #include "app/features/login/register/RegisterPasswordViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/controls/PaddingTextField.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/Log.h"
@@ -25,16 +26,16 @@ void logUnsent(const char* request, int result) {
 
 RegisterVerifyCodeViewController::RegisterVerifyCodeViewController(
     std::shared_ptr<RegisterContext> context)
-    : LoginPage("短信验证", kFormBackground), context_(std::move(context)) {}
+    : LoginPage("短信验证", colors::settingsPage), context_(std::move(context)) {}
 
 void RegisterVerifyCodeViewController::viewDidLoad() {
   const auto nextButton = addDoneButton("下一步", [this] { nextAction(); });
 
   const auto title = view()->add(
-      centeredLabel("我们已经将验证码以短信方式发送至", ui::systemFont(14), kHintColor));
+      centeredLabel("我们已经将验证码以短信方式发送至", ui::systemFont(14), colors::formText));
   acrossPage(title).top(28).height(22);
   const auto number =
-      view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), kLinkColor));
+      view()->add(centeredLabel(context_->formattedNumber(), ui::mediumFont(20), colors::button));
   acrossPage(number).below(title.get(), 4).height(30);
 
   smsTextField_ = view()->add(boxedField("请输入验证码"));

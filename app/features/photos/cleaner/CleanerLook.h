@@ -2,13 +2,9 @@
 
 #include "app/shared/views/bars/ZVUploadCountButton.h"
 
-/// The colours and controls that the cleaner's screens share. Main thread.
+/// The controls that the cleaner's screens share. Main thread.
 namespace cleaner {
 
-inline constexpr QColor kHeaderBlue{79, 178, 252};
-inline constexpr QColor kControlBlue{59, 151, 245};
-inline constexpr QColor kSecondaryGrey{155, 155, 155};
-inline constexpr QColor kSuccessGreen{109, 198, 102};
 inline constexpr double kToolBarHeight = 49;
 
 std::shared_ptr<ZVUploadCountButton> makeBlueButton(const QString& title);

@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "app/common/text/UWCategory.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/motion/FrameClock.h"
 #include "platform/ui/motion/KeyAnimations.h"
 #include "platform/ui/view/Screen.h"
@@ -12,8 +13,6 @@ namespace {
 constexpr unsigned kFull = 100;
 constexpr double kAnimationSeconds = 4;
 constexpr double kDiscPadding = 6;
-const QColor kBlue(79, 178, 252);
-const QColor kGreen(109, 198, 102);
 const std::string kRotation = "rotationAnimation";
 
 }  // namespace
@@ -31,11 +30,11 @@ ZVGaugeView::ZVGaugeView(const QRectF& frame)
   disc_->setBounds({0, 0, 2 * discRadius, 2 * discRadius});
   disc_->setCenter(bounds().center());
   disc_->setCornerRadius(discRadius);
-  disc_->setBackgroundColor(kBlue);
+  disc_->setBackgroundColor(colors::previewBar);
   disc_->setTakesTouches(false);
   dots_->setTakesTouches(false);
   dots_->setFrame(bounds());
-  dots_->setStroke(kGreen, 2 * lineWidth_);
+  dots_->setStroke(colors::success, 2 * lineWidth_);
   dots_->setPath(tickPath(tickCount_, radius_ - 0.25 * lineWidth_ / scale_));
   dots_->setHidden(true);
 }
@@ -58,8 +57,8 @@ void ZVGaugeView::paint(QPainter& painter, const QRectF&) {
                        QPen(color, lineWidth_, Qt::SolidLine, Qt::FlatCap));
   };
   painter.setRenderHint(QPainter::Antialiasing);
-  stroke(tickCount_, changeAlpha(kBlue, 0.2));
-  stroke(static_cast<int>(animationProgress_ / kFull * tickCount_), kBlue);
+  stroke(tickCount_, changeAlpha(colors::previewBar, 0.2));
+  stroke(static_cast<int>(animationProgress_ / kFull * tickCount_), colors::previewBar);
 }
 
 void ZVGaugeView::setProgress(unsigned progress, bool animated) {
@@ -68,7 +67,7 @@ void ZVGaugeView::setProgress(unsigned progress, bool animated) {
   if (std::exchange(progress_, progress) == kFull) {
     disc_->stopAnimations();
     disc_->setTransform({});
-    disc_->setBackgroundColor(kBlue);
+    disc_->setBackgroundColor(colors::previewBar);
     showDots(false);
   }
   isNotified_ = false;
@@ -105,7 +104,7 @@ void ZVGaugeView::progressAnimationFinished() {
 }
 
 void ZVGaugeView::willFinishAnimattion() {
-  ui::animate(0.4, [&] { disc_->setBackgroundColor(kGreen); });
+  ui::animate(0.4, [&] { disc_->setBackgroundColor(colors::success); });
 }
 
 void ZVGaugeView::scaleDisc(double scale, double seconds, std::function<void()> next) {

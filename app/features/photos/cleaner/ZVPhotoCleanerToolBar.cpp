@@ -1,6 +1,7 @@
 #include "app/features/photos/cleaner/ZVPhotoCleanerToolBar.h"
 
 #include "app/features/photos/cleaner/CleanerLook.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -25,7 +26,7 @@ ZVPhotoCleanerToolBar::ZVPhotoCleanerToolBar()
   setTransform(outOfSight());
   deleteButton->setTitle("删除本地");
   deleteButton->setFont(ui::systemFont(16));
-  deleteButton->setTitleColor(cleaner::kControlBlue);
+  deleteButton->setTitleColor(colors::link);
   deleteButton->setTitleColor(Qt::lightGray, ui::ButtonState::disabled);
   deleteButton->setBackgroundImage(ui::Image::named("btn_white.png"));
   deleteButton->setBackgroundImage(ui::Image::named("btn_white_pressed.png"),

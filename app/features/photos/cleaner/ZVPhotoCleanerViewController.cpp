@@ -7,6 +7,7 @@
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/local/ZVAlbumsManager.h"
 #include "app/shared/picker/UploadAlbumAuthorizationViewController.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageColor.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/NavigationController.h"
@@ -38,7 +39,7 @@ void ZVPhotoCleanerViewController::viewDidLoad() {
 void ZVPhotoCleanerViewController::addToolBar() {
   toolBar_ = view()->add(std::make_shared<ui::ImageView>(ui::Image::named("tab_bg.png")));
   selectionButton_ = toolBar_->add(cleaner::makeSelectionButton(Qt::AlignLeft));
-  selectionButton_->setTitleColor(cleaner::kControlBlue);
+  selectionButton_->setTitleColor(colors::link);
   selectionButton_->onTap(weakly([this](ui::Control&) { selectAction(); }));
   cleaningButton_ = toolBar_->add(cleaner::makeBlueButton("清理"));
   cleaningButton_->onTap(weakly([this](ui::Control&) { cleanAction(); }));
@@ -62,7 +63,7 @@ void ZVPhotoCleanerViewController::viewWillAppear(bool animated) {
   if (!navigation || previousBarLook_) return;
   ui::BarLook look = previousBarLook_.emplace(navigation->bar().look());
   look.translucent = false;
-  look.backgroundImage = imageWithSize({1, 1}, cleaner::kHeaderBlue);
+  look.backgroundImage = imageWithSize({1, 1}, colors::previewBar);
   navigation->bar().setLook(look);
 }
 

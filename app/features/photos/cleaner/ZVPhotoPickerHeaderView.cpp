@@ -1,6 +1,7 @@
 #include "app/features/photos/cleaner/ZVPhotoPickerHeaderView.h"
 
 #include "app/features/photos/cleaner/CleanerLook.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 
 namespace {
@@ -15,7 +16,7 @@ ZVPhotoPickerHeaderView::ZVPhotoPickerHeaderView()
       mainLabel_(
           add(std::make_shared<ui::Label>("照片已备份到Zelvar", ui::systemFont(18), Qt::white))),
       subLabel_(add(std::make_shared<ui::Label>())) {
-  setBackgroundColor(cleaner::kHeaderBlue);
+  setBackgroundColor(colors::previewBar);
   mainLabel_->setAlignment(Qt::AlignHCenter);
   subLabel_->setAlignment(Qt::AlignHCenter);
   subLabel_->setHidden(true);

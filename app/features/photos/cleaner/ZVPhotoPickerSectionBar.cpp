@@ -1,6 +1,7 @@
 #include "app/features/photos/cleaner/ZVPhotoPickerSectionBar.h"
 
 #include "app/features/photos/cleaner/CleanerLook.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -11,7 +12,7 @@ class ZVPhotoPickerSectionCell final : public ui::Control {
     titleLabel_->setText(group.title());
     subTitleLabel_->setText(group.subTitle());
     for (const auto& label : {titleLabel_, subTitleLabel_}) {
-      label->setTextColor(isCurrent ? cleaner::kControlBlue : cleaner::kSecondaryGrey);
+      label->setTextColor(isCurrent ? colors::link : colors::detail);
     }
   }
 
@@ -35,7 +36,7 @@ ZVPhotoPickerSectionBar::ZVPhotoPickerSectionBar(
     const std::function<void(size_t)>& didPressedCellAtIndex)
     : ImageView(ui::Image::named("tab_bg.png")), slider_(add(std::make_shared<ui::View>())) {
   setTakesTouches(true);
-  slider_->setBackgroundColor(cleaner::kControlBlue);
+  slider_->setBackgroundColor(colors::link);
   for (size_t index = 0; index < ZVPreFilterStorage::kContainerCount; ++index) {
     items_.push_back(add(std::make_shared<ZVPhotoPickerSectionCell>()));
     items_.back()->onTap([=](ui::Control&) { didPressedCellAtIndex(index); });

@@ -2,6 +2,7 @@
 
 #include "app/features/photos/cleaner/CleanerLook.h"
 #include "app/features/photos/cleaner/ZVCleaningProgressView.h"
+#include "app/shared/views/Colors.h"
 #include "base/Clock.h"
 #include "platform/ui/pages/NavigationItem.h"
 #include "platform/ui/view/Fonts.h"
@@ -24,9 +25,9 @@ void ZVPhotosCleaningViewController::viewDidLoad() {
   gaugeView_ = view()->add(std::make_shared<ZVCleaningProgressView>(QRectF(0, 0, side, side)));
   gaugeView_->setNonRepetitive(true);
   gaugeView_->setFinishedBlock(weakly([this] { gaugeFinished(); }));
-  cleaningLabel_ = addLabel("正在清理…", 16, cleaner::kSecondaryGrey);
-  spaceDescLabel_ = addLabel("为您节省", 16, cleaner::kControlBlue);
-  spaceLabel_ = addLabel({}, 48, cleaner::kControlBlue);
+  cleaningLabel_ = addLabel("正在清理…", 16, colors::detail);
+  spaceDescLabel_ = addLabel("为您节省", 16, colors::link);
+  spaceLabel_ = addLabel({}, 48, colors::link);
   showSpace();
 }
 
@@ -69,7 +70,7 @@ void ZVPhotosCleaningViewController::showSpace() {
 }
 
 void ZVPhotosCleaningViewController::gaugeFinished() {
-  spaceDescLabel_->setTextColor(cleaner::kSuccessGreen);
+  spaceDescLabel_->setTextColor(colors::success);
   showSpace();
   cleaningLabel_->setText("清理完成");
   navigationItem()->rightItem()->setTitle("完成");

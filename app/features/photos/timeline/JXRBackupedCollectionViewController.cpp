@@ -13,6 +13,7 @@
 #include "app/shared/picker/ZVImagePickerViewController.h"
 #include "app/shared/picker/ZVUploadActionViewController.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "base/Process.h"
 #include "platform/ui/controls/Button.h"
@@ -141,8 +142,8 @@ void Timeline::addBackupBar() {
                                     true);
   };
   backupBar_ = view()->add(std::make_shared<ui::Button>(QString(), weakly(choose)));
-  backupBar_->setBackgroundColor(ui::rgb(0xE8F3FE));
-  backupBar_->setTitleColor(ui::rgb(0x1985F3));
+  backupBar_->setBackgroundColor(colors::tip);
+  backupBar_->setTitleColor(colors::button);
   backupBar_->setFont(ui::systemFont(14));
   backupBar_->setHidden(true);
   updateBackupBar();

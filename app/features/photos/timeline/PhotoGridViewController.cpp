@@ -14,8 +14,8 @@
 #include "app/shared/views/controls/ZVSlider.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
@@ -35,7 +35,7 @@ class DayHeader final : public ZVCollectionResuableHeaderView {
   }
 
   const std::shared_ptr<ui::Label> place = contentView()->add(
-      std::make_shared<ui::Label>(QString(), ui::systemFont(12), ui::rgb(0x8A919C)));
+      std::make_shared<ui::Label>(QString(), ui::systemFont(12), ui::Theme::hintText));
 
  private:
   static constexpr double kDayWidth = 124;

@@ -9,9 +9,9 @@
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/lists/TableCell.h"
 #include "platform/ui/pages/NavigationController.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Theme.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarPOI.h"
@@ -30,7 +30,7 @@ class PlaceCell final : public ui::TableCell {
  public:
   PlaceCell() : TableCell(ui::TableCellStyle::subtitle) {
     imageView()->setImage(ui::Image::named("photo_ic_place"));
-    detailLabel()->setTextColor(ui::rgb(0x8A919C));
+    detailLabel()->setTextColor(ui::Theme::hintText);
   }
 };
 
@@ -78,7 +78,7 @@ void Page::viewDidLoad() {
   searchBar_->setChanged(weakly([this] { textChanged(); }));
   view()->add(searchBar_);
   hintLabel_ = tableView_->add(
-      std::make_shared<ui::Label>(QString(), ui::systemFont(15), ui::rgb(0x8A919C)));
+      std::make_shared<ui::Label>(QString(), ui::systemFont(15), ui::Theme::hintText));
   hintLabel_->setAlignment(Qt::AlignHCenter);
   loadPlaces();
 }

@@ -1,5 +1,6 @@
 #include "app/features/preview/archive/ZVDecompressOnlineToolBar.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ViewFrame.h"
 #include "app/shared/views/drawing/ViewRotate360.h"
 #include "platform/ui/view/Fonts.h"
@@ -12,10 +13,10 @@ ZVDecompressOnlineToolBar::ZVDecompressOnlineToolBar(const QRectF& frame)
       loadingView_(
           progressView_->add(std::make_shared<ui::ImageView>(ui::Image::named("ic_loading")))),
       showResultButton_(resultView_->add(PathRow::makeTextButton("查看已解压文件", 17))) {
-  progress_->setBackgroundColor({25, 133, 243});
+  progress_->setBackgroundColor(colors::button);
   progress_->setHidden(true);
   progressLabel_->setHidden(true);
-  addProgressText("正在解压...", 30)->setTextColor({59, 151, 245});
+  addProgressText("正在解压...", 30)->setTextColor(colors::link);
   loadingView_->setFrame({width() / 2 - 52, 11, 22, 22});
   showResultButton_->setFrame(bounds());
   showDecompreesView();

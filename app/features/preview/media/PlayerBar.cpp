@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "app/common/text/ShortTexts.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/touch/LongPressGesture.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
@@ -38,7 +39,7 @@ class PlayerBar::Track final : public ui::View {
     QRectF played = line();
     played.setWidth(played.width() * value_);
     ui::fillRounded(painter, line(), kLineHeight / 2, QColor(255, 255, 255, 80));
-    ui::fillRounded(painter, played, kLineHeight / 2, ui::rgb(0x4FB2FC));
+    ui::fillRounded(painter, played, kLineHeight / 2, colors::previewBar);
     const QRectF knob(played.right() - kKnobRadius, height() / 2 - kKnobRadius, 2 * kKnobRadius,
                       2 * kKnobRadius);
     ui::fillRounded(painter, knob, kKnobRadius, Qt::white);
@@ -60,7 +61,7 @@ PlayerBar::PlayerBar(std::function<void()> toggle, std::function<void(double)> s
       positionLabel_(add(makeTimeLabel())),
       track_(add(std::make_shared<Track>())),
       durationLabel_(add(makeTimeLabel())) {
-  setBackgroundColor(QColor(0, 0, 0, 150));
+  setBackgroundColor(colors::veil);
   button_->setImage(ui::Image::named("player_ic_pause"), ui::ButtonState::selected);
   track_->press->addTarget([this, seek](ui::Gesture& press) {
     if (duration_ <= 0) return;

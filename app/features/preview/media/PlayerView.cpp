@@ -4,12 +4,14 @@
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/preview/media/PlayerBar.h"
 #include "app/features/preview/media/UWProgressView.h"
+#include "app/shared/views/Colors.h"
 #include "base/Process.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/queues/Queue.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
+#include "platform/ui/view/Theme.h"
 
 using Failure = platform::Player::Failure;
 
@@ -51,10 +53,10 @@ PlayerView::PlayerView(Media media)
       message_(add(makeLabel())),
       bar_(add(std::make_shared<PlayerBar>([this] { togglePlaying(); },
                                            [this](double position) { seek(position); }))) {
-  setBackgroundColor(isVideo() ? QColor(Qt::black) : ui::rgb(0x23272F));
+  setBackgroundColor(isVideo() ? QColor(Qt::black) : ui::Theme::text);
   picture_->setContentMode(ui::ContentMode::fit);
   startButton_->setImage(ui::Image::named("player_ic_replay"), ui::ButtonState::selected);
-  message_->setBackgroundColor(QColor(0, 0, 0, 150));
+  message_->setBackgroundColor(colors::veil);
   message_->setCornerRadius(6);
   message_->setInsets({12, 6, 12, 6});
   status_.position = media_.startAt;
@@ -80,7 +82,7 @@ void PlayerView::setPoster(const ui::Image& poster) {
 
 void PlayerView::setCaption(const QString& title, const QString& detail) {
   caption_->setRuns({{title, ui::mediumFont(17), Qt::white},
-                     {"\n" + detail, ui::systemFont(14), ui::rgb(0xA9B1BD)}});
+                     {"\n" + detail, ui::systemFont(14), ui::Theme::placeholder}});
 }
 
 void PlayerView::setShowsBar(bool shows) {

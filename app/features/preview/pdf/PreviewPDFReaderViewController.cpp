@@ -1,5 +1,6 @@
 #include "app/features/preview/pdf/PreviewPDFReaderViewController.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/pages/Alert.h"
@@ -28,7 +29,7 @@ Reader::PreviewPDFReaderViewController(const QString& path, std::function<void()
 
 void Reader::viewDidLoad() {
   view()->setClips(true);
-  view()->setBackgroundColor({170, 170, 170});
+  view()->setBackgroundColor(colors::disabled);
   pageScrollView_->setFrame(view()->bounds().adjusted(-kPageMargin, 0, kPageMargin, 0));
   pageScrollView_->setResizing(ui::kFills);
   pageScrollView_->setPaging(true);
@@ -38,7 +39,7 @@ void Reader::viewDidLoad() {
   saveContentOffsetUtils_->scrollView = pageScrollView_;
   saveContentOffsetUtils_->delegate = this;
 
-  toast_->setBackgroundColor({0, 0, 0, 128});
+  toast_->setBackgroundColor(colors::veil);
   toast_->setCornerRadius(1);
   toast_->setTakesTouches(true);
   toast_->setInsets({6, 2, 6, 2});

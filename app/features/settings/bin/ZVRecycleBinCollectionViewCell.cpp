@@ -3,6 +3,7 @@
 #include "app/common/files/ZVFileUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/views/Colors.h"
 #include "platform/foundation/text/Dates.h"
 #include "platform/ui/view/Label.h"
 #include "sdk/cloud/model/ZelvarDir.h"
@@ -46,7 +47,7 @@ void ZVRecycleBinCollectionViewCell::showTime(BinOrder order) {
     const Detail detail = detailFor(order, static_cast<int64_t>(item->ttlInMs()),
                                     static_cast<int64_t>(item->dtimeInMs()), now);
     detailTextLabel()->setText(detail.text);
-    detailTextLabel()->setTextColor(detail.isUrgent ? QColor(Qt::red) : QColor(155, 155, 155));
+    detailTextLabel()->setTextColor(detail.isUrgent ? QColor(Qt::red) : colors::detail);
   };
   show(currentCellItem().as<ZelvarRecycleDir>());
   show(currentCellItem().as<ZelvarRecycleFile>());

@@ -16,7 +16,7 @@
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationItem.h"
-#include "platform/ui/view/Drawing.h"
+#include "platform/ui/view/Theme.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
@@ -277,7 +277,7 @@ void ZVRecyclebinViewController::makeToolBarItems() {
                              }));
   };
   deleteItem = item("永久删除", Action::erase, 33015);
-  deleteItem->setTintColor(ui::rgb(0xFF3B30));
+  deleteItem->setTintColor(ui::Theme::destructive);
   restoreItem_ = item("还原", Action::restore, 33016);
   setBottomToolBarItems({deleteItem, flexibleSpaceBarButtonItem(), restoreItem_});
 }

@@ -1,5 +1,6 @@
 #include "app/features/settings/me/ToolBoxNormalTableViewCell.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 
@@ -15,7 +16,7 @@ ToolBoxNormalTableViewCell::ToolBoxNormalTableViewCell()
           contentView()->add(std::make_shared<ui::ImageView>(ui::Image::named("ic_reddot")))) {
   redDotImageView_->sizeToFit();
   detailLabel()->setFont(ui::systemFont(14));
-  detailLabel()->setTextColor({155, 155, 155});
+  detailLabel()->setTextColor(colors::detail);
   setSeparatorInset(kTextLeft);
   showArrow();
 }

@@ -6,6 +6,7 @@
 #include "app/services/account/ZVUserManager.h"
 #include "app/shared/images/TZImageView.h"
 #include "app/shared/screens/LinearProgressView.h"
+#include "app/shared/views/Colors.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
@@ -21,10 +22,9 @@ constexpr double kAvatarSide = 60;
 constexpr double kLoginTypeSide = 16;
 constexpr double kLeastProgress = 0.02;
 constexpr qsizetype kLongestNonLogo = 3;
-const QColor kLineColor = ui::rgb(0xDEE5EC);
 
 std::shared_ptr<ui::Label> greyLabel() {
-  return std::make_shared<ui::Label>(QString(), ui::systemFont(13), ui::rgb(0x929AA9));
+  return std::make_shared<ui::Label>(QString(), ui::systemFont(13), colors::formText);
 }
 
 ui::Image barImage(const char* name) {
@@ -102,9 +102,9 @@ void ToolBoxTableAccountCellView::layout() {
 
 void ToolBoxTableAccountCellView::paint(QPainter& painter, const QRectF& rect) {
   const double y = rect.bottom() - 0.5;
-  ui::drawHairline(painter, {rect.left(), y}, {rect.right(), y}, kLineColor);
+  ui::drawHairline(painter, {rect.left(), y}, {rect.right(), y}, colors::pressedRow);
 }
 
 void ToolBoxTableAccountCellView::stateChanged() {
-  setBackgroundColor(isHighlighted() ? kLineColor : QColor(Qt::white));
+  setBackgroundColor(isHighlighted() ? colors::pressedRow : QColor(Qt::white));
 }

@@ -1,22 +1,22 @@
 #include "app/features/settings/pages/AboutTableViewController.h"
 
 #include "app/common/device/CloudDeviceManager.h"
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 
 void AboutTableViewController::viewDidLoad() {
   setTitle("关于Zelvar");
-  view()->setBackgroundColor(ui::rgb(0xF7F7F7));
-  const auto addLabel = [this](const QString& text, const QFont& font, uint32_t color) {
-    return view()->add(std::make_shared<ui::Label>(text, font, ui::rgb(color)));
+  view()->setBackgroundColor(colors::settingsPage);
+  const auto addLabel = [this](const QString& text, const QFont& font, const QColor& color) {
+    return view()->add(std::make_shared<ui::Label>(text, font, color));
   };
   icon_ = view()->add(std::make_shared<ui::ImageView>(ui::Image::named("AppLaunch")));
-  nameLabel_ = addLabel("Zelvar", ui::mediumFont(22), 0x22272F);
+  nameLabel_ = addLabel("Zelvar", ui::mediumFont(22), ui::Theme::text);
   versionLabel_ =
-      addLabel('v' + CloudDeviceManager::appDisplayVersion(), ui::systemFont(14), 0xB7BFCB);
-  copyrightLabel_ = addLabel("Copyright © Zelvar", ui::systemFont(12), 0xB7BFCB);
+      addLabel('v' + CloudDeviceManager::appDisplayVersion(), ui::systemFont(14), colors::faint);
+  copyrightLabel_ = addLabel("Copyright © Zelvar", ui::systemFont(12), colors::faint);
   for (const ui::ViewPtr& child : view()->children()) child->sizeToFit();
 }
 

@@ -1,6 +1,6 @@
 #include "app/shared/screens/settings/SettingsCells.h"
 
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/ImageView.h"
 
 SettingsBaseTableViewCell::SettingsBaseTableViewCell(ui::TableCellStyle style) : TableCell(style) {
@@ -10,7 +10,7 @@ SettingsBaseTableViewCell::SettingsBaseTableViewCell(ui::TableCellStyle style) :
 void SettingsBaseTableViewCell::setShowsPressedColor(bool shows) {
   if (!shows) return setSelectedBackground(nullptr);
   const auto pressed = std::make_shared<ui::View>();
-  pressed->setBackgroundColor(ui::rgb(0xDEE5EC));
+  pressed->setBackgroundColor(colors::pressedRow);
   setSelectedBackground(pressed);
 }
 
@@ -29,7 +29,7 @@ void SettingsTableViewCell::prepareForReuse() {
 
 SettingLogOutTableViewCell::SettingLogOutTableViewCell() {
   nameLabel()->setAlignment(Qt::AlignHCenter);
-  nameLabel()->setTextColor(ui::rgb(0xFF3B30));
+  nameLabel()->setTextColor(ui::Theme::destructive);
 }
 
 ZVSettingTableViewCell::ZVSettingTableViewCell(ui::TableCellStyle style)

@@ -1,5 +1,6 @@
 #include "app/shared/screens/settings/ZVSettingListCell.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
 
@@ -7,7 +8,8 @@ ZVSettingListCell::ZVSettingListCell()
     : SettingsBaseTableViewCell(ui::TableCellStyle::subtitle),
       checkView_(std::make_shared<ui::ImageView>(ui::Image::named("ic_check.png"))) {
   detailLabel()->setFont(ui::systemFont(11));
-  detailLabel()->setTextColor(QColor(155, 155, 155));
+  detailLabel()->setTextColor(colors::detail);
+  switchView_->setTintColor(colors::button);
   switchView_->on(ui::ControlEvent::valueChanged, weakly([this](ui::Control&) { pressed(); }));
   touchGesture_->addTarget(weakly([this](ui::Gesture&) {
     if (type_ == ZVSettingType::check) pressed();

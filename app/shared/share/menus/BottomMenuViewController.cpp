@@ -2,6 +2,7 @@
 
 #include "app/common/NotificationNames.h"
 #include "app/services/account/ZVServiceManager.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageBlurGlass.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/motion/Animate.h"
@@ -46,7 +47,7 @@ void BottomMenuViewController::showIn(ui::View& host) {
   const double height = buildPanel(*panel_);
   panel_->setFrame({0, host.height() - height, host.width(), height});
   panel_->setResizing(ui::kFlexibleWidth | ui::kFlexibleTop);
-  panel_->setBackgroundColor(ui::rgb(0xF7F7F7));
+  panel_->setBackgroundColor(colors::settingsPage);
   panel_->setTransform(QTransform::fromTranslate(0, height));
 
   const auto glass = std::make_shared<ui::ImageView>(frostedBottom(host, height));

@@ -23,7 +23,7 @@ void addLine(ui::View& panel, double y, double indent) {
   const auto line = panel.add(std::make_shared<ui::View>(
       QRectF(indent, y, panel.width() - 2 * indent, ui::Screen::main().pixel())));
   line->setResizing(ui::kFlexibleWidth);
-  line->setBackgroundColor(ui::Theme::shared().separator);
+  line->setBackgroundColor(ui::Theme::separator);
 }
 
 }  // namespace

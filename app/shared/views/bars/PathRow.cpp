@@ -1,5 +1,6 @@
 #include "app/shared/views/bars/PathRow.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Label.h"
@@ -7,7 +8,6 @@
 
 namespace {
 
-const QColor kPathGrey(183, 191, 203);
 constexpr int kStaysCentered = ui::kFlexibleTop | ui::kFlexibleBottom;
 
 }  // namespace
@@ -15,8 +15,8 @@ constexpr int kStaysCentered = ui::kFlexibleTop | ui::kFlexibleBottom;
 std::shared_ptr<ui::Button> PathRow::makeTextButton(const QString& title, double fontSize) {
   const auto button = std::make_shared<ui::Button>(title);
   button->setFont(ui::systemFont(fontSize));
-  button->setTitleColor({25, 133, 243});
-  button->setTitleColor(kPathGrey, ui::ButtonState::disabled);
+  button->setTitleColor(colors::button);
+  button->setTitleColor(colors::faint, ui::ButtonState::disabled);
   button->setResizing(ui::kFills);
   return button;
 }
@@ -28,7 +28,7 @@ PathRow::PathRow(ui::View& bar, const QString& actionTitle, double gap)
       leftButton(pathBgView->add(makeTextButton({}, 16))),
       actionButton(bar.add(std::make_shared<ZVUploadCountButton>())) {
   const QRectF field = pathBgView->frame();
-  pathBgView->setBorder(ui::Screen::main().pixel(), kPathGrey);
+  pathBgView->setBorder(ui::Screen::main().pixel(), colors::faint);
   pathBgView->setCornerRadius(5);
   pathBgView->setResizing(ui::kFlexibleWidth | kStaysCentered);
 

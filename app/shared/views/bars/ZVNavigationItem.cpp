@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
@@ -84,7 +85,7 @@ void setLeftBarButtonItemWithTitle(NavigationItem& navigation, const QString& ti
   const auto button = std::make_shared<ui::Button>(ui::Image::named("navbar_ic_back"));
   button->setTitle(title);
   button->setTitleColor(Qt::white);
-  button->setTitleColor(QColor(0xAA, 0xAA, 0xAA), ui::ButtonState::highlighted);
+  button->setTitleColor(colors::disabled, ui::ButtonState::highlighted);
   button->setTitleInsets({10, 0, 0, 0});
   button->setImageInsets({20, 0, 0, 0});  // the arrow lies where the bar's own does
   button->sizeToFit();

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/drawing/ImageColor.h"
 #include "platform/ui/controls/Button.h"
 #include "platform/ui/view/Fonts.h"
@@ -62,7 +63,7 @@ BarItemPtr moreBarButtonItemWithTaget(BarAction action) {
 
 BarItemPtr favoriteBarButtonItemWithTaget(BarAction action) {
   const Image star = Image::named("bottombar_ic_star");
-  const auto button = std::make_shared<Button>(changeColor(star, QColor(0, 118, 255)));
+  const auto button = std::make_shared<Button>(changeColor(star, colors::toolBar));
   button->setImage(changeColor(star, QColor::fromRgbF(0.667f, 0.667f, 0.667f, 0.7f)),
                    ButtonState::disabled);
   button->setImage(Image::named("bottombar_ic_star_selected"), ButtonState::selected);

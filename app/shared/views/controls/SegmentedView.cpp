@@ -1,6 +1,6 @@
 #include "app/shared/views/controls/SegmentedView.h"
 
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
@@ -17,11 +17,11 @@ SegmentedView::SegmentedView(const QRectF& frame)
       hairline_(add(std::make_shared<View>())),
       indicator_(add(std::make_shared<View>())),
       tFont_(ui::systemFont(14)),
-      textColor_(ui::rgb(0x74787C)),
-      selectedTextColor_(ui::rgb(0x3B97F5)) {
+      textColor_(colors::caption),
+      selectedTextColor_(colors::link) {
   setBackgroundColor(Qt::white);
   setShowsIndicators(false);
-  hairline_->setBackgroundColor(ui::rgb(0xCBCBCB));
+  hairline_->setBackgroundColor(colors::hairline);
   indicator_->setBackgroundColor(selectedTextColor_);
   for (const auto& line : {hairline_, indicator_}) line->setTakesTouches(false);
 }

@@ -1,6 +1,6 @@
 #include "app/shared/views/controls/TableCellAccessoryInfo.h"
 
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 
 namespace {
 
@@ -14,7 +14,7 @@ std::shared_ptr<ui::Label> accessoryInfoView(ui::TableCell& cell) {
     return ui::strong(label);
   }
   const auto label = cell.contentView()->add(
-      std::make_shared<ui::Label>(QString(), cell.detailLabel()->font(), ui::rgb(0xB7BFCB)));
+      std::make_shared<ui::Label>(QString(), cell.detailLabel()->font(), colors::faint));
   label->setTag(kTag);
   label->setAlignment(Qt::AlignRight);
   label->setResizing(ui::kFills);

@@ -5,10 +5,10 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/text/ZelvarErrorMessage.h"
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/lists/ScrollView.h"
 #include "platform/ui/motion/KeyAnimations.h"
-#include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/Screen.h"
 
@@ -40,8 +40,8 @@ UWRefreshView::UWRefreshView(const QRectF& frame, StartBlock startBlock)
       rotationSpeed(2 * M_PI),
       startBlock_(std::move(startBlock)),
       imageView_(std::make_shared<ui::ImageView>()),
-      textLabel_(std::make_shared<ui::Label>(QString(), ui::systemFont(14), ui::rgb(0x9B9B9B))) {
-  setBackgroundColor(ui::rgb(0xEFEFF4));
+      textLabel_(std::make_shared<ui::Label>(QString(), ui::systemFont(14), colors::detail)) {
+  setBackgroundColor(colors::gap);
   setResizing(ui::kFlexibleWidth);
   const auto filler =
       add(std::make_shared<View>(QRectF(0, -kFillerHeight, width(), kFillerHeight)));

@@ -1,6 +1,6 @@
 #include "app/shared/views/controls/ZVTitleChouseView.h"
 
-#include "platform/ui/view/Drawing.h"
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Screen.h"
@@ -20,8 +20,8 @@ ZVTCButton::ZVTCButton(ZVTCbjectPtr object)
   iconImageView_->setHidden(true);
   setTitle(obj->text);
   setTitleColor(Qt::black);
-  setTitleColor(ui::rgb(0x3B97F5), ui::ButtonState::selected);
-  setTitleColor(ui::rgb(0xAAAAAA), ui::ButtonState::disabled);
+  setTitleColor(colors::link, ui::ButtonState::selected);
+  setTitleColor(colors::disabled, ui::ButtonState::disabled);
   setEnabled(obj->enable);
   setSelected(obj->selected);
 }
@@ -79,7 +79,7 @@ double ZVTitleChouseView::addRow(const ZVTCbjectPtr& object, double y) {
 double ZVTitleChouseView::addSeparator(double y) {
   const double pixel = ui::Screen::main().pixel();
   const auto line = contentView_->add(std::make_shared<View>(QRectF(0, y, width(), pixel)));
-  line->setBackgroundColor(ui::rgb(0xCBCBCB));
+  line->setBackgroundColor(colors::hairline);
   return y + pixel;
 }
 

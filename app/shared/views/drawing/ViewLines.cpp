@@ -1,5 +1,6 @@
 #include "app/shared/views/drawing/ViewLines.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Screen.h"
 
 namespace {
@@ -10,7 +11,7 @@ double pixel() {
 
 ui::ViewPtr addLine(ui::View& view, const QColor& color, const QRectF& frame, int resizing) {
   const auto line = view.add(std::make_shared<ui::View>(frame));
-  line->setBackgroundColor(color.isValid() ? color : QColor(155, 155, 155));
+  line->setBackgroundColor(color.isValid() ? color : colors::detail);
   line->setResizing(resizing);
   line->setTakesTouches(false);
   return line;

@@ -2,6 +2,7 @@
 
 #include <QPainterPath>
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
@@ -51,5 +52,5 @@ void ZVTabbarGuiderView::paint(QPainter& painter, const QRectF& rect) {
   veil.addRect(rect);
   veil.addEllipse(spotCenter(), kSpotRadius, kSpotRadius);
   painter.setRenderHint(QPainter::Antialiasing);
-  painter.fillPath(veil, QColor(0, 0, 0, 160));
+  painter.fillPath(veil, colors::veil);
 }

@@ -1,5 +1,6 @@
 #include "app/shared/views/messages/WaitingView.h"
 
+#include "app/shared/views/Colors.h"
 #include "app/shared/views/PageValues.h"
 #include "app/shared/views/messages/XKActivityIndicatorView.h"
 #include "base/Process.h"
@@ -14,7 +15,7 @@ class WaitingView final : public ui::View {
  public:
   WaitingView() {
     setResizing(ui::kFills);
-    indicator_->setImage(ui::Image::named("loading_content").tinted(kGrey));
+    indicator_->setImage(ui::Image::named("loading_content").tinted(colors::detail));
     indicator_->startAnimating();
     label_->setAlignment(Qt::AlignHCenter);
   }
@@ -29,12 +30,10 @@ class WaitingView final : public ui::View {
   }
 
  private:
-  static constexpr QColor kGrey{155, 155, 155};
-
   const std::shared_ptr<XKActivityIndicatorView> indicator_ =
       add(std::make_shared<XKActivityIndicatorView>());
   const std::shared_ptr<ui::Label> label_ =
-      add(std::make_shared<ui::Label>("正在加载...", ui::systemFont(14), kGrey));
+      add(std::make_shared<ui::Label>("正在加载...", ui::systemFont(14), colors::detail));
 };
 
 }  // namespace

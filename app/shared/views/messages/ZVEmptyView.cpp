@@ -1,5 +1,6 @@
 #include "app/shared/views/messages/ZVEmptyView.h"
 
+#include "app/shared/views/Colors.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
@@ -11,7 +12,6 @@ using ui::Label;
 namespace {
 
 constexpr double kSides = 60;  // free beside the block, both together
-const QColor kHintGrey = ui::rgb(0xB7BFCB);
 
 }  // namespace
 
@@ -20,7 +20,7 @@ struct ZVEmptyView::Line {
   double y;
   double height;
   double fontSize;
-  QColor color = kHintGrey;
+  QColor color = colors::faint;
   double margin = 0;
 };
 

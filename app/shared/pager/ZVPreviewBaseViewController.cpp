@@ -29,8 +29,8 @@ void ZVPreviewBaseViewController::setPreviewItem(const ListItem& item) {
 void ZVPreviewBaseViewController::showEmptyView(bool shows) {
   if (shows == showsEmptyView()) return;
   if (shows) {
-    emptyView_ = view()->add(ZVEmptyView::initWithEmptyImage(ui::Image::named("ic_default_photo_l"),
-                                                             "无法预览此文件", {}));
+    emptyView_ = view()->add(
+        ZVEmptyView::initWithEmptyImage(ui::Image::named("img_empty_photo"), "无法预览此文件", {}));
     emptyView_->setFrame(view()->bounds());
     emptyView_->setResizing(ui::kFills);
   } else {

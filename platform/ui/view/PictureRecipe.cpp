@@ -107,10 +107,27 @@ struct Artist {
     fillRounded(painter, circle, circle.width() / 2, faded(recipe.color, 0.16f));
     icon(inner(rect, 0.5), recipe.color, 1.5);
   }
+  void blank() {
+    painter.fillRect(rect, Qt::white);
+    painter.fillRect(rect, faded(recipe.color, 0.25f));
+    icon(inner(rect, 0.5), recipe.color, 1.5);
+  }
   void bubble() {
     fillRounded(painter, rect, rect.height() / 2, QColor(0, 0, 0, 50));
     rect.adjust(pixel, pixel, -pixel, -2 * pixel);
     pill();
+  }
+  void callout() {
+    constexpr double kTip = 6;
+    constexpr double kTipCenter = 27.5;
+    QPainterPath box;
+    box.addRoundedRect(rect.adjusted(pixel, pixel, -pixel, -kTip), 8, 8);
+    QPainterPath tip;
+    const double y = rect.bottom() - kTip - 1;
+    tip.addPolygon(QPolygonF({{kTipCenter - 8, y}, {kTipCenter, y + kTip}, {kTipCenter + 8, y}}));
+    painter.setPen(QPen(QColor(0, 0, 0, 50), pixel));
+    painter.setBrush(recipe.color);
+    painter.drawPath(box.united(tip));
   }
   void shade() {
     painter.fillRect(rect, downwards(rect, Qt::transparent, faded(recipe.color, 0.6f)));
@@ -126,11 +143,12 @@ struct Artist {
 };
 
 const QHash<QString, void (Artist::*)()> kShapes{
-    {"line", &Artist::line},     {"solid", &Artist::solid}, {"disc", &Artist::disc},
-    {"tile", &Artist::tile},     {"inset", &Artist::inset}, {"plate", &Artist::plate},
-    {"frame", &Artist::frame},   {"pill", &Artist::pill},   {"button", &Artist::button},
-    {"ring", &Artist::ring},     {"mark", &Artist::mark},   {"empty", &Artist::empty},
-    {"bubble", &Artist::bubble}, {"shade", &Artist::shade}, {"wall", &Artist::wall}};
+    {"line", &Artist::line},   {"solid", &Artist::solid},   {"disc", &Artist::disc},
+    {"tile", &Artist::tile},   {"inset", &Artist::inset},   {"plate", &Artist::plate},
+    {"frame", &Artist::frame}, {"pill", &Artist::pill},     {"button", &Artist::button},
+    {"ring", &Artist::ring},   {"mark", &Artist::mark},     {"empty", &Artist::empty},
+    {"blank", &Artist::blank}, {"bubble", &Artist::bubble}, {"callout", &Artist::callout},
+    {"shade", &Artist::shade}, {"wall", &Artist::wall}};
 
 }  // namespace
 

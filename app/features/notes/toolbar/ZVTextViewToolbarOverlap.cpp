@@ -1,6 +1,5 @@
 #include "app/features/notes/toolbar/ZVTextViewToolbarOverlap.h"
 
-#include "app/shared/views/drawing/ImageResize.h"
 #include "platform/ui/motion/Animate.h"
 #include "platform/ui/view/ImageView.h"
 
@@ -10,11 +9,16 @@ constexpr double kGap = 7;
 constexpr double kMenuHeight = 46;
 constexpr double kFadeSeconds = 0.2;
 
+/// Stretches right of the tip, which points at the button that opened the menu.
+ui::Image menuPicture() {
+  const ui::Image picture = ui::Image::named("note_submenu_bg");
+  return picture.withCapInsets({50, 20, picture.size().width() - 51, picture.size().height() - 21});
+}
+
 }  // namespace
 
 ZVTextViewToolbarOverlap::ZVTextViewToolbarOverlap()
-    : menuView_(add(std::make_shared<ui::ImageView>(
-          autoResizableImageInSize(ui::Image::named("note_submenu_bg"), {91, kMenuHeight})))) {
+    : menuView_(add(std::make_shared<ui::ImageView>(menuPicture()))) {
   setResizing(ui::kFills);
   menuView_->setTakesTouches(true);
 }

@@ -3,6 +3,7 @@
 #include "app/shared/actions/ZVUIAddFolderAction.h"
 #include "platform/foundation/NotificationCenter.h"
 #include "platform/ui/lists/CollectionView.h"
+#include "platform/ui/pages/Keys.h"
 #include "platform/ui/pages/ViewController.h"
 
 namespace ui {
@@ -15,6 +16,7 @@ class Label;
 ///
 ///   ZVUploadActionViewController::showFromView(*plusItem.view(), openFolder)->setCurrentDir(dir);
 class ZVUploadActionViewController final : public ui::ViewController,
+                                           public ui::Popup,
                                            public ui::CollectionDataSource,
                                            public ui::CollectionDelegate {
  public:
@@ -29,6 +31,8 @@ class ZVUploadActionViewController final : public ui::ViewController,
   void setCurrentDir(ZelvarDirPtr dir) { currentDir_ = std::move(dir); }
   /// Only the first call counts.
   void dismissWithCompletion(std::function<void()> completion = {});
+
+  void dismissPopup() override { dismissWithCompletion(); }
 
   void viewDidLoad() override;
   void viewDidAppear(bool animated) override;

@@ -53,9 +53,11 @@ std::shared_ptr<ScrollView> frontScrollView(QPointF way) {
 }
 
 Popup* frontPopup() {
-  View* view = Screen::main().viewAt(Screen::main().bounds().center());
+  View* const touched = Screen::main().viewAt(Screen::main().bounds().center());
+  View* view = touched;
   while (view && !dynamic_cast<Popup*>(view)) view = view->parent();
-  return dynamic_cast<Popup*>(view);
+  if (view || !touched) return dynamic_cast<Popup*>(view);
+  return dynamic_cast<Popup*>(touched->nearestController());
 }
 
 /// Null while a message takes all touches.

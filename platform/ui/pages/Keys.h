@@ -6,7 +6,8 @@
 /// window that covers the screen keeps them, too. False when there was nothing to do. Main thread.
 namespace ui {
 
-/// A view that lies over its page until somebody closes it, such as a drop-down list.
+/// A view that lies over its page until somebody closes it, such as a drop-down list, or the page
+/// of such a view.
 class Popup {
  public:
   virtual ~Popup() = default;

@@ -214,6 +214,7 @@ TEST_F(PickerTest, TheSheetMakesAFolderOpensTheEditorOrJustCloses) {
   const std::function<void()> closers[] = {
       [&] { tap(ui::picture("upload_ic_close")); },
       [&] { driver.tap(QPointF(100, 500)); },
+      [&] { phone.run([] { EXPECT_TRUE(ui::goBack()); }); },
       [&] { phone.run([] { platform::NotificationCenter::shared()->post(kZVWillOpenUrlPage); }); },
   };
   for (const auto& close : closers) {

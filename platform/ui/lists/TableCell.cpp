@@ -95,8 +95,11 @@ void TableCell::layout() {
 void TableCell::paint(QPainter& painter, const QRectF& rect) {
   const auto* table = dynamic_cast<const TableView*>(parent());
   if (separatorInset_ < 0 || (table && !table->showsSeparators())) return;
+  const IndexPath path = indexPath();
+  const bool endsSection = table && path.item + 1 == table->numberOfItems(path.section);
   const double y = rect.bottom() - 0.5;
-  drawHairline(painter, {separatorInset_, y}, {rect.right(), y}, Theme::separator);
+  drawHairline(painter, {endsSection ? 0 : separatorInset_, y}, {rect.right(), y},
+               Theme::separator);
 }
 
 void TableCell::setAction(const QString& title, std::function<void()> run) {

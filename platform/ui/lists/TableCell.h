@@ -33,7 +33,8 @@ class TableCell : public CollectionCell {
   const ViewPtr& accessoryView() const { return accessory_; }
   /// No grey while it is pressed or selected.
   void setShowsSelection(bool shows);
-  /// Where the line below begins; negative for none.
+  /// Where the line below begins; negative for none. Below the last row of a section it has the
+  /// full width.
   void setSeparatorInset(double inset) { repaint(separatorInset_, inset); }
 
   void layout() override;

@@ -281,6 +281,8 @@ void TableView::layout() {
 void TableView::deleteRow(IndexPath path, Finished finished) {
   open_ = {};
   const auto placeFooter = weakly([this] { setNeedsLayout(); });
+  const CellPtr above = cellAt({path.section, path.item - 1});
+  if (above) above->setNeedsDisplay();  // its line may end the section now
   update({.deletedItems = {path}, .deletedSections = {}, .layout = nullptr},
          [placeFooter, finished = std::move(finished)](bool completed) {
            placeFooter();

@@ -26,6 +26,7 @@ std::shared_ptr<ui::Button> entryButton(const QString& text, ui::Control::Handle
   button->setContentInsets({12, 0, 12, 0});
   button->setBorder(ui::Screen::main().pixel(), colors::hairline);
   button->setCornerRadius(2);
+  button->setHitInsets({-kGap / 2, -kGap / 2, -kGap / 2, -kGap / 2});
   return button;
 }
 

@@ -8,6 +8,11 @@
 #include "platform/ui/view/Fonts.h"
 
 namespace ui {
+namespace {
+
+constexpr double kFingerHeight = 44;
+
+}  // namespace
 
 SegmentedControl::SegmentedControl(const QStringList& titles) : titles_(titles) {}
 
@@ -32,6 +37,11 @@ QSizeF SegmentedControl::intrinsicSize() const {
     widest = std::max(widest, measure(title, systemFont(13)).width());
   }
   return {(widest + 24) * static_cast<double>(titles_.size()), 29};
+}
+
+bool SegmentedControl::contains(QPointF point) const {
+  const double margin = std::max((kFingerHeight - height()) / 2, 0.0);
+  return bounds().adjusted(0, -margin, 0, margin).contains(point);
 }
 
 void SegmentedControl::paint(QPainter& painter, const QRectF& rect) {
@@ -64,7 +74,7 @@ void SegmentedControl::paint(QPainter& painter, const QRectF& rect) {
 }
 
 void SegmentedControl::endTracking(const Touch& touch) {
-  if (titles_.isEmpty() || !bounds().contains(touch.in(this))) return;
+  if (titles_.isEmpty() || !contains(touch.in(this))) return;
   const int count = static_cast<int>(titles_.size());
   const int index =
       std::clamp(static_cast<int>(touch.in(this).x() / (width() / count)), 0, count - 1);

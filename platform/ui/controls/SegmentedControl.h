@@ -6,7 +6,8 @@
 
 namespace ui {
 
-/// A row of titles of which one is chosen.
+/// A row of titles of which one is chosen. It is lower than a finger, so it also takes touches a
+/// little above and below.
 class SegmentedControl : public Control {
  public:
   explicit SegmentedControl(const QStringList& titles = {});
@@ -21,6 +22,7 @@ class SegmentedControl : public Control {
 
   void paint(QPainter& painter, const QRectF& rect) override;
   QSizeF intrinsicSize() const override;
+  bool contains(QPointF point) const override;
 
  protected:
   void endTracking(const Touch& touch) override;

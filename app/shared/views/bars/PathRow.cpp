@@ -8,7 +8,17 @@
 
 namespace {
 
+constexpr QMarginsF kAboveAndBelow(0, 7, 0, 7);  // as far as the edges of the bar
 constexpr int kStaysCentered = ui::kFlexibleTop | ui::kFlexibleBottom;
+
+/// Lets the button inside it take touches over the whole height of the bar.
+class PathField final : public ui::View {
+ public:
+  using View::View;
+  bool contains(QPointF point) const override {
+    return bounds().marginsAdded(kAboveAndBelow).contains(point);
+  }
+};
 
 }  // namespace
 
@@ -22,7 +32,7 @@ std::shared_ptr<ui::Button> PathRow::makeTextButton(const QString& title, double
 }
 
 PathRow::PathRow(ui::View& bar, const QString& actionTitle, double gap)
-    : pathBgView(bar.add(std::make_shared<ui::View>(bar.bounds().adjusted(10, 7, -115, -7)))),
+    : pathBgView(bar.add(std::make_shared<PathField>(bar.bounds().adjusted(10, 7, -115, -7)))),
       arrowView(
           pathBgView->add(std::make_shared<ui::ImageView>(ui::Image::named("listview_ic_index")))),
       leftButton(pathBgView->add(makeTextButton({}, 16))),
@@ -36,11 +46,13 @@ PathRow::PathRow(ui::View& bar, const QString& actionTitle, double gap)
   arrowView->setResizing(ui::kFlexibleLeft | kStaysCentered);
 
   leftButton->setFrame({10, 0, field.width() - 10 - 2 * arrowView->width(), field.height()});
+  leftButton->setHitInsets(-kAboveAndBelow);
   leftButton->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
   leftButton->titleLabel()->setTruncation(ui::Truncation::middle);
 
   actionButton->setFrame({field.right() + gap, field.top(), 100, field.height()});
   actionButton->setResizing(ui::kFlexibleLeft);
+  actionButton->setHitInsets(-kAboveAndBelow);
   actionButton->setTitle(actionTitle);
   actionButton->setTitleColor(Qt::white);
   actionButton->setFont(ui::systemFont(16));

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "app/shared/views/bars/PathRow.h"
 #include "app/shared/views/bars/ZVCustomNavigationBar.h"
 #include "app/shared/views/bars/ZVNavigationItem.h"
 #include "app/shared/views/bars/ZVToolBarItems.h"
@@ -12,6 +13,7 @@
 #include "app/shared/views/drawing/ViewFrame.h"
 #include "app/shared/views/drawing/ViewSugar.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
+#include "platform/ui/controls/SegmentedControl.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/testing/Phone.h"
 #include "platform/ui/touch/TouchRouter.h"
@@ -56,6 +58,32 @@ TEST_F(Views, TabsTellWhenTheyChange) {
     tabs->setSelectedIndex(0);
   });
   EXPECT_EQ(log, QStringList({"1", "1"}));
+}
+
+TEST_F(Views, LowControlsTakeTheTouchesOfTheirWholeBar) {
+  const auto bar = add<View>(QRectF(0, 0, 375, 44));
+  phone.run([&] {
+    const PathRow row(*bar, "b", 5);
+    row.leftButton->onTap([&](ui::Control&) { log << "folder"; });
+    row.actionButton->onTap([&](ui::Control&) { log << "action"; });
+  });
+  for (const double y : {2, 42}) {
+    phone.driver.tap(QPointF(100, y));
+    phone.driver.tap(QPointF(320, y));
+  }
+  EXPECT_EQ(log, QStringList({"folder", "action", "folder", "action"}));
+  log.clear();
+  phone.run([&] {
+    bar->removeChildren();
+    const auto titles = std::make_shared<ui::SegmentedControl>(QStringList{"a", "b"});
+    titles->on(ui::ControlEvent::valueChanged, [&, titles = titles.get()](ui::Control&) {
+      log << titles->titles()[titles->selectedIndex()];
+    });
+    bar->add(titles)->setFrame(QRectF(100, 7.5, 100, 29));
+  });
+  phone.driver.tap(QPointF(175, 2));
+  phone.driver.tap(QPointF(125, 42));
+  EXPECT_EQ(log, QStringList({"b", "a"}));
 }
 
 struct ChooserPage final : ui::ViewController, ZVTitleChouseViewDelegate {

@@ -1,5 +1,6 @@
 #include "app/features/photos/cleaner/CleanerLook.h"
 
+#include "app/services/backup/cleaner/ZVPhotoCleanerStorage.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "platform/ui/view/Fonts.h"
 
@@ -23,6 +24,11 @@ std::shared_ptr<ui::Button> makeSelectionButton(Qt::Alignment side) {
   button->setAlignment(side | Qt::AlignVCenter);
   button->setFrame({0, 0, 2 * button->intrinsicSize().width(), 44});
   return button;
+}
+
+void showSelection(ui::Button& button, ZVPhotoCleanerStorage& storage) {
+  button.setEnabled(!storage.photoGroups().empty());
+  button.setSelected(storage.isAllItemsSelected());
 }
 
 void showCount(ZVUploadCountButton& button, size_t count) {

@@ -104,7 +104,7 @@ void ZVPhotoCleanerViewController::mediaStorageDidUpdatePhotos(ZVPhotoCleanerSto
 }
 
 void ZVPhotoCleanerViewController::updateControls() {
-  selectionButton_->setSelected(mediaStorage_->isAllItemsSelected());
+  cleaner::showSelection(*selectionButton_, *mediaStorage_);
   cleaner::showCount(*cleaningButton_, mediaStorage_->selectedPhotos().size());
   if (isCleaning_) cleaningButton_->setEnabled(false);
   collectionView()->setTakesTouches(!isCleaning_);

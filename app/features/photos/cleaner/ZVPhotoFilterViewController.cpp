@@ -53,7 +53,7 @@ void ZVPhotoFilterViewController::updateControls() {
   const size_t count = mediaStorage_->selectedPhotos().size();
   if (emptyView()) emptyView()->setHidden(mediaStorage_->numberOfPhotos() > 0);
   sectionBar_->reloadData(*mediaStorage_);
-  selectionButton_->setSelected(mediaStorage_->isAllItemsSelected());
+  cleaner::showSelection(*selectionButton_, *mediaStorage_);
   cleaner::showCount(*bottomBar_->uploadButton, count);
   bottomBar_->deleteButton->setEnabled(count > 0 && !isDeleting_);
   if (bottomBar_->isShown() == (count > 0)) return;

@@ -248,6 +248,7 @@ TEST_F(Cleaner, FilteredPhotosAreUploadedByHandOrDeleted) {
 
   open<ZVPhotoFilterViewController>();
   EXPECT_TRUE(driver.sees("没有被过滤的照片"));
+  EXPECT_FALSE(driver.isEnabled("全选"));
   phone.screenshot("filter-empty");
 }
 

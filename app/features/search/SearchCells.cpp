@@ -103,8 +103,8 @@ void ZVSearchImageCollectionViewCell::layout() {
 }
 
 ZVSearchImageMoreCollectionViewCell::ZVSearchImageMoreCollectionViewCell()
-    : numberLabel_(contentView()->add(label(12, Qt::white))) {
-  numberLabel_->setBackgroundColor(QColor(0, 0, 0, 51));
+    : numberLabel_(contentView()->add(label(16, Qt::white))) {
+  numberLabel_->setBackgroundColor(colors::veil);
   numberLabel_->setAlignment(Qt::AlignHCenter);
 }
 

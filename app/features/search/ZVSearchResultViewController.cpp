@@ -85,7 +85,8 @@ void ZVSearchResultViewController::viewDidLoad() {
   collectionView_->setDataSource(this);
   collectionView_->setDelegate(this);
 
-  emptyView_ = collectionView_->add(ZVEmptyView::initWithEmptyText({}));
+  emptyView_ = collectionView_->add(
+      ZVEmptyView::initWithEmptyText({}, ui::Image::named("img_empty_search")));
   emptyView_->setTakesTouches(false);
   emptyView_->setHidden(true);
   addChild(history_);

@@ -88,10 +88,10 @@ ui::ViewPtr ClipboardViewController::makeReceiveMessageView() {
   messageTableView_->setDelegate(this);
   ui::Pin(messageTableView_).edges({1, 4, 1, 4});
 
-  noReceivedMessageLabel_ = card->add(
-      std::make_shared<ui::Label>("还没有收到其它设备的消息", ui::systemFont(15), colors::faint));
+  noReceivedMessageLabel_ = card->add(emptyState("还没有收到其它设备的消息"));
+  noReceivedMessageLabel_->setTakesTouches(false);
   noReceivedMessageLabel_->setHidden(true);
-  ui::Pin(noReceivedMessageLabel_).center();
+  ui::Pin(noReceivedMessageLabel_).edges();
   return card;
 }
 

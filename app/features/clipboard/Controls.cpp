@@ -35,6 +35,15 @@ ui::ViewPtr makeCard() {
   return card;
 }
 
+std::shared_ptr<ui::Button> emptyState(const QString& text) {
+  auto button = std::make_shared<ui::Button>(text);
+  button->setImage(ui::Image::named("empty_clipboard"));
+  button->setStacked(true, 16);
+  button->setFont(ui::systemFont(15));
+  button->setTitleColor(colors::faint);
+  return button;
+}
+
 std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void()> action) {
   auto button =
       makeButton(title, std::move(action), "btn_blue.png", "clipboard_btn_blue_pressed.png");

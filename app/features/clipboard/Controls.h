@@ -11,6 +11,8 @@ inline constexpr double kButtonHeight = 44;
 
 /// The white card that holds a page's text. Its children take touches.
 ui::ViewPtr makeCard();
+/// The picture and text of a card without content.
+std::shared_ptr<ui::Button> emptyState(const QString& text);
 std::shared_ptr<ui::Button> blueButton(const QString& title, std::function<void()> action);
 std::shared_ptr<ui::Button> whiteButton(const QString& title, std::function<void()> action);
 /// Lays the card over the parent, and the buttons side by side below it.

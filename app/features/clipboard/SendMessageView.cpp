@@ -3,7 +3,6 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/Controls.h"
 #include "app/features/clipboard/ZVClipboard.h"
-#include "app/shared/views/Colors.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/layout/Pin.h"
@@ -20,20 +19,11 @@ void warnOfLimit(const QString& lead) {
   ZVMessageTip::warnning(lead + QString::number(kLongestText) + "个字");
 }
 
-std::shared_ptr<ui::Button> makeEmptyState() {
-  auto button = std::make_shared<ui::Button>("点击输入文字，发送到你的其它设备");
-  button->setImage(ui::Image::named("empty_clipboard"));
-  button->setStacked(true, 16);
-  button->setFont(ui::systemFont(15));
-  button->setTitleColor(colors::faint);
-  return button;
-}
-
 }  // namespace
 
 SendMessageView::SendMessageView()
     : sendMessageTextView_(std::make_shared<ui::TextView>()),
-      noSendedMessageView_(makeEmptyState()),
+      noSendedMessageView_(emptyState("点击输入文字，发送到你的其它设备")),
       btn_send_(blueButton("发送", weakly([this] { sendClipBoardMessage(); }))) {}
 
 std::shared_ptr<SendMessageView> SendMessageView::make() {

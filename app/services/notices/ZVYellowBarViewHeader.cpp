@@ -12,18 +12,19 @@ namespace {
 
 constexpr double kEdge = 15;
 constexpr double kTextGap = 10;
+const QColor kTextColor(122, 70, 33);
 
 }  // namespace
 
 ZVYellowBarViewHeader::ZVYellowBarViewHeader(const QRectF& frame)
     : View(frame),
       ybImageView_(add(std::make_shared<ui::ImageView>())),
-      contentLabel_(
-          add(std::make_shared<ui::Label>(QString(), ui::systemFont(14), QColor(122, 70, 33)))),
+      contentLabel_(add(std::make_shared<ui::Label>(QString(), ui::systemFont(14), kTextColor))),
       iconImageView_(add(std::make_shared<ui::ImageView>(ui::Image::named("ico_uploadwarning")))),
-      deleteButton_(
-          add(std::make_shared<ui::Button>(ui::Image::named("ico_login_delete"),
-                                           weakly([this](ui::Control&) { removeNotice(); })))) {
+      arrowView_(
+          add(std::make_shared<ui::ImageView>(ui::Image::named("index_right").tinted(kTextColor)))),
+      deleteButton_(add(std::make_shared<ui::Button>(ui::Image::named("ico_login_delete"),
+                                                     weakly([this](ui::Control&) { close(); })))) {
   setBackgroundColor(QColor(255, 245, 202));
   contentLabel_->setLines(2);
   const auto tap = std::make_shared<ui::TapGesture>();
@@ -38,7 +39,7 @@ void ZVYellowBarViewHeader::setYellowBarObj(ZVYellowBarObjPtr notice) {
   const bool isBanner = yellowBarObj_ && !isPlain;
   contentLabel_->setText(yellowBarObj_ ? yellowBarObj_->showText : QString());
   iconImageView_->setHidden(!isPlain);
-  deleteButton_->setHidden(!isPlain);
+  arrowView_->setHidden(!isBanner);
   ybImageView_->setImage(isBanner ? ZVActivityManager::sharedManager()->yellowBarPicture()
                                   : ui::Image());
   setNeedsLayout();
@@ -52,10 +53,14 @@ void ZVYellowBarViewHeader::layout() {
   deleteButton_->setFrame({0, 0, height() + 30, height()});
   deleteButton_->setCenter({width() - kEdge - closeWidth / 2, height() / 2});
 
-  const bool isPlain = !iconImageView_->isHidden();
-  const double left = kTextGap + (isPlain ? kEdge + iconWidth : 0);
-  const double right = kTextGap + (isPlain ? kEdge + closeWidth : 0);
-  contentLabel_->setFrame(bounds().adjusted(left, 0, -right, 0));
+  const double left = kTextGap + (iconImageView_->isHidden() ? 0 : kEdge + iconWidth);
+  const double right = kTextGap + kEdge + closeWidth;
+  const double arrowWidth = arrowView_->isHidden() ? 0 : arrowView_->image().size().width();
+  contentLabel_->setFrame(bounds().adjusted(left, 0, -right - arrowWidth, 0));
+  // Right after the text.
+  const double textWidth =
+      std::min(contentLabel_->sizeThatFits({}).width(), contentLabel_->width());
+  arrowView_->setCenter({left + textWidth + arrowWidth / 2, height() / 2});
 }
 
 void ZVYellowBarViewHeader::tapGestureAction() {
@@ -69,11 +74,16 @@ void ZVYellowBarViewHeader::tapGestureAction() {
   if (notice->type == ZVYellowBarType::activity && !activity->urlStr().isEmpty()) {
     host->showActivityPage(activity->barTitle(), platform::Url(activity->urlStr()));
   }
-  ZVActivityManager::sharedManager()->viewedYellowBarActivity();
-  removeNotice();
+  close();
 }
 
-void ZVYellowBarViewHeader::removeNotice() {
-  if (yellowBarObj_) ZVYellowBarManager::share()->removeObject(*yellowBarObj_);
+/// An activity that was closed does not come back.
+void ZVYellowBarViewHeader::close() {
+  if (yellowBarObj_) {
+    if (std::dynamic_pointer_cast<ZelvarYellowBarActivity>(yellowBarObj_->userInfo)) {
+      ZVActivityManager::sharedManager()->viewedYellowBarActivity();
+    }
+    ZVYellowBarManager::share()->removeObject(*yellowBarObj_);
+  }
   if (const auto host = host_.lock()) host->unSetupYellowBar();
 }

@@ -20,8 +20,8 @@ class ZVYellowBarHost {
   virtual void showActivityPage(const QString& /*title*/, const platform::Url&) {}
 };
 
-/// The yellow bar above a list: an activity's banner that opens its page, or a plain notice with a
-/// close button. Main thread.
+/// The yellow bar above a list: an activity's banner that opens its page, or a plain notice. Both
+/// have a close button. Main thread.
 class ZVYellowBarViewHeader final : public ui::View {
  public:
   explicit ZVYellowBarViewHeader(const QRectF& frame = {});
@@ -34,11 +34,13 @@ class ZVYellowBarViewHeader final : public ui::View {
 
  private:
   void tapGestureAction();
-  void removeNotice();
+  void close();
 
   const std::shared_ptr<ui::ImageView> ybImageView_;
   const std::shared_ptr<ui::Label> contentLabel_;
   const std::shared_ptr<ui::ImageView> iconImageView_;
+  /// Says that a tap leads to a page.
+  const std::shared_ptr<ui::ImageView> arrowView_;
   const std::shared_ptr<ui::Button> deleteButton_;
   ZVYellowBarObjPtr yellowBarObj_;
   ui::Weak<ZVYellowBarHost> host_;

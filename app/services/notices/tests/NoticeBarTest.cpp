@@ -75,6 +75,21 @@ TEST_F(Notices, APlainNoticeGoesFirstAndATapEndsTheBannerForGood) {
   EXPECT_FALSE(activity()->storedIsNew());
 }
 
+TEST_F(Notices, ABannerThatWasClosedDoesNotComeBack) {
+  const PageWithBar& page = phone.show<PageWithBar>();
+  phone.run([banner = activity()] {
+    ZVYellowBarManager::share()->addYellowBarObj(
+        {ZVYellowBarType::activity, banner->message(), banner});
+  });
+  driver.waitFor(kWelcome);
+  phone.screenshot("notice-banner");
+  driver.tap(ui::picture("ico_login_delete"));
+  driver.wait(1);
+  EXPECT_FALSE(driver.sees(kWelcome));
+  EXPECT_EQ(page.opened, QString());
+  EXPECT_FALSE(phone.get([banner = activity()] { return banner->isNew(); }));
+}
+
 /// Fetched twice before that.
 TEST_F(Notices, AnActivityIsNewsUntilItsPictureHasCome) {
   const auto folder = world.home.folder() / "operations";

@@ -11,6 +11,7 @@
 #include "app/routes/Routes.h"
 #include "app/services/account/reports/ZVStatisticsReportManager.h"
 #include "app/services/local/ZVLocalFileManager.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/download/ZVDownloadUtil.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/actions/ZVUIDeleteFilesAction.h"
@@ -278,10 +279,7 @@ void GroupPage::upload(const ZVAssetInfoList& assets, ZVUploadQuality quality) {
     ZVMessageTip::tip("文件已添加到上传列表");
   });
   if (!CloudNetworkUtils::is3G()) return queue(false);
-  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, [queue] { queue(true); });
-  alert->show();
+  askForCellular([queue] { queue(true); });
 }
 
 void GroupPage::copyIn(const OwnItems& items) {

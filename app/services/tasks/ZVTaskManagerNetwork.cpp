@@ -2,10 +2,9 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/ZVLoginManager.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/ZVTaskManager.h"
-#include "base/Process.h"
 #include "platform/net/NetworkFacts.h"
-#include "platform/ui/pages/Alert.h"
 #include "sdk/patch/runtime/Stubs.h"
 
 using platform::NetworkFacts;
@@ -22,26 +21,6 @@ bool mayUse(NetworkFacts::Status network, const ZVTaskInfo& task) {
 
 bool needsConsent(const ZVTaskInfo& task) {
   return (task.status() == ZVTaskStatus::waiting || task.isActive()) && !task.forceTransfer();
-}
-
-/// On main. Whoever asks while the question is open gets the same answer.
-struct CellularQuestion {
-  std::weak_ptr<ui::Alert> alert;
-  std::vector<std::function<void()>> agreed;
-};
-
-void askForCellular(const std::function<void()>& agreed) {
-  const auto& question = base::shared<CellularQuestion>();
-  const auto open = question->alert.lock();
-  if (open && open->isOpen()) return question->agreed.push_back(agreed);
-  question->agreed = {agreed};
-  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, [question] {
-    for (const auto& each : std::exchange(question->agreed, {})) each();
-  });
-  alert->show();
-  question->alert = alert;
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/account/reports/ZVUserOperateNotifyUtils.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
@@ -10,17 +11,9 @@
 
 namespace {
 
-void askToContinue(const QString& question, ui::ViewController* page, std::function<void()> goOn) {
-  const auto alert = ui::Alert::make(question);
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, std::move(goOn));
-  alert->show(page);
-}
-
 void downloadOnThisNetwork(const ZelvarFileList& files, ui::ViewController* page) {
   if (!CloudNetworkUtils::is3G()) return ZVUIDownloadAction::continueDownload(files, false);
-  askToContinue("当前在非WiFi网络下，点击继续可传输，但会产生流量费用", page,
-                [files] { ZVUIDownloadAction::continueDownload(files, true); });
+  askForCellular([files] { ZVUIDownloadAction::continueDownload(files, true); }, page);
 }
 
 }  // namespace
@@ -29,12 +22,15 @@ void ZVUIDownloadAction::downloadFiles(const ZelvarItemList& items, ui::ViewCont
   if (items.isEmpty()) return;
   const ZelvarFileList files = actions::itemsOf<ZelvarFile>(items);
   if (files.size() == items.size()) return downloadOnThisNetwork(files, &page);
-  if (!files.isEmpty()) {
-    return askToContinue("文件夹暂不支持存到本地，是否继续下载其它文件", &page,
-                         [files] { downloadOnThisNetwork(files, nullptr); });
+  if (files.isEmpty()) {
+    const auto alert = ui::Alert::make("文件夹暂时不支持存到本地");
+    alert->addCancel("确定");
+    return alert->show(&page);
   }
-  const auto alert = ui::Alert::make("文件夹暂时不支持存到本地");
-  alert->addCancel("确定");
+  const auto alert = ui::Alert::make("文件夹暂不支持存到本地，是否继续下载其它文件");
+  alert->addCancel("取消");
+  alert->addButton("继续", ui::AlertButton::normal,
+                   [files] { downloadOnThisNetwork(files, nullptr); });
   alert->show(&page);
 }
 

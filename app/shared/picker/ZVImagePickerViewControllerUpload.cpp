@@ -3,6 +3,7 @@
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/settings/CloudUserDefaultsUtils.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/picker/ZVImagePickerViewController.h"
@@ -11,7 +12,6 @@
 #include "app/shared/views/bars/ZVUploadToolBar.h"
 #include "app/shared/views/drawing/ViewAnimation.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
-#include "platform/ui/pages/Alert.h"
 #include "platform/ui/pages/NavigationController.h"
 
 using Picker = ZVImagePickerViewController;
@@ -134,11 +134,7 @@ void Picker::didConfirmChoose(UploadChooseDirectoryViewController& chooser,
 void Picker::beginUploadAction(ZVUploadToolBar& bar) {
   if (selectedSet().isEmpty()) return ZVMessageTip::warnning("没有选中上传文件");
   if (!CloudNetworkUtils::is3G()) return startUpload(bar, false);
-  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal,
-                   weakly([this, &bar] { startUpload(bar, true); }));
-  alert->show(navigationController());
+  askForCellular(weakly([this, &bar] { startUpload(bar, true); }), navigationController());
 }
 
 void Picker::startUpload(ZVUploadToolBar& bar, bool force) {

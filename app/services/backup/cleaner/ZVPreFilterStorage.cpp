@@ -2,8 +2,8 @@
 
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/services/backup/filter/ZVPhotoFilterManager.h"
+#include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
-#include "platform/ui/pages/Alert.h"
 
 void ZVPreFilterStorage::setContainerIndex(size_t index) {
   if (index >= kContainerCount) return;
@@ -38,10 +38,7 @@ void ZVPreFilterStorage::manualBackupSelectedItems(std::function<void()> queued)
     queued();
   });
   if (!CloudNetworkUtils::is3G()) return upload(false);
-  const auto alert = ui::Alert::make({}, "当前在非WiFi网络下，点击继续可传输，但会产生流量费用");
-  alert->addCancel("取消");
-  alert->addButton("继续", ui::AlertButton::normal, [upload] { upload(true); });
-  alert->show();
+  askForCellular([upload] { upload(true); });
 }
 
 void ZVPreFilterStorage::doManualBackupItems(const ZVAssetInfoList& photos, bool force) {

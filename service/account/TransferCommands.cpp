@@ -49,7 +49,7 @@ std::optional<Entry> sameBackup(Account& account, const std::string& sha, uint64
   return std::nullopt;
 }
 
-/// No recursion: folders may lie deeper in each other than the stack allows.
+/// As phones write paths. No recursion: folders may lie deeper in each other than the stack allows.
 std::string pathOf(Account& account, std::string dirkey) {
   std::string path;
   for (;;) {
@@ -58,7 +58,7 @@ std::string pathOf(Account& account, std::string dirkey) {
     path.insert(0, "/" + folder.name);
     dirkey = folder.parentKey;
   }
-  return path.empty() ? "/" : path;
+  return "Zelvar" + path;
 }
 
 void checkBackup(Account& account, const zelvar::DiskPicBackupReq& asked,

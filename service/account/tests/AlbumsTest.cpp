@@ -148,7 +148,7 @@ TEST_F(SharedAlbums, FoldersMayLieInEachOtherHoweverDeep) {
   photo.set_file_size(4);
   photo.set_auto_backup(true);
   const std::string path = ada.ask<DiskPicBackupRsp>(2803, photo).backup_path();
-  EXPECT_TRUE(path.starts_with("/top/in/") && path.size() > kDepth) << path.substr(0, 100);
+  EXPECT_TRUE(path.starts_with("Zelvar/top/in/") && path.size() > kDepth) << path.substr(0, 100);
 }
 
 TEST_F(SharedAlbums, OwnDisksAndAlbumsDoNotReachEachOther) {

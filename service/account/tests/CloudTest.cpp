@@ -254,18 +254,18 @@ TEST_F(CloudTest, APhotoThatTwoPhonesBackUpIsThereOnce) {
   };
   steps([&] {
     const auto first = backUp("IMG_1.jpg", "red", true);
-    EXPECT_EQ(first.second, "/照片备份/red");
+    EXPECT_EQ(first.second, "Zelvar/照片备份/red");
     EXPECT_EQ(backUp("saved.jpg", "blue", true), first);
     // The user asks for this one.
-    EXPECT_EQ(backUp("saved.jpg", "blue", false).second, "/照片备份/blue");
+    EXPECT_EQ(backUp("saved.jpg", "blue", false).second, "Zelvar/照片备份/blue");
 
     // Both ask before either has sent it. What is sent into other folders is no backup.
     const std::string trip = ada->makeFolder(ada->root(), "trip");
     ada->ask<zelvar::DiskFileUploadMsgRsp>(2301, upload(trip, "hill.jpg", "hill"));
     const auto red = ask("IMG_2.jpg", "red", true, "hill");
     const auto blue = ask("hill.jpg", "blue", true, "hill");
-    EXPECT_EQ(red.backup_path(), "/照片备份/red");
-    EXPECT_EQ(blue.backup_path(), "/照片备份/red");
+    EXPECT_EQ(red.backup_path(), "Zelvar/照片备份/red");
+    EXPECT_EQ(blue.backup_path(), "Zelvar/照片备份/red");
     for (const auto& reply : {blue, red}) {
       EXPECT_FALSE(reply.file_exist());
       EXPECT_TRUE(cloud->finishUpload(reply.check_key()));

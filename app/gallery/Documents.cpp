@@ -14,6 +14,7 @@
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
 #include "platform/ui/view/ImageView.h"
+#include "platform/ui/view/Theme.h"
 #include "platform/ui/view/TiledView.h"
 
 namespace gallery {
@@ -62,7 +63,7 @@ class PdfPage final : public ViewController, public ScrollDelegate {
  public:
   PdfPage() { setTitle("合同.pdf"); }
   void viewDidLoad() override {
-    view()->setBackgroundColor(rgb(0xD9DDE4));
+    view()->setBackgroundColor(Theme::separator);
     const QString path = folder_.filePath("contract.pdf");
     write(path);
     document_ = std::make_shared<platform::PdfDocument>(path);
@@ -124,7 +125,7 @@ class FeedbackPage final : public ViewController, public TextViewDelegate {
  public:
   FeedbackPage() { setTitle("意见反馈"); }
   void viewDidLoad() override {
-    view()->setBackgroundColor(rgb(0xF2F4F7));
+    view()->setBackgroundColor(Theme::groupedBackground);
     text_ = view()->add(std::make_shared<TextView>());
     text_->setPlaceholder("请写下您遇到的问题或建议");
     text_->setBackgroundColor(Qt::white);
@@ -132,7 +133,7 @@ class FeedbackPage final : public ViewController, public TextViewDelegate {
     text_->setTextInsets({12, 12, 12, 12});
     text_->setTextDelegate(this);
     setAdjustsScrollInsets(false);
-    count_ = view()->add(std::make_shared<Label>("0/200", systemFont(12), rgb(0x8A919C)));
+    count_ = view()->add(std::make_shared<Label>("0/200", systemFont(12), Theme::hintText));
     send_ = view()->add(std::make_shared<Button>("提交"));
     send_->setBackgroundImage(Image::named("btn_blue"));
     send_->setBackgroundImage(Image::named("btn_blue_disable"), ButtonState::disabled);

@@ -52,7 +52,7 @@ class PhotoCell final : public CollectionCell {
 class DayHeader final : public CollectionCell {
  public:
   std::shared_ptr<Label> label =
-      contentView()->add(std::make_shared<Label>(QString(), mediumFont(14), rgb(0x3A4250)));
+      contentView()->add(std::make_shared<Label>(QString(), mediumFont(14), Theme::text));
   DayHeader() { setBackgroundColor(rgb(0xFFFFFF, 0.94)); }
   void layout() override {
     CollectionCell::layout();
@@ -219,7 +219,7 @@ class PushedPage final : public ViewController {
   }
   void viewDidLoad() override {
     auto text = view()->add(
-        std::make_shared<Label>("从左边缘向右滑动即可返回", systemFont(15), rgb(0x8A919C)));
+        std::make_shared<Label>("从左边缘向右滑动即可返回", systemFont(15), Theme::hintText));
     Pin(text).center();
   }
 };
@@ -314,7 +314,7 @@ class TablePage final : public ViewController, public TableDataSource, public Ta
     table_->setDataSource(this);
     table_->setDelegate(this);
     spinner_ = table_->add(std::make_shared<Spinner>());
-    hint_ = table_->add(std::make_shared<Label>("下拉刷新", systemFont(13), rgb(0x8A919C)));
+    hint_ = table_->add(std::make_shared<Label>("下拉刷新", systemFont(13), Theme::hintText));
     hint_->setAlignment(Qt::AlignHCenter);
     hint_->setFrame(QRectF(0, -50, view()->width(), 50));
     spinner_->setFrame(QRectF(view()->width() / 2 - 60, -35, 20, 20));

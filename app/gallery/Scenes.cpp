@@ -19,6 +19,7 @@
 #include "platform/ui/view/ImageView.h"
 #include "platform/ui/view/Label.h"
 #include "platform/ui/view/Pictures.h"
+#include "platform/ui/view/Theme.h"
 
 namespace gallery {
 namespace {
@@ -31,13 +32,13 @@ class ControlsPage final : public ViewController {
   ControlsPage() { setTitle("控件"); }
 
   void viewDidLoad() override {
-    view()->setBackgroundColor(rgb(0xF2F4F7));
+    view()->setBackgroundColor(Theme::groupedBackground);
     View* above = nullptr;
     const auto row = [&](const QString& title, const ViewPtr& control) {
       auto card = view()->add(std::make_shared<View>());
       card->setBackgroundColor(Qt::white);
       card->setCornerRadius(8);
-      auto label = card->add(std::make_shared<Label>(title, systemFont(16), rgb(0x22272F)));
+      auto label = card->add(std::make_shared<Label>(title, systemFont(16), Theme::text));
       card->add(control);
       Pin(card).left(12).right(12).height(56);
       above ? Pin(card).below(above, 10) : Pin(card).below(topGuide().get(), 14);

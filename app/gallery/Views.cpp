@@ -24,6 +24,7 @@
 #include "platform/ui/pages/ToolBar.h"
 #include "platform/ui/view/Drawing.h"
 #include "platform/ui/view/Fonts.h"
+#include "platform/ui/view/Theme.h"
 
 namespace gallery {
 namespace {
@@ -109,7 +110,7 @@ class PiecesPage final : public ViewController {
   }
 
   void viewDidLoad() override {
-    view()->setBackgroundColor(rgb(0xEFEFF4));
+    view()->setBackgroundColor(Theme::groupedBackground);
     auto search = view()->add(std::make_shared<ZVReusableSearchHeader>());
     search->setFrame(QRectF(0, 64, view()->width(), 44));
     search->setEditing(false);
@@ -122,7 +123,7 @@ class PiecesPage final : public ViewController {
     const Image icon = Image::named("logo");
     view()->add(std::make_shared<ImageView>(imgWithBlur(icon)))->setCenter({180, 180});
     view()
-        ->add(std::make_shared<ImageView>(changeColor(icon, rgb(0xF2553D))))
+        ->add(std::make_shared<ImageView>(changeColor(icon, Theme::destructive)))
         ->setCenter({280, 180});
 
     auto card = view()->add(std::make_shared<View>(QRectF(20, 260, 335, 60)));
@@ -132,7 +133,7 @@ class PiecesPage final : public ViewController {
     spinner->startAnimating();
     auto field = card->add(std::make_shared<PaddingTextField>());
     field->setFrame(QRectF(60, 10, 260, 40));
-    field->setBackgroundColor(rgb(0xF2F4F7));
+    field->setBackgroundColor(Theme::groupedBackground);
     field->leftPadding = 16;
     field->setText("密码左边有空");
 

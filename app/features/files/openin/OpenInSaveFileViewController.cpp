@@ -135,8 +135,12 @@ void Page::addFileInformation() {
   const ui::Image kind = ZVFileUtils::getFileIcon(savedFile_.name, kIconPixels);
   icon_->loadingImage = icon_->failureImage = kind;
   if (!savedFile_.thumbUrl.isEmpty()) return icon_->setUrl(savedFile_.thumbUrl);
-  const ui::Image picture = savedFile_.thumbOfSizeMode(kIconPixels);
-  icon_->setImage(picture ? picture : kind);
+  icon_->setImage(kind);
+  const auto show = actions::onMain(weakly([this](const ui::Image& picture) {
+    if (picture) icon_->setImage(picture);
+  }));
+  platform::Queue::global().async(
+      [file = savedFile_, show] { show(file.thumbOfSizeMode(kIconPixels)); });
 }
 
 void Page::addSaveBar() {

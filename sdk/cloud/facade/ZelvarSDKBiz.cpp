@@ -202,6 +202,23 @@ void ZelvarSDKBiz::deleteFile(const ZelvarFileList& files) {
   for (auto& [fileType, set] : lists->files) set.remove(files);
 }
 
+std::pair<ZelvarDirList, ZelvarFileList> ZelvarSDKBiz::listing(const cloud::DirList& dirs,
+                                                               const cloud::FileList& files) {
+  const auto lists = this->lists();
+  std::unique_lock lock(lists->mutex);
+  // Lists are replaced, never changed.
+  if (dirs && lists->lastListing.dirs == dirs && lists->lastListing.files == files) {
+    return lists->lastListing.models;
+  }
+  lock.unlock();
+  Lists::Listing fresh{dirs, files, {modelsOf(dirs, dirWithDirItem), filesOf(files)}};
+  const auto models = fresh.models;
+  lock.lock();
+  std::swap(lists->lastListing, fresh);  // the old one goes after the lock
+  lock.unlock();
+  return models;
+}
+
 void ZelvarSDKBiz::fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block) {
   const auto lists = this->lists();
   const ZelvarFeedList held = lists->addFeeds({}, false);

@@ -7,6 +7,7 @@
 
 #include "sdk/cloud/facade/FileSet.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
+#include "sdk/cloud/net/Items.h"
 #include "sdk/cloud/net/PerLogin.h"
 
 /// The facade's own memory of the lists that screens come back to: the files of each category, the
@@ -24,6 +25,11 @@ class ZelvarSDKBiz {
   void fetchFileListRecursively(int fileType, FilesBlock block);
   /// From every category.
   void deleteFile(const ZelvarFileList& files);
+
+  /// The models of a directory's lists, which may be null. As long as it is the one that was listed
+  /// last and has not changed, they are the same.
+  std::pair<ZelvarDirList, ZelvarFileList> listing(const cloud::DirList& dirs,
+                                                   const cloud::FileList& files);
 
   void fetchFeedList(bool refresh, ZelvarSDK::PageBlock<ZelvarFeedList> block);
   void fetchFeedDetail(const QString& feedID, bool refresh,
@@ -53,7 +59,14 @@ class ZelvarSDKBiz {
     std::shared_ptr<ZelvarItemList> entryOf(const QString& feedID);
     ZelvarItemList addItems(ZelvarItemList& entry, const ZelvarItemList& page, bool replace);
 
+    struct Listing {
+      cloud::DirList dirs;
+      cloud::FileList files;
+      std::pair<ZelvarDirList, ZelvarFileList> models;
+    };
+
     std::mutex mutex;
+    Listing lastListing;
     std::map<int, facade::FileSet> files;
     std::set<int> whole;  // categories that have been loaded to their end
     std::map<int, std::vector<FilesBlock>> waiters;

@@ -27,8 +27,8 @@ cloud::FilePtr newNameOf(const ZelvarFile& file) {
 void ZelvarSDK::fetchDirFileList(const QByteArray& dirkey, ListingBlock block) {
   const auto deliver = [](const auto& block, const auto& dirs, const auto& files, bool finished,
                           xpZelvarDataFrom source, int code) {
-    block(modelsOf(dirs, dirWithDirItem), filesOf(files), finished, sourceOf(source),
-          errorOf(code));
+    const auto [dirModels, fileModels] = base::shared<ZelvarSDKBiz>()->listing(dirs, files);
+    block(dirModels, fileModels, finished, sourceOf(source), errorOf(code));
   };
   core().fetchDirFileList({bytes(dirkey)}, calling(std::move(block), deliver));
 }

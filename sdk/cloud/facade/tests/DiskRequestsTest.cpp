@@ -295,6 +295,17 @@ TEST_F(DiskRequests, WithoutABlockTheRequestIsMadeAndNoModelChanges) {
             "[plan.txt,copy.txt] yes no memory ok");
 }
 
+/// A screen that comes back to a folder of 100,000 files need not get 100,000 new models.
+TEST_F(DiskRequests, AFolderHasTheSameModelsUntilItChanges) {
+  const auto listed = [this] { return std::get<1>(last(&SDK::fetchDirFileList, root)); };
+  const ZelvarFileList before = listed();
+  EXPECT_EQ(listed(), before);
+  last(&SDK::modifyFile, plan, renamed(plan, "new.txt"));
+  const ZelvarFileList after = listed();
+  EXPECT_NE(after, before);
+  EXPECT_EQ(std::ranges::count(after, "new.txt", &ZelvarFile::name), 1);
+}
+
 TEST_F(DiskRequests, ALookUpInsideABlockOfTheCacheDoesNotWaitForItself) {
   const QByteArray year = std::get<0>(last(&SDK::fetchDirFileList, trips->dirkey()))[0]->dirkey();
   signIn(ada);

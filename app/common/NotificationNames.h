@@ -94,6 +94,8 @@ inline const QString kFileRemovedNotification = QStringLiteral("__kFileRemovedNo
 /// A file's local status changed.
 inline const QString kFileStatusChangedNotification =
     QStringLiteral("__kFileStatusChangedNotification__");
+/// The service has news of the user's files: as a rule, another device has changed them.
+inline const QString kCloudNewsNotification = QStringLiteral("__kCloudNewsNotification__");
 /// The local file cache was cleared.
 inline const QString kFileCacheClearedNotification =
     QStringLiteral("__kFileCacheClearedNotification__");

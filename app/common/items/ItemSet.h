@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 #include "app/common/items/ListItem.h"
@@ -22,6 +23,11 @@ class ItemSet {
   size_t size() const { return size_; }
   bool isEmpty() const { return size_ == 0; }
   ListItem first() const;
+  /// Without the copy that items() makes.
+  template <class Test>
+  bool any(const Test& test) const {
+    return std::ranges::any_of(entries_, [&](const ListItem& item) { return item && test(item); });
+  }
   ListSection items() const;
 
  private:

@@ -1,5 +1,7 @@
 #include "app/features/feed/ZVFeedRefreshView.h"
 
+#include "app/common/NotificationNames.h"
+#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/shared/actions/ActionSupport.h"
@@ -38,7 +40,7 @@ void ZVFeedRefreshView::checkForUpdates() {
     if (nothingNew || reloads != reloads_) return;
     if (seconds > 1) checkInterval_ = seconds;
     setHidden(false);
-    actions::postFileStatusChanged();  // as a rule, another device has changed them
+    ZVNotification::postNotificationName(kCloudNewsNotification, nullptr);
   };
   base::shared<ZelvarSDK>()->checkFeedList(platform::onMain(weakly(answered)));
 }

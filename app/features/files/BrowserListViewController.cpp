@@ -36,6 +36,7 @@ void BrowserListViewController::viewDidLoad() {
       followUploads();
     }
   });
+  observer_.observe(kCloudNewsNotification, [this](const auto&) { refreshWhenShown(); });
   // A backup runs for hours, so it never reloads a list under the user's eyes.
   observer_.observe(
       ZVAlbumBackupDidFinishedNotification,

@@ -19,8 +19,16 @@ using actions::itemsOf;
 
 namespace {
 
-bool areAllStarred(const ZelvarItemList& items) {
-  return std::ranges::all_of(itemsOf<ZelvarFile>(items), &ZelvarFile::isStared);
+bool isNote(const ListItem& item) {
+  // Most are plain files, and the cast takes longer.
+  return typeid(*item.model()) != typeid(ZelvarFile) && item.as<ZelvarNote>();
+}
+
+bool areAllStarred(const ItemSet& items) {
+  return !items.any([](const ListItem& item) {
+    const auto* file = dynamic_cast<const ZelvarFile*>(item.model());
+    return file && !file->isStared();
+  });
 }
 
 }  // namespace
@@ -41,9 +49,7 @@ void FileActionsViewController::quitParentViewControllerEditMode() {
 void FileActionsViewController::checkToolBarEnabled() {
   if (bottomToolBarItems().empty()) return;
   const size_t count = selectedSet().size();
-  const bool hasNote = std::ranges::any_of(selectedSet().items(), [](const ListItem& item) {
-    return typeid(*item.model()) != typeid(ZelvarFile) && item.as<ZelvarNote>();
-  });
+  const bool hasNote = selectedSet().any(isNote);
   const auto enable = [&](const auto& item, bool enabled) {
     if (item) item->setEnabled(count > 0 && enabled);
   };
@@ -52,7 +58,7 @@ void FileActionsViewController::checkToolBarEnabled() {
   enable(downloadItem, !hasNote);
   enable(moreItem, offersMore(count, hasNote));
   enable(favoriteItem, true);
-  if (favoriteItem) favoriteItem->setSelected(count > 0 && areAllStarred(selectedItems()));
+  if (favoriteItem) favoriteItem->setSelected(count > 0 && areAllStarred(selectedSet()));
 }
 
 // --- Changing items ---
@@ -60,7 +66,8 @@ void FileActionsViewController::checkToolBarEnabled() {
 void FileActionsViewController::deleteItemAction() {
   PATCHABLE(FileActionsViewController::deleteItemAction);
   const ZelvarItemList items = selectedItems();
-  const auto finished = weakly([this](const platform::Error& error) {
+  const auto finished = weakly([this, gone = selectedSet().items()](const platform::Error& error) {
+    beingDeleted_.removeAll(gone);
     if (!error) return;
     actions::logFailure("删除文件出错！error:", error, kModuleFileManager);
     startLoad(true);  // brings back the rows of what is still there
@@ -68,6 +75,7 @@ void FileActionsViewController::deleteItemAction() {
   const auto willDelete = weakly([this, gone = selectedSet()] {
     shouldRefreshAfterViewAppear = false;
     quitParentViewControllerEditMode();
+    beingDeleted_.addAll(gone.items());
     deleteItemInSet(gone, true);
   });
   ZVUIDeleteFilesAction::deleteItems(items, *this, finished, willDelete);
@@ -112,7 +120,7 @@ void FileActionsViewController::favoriteItemAction() {
   PATCHABLE(FileActionsViewController::favoriteItemAction);
   const ZelvarFileList files = itemsOf<ZelvarFile>(selectedItems());
   if (!files.isEmpty() && !ZVUIAddStarFileAction::checkNetwork()) return;
-  const bool stars = !areAllStarred(selectedItems());
+  const bool stars = !areAllStarred(selectedSet());
   ZelvarFileList marked = files;
   marked.removeIf([stars](const ZelvarFilePtr& file) { return file->isStared() == stars; });
   for (const ZelvarFilePtr& file : marked) file->setIsStared(stars);

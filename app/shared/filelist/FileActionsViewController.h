@@ -49,6 +49,8 @@ class FileActionsViewController : public ZVBaseViewController,
 
   /// Whether the more item is enabled for a selection that is not empty.
   virtual bool offersMore(size_t count, bool /*hasNote*/) const { return count == 1; }
+  /// Their rows have gone already. A list that is loaded meanwhile still names them.
+  const ItemSet& beingDeleted() const { return beingDeleted_; }
   void selectOnly(const ListItem& item);
   void shareItems(const ZelvarItemList& items);
 
@@ -58,4 +60,7 @@ class FileActionsViewController : public ZVBaseViewController,
   std::shared_ptr<ui::BarItem> deleteItem;
   std::shared_ptr<ui::BarItem> moreItem;
   std::shared_ptr<ui::BarItem> favoriteItem;
+
+ private:
+  ItemSet beingDeleted_;
 };

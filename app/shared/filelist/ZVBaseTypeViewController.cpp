@@ -226,6 +226,7 @@ void ZVBaseTypeViewController::sortAndSet(ListSections sections, std::vector<Lis
                                                                std::optional<ItemOrder> order) {
     editSections([&](ListSections& shown) { shown = std::move(data); });
     setHeadersArray(headers);
+    deleteItemInSet(beingDeleted(), false);
     if (!selectedSet().isEmpty()) selectedSet() = stillListed(selectedSet(), sectionArray());
     if (order) sorted_ = {sectionsVersion(), *order};
     done();

@@ -300,6 +300,10 @@ TEST_F(FeedTest, TheButtonAnnouncesAChangeOnTheServiceAndReloadsOnce) {
   rest();
 
   const size_t requests = world.home.access().faults().count(kList);
+  phone.run(
+      [&] { feed->navigationController()->push(std::make_shared<ui::ViewController>(), false); });
+  back();
+  EXPECT_EQ(world.home.access().faults().count(kList), requests) << "the reader keeps the place";
   driver.tap(driver.frameOf(kNews).center(), 2);
   rest();
   EXPECT_EQ(world.home.access().faults().count(kList), requests + 1);

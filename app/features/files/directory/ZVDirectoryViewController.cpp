@@ -1,6 +1,7 @@
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 
 #include "app/common/LogModules.h"
+#include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/directory/OtherAccountHint.h"
@@ -14,6 +15,7 @@
 #include "app/shared/views/bars/ZVToolBarItems.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
+#include "platform/events/Application.h"
 #include "platform/foundation/Log.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "sdk/cloud/facade/ZelvarSDK.h"
@@ -22,6 +24,8 @@ namespace {
 
 constexpr int64_t kDirTypeSortedZToA = 2;
 constexpr double kDirTileHeight = 59;
+/// As often as the service wants to be asked for news of the feed.
+constexpr double kFollowSeconds = 60;
 const std::string kDirTile = "t_dir";
 const std::string kDirRow = "l_dir";
 
@@ -65,10 +69,20 @@ void ZVDirectoryViewController::viewWillAppear(bool animated) {
   const bool isLoaded = sectionsVersion() > 0;
   if (isLoaded && !isEditing()) shouldRefreshAfterViewAppear = true;
   BrowserListViewController::viewWillAppear(animated);
+  follower_.repeat(kFollowSeconds, [this] { followChanges(); });
+}
+
+/// Another device may change the folder while it is on the screen, too. No spinner tells of this.
+void ZVDirectoryViewController::followChanges() {
+  using platform::Application;
+  const bool isLookedAt = Application::shared()->state() != Application::State::background;
+  const bool mayChange = currentDir_ && !isEditing() && !hasLoadFailed();
+  if (isLookedAt && mayChange && CloudNetworkUtils::isNetworkEnable()) loadContent();
 }
 
 void ZVDirectoryViewController::viewWillDisappear(bool animated) {
   BrowserListViewController::viewWillDisappear(animated);
+  follower_.cancel();
   hideRefreshView();
   titleMenu_.close(false);
   // Edit mode hides the tab bar, which the page below needs.
@@ -79,8 +93,10 @@ void ZVDirectoryViewController::viewWillDisappear(bool animated) {
 
 void ZVDirectoryViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
-  if (!refresh) return;
-  if (!currentDir_) return loadRoot();
+  if (refresh) currentDir_ ? loadContent() : loadRoot();
+}
+
+void ZVDirectoryViewController::loadContent() {
   load([key = currentDir_->dirkey()](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchDirFileList(
         key, [reply](ZelvarDirList dirs, ZelvarFileList files, bool finished, ZelvarDataFrom,

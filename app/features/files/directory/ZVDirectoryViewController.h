@@ -3,6 +3,7 @@
 #include "app/features/files/BrowserListViewController.h"
 #include "app/features/files/TitleMenu.h"
 #include "app/shared/actions/ActionSupport.h"
+#include "platform/foundation/queues/Timer.h"
 #include "sdk/cloud/model/ZelvarDir.h"
 
 /// The content of one cloud folder: its folders, then its files. Main thread.
@@ -51,6 +52,8 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
  private:
   void loadRoot();
+  void loadContent();
+  void followChanges();
   bool hasFixedOrder() const;
   size_t numberOfDir() const;
   bool isFolderSection(int section) const;
@@ -59,5 +62,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
   ZelvarDirPtr currentDir_;
   TitleMenu titleMenu_;
+  platform::Timer follower_;
   bool didRetry4EmptyRequest_ = false;
 };

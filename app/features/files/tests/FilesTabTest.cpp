@@ -176,6 +176,24 @@ TEST_F(FilesTabTest, DeletesAllOfAFolderInBatches) {
   EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));
 }
 
+TEST_F(FilesTabTest, WhatIsBeingDeletedDoesNotComeBackWithALoadMeanwhile) {
+  addNumbered(150, world.addFolder("Large"));
+  open();
+  tap("Large");
+  tap(kEdit);
+  tap("全选");
+  world.home.access().faults().add(
+      {.kind = service::AccessFault::Kind::late, .value = 6000, .times = 2, .command = "2509"});
+  tap(kDelete);
+  driver.tap("删除150个文件");
+  driver.wait(1);
+  phone.run([&] { openFolder().startLoad(true); });
+  driver.wait(2);
+  EXPECT_EQ(phone.get([&] { return openFolder().itemCount(); }), 0u);
+  driver.wait(20);
+  EXPECT_TRUE(driver.sees("点击右上角加号添加文件"));
+}
+
 TEST_F(FilesTabTest, UploadsArriveInANewFolderAndInCoveredLists) {
   phone.run([] {
     for (const int number : {1, 2}) {
@@ -597,6 +615,23 @@ TEST_F(ChangingFolder, WhatAnotherPhoneHasDoneIsSeenWhenTheFolderAppearsAgain) {
   deleteElsewhere(trip);
   lookAway();
   EXPECT_EQ(shown(), "");
+}
+
+TEST_F(ChangingFolder, WhatAnotherPhoneDoesIsSeenWithoutLosingOnesPlace) {
+  addNumbered(50, trip);
+  reload();
+  driver.drag({180, 600}, {180, 300}, 0.6);
+  rest();
+  const auto place = [&] { return openFolder().collectionView()->offset(); };
+  const QPointF before = phone.get(place);
+  renameElsewhere("c.txt");
+  driver.wait(60);
+  EXPECT_EQ(phone.get([&] {
+    return std::ranges::count(openFolder().itemArray(), "c.txt",
+                              [](const ListItem& item) { return item.as<ZelvarItem>()->name(); });
+  }),
+            1);
+  EXPECT_EQ(phone.get(place), before);
 }
 
 TEST_F(ChangingFolder, TheRowOfAnAbandonedMenuIsNotSelectedLater) {

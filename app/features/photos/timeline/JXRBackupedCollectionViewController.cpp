@@ -114,6 +114,7 @@ void Timeline::observeChanges() {
   };
   observe(kCloudTaskFinishedNotification, [this] { uploadFinished(); });
   observe(ZVAlbumBackupDidFinishedNotification, [this] { uploadFinished(); });
+  observe(kCloudNewsNotification, [this] { refreshWhenShown(); });
   observe(kPhotoPlaceEditedNotification, [this] { startLoad(true); });
   observe(kZVPhotoFilterFinishNotification, [this] { updateBackupBar(); });
   observe(ZVAlbumBackupSettingDidChangedNotification, [this] { updateBackupBar(); });

@@ -12,8 +12,11 @@
 #include "app/shared/transfers/SectionHeader.h"
 #include "app/shared/transfers/ZVTaskTableViewCell.h"
 #include "app/shared/views/messages/ZVEmptyView.h"
+#include "base/Process.h"
+#include "platform/photos/PhotoLibrary.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/facade/ZelvarSDK.h"
 #include "sdk/cloud/model/ZelvarFile.h"
 
 namespace {
@@ -22,7 +25,15 @@ using Page = TaskListAutoBackupViewController;
 
 const std::string kBackupCell = "cell";
 
-/// What is left of a photo or video that has been deleted from the phone.
+/// Null once it has left the phone, which a record that has found it earlier does not notice.
+ZVAssetInfoPtr assetOnPhone(const ZVBackupAssetItem& item) {
+  const ZVAssetInfoPtr asset = item.assetInfo();
+  const auto library = platform::photos::PhotoLibrary::shared()->snapshot();
+  return asset && library->assetWithIdentifier(asset->localID()) && asset->phasset() ? asset
+                                                                                     : nullptr;
+}
+
+/// What the history knows of a photo or video in the cloud.
 ZelvarFilePtr cloudFileOf(const ZVBackupAssetItem& item) {
   const auto file = std::make_shared<ZelvarFile>();
   file->setFid(item.fileId());
@@ -119,6 +130,7 @@ void Page::didSelectRowAtIndexPath(ui::TableView& table, ui::IndexPath path) {
   table.deselect(true);
   if (path.section >= std::ssize(sections_)) return;
   currentPreviewItems_ = sections_[path.section].items;
+  cloudFiles_.clear();
   if (!currentPreviewItems_.first())
     return routes::open(*this, route::Link{"zelvar://backupfilter"});
   const auto container = std::make_shared<ZVContainerViewController>();
@@ -135,7 +147,22 @@ int Page::numberOfItemsInContainerViewController(ZVContainerViewController&) {
 ListItem Page::previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) {
   const ZVBackupAssetItemPtr item = currentPreviewItems_.value(path.item);
   if (!item) return {};
-  // A stored record knows its type once it has been looked up.
-  if (const ZVAssetInfoPtr asset = item->assetInfo(); asset && asset->phasset()) return asset;
-  return cloudFileOf(*item);
+  if (const ZVAssetInfoPtr asset = assetOnPhone(*item)) return asset;
+  ZelvarFilePtr& file = cloudFiles_[item->fileId()];
+  if (!file) {
+    file = cloudFileOf(*item);
+    learnFolderOf(file);
+  }
+  return file;
+}
+
+/// It cannot be deleted or moved without. The user may have moved or renamed it since.
+void Page::learnFolderOf(const ZelvarFilePtr& file) {
+  base::shared<ZelvarSDK>()->fetchFileInfo(
+      {file}, [file](const ZelvarFileList& found, const platform::Error&) {
+        if (found.isEmpty()) return;
+        file->setPdirkey(found.first()->pdirkey());
+        file->setPdirName(found.first()->pdirName());
+        file->setName(found.first()->name());
+      });
 }

@@ -34,6 +34,8 @@ class TaskListAutoBackupViewController final : public ui::ViewController,
   int numberOfItemsInContainerViewController(ZVContainerViewController&) override;
   ListItem previewItemAtIndexPath(ZVContainerViewController&, ui::IndexPath path) override;
 
+  static void learnFolderOf(const ZelvarFilePtr& file);
+
   /// Joins requests that come before the step has run.
   void plan(const std::string& name, double seconds,
             void (TaskListAutoBackupViewController::*step)());
@@ -44,6 +46,8 @@ class TaskListAutoBackupViewController final : public ui::ViewController,
   std::vector<Section> sections_;
   transfers::FilteredCounts filtered_;
   ZVBackupAssetItemList currentPreviewItems_;
+  /// Of those that have left the phone, by their id.
+  QHash<QString, ZelvarFilePtr> cloudFiles_;
   std::shared_ptr<ui::TableView> table_;
   ui::ViewPtr emptyView_;
   platform::DelayedCalls calls_;

@@ -1,3 +1,5 @@
+#include <QFile>
+
 #include "app/routes/FolderChooser.h"
 #include "app/routes/Link.h"
 #include "app/routes/Routes.h"
@@ -9,6 +11,7 @@
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/upload/ZVUploadManager.h"
 #include "app/shared/images/TZImageLoader.h"
+#include "app/shared/pager/ZVContainerViewController.h"
 #include "app/shared/transfers/ZVClientParamERRCodeTip.h"
 #include "app/shared/transfers/ZVTaskBarButtonItemManager.h"
 #include "app/testing/AppTest.h"
@@ -20,7 +23,9 @@
 #include "platform/net/NetworkFacts.h"
 #include "platform/photos/PhotoLibrary.h"
 #include "platform/photos/testing/CameraRoll.h"
+#include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/NavigationItem.h"
+#include "sdk/cloud/model/ZelvarFile.h"
 #include "sdk/cloud/model/ZelvarUser.h"
 
 namespace {
@@ -52,7 +57,7 @@ struct Home final : ui::ViewController {
 class TransferList : public app::testing::AppTest {
  protected:
   TransferList() : AppTest({.services = services, .launched = launch}) {
-    phone.show<Home>();
+    home = &phone.show<Home>();
     driver.wait(3);
   }
 
@@ -80,6 +85,7 @@ class TransferList : public app::testing::AppTest {
   }
 
   const base::testing::QuietLog quiet;
+  Home* home = nullptr;
 };
 
 TEST_F(TransferList, PausesContinuesRemovesAndClears) {
@@ -267,6 +273,38 @@ TEST_F(TransferList, OneRowStandsForTheBackupAndOpensItsItems) {
   phone.screenshot("backup");
   driver.tap("共过滤截图1张,低质量图0张");
   EXPECT_EQ(link, "zelvar://backupfilter");
+}
+
+TEST_F(TransferList, APhotoThatHasLeftThePhoneIsShownAsTheCloudHasIt) {
+  const auto fileOf = [](int i) {
+    return QString("%1/%2.jpg").arg(platform::photosFolder()).arg(i);
+  };
+  phone.run([&] {
+    for (const int i : {1, 2}) platform::photos::testing::writePhoto(fileOf(i), i, {400, 300});
+    PhotoLibrary::shared()->rescan();
+    CloudSettingManager::sharedManager()->setBackupAssetType(1);
+  });
+  openList();
+  driver.waitFor("自动备份已完成", 120);
+  driver.tap(containing("成功时间"));
+  driver.waitFor("已完成(2)");
+  phone.run([&] {
+    QFile::remove(fileOf(1));  // as another program does
+    PhotoLibrary::shared()->rescan();
+  });
+  driver.wait(5);
+
+  driver.tap("1.jpg");
+  const auto shown = [&] {
+    const auto& pages = home->navigationController()->pages();
+    auto& pager = dynamic_cast<ZVContainerViewController&>(*pages.back());
+    auto& list = dynamic_cast<ZVContainerDataSource&>(*pages.at(pages.size() - 2));
+    return list.previewItemAtIndexPath(pager, {0, pager.currentPreviewItemIndex()})
+        .as<ZelvarFile>();
+  };
+  ASSERT_TRUE(phone.get(shown));
+  driver.wait(3);
+  EXPECT_FALSE(phone.get(shown)->pdirkey().isEmpty()) << "it can be deleted and moved";
 }
 
 TEST_F(TransferList, TheRowOfTheBackupIsNeverWithoutAPicture) {

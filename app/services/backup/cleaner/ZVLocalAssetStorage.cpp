@@ -9,7 +9,8 @@ using platform::Queue;
 
 namespace {
 
-constexpr qsizetype kMostAskedAbout = 100;
+/// The service reads the content of each before it answers, and the link waits only so long.
+constexpr qsizetype kMostAskedAbout = 20;
 
 }  // namespace
 

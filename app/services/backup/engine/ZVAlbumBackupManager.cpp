@@ -248,19 +248,23 @@ void ZVAlbumBackupManager::setStatus(Status status) {
 void ZVAlbumBackupManager::doFilterAlbum() {
   const ZVPhotoFilterManager::ResultPtr found = ZVPhotoFilterManager::sharedInstance()->result();
   const ZVAssetInfoList assets = backup::admittedAssets(*found);
-  if (backupingAssetItem_) {
-    const ZVAssetInfoPtr running = backupingAssetItem_->assetInfo();
+  ZVBackupAssetItemPtr running = backupingAssetItem_;
+  if (running) {
+    const ZVAssetInfoPtr asset = running->assetInfo();
     const auto has = [&](const ZVAssetInfoList& list) {
-      return std::ranges::find(list, running) != list.end();
+      return std::ranges::find(list, asset) != list.end();
     };
     // What the filter takes for backed up may be only this upload, and belongs into the history.
     const bool stays = !found->isComplete || has(assets) || has(found->backupedAssetInfos);
     logDebug(kModuleGalleryBackup, QString(stays ? "当前任务存在于新备份队列 item:%1 %2"
                                                  : "当前任务不存在于新备份队列 item:%1 %2")
-                                       .arg(running->localID(), running->filename()));
-    if (!stays) doStopBackup();
+                                       .arg(asset->localID(), asset->filename()));
+    // Once the cloud lists the content, be it from another phone, there is nothing left to send:
+    // the item begins anew, and the service says so.
+    if (!stays || has(found->inCloudAssetInfos)) doStopBackup();
+    if (!stays) running = nullptr;
   }
-  lists_.rebuild(assets, found->losses, backupingAssetItem_);
+  lists_.rebuild(assets, found->losses, running);
   refused_ = {};
   cancelRetry();
 }

@@ -626,6 +626,18 @@ TEST_F(Backup, TheRunningItemSurvivesARebuildUnlessTheRulesExcludeIt) {
   EXPECT_EQ(backup.cloudNames(), Names{photo});
 }
 
+TEST_F(Backup, AnUploadEndsOnceAnotherPhoneHasBroughtTheContent) {
+  const std::string video = backup.add(Kind::video, 30'000'000);  // takes several seconds
+  backup.switchBackupOn();
+  ASSERT_TRUE(backup.waitUntil([&] { return backup.checks() == 1; }));
+  backup.putInCloud(video);
+  tell(&ZVAlbumBackupManager::refreshLibraryList);
+  backup.settle();
+  const ZVBackupAssetItemList history = backup.engine().successAssetItems();
+  ASSERT_EQ(history.size(), 1);
+  EXPECT_TRUE(history.first()->isBackedUpBefore()) << "the rest was not sent";
+}
+
 TEST_F(Backup, TheFilterRecoversFromAServiceThatRefusesForAWhile) {
   const std::string name = backup.add();
   phone.kill();

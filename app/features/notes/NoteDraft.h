@@ -22,6 +22,7 @@ class NoteDraft {
   void flush();
   /// The text was given up, or its note deleted. Nothing is written any more.
   void end();
+  bool hasEnded() const { return hasEnded_; }
 
   void store(const QString& title, const EditorBody& body);
   /// There is nothing to keep.

@@ -72,11 +72,11 @@ void NoteToolBar::deleteNote() {
     for (const ZelvarNoteRetPtr& result : results) {
       if (result->retCode() != 0) return ZVMessageTip::error(failureText);
     }
+    deleted();  // before others hear of it, among them all editors
     ZVMessageTip::success("笔记删除成功");
     ZVNotification::postNotificationName(kNoteDeleteSuccessNotification, nullptr);
     ZVNotification::postNotificationName(kFileRemovedNotification,
                                          std::make_shared<ZelvarItemList>(ZelvarItemList{note}));
-    deleted();
   };
   ZVNoteTaskManager::sharedInstance()->deleteNotes({note->fid()}, platform::onMain(ended));
 }

@@ -89,6 +89,13 @@ void ZVNoteEditViewController::viewDidLoad() {
     const ZelvarNotePtr record = notice.object.as<ZelvarNote>();
     if (noteWrapper_->isSavedElsewhere(record)) noteIsSavedElsewhere(*record);
   });
+  observer_.observe(kFileRemovedNotification, [this](const platform::Notification& notice) {
+    const auto removed = notice.object.as<ZelvarItemList>();
+    if (!removed || draft_.hasEnded()) return;
+    const ZelvarNoteList notes = actions::itemsOf<ZelvarNote>(*removed);
+    const auto isThis = [this](const auto& note) { return noteWrapper_->isOfThisNote(note); };
+    if (std::ranges::any_of(notes, isThis)) noteIsDeletedElsewhere();
+  });
   observer_.observe(kZVOverlayWindowWillHidden, [this](const auto&) { screenUnlocked(); });
   observer_.observe(kCloudNetworkStatusChange, [this](const auto&) {
     if (content_ == Content::missing && CloudNetworkUtils::isNetworkEnable()) fetchContent();
@@ -187,21 +194,49 @@ void ZVNoteEditViewController::editorViewDidLosePage(ZVEditorView& editor) {
   if (content_ == Content::enteringPage) content_ = Content::fetched;
 }
 
-/// A link has opened the note in another editor, over this one. What has been typed here stays, and
-/// goes into a note of its own.
+/// What was typed here, and what the other editor of the note did not have when it began.
+bool ZVNoteEditViewController::hasOwnText(const std::optional<EditorBody>& body) const {
+  if (!isEditing() || (body && !isContentChanges(*body))) return false;
+  const ZelvarNotePtr known =
+      ZVNoteTaskManager::sharedInstance()->draftGivenOn(noteWrapper_->draftId());
+  if (!body || !known) return true;
+  const QString title = titleToSave();
+  const bool isSameTitle = title.isEmpty() || title == known->name();
+  return !isSameTitle || !isSameText(*body, known->htmlText()->noteHtmlContent());
+}
+
+void ZVNoteEditViewController::keepAsNewNote() {
+  noteWrapper_->beginNewNote();
+  updateBars();
+  writeDraft();
+}
+
+/// A link has opened the note in another editor, over this one. Text that only this one has stays,
+/// and goes into a note of its own.
 void ZVNoteEditViewController::noteIsSavedElsewhere(const ZelvarNote& record) {
   // The other editor may have begun with the draft of this one.
   for (const ZelvarNotePicPtr& picture : NotePictures::localPicturesOf(record))
     unsavedPictures_.removeAll(picture->localPath());
   readBody([this](const std::optional<EditorBody>& body) {
-    if (isEditing() && (!body || isContentChanges(*body))) {
-      noteWrapper_->beginNewNote();
-      updateBars();
-      return writeDraft();
-    }
+    if (hasOwnText(body)) return keepAsNewNote();
+    draft_.wasSaved();
     stopEditing();
     content_ = Content::missing;
     if (isVisible()) fetchContent();
+  });
+}
+
+/// Whoever deletes a note gives up the text that the screen shows, and no other: text that only
+/// this editor has stays as well.
+void ZVNoteEditViewController::noteIsDeletedElsewhere() {
+  readBody([this](const std::optional<EditorBody>& body) {
+    if (hasOwnText(body)) return keepAsNewNote();
+    draft_.end();
+    ui::NavigationController* const stack = navigationController();
+    if (!stack || stack->pages().size() < 2) return closeNoteEditViewController();
+    std::vector<ui::PagePtr> others = stack->pages();
+    std::erase_if(others, [this](const ui::PagePtr& page) { return page.get() == this; });
+    stack->setPages(std::move(others), isVisible());
   });
 }
 

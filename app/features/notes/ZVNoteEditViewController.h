@@ -41,6 +41,9 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
   void readyForWork() override;
   void loadContent();
   void noteIsSavedElsewhere(const ZelvarNote& record);
+  void noteIsDeletedElsewhere();
+  bool hasOwnText(const std::optional<EditorBody>& body) const;
+  void keepAsNewNote();
   void bodyEntered(bool isInPage);
   void contentDidFail();
   void editorViewDidLosePage(ZVEditorView& editor) override;

@@ -122,7 +122,7 @@ void ZVEditorViewController::readBody(ZVEditorField::BodyAnswer answer) {
 
 bool ZVEditorViewController::isContentChanges(const EditorBody& body) const {
   if (!htmlContentBak_) return body.hasContent && editorTextDidChange_;
-  return withAddresses(*htmlContentBak_) != withAddresses(body.html);
+  return !isSameText(body, *htmlContentBak_);
 }
 
 bool ZVEditorViewController::isBodyTextEmpty(const EditorBody& body) {

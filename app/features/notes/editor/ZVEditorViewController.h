@@ -36,6 +36,10 @@ class ZVEditorViewController : public ui::ViewController,
   void readBody(ZVEditorField::BodyAnswer answer);
   void updateContentBak(const EditorBody& body) { htmlContentBak_ = body.html; }
   virtual bool isContentChanges(const EditorBody& body) const;
+  /// Whether the body is this HTML. Each may name a picture by its file or by its address.
+  bool isSameText(const EditorBody& body, const QString& html) const {
+    return withAddresses(body.html) == withAddresses(html);
+  }
   static bool isBodyTextEmpty(const EditorBody& body);
   /// The page's document is ready.
   virtual void readyForWork();

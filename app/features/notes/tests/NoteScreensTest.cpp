@@ -142,6 +142,14 @@ class NoteScreens : public app::testing::AppTest {
     });
     return notes;
   }
+  void deleteAll() {
+    zelvar::NoteDeleteMsgReq request;
+    for (const zelvar::NoteItem& note : cloudNotes()) {
+      request.add_note_ids(note.basic_info().note_id());
+    }
+    world.inCloud(
+        [&](service::CloudCaller& cloud) { cloud.ask<zelvar::NoteDeleteMsgRsp>(14002, request); });
+  }
   /// "title: body" of each, with every stored picture as <picture>.
   std::string inCloud() {
     QStringList texts;
@@ -314,32 +322,60 @@ TEST_F(NoteScreens, ANoteAppearsThoughItsPageWasLostWhileItsBodyEntered) {
   EXPECT_FALSE(driver.sees("获取笔记内容失败"));
 }
 
-/// A link may open the note that is on the screen once more.
+/// A link may open the note that is on the screen once more. Typed text is lost in neither editor,
+/// and none is there twice.
 TEST_F(NoteScreens, TwoEditorsOfANoteOverwriteNothingOfEachOther) {
-  const ZelvarNotePtr note = addNote("one");
-  for (const bool isChanged : {false, true}) {
+  struct Case {
+    const char* before;     // typed in the lower editor, for the upper one to begin with
+    const char* meanwhile;  // a key that was still on its way to the lower one
+    const char* shown;
+    const char* inCloud;
+  };
+  for (const Case& each :
+       {Case{"", "", "one two", "title: one two three"},
+        {" mine", "", "one mine two", "title: one mine two three"},
+        {" mine", " late", "one mine late", "title: one mine two | title: one mine late three"}}) {
+    const ZelvarNotePtr note = addNote("one");
     open(note);
-    if (isChanged) {
+    if (*each.before) {
       tap("编辑");
-      type(" mine");
+      type(each.before);
       driver.wait(2);
     }
     openAbove(note);
+    belowPage.html += each.meanwhile;
     tap("编辑");
     type(" two");
     tap("保存");
     tap(ui::picture("navbar_ic_back"));
     returnBelow();
-    if (!isChanged) {
-      EXPECT_EQ(page.html, "one two");
-      tap("编辑");
-    }
+    EXPECT_EQ(page.html, each.shown);
+    if (!*each.meanwhile) tap("编辑");
     type(" three");
     tap("保存");
-    EXPECT_EQ(inCloud(), isChanged
-                             ? "title: one two three mine two | title: one two three mine three"
-                             : "title: one two three");
+    EXPECT_EQ(inCloud(), each.inCloud);
     tap(ui::picture("navbar_ic_back"));
+    deleteAll();
+  }
+}
+
+/// The text that the screen showed goes with its note. Only this editor has what was typed besides.
+TEST_F(NoteScreens, ANoteThatIsDeletedInAnotherEditorLeavesOnlyTextThatNobodyGaveUp) {
+  for (const auto& [meanwhile, left] : {std::pair("", ""), {" late", "title: one mine late"}}) {
+    const ZelvarNotePtr note = addNote("one");
+    open(note);
+    tap("编辑");
+    type(" mine");
+    driver.wait(2);
+    openAbove(note);
+    belowPage.html += meanwhile;
+    tap(kTrash);
+    tap("删除笔记");
+    driver.wait(2);
+    EXPECT_EQ(driver.sees("列表"), !*meanwhile) << "no editor is left of a note that is gone";
+    if (*meanwhile) returnBelow();
+    closeByLink();
+    EXPECT_EQ(inCloud(), left);
   }
 }
 
@@ -385,6 +421,7 @@ TEST_F(NoteScreens, AnEditThatIsGivenUpKeepsThePictureThatTheEditorAboveHasSaved
   addPicture();
   driver.wait(2);
   openAbove(note);
+  belowPage.html += " late";  // else the lower editor would go on with the saved text
   tap("编辑");
   type(" two");
   tap("保存");

@@ -6,17 +6,19 @@
 /// Short messages to the user from code that knows no screen. Any thread.
 namespace telluser {
 
+/// `kind` is one of the kUser…Notification names.
+inline void tell(const QString& kind, const QString& text) {
+  ZVNotification::postNotificationName(kind, nullptr, QVariantMap{{kUserTextKey, text}});
+}
+
 inline void success(const QString& text) {
-  ZVNotification::postNotificationName(kUserSuccessNotification, nullptr,
-                                       QVariantMap{{kUserTextKey, text}});
+  tell(kUserSuccessNotification, text);
 }
 inline void error(const QString& text) {
-  ZVNotification::postNotificationName(kUserErrorNotification, nullptr,
-                                       QVariantMap{{kUserTextKey, text}});
+  tell(kUserErrorNotification, text);
 }
 inline void hint(const QString& text) {
-  ZVNotification::postNotificationName(kUserHintNotification, nullptr,
-                                       QVariantMap{{kUserTextKey, text}});
+  tell(kUserHintNotification, text);
 }
 
 }  // namespace telluser

@@ -227,14 +227,12 @@ void ZVNoteTaskManager::willLogout() {
     ZVTaskManager::willLogout();
     current_.reset();
     drafts_.clear();
+    draftsGivenOn_.clear();
     awaitsTicket_ = false;
     handedOver_.clear();
     retries_.clear();
     uploadedPictures_.clear();
-    notesUpdateMap_.clear();
-    addedIds_.clear();
-    changeTimes_.clear();
-    lastAddMs_ = 0;
+    sent_ = {};
   });
 }
 
@@ -255,7 +253,7 @@ void ZVNoteTaskManager::startSaves(const ZVTaskInfoList& saves, const ZelvarNote
   for (const ZVTaskInfoPtr& fresh : saves) {
     useAddresses(*noteOf(*fresh), uploadedPictures_);
     const ZVTaskInfoPtr task = enqueue(fresh, original);
-    followTime(*noteOf(*task));  // the next login knows nothing of the earlier saves
+    sent_.followTime(*noteOf(*task));  // the next login knows nothing of the earlier saves
     drafts_.remove(task->taskId());
     tasks.push_back(task);
     drafts.push_back(recordOfDraft(*task));
@@ -282,31 +280,12 @@ ZVTaskInfoPtr ZVNoteTaskManager::enqueue(const ZVTaskInfoPtr& fresh,
   return task;
 }
 
-QString ZVNoteTaskManager::currentId(QString noteId) const {
-  while (addedIds_.contains(noteId)) noteId = addedIds_.value(noteId);
-  return noteId;
-}
-
 /// The service may have given the note an id since its editor read it.
 void ZVNoteTaskManager::followId(ZVTaskInfo& task) const {
-  const QString id = currentId(task.taskId());
-  if (id == task.taskId()) return;
-  task.setFile(deepCopyOf(*noteOf(task)));
-  task.file()->setFid(id);
-  task.file()->setMtime(changeTimes_.value(id).value(0));
+  const ZelvarNotePtr note = copyOf(*noteOf(task));
+  if (!sent_.followId(*note)) return;
+  task.setFile(deepCopyOf(*note));
   task.setUserInfo({{kIsNewNoteMark, false}});
-}
-
-/// Our own earlier saves must not look like those of another device.
-void ZVNoteTaskManager::followTime(ZelvarNote& note) const {
-  const QList<uint64_t> times = changeTimes_.value(note.fid());
-  if (times.contains(note.mtime())) note.setMtime(times.last());
-}
-
-void ZVNoteTaskManager::saveHasChanged(const QString& noteId, uint64_t before, uint64_t now) {
-  QList<uint64_t>& times = changeTimes_[noteId];
-  if (times.isEmpty() || times.last() != before) times = {before};
-  times << now;
 }
 
 ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
@@ -317,16 +296,25 @@ ZelvarNotePtr ZVNoteTaskManager::unsentNote(const QString& noteId) {
       const ZelvarNotePtr note = noteOf(*task);
       if (note && note->fid() == noteId && !isDeleted(*task)) unsent = deepCopyOf(*note);
     }
-    // Of an editor that a link has closed.
-    if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) unsent = deepCopyOf(*noteOf(*draft));
+    draftsGivenOn_.remove(noteId);
+    if (const ZVTaskInfoPtr draft = drafts_.value(noteId)) {
+      unsent = deepCopyOf(*noteOf(*draft));
+      draftsGivenOn_.insert(noteId, deepCopyOf(*unsent));
+    }
   });
   return unsent;
+}
+
+ZelvarNotePtr ZVNoteTaskManager::draftGivenOn(const QString& noteId) {
+  ZelvarNotePtr draft;
+  taskQueue().sync([&] { draft = draftsGivenOn_.value(sent_.currentId(noteId)); });
+  return draft;
 }
 
 ZelvarNotePtr ZVNoteTaskManager::withCurrentId(const ZelvarNotePtr& note) {
   ZelvarNotePtr current = note;
   taskQueue().sync([&] {
-    const QString id = currentId(note->fid());
+    const QString id = sent_.currentId(note->fid());
     if (id == note->fid()) return;
     current = copyOf(*note);
     current->setFid(id);
@@ -357,7 +345,7 @@ ZelvarNoteList ZVNoteTaskManager::withUnsentNewNotes(ZelvarNoteList notes) {
     if (!openLists()) return;
     for (const ZVTaskInfoPtr& task : processList()) {
       const auto request = addsNote(*task) ? UnconfirmedSave::of(*task) : std::nullopt;
-      if (request) notes.removeOne(request->noteIn(notes, addedIds_.values()));
+      if (request) notes.removeOne(request->noteIn(notes, sent_.newIds()));
     }
     notes << unsentNewNotes();
   });
@@ -373,7 +361,7 @@ void ZVNoteTaskManager::deleteNotes(
     openLists();
     QStringList inCloud;
     for (const QString& listed : noteIds) {
-      const QString id = currentId(listed);
+      const QString id = sent_.currentId(listed);
       const ZVTaskInfoPtr save = findTask(id);
       const bool isNew = save && addsNote(*save);
       isNew ? dropUnsentNote(id) : inCloud.append(id);
@@ -390,7 +378,7 @@ void ZVNoteTaskManager::deleteNotes(
       if (!hasLaterText) dropUnsentNote(add.taskId);
     });
     // Recent and the search show the service's copy of a note whose save is unanswered.
-    findArrived(adds, addedIds_.values(), [inCloud, dropSave, block](const auto& arrived) {
+    findArrived(adds, sent_.newIds(), [inCloud, dropSave, block](const auto& arrived) {
       base::shared<ZelvarSDK>()->deleteNote(
           inCloud, [arrived, dropSave, block](const auto& results, const Error& error) {
             for (const ZelvarNoteRetPtr& result : results) {
@@ -462,7 +450,7 @@ void ZVNoteTaskManager::deletionEnded(const Error& error) {
 /// write: a draft that outlived its save would replace it at the next login.
 ZVTaskInfoPtr ZVNoteTaskManager::recordOfDraft(const ZVTaskInfo& draft) const {
   const ZelvarNotePtr note = deepCopyOf(*noteOf(draft));
-  followTime(*note);
+  sent_.followTime(*note);
   note->setFid(kDraftPrefix + note->fid());
   const ZVTaskInfoPtr record = draft.copy();
   record->setFile(note);
@@ -482,14 +470,14 @@ void ZVNoteTaskManager::keepDraft(const ZVTaskInfoPtr& given) {
 
 void ZVNoteTaskManager::dropDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    const ZVTaskInfoPtr draft = drafts_.take(currentId(noteId));
+    const ZVTaskInfoPtr draft = drafts_.take(sent_.currentId(noteId));
     if (draft) saveDBTasks({}, {recordOfDraft(*draft)});
   });
 }
 
 void ZVNoteTaskManager::saveDraft(const QString& noteId) {
   onQueue([this, noteId] {
-    const ZVTaskInfoPtr draft = drafts_.value(currentId(noteId));
+    const ZVTaskInfoPtr draft = drafts_.value(sent_.currentId(noteId));
     if (!draft) return;
     saveUnattended(draft);
     ZVNotification::postNotificationName(kNoteIsSavedNotification, noteOf(*draft));
@@ -611,7 +599,7 @@ void ZVNoteTaskManager::addUnlessArrived() {
   }
   const auto earlier = UnconfirmedSave::of(*task);
   if (!earlier) return sendText();
-  earlier->findNote(addedIds_.values(),
+  earlier->findNote(sent_.newIds(),
                     ofThisSave([this, earlier](const ZelvarNotePtr& found, const Error& error) {
                       if (isDeleted(*current_->task)) return deleteArrived(found, error);
                       if (!found && !error) return sendText();
@@ -623,8 +611,8 @@ void ZVNoteTaskManager::addUnlessArrived() {
 
 void ZVNoteTaskManager::sendText() {
   if (!addsNote(*current_->task)) return changeText();
-  const int64_t reached =
-      std::max(ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, lastAddMs_ + 1);
+  const int64_t reached = std::max(
+      ZVUserManager::sharedInstance()->serverTime() - kClockToleranceMs, sent_.lastAddMs() + 1);
   UnconfirmedSave::record(*current_->task, *current_->note, reached);
   saveDBTask(current_->task);
   base::shared<ZelvarSDK>()->addNote(
@@ -637,7 +625,7 @@ void ZVNoteTaskManager::sendText() {
 /// it keeps what somebody else has written.
 void ZVNoteTaskManager::changeText() {
   const ZelvarNotePtr& note = current_->note;
-  followTime(*note);
+  sent_.followTime(*note);
   const auto earlier = UnconfirmedSave::of(*current_->task);
   if (!earlier) return sendChange();
   base::shared<ZelvarSDK>()->fetchNoteDetail(
@@ -645,7 +633,7 @@ void ZVNoteTaskManager::changeText() {
         if (endIfDeleted()) return;
         if (isUnanswered(error)) return saveEnded(nullptr, error);
         if (whole && earlier->sent(*whole)) {
-          saveHasChanged(whole->fid(), current_->note->mtime(), whole->mtime());
+          sent_.noteChanged(whole->fid(), current_->note->mtime(), whole->mtime());
           current_->note->setMtime(whole->mtime());
         }
         sendChange();
@@ -658,7 +646,7 @@ void ZVNoteTaskManager::sendChange() {
   saveDBTask(current_->task);
   const auto answered = [this, id = note->fid(), before = note->mtime()](
                             uint64_t time, const QByteArray&, const Error& error) {
-    if (!error) saveHasChanged(id, before, time);
+    if (!error) sent_.noteChanged(id, before, time);
     textAnswered(nullptr, error);
   };
   base::shared<ZelvarSDK>()->modifyNote(note, ofThisSave(answered));
@@ -698,12 +686,7 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
   }
   const bool hasNewerVersion = task->file() != save->version;
   if (added) {
-    notesUpdateMap_.insert(task->taskId(), added);
-    if (!addedIds_.contains(added->fid()) && added->fid() != task->taskId()) {
-      addedIds_.insert(task->taskId(), added->fid());  // never a cycle, whatever the service says
-    }
-    changeTimes_.insert(added->fid(), {added->mtime()});
-    lastAddMs_ = static_cast<int64_t>(added->ctime());
+    sent_.noteAdded(task->taskId(), added);
     if (hasNewerVersion) saveDBTask(enqueue(task->copy(), handedOver_.value(task->taskId())));
   }
   if (added || (!error && !hasNewerVersion)) {
@@ -767,10 +750,7 @@ void ZVNoteTaskManager::sendSuccess(const Save& save) {
 bool ZVNoteTaskManager::updateNoteWrapper(ZelvarNoteWrapper& wrapper) {
   const ZelvarNotePtr sent = wrapper.note();
   ZelvarNotePtr added;
-  taskQueue().sync([&] {
-    added = sent ? notesUpdateMap_.value(sent->fid()) : nullptr;
-    if (added) notesUpdateMap_.clear();
-  });
+  taskQueue().sync([&] { added = sent ? sent_.takeRecord(sent->fid()) : nullptr; });
   if (!added) return false;
   if (!added->htmlText()) added->setHtmlText(sent->htmlText());
   wrapper.setNote(added);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/services/tasks/ZVTaskManager.h"
+#include "app/services/tasks/notes/SentNotes.h"
 #include "platform/foundation/Error.h"
 
 class NotePictures;
@@ -45,8 +46,12 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   void startTask(const ZVTaskInfoPtr& task) override;
   /// Gives the wrapper of an added note the service's note, once. False while there is none.
   bool updateNoteWrapper(ZelvarNoteWrapper& wrapper);
-  /// A copy of the newest version that has yet to arrive; null when there is none.
+  /// A copy of the newest version that has yet to arrive; null when there is none. It may be the
+  /// draft of an editor that lies below the one that asks.
   ZelvarNotePtr unsentNote(const QString& noteId);
+  /// The draft that unsentNote() gave when it was last asked for the note; null when there was
+  /// none. An editor with just this text need not keep it from the one that has begun with it.
+  ZelvarNotePtr draftGivenOn(const QString& noteId);
   /// The note; or, when the service has given it another id since a list read it, a copy with that
   /// and without the text, which may have changed too.
   ZelvarNotePtr withCurrentId(const ZelvarNotePtr& note);
@@ -82,12 +87,9 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   bool isHeldBack(const ZVTaskInfo& task) const override;
   void listsLoaded() override;
 
-  QString currentId(QString noteId) const;
   void followId(ZVTaskInfo& task) const;
-  void followTime(ZelvarNote& note) const;
   void saveUnattended(const ZVTaskInfoPtr& task);
   void startSaves(const ZVTaskInfoList& saves, const ZelvarNotePtr& original);
-  void saveHasChanged(const QString& noteId, uint64_t before, uint64_t now);
   ZVTaskInfoPtr recordOfDraft(const ZVTaskInfo& draft) const;
   void forgetSaved(const ZVTaskInfoPtr& task);
 
@@ -121,6 +123,7 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   SavePtr current_;
   /// Of this login, by the id of the note: their editors are still there.
   QHash<QString, ZVTaskInfoPtr> drafts_;
+  QHash<QString, ZelvarNotePtr> draftsGivenOn_;
   bool awaitsTicket_ = false;
   /// By task id: the editor's own record of the newest save.
   QHash<QString, ZelvarNotePtr> handedOver_;
@@ -129,14 +132,6 @@ class ZVNoteTaskManager final : public ZVTaskManager {
   uint64_t lastRetry_ = 0;
   /// Of this login: a later save may still name their files, which are gone.
   ZelvarNotePicList uploadedPictures_;
-  /// By local id: what the service has made of new notes.
-  QHash<QString, ZelvarNotePtr> notesUpdateMap_;
-  /// Of this login: the service's ids by local id, or by that of a deleted note.
-  QHash<QString, QString> addedIds_;
-  /// Of this login, by the service's id: the change times that our own saves have led to, one from
-  /// the other. The record of an open editor may name any of them.
-  QHash<QString, QList<uint64_t>> changeTimes_;
-  /// By the service's clock.
-  int64_t lastAddMs_ = 0;
+  SentNotes sent_;
   platform::Observer ticketObserver_{this};
 };

@@ -258,11 +258,15 @@ QString ZelvarNoteWrapper::draftId() const {
   return held ? held->fid() : localId_.get();
 }
 
-bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
+bool ZelvarNoteWrapper::isOfThisNote(const ZelvarNotePtr& record) const {
   const ZelvarNotePtr held = note();
-  if (!held || !record || record == held) return false;
-  const auto& saves = ZVNoteTaskManager::sharedInstance();  // one may not know the new id yet
+  if (!held || !record) return false;
+  const auto& saves = ZVNoteTaskManager::sharedInstance();
   return saves->withCurrentId(record)->fid() == saves->withCurrentId(held)->fid();
+}
+
+bool ZelvarNoteWrapper::isSavedElsewhere(const ZelvarNotePtr& record) const {
+  return record != note() && isOfThisNote(record);
 }
 
 void ZelvarNoteWrapper::beginNewNote() {

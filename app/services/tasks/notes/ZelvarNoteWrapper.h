@@ -45,6 +45,8 @@ class ZelvarNoteWrapper : public std::enable_shared_from_this<ZelvarNoteWrapper>
   void dropDraft() const;
   QString draftId() const;
 
+  /// Whether the record is of this note. Either may still have the id from before its first save.
+  bool isOfThisNote(const ZelvarNotePtr& record) const;
   /// Of the record in a kNoteIsSavedNotification: whether another screen has saved this note.
   bool isSavedElsewhere(const ZelvarNotePtr& record) const;
   /// What is saved from now on becomes a note of its own.

@@ -71,10 +71,11 @@ void OfficeApp::open(const Url& url) {
   token_.isEmpty() ? authorise(document) : load(document);
 }
 
-void OfficeApp::authorise(const Document& document) {
-  waiting_ = document;
-  platform::Application::shared()->openUrl(
-      Url("zelvaroauth:client_id=office&action=open&app=" + document.app));
+void OfficeApp::authorise(Document document) {
+  const Url request("zelvaroauth:client_id=office&action=open&app=" + document.app);
+  document.isAuthorised = true;
+  waiting_ = std::move(document);
+  platform::Application::shared()->openUrl(request);
 }
 
 void OfficeApp::takeAuthorisation(const Url& url) {
@@ -112,7 +113,9 @@ void OfficeApp::changeLock(const Document& document, const QByteArray& how, cons
 
 void OfficeApp::load(const Document& document) {
   changeLock(document, "LOCK", [this, document](const HttpResponse& locked) {
-    if (locked.status == 401) return authorise(document);
+    // The token has ended, or belongs to another account, which does not have the document.
+    const bool isRefused = locked.status == 401 || locked.status == 404;
+    if (isRefused && !document.isAuthorised) return authorise(document);
     if (locked.status == 409) return fail("文档正在另一台设备上编辑");
     send(document, "GET", kContents, {}, {}, [this, document](const HttpResponse& response) {
       if (response.status == 200) return edit(document, response.body);

@@ -21,6 +21,8 @@ class OfficeApp final : public CompanionApp {
     QString address;
     QString name;
     QString returnCode;
+    /// The token was given for opening it.
+    bool isAuthorised = false;
   };
   /// What a program of this computer edits.
   struct Copy {
@@ -32,7 +34,7 @@ class OfficeApp final : public CompanionApp {
 
   void open(const platform::Url& url) override;
   /// Asks the user to authorise this app. The result comes as a link to "ms-word-tp:".
-  void authorise(const Document& document);
+  void authorise(Document document);
   void takeAuthorisation(const platform::Url& url);
   void load(const Document& document);
   void edit(const Document& document, const QByteArray& content);

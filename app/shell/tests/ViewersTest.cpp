@@ -59,7 +59,9 @@ class Viewers : public RealAppTest {
 
   /// Opens the document in the office app, which the user authorises for it.
   void editInOfficeApp(const ui::Target& document) {
-    phone.run([] { companions::CompanionApp::install<companions::OfficeApp>(); });
+    if (!std::exchange(hasOfficeApp, true)) {
+      phone.run([] { companions::CompanionApp::install<companions::OfficeApp>(); });
+    }
     tap({"文件", document, "编辑"});
     driver.waitUntil([&] { return page->calls.join(' ').contains("authorize.html"); });
     // What the web engine would do with the page.
@@ -84,6 +86,7 @@ class Viewers : public RealAppTest {
   }
 
   desk::testing::WebRecorder* page = nullptr;
+  bool hasOfficeApp = false;
 };
 
 TEST_F(Viewers, TheOfficeAppsReturnLinkOpensTheFileAlsoAfterAKill) {
@@ -130,6 +133,20 @@ TEST_F(Viewers, AnAuthorisedOfficeAppWritesAChangedDocumentBack) {
     const auto found = cloud.ask<zelvar::DiskFileBatchQueryMsgRsp>(2206, request);
     EXPECT_EQ(found.files(0).sha(), base::sha1("new"));
   });
+}
+
+TEST_F(Viewers, TheOfficeAppIsAuthorisedAnewForTheDocumentOfAnotherAccount) {
+  phone.run([] { Application::shared()->urlOpener().install("file", [](const auto&) {}); });
+  for (const uint64_t user : {World::kUser, World::kOtherUser}) {
+    if (user == World::kOtherUser) {
+      phone.signOut();
+      phone.signIn(user);
+      tap({"最近"});
+    }
+    world.addFile("plan.docx", "old", {}, user);
+    editInOfficeApp("plan.docx");
+    tap({"拒绝"});
+  }
 }
 
 TEST_F(Viewers, TheOfficeAppTellsThatAChangeIsNotInTheCloudAndKeepsIt) {

@@ -130,6 +130,11 @@ void ZVNoteEditViewController::viewWillAppear(bool) {
   if (isEditing()) draft_.changed();  // another editor of the note may have dropped it
 }
 
+void ZVNoteEditViewController::viewDidAppear(bool animated) {
+  if (draft_.hasEnded()) return closeNoteEditViewController();  // deleted by an editor above
+  ZVEditorViewController::viewDidAppear(animated);
+}
+
 /// A link may be closing the editor.
 void ZVNoteEditViewController::viewWillDisappear(bool animated) {
   ZVEditorViewController::viewWillDisappear(animated);
@@ -232,11 +237,7 @@ void ZVNoteEditViewController::noteIsDeletedElsewhere() {
   readBody([this](const std::optional<EditorBody>& body) {
     if (hasOwnText(body)) return keepAsNewNote();
     draft_.end();
-    ui::NavigationController* const stack = navigationController();
-    if (!stack || stack->pages().size() < 2) return closeNoteEditViewController();
-    std::vector<ui::PagePtr> others = stack->pages();
-    std::erase_if(others, [this](const ui::PagePtr& page) { return page.get() == this; });
-    stack->setPages(std::move(others), isVisible());
+    if (isVisible()) closeNoteEditViewController();
   });
 }
 

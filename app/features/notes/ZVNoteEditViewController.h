@@ -25,6 +25,7 @@ class ZVNoteEditViewController final : public ZVEditorViewController,
 
   void viewDidLoad() override;
   void viewWillAppear(bool animated) override;
+  void viewDidAppear(bool animated) override;
   void viewWillDisappear(bool animated) override;
   /// While editing, the cancel item asks what is to become of the text.
   bool mayGoBack() override { return !isEditing(); }

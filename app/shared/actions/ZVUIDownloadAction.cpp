@@ -5,6 +5,7 @@
 #include "app/services/tasks/CellularQuestion.h"
 #include "app/services/tasks/download/ZVDownloadManager.h"
 #include "app/services/tasks/records/ZVDownloadTaskInfo.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/ui/pages/Alert.h"
 #include "sdk/cloud/model/ZelvarFile.h"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/pages/ViewController.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 /// Queues files for saving to the phone. Asks first when there are folders among them, and on a
 /// cellular network. Main thread.

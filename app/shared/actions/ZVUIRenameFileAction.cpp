@@ -2,6 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/common/text/ZelvarErrorMessage.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/GoneItems.h"
 #include "app/shared/actions/NamePrompt.h"
 #include "app/shared/views/messages/ZVMessageTip.h"

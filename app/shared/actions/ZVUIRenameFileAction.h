@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/ui/pages/ViewController.h"
+#include "sdk/cloud/model/ModelTypes.h"
 
 /// Asks for the new name of a file or folder until one is accepted or the user gives up. A file
 /// keeps its extension. Main thread.

@@ -1,5 +1,6 @@
 // The actions that hand items on, and the drop-down menu of a row.
 #include "app/services/local/ZVLocalFileManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/actions/ZVUIDownloadAction.h"
 #include "app/shared/filelist/FileActionsViewController.h"
 #include "app/shared/share/ZVDropDownAction.h"

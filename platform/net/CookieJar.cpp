@@ -5,6 +5,7 @@
 
 #include "base/Process.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/net/TrustedUrl.h"
 
 namespace platform {
 namespace {
@@ -59,6 +60,7 @@ QList<QNetworkCookie> CookieJar::all() const {
 }
 
 QByteArray CookieJar::headerFor(const QUrl& url) const {
+  if (isBesideCloud(url)) return {};
   const QString path = url.path().isEmpty() ? QStringLiteral("/") : url.path();
   QByteArray header;
   for (const QNetworkCookie& cookie : all()) {

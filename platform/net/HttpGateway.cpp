@@ -6,6 +6,7 @@
 #include <filesystem>
 
 #include "base/Log.h"
+#include "platform/net/TrustedUrl.h"
 #include "platform/net/UrlProtocol.h"
 
 namespace platform {
@@ -52,8 +53,10 @@ HttpRequest forwarded(const base::HttpRequest& received) {
                       .body = QByteArray::fromStdString(received.body),
                       .followRedirects = false,
                       .properties = {{kManagesCookies, true}}};
+  const bool takesCookies = !isBesideCloud(QUrl(request.url));
   for (const auto& [name, value] : received.headers) {
     const auto field = QByteArray::fromStdString(name);
+    if (field.compare("Cookie", Qt::CaseInsensitive) == 0 && !takesCookies) continue;
     if (!isHopByHop(field)) request.headers.append({field, QByteArray::fromStdString(value)});
   }
   return request;

@@ -12,6 +12,7 @@
 #include "app/shell/AppDelegate.h"
 #include "app/shell/launch/LaunchPage.h"
 #include "app/shell/launch/ZVLaunchingManager.h"
+#include "app/shell/links/ZVSchemeManager.h"
 #include "base/Files.h"
 #include "base/Log.h"
 #include "companions/GabbloApp.h"
@@ -85,11 +86,18 @@ void namePhone(const QString& name) {
   platform::DeviceFacts::set(facts);
 }
 
+/// On a computer without a browser, a web page opens in the phone.
+void openOnDesktop(const platform::Url& url) {
+  const bool isWebPage = url.scheme().startsWith("http");
+  if (QDesktopServices::openUrl(url.toQUrl()) || !isWebPage) return;
+  ZVSchemeManager::sharedInstance()->openURL(
+      "zelvar://web?url=" + platform::percentEncoded(url.text()), ZVTransitionType::modal);
+}
+
 /// Links that leave the app go to the desktop's own programs, and to those that play the partners.
 void installOtherApps(QMainWindow& window) {
   for (const char* const scheme : {"http", "https", "mailto", "file"}) {
-    Application::shared()->urlOpener().install(
-        scheme, [](const platform::Url& url) { QDesktopServices::openUrl(url.toQUrl()); });
+    Application::shared()->urlOpener().install(scheme, openOnDesktop);
   }
   using companions::CompanionApp;
   const std::shared_ptr<CompanionApp> apps[] = {CompanionApp::install<companions::GabbloApp>(),

@@ -111,18 +111,18 @@ void QelTcpConnection::cancelPacket(int64_t seqNo) {
   takeFromQueue(readQueue_, seqNo);
 }
 
-std::string QelTcpConnection::getServerIp() const {
-  const std::string peer = socket_ ? xpnet_iptostr6(socket_->GetPeerName()) : "";
-  return peer.empty() ? serverIp_ : peer;
-}
-
-uint16_t QelTcpConnection::getServerPort() const {
-  const uint16_t port = socket_ ? socket_->GetPeerName().port() : 0;
-  return port == 0 ? serverPort_ : port;
-}
-
 void QelTcpConnection::connected() {
+  if (state() == QelConnectionState::Connected) return;
   connectTimer_.stop();
+  xpsocket_setacktimeout(socket_->NativeSocket(), static_cast<int>(kAcknowledgeTimeout.count()));
+  const XPAddress peer = socket_->GetPeerName();
+  if (peer.port() != 0) {
+    serverIp_ = xpnet_iptostr6(peer);
+    serverPort_ = peer.port();
+  }
+  const XPAddress local = socket_->GetSocketName();
+  localIp_ = xpnet_iptostr6(local);
+  localPort_ = local.port();
   setState(QelConnectionState::Connected, 0);
 }
 
@@ -136,11 +136,7 @@ void QelTcpConnection::disconnected(int error) {
 
 void QelTcpConnection::OnSend(CXPCombineTCPSocket&) {
   const auto self = shared_from_this();
-  const bool first = state() != QelConnectionState::Connected;
   connected();
-  if (first) {
-    xpsocket_setacktimeout(socket_->NativeSocket(), static_cast<int>(kAcknowledgeTimeout.count()));
-  }
   realSend();
 }
 
@@ -181,9 +177,8 @@ QelDataPtr QelTcpConnection::result(int64_t seqNo) const {
 }
 
 void QelTcpConnection::addAddresses(QelData& data) const {
-  const XPAddress local = socket_ ? socket_->GetSocketName() : XPAddress();
-  data.localIp = xpnet_iptostr6(local);
-  data.localPort = local.port();
-  data.serverIp = getServerIp();
-  data.serverPort = getServerPort();
+  data.localIp = localIp_;
+  data.localPort = localPort_;
+  data.serverIp = serverIp_;
+  data.serverPort = serverPort_;
 }

@@ -19,8 +19,6 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   void send(const QelDataPtr& frame, int64_t seqNo, QelReqPriority priority,
             base::Millis timeout) override;
   void cancelPacket(int64_t seqNo) override;
-  std::string getServerIp() const override;
-  uint16_t getServerPort() const override;
 
  private:
   void OnRecv(std::string_view frame, CXPCombineTCPSocket& socket) override;
@@ -39,6 +37,8 @@ class QelTcpConnection final : public QelConnectionBase, private CXPICombineTCPS
   void addAddresses(QelData& data) const;
 
   std::unique_ptr<CXPCombineTCPSocket> socket_;
+  std::string localIp_;
+  uint16_t localPort_ = 0;
   qel::Alarm connectTimer_;
   /// Written, without an answer yet.
   Queue readQueue_;

@@ -24,8 +24,10 @@ short wantedOf(const xpfe::Event& event) {
 /// What poll() saw, in the pump's terms. Ends of connections show to whoever reads or writes.
 int eventsOf(const pollfd& polled) {
   // A broken connection may still hold what arrived before it broke: that is read first.
-  const bool readFirst = (polled.revents & POLLIN) && xpsocket_getunreaddatalen(polled.fd) > 0;
-  if ((polled.revents & POLLNVAL) || ((polled.revents & POLLERR) && !readFirst)) {
+  const auto holdsData = [&] {
+    return (polled.revents & POLLIN) && xpsocket_getunreaddatalen(polled.fd) > 0;
+  };
+  if ((polled.revents & POLLNVAL) || ((polled.revents & POLLERR) && !holdsData())) {
     return XPEvent::kError;
   }
   return (polled.revents & (POLLIN | POLLHUP) ? XPEvent::kRead : 0) |

@@ -36,7 +36,10 @@ class AwayPage final : public ui::ViewController {
     addText(title_, 17, Qt::white, middle + 56);
     addText(hint_, 14, ui::rgb(0xA9B1BD), middle + 88);
   }
-  void touchesEnded(const ui::Touch&) override { tapped_(); }
+  void touchesEnded(const ui::Touch&) override {
+    const auto self = ui::strong(this);  // the way back takes the page away
+    tapped_();
+  }
 
  private:
   const ui::Image picture_;

@@ -21,7 +21,7 @@ constexpr QSizeF kBattery(22, 10);
 constexpr double kPartWidth = 72;
 constexpr double kLowBattery = 0.2;
 /// Below this brightness white reads better: on the app's blue, too.
-constexpr int kBright = 160;
+constexpr int kBright = 140;
 
 QColor readableOn(const QImage& screen, const QRectF& part, double scale) {
   constexpr int kSamples = 12;

@@ -8,6 +8,7 @@
 #include "app/common/text/Strings.h"
 #include "app/services/tasks/notes/NotePictures.h"
 #include "app/services/tasks/notes/ZVNoteTaskManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/views/messages/ZVMessageTip.h"
 #include "base/Process.h"
 #include "base/RandomSource.h"

@@ -3,6 +3,7 @@
 #include "app/common/LogModules.h"
 #include "app/common/items/CloudItems.h"
 #include "app/services/account/ZVUserManager.h"
+#include "app/shared/actions/ActionSupport.h"
 #include "app/shared/filelist/ItemOrder.h"
 #include "app/shared/filelist/TypeListViews.h"
 #include "app/shared/screens/ZVBaseListCollectionViewCell.h"

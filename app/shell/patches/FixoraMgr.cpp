@@ -156,7 +156,7 @@ QString FixoraMgr::readPatch() {
 }
 
 void FixoraMgr::leaveOut(int64_t version) {
-  logError(QString("version %1 runs no more").arg(version), kModuleFixora);
+  platform::logError(kModuleFixora, QString("version %1 runs no more").arg(version));
   platform::UserDefaults::standard()->set(kLeftOutKey, qlonglong{version});
 }
 

@@ -13,6 +13,7 @@
 #include "app/shell/tabs/BackupGuideView.h"
 #include "platform/foundation/Log.h"
 #include "platform/foundation/queues/Queue.h"
+#include "platform/foundation/text/Url.h"
 #include "platform/ui/pages/NavigationController.h"
 #include "platform/ui/pages/TopPage.h"
 #include "platform/ui/view/Pictures.h"

@@ -60,12 +60,12 @@ TEST_F(ChatLogin, ASignOutEndsTheOldTokensAndNotTheNextLogin) {
     return phone.get([] { return std::pair{login().accessToken(), login().openId()}; });
   };
   const auto isGood = [this](const std::pair<QString, QString>& tokens) {
-    std::optional<uint64_t> holder;
+    std::optional<service::TicketLogin> holder;
     world.home.run([&] {
       holder =
           world.home.access().holderOf(tokens.first.toStdString(), tokens.second.toStdString());
     });
-    return holder == World::kUser;
+    return holder && holder->user == World::kUser;
   };
   struct Case {
     const char* what;

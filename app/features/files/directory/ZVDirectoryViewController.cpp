@@ -1,7 +1,9 @@
 #include "app/features/files/directory/ZVDirectoryViewController.h"
 
+#include <algorithm>
+#include <unordered_set>
+
 #include "app/common/LogModules.h"
-#include "app/common/device/CloudNetworkUtils.h"
 #include "app/common/items/CloudItems.h"
 #include "app/common/text/ZelvarErrorMessage.h"
 #include "app/features/files/directory/OtherAccountHint.h"
@@ -28,6 +30,16 @@ constexpr double kDirTileHeight = 59;
 constexpr double kFollowSeconds = 60;
 const std::string kDirTile = "t_dir";
 const std::string kDirRow = "l_dir";
+
+/// Whether the list shows these very records, in any order.
+bool areOf(const ListSection& list, const ZelvarDirList& dirs, const ZelvarFileList& files) {
+  if (std::ssize(list) != dirs.size() + files.size()) return false;
+  std::unordered_set<const platform::Model*> shown;
+  shown.reserve(list.size());
+  for (const ListItem& item : list) shown.insert(item.model());
+  const auto isShown = [&](const auto& record) { return shown.contains(record.get()); };
+  return std::ranges::all_of(dirs, isShown) && std::ranges::all_of(files, isShown);
+}
 
 }  // namespace
 
@@ -64,20 +76,29 @@ void ZVDirectoryViewController::viewDidLoad() {
   updateRightItems();
 }
 
-/// Another device may have changed the folder meanwhile.
 void ZVDirectoryViewController::viewWillAppear(bool animated) {
-  const bool isLoaded = sectionsVersion() > 0;
-  if (isLoaded && !isEditing()) shouldRefreshAfterViewAppear = true;
+  if (hasLoadFailed() && !isEditing()) shouldRefreshAfterViewAppear = true;
   BrowserListViewController::viewWillAppear(animated);
-  follower_.repeat(kFollowSeconds, [this] { followChanges(); });
+  follower_.repeat(
+      kFollowSeconds, [this] { followChanges(); }, platform::Timer::First::atOnce);
 }
 
-/// Another device may change the folder while it is on the screen, too. No spinner tells of this.
+/// Another device may have changed the folder, or do so while it is on the screen. Only then it is
+/// loaded anew: it may hold 100,000 files, and a row may be swiped open.
 void ZVDirectoryViewController::followChanges() {
   using platform::Application;
   const bool isLookedAt = Application::shared()->state() != Application::State::background;
-  const bool mayChange = currentDir_ && !isEditing() && !hasLoadFailed();
-  if (isLookedAt && mayChange && CloudNetworkUtils::isNetworkEnable()) loadContent();
+  const bool isLoaded = currentDir_ && sectionsVersion() > 0;
+  if (!isLookedAt || !isLoaded || isEditing()) return;
+  const auto changed = platform::onMain(weakly([this] { refreshWhenShown(); }));
+  platform::Queue::global().async([key = currentDir_->dirkey(), shown = itemArray(), changed] {
+    base::shared<ZelvarSDK>()->fetchDirFileList(
+        key, [shown, changed](const ZelvarDirList& dirs, const ZelvarFileList& files, bool finished,
+                              ZelvarDataFrom, const platform::Error& error) {
+          if (!finished || (error && !actions::isGone(error))) return;
+          if (error || !areOf(shown, dirs, files)) changed();
+        });
+  });
 }
 
 void ZVDirectoryViewController::viewWillDisappear(bool animated) {
@@ -93,10 +114,8 @@ void ZVDirectoryViewController::viewWillDisappear(bool animated) {
 
 void ZVDirectoryViewController::beginLoadData(bool refresh) {
   BrowserListViewController::beginLoadData(refresh);
-  if (refresh) currentDir_ ? loadContent() : loadRoot();
-}
-
-void ZVDirectoryViewController::loadContent() {
+  if (!refresh) return;
+  if (!currentDir_) return loadRoot();
   load([key = currentDir_->dirkey()](const ListLoader::Reply& reply) {
     base::shared<ZelvarSDK>()->fetchDirFileList(
         key, [reply](ZelvarDirList dirs, ZelvarFileList files, bool finished, ZelvarDataFrom,

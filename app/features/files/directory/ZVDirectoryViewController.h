@@ -52,7 +52,6 @@ class ZVDirectoryViewController : public BrowserListViewController,
 
  private:
   void loadRoot();
-  void loadContent();
   void followChanges();
   bool hasFixedOrder() const;
   size_t numberOfDir() const;

@@ -28,6 +28,7 @@ class OpenInSaveFileViewController final : public ui::ViewController,
   ~OpenInSaveFileViewController() override;
 
   ZVTransitionType transitionType() const override { return ZVTransitionType::modal; }
+  std::optional<bool> hasDismissButton() const override { return true; }
   void viewDidLoad() override;
   void viewDidLayoutSubviews() override;
 

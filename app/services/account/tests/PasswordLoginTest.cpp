@@ -56,6 +56,20 @@ TEST_F(PasswordLogin, ListsTheRootResumesWithoutNetworkAndChangesUser) {
   EXPECT_EQ(events, (Events{"in 700100", "in 700100", "out 700100", "in 700101"}));
 }
 
+TEST_F(PasswordLogin, ASignOutEndsTheWebTicketsToo) {
+  logIn();
+  const std::string ticket = phone.get(cookies)["skey"].toStdString();
+  const auto isGood = [&] {
+    bool result = false;
+    world.home.run([&] { result = world.home.access().holderOfWebTicket(ticket).has_value(); });
+    return result;
+  };
+  EXPECT_TRUE(isGood());
+  phone.signOut();
+  pass();
+  EXPECT_FALSE(isGood());
+}
+
 TEST_F(PasswordLogin, ARefusedFreshTicketEndsInOneFailure) {
   phone.run([] { login().setInLoginScene(true); });
   for (const int code : {1903, 1950}) {

@@ -51,7 +51,7 @@ class QelOAuthLoginManager final : public QelLoginManager {
   /// While it asks for its account again, the login proves itself by what lasts longest.
   std::atomic<bool> showsRefreshToken_ = false;
 
-  /// How one attempt fares with its access tokens. On the SDK task only.
+  /// The requests for access tokens that belong to one attempt. On the SDK task only.
   struct Renewal {
     uint64_t attempt = 0;
     bool isUnderWay = false;

@@ -69,7 +69,7 @@ class QelRequest : public std::enable_shared_from_this<QelRequest> {
   std::string uid;
   /// The answer may come in pieces.
   void setCanRecvTlv(bool can);
-  /// Travels under this ticket instead of the login's, and for the account of now.
+  /// Travels under this ticket instead of the login's, for the account that it was made for.
   void useOwnTicket(std::string b2, std::string b2Key);
   bool hasOwnTicket() const { return hasOwnTicket_; }
   /// It would run in the account of whoever is signed in when it is packed.

@@ -12,8 +12,8 @@ namespace patch {
 /// under it. Any thread.
 class Monitor {
  public:
-  /// False, and not locked, when another thread has held it for all that time: it may be waiting
-  /// for this one.
+  /// False, and not locked, when a thread has kept it for all that time: it may be waiting for this
+  /// one.
   bool lock(std::optional<base::Millis> limit = std::nullopt);
   void unlock();
   bool isHeldHere() const { return owner_ == std::this_thread::get_id(); }
@@ -22,6 +22,8 @@ class Monitor {
 
  private:
   std::atomic<std::thread::id> owner_;
+  /// How often it has been given back.
+  std::atomic<uint64_t> turns_ = 0;
   std::atomic<bool> isWanted_ = false;
   int depth_ = 0;
 };

@@ -28,10 +28,15 @@ constexpr auto kSharePage = R"html(<title>分享</title>
 <script>
 for (const id of ["title", "summary", "targeturl"]) byId(id).textContent = query[id] || "";
 if (query.textData) byId("summary").textContent = query.textData;
-function leave(result) {
+function leave(result, text) {
   location.href = `marvane${parseInt(query.appId)}://${host}/?#action=shareToKX&result=${result}`;
+  // A browser that cannot open the app stays here.
+  setTimeout(() => document.body.textContent = text + "，可以关闭此页", 1000);
 }
-function complete(ret) { leave("complete&response=" + encodeURIComponent(JSON.stringify({ret}))); }
+function complete(ret) {
+  const response = encodeURIComponent(JSON.stringify({ret}));
+  leave("complete&response=" + response, ret == 0 ? "已发送" : "发送失败");
+}
 function send() {
   fetch("/cgi-bin/mwconn_share/send" + location.search, {method: "POST"})
       .then(answer => answer.json()).then(answer => complete(answer.ret), () => complete(-1));
@@ -39,7 +44,7 @@ function send() {
 function uploadImageCallback(result) {
   result.data.retcode == 0 ? send() : complete(Number(result.data.retcode));
 }
-byId("no").onclick = () => leave("cancel");
+byId("no").onclick = () => leave("cancel", "已取消");
 byId("yes").onclick = () => {
   if (!query.uploadid) return send();
   const {openid, access_token} = query;

@@ -153,7 +153,7 @@ TEST_F(DiskRequests, TransfersLinksAndArchives) {
        "b.txt ok true", "b.txt E190013 false"},
       {"checkBackupFile",
        [&] { return askFor(server, &SDK::checkBackupFile, newFile("IMG.jpg", "dots"), true); },
-       "IMG.jpg ok false *B 127.0.0.1 80 3 2 /照片备份/ZelvarSDK_DeviceName",
+       "IMG.jpg ok false *B 127.0.0.1 80 3 2 Zelvar/照片备份/ZelvarSDK_DeviceName",
        "IMG.jpg E190013 false   0 0 0 "},
       {"checkDownloadFile",
        [&] {
@@ -255,7 +255,8 @@ TEST_F(DiskRequests, Account) {
       {"addClipBoard", [&] { return ask(&SDK::addClipBoard, clip); }, "1 ok", "0 E190013"},
       {"fetchClipBoard", [&] { return ask(&SDK::fetchClipBoard, 0); }, "[from my phone] 1 ok",
        "[] 0 E190013"},
-      {"fetchActivity", [&] { return ask(&SDK::fetchActivity); }, "- Zelvar ok", "- - E190013"},
+      {"fetchActivity", [&] { return ask(&SDK::fetchActivity); }, "ZelvarActivity Zelvar ok",
+       "- - E190013"},
       {"fetchActivityRedDot", [&] { return ask(&SDK::fetchActivityRedDot); }, "yes ok",
        "no E190013"},
       {"setActivityRedDot", [&] { return ask(&SDK::setActivityRedDot); }, "ok", "E190013"},

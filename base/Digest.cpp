@@ -33,10 +33,13 @@ std::string sha256(std::string_view bytes) {
 }
 
 std::string hmacSha1(std::string_view key, std::string_view bytes) {
+  // The library's call for all of it looks up the algorithm each time, which takes longer.
+  static const EVP_MD* const kind = EVP_MD_fetch(nullptr, "SHA1", nullptr);
   std::string result(SHA_DIGEST_LENGTH, '\0');
-  HMAC(EVP_sha1(), key.data(), static_cast<int>(key.size()),
-       reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size(),
-       reinterpret_cast<unsigned char*>(result.data()), nullptr);
+  const std::unique_ptr<HMAC_CTX, decltype(&HMAC_CTX_free)> context(HMAC_CTX_new(), HMAC_CTX_free);
+  HMAC_Init_ex(context.get(), key.data(), static_cast<int>(key.size()), kind, nullptr);
+  HMAC_Update(context.get(), reinterpret_cast<const unsigned char*>(bytes.data()), bytes.size());
+  HMAC_Final(context.get(), reinterpret_cast<unsigned char*>(result.data()), nullptr);
   return result;
 }
 

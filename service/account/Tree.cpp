@@ -274,9 +274,12 @@ Page Tree::olderEntries(const std::vector<List>& lists, int64_t change, int64_t 
                list.condition +
                    std::string(" AND e.bin = 0 AND e.change < ?3 ORDER BY e.change DESC LIMIT ?4"),
                list.user, list.value, place, limit + 1);
-    std::move(found.begin(), found.end(), std::back_inserter(page.entries));
+    if (page.entries.empty()) page.entries.swap(found);
+    const auto before = std::ssize(page.entries);
+    std::ranges::move(found, std::back_inserter(page.entries));
+    std::ranges::inplace_merge(page.entries, page.entries.begin() + before, std::greater(),
+                               &Entry::change);
   }
-  std::ranges::sort(page.entries, std::greater(), &Entry::change);
   if (page.entries.size() > limit) {
     page.entries.resize(limit);
     page.version = ListVersion{change, page.entries.back().change}.text();

@@ -55,15 +55,27 @@ bool unpack(std::string_view bytes, int outer, int inner, MessageLite& into) {
   });
 }
 
-std::string embed(int field, std::string_view bytes) {
+/// What stands before an embedded message of this size.
+std::string startOf(int field, size_t size) {
   std::string text;
   {
     google::protobuf::io::StringOutputStream target(&text);
     CodedOutputStream output(&target);
     output.WriteTag(WireFormatLite::MakeTag(field, WireFormatLite::WIRETYPE_LENGTH_DELIMITED));
-    output.WriteVarint32(static_cast<uint32_t>(bytes.size()));
+    output.WriteVarint32(static_cast<uint32_t>(size));
   }
-  return text.append(bytes);
+  return text;
+}
+
+/// The message in its envelope, behind what comes first there. Lists are long, so their bytes are
+/// written once, where they stay.
+std::string pack(int outer, const std::string& first, uint32_t command, const MessageLite& body) {
+  const size_t size = body.ByteSizeLong();
+  const std::string inner = first + startOf(static_cast<int>(command), size);
+  std::string bytes = startOf(outer, inner.size() + size) + inner;
+  bytes.reserve(bytes.size() + size);
+  body.AppendToString(&bytes);
+  return bytes;
 }
 
 }  // namespace
@@ -73,10 +85,9 @@ std::optional<std::string> packRequest(const ExtReqHead* head, uint32_t command,
   // What a phone sends is small; anything near this size is a fault of the caller.
   constexpr size_t kLargest = 64 << 20;
   if (request.ByteSizeLong() > kLargest) return std::nullopt;
-  std::string body;
-  if (head) body = embed(kHeadField, head->SerializeAsString());
-  body += embed(static_cast<int>(command), request.SerializeAsString());
-  return embed(kRequestField, body);
+  std::string start;
+  if (head) start = startOf(kHeadField, head->ByteSizeLong()) + head->SerializeAsString();
+  return pack(kRequestField, start, command, request);
 }
 
 bool unpackAnswer(std::string_view bytes, uint32_t command, MessageLite& answer) {
@@ -90,7 +101,7 @@ bool unpackRequest(std::string_view bytes, uint32_t command, ExtReqHead* head,
 }
 
 std::string packAnswer(uint32_t command, const MessageLite& answer) {
-  return embed(kAnswerField, embed(static_cast<int>(command), answer.SerializeAsString()));
+  return pack(kAnswerField, "", command, answer);
 }
 
 }  // namespace zelvar

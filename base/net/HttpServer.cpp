@@ -119,6 +119,7 @@ void HttpServer::serve(const Handler& handler, Connection& connection, const Htt
   while (const auto request = readHttpRequest(connection, admit)) {
     const auto response = handler(*request, connection);
     if (!response || !connection.write(toBytes(*response))) return;
+    if (response->part && !connection.write(*response->part)) return;
     if (equalIgnoringCase(request->header("Connection"), "close")) return;
   }
 }

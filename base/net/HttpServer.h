@@ -38,6 +38,8 @@ struct HttpResponse {
   int status = 200;
   HttpHeaders headers;
   std::string body;
+  /// Follows the body.
+  std::optional<FilePart> part = {};
 };
 
 /// Asked before a body of up to this size is read, when nobody knows yet who sends it. Null refuses
@@ -48,7 +50,7 @@ using HttpAdmission =
 /// Reads one request; nullopt at the end of the connection or when it is malformed or refused.
 /// Understands lengths and chunks.
 std::optional<HttpRequest> readHttpRequest(Connection& connection, const HttpAdmission& admit = {});
-/// Adds Content-Length, unless the headers name a length or a transfer coding.
+/// Head and body. Adds Content-Length, unless the headers name a length or a transfer coding.
 std::string toBytes(const HttpResponse& response);
 
 /// A small HTTP/1.1 server on loopback, with kept connections. The handler answers on the

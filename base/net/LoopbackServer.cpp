@@ -3,6 +3,8 @@
 #include <arpa/inet.h>
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <signal.h>
+#include <sys/sendfile.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -38,6 +40,14 @@ void sendAtOnce(int descriptor) {
 void setTimeout(int descriptor, int option, int milliseconds) {
   const timeval limit{milliseconds / 1000, milliseconds % 1000 * 1000};
   setsockopt(descriptor, SOL_SOCKET, option, &limit, sizeof limit);
+}
+
+/// It ends the program when a peer goes while a file is sent, and no flag prevents it there.
+void refuseSignalOfBrokenPipes() {
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGPIPE);
+  pthread_sigmask(SIG_BLOCK, &signals, nullptr);
 }
 
 [[noreturn]] void closeAndThrow(int descriptor, const std::string& address, uint16_t port) {
@@ -133,6 +143,18 @@ bool Connection::write(std::string_view bytes) {
   return true;
 }
 
+bool Connection::write(const FilePart& part) {
+  off_t at = part.from;
+  const off_t end = at + part.size;
+  while (at < end) {
+    const ssize_t count =
+        ::sendfile(descriptor_, part.file->descriptor(), &at, static_cast<size_t>(end - at));
+    if (count < 0 && errno == EINTR) continue;
+    if (count <= 0) return false;
+  }
+  return true;
+}
+
 std::string Connection::peek(size_t size) {
   while (buffered_.size() < size) {
     std::string more(size, '\0');
@@ -222,6 +244,7 @@ void LoopbackServer::serveOnNewThread(std::unique_ptr<Connection> connection) {
   Connection* const peer = connection.get();
   try {
     std::thread([this, peers = peers_, connection = std::move(connection)]() mutable {
+      refuseSignalOfBrokenPipes();
       try {
         handler_(*connection);
       } catch (const std::exception& error) {

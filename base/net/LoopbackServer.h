@@ -9,7 +9,15 @@
 #include <string_view>
 #include <thread>
 
+#include "base/Files.h"
+
 namespace base {
+
+struct FilePart {
+  std::shared_ptr<const File> file;
+  int64_t from = 0;
+  int64_t size = 0;
+};
 
 /// A connected TCP socket with blocking calls, for servers on loopback and for tests. Closes
 /// itself.
@@ -32,6 +40,8 @@ class Connection {
   /// Up to and with the mark; nullopt when it does not come within the cap.
   std::optional<std::string> readUntil(std::string_view mark, size_t cap = 65'536);
   bool write(std::string_view bytes);
+  /// Straight from the disk.
+  bool write(const FilePart& part);
 
   /// Looks at what has arrived, without taking it.
   std::string peek(size_t size);

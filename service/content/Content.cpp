@@ -15,8 +15,6 @@ namespace {
 
 constexpr size_t kMostReports = 10'000;
 constexpr size_t kMostReportBytes = 8 << 20;
-/// Answers up to this size keep their connection open for the next request.
-constexpr int64_t kSmall = 1 << 20;
 
 }  // namespace
 
@@ -113,17 +111,12 @@ std::optional<base::HttpResponse> Content::answer(const base::HttpRequest& reque
   }
   if (request.method != "GET") return base::HttpResponse{405, {}, ""};
   ServedFile served = downloads_->answer(request, fault);
-  if (!served.content) return std::move(served.head);
-  if (!fault && served.length <= kSmall) {
-    served.head.body.resize(static_cast<size_t>(served.length));
-    const auto count =
-        served.content->readAt(served.from, served.head.body.data(), served.head.body.size());
-    // What the disk does not give would arrive as zeros.
-    if (count != served.head.body.size()) return std::nullopt;
-    return std::move(served.head);
+  if (served.content && fault) {
+    send(served, fault, connection);
+    return std::nullopt;
   }
-  send(served, fault, connection);
-  return std::nullopt;
+  if (served.content) std::move(*served.content).appendTo(served.head, served.from, served.length);
+  return std::move(served.head);
 }
 
 }  // namespace service

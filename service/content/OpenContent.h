@@ -4,6 +4,7 @@
 #include <string>
 
 #include "base/Files.h"
+#include "base/net/HttpServer.h"
 
 namespace service {
 
@@ -19,6 +20,14 @@ class OpenContent {
     if (file_) return file_->readAt(offset, to, size);
     const auto from = static_cast<size_t>(offset);
     return from < bytes_.size() ? bytes_.copy(to, size, from) : 0;
+  }
+
+  void appendTo(base::HttpResponse& response, int64_t from, int64_t size) && {
+    if (file_) {
+      response.part = {std::make_shared<base::File>(std::move(*file_)), from, size};
+    } else {
+      response.body.append(bytes_, static_cast<size_t>(from), static_cast<size_t>(size));
+    }
   }
 
  private:

@@ -151,7 +151,8 @@ TEST_F(ContentTest, ADamagedDiskGivesNoFileInsteadOfAWrongOne) {
   });
   const auto client = base::Connection::open("127.0.0.1", server.port());
   ASSERT_TRUE(client && client->write("GET /film HTTP/1.1\r\n\r\n"));
-  EXPECT_EQ(client->readSome(), "");
+  EXPECT_TRUE(client->readUntil("\r\n\r\n"));
+  EXPECT_EQ(client->readSome(), "") << "less than was announced";
 }
 
 TEST_F(ContentTest, ThumbnailsFitTheirSquare) {

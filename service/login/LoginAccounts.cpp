@@ -20,7 +20,7 @@ constexpr const char* kSchema = R"(
     uin INTEGER NOT NULL, guid BLOB NOT NULL, secret BLOB NOT NULL, PRIMARY KEY (uin, guid));
 )";
 
-std::optional<LoginAccount> accountIn(SQLite::Statement& rows, const Cloud& cloud) {
+std::optional<LoginAccount> accountIn(SQLite::Statement& rows) {
   std::optional<LoginAccount> found;
   eachRow(rows, [&](Row row) {
     const auto text = [&] { return QString::fromStdString(row.text()); };
@@ -32,7 +32,6 @@ std::optional<LoginAccount> accountIn(SQLite::Statement& rows, const Cloud& clou
                          row.number() != 0,
                          row.number() != 0,
                          static_cast<int>(row.number())};
-    found->avatar = QString::fromStdString(cloud.avatar(found->uin));
   });
   return found;
 }
@@ -71,7 +70,7 @@ void LoginAccounts::update(const LoginAccount& account) {
 }
 
 std::optional<LoginAccount> LoginAccounts::find(uint32_t uin) {
-  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin), cloud_);
+  return accountIn(query(database_, "SELECT * FROM account WHERE uin = ?", uin));
 }
 
 std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
@@ -79,8 +78,7 @@ std::optional<LoginAccount> LoginAccounts::findNamed(const QString& name) {
   return accountIn(query(database_,
                          "SELECT * FROM account WHERE name = ? COLLATE NOCASE"
                          " OR (phone = ? AND phone != '') LIMIT 1",
-                         name.toStdString(), plainPhone(name).toStdString()),
-                   cloud_);
+                         name.toStdString(), plainPhone(name).toStdString()));
 }
 
 std::optional<QByteArray> LoginAccounts::deviceSecret(uint32_t uin, const QByteArray& guid) {

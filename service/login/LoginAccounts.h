@@ -22,8 +22,6 @@ struct LoginAccount {
   /// Devices that the account does not know need an SMS code.
   bool isLocked = false;
   int wrongPasswords = 0;
-  /// The address of the picture that the cloud has of the user.
-  QString avatar{};
 };
 
 /// Who may log in, and the devices that each account knows. One thread at a time.

@@ -118,9 +118,7 @@ void OfficeApp::load(const Document& document) {
     if (isRefused && !document.isAuthorised) return authorise(document);
     if (locked.status == 409) return fail("文档正在另一台设备上编辑");
     send(document, "GET", kContents, {}, {}, [this, document](const HttpResponse& response) {
-      if (response.status == 200) return edit(document, response.body);
-      token_.clear();  // it may belong to somebody who has signed out without network
-      fail("文档无法打开");
+      response.status == 200 ? edit(document, response.body) : fail("文档无法打开");
     });
   });
 }

@@ -22,6 +22,7 @@ class OpenContent {
     return from < bytes_.size() ? bytes_.copy(to, size, from) : 0;
   }
 
+  /// Makes a part of it the end of the response; that of a file is sent from the disk.
   void appendTo(base::HttpResponse& response, int64_t from, int64_t size) && {
     if (file_) {
       response.part = {std::make_shared<base::File>(std::move(*file_)), from, size};

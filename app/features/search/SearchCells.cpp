@@ -31,10 +31,10 @@ std::shared_ptr<TZImageView> thumbnailView() {
 ZVSearchListCollectionViewCell::ZVSearchListCollectionViewCell()
     : iconImageView_(contentView()->add(thumbnailView())),
       nameLabel_(contentView()->add(label(14, Qt::black))),
-      detailLabel_(contentView()->add(label(12, colors::disabled))),
+      detailLabel_(contentView()->add(label(12, colors::lightGrey))),
       separateView_(contentView()->add(std::make_shared<ui::View>())) {
   detailLabel_->setTruncation(ui::Truncation::middle);
-  separateView_->setBackgroundColor(colors::disabled);
+  separateView_->setBackgroundColor(colors::lightGrey);
 }
 
 void ZVSearchListCollectionViewCell::setZelvarItem(const ZelvarItemPtr& item,
@@ -120,7 +120,7 @@ void ZVSearchImageMoreCollectionViewCell::layout() {
 // --- The header ---
 
 ZVSearchHeaderCollectionReusableView::ZVSearchHeaderCollectionReusableView()
-    : titleLabel_(contentView()->add(label(14, colors::disabled))) {}
+    : titleLabel_(contentView()->add(label(14, colors::lightGrey))) {}
 
 void ZVSearchHeaderCollectionReusableView::layout() {
   CollectionCell::layout();

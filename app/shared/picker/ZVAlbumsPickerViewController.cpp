@@ -21,7 +21,7 @@ constexpr double kMargin = 20;
 class ZVAlbumsPickerViewCell final : public ui::TableCell {
  public:
   ZVAlbumsPickerViewCell() : TableCell(ui::TableCellStyle::subtitle) {
-    detailLabel()->setTextColor(colors::disabled);
+    detailLabel()->setTextColor(colors::lightGrey);
     imageView()->setContentMode(ui::ContentMode::fill);
     imageView()->setClips(true);
     setAccessory(ui::Accessory::arrow);

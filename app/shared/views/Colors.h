@@ -13,11 +13,11 @@ inline const QColor toolBar = ui::rgb(0x0076FF);
 inline const QColor success = ui::rgb(0x6DC666);
 inline const QColor error = ui::rgb(0xFF391A);
 
-inline const QColor caption = ui::rgb(0x74787C);   // texts below a picture, unselected titles
-inline const QColor formText = ui::rgb(0x929AA9);  // texts around a form, facts of a file
-inline const QColor detail = ui::rgb(0x9B9B9B);    // the second line of a file or setting
-inline const QColor faint = ui::rgb(0xB7BFCB);     // empty pages, edges of forms
-inline const QColor disabled = ui::rgb(0xAAAAAA);
+inline const QColor caption = ui::rgb(0x74787C);    // texts below a picture, unselected titles
+inline const QColor formText = ui::rgb(0x929AA9);   // texts around a form, facts of a file
+inline const QColor detail = ui::rgb(0x9B9B9B);     // the second line of a file or setting
+inline const QColor faint = ui::rgb(0xB7BFCB);      // empty pages, edges of forms
+inline const QColor lightGrey = ui::rgb(0xAAAAAA);  // disabled and pressed titles, search results
 
 inline const QColor hairline = ui::rgb(0xCBCBCB);
 inline const QColor pressedRow = ui::rgb(0xDEE5EC);  // also the lines between settings

@@ -29,7 +29,7 @@ Reader::PreviewPDFReaderViewController(const QString& path, std::function<void()
 
 void Reader::viewDidLoad() {
   view()->setClips(true);
-  view()->setBackgroundColor(colors::disabled);
+  view()->setBackgroundColor(colors::lightGrey);
   pageScrollView_->setFrame(view()->bounds().adjusted(-kPageMargin, 0, kPageMargin, 0));
   pageScrollView_->setResizing(ui::kFills);
   pageScrollView_->setPaging(true);

@@ -85,7 +85,7 @@ void setLeftBarButtonItemWithTitle(NavigationItem& navigation, const QString& ti
   const auto button = std::make_shared<ui::Button>(ui::Image::named("navbar_ic_back"));
   button->setTitle(title);
   button->setTitleColor(Qt::white);
-  button->setTitleColor(colors::disabled, ui::ButtonState::highlighted);
+  button->setTitleColor(colors::lightGrey, ui::ButtonState::highlighted);
   button->setTitleInsets({10, 0, 0, 0});
   button->setImageInsets({20, 0, 0, 0});  // the arrow lies where the bar's own does
   button->sizeToFit();

@@ -21,7 +21,7 @@ ZVTCButton::ZVTCButton(ZVTCbjectPtr object)
   setTitle(obj->text);
   setTitleColor(Qt::black);
   setTitleColor(colors::link, ui::ButtonState::selected);
-  setTitleColor(colors::disabled, ui::ButtonState::disabled);
+  setTitleColor(colors::lightGrey, ui::ButtonState::disabled);
   setEnabled(obj->enable);
   setSelected(obj->selected);
 }

@@ -181,6 +181,9 @@ TEST_F(NoteScreens, ANewNoteKeepsItsPicturesThroughLaterSaves) {
   open(nullptr);
   EXPECT_FALSE(driver.sees("保存"));
   phone.screenshot("note-new");
+  driver.tap(ui::picture("note_font_normal"));
+  phone.screenshot("note-menu");
+  driver.tap(ui::picture("note_font_normal"));
   type("Plan today");
   EXPECT_TRUE(driver.sees("Plan today"));
   addPicture();

@@ -193,6 +193,7 @@ TEST_F(TransferList, AFailureShowsTheServersTipWhosePageRestartsAll) {
   world.refuse("2301", 1053);
   upload("合同.pdf");
   driver.waitFor(picture("navbar_ic_upload_fail"));
+  phone.screenshot("failed-button");
   openList();
   driver.waitFor("您的Zelvar网盘空间不足");
   phone.screenshot("failed");

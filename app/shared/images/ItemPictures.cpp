@@ -49,7 +49,8 @@ void setImageWithZelvarDir(TZImageView& view, const ZelvarDir& dir, int size) {
 
 void setImageWithZelvarItem(TZImageView& view, const ZelvarItem& item, int size, bool thumbIcon) {
   if (const auto* dir = dynamic_cast<const ZelvarDir*>(&item)) {
-    return setImageWithZelvarDir(view, *dir, size);
+    if (dir->coverFile() || !thumbIcon) return setImageWithZelvarDir(view, *dir, size);
+    return view.setImage(ZVFileUtils::thumbIconWithExtension("folder"));
   }
   const auto* file = dynamic_cast<const ZelvarFile*>(&item);
   if (!file) return;

@@ -119,7 +119,7 @@ struct Artist {
   }
   void callout() {
     constexpr double kTip = 6;
-    constexpr double kTipCenter = 27.5;
+    constexpr double kTipCenter = 21;
     QPainterPath box;
     box.addRoundedRect(rect.adjusted(pixel, pixel, -pixel, -kTip), 8, 8);
     QPainterPath tip;

@@ -15,6 +15,7 @@ constexpr auto kHead = R"(<!doctype html>
                   margin-bottom: 10px; border-radius: 5px }
   input { padding: 0 12px; border: 1px solid #dee5ec }
   button { color: #fff; background: #367be7; border: 0; font-weight: bold }
+  a { color: #367be7; text-decoration: none }
 </style>
 <script>
   document.addEventListener('submit', event => {

@@ -38,7 +38,7 @@ const signs = {
   file: ['#9aa5b8', paper],
   txt: ['#7c8ca8', paper + 'M9 12h6M9 16h6'],
   doc: ['#4a8bf0', paper + 'M9 12h6M9 16h6'],
-  xls: ['#34b37a', 'M4 4h6v6H4zM14 4h6v6h-6zM4 14h6v6H4zM14 14h6v6h-6z'],
+  xls: ['#34b37a', 'M4 4h16v16H4zM4 9.5h16M4 15h16M12 4v16'],
   ppt: ['#f2793d', 'M12 3 3 7.5l9 4.5 9-4.5zM3 12l9 4.5 9-4.5M3 16.5 12 21l9-4.5'],
   pdf: ['#e8574a', 'M12 6v14M12 6c-2-2-5-2-9-2v14c4 0 7 0 9 2 2-2 5-2 9-2V4c-4 0-7 0-9 2'],
   picture: ['#35b6c4', 'M4 4h16v16H4zM20 15l-4-4L7 20M9 8v1'],

@@ -12,7 +12,7 @@ constexpr char kOfficeHead[] = R"html(<!DOCTYPE html>
 <style>
   body { margin: 48px 20px; font: 15px/1.7 sans-serif; color: #4a5260; text-align: center; }
   h1 { font-size: 20px; color: #222831; }
-  a { color: #1985f3; text-decoration: none; }
+  a { color: #367be7; text-decoration: none; }
   button { width: 100%; height: 46px; margin-top: 14px; border: 0; border-radius: 5px;
            font-size: 17px; color: #fff; background: #367be7; }
   button + button { color: #4a5260; background: #e6e9ee; }

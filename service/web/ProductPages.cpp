@@ -11,7 +11,7 @@ constexpr auto kProductHead = R"(<!doctype html>
 body { font: 15px/1.7 sans-serif; color: #5b6472; margin: 20px }
 h2 { font-size: 17px; color: #22272f; margin: 24px 0 4px }
 p { margin: 0 0 8px }
-a { color: #1985f3; text-decoration: none }
+a { color: #367be7; text-decoration: none }
 </style>
 )";
 

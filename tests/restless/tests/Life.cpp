@@ -21,10 +21,10 @@
 #include "sdk/cloud/protocol/note.pb.h"
 #include "service/account/AlbumCaller.h"
 #include "service/login/LoginServer.h"
+#include "tests/restless/Waiting.h"
 #include "tests/restless/tests/InternalBuild.h"
 #include "tests/restless/tests/PhoneMemory.h"
 #include "tests/restless/tests/PlainBrowser.h"
-#include "tests/restless/tests/Waiting.h"
 
 namespace restless {
 

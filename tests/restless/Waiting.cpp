@@ -1,4 +1,4 @@
-#include "tests/restless/tests/Waiting.h"
+#include "tests/restless/Waiting.h"
 
 #include "platform/ui/controls/Spinner.h"
 #include "platform/ui/driver/Driver.h"

@@ -1,4 +1,4 @@
-#include "tests/restless/tests/Person.h"
+#include "tests/restless/Person.h"
 
 #include "platform/ui/controls/Switch.h"
 #include "platform/ui/pages/Keys.h"

@@ -13,8 +13,8 @@ class CloudCaller;
 namespace app::testing {
 
 /// One simulated machine with the real service and any number of phones. Drive it from the test's
-/// thread. Scripted faults go to `home.access().faults()`, `home.content().faults()` and `network`;
-/// `home.kill()` and `home.start()` restart the service.
+/// thread. Scripted faults go to `home.access().faults()` and `network`, and those of transfers to
+/// PhoneOptions; `home.kill()` and `home.start()` restart the service.
 class World {
  public:
   static constexpr uint64_t kUser = service::SimulatedHome::kUser;

@@ -124,6 +124,20 @@ bool ZelvarErrorMessage::isErrorAboutLimit(const platform::Error& error) {
   return error.code == 1029 || error.code == 1127 || error.code == 1053;
 }
 
+bool ZelvarErrorMessage::isGone(const platform::Error& error) {
+  constexpr int kNoSuchFolder = 1019;
+  constexpr int kNoSuchFile = 1020;
+  return error.code == kNoSuchFolder || error.code == kNoSuchFile;
+}
+
+bool ZelvarErrorMessage::isUnanswered(const platform::Error& error) {
+  constexpr int kNetworkGone = 102;
+  constexpr int kSendFailed = 104;
+  constexpr int kTimedOut = 90'000'200;
+  return error.code < 0 || error.code == kNetworkGone || error.code == kSendFailed ||
+         error.code == kTimedOut;
+}
+
 QString cloudErrorDesc(const platform::Error& error, const QString& fallback) {
   const QString own = error.text.trimmed();
   if (!own.isEmpty()) return own;

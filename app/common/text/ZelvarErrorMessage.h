@@ -16,6 +16,11 @@ class ZelvarErrorMessage {
   static QString errorMessgeForCode(int64_t code);
   /// The file, the day's uploads or the storage space is too large.
   static bool isErrorAboutLimit(const platform::Error& error);
+  /// Another device has deleted the folder or file of the request, which lists may still show.
+  static bool isGone(const platform::Error& error);
+  /// The link's own errors, as opposed to a refusal by the service: it may have done what was
+  /// asked.
+  static bool isUnanswered(const platform::Error& error);
 };
 
 class ZelvarErrorDesc {

@@ -66,15 +66,6 @@ bool isDeleted(const ZVTaskInfo& task) {
   return task.userInfo().contains(kIsDeletedMark);
 }
 
-/// The link's own errors, as opposed to a refusal by the service.
-bool isUnanswered(const Error& error) {
-  constexpr int kNetworkGone = 102;
-  constexpr int kSendFailed = 104;
-  constexpr int kTimedOut = 90'000'200;
-  return error.code < 0 || error.code == kNetworkGone || error.code == kSendFailed ||
-         error.code == kTimedOut;
-}
-
 ZelvarNotePicList picturesOf(const ZelvarNote& note) {
   const ZelvarHtmlPtr html = note.htmlText();
   return html ? html->notePics() : ZelvarNotePicList();
@@ -161,7 +152,7 @@ void findArrived(QList<UnconfirmedAdd> adds, const QStringList& otherIds,
   if (adds.isEmpty()) return block(arrived);
   const UnconfirmedAdd add = adds.takeFirst();
   add.request.findNote(otherIds, [=](const ZelvarNotePtr& note, const Error& error) {
-    if (isUnanswered(error)) return block(arrived);
+    if (ZelvarErrorMessage::isUnanswered(error)) return block(arrived);
     QHash<QString, UnconfirmedAdd> found = arrived;
     if (note) found.insert(note->fid(), add);
     findArrived(adds, otherIds, block, found);
@@ -631,7 +622,7 @@ void ZVNoteTaskManager::changeText() {
   base::shared<ZelvarSDK>()->fetchNoteDetail(
       note->fid(), ofThisSave([this, earlier](const ZelvarNotePtr& whole, const Error& error) {
         if (endIfDeleted()) return;
-        if (isUnanswered(error)) return saveEnded(nullptr, error);
+        if (ZelvarErrorMessage::isUnanswered(error)) return saveEnded(nullptr, error);
         if (whole && earlier->sent(*whole)) {
           sent_.noteChanged(whole->fid(), current_->note->mtime(), whole->mtime());
           current_->note->setMtime(whole->mtime());
@@ -665,14 +656,14 @@ void ZVNoteTaskManager::textAnswered(const ZelvarNotePtr& added, const Error& er
   if (endIfDeleted()) return;
   const ZVTaskInfoPtr task = current_->task;
   if (isDeleted(*task)) {
-    return isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
+    return ZelvarErrorMessage::isUnanswered(error) ? addUnlessArrived() : deleteArrived(added, {});
   }
   if (!addsNote(*task) && error.code == kNoSuchNoteCode) {
     task->setUserInfo({{kIsNewNoteMark, true}});
     return sendText();
   }
   // In place of the link's one resend, which an add does not get.
-  const bool mayHaveArrived = addsNote(*task) && isUnanswered(error);
+  const bool mayHaveArrived = addsNote(*task) && ZelvarErrorMessage::isUnanswered(error);
   if (mayHaveArrived && !std::exchange(current_->hasRetriedAdd, true)) return addUnlessArrived();
   saveEnded(added, error);
 }
@@ -696,7 +687,7 @@ void ZVNoteTaskManager::saveEnded(const ZelvarNotePtr& added, const Error& error
     retries_.remove(task->taskId());
   } else if (task->isActive() && (hasNewerVersion || !isTaskAvaible(task))) {
     task->setStatus(ZVTaskStatus::waiting);
-  } else if (isUnanswered(error)) {
+  } else if (ZelvarErrorMessage::isUnanswered(error)) {
     retryLater(task);
   }
   if (!error) {

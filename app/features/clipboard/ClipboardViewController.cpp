@@ -1,5 +1,6 @@
 #include "app/features/clipboard/ClipboardViewController.h"
 
+#include "app/common/device/CloudDeviceManager.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/clipboard/ClipBoardMessageDetailViewController.h"
 #include "app/features/clipboard/Controls.h"
@@ -47,6 +48,18 @@ ZVClipboard& service() {
   return *ZVClipboard::sharedInstance();
 }
 
+QString hintWhenEmpty() {
+  switch (service().lastFetch()) {
+    case ZVClipboard::Fetch::unanswered:
+      return "加载中...";
+    case ZVClipboard::Fetch::failed:
+      return "网络繁忙，请稍后再试";
+    case ZVClipboard::Fetch::succeeded:
+      return "还没有收到其它设备的消息";
+  }
+  return {};
+}
+
 }  // namespace
 
 ClipboardViewController::ClipboardViewController() {
@@ -76,6 +89,8 @@ void ClipboardViewController::viewDidLoad() {
   receiveMessageView_->setHidden(true);
   observer_.observe(kZVClipboardRefreshItemNotification,
                     [this](const auto&) { didRefreshClipboard(); });
+  observer_.observe(kCloudNetworkStatusChange,
+                    [](const auto&) { service().checkToLoadClipboard(); });
 }
 
 ui::ViewPtr ClipboardViewController::makeReceiveMessageView() {
@@ -88,7 +103,7 @@ ui::ViewPtr ClipboardViewController::makeReceiveMessageView() {
   messageTableView_->setDelegate(this);
   ui::Pin(messageTableView_).edges({1, 4, 1, 4});
 
-  noReceivedMessageLabel_ = card->add(emptyState("还没有收到其它设备的消息"));
+  noReceivedMessageLabel_ = card->add(emptyState({}));
   noReceivedMessageLabel_->setTakesTouches(false);
   noReceivedMessageLabel_->setHidden(true);
   ui::Pin(noReceivedMessageLabel_).edges();
@@ -119,6 +134,7 @@ void ClipboardViewController::didRefreshClipboard() {
 void ClipboardViewController::refreshReceiveTableView() {
   service().loadMessages(kShownMessages, weakly([this](const RecvMsgList& messages) {
                            messages_ = messages;
+                           noReceivedMessageLabel_->setTitle(hintWhenEmpty());
                            noReceivedMessageLabel_->setHidden(!messages_.empty());
                            messageTableView_->setHidden(messages_.empty());
                            messageTableView_->reload();

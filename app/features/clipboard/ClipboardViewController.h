@@ -2,6 +2,7 @@
 
 #include "app/features/clipboard/RecvMsgHandler.h"
 #include "platform/foundation/NotificationCenter.h"
+#include "platform/ui/controls/Button.h"
 #include "platform/ui/lists/TableView.h"
 #include "platform/ui/pages/ViewController.h"
 
@@ -30,7 +31,7 @@ class ClipboardViewController final : public ui::ViewController,
 
   ui::ViewPtr sendMessageView_;
   ui::ViewPtr receiveMessageView_;
-  ui::ViewPtr noReceivedMessageLabel_;
+  std::shared_ptr<ui::Button> noReceivedMessageLabel_;
   std::shared_ptr<ui::TableView> messageTableView_;
   RecvMsgList messages_;
   platform::Observer observer_{this};

@@ -101,6 +101,7 @@ void ZVClipboard::willLogin() {
   uin_ = ZVUserManager::sharedInstance()->uin();
   sendData_.emplace(pathOf(uin_, ".bd"));
   hasNewItem_ = Defaults::boolForUserKey(kRedDotKey);
+  lastFetch_ = Fetch::unanswered;
   retryCount_ = 0;
   observer_.removeAll();
   observer_.observe(platform::kApplicationDidBecomeActive,
@@ -153,10 +154,17 @@ void ZVClipboard::storeAnswer(const ZelvarClipBoardMsgList& messages, int64_t as
     if (added == Added::stale) return checkToLoadClipboard();
     Defaults::setUserObject(QString::number(version), kVersionKey);
     if (hasItems) setHasNewItem(true);
+    setLastFetch(Fetch::succeeded);
   });
 }
 
+void ZVClipboard::setLastFetch(Fetch fetch) {
+  if (std::exchange(lastFetch_, fetch) == fetch) return;
+  platform::NotificationCenter::shared()->postLater(kZVClipboardRefreshItemNotification);
+}
+
 void ZVClipboard::retryDownloadClipBoard() {
+  setLastFetch(Fetch::failed);
   if (retryCount_ >= kMostRetries || !CloudNetworkUtils::isNetworkEnable()) return;
   ++retryCount_;
   calls_.later("retry", kRetrySeconds, [this] { checkToLoadClipboard(); });

@@ -8,7 +8,7 @@
 #include "platform/foundation/queues/Queue.h"
 #include "sdk/cloud/model/ModelTypes.h"
 
-/// Posted on main when ZVClipboard::hasNewItem() has changed.
+/// Posted on main when ZVClipboard::hasNewItem() or lastFetch() has changed.
 inline const QString kZVClipboardRefreshItemNotification =
     QStringLiteral("_kZVClipboardRefreshItemNotification_");
 
@@ -25,6 +25,9 @@ class ZVClipboard final : public ZVServiceProtocol,
 
   /// Does nothing while a fetch is out. A failure is retried, three times for each login.
   void checkToLoadClipboard();
+  enum class Fetch { unanswered, failed, succeeded };
+  /// Since the login; before a success nobody knows whether there are texts.
+  Fetch lastFetch() const { return lastFetch_; }
   bool hasNewItem() const { return hasNewItem_; }
   void checkedAllNewItems() { setHasNewItem(false); }
 
@@ -59,12 +62,14 @@ class ZVClipboard final : public ZVServiceProtocol,
   void requestClipBoardDownload(int64_t localVersion);
   void storeAnswer(const ZelvarClipBoardMsgList& messages, int64_t askedVersion, int64_t version);
   void retryDownloadClipBoard();
+  void setLastFetch(Fetch fetch);
   void setHasNewItem(bool hasNewItem);
 
   /// 0 while nobody is signed in.
   int64_t uin_ = 0;
   std::optional<SendDataModel> sendData_;
   bool hasNewItem_ = false;
+  Fetch lastFetch_ = Fetch::unanswered;
   int retryCount_ = 0;
   InFlight download_;
   InFlight upload_;

@@ -1,5 +1,6 @@
 #include "app/features/lock/password/CurrentPasswordPage.h"
 
+#include "app/common/ZVNotification.h"
 #include "app/common/device/CloudNetworkUtils.h"
 #include "app/features/lock/Pages.h"
 #include "app/features/lock/SecuritySettingTableViewController.h"
@@ -27,12 +28,23 @@ void CurrentPasswordPage::confirmAction() {
   if (!CloudNetworkUtils::isNetworkEnable()) return ZVMessageTip::warnning("网络无连接");
   setBusy(true);
   const QByteArray digest = Manager::digestOf(field().text());
-  Manager::sharedManager()->pwdVerify(digest, weakly([this, digest](const platform::Error& error) {
-                                        if (!error) return verified(digest);
-                                        setBusy(false);
-                                        Manager::isWrongPassword(error) ? countWrongPassword()
-                                                                        : showFailure(error);
-                                      }));
+  const auto judged = [this, digest](const platform::Error& error) {
+    if (!error) return verified(digest);
+    if (Manager::isWrongPassword(error)) return leaveIfOff([this] { countWrongPassword(); });
+    setBusy(false);
+    showFailure(error);
+  };
+  Manager::sharedManager()->pwdVerify(digest, weakly(judged));
+}
+
+void CurrentPasswordPage::leaveIfOff(std::function<void()> otherwise) {
+  const auto answered = [this, otherwise](bool isOn, const platform::Error& error) {
+    setBusy(false);
+    if (isOn || error) return otherwise();
+    popTo<SecuritySettingTableViewController>(*this);
+    ZVNotification::postNotificationName(kSeparatePasswordCloseSuccess, nullptr);
+  };
+  Manager::sharedManager()->pwdQuery(weakly(answered));
 }
 
 void CurrentPasswordPage::countWrongPassword() {
@@ -55,11 +67,7 @@ void CurrentPasswordPage::forgetPwdAction() {
 
 void CurrentPasswordPage::viewDidAppear(bool animated) {
   PasswordPage::viewDidAppear(animated);
-  if (!std::exchange(hasOpenedResetPage_, false)) return;
-  // After a reset there is no password to ask for, and every entry would count as wrong.
-  Manager::sharedManager()->pwdQuery(weakly([this](bool isOn, const platform::Error& error) {
-    if (!isOn && !error) popTo<SecuritySettingTableViewController>(*this);
-  }));
+  if (std::exchange(hasOpenedResetPage_, false)) leaveIfOff([] {});
 }
 
 }  // namespace lock

@@ -20,6 +20,8 @@ class CurrentPasswordPage : public PasswordPage {
  private:
   void confirmAction() override;
   void forgetPwdAction() override;
+  /// Back to the list when there is no password to ask for: every entry would count as wrong.
+  void leaveIfOff(std::function<void()> otherwise);
   void countWrongPassword();
 
   const ZVSeparatePasswordManager::Counter counter_;

@@ -111,29 +111,48 @@ void ZVSeparatePasswordManager::didGetPwdQuery(bool isOn) {
 }
 
 void ZVSeparatePasswordManager::pwdAdd(const QByteArray& digest, Done done) {
-  cloud().addPassword(digest, answer([this, done](const QByteArray& signature, const Error& error) {
-                        if (!error) storeSignature(signature);
-                        if (!error || error.code == kAlreadySet) setSeparatePwdOpened(true);
-                        if (done) done(error);
-                      }));
+  const auto added = [=, this](const QByteArray& signature, const Error& error) {
+    if (error.code == kAlreadySet) setSeparatePwdOpened(true);
+    error ? findWhetherSet(digest, error, done) : didSet(signature, done);
+  };
+  cloud().addPassword(digest, answer(added));
+}
+
+void ZVSeparatePasswordManager::didSet(const QByteArray& signature, const Done& done) {
+  storeSignature(signature);
+  setSeparatePwdOpened(true);
+  if (done) done({});
+}
+
+/// Perhaps only the answer was lost: the service then knows the password that was sent.
+void ZVSeparatePasswordManager::findWhetherSet(const QByteArray& digest, const Error& error,
+                                               const Done& done) {
+  const auto verified = [=, this](const QByteArray& signature, const Error& refusal) {
+    if (!refusal) return didSet(signature, done);
+    if (done) done(error);
+  };
+  cloud().verifyPassword(digest, {}, answer(verified));
 }
 
 void ZVSeparatePasswordManager::pwdDelete(const QByteArray& digest, bool force, Done done) {
   const auto deleted = [this, done](const Error& error) {
-    const bool isGone = !error || error.code == kNothingToDelete;
-    if (isGone) setSeparatePwdOpened(false);
-    if (done) done(isGone ? Error() : error);
+    if (error && error.code != kNothingToDelete) {
+      // Perhaps only the answer was lost.
+      return pwdQuery([=](bool isOn, const Error& failure) {
+        if (done) done(isOn || failure ? error : Error());
+      });
+    }
+    setSeparatePwdOpened(false);
+    if (done) done({});
   };
   cloud().deletePassword(digest, force, answer(deleted));
 }
 
 void ZVSeparatePasswordManager::pwdModify(const QByteArray& oldDigest, const QByteArray& newDigest,
                                           Done done) {
-  const auto modified = [this, done](const QByteArray& signature, const Error& error) {
-    if (!error) {
-      storeSignature(signature);
-      setSeparatePwdOpened(true);
-    }
+  const auto modified = [=, this](const QByteArray& signature, const Error& error) {
+    if (!error) return didSet(signature, done);
+    if (oldDigest != newDigest) return findWhetherSet(newDigest, error, done);
     if (done) done(error);
   };
   cloud().modifyPassword(oldDigest, newDigest, answer(modified));

@@ -19,7 +19,8 @@ inline const QString kSeparatePasswordCloseSuccess =
 
 /// Talks to the service about the account's separate password, and keeps this phone's switch and
 /// counters in step with the answers. Main thread, the callbacks too. Each request has its own
-/// callback, which may be empty; an answer that comes after the user has changed is dropped.
+/// callback, which may be empty; an answer that comes after the user has changed is dropped. A
+/// change whose answer was lost succeeds when the service turns out to have made it.
 class ZVSeparatePasswordManager : public std::enable_shared_from_this<ZVSeparatePasswordManager> {
  public:
   using Error = platform::Error;
@@ -61,6 +62,8 @@ class ZVSeparatePasswordManager : public std::enable_shared_from_this<ZVSeparate
   template <class Handler>
   auto answer(Handler handler);
   void didGetPwdQuery(bool isOn);
+  void didSet(const QByteArray& signature, const Done& done);
+  void findWhetherSet(const QByteArray& digest, const Error& error, const Done& done);
   void finishCheck(bool passed);
 
   std::function<void(bool)> checkCompletion_;

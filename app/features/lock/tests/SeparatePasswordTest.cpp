@@ -213,6 +213,46 @@ TEST_F(SeparatePasswordTest, OnlyAVerdictOfTheServiceCountsAsWrong) {
   EXPECT_EQ(wrongCount(Manager::Counter::modify), 0);
 }
 
+TEST_F(SeparatePasswordTest, AChangeCountsWhenOnlyItsAnswerIsLost) {
+  const auto loseAnswerTo = [&](const char* command) {
+    faults().add({.kind = Fault::Kind::never, .times = 9, .command = command});
+  };
+  openList();
+  tap("独立密码");
+  enterTwice("secret", "secret");
+  loseAnswerTo("11002");
+  tap("确定");
+  driver.waitFor("独立密码开启成功", 60);
+
+  open("修改独立密码");
+  enter("secret");
+  tap("下一步");
+  driver.waitFor("确认密码");
+  enterTwice("second", "second");
+  loseAnswerTo("11004");
+  tap("确定");
+  driver.waitFor("独立密码修改成功", 60);
+
+  open("关闭独立密码");
+  enter("second");
+  loseAnswerTo("11003");
+  tap("确定");
+  driver.waitFor("独立密码已关闭", 60);
+}
+
+TEST_F(SeparatePasswordTest, NoPasswordIsWrongWhenAnotherPhoneHasTurnedItOff) {
+  for (const char* const row : {"修改独立密码", "关闭独立密码"}) {
+    setAtService("secret");
+    open(row);
+    askService<zelvar::PwdDeleteMsgReq, zelvar::PwdDeleteMsgRsp>(11003, "secret");
+    enter("secret");
+    driver.pressReturn();
+    driver.waitFor("独立密码已关闭");
+    EXPECT_TRUE(driver.sees("安全与隐私"));
+  }
+  EXPECT_EQ(wrongCount(Manager::Counter::modify) + wrongCount(Manager::Counter::close), 0);
+}
+
 TEST_F(SeparatePasswordTest, SendsOnePasswordAtATimeAndReportsARefusedDeletion) {
   setAtService("secret");
   open("关闭独立密码");

@@ -19,8 +19,6 @@ constexpr double kQuerySeconds = 3;
 constexpr double kBarHeight = 44;
 /// A tool bar leaves it before its first item.
 constexpr double kToolBarMargin = 16;
-/// The server may have started all the same; the queries will tell.
-constexpr int kTimedOutCode = 101;
 constexpr uint32_t kFinished = 2;
 
 bool isRunning(uint32_t state) {
@@ -87,43 +85,67 @@ void ArchiveExtraction::showDecompressResultAction() {
 void ArchiveExtraction::beginDecompressAction() {
   if (!decompressDestDir_) return ZVMessageTip::error("文件信息不正确，无法解压");
   if (std::exchange(isStarting_, true)) return;
+  hasFailed_ ? findOrStart() : start();
+}
+
+/// The server may have started the last time, and only the answer was lost.
+void ArchiveExtraction::findOrStart() {
+  query([this](const QByteArray& dirkey, uint32_t state, const Error& error) {
+    if (error) return didFailToStart(error);
+    const bool hasStarted = isRunning(state) || state == kFinished;
+    hasStarted&& dirkey == decompressDestDir_->dirkey() ? followProgress() : start();
+  });
+}
+
+void ArchiveExtraction::start() {
   const auto started = [this](const Error& error) {
-    isStarting_ = false;
-    if (error && error.code != kTimedOutCode) return showError(error);
-    startQueryTimer();
+    error ? didFailToStart(error) : followProgress();
   };
   base::shared<ZelvarSDK>()->decompressFile(archive_, decompressDestDir_,
                                             platform::onMain(weakly(started)));
 }
 
+void ArchiveExtraction::didFailToStart(const Error& error) {
+  isStarting_ = false;
+  hasFailed_ = true;
+  showError(error);
+}
+
 void ArchiveExtraction::updateDecompressBarStatusWhenFirstEntered() {
-  query([this](const QByteArray& dirkey, uint32_t state) {
-    if (!isRunning(state)) return;
+  query([this](const QByteArray& dirkey, uint32_t state, const Error&) {
+    if (!isRunning(state) || isStarting_) return;
     setDestination(dirWithKey(dirkey));
-    startQueryTimer();
+    followProgress();
   });
 }
 
-void ArchiveExtraction::startQueryTimer() {
+void ArchiveExtraction::followProgress() {
+  isStarting_ = hasFailed_ = false;
   toolBarView_->showProgressView();
-  if (decompressProcessQueryTimer_.isActive()) return;
   notice_({});
-  decompressProcessQueryTimer_.repeat(kQuerySeconds, [this] {
-    query([this](const QByteArray&, uint32_t state) {
-      if (state != kFinished) return;
-      decompressProcessQueryTimer_.cancel();
-      toolBarView_->showResultView();
+  queryLater();
+}
+
+void ArchiveExtraction::queryLater() {
+  decompressProcessQueryTimer_.once(kQuerySeconds, [this] {
+    query([this](const QByteArray&, uint32_t state, const Error& error) {
+      didGetState(state, error);
     });
   });
 }
 
-void ArchiveExtraction::query(std::function<void(const QByteArray&, uint32_t)> answer) {
-  const auto arrived = [this, answer](const QByteArray& dirkey, uint32_t, uint32_t, uint32_t,
-                                      uint32_t state, const Error& error) {
-    if (!error) return answer(dirkey, state);
-    decompressProcessQueryTimer_.cancel();
-    toolBarView_->showDecompreesView();
-    showError(error);
+void ArchiveExtraction::didGetState(uint32_t state, const Error& error) {
+  error ? showError(error) : notice_({});
+  if (state == kFinished) return toolBarView_->showResultView();
+  // Without an answer it is still running, as far as anybody knows.
+  if (!error || ZelvarErrorMessage::isUnanswered(error)) return queryLater();
+  toolBarView_->showDecompreesView();
+}
+
+void ArchiveExtraction::query(StateBlock answer) {
+  const auto arrived = [answer = std::move(answer)](const QByteArray& dirkey, uint32_t, uint32_t,
+                                                    uint32_t, uint32_t state, const Error& error) {
+    answer(dirkey, state, error);
   };
   base::shared<ZelvarSDK>()->queryDecompress(archive_, platform::onMain(weakly(arrived)));
 }

@@ -27,9 +27,16 @@ class ArchiveExtraction final : public ui::Object,
   void didConfirmChoose(UploadChooseDirectoryViewController& chooser,
                         const ZelvarDirPtr& dir) override;
   void beginDecompressAction();
-  void startQueryTimer();
-  /// An error ends the polling, and is shown instead of an answer.
-  void query(std::function<void(const QByteArray& dirkey, uint32_t state)> answer);
+  void findOrStart();
+  void start();
+  void didFailToStart(const platform::Error& error);
+  void followProgress();
+  /// One after the other, so that no answer overtakes a newer one.
+  void queryLater();
+  void didGetState(uint32_t state, const platform::Error& error);
+  using StateBlock =
+      std::function<void(const QByteArray& dirkey, uint32_t state, const platform::Error& error)>;
+  void query(StateBlock answer);
   void showError(const platform::Error& error);
   void showDecompressResultAction();
 
@@ -39,5 +46,6 @@ class ArchiveExtraction final : public ui::Object,
   const std::shared_ptr<ZVDecompressOnlineToolBar> toolBarView_;
   ZelvarDirPtr decompressDestDir_;
   bool isStarting_ = false;
+  bool hasFailed_ = false;
   platform::Timer decompressProcessQueryTimer_;
 };

@@ -369,6 +369,38 @@ TEST_F(ArchivePage, ExtractsIntoTheChosenFolderAndOpensIt) {
   EXPECT_EQ(world.home.access().faults().count("2224"), queries);
 }
 
+/// Who is offered to extract it again has everything twice.
+TEST_F(ArchivePage, FollowsTheExtractionThroughLostAnswersAndAnOutage) {
+  unpackTime = base::Millis(50'000);
+  openListed("trip.zip");
+  const auto loseAnswerTo = [&](const char* command) {
+    world.home.access().faults().add(
+        {.kind = service::AccessFault::Kind::never, .times = 2, .command = command});
+  };
+  loseAnswerTo("2626");
+  driver.tap("全部解压");
+  driver.waitFor("网络繁忙，请稍后再试", 60);
+  driver.tap("全部解压");
+  driver.waitFor("正在解压...");
+  loseAnswerTo("2224");
+  driver.wait(10);
+  world.setOnline(false);
+  driver.wait(5);
+  EXPECT_TRUE(driver.sees("正在解压..."));
+  world.setOnline(true);
+  driver.waitFor("查看已解压文件", 120);
+  driver.wait(40);
+  EXPECT_TRUE(driver.sees("查看已解压文件"));
+  EXPECT_FALSE(driver.sees(ui::containing("网络")));
+  EXPECT_EQ(cloudListing(world), "it's loadFinish/ trip.zip 照片/ 说明.txt");
+}
+
+TEST_F(ArchivePage, AFailureToAskForTheStateIsNoFailureToExtract) {
+  world.refuse("2224");
+  openListed("trip.zip");
+  EXPECT_FALSE(driver.sees("解压失败"));
+}
+
 TEST_F(ArchivePage, TellsWhyItCannotListOrExtract) {
   world.addFile("cut.zip", contentOf(PREVIEW_FILES "/trip.zip").substr(0, 200));
   openListed("cut.zip");

@@ -76,6 +76,7 @@ void SearchResults::searchTagPictures(int pageNum) {
     if (number != searchNumber_) return;
     ListSection& photos = sectionObjects_[kByContent];
     photos.insert(photos.end(), files.begin(), files.end());
+    wasContentSearched_ = !error;
     searchingTag_ = !error && !isLast && count != 0 && !files.isEmpty();
     if (searchingTag_) searchTagPictures(pageNum + 1);
     changed_(Change::photosAdded);

@@ -31,6 +31,8 @@ class SearchResults final : public ui::Object {
   const ListSections& sectionObjects() const { return sectionObjects_; }
   /// All searches for a text have ended and found nothing.
   bool isEmptyResult() const;
+  /// Pictures were searched by what they show, too: the service does that.
+  bool wasContentSearched() const { return wasContentSearched_; }
   void removeItems(const ItemSet& gone);
 
  private:
@@ -46,4 +48,5 @@ class SearchResults final : public ui::Object {
   ListSections sectionObjects_ = ListSections(kSectionCount);
   bool searchingFile_ = false;
   bool searchingTag_ = false;
+  bool wasContentSearched_ = true;
 };

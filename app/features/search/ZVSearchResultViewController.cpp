@@ -159,7 +159,10 @@ void ZVSearchResultViewController::resultsDidChange(SearchResults::Change change
   const QString& text = results_->searchText();
   history_->view()->setHidden(!text.isEmpty());
   emptyView_->setHidden(!results_->isEmptyResult());
-  emptyView_->textLabel()->setText(QString("没有搜索到包含\"%@\"的文件或图片").replace("%@", text));
+  const QString nothing = results_->wasContentSearched()
+                              ? "没有搜索到包含\"%@\"的文件或图片"
+                              : "没有名称包含\"%@\"的文件，未能搜索图片内容";
+  emptyView_->textLabel()->setText(QString(nothing).replace("%@", text));
 }
 
 void ZVSearchResultViewController::fileListChange(const platform::Notification& note) {

@@ -2,7 +2,7 @@
 
 #include "app/common/LogModules.h"
 #include "app/services/account/ZVLoginManager.h"
-#include "app/shared/views/messages/ZVMessageTip.h"
+#include "app/shared/share/partners/PartnerApps.h"
 #include "platform/foundation/Deployment.h"
 #include "platform/foundation/Log.h"
 #include "sdk/chatapp/GXApi.h"
@@ -23,11 +23,6 @@ void signIn(const SendAuthResp& response) {
   ZVLoginManager::sharedInstance()->loginWithGabbloCode(response.code, {});
 }
 
-void showShareResult(int errCode) {
-  if (errCode == GXErrCodeUserCancel) return;
-  ZVMessageTip::tip(errCode == GXSuccess ? "分享成功" : "分享失败，请稍后重试");
-}
-
 class Receiver final : public GXApiDelegate {
  public:
   void onReq(const GXReq& request) override {
@@ -39,8 +34,9 @@ class Receiver final : public GXApiDelegate {
 
   void onResp(const GXResp& response) override {
     if (const auto* auth = std::get_if<SendAuthResp>(&response)) signIn(*auth);
-    if (const auto* share = std::get_if<SendMessageToGXResp>(&response)) {
-      showShareResult(share->errCode);
+    const auto* const share = std::get_if<SendMessageToGXResp>(&response);
+    if (share && share->errCode != GXErrCodeUserCancel) {
+      partners::showResult(share->errCode == GXSuccess);
     }
   }
 };

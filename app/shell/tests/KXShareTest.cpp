@@ -44,6 +44,7 @@ TEST_F(KXShare, APhotoArrivesAsAPicture) {
   EXPECT_FALSE(QImage::fromData(request.picture).isNull());
   EXPECT_FALSE(QImage::fromData(request.thumbnail).isNull());
   driver.tap("同意");
+  driver.waitFor("分享成功");
   driver.waitFor("lake.jpg");
 }
 
@@ -60,6 +61,7 @@ TEST_F(KXShare, AFileArrivesAsALinkThatOpens) {
   EXPECT_NE(page.find(name), std::string::npos);
   driver.tap("拒绝");
   driver.waitFor("文件");
+  EXPECT_FALSE(driver.sees(ui::containing("分享失败")));
 }
 
 TEST_F(KXShare, ResultsAreTakenAlsoByAFreshStartThatIsSignedOut) {

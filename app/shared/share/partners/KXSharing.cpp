@@ -15,8 +15,9 @@ struct Registration {
   const std::shared_ptr<MarvaneOAuth> auth = std::make_shared<MarvaneOAuth>(kAppId);
 };
 
-struct ResultLog : KXApiInterfaceDelegate {
+struct ResultReceiver : KXApiInterfaceDelegate {
   void onResp(const SendMessageToKXResp& response) override {
+    if (response.result != "-4") showResult(response.result == "0");
     platform::logInfo(kModuleShare, QString("KX share result: %1").arg(response.result.toInt()));
   }
 };
@@ -58,8 +59,8 @@ void closePages() {
 
 bool handleOpenURL(const platform::Url& url) {
   const auto& auth = base::shared<Registration>()->auth;
-  ResultLog log;
-  return KXApiInterface::handleOpenURL(url, log) || auth->handleOpenURL(url);
+  ResultReceiver receiver;
+  return KXApiInterface::handleOpenURL(url, receiver) || auth->handleOpenURL(url);
 }
 
 }  // namespace partners::kx

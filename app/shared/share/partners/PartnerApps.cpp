@@ -3,6 +3,7 @@
 #include <QPainter>
 
 #include "app/shared/share/partners/KXSharing.h"
+#include "app/shared/views/messages/ZVMessageTip.h"
 #include "platform/events/Application.h"
 #include "platform/foundation/text/Text.h"
 #include "platform/ui/view/Drawing.h"
@@ -58,6 +59,10 @@ int send(Destination destination, const Message& message) {
   if (destination == Destination::gabbloChat) return sendToGabblo(GXSceneSession, message);
   if (destination == Destination::gabbloTimeline) return sendToGabblo(GXSceneTimeline, message);
   return kx::send(destination, message);
+}
+
+void showResult(bool isShared) {
+  ZVMessageTip::tip(isShared ? "分享成功" : "分享失败，请稍后重试");
 }
 
 }  // namespace partners

@@ -31,5 +31,7 @@ bool supportsApi(App app);
 void openStorePage(App app);
 /// kSent, or why not.
 int send(Destination destination, const Message& message);
+/// Tells the user what the partner's app has answered to a share that was not given up.
+void showResult(bool isShared);
 
 }  // namespace partners
